@@ -10,10 +10,11 @@ vi.mock('./narration-audio.ts', () => ({ audioSecondsOf: async () => 1, readNarr
 
 let refused: string[] = [];
 const speak = vi.fn(async ({ text }: { text: string }) => ({ ok: !refused.includes(text), path: text }));
+const voice = vi.fn(async () => ({ ok: true, path: 'dub', trimmed: 0 }));
 vi.stubGlobal('qxDesktop', {
   shorts: {
     tts: { speak, stitch: async () => ({ ok: true, path: 'track' }) },
-    ai: { voice: async () => ({ ok: true, path: 'dub', trimmed: 0 }) },
+    ai: { voice },
   },
 });
 
@@ -75,7 +76,7 @@ test('nothing is spoken of a text that could not be joined', async () => {
   expect([speak.mock.calls, told()]).toEqual([[], expect.stringContaining('20문장')]);
 });
 
-test('a dubbing tells how many lines it left out', async () => {
+test('a dubbing tells how many lines it left out, and one whose project was left is not paid twice', async () => {
   const captions = Array.from(
     { length: 83 },
     (_, place): Caption => ({
@@ -87,8 +88,17 @@ test('a dubbing tells how many lines it left out', async () => {
     }),
   );
   const segments = [{ ...clip.segments[0]!, sourceStart: 0, sourceEnd: 90, captions }];
-  editor.open({ ...sampleProject, clips: [{ ...editor.get().clip!, segments }] });
+  const project = { ...sampleProject, clips: [{ ...editor.get().clip!, segments }] };
+  editor.open(project);
   manner.set({ lang: 'en' });
+  voice.mockImplementationOnce(async () => {
+    editor.open({ ...project, id: 'other' });
+    return { ok: true, path: 'dub', trimmed: 0 };
+  });
   await dubClip('hd');
+  editor.open(project);
+  expect(narration()).toBeUndefined();
+  await dubClip('hd');
+  expect(voice).toHaveBeenCalledTimes(1);
   expect([narration()?.path, told()]).toEqual(['dub', expect.stringContaining('3줄은 읽지 않았어요')]);
 });

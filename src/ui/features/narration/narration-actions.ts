@@ -30,11 +30,12 @@ import {
   setText,
   textOf,
 } from './narration-store.ts';
-import { speakLine } from './speak-line.ts';
+import { noteSoundsPlaced, speakLine } from './speak-line.ts';
 
 export function setNarration(clipId: string, design: Pick<Design, 'narration' | 'sourceVolume'>): void {
   editor.dispatchAll([{ type: 'set-design', clipId, design }], `narration-lines:${clipId}:${Date.now()}`);
   narrating.set({ gonePath: null, made: narrating.get().made + 1 });
+  noteSoundsPlaced();
 }
 
 /** Where the lines go, for the clip's length and its narration once all is spoken. Null: they no longer belong to it. */

@@ -15,10 +15,10 @@ type Unspoken = { ok: false; failure: string; isRefused?: true };
 /** A user's voice is known by a UUID; no other key is that long. */
 export const isOwnVoice = (voice: string) => voice.length === 36;
 
+type VoiceEnd = Extract<AiVoiceAnswer, { ok: true }> | Unspoken;
+
 /** Asks again after a sign-in or a consent. */
-export async function askVoice(
-  request: AiVoiceRequest,
-): Promise<Extract<AiVoiceAnswer, { ok: true }> | Unspoken> {
+async function askUntilEnd(request: AiVoiceRequest): Promise<VoiceEnd> {
   for (;;) {
     const answer = await qxDesktop!.shorts.ai.voice(request).catch(() => null);
     if (answer?.ok) return answer;
@@ -28,6 +28,20 @@ export async function askVoice(
     const refusal = await answerRefusal(reason);
     if (refusal.next === 'stop') return { ok: false, failure: refusal.text, isRefused: true };
   }
+}
+
+const SOUND_STEPS: readonly string[] = ['speak', 'change', 'dub'];
+/** By request. Each of these sounds was paid for: one that a stop or a left project kept out serves the next press. */
+const unplaced = new Map<string, Promise<VoiceEnd>>();
+export const noteSoundsPlaced = () => unplaced.clear();
+
+export function askVoice(request: AiVoiceRequest): Promise<VoiceEnd> {
+  if (!SOUND_STEPS.includes(request.step)) return askUntilEnd(request);
+  const key = JSON.stringify(request);
+  const asked = unplaced.get(key) ?? askUntilEnd(request);
+  unplaced.set(key, asked);
+  void asked.then(({ ok }) => ok || unplaced.delete(key));
+  return asked;
 }
 
 interface Sound {
