@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { buildPayload } from '#shared/project/build-payload.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import {
   type Clip,
@@ -126,6 +127,18 @@ test('the cut keeps every word of the plan whole, and is as long as its map said
     5,
   );
   expect(cut(null, { hook: true }).clips[0]!.segments[0]).toMatchObject({ coldOpen: true, teaser: true });
+});
+
+test('the silence trim is told not to bring back what the cut took out', () => {
+  const made = cut(PLAN);
+  const clipId = made.clips[0]!.id;
+  const trimmed = edited(made, { type: 'set-design', clipId, design: { silenceTrimMode: 'normal' } });
+  const edges = [made, trimmed].map((of) =>
+    buildPayload(of, clipId)!.candidate!.segments!.map(
+      ({ boundaryEditedByUser = false }) => boundaryEditedByUser,
+    ),
+  );
+  expect(edges.map((own) => [...new Set(own)])).toEqual([[false], [true]]);
 });
 
 test('a line that is moved to the start is heard once, one that is copied twice', () => {

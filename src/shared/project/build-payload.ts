@@ -105,6 +105,8 @@ function renderCut(project: Project, clip: Clip, segment: Segment, place: number
   const { angles = [], transcript } = project;
   const angle = angles.find(({ id }) => id === segment.angle);
   const followsFaces = clip.design.faceFollow !== undefined;
+  // Between the cuts of a long clip lies what was taken out, which the trim would partly bring back.
+  const isTrimmed = (clip.design.silenceTrimMode ?? 'off') !== 'off';
   const captions = payloadCaptions(segment, clip, transcript, clip.segments[place - 1]);
   const excluded = segment.captions.flatMap((caption, line) => (caption.excluded ? [line] : []));
   const { id, sourceStart, sourceEnd, mirror, personBlur } = segment;
@@ -117,7 +119,7 @@ function renderCut(project: Project, clip: Clip, segment: Segment, place: number
     ...(mirror !== undefined && { mirror }),
     ...(personBlur !== undefined && { personBlur }),
     ...switchedOn({
-      boundaryEditedByUser: segment.boundaryEditedByUser,
+      boundaryEditedByUser: segment.boundaryEditedByUser || (isTrimmed && clip.plan !== undefined),
       coldOpen: segment.coldOpen,
       repeat: segment.repeat,
       layout: segment.layout,
