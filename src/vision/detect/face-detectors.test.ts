@@ -95,7 +95,7 @@ test.skipIf(lacksRealFaces)(
 
 test('one run gives the frames and scene changes that single grabs give', async () => {
   const videoPath = join(folder, 'scenes.mp4');
-  const picture = "testsrc2=s=160x90:r=30:d=6,negate=enable='between(t,2.79,4.79)'";
+  const picture = "testsrc2=s=80x90:r=30:d=6,setsar=2,negate=enable='between(t,2.79,4.79)'";
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', picture, '-preset', 'ultrafast', videoPath]);
   const source = { videoPath, width: 64, fps: 4 };
   const pieces = [
@@ -104,6 +104,7 @@ test('one run gives the frames and scene changes that single grabs give', async 
   ];
   const run = await grabber.run({ ...source, pieces, scenes: true });
   expect(run?.pieces.map((frames) => frames.length)).toEqual([4, 6]);
+  expect(await sharp(run!.pieces[0]![0]).metadata()).toMatchObject({ width: 64, height: 36 });
   expect(run?.pieces[1]).toEqual(await grabber.frames({ ...source, start: 3.5, end: 5 }));
   expect([run?.scenes, await grabber.scenes({ ...source, start: 2, end: 5 })]).toEqual(
     Array(2).fill([2.8, 4.8]),

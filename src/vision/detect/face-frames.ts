@@ -46,8 +46,11 @@ const input = (videoPath: string, start: number, end: number) => [
   ...['-i', videoPath, '-an'],
 ];
 
-const thinning = (fps: number, rotate?: number, width?: number) =>
-  `fps=${decimalText(fps)},${rotateFilter(rotate)}scale=${Math.round(positiveOr(width, SAMPLE_WIDTH))}:-2`;
+/** In the shape that players show: camcorders store faces squeezed or stretched. */
+function thinning(fps: number, rotate?: number, width?: number): string {
+  const wide = Math.round(positiveOr(width, SAMPLE_WIDTH));
+  return `fps=${decimalText(fps)},${rotateFilter(rotate)}scale=${wide}:2*round(${wide}/dar/2)`;
+}
 
 function sampleRate(durationSeconds: number): number {
   const seconds = Math.max(0.1, durationSeconds || 0);
@@ -94,7 +97,7 @@ export function faceThumbArgs({
   const share = (value: number) => decimalText(roundTo(clamp(value || 0, 0, 1), 4));
   const side = share(THUMB_SPAN * (box.h || 0.2));
   const crop = [
-    `crop=w=min(iw,ih*${side}):h=min(ih,ih*${side})`,
+    `crop=w=min(iw,ih*${side}/sar):h=min(ih,ih*${side})`,
     `x=max(0,min(iw-ow,iw*${share(box.cx)}-ow/2))`,
     `y=max(0,min(ih-oh,ih*${share(box.cy)}-oh/2))`,
   ].join(':');

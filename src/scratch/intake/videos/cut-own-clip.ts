@@ -11,8 +11,8 @@ import { probeVideo, type RunMedia, videoInput, withPictureFilters } from './vid
 
 /** The bake draws nothing higher. */
 const CUT_HEIGHT_MAX = 1920;
-/** The encoder refuses an odd height. */
-const CUT_SCALE = `scale=-2:'2*trunc(min(ih,${CUT_HEIGHT_MAX})/2)'`;
+/** The encoder refuses an odd height, and a camcorder's half pictures would be combed for good. */
+const CUT_SCALE = `yadif=deint=interlaced,scale=-2:'2*trunc(min(ih,${CUT_HEIGHT_MAX})/2)'`;
 const CUT_SECONDS_MIN = 0.1;
 const SCENE_INDEX_MAX = 99;
 

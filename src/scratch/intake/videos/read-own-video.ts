@@ -56,7 +56,9 @@ function thumbsOf(
   spans: readonly ClipSpan[],
   { run, outDir, signal }: OwnVideoServices,
 ): Promise<Buffer[]> {
-  return withPictureFilters({ colours, scale: `scale=${THUMB_WIDTH}:-2`, dir: outDir }, (filters) =>
+  // Camcorders store other pixels than square ones.
+  const scale = `scale=${THUMB_WIDTH}:2*round(${THUMB_WIDTH}/dar/2)`;
+  return withPictureFilters({ colours, scale, dir: outDir }, (filters) =>
     eachLimit(spans, 1, ({ start, end }) => {
       const args = thumbArgs(filePath, roundTo((start + end) / 2, 2), filters);
       return run('ffmpeg', args, { signal }).catch(() => NO_BYTES);
