@@ -166,7 +166,7 @@ export function createAudioChunks(resolveMediaBinary: ResolveMediaBinary) {
     const encodeAs = async (codec: Codec) => {
       const { encoder, ending } = CODECS[codec];
       const audioPath = `${basePath}.${ending}`;
-      await ffmpeg([...input, ...MONO, ...encoder, audioPath]);
+      await ffmpeg([...input, '-map', '0:a:0', ...MONO, ...encoder, audioPath]);
       return { audioPath, ...(await readEncoded(audioPath, codec)) };
     };
     return encodeAs('opus').catch(() => encodeAs('aac'));

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { roundSeconds, type SpeakerRow, type Transcript } from '#shared/project/project-types.ts';
 import { cancelledError } from './cancelled-error.ts';
 import type { TranscribeSection } from './types.ts';
-import { runProcess, SPEECH_SOUND } from './whisper/whisper-runner.ts';
+import { FIRST_SOUND, runProcess, SPEECH_SOUND } from './whisper/whisper-runner.ts';
 
 export { cleanSection as cleanTranscribeSection } from '#projects/sources/source-section.ts';
 
@@ -26,7 +26,7 @@ export async function extractSectionAudio(
   if (signal.aborted) throw cancelledError();
   const path = join(tempDir, SECTION_AUDIO_NAME);
   const span = ['-ss', String(from), '-t', String(to - from)];
-  const sound = ['-vn', ...SPEECH_SOUND, '-c:a', 'flac'];
+  const sound = [...FIRST_SOUND, ...SPEECH_SOUND, '-c:a', 'flac'];
   await runProcess(ffmpegPath, ['-y', ...span, '-i', videoPath, ...sound, path], { signal });
   return path;
 }

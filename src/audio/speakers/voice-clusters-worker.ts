@@ -23,7 +23,7 @@ serveOnce(async ({ sourcePath, ranges, words, ffmpegPath, modelPath }: VoiceClus
     const bytes = await captureProcessOutput(ffmpegPath, [
       ...['-v', 'error', '-ss', decimalText(range.from), '-t', decimalText(roundTo(lengthOf(range), 3))],
       // A sound that starts late keeps its place.
-      ...['-i', sourcePath, '-vn', '-af', 'aresample=async=1:first_pts=0'],
+      ...['-i', sourcePath, '-map', '0:a:0', '-af', 'aresample=async=1:first_pts=0'],
       ...['-ac', '1', '-ar', String(SAMPLE_RATE), '-f', 'f32le', 'pipe:1'],
     ]);
     return new Float32Array(new Uint8Array(bytes).buffer, 0, bytes.length >> 2);

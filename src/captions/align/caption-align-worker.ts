@@ -24,7 +24,7 @@ async function extractPcm({ ffmpegPath, mediaPath }: AlignJob, { start, end }: S
   const bytes = await captureProcessOutput(ffmpegPath, [
     ...['-hide_banner', '-loglevel', 'error', '-ss', decimalText(start), '-t', decimalText(seconds)],
     // Sound that starts after the picture gets silence before it, or every word would come early.
-    ...['-i', mediaPath, '-vn', '-af', 'aresample=async=1:first_pts=0'],
+    ...['-i', mediaPath, '-map', '0:a:0', '-af', 'aresample=async=1:first_pts=0'],
     ...['-ac', '1', '-ar', String(SAMPLE_RATE), '-f', 'f32le', '-'],
   ]);
   const length = Math.min(bytes.length >> 2, Math.round(seconds * SAMPLE_RATE));

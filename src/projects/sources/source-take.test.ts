@@ -241,6 +241,17 @@ test('a copy that could not be written with its index in front is rewritten, or 
   expect(readdirSync(base).filter((name) => name.includes('faststart'))).toEqual([]);
 });
 
+test("of a phone's two sounds a copy keeps the one that everybody can play", async () => {
+  const spatial = given('spatial.mov');
+  const four = ['-f', 'lavfi', '-i', 'anoisesrc=d=4,aformat=channel_layouts=4.0'];
+  const both = ['-map', '0', '-map', '1', '-map', '2', '-disposition:a', 'default'];
+  ffmpeg(...picture, ...sound, ...four, ...both, spatial);
+  const soundOf = (stream: string) => ffmpeg('-i', spatial, '-map', stream, '-f', 'md5', '-');
+  const first = soundOf('0:a:0');
+  await ensureFastStartMp4(spatial, find);
+  expect([await isFastStartMp4(spatial), soundOf('0:a')]).toEqual([true, first]);
+});
+
 test('only old leftovers of killed takes are swept', async () => {
   const name = `${'a'.repeat(64)}-12.mp4`;
   const id = '01234567-89ab-4def-8123-456789abcdef';

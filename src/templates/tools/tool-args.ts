@@ -101,8 +101,11 @@ const codecs = ({ hasAudio }: ToolSource, { crf = 20, preset = 'veryfast', sound
   ...(hasAudio ? ['-c:a', 'aac', '-b:a', soundRate] : ['-an']),
 ];
 
+/** By itself ffmpeg takes the sound with the most channels: of a phone's two, one that it can't read. */
+const FIRST_STREAMS = ['-map', '0:V:0?', '-map', '0:a:0?'];
+
 const whole = ({ input, durationSeconds }: ToolSource, args: string[]): ToolCommand => ({
-  args: ['-i', input, ...args],
+  args: ['-i', input, ...FIRST_STREAMS, ...args],
   durationSeconds,
 });
 
@@ -132,6 +135,7 @@ const COMMANDS: { [Name in Tool]: (options: ToolOptions[Name], source: ToolSourc
   trim: ({ start, end }, source) => ({
     args: [
       ...['-ss', fixedText(start, 3), '-i', source.input, '-t', fixedText(end - start, 3)],
+      ...FIRST_STREAMS,
       ...evenSides(source),
       ...codecs(source),
       ...FAST_START,

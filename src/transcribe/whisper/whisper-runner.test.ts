@@ -134,11 +134,13 @@ test('a stop is answered at once, or when the program is gone, even if it has to
   await vi.waitFor(() => expect(stopAllChildren()).toBe(0), 5000);
 });
 
-test('the sound of a video keeps its place, also when it begins after the picture', async () => {
+test("a video's first sound is heard, in its place also when it begins after the picture", async () => {
   const late = join(dir, 'late.mp4');
   const picture = ['-f', 'lavfi', '-i', 'color=s=16x16:r=5:d=4'];
   const sound = ['-itsoffset', '1.5', '-f', 'lavfi', '-i', 'sine=d=2'];
-  execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, late]);
+  const other = ['-f', 'lavfi', '-i', 'sine=d=4,aformat=channel_layouts=4.0'];
+  const all = ['-map', '0', '-map', '1', '-map', '2', '-disposition:a', 'default'];
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, ...other, ...all, late]);
   const wav = await readFile(await extractWav('ffmpeg', late, join(dir, 'late.wav')));
   expect(wav.length / 32_000).toBeCloseTo(3.5, 1);
 });

@@ -55,6 +55,8 @@ export async function runProcess(
  * words after that come too early.
  */
 export const SPEECH_SOUND = ['-af', 'aresample=async=1:first_pts=0', '-ac', '1', '-ar', '16000'];
+/** The one that the film plays. By itself ffmpeg takes the one with the most channels, which it may not even know. */
+export const FIRST_SOUND = ['-map', '0:a:0'];
 /** The only file that whisper-cli takes without doubt. */
 const WHISPER_SOUND = [...SPEECH_SOUND, '-c:a', 'pcm_s16le'];
 
@@ -65,7 +67,9 @@ export async function extractWav(
   outWavPath: string,
   signal?: AbortSignal,
 ): Promise<string> {
-  await runProcess(ffmpegPath, ['-y', '-i', videoPath, '-vn', ...WHISPER_SOUND, outWavPath], { signal });
+  await runProcess(ffmpegPath, ['-y', '-i', videoPath, ...FIRST_SOUND, ...WHISPER_SOUND, outWavPath], {
+    signal,
+  });
   return outWavPath;
 }
 

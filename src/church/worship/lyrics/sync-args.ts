@@ -1,6 +1,6 @@
 // How ffmpeg makes what the server hears and sees of a song.
 import { clamp, decimalText, roundTo } from '#shared/numbers.ts';
-import { SPEECH_SOUND } from '#transcribe/whisper/whisper-runner.ts';
+import { FIRST_SOUND, SPEECH_SOUND } from '#transcribe/whisper/whisper-runner.ts';
 
 /** In Base64 it stays under the server's 4.2 MB. */
 const AUDIO_BYTES_TARGET = 2_900_000;
@@ -21,7 +21,7 @@ export const syncKbps = (seconds: number) =>
   clamp(Math.floor((AUDIO_BYTES_TARGET * 8) / 1000 / seconds), MIN_KBPS, MAX_KBPS);
 
 export const syncAudioArgs = (input: string, output: string, kbps: number) => [
-  ...[...QUIET, '-i', input, '-vn', ...SPEECH_SOUND],
+  ...[...QUIET, '-i', input, ...FIRST_SOUND, ...SPEECH_SOUND],
   ...['-c:a', 'libopus', '-b:a', `${kbps}k`, '-vbr', 'constrained', '-f', 'ogg', output],
 ];
 
