@@ -41,6 +41,7 @@ await copyFonts(fonts);
 const app = await loadAppModules(`
   export { buildAssDocument } from './src/subtitles/document/ass-document.ts';
   export { measuredFontsIn } from './src/captions/caption-font-metrics.ts';
+  export { MEASURED } from './src/subtitles/testing/built-document.ts';
   export { stageTextRects } from './src/subtitles/stage/stage-text-rects.ts';
   export { buildAssFilter } from './src/media/ffmpeg/ffmpeg-paths.ts';
   export { createVideoFilters } from './src/render/picture/video-filter.ts';
@@ -50,7 +51,7 @@ const app = await loadAppModules(`
   export { normalizeTitlePayload } from './src/render/title-payload.ts';
 `);
 const filters = app.createVideoFilters(app.PLAIN_FILTERS);
-const services = { fonts: app.measuredFontsIn(fonts) };
+const services = { ...app.MEASURED, fonts: app.measuredFontsIn(fonts) };
 
 const ffmpeg = (...args) => run('ffmpeg', ['-y', '-loglevel', 'error', ...args]);
 

@@ -83,6 +83,7 @@ test('a long line folds into the fewest rows that fit, between words where it ha
   expect(wrap('하나 둘셋 넷다섯 여섯', 80)).toEqual(['하나 둘셋', '넷다섯 여섯']);
   expect(wrap('가나다라마바사', 30)).toEqual(['가나다', '라마', '바사']);
   expect(wrap('가', 5)).toEqual(['가']);
+  expect(wrap('👨‍👩‍👧‍👦👨‍👩‍👧‍👦', 70)).toEqual(['👨‍👩‍👧‍👦', '👨‍👩‍👧‍👦']);
   // Within 4 % the longer first row wins, although it makes the widest row wider.
   expect(wrap(`${'가'.repeat(26)} 나 ${'다'.repeat(25)}`, 300)).toEqual([
     `${'가'.repeat(26)} 나`,

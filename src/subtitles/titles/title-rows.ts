@@ -3,6 +3,7 @@
  * as one block, which first moves up and then shrinks to stay above the floor.
  */
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
+import { graphemesOf } from '#shared/letters.ts';
 import type { EmphasisKeyword, TitleLineMeasure, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import { drawnRows, hasLine3, type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
 import {
@@ -74,7 +75,7 @@ export function wrapTitleRows(
   if (lineWidth(line, size, spacing) <= available) return [line.text];
   // A line of one word may break between any two syllables.
   const words = line.text.split(' ').filter(Boolean);
-  const [tokens, joint] = words.length > 1 ? [words, ' '] : [Array.from(line.text), ''];
+  const [tokens, joint] = words.length > 1 ? [words, ' '] : [graphemesOf(line.text), ''];
 
   const widths = new Map<string, number>();
   const widthOf = (text: string) => {

@@ -188,7 +188,7 @@ export const SILENCE_TEXTS = {
 } as const;
 
 export const CAPTION_TEXTS = {
-  learned: (wrong: string, right: string) => `다음부터는 ‘${wrong}’ 대신 ‘${right}’로 적을게요`,
+  learned: (wrong: string, right: string) => `다음부터는 이렇게 적을게요: ‘${wrong}’ → ‘${right}’`,
   replaced: (count: number, isLearned: boolean) =>
     `${count}곳을 바꿨어요${isLearned ? '. 다음 영상부터도 그렇게 적을게요' : ''}`,
 } as const;

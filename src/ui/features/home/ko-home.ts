@@ -63,7 +63,7 @@ export const NO_FFMPEG = {
 
 export const UPDATE = {
   readOnly: '앱을 응용 프로그램 폴더로 옮기면 업데이트할 수 있어요',
-  available: (version: string) => `새 버전 ${version}이 나왔어요`,
+  available: (version: string) => `새 버전(${version})이 나왔어요`,
   downloading: (percent: number) => `새 버전 받는 중 ${percent}%`,
   busy: '하던 일이 끝나면 업데이트해요',
   ready: '새 버전이 준비됐어요',
