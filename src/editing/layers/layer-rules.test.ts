@@ -85,6 +85,11 @@ test('a review lays a text where its moment plays, and it follows a cut before i
 test.each([
   ['3 만 원 이에요', ['3 만 원']],
   ['2024 에 30퍼센트가 3만원을', ['30%', '3만원']],
+  [
+    '3만 9천 원이 1억 2000만원씩 10만 3년 3만9천원',
+    ['3만 9천 원', '1억 2000만원', '10만', '3년', '3만9천원'],
+  ],
+  ['2024년 12월 25일 7시 30분에', ['2024년 12월 25일', '7시 30분']],
   ['$5 million, 10k and 4th', ['$5 million', '10k']],
 ])('amounts in "%s"', (said, phrases) => {
   const words = said.split(' ').map((word, at) => ({ text: word, start: at, end: at + 1 }));

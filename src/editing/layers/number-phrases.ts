@@ -12,7 +12,7 @@ const MAX_PHRASE_CHARS = 20;
 /** By the way they are said. */
 const UNITS = new Map([
   ...(
-    '% 원 달러 엔 유로 위안 개 명 번 배 가지 살 세 년 개월 달 주 일 시간 분 초 위 등 점 회 층 평 권 잔 마리 대 ' +
+    '% 원 달러 엔 유로 위안 개 명 번 배 가지 살 세 년 개월 달 월 주 일 시간 시 분 초 위 등 점 회 층 평 권 잔 마리 대 ' +
     'kg g km cm kcal ml 킬로 미터 리터 dollars euros people times years months weeks days hours minutes seconds'
   )
     .split(' ')
@@ -22,15 +22,27 @@ const UNITS = new Map([
 
 const cleaned = (text: string) => text.trim().replace(/^["'“‘([]+|["'”’)\].,!?…]+$/g, '');
 
-/** Also with a particle behind it: 원을. */
-const unitOf = (word: string) => UNITS.get(word.toLowerCase()) ?? UNITS.get(splitParticle(word).stem);
+/** Also with a particle behind it: 원을, 원씩. */
+const unitOf = (word: string) =>
+  UNITS.get(word.toLowerCase()) ?? UNITS.get(splitParticle(word).stem.replace(/(?:씩|짜리)$/, ''));
+
+/** Two words of one amount, date or time: 3만 9천, 1시간 30분, 12월 25일. */
+const GOES_ON = /(?:[만억조] \d[\d,]*(?:[백천만억].*|원)?|년 \d+개?월|월 \d+일|시간? \d+분|분 \d+초)$/;
 
 /** What stands behind the digits in their own word: a magnitude, a unit or both, as in 3만원. */
 function readRest(rest: string): { magnitude: string; unit?: string } | null {
   if (rest === '' || MAGNITUDE.test(rest)) return { magnitude: rest };
-  const magnitude = /^[십백천만억조]*/.exec(rest)![0];
+  const magnitude = /^(?:[십백천만억조]+\d*)*/.exec(rest)![0];
   const unit = unitOf(rest.slice(magnitude.length));
   return unit ? { magnitude, unit } : null;
+}
+
+function readNumber(word: string) {
+  const [, currency, digits, rest] = NUMBER.exec(word) ?? [];
+  const own = rest !== undefined && readRest(rest);
+  return own
+    ? { ...own, currency, digits, text: `${currency}${digits}${own.magnitude}${own.unit ?? ''}` }
+    : null;
 }
 
 export function numberPhrases(given: readonly TimedLine[]): NumberPhrase[] {
@@ -38,14 +50,19 @@ export function numberPhrases(given: readonly TimedLine[]): NumberPhrase[] {
   const phrases: NumberPhrase[] = [];
   for (let at = 0; at < words.length; at += 1) {
     const first = words[at]!;
-    const [, currency, digits, rest] = NUMBER.exec(cleaned(first.text)) ?? [];
-    const own = rest !== undefined && readRest(rest);
-    if (!own) continue;
-    const parts = [`${currency}${digits}${own.magnitude}${own.unit ?? ''}`];
+    let last = readNumber(cleaned(first.text));
+    if (!last) continue;
+    const { digits } = last;
+    const parts: string[] = [];
     const next = () => cleaned(words[at + parts.length]?.text ?? '');
-    if (!own.unit && MAGNITUDE_WORD.test(next())) parts.push(next());
-    const unit = !own.unit && !currency && unitOf(next());
-    if (unit) parts.push(unit);
+    while (last) {
+      parts.push(last.text);
+      if (!last.unit && MAGNITUDE_WORD.test(next())) parts.push(next());
+      const unit = !last.unit && !last.currency && unitOf(next());
+      if (unit) parts.push(unit);
+      const more = readNumber(next());
+      last = more && GOES_ON.test(`${parts.at(-1)} ${more.text}`) ? more : null;
+    }
     const text = parts.join(' ');
     if (text === digits || text.length > MAX_PHRASE_CHARS) continue;
     at += parts.length - 1;
