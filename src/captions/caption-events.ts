@@ -52,8 +52,8 @@ export function makeRoomAfterShortEvents<Event extends TimedEvent>(
     if (event.end - event.start > LENGTHENED_SECONDS) continue;
     const end = Math.max(event.start + APART_MIN_SECONDS, next.start - CAPTION_EVENT_GAP_SECONDS);
     const nextStart = end + CAPTION_EVENT_GAP_SECONDS;
-    if (end >= event.end || nextStart + APART_MIN_SECONDS > duration) continue;
-    event.end = end;
+    if (nextStart + APART_MIN_SECONDS > duration) continue;
+    event.end = Math.min(event.end, end);
     next.start = Math.max(next.start, nextStart);
     next.end = Math.max(next.end, next.start + APART_MIN_SECONDS);
   }
