@@ -32,7 +32,24 @@ export function handsOn({ page }: App) {
     },
     sees: (text: string) =>
       page.waitForFunction((wanted) => document.body.textContent.includes(wanted), {}, text),
-    press: (name: string, role = 'button') => page.locator(`::-p-aria(${name}[role="${role}"])`).click(),
+    /** What comes late can move it away just then. A user sees that, and presses again. */
+    async press(name: string, role = 'button') {
+      const locator = page.locator(`::-p-aria(${name}[role="${role}"])`);
+      for (let isMissed = true; isMissed; ) {
+        const wanted = await locator.waitHandle();
+        const press = await wanted.evaluateHandle((element) => {
+          const seen = { isMissed: false };
+          const note = ({ target }: Event) => {
+            seen.isMissed = element.isConnected && !element.contains(target as Node);
+          };
+          addEventListener('pointerdown', note, { capture: true, once: true });
+          return seen;
+        });
+        await locator.click();
+        // A press can bring another document.
+        isMissed = await press.evaluate((seen) => seen.isMissed).catch(() => false);
+      }
+    },
     async chord(key: KeyInput) {
       await keyboard.down('Control');
       await keyboard.press(key);
