@@ -2,6 +2,7 @@
 import { randomBytes } from 'node:crypto';
 import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { pruneFolder } from '#kit/prune-folder.ts';
 import { withTimeLimit } from '#kit/time-limit.ts';
 import { httpCall } from '#server/http-call.ts';
 import { failed } from '#shared/answer.ts';
@@ -111,6 +112,7 @@ export function createResultFiles({
     async discard(path: string): Promise<void> {
       if (dirname(path) === tmpDir()) await rm(path).catch(() => {});
     },
-    sweep: () => rm(tmpDir(), { recursive: true, force: true }).catch(() => {}),
+    /** Removes what a killed run has left. What is younger may be another run's, which still needs it. */
+    sweep: () => pruneFolder(tmpDir(), DOWNLOAD_TIMEOUT_MS),
   };
 }

@@ -1,9 +1,10 @@
 /** Declares in a finished film's metadata that an AI made some of it. Its streams are copied, never encoded again. */
 import { randomBytes } from 'node:crypto';
-import { mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { LabelAiExport } from '#exports/finish-film.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { pruneFolder } from '#kit/prune-folder.ts';
 import { placeFinishedFile } from '#media/place-file.ts';
 import { exportAiInfo, labelText } from '#shared/ai-label.ts';
 import { asRecord } from '#shared/record.ts';
@@ -11,6 +12,7 @@ import type { AiMadeStore } from './made-store.ts';
 
 /** ffmpeg takes the format from this ending. */
 const TMP_SUFFIX = '.ai-label.mp4';
+const KEEP_MS = 10 * 60_000;
 
 const labelArgs = (input: string, output: string, text: string) => [
   ...['-i', input, '-map', '0', '-c', 'copy'],
@@ -68,9 +70,5 @@ export function createLabelAiExport({
   };
 }
 
-/** Removes what a killed run has left. Never fails. */
-export async function sweepLabelTmp(tmpDir: string): Promise<void> {
-  for (const name of await readdir(tmpDir).catch(() => [])) {
-    if (name.endsWith(TMP_SUFFIX)) await rm(join(tmpDir, name)).catch(() => {});
-  }
-}
+/** Removes what a killed run has left. What is younger may be a film that another run is just writing. */
+export const sweepLabelTmp = (tmpDir: string) => pruneFolder(tmpDir, KEEP_MS);
