@@ -30,8 +30,8 @@ export function handsOn({ page }: App) {
         await page.evaluate(() => new Promise((drawn) => void requestAnimationFrame(drawn)));
       }
     },
-    sees: (text: string) =>
-      page.waitForFunction((wanted) => document.body.textContent.includes(wanted), {}, text),
+    sees: (text: string, limits: { timeout?: number } = {}) =>
+      page.waitForFunction((wanted) => document.body.textContent.includes(wanted), limits, text),
     /** What comes late can move it away just then. A user sees that, and presses again. */
     async press(name: string, role = 'button') {
       const locator = page.locator(`::-p-aria(${name}[role="${role}"])`);

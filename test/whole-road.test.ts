@@ -73,7 +73,8 @@ test('a talk is dropped on the window and becomes a film with everything that wa
   await press('홈');
   await sees('끌어다');
   letHear();
-  await sees('대본이 준비됐어요');
+  // Hearing gives way to all else that runs on the machine.
+  await sees('대본이 준비됐어요', { timeout: 300_000 });
   await picture('heard');
   await page.locator('::-p-text(할 일 목록 강의)').click();
   await sees('좋은 장면');

@@ -108,7 +108,8 @@ export function createPage(options: PageOptions): OwnPage {
   let left = false;
   let destroyed = false;
   let loadsByCore = 0;
-  let expectsDocument = false;
+  /** So many documents may the server still hand out. One reload can begin before the last one's has come. */
+  let passes = 0;
   /** Whoever waits for the page to answer a question, by the kind of the answer. */
   const awaited = new Map<Farewell['kind'], { answer: Promise<boolean>; settle(agrees: boolean): void }>();
   let leaveServer = () => {};
@@ -133,9 +134,9 @@ export function createPage(options: PageOptions): OwnPage {
     token: '',
     media: options.media,
     claimLoad() {
-      const expected = expectsDocument;
-      expectsDocument = false;
-      return expected;
+      if (passes === 0) return false;
+      passes -= 1;
+      return true;
     },
     head(token) {
       guest.token = token;
@@ -223,13 +224,14 @@ export function createPage(options: PageOptions): OwnPage {
     await leave();
     hasBegun = true;
     loadsByCore += 1;
-    expectsDocument = true;
+    // A visible window's requests are let pass one by one.
+    if (!isWindow) passes = 1;
     try {
       const loaded = new Promise<void>((loaded, failed) => void waiting.push({ loaded, failed }));
       await Promise.all([navigate(), loaded]);
     } finally {
       loadsByCore -= 1;
-      if (loadsByCore === 0) expectsDocument = false;
+      if (!isWindow && loadsByCore === 0) passes = 0;
     }
   }
 
@@ -266,7 +268,7 @@ export function createPage(options: PageOptions): OwnPage {
     connection,
     agreesToClose: () => askPage('may-close', 'close-answer'),
     expectDocument() {
-      expectsDocument = true;
+      passes += 1;
     },
     leave,
     hasLeft: () => left,
