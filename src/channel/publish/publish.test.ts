@@ -109,6 +109,14 @@ test.for<[string, Reply | Error, Partial<PublishAnswer>, boolean]>([
   },
 );
 
+test('a post whose time came while its film went up is made at once', async () => {
+  const { standIn, post, start } = await world();
+  expect(await start().ask('publish', { ...post, scheduledAt: new Date().toISOString() })).toMatchObject({
+    ok: true,
+  });
+  expect(standIn.social.jobs).toHaveLength(1);
+});
+
 test('a foreign file, and an edit that is wrong, reach no server', async () => {
   const { standIn, ledgerFile, post, start } = await world();
   const { ask } = start();

@@ -49,6 +49,7 @@ export type SocialClient = ReturnType<typeof createSocialClient>;
 
 export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: SocialClientOptions) {
   const gateway = createGateway(options);
+  const { now = Date.now } = options;
   const { request, features } = gateway;
   const changeJob = async (change: object) => changeAnswer(await request('/api/social/jobs', change));
 
@@ -120,10 +121,12 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
     edit: (editId: string, { title, description, tags }: PostTexts) =>
       changeJob({ editId, title, description, tags }),
 
-    async publish({ filePath, ...post }: PublishRequest): Promise<PublishAnswer> {
+    async publish({ filePath, scheduledAt, ...post }: PublishRequest): Promise<PublishAnswer> {
       const blob = await uploadBlob(filePath);
       if (!blob) return NOT_OK;
-      const outcome = await request('/api/social/publish', { ...blob, ...post });
+      // The server refuses a time that came during the upload. The post is due then.
+      const due = Date.parse(scheduledAt ?? '') <= now() ? undefined : scheduledAt;
+      const outcome = await request('/api/social/publish', { ...blob, ...post, scheduledAt: due });
       const job = jobOf(outcome);
       if (job) return { ok: true, job };
       const { status, error, failure } = outcome;

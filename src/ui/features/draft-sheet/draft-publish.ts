@@ -146,8 +146,7 @@ async function scheduleDraftClip(
   const post = postOf(clips.find(({ clipId }) => clipId === slot.clipId)!);
   if (!post.title) return failed({ reason: 'title', filePath });
   // The films may have taken until after it. A second try finds another slot.
-  const isLate = () => !isAhead(slot.at, deps.now(), SCHEDULE_LEAD_MS);
-  if (isLate()) return failed({ reason: 'late', filePath });
+  if (!isAhead(slot.at, deps.now(), SCHEDULE_LEAD_MS)) return failed({ reason: 'late', filePath });
   const answer = await deps
     .publish({
       ...post,
@@ -159,9 +158,9 @@ async function scheduleDraftClip(
     })
     .catch(() => null);
   if (answer?.ok) return { ...slot, state: 'scheduled', jobId: answer.job.id, warnings };
-  if (!answer || answer.uncertain) return failed({ reason: 'uncertain' });
-  const reason = reasonOf(answer);
-  return failed({ reason: reason === 'failed' && isLate() ? 'late' : reason, filePath });
+  return failed(
+    !answer || answer.uncertain ? { reason: 'uncertain' } : { reason: reasonOf(answer), filePath },
+  );
 }
 
 /** Holds one ticket of the day gate from the first film to the last row. */

@@ -8,6 +8,7 @@ import { timing } from '#ui/editor/timing/timing.ts';
 import type { InboxNotice } from '#ui/features/inbox/inbox-store.ts';
 import { pushOwnNotices } from '#ui/features/posts/post-notices.ts';
 import { sendGuard } from '#ui/features/posts/post-store.ts';
+import { hasSignInEnded } from '#ui/features/sign-in/auth-store.ts';
 import { warned } from '#ui/features/stage/ko-stage.ts';
 import {
   type DraftPublishContext,
@@ -51,7 +52,11 @@ function depsOf(projectId: string): DraftPublishDeps {
   return {
     ...draftPublish,
     renderBatch,
-    publish: social.publish,
+    async publish(request) {
+      const answer = await social.publish(request);
+      const isSignedOut = !answer.ok && !answer.uncertain && (await hasSignInEnded());
+      return isSignedOut ? { ...answer, status: 401 } : answer;
+    },
     now: Date.now,
     async prepare(clipIds) {
       await timing.settled(projectId, clipIds);

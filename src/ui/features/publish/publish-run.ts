@@ -7,6 +7,7 @@ import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
 import { type PublishAnswer, SCHEDULE_LEAD_MS } from '#shared/social.ts';
 import { publishNotices, pushOwnNotices } from '#ui/features/posts/post-notices.ts';
 import { keepJob, posts, refreshPosts, sendGuard } from '#ui/features/posts/post-store.ts';
+import { hasSignInEnded } from '#ui/features/sign-in/auth-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { PUBLISH } from './ko-publish.ts';
 import { changeSet, publishing } from './publish-store.ts';
@@ -81,12 +82,19 @@ async function sendOne({ payload, job }: Send): Promise<PublishAnswer> {
   return social.publish({ ...payload, scheduledAt }).catch(lost);
 }
 
-/** Answers a sentence when the user didn't give the consent: nothing was sent then. */
+/** What the user can mend at once, when surely nothing was sent. */
+async function refusalOf(answer: PublishAnswer): Promise<string | null> {
+  if (answer.ok || answer.uncertain) return null;
+  if (answer.reason === 'terms' || answer.reason === 'consent') return answer.reason;
+  return (await hasSignInEnded()) ? 'auth' : null;
+}
+
+/** Answers a sentence when the user didn't sign in or give the consent: nothing was sent then. */
 async function sendWithConsent(send: Send): Promise<PublishResult | string> {
   const answer = await sendOne(send);
-  if (answer.ok || (answer.reason !== 'terms' && answer.reason !== 'consent'))
-    return publishResultOf(send, answer);
-  const refusal = await answerRefusal(answer.reason);
+  const reason = await refusalOf(answer);
+  if (!reason) return publishResultOf(send, answer);
+  const refusal = await answerRefusal(reason);
   return refusal.next === 'stop' ? refusal.text : sendWithConsent(send);
 }
 

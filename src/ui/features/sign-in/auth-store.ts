@@ -42,6 +42,12 @@ export async function refreshAuth(): Promise<void> {
   auth.set({ state, isLost: !state.signedIn && (isLost || before?.signedIn === true) });
 }
 
+/** For a failure that has no reason: a sign-in that has ended looks like a broken connection. */
+export async function hasSignInEnded(): Promise<boolean> {
+  await refreshAuth();
+  return auth.get().state?.signedIn === false;
+}
+
 let isStopped = false;
 
 /** Ends the sign-in that waits, so that the user can try another way. */
