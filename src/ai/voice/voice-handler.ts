@@ -120,7 +120,8 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
   async function fetchSound(url: unknown, kind: AiKind, { jobId }: DoneJob, files: string[]) {
     const fetched = await client.fetchResult(url, 'audio', { jobId, label: `ai-${kind}` });
     if (fetched.ok) files.push(fetched.path);
-    return fetched;
+    // "failed" asks to look at the recording, which has nothing to do with it.
+    return !fetched.ok && fetched.reason === 'failed' ? failed('retry') : fetched;
   }
 
   async function keepNarration(sound: string | null, kind: AiKind, job: DoneJob): Promise<AiVoiceAnswer> {

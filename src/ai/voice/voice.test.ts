@@ -82,7 +82,7 @@ test('a change takes the first minute and follows the speed of the clip', async 
   ];
   const change = { step: 'change', voiceId: 'e1', spans, projectId: 'project', speed: 3 };
   expect(await voice({ ...change, projectId: 'gone' })).toEqual({ ok: false, reason: 'invalid' });
-  expect(await voice(change)).toEqual({ ok: false, reason: 'failed' });
+  expect(await voice(change)).toEqual({ ok: false, reason: 'retry' });
   const changed = await sound(change);
   expect(standIn.aiCreate.acked).toHaveLength(1);
   expect(

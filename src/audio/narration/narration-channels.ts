@@ -1,6 +1,7 @@
 import { readFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { RequestFrame } from '#bridge/request-frame.ts';
+import { createJoinedWork } from '#kit/joined-work.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { MAX_BGM_PREVIEW_BYTES } from '#shared/limits.ts';
 import { ttsLangOf } from '#shared/speech.ts';
@@ -17,6 +18,7 @@ export type Speech = ReturnType<typeof createSpeech>;
 
 /** The way to a voice for the panel and for other concerns. `onSpoken` hears of what the server had to speak. */
 export function createSpeech(client: TtsClient, onSpoken: (seconds: number) => void) {
+  const joined = createJoinedWork<OkAnswer<SpokenSentence>>();
   return {
     voices: (lang?: unknown) => client.voices(ttsLangOf(lang)),
     sample: async (voice: unknown, lang?: unknown): ReturnType<TtsClient['sample']> =>
@@ -25,9 +27,11 @@ export function createSpeech(client: TtsClient, onSpoken: (seconds: number) => v
     async speak(asked: unknown): Promise<OkAnswer<SpokenSentence>> {
       const request = ttsRequestOf(asked);
       if (!request) return { ok: false };
-      const answer = await speakWithCache(client, request);
-      if (answer.ok && !answer.cached) onSpoken(answer.seconds);
-      return answer;
+      return joined(JSON.stringify(request), async () => {
+        const answer = await speakWithCache(client, request);
+        if (answer.ok && !answer.cached) onSpoken(answer.seconds);
+        return answer;
+      });
     },
   };
 }

@@ -18,7 +18,7 @@ export interface SpokenSentence {
 export interface NarrationRequests {
   'qx:shorts:tts:voices': (payload?: { lang?: string }) => TtsVoiceList;
   'qx:shorts:tts:sample': (payload: { voice: string; lang?: string }) => OkAnswer<{ audioBase64: string }>;
-  /** Only the consent gate gives a reason. */
+  /** Only the consent gate and a full disk give a reason. */
   'qx:shorts:tts:speak': (request: TtsRequest) => OkAnswer<SpokenSentence>;
   /** `replaces`: the track that the new one supersedes. Its recipe stays, for an undo. */
   'qx:shorts:tts:stitch': (

@@ -42,6 +42,19 @@ test('a sentence is paid for once, also where the manifest cannot be written', a
   expect(await speech.speak({ ...PLAIN, text: 'other' })).toMatchObject({ ok: true, seconds: 2 });
 });
 
+test('a second press during the first shares it, and a sound that found no room on the disk waits for some', async () => {
+  const { dir, speech, counted, calls } = await setUp();
+  await Promise.all([speech.speak(PLAIN), speech.speak(PLAIN)]);
+  expect([calls.length, counted]).toEqual([1, [2]]);
+
+  await rm(dir, { recursive: true });
+  await writeFile(dir, '');
+  const other = { ...PLAIN, text: 'other' };
+  expect(await speech.speak(other)).toMatchObject({ ok: false });
+  await rm(dir);
+  expect([await speech.speak(other), calls.length]).toMatchObject([{ ok: true, seconds: 2 }, 2]);
+});
+
 test('a bad request is not sent, and a bad answer leaves no file', async () => {
   const { speech, calls } = await setUp();
   const bad = [{ speed: 1.05 }, { voice: 'w3' }, { text: '' }, { text: 'a'.repeat(501) }, { style: 'loud' }];

@@ -3,8 +3,11 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { RecentMap } from '#kit/recent-map.ts';
 import { jsonOf } from '#server/http-call.ts';
 import type { OwnServer } from '#server/own-server.ts';
+import { failed } from '#shared/answer.ts';
+import { errorFailCode } from '#shared/fail-codes.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import { PREMIUM_KEY_PATTERN, type TtsRequest } from '#shared/speech.ts';
@@ -26,9 +29,10 @@ interface Spoken {
   styleFallback?: true;
   premiumFallback?: true;
 }
-type SpeakAnswer = Spoken | { ok: false };
+type SpeakAnswer = Spoken | { ok: false; reason?: 'space' };
 
 const FAILED = { ok: false } as const;
+const MAX_UNKEPT = 40;
 
 interface TtsClientOptions {
   server: Pick<OwnServer, 'call' | 'isConfigured'>;
@@ -40,6 +44,8 @@ export type TtsClient = ReturnType<typeof createTtsClient>;
 
 export function createTtsClient({ server, dir, toMp3 }: TtsClientOptions) {
   let mp3Ready = false;
+  /** Sounds that were paid for and could not be written, by the file of their request. */
+  const unkept = new RecentMap<string, { sound: Buffer; spoken: Spoken }>(MAX_UNKEPT);
   const fileOf = (request: TtsRequest, extension = '.mp3') => join(dir, cacheKeyOf(request) + extension);
   const convert = async (wav: Buffer) => (await toMp3(wav)) ?? toMp3(wav);
 
@@ -47,6 +53,13 @@ export function createTtsClient({ server, dir, toMp3 }: TtsClientOptions) {
   async function keep(path: string, content: Buffer | string): Promise<void> {
     await mkdir(dir, { recursive: true });
     await replaceFile(path, content);
+  }
+
+  async function keepSpoken(asked: string, made: { sound: Buffer; spoken: Spoken }): Promise<Spoken> {
+    unkept.set(asked, made);
+    await keep(made.spoken.path, made.sound);
+    unkept.delete(asked);
+    return made.spoken;
   }
 
   /** A WAV that was paid for and could not be converted then. */
@@ -95,22 +108,23 @@ export function createTtsClient({ server, dir, toMp3 }: TtsClientOptions) {
     const voice = standsIn ? ['w1', 'm1'].find((base) => base === told.fallbackVoice) : undefined;
     const heard =
       voice || styleFallback ? plainRequestOf({ ...request, voice: voice ?? request.voice }) : request;
-    const path = fileOf(heard);
-    await keep(path, sound);
-    return {
+    const spoken: Spoken = {
       ok: true,
-      path,
+      path: fileOf(heard),
       seconds,
       cached: false,
       ...(styleFallback && { styleFallback }),
       ...(voice && { premiumFallback: true }),
     };
+    return keepSpoken(fileOf(request), { sound, spoken });
   }
 
   async function speak(request: TtsRequest): Promise<SpeakAnswer> {
     if (!server.isConfigured) return FAILED;
     const path = fileOf(request);
     if (existsSync(path)) return { ok: true, path, cached: true };
+    const waiting = unkept.get(path);
+    if (waiting) return keepSpoken(path, waiting);
     if (!hasStyle(request)) return askServer(request);
     if (existsSync(fileOf(request, '.wav'))) return convertPending(request);
     mp3Ready ||= (await toMp3(silentWav())) !== null;
@@ -122,6 +136,7 @@ export function createTtsClient({ server, dir, toMp3 }: TtsClientOptions) {
   return {
     ...createTtsVoices(server),
     /** Never fails. */
-    speak: (request: TtsRequest): Promise<SpeakAnswer> => speak(request).catch(() => FAILED),
+    speak: (request: TtsRequest): Promise<SpeakAnswer> =>
+      speak(request).catch((error) => (errorFailCode(error) === 'space' ? failed('space') : FAILED)),
   };
 }

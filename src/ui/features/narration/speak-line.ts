@@ -63,7 +63,7 @@ async function askSound(
   for (;;) {
     const answer = await qxDesktop!.shorts.tts.speak(request).catch(() => null);
     if (answer?.ok) return answer as Sound;
-    // The core gives no reason for a failure, so the page tells a missing sign-in itself.
+    // The core gives no reason for most failures, so the page tells a missing sign-in itself.
     const reason = answer?.reason ?? (auth.get().state?.signedIn === false ? 'auth' : null);
     if (!reason) return { ok: false, failure: NARRATION_TEXTS.failed } as Unspoken;
     const refusal = await answerRefusal(reason);
