@@ -113,7 +113,9 @@ export function buildAudioWaveTail(layout: string | undefined, options: VideoFil
   const band = captionBand(options.waveCaptionY, renderSize.height, options.waveCaptionScale);
   const colorHex = assColorHex(getAssColor(wave.color))?.slice(1);
   const rect = audioWaveRect(video, renderSize, wave.style, band);
-  return buildAudioWaveOverlay(wave.style, rect, { colorHex, frameRate });
+  const drawn = buildAudioWaveOverlay(wave.style, rect, { colorHex, frameRate });
+  // Sound that begins after its picture would be drawn early.
+  return drawn.replace('[0:a]', '[0:a]aresample=async=1:first_pts=0,');
 }
 
 /** Lays the mark over a finished graph. */
