@@ -129,6 +129,15 @@ test('scenes keep their layers and narration when a cold open comes, is swapped 
       { type: 'set-cold-open', clipId: 'clip', segmentId, teaser: true },
     );
   const once = open(dressed, 'teaser', 9.5);
+  const halved = applyCommand(once, {
+    type: 'split-segment',
+    clipId: 'clip',
+    segmentId: 'teaser',
+    atSourceSeconds: 8,
+    newSegmentId: 'rest',
+  });
+  // The film leaves out doubles that aren't marked.
+  expect(clipOf(halved).segments[1]).toMatchObject({ id: 'rest', repeat: true });
   expect(clipOf(once).segments.map((cut) => cut.id)).toEqual(['teaser', 'a', 'b']);
   expect(clipOf(once).design).toMatchObject({
     layers: [

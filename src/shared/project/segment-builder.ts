@@ -34,7 +34,8 @@ export function buildSegment(
     earlier.sourceEnd >= cut.sourceEnd;
   const captions = (isHead ? captionsUpToEnd : buildCaptions)(transcript, cut, earlier.captions, lines);
   const { coldOpen, teaser, transitionIn, transitionLength, transitionSound, ...look } = earlier;
-  const own = earlier.id === cut.id ? earlier : look;
+  // Without the mark, the film would take a part of a teaser for a double of the scene that it shows, and drop that.
+  const own = earlier.id === cut.id ? earlier : teaser ? { ...look, repeat: true as const } : look;
   return { ...own, ...cutSegmentTracks(earlier, cut.sourceStart, cut.sourceEnd), ...cut, captions };
 }
 
