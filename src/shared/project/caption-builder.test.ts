@@ -60,6 +60,18 @@ test('a line with times of its own stands for its words, until it has no room', 
   // Its own time is no longer part of the cut, but one of its words is.
   const later = buildCaptions(transcript, { ...cut, sourceStart: 4 }, moved);
   expect(later[0]).toMatchObject({ captionId: 'cut-w4', text: '좋네요', fromSeconds: 0 });
+  // All of its words are: it follows them again, as the user wrote it.
+  const translation = { language: 'en', text: 'Nice' };
+  const early = moved.with(1, {
+    ...moved[1]!,
+    hand: { from: 2.6, to: 4.6 },
+    text: '참 좋네요',
+    editedByUser: true,
+    translation,
+  });
+  const [line] = buildCaptions(transcript, { ...cut, sourceStart: 2.8 }, early);
+  expect(line).toMatchObject({ text: '참 좋네요', translation, fromSeconds: 0.2, toSeconds: 1.7 });
+  expect(line).not.toHaveProperty('hand');
 });
 
 test('words without a length still give a line that shows', () => {

@@ -82,14 +82,15 @@ export function buildCaptions(
   const heard = transcript && wordsBetween(transcript.words, cut.sourceStart, cut.sourceEnd);
   const range = { from: Math.max(heard?.from ?? 0, firstWord), to: heard?.to ?? -1 };
   const placedByHand = earlier.filter((caption) => caption.hand);
-  const spoken = spokenLines(earlier, range, isPart);
+  let spoken = spokenLines(earlier, range, isPart);
   const linesBeside = (byHand: readonly Caption[]) =>
     transcript && range.from <= range.to ? wordLines(transcript, cut, range, spoken, byHand) : [];
   let lines = linesBeside(placedByHand);
   let byHand = handCaptionsIn(placedByHand, cut, lines);
-  // A hand-timed line stands for its words. Where it has no place any more, they get a line again.
+  // A hand-timed line stands for its words. Where it has no place any more, it follows them again.
   for (let kept = placedByHand.length; byHand.length < kept; ) {
     kept = byHand.length;
+    spoken = spokenLines(withoutHand(earlier, byHand), range, isPart);
     lines = linesBeside(byHand);
     byHand = handCaptionsIn(byHand, cut, lines);
   }
@@ -100,6 +101,16 @@ export function buildCaptions(
   const unchanged =
     captions.length === earlier.length && captions.every((caption, place) => caption === earlier[place]);
   return unchanged ? (earlier as Caption[]) : captions;
+}
+
+/** The lines with the times of those taken away that have no place at them. */
+function withoutHand(captions: readonly Caption[], placed: readonly Caption[]): Caption[] {
+  const ids = new Set(placed.map((caption) => caption.captionId));
+  return captions.map((caption) => {
+    if (!caption.hand || ids.has(caption.captionId)) return caption;
+    const { hand, ...rest } = caption;
+    return rest;
+  });
 }
 
 /** The lines that followed their words, and those of them that the user hid or cut out. */
