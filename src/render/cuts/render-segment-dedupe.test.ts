@@ -28,6 +28,8 @@ test('which cuts are the same passage', () => {
 test('splitting a short cut loses nothing; the same passage given twice is played once', () => {
   const halves = [cut(10, 11, 'a'), cut(11, 12, 'b')];
   expect(dedupeParentSegments(halves)).toEqual(halves);
+  const retimed = [cut(10, 11.1, 'a'), cut(11, 12, 'b')];
+  expect(dedupeParentSegments(retimed)).toEqual(retimed);
   expect(dedupeParentSegments([cut(10, 11), cut(11, 12)])).toHaveLength(1);
   expect(dedupeParentSegments([cut(10, 20, 'a'), cut(12, 21, 'b'), cut(40, 50, 'c')])).toEqual([
     cut(10, 20, 'a'),

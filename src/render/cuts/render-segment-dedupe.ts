@@ -9,7 +9,8 @@ type Cut = Pick<PlanSegment, 'id' | 'startSeconds' | 'endSeconds' | 'coldOpen' |
 const MIN_SHARED_SECONDS = 1.5;
 const MIN_SHARED_PART = 0.55;
 const NEAR_SECONDS = 1.2;
-const TOUCH_SECONDS = 0.001;
+/** New word times may move the edge of a cut so far into its neighbour. */
+const TOUCH_SECONDS = 0.2;
 
 /** Ids that name a passage, in whatever clip they stand. */
 function isStableSegmentId(id: unknown): boolean {
