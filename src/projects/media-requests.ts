@@ -28,7 +28,7 @@ export interface SourceMediaRequests {
     url: string;
     ranges: TimelineRange[];
   }) => OkAnswer<{ parts: WaveformPart[] }>;
-  /** For a source that the page can't play: its picture at a moment, upright and in square pixels. */
+  /** For a source that the page can't play: its picture at a moment, upright and in square pixels. A see-through one is a PNG. */
   'qx:shorts:media:still': (payload: {
     url: string;
     at: SourceSeconds;

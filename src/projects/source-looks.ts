@@ -22,7 +22,7 @@ interface SourceLookServices {
   resolveSource(path: string): Promise<string | null>;
   probe: Pick<
     MediaProbe,
-    'sourceMediaInfo' | 'placeSourceAspect' | 'sourceColours' | 'plainPicture' | 'pictureEnd'
+    'sourceMediaInfo' | 'placeSourceAspect' | 'sourceColours' | 'plainPicture' | 'pictureEnd' | 'alphaDecoder'
   >;
   resolveMediaBinary: ResolveMediaBinary;
   createShortsTempDir(): Promise<string>;
@@ -50,12 +50,17 @@ export function registerSourceLooks(handle: RegisterHandle, services: SourceLook
     try {
       // What reads a JPEG takes its colours for BT.601, as the film's graphs do.
       const colours = await toDrawingColours(probe.sourceColours(path), join(tempDir, 'hdr.cube'));
-      const filters = [...(await probe.plainPicture(path)), `scale=${size.join(':')}`, colours].filter(
-        Boolean,
-      );
+      // A JPEG would show what lies under a see-through layer as solid colour.
+      const seeThrough = (await probe.alphaDecoder(path)) !== null;
+      const filters = [
+        ...(await probe.plainPicture(path)),
+        `scale=${size.join(':')}`,
+        seeThrough ? 'format=rgba' : colours,
+      ].filter(Boolean);
       const args = [
         ...['-v', 'error', '-ss', decimalText(second), '-i', path, '-an', '-frames:v', '1'],
-        ...['-vf', filters.join(','), '-q:v', '4', '-f', 'mjpeg', '-'],
+        ...['-vf', filters.join(','), '-q:v', '4', '-c:v', seeThrough ? 'png' : 'mjpeg'],
+        ...['-f', 'image2pipe', '-'],
       ];
       return await captureProcessOutput(ffmpeg(), args, { timeoutMs: STILL_MS });
     } finally {

@@ -187,10 +187,13 @@ test('a mosaic is as blurred as by as many passes as its radius, and keeps its c
   expect(Math.abs(mean(film!) - mean(sharp!))).toBeLessThan(0.5);
 });
 
-test('the film shows through a see-through video', async () => {
-  const half = "color=white:s=64x32:d=0.3,format=yuva420p,geq=lum=235:cb=128:cr=128:a='255*gt(X,31)'";
-  const webm = file('half.webm', half, '-c:v', 'libvpx', '-auto-alt-ref', '0');
-  const [frame] = await draw(layersOf({ kind: 'video', path: webm, w: 1 }), 0.1, 'color=0x004000:');
+test.each([
+  ['half.webm', ['-c:v', 'libvpx', '-auto-alt-ref', '0']],
+  ['half.mov', ['-c:v', 'prores_ks', '-pix_fmt', 'yuva444p10le']],
+])('the film shows through a see-through video: %s', async (name, codec) => {
+  const half = "color=white:s=1440x720:d=0.1,format=yuva420p,geq=lum=235:cb=128:cr=128:a='255*gt(X,719)'";
+  const path = file(name, half, ...codec);
+  const [frame] = await draw(layersOf({ kind: 'video', path, w: 1 }), 0.1, 'color=0x004000:');
   expect(furthest(litBox(frame!, 100), [80, 0, 160, 80])).toBeLessThanOrEqual(1);
 });
 

@@ -40,6 +40,8 @@ interface SourceFacts {
   soundStart: SourceSeconds;
 }
 
+/** ProRes 4444 and other formats of editors. */
+const FORMATS_WITH_ALPHA = /^(yuva|gbrap|rgba|bgra|argb|abgr)/;
 /** So far pictures may stand from their place. */
 const MAX_REORDERED = 16;
 
@@ -130,7 +132,7 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     /** The filters that give a source whole pictures of square pixels; most need none. */
     plainPicture: async (path: unknown): Promise<string[]> => (await factsOrNull(path))?.plainPicture ?? [],
 
-    /** For a WebM with see-through parts, which ffmpeg's usual decoders show as solid; else null. */
+    /** For a video with see-through parts: those of a WebM are shown as solid by ffmpeg's usual decoders. Else null. */
     alphaDecoder: async (path: unknown): Promise<string | null> =>
       (await factsOrNull(path))?.alphaDecoder ?? null,
 
@@ -196,6 +198,7 @@ function readFacts(answer: unknown): SourceFacts {
 }
 
 function alphaDecoderOf(video: Record<string, unknown> | undefined): string | null {
+  if (FORMATS_WITH_ALPHA.test(String(video?.pix_fmt))) return String(video?.codec_name);
   const tags = asRecord(video?.tags);
   if ((tags?.alpha_mode ?? tags?.ALPHA_MODE) !== '1') return null;
   return { vp8: 'libvpx', vp9: 'libvpx-vp9' }[String(video?.codec_name)] ?? null;

@@ -29,7 +29,7 @@ export async function prepareLayerVideos(
     const decoder = await probe.alphaDecoder(path);
     if (!decoder) return undefined;
     const ends = shown.map((layer) => (layer.path === path ? (layer.start ?? 0) + layer.to - layer.from : 0));
-    const args = ['-v', 'error', '-nostdin', '-c:v', decoder, '-i', path, '-t', `${Math.max(...ends) + 1}`];
+    const args = ['-v', 'error', '-y', '-c:v', decoder, '-i', path, '-t', `${Math.max(...ends) + 1}`];
     return runProcess(resolveMediaBinary('ffmpeg'), [...args, ...WITH_ALPHA, copy]).then(
       () => copy,
       () => undefined,
