@@ -138,6 +138,7 @@ test('scenes keep their layers and narration when a cold open comes, is swapped 
   });
   // The film leaves out doubles that aren't marked.
   expect(clipOf(halved).segments[1]).toMatchObject({ id: 'rest', repeat: true });
+  expect(clipOf(open(halved, 'better', 8)).segments.map((cut) => cut.id)).toEqual(['better', 'a', 'b']);
   expect(clipOf(once).segments.map((cut) => cut.id)).toEqual(['teaser', 'a', 'b']);
   expect(clipOf(once).design).toMatchObject({
     layers: [

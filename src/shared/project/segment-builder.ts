@@ -35,7 +35,7 @@ export function buildSegment(
   const captions = (isHead ? captionsUpToEnd : buildCaptions)(transcript, cut, earlier.captions, lines);
   const { coldOpen, teaser, transitionIn, transitionLength, transitionSound, ...look } = earlier;
   // Without the mark, the film would take a part of a teaser for a double of the scene that it shows, and drop that.
-  const own = earlier.id === cut.id ? earlier : teaser ? { ...look, repeat: true as const } : look;
+  const own = earlier.id === cut.id ? earlier : teaser ? { ...look, teaser, repeat: true as const } : look;
   return { ...own, ...cutSegmentTracks(earlier, cut.sourceStart, cut.sourceEnd), ...cut, captions };
 }
 

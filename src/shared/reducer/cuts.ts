@@ -146,7 +146,8 @@ export const cutReducers: Reducers<CutCommand> = {
       if (!chosen) return null;
       const { teaser: _, ...rest } = chosen;
       const opening: Segment = { ...rest, coldOpen: true, ...(teaser && { teaser }) };
-      const others = clip.segments.filter((segment) => segment !== chosen && !segment.coldOpen);
+      // A teaser may have been cut in parts, of which only the first is the cold open.
+      const others = clip.segments.filter((cut) => cut !== chosen && !cut.coldOpen && !cut.teaser);
       const opened = { ...clip, segments: [opening, ...others] };
       // A cut that stood at the end came in for this; its length is what the scenes behind it move by.
       const isLast = place > 0 && place === clip.segments.length - 1;
