@@ -50,7 +50,6 @@ test('a dragged edge stops where it must and tells why, and catches on what is n
   expect(drag(b, 'start', 90)).toEqual([6.9, null, null]);
   const over = { sourceStart: 3, sourceEnd: 10 };
   expect(trimCommand(clip, b, over, 'output')).toMatchObject({ repeat: true, ...over });
-  expect(trimCommand(clip, { ...b, repeat: true }, over, 'output')).not.toHaveProperty('repeat');
   // It is shown twice already, and now comes to overlap another one.
   const shownTwice = { ...clip, segments: [...clip.segments, { ...b, id: 'again', repeat: true as const }] };
   expect(trimCommand(shownTwice, b, over, 'output')).toHaveProperty('repeat');

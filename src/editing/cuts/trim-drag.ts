@@ -204,12 +204,14 @@ export function trimCommand(
   const overlaps = (other: SourceRange, range: SourceRange) =>
     other.sourceStart < range.sourceEnd && other.sourceEnd > range.sourceStart;
   // Unmarked, the film would take it for a double of the cut that it has come to overlap, and leave it out.
+  // The mark of an earlier key press goes with this one, which takes its place.
   const repeats =
     view === 'output' &&
-    !cut.repeat &&
-    clip.segments.some(
-      (other) => other.id !== cut.id && !overlaps(other, cut) && overlaps(other, { sourceStart, sourceEnd }),
-    );
+    (cut.repeat ||
+      clip.segments.some(
+        (other) =>
+          other.id !== cut.id && !overlaps(other, cut) && overlaps(other, { sourceStart, sourceEnd }),
+      ));
   return {
     type: 'trim-segment',
     clipId: clip.id,

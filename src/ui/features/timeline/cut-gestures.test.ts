@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
-import type { PointerEvent as ReactPointerEvent } from 'react';
+import type { KeyboardEvent, PointerEvent as ReactPointerEvent } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import type { Edge } from '#editing/cuts/trim-drag.ts';
+import type { Segment } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { controlOfKey } from '#ui/editor/keys.ts';
 import { followClip, playhead } from '#ui/editor/playhead.ts';
@@ -122,4 +123,26 @@ test('a cut that is dragged over the middle of another one changes places with i
   const press = new KeyboardEvent('keydown', { key: 'ArrowRight', altKey: true });
   controlOfKey(CUT_CONTROLS, press, false)?.run?.();
   expect(ranges().map(([id]) => id)).toEqual(['first-2', 'first-3', 'first-1']);
+});
+
+test('a cut whose edge is taken over another one by key stays marked as shown again', () => {
+  const [first, second] = editor.get().clip!.segments as [Segment, Segment];
+  editor.dispatch({
+    type: 'trim-segment',
+    clipId: 'first',
+    segmentId: second.id,
+    sourceStart: first.sourceEnd,
+    sourceEnd: second.sourceEnd,
+  });
+  const axis = timelineAxis(editor.get().clip!, 'output');
+  facts.current = { axis, pxPerSecond: PX_PER_SECOND, snap: false, scroller, track: block };
+  const press = {
+    key: 'ArrowLeft',
+    shiftKey: true,
+    preventDefault() {},
+    stopPropagation() {},
+  } as KeyboardEvent<HTMLElement>;
+  for (let presses = 0; presses < 3; presses += 1) handlers.onEdgeKey(press, cutWith(second.id), 'start');
+  expect(cutWith(second.id).sourceStart).toBeLessThan(first.sourceEnd);
+  expect(cutWith(second.id).repeat).toBe(true);
 });
