@@ -75,9 +75,9 @@ export function clipKeywords(clip: Clip, strict: boolean): string[] {
   for (const { teaser, captions } of clip.segments) {
     for (const { text, excluded, hidden } of captions) if (!teaser && !excluded && !hidden) meet(text, false);
   }
-  // 고양이 has lost its last letter as if it were a particle, but 고양이가 has not.
+  // 고양이 and 카메라는 have lost a letter of their noun as if it were a particle's, but 고양이가 and 카메라가 have not.
   for (const [word, short] of strict ? met : []) {
-    const long = met.get(`${word}이`);
+    const long = met.get(`${word}이`) ?? met.get(`${word}라`);
     if (!long) continue;
     long.head ||= short.head;
     long.cased ||= short.cased;

@@ -23,8 +23,9 @@ test('keywords are the nouns of the title and those that are said twice', () => 
     '고양이가 정말 좋아요',
     '우리 고양이 사료를 샀습니다',
     '그래서 바다에서 놀았는데',
+    '카메라는 카메라가 좋아야죠',
   ]);
-  expect(clipKeywords(clip, true)).toEqual(['면접', '고양이']);
+  expect(clipKeywords(clip, true)).toEqual(['면접', '고양이', '카메라']);
   expect(clipKeywords(clipOf(20, '클립 2', ['사료를 샀어요']), false)).toEqual(['사료']);
 });
 
