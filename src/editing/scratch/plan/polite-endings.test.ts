@@ -11,7 +11,7 @@ test('formal endings turn polite', () => {
   expect(pairs.map(([formal]) => toPoliteEndings(`${formal}.`))).toEqual(
     pairs.map(([, polite]) => `${polite}.`),
   );
-  expect(toPoliteEndings('싸게 팝니다! 지금 시작합니다')).toBe('싸게 팔아요! 지금 시작해요');
+  expect(toPoliteEndings('싸게 팝니다! 아무도 모를 겁니다')).toBe('싸게 팔아요! 아무도 모를 거예요');
   const told =
     '할 겁니다. 좋을 겁니다. 이런 겁니다. 전화를 겁니다. 댓글을 답니다. 반하고 맙니다. 돈을 법니다. 놀랍니다.';
   const said =

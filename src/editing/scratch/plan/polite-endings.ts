@@ -76,10 +76,13 @@ function copula(before: string): string | null {
   return syllable.final === 0 ? '예요' : '이에요';
 }
 
+/** 모를 and 떠오를 are verbs, 전화를 is a noun with its particle. */
+const VERB_IN_REUL = /(?<![가-힣])[가-힣]를$|(?:오|다|서두|머무|저지)를$/;
+
 /** 할 겁니다 says 것, 전화를 겁니다 says 걸다. Behind 을 it may be either: 먹을 겁니다, 말을 겁니다. */
 function thingOrHang(before: string): string | null {
   const word = before.trimEnd();
-  if (word.endsWith('를')) return '걸어요';
+  if (word.endsWith('를')) return VERB_IN_REUL.test(word) ? '거예요' : '걸어요';
   const isUnsure = word.endsWith('을');
   const final = splitSyllable(word.at(isUnsure ? -2 : -1))?.final ?? 0;
   return (isUnsure ? VERB_FINALS : [FINAL.ㄴ, FINAL.ㄹ]).includes(final) ? '거예요' : null;
