@@ -7,7 +7,7 @@ import { isFastStartMp4 } from '#media/mp4-boxes.ts';
 const REWRITTEN = ['.mp4', '.m4v', '.mov'];
 const TIMEOUT_MS = 10 * 60_000;
 /** By itself ffmpeg keeps the sound with the most channels: of a phone's two, the one that only the phone can play. */
-const PLAYED = ['-map', '0:V:0', '-map', '0:a:0?'];
+const PLAYED = ['-map', '0:V:0?', '-map', '0:a:0?'];
 
 /**
  * Puts the index of a stored copy in front, so that the page can play it from the first bytes. Nothing is encoded anew.
