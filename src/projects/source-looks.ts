@@ -5,7 +5,7 @@ import type { RegisterHandle } from '#bridge/contract.ts';
 import { pathOfMediaUrl } from '#bridge/media-url.ts';
 import { captureProcessOutput } from '#kit/process/run-process.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
-import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
+import { toDrawingColours, toSeeThroughColours } from '#media/ffmpeg/picture-colours.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { measureWaveform } from '#media/timeline/media-timeline.ts';
 import { validTimelineRanges } from '#media/timeline/timeline-ranges.ts';
@@ -22,7 +22,7 @@ interface SourceLookServices {
   resolveSource(path: string): Promise<string | null>;
   probe: Pick<
     MediaProbe,
-    'sourceMediaInfo' | 'placeSourceAspect' | 'sourceColours' | 'plainPicture' | 'pictureEnd' | 'alphaDecoder'
+    'sourceMediaInfo' | 'placeSourceAspect' | 'sourceColours' | 'plainPicture' | 'pictureEnd' | 'seeThrough'
   >;
   resolveMediaBinary: ResolveMediaBinary;
   createShortsTempDir(): Promise<string>;
@@ -48,15 +48,15 @@ export function registerSourceLooks(handle: RegisterHandle, services: SourceLook
     const second = Math.max(0, Math.min(at, end - END_SECONDS));
     const tempDir = await services.createShortsTempDir();
     try {
-      // What reads a JPEG takes its colours for BT.601, as the film's graphs do.
-      const colours = await toDrawingColours(probe.sourceColours(path), join(tempDir, 'hdr.cube'));
       // A JPEG would show what lies under a see-through layer as solid colour.
-      const seeThrough = (await probe.alphaDecoder(path)) !== null;
-      const filters = [
-        ...(await probe.plainPicture(path)),
-        `scale=${size.join(':')}`,
-        seeThrough ? 'format=rgba' : colours,
-      ].filter(Boolean);
+      const seeThrough = (await probe.seeThrough(path)) !== null;
+      // What reads a JPEG takes its colours for BT.601, as the film's graphs do.
+      const colours = await (seeThrough
+        ? toSeeThroughColours(probe.sourceColours(path))
+        : toDrawingColours(probe.sourceColours(path), join(tempDir, 'hdr.cube')));
+      const filters = [...(await probe.plainPicture(path)), `scale=${size.join(':')}`, colours].filter(
+        Boolean,
+      );
       const args = [
         ...['-v', 'error', '-ss', decimalText(second), '-i', path, '-an', '-frames:v', '1'],
         ...['-vf', filters.join(','), '-q:v', '4', '-c:v', seeThrough ? 'png' : 'mjpeg'],

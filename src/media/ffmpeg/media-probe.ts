@@ -27,6 +27,11 @@ export interface DecodedPicture extends Size {
   colours: PictureColours;
 }
 
+/** `decoder`: for a WebM, whose see-through parts ffmpeg's usual ones show as solid. */
+interface SeeThrough {
+  decoder?: string;
+}
+
 interface SourceFacts {
   decoded: DecodedPicture | null;
   info: MediaInfo;
@@ -34,7 +39,7 @@ interface SourceFacts {
   turn: number;
   colours: PictureColours;
   plainPicture: string[];
-  alphaDecoder: string | null;
+  seeThrough: SeeThrough | null;
   frameSeconds: number | null;
   pictureEnd: SourceSeconds | null;
   soundStart: SourceSeconds;
@@ -132,9 +137,9 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     /** The filters that give a source whole pictures of square pixels; most need none. */
     plainPicture: async (path: unknown): Promise<string[]> => (await factsOrNull(path))?.plainPicture ?? [],
 
-    /** For a video with see-through parts: those of a WebM are shown as solid by ffmpeg's usual decoders. Else null. */
-    alphaDecoder: async (path: unknown): Promise<string | null> =>
-      (await factsOrNull(path))?.alphaDecoder ?? null,
+    /** Null for a video without see-through parts. */
+    seeThrough: async (path: unknown): Promise<SeeThrough | null> =>
+      (await factsOrNull(path))?.seeThrough ?? null,
 
     /** When the picture ends, which may be long before the sound; null when the file doesn't tell. */
     pictureEnd: async (path: unknown): Promise<SourceSeconds | null> =>
@@ -190,18 +195,19 @@ function readFacts(answer: unknown): SourceFacts {
     turn: shownTurn(video),
     colours: pictureColours(video),
     plainPicture: plainPictureFilters(video),
-    alphaDecoder: alphaDecoderOf(video),
+    seeThrough: seeThroughOf(video),
     frameSeconds: evenFrameSeconds(video),
     pictureEnd: pictureEndOf(video, fileStart),
     soundStart: Math.max(0, (finiteNumber(sound?.start_time) ?? fileStart) - fileStart),
   };
 }
 
-function alphaDecoderOf(video: Record<string, unknown> | undefined): string | null {
-  if (FORMATS_WITH_ALPHA.test(String(video?.pix_fmt))) return String(video?.codec_name);
+function seeThroughOf(video: Record<string, unknown> | undefined): SeeThrough | null {
+  if (FORMATS_WITH_ALPHA.test(String(video?.pix_fmt))) return {};
   const tags = asRecord(video?.tags);
   if ((tags?.alpha_mode ?? tags?.ALPHA_MODE) !== '1') return null;
-  return { vp8: 'libvpx', vp9: 'libvpx-vp9' }[String(video?.codec_name)] ?? null;
+  const decoder = { vp8: 'libvpx', vp9: 'libvpx-vp9' }[String(video?.codec_name)];
+  return decoder ? { decoder } : null;
 }
 
 /** Matroska keeps the end of a stream in a tag, as hours, minutes and seconds. */

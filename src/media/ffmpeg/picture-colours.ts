@@ -65,6 +65,12 @@ export async function toDrawingColours(
   return `scale=2*round(iw/2):2*round(ih/2),colorspace=${from}:all=bt601-6-625:range=tv:format=yuv420p:fast=1`;
 }
 
+/** The same for a source with see-through parts, which the filters above would make solid. */
+export async function toSeeThroughColours(colours: Promise<PictureColours | null>): Promise<string> {
+  const { matrix } = (await colours) ?? {};
+  return `${matrix ? `scale=in_color_matrix=${matrix},` : ''}format=rgba`;
+}
+
 export const FILM_COLOURS = 'colorspace=iall=bt601-6-625:irange=tv:all=bt709:range=tv:format=yuv420p:fast=1';
 
 /** Names the colours of a picture that has a film's already. */

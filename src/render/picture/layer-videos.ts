@@ -1,13 +1,13 @@
 import { join } from 'node:path';
 import { runProcess } from '#kit/process/run-process.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
-import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
+import { toDrawingColours, toSeeThroughColours } from '#media/ffmpeg/picture-colours.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { LayerVideo } from '#shared/render/render-types.ts';
 
 interface LayerVideoServices {
-  probe: Pick<MediaProbe, 'alphaDecoder' | 'plainPicture' | 'sourceColours' | 'sourceTurn'>;
+  probe: Pick<MediaProbe, 'plainPicture' | 'seeThrough' | 'sourceColours' | 'sourceTurn'>;
   resolveMediaBinary: ResolveMediaBinary;
 }
 
@@ -21,13 +21,8 @@ export async function prepareLayerVideos(
 ): Promise<Record<string, LayerVideo>> {
   const shown = (layers ?? []).filter((layer) => layer.kind === 'video');
 
-  /**
-   * A graph can't choose its decoders. The copy is RGB, whose colours need no filter. Without the decoder there is none,
-   * and the video is drawn solid.
-   */
-  async function copyWithAlpha(path: string, copy: string): Promise<string | undefined> {
-    const decoder = await probe.alphaDecoder(path);
-    if (!decoder) return undefined;
+  /** A graph can't choose its decoders. Without this one there is no copy, and the video is drawn solid. */
+  async function copyWithAlpha(path: string, decoder: string, copy: string): Promise<string | undefined> {
     const ends = shown.map((layer) => (layer.path === path ? (layer.start ?? 0) + layer.to - layer.from : 0));
     const args = ['-v', 'error', '-y', '-c:v', decoder, '-i', path, '-t', `${Math.max(...ends) + 1}`];
     return runProcess(resolveMediaBinary('ffmpeg'), [...args, ...WITH_ALPHA, copy]).then(
@@ -38,8 +33,13 @@ export async function prepareLayerVideos(
 
   const videos = [...new Set(shown.map(({ path }) => path))].map(async (path, index) => {
     const file = join(tempDir, `layer-${index}`);
-    const copy = await copyWithAlpha(path, `${file}.mkv`);
-    const colours = copy ? '' : await toDrawingColours(probe.sourceColours(path), `${file}.cube`);
+    const seeThrough = await probe.seeThrough(path);
+    const decoder = seeThrough?.decoder;
+    const copy = decoder ? await copyWithAlpha(path, decoder, `${file}.mkv`) : undefined;
+    const staysSeeThrough = seeThrough && (copy || !decoder);
+    const colours = staysSeeThrough
+      ? await toSeeThroughColours(probe.sourceColours(path))
+      : await toDrawingColours(probe.sourceColours(path), `${file}.cube`);
     const [plain, turn] = [await probe.plainPicture(path), await probe.sourceTurn(path)];
     return [path, { plain, turn, colours, copy }] as const;
   });
