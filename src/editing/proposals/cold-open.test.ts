@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Project, SourceSpan } from '#shared/project/project-types.ts';
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import {
@@ -7,6 +8,7 @@ import {
   type HookLine,
   hookLines,
   hookPages,
+  openingRemovalCommands,
   teaserSwapCommands,
 } from './cold-open.ts';
 
@@ -70,6 +72,19 @@ test('a line opens the clip once, and another takes its place', () => {
     [0, undefined],
     [5, undefined],
   ]);
+
+  const pause: EditCommand = {
+    type: 'delete-word-range',
+    clipId: 'clip',
+    segmentId: clip.segments[0]!.id,
+    fromSourceSeconds: 6,
+    toSourceSeconds: 6.5,
+    newSegmentId: 'rest',
+  };
+  const halved = edited(opened, pause);
+  expect(halved.clips[0]!.segments).toHaveLength(4);
+  const removed = edited(halved, ...openingRemovalCommands(halved.clips[0]!)).clips[0]!;
+  expect(removed.segments.map(({ id }) => id)).toEqual(['a', 'b']);
 });
 
 test('a page holds three lines from different places, and none twice', () => {

@@ -206,3 +206,9 @@ export const coldOpenCommands = (clip: Clip, line: HookStretch, newId: () => str
 /** Puts the line in the place of the clip's cold open. */
 export const teaserSwapCommands = (clip: Clip, line: HookStretch, newId: () => string): EditCommand[] =>
   coldOpenOf(clip) ? openingCommands(clip, line, newId) : [];
+
+/** With the parts that a cut-out pause has left of it. */
+export const openingRemovalCommands = ({ id: clipId, segments }: Clip): EditCommand[] =>
+  segments
+    .filter(({ coldOpen, teaser }) => coldOpen || teaser)
+    .map(({ id: segmentId }) => ({ type: 'remove-segment', clipId, segmentId }));

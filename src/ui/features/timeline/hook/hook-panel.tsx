@@ -6,6 +6,7 @@ import {
   type HookLine,
   hookLines,
   hookPages,
+  openingRemovalCommands,
   teaserSwapCommands,
 } from '#editing/proposals/cold-open.ts';
 import { clockText } from '#shared/project/chapters.ts';
@@ -79,9 +80,9 @@ export function HookPanel({ onChosen }: { onChosen: () => void }) {
     playhead.seek(0);
     onChosen();
   };
-  const remove = (segmentId: string) => {
-    if (editor.dispatch({ type: 'remove-segment', clipId: clip.id, segmentId }))
-      editor.say(HOOK_TEXTS.removed, { undo: true });
+  const removal = openingRemovalCommands(clip);
+  const remove = () => {
+    if (editor.dispatchAll(removal)) editor.say(HOOK_TEXTS.removed, { undo: true });
   };
   return (
     <div ref={box} className={styles.panel}>
@@ -96,8 +97,8 @@ export function HookPanel({ onChosen }: { onChosen: () => void }) {
           >
             <Button
               kind="quiet"
-              off={locked || (clip.segments.length === 1 && OFF_TEXTS.lastCut)}
-              onClick={() => remove(open.id)}
+              off={locked || (clip.segments.length === removal.length && OFF_TEXTS.lastCut)}
+              onClick={remove}
             >
               {HOOK_TEXTS.remove}
             </Button>
