@@ -129,18 +129,18 @@ export function trailingNumber(line = ''): number | null {
 }
 
 const NUMBER = String.raw`(\d+(?:\.\d+)?)`;
-const PART_OF = new RegExp(
-  String.raw`${NUMBER}[^\d/]*중(?:에서?)?\s*${NUMBER}|${NUMBER}\s*/\s*${NUMBER}|${NUMBER}\s*%`,
-);
+/** The last one. */
+const PERCENT = new RegExp(String.raw`${NUMBER}\s*%(?!.*%)`);
+const PART_OF = new RegExp(String.raw`${NUMBER}[^\d/]*중(?:에서?)?\s*${NUMBER}|${NUMBER}\s*/\s*${NUMBER}`);
 
-/** 10 and 7 of "10명 중 7명" and "7/10", 100 and 70 of "70%"; null for other texts. */
+/** 10 and 7 of "10명 중 7명" and "7/10", 100 and 70 of "70%" and "1,000명 중 70%"; null for other texts. */
 export function wholeAndPart(text: string): [whole: number, part: number] | null {
-  const found = PART_OF.exec(text.replaceAll(',', ''))?.slice(1).map(Number);
-  if (!found) return null;
-  const [all, some, part, whole, percent] = found as [number, number, number, number, number];
-  if (all) return [all, some];
-  if (whole) return [whole, part];
-  return percent >= 0 ? [100, percent] : null;
+  const plain = text.replaceAll(',', '');
+  const percent = PERCENT.exec(plain)?.[1];
+  if (percent) return [100, Number(percent)];
+  const [all, some, part, whole] = PART_OF.exec(plain)?.slice(1).map(Number) ?? [];
+  if (all) return [all, some!];
+  return whole ? [whole, part!] : null;
 }
 
 export function percentOf(text: string, fallback: number): number {
