@@ -11,7 +11,7 @@ interface LayerVideoServices {
   resolveMediaBinary: ResolveMediaBinary;
 }
 
-const WITH_ALPHA = ['-an', '-fps_mode', 'passthrough', '-c:v', 'ffv1', '-pix_fmt', 'bgra'];
+const WITH_ALPHA = ['-fps_mode', 'passthrough', '-c:v', 'ffv1', '-pix_fmt', 'bgra'];
 
 /** What a graph has to do itself with the videos of layers, which ffmpeg would do for its inputs. By path. */
 export async function prepareLayerVideos(
@@ -21,14 +21,20 @@ export async function prepareLayerVideos(
 ): Promise<Record<string, LayerVideo>> {
   const shown = (layers ?? []).filter((layer) => layer.kind === 'video');
 
-  /** A graph can't choose its decoders. Without this one there is no copy, and the video is drawn solid. */
+  /** A graph can't choose its decoders. Without a copy, the video is drawn solid. */
   async function copyWithAlpha(path: string, decoder: string, copy: string): Promise<string | undefined> {
+    const decode = (args: readonly string[]) =>
+      runProcess(resolveMediaBinary('ffmpeg'), ['-y', '-c:v', decoder, '-i', path, '-an', ...args]);
     const ends = shown.map((layer) => (layer.path === path ? (layer.start ?? 0) + layer.to - layer.from : 0));
-    const args = ['-v', 'error', '-y', '-c:v', decoder, '-i', path, '-t', `${Math.max(...ends) + 1}`];
-    return runProcess(resolveMediaBinary('ffmpeg'), [...args, ...WITH_ALPHA, copy]).then(
-      () => copy,
-      () => undefined,
-    );
+    try {
+      // Browsers mark all that they record as see-through.
+      const { stderr } = await decode(['-frames:v', '1', '-f', 'null', '-']);
+      if (!/ Video: .* yuva/.test(stderr)) return undefined;
+      await decode(['-t', `${Math.max(...ends) + 1}`, ...WITH_ALPHA, copy]);
+      return copy;
+    } catch {
+      return undefined;
+    }
   }
 
   const videos = [...new Set(shown.map(({ path }) => path))].map(async (path, index) => {
