@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { priceLabelOf, priceOf, pricesIn, priceTurnAt, splitLabel, withoutAmounts } from './prices.ts';
+import { priceTurnAt } from './price-cut.ts';
+import { priceOf, pricesIn, splitLabel, withoutAmounts } from './prices.ts';
 
 test.each([
   ['라떼 5,800원', [5800]],
@@ -16,8 +17,7 @@ test.each([
   expect(pricesIn(line).map(({ value }) => value)).toEqual(values);
 });
 
-test('a label keeps the whole price, and can be read back', () => {
-  expect(priceLabelOf('오늘만 1만 9,900원에 만나요')).toBe('1만9,900원');
+test('a label’s price and its words are told apart', () => {
   expect(['1만9,900원', '2인 세트 1.5만원', '$29.90', '무료'].map(priceOf)).toEqual([
     19_900,
     15_000,
@@ -44,7 +44,7 @@ test.each([
 test('the price turns at the words that bring the sale price', () => {
   const turnOf = (line: string, label: string) =>
     priceTurnAt(line, label, { voiceAt: 10, voiceSeconds: line.length });
-  const line = '정가 3만 9,000원인데 30% 내려 2개에 지금 2만 7,300원';
+  const line = '정가 3만 9,000원인데 30% 내려 지금 2만 7,300원';
   expect(turnOf(line, '39,000원')).toBe(10 + line.indexOf('지금'));
   expect(turnOf(line, '27,300원')).toBeNull();
   expect(turnOf(line, '특가')).toBeNull();

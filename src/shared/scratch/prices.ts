@@ -1,7 +1,7 @@
 /** The one reader of prices in a script, for the page's price card and for the cuts of the reel. */
 import { roundTo } from '../numbers.ts';
 
-interface Amount {
+export interface Amount {
   value: number;
   /** Where it stands in the text. `end` lies behind the last character, a closing 원 included. */
   start: number;
@@ -21,8 +21,6 @@ const WON = /^ ?원/;
 const CURRENCY_MARKS = /[₩$]|(?<![a-z])(?:won|krw)(?![a-z])/gi;
 
 const ONE_LINE_LETTERS = 10;
-/** A number this much smaller than the old price counts pieces or days. */
-const SALE_SHARE_MIN = 0.05;
 
 /** The amount that begins at a digit. A further number belongs to it while it is smaller than the unit before it. */
 function amountAt(text: string, start: number): Amount {
@@ -63,12 +61,6 @@ export const pricesIn = (text: string): Amount[] => amountsIn(text).filter(({ wo
 
 export const saysPrice = (text: string): boolean => pricesIn(text).length > 0;
 
-/** The first price of a line as a card shows it, without spaces. */
-export function priceLabelOf(text: string): string | null {
-  const [price] = pricesIn(text);
-  return price ? text.slice(price.start, price.end).replaceAll(' ', '') : null;
-}
-
 /** What a card's label costs: its first amount in won, else its first number. */
 export function priceOf(label: string): number | null {
   const amounts = amountsIn(label);
@@ -82,9 +74,41 @@ export function withoutAmounts(label: string): string {
     .replace(CURRENCY_MARKS, ' ');
 }
 
-/** What a price is for: other numbers stay, as in 2인 세트. */
-export const withoutPrices = (label: string): string =>
-  pricesIn(label).reduceRight((rest, { start, end }) => `${rest.slice(0, start)} ${rest.slice(end)}`, label);
+/** Words that make a price a bound or a share. Without them it would promise something else: 9,900원부터, 3만 원대. */
+const BOUND = /^(?:대| ?(?:부터|이상|이하|미만|까지|씩|꼴|~(?! ?\d)))/;
+const RANGE_SIGN = /^ ?[~∼〜–-] ?$/;
+
+export const wonText = (value: number) => `${value.toLocaleString('ko')}원`;
+
+/** All that states the price: of 2~3만 원부터 the whole. */
+function statedPrice(text: string, price: Amount): Amount & { isRange: boolean } {
+  const amounts = amountsIn(text);
+  const at = amounts.findIndex(({ start }) => start === price.start);
+  const isRange = (place: number) => {
+    const [one, other] = [amounts[place], amounts[place + 1]];
+    return Boolean(one && other && RANGE_SIGN.test(text.slice(one.end, other.start)));
+  };
+  const [first, last] = [isRange(at - 1) ? amounts[at - 1]! : price, isRange(at) ? amounts[at + 1]! : price];
+  const bound = BOUND.exec(text.slice(last.end))?.[0] ?? '';
+  return { ...price, start: first.start, end: last.end + bound.length, isRange: first !== last };
+}
+
+/**
+ * A label's first price as the graphic shows it, and what it is for. In digits alone: the graphic counts them, and would
+ * take 1만 9,900원 for 1.
+ */
+export function statedPriceOf(label: string): { text: string; name: string } | null {
+  const prices = pricesIn(label);
+  if (!prices[0]) return null;
+  const { value, start, end, isRange } = statedPrice(label, prices[0]);
+  const isAlone = prices.every((price) => price.end <= end);
+  const bound = label.slice(prices[0].end, end);
+  return {
+    text: (isRange ? label.slice(start, end) : wonText(value) + bound).replaceAll(' ', ''),
+    // Behind it the next thing may begin: 갈비 18,000원, 냉면 9,000원.
+    name: isAlone ? `${label.slice(0, start)} ${label.slice(end)}` : label.slice(0, start),
+  };
+}
 
 /** A label as one or two lines of a card. No break falls inside an amount. */
 export function splitLabel(label: string): string[] {
@@ -101,30 +125,4 @@ export function splitLabel(label: string): string[] {
     Math.abs(place.index - middle) < Math.abs(best.index - middle) ? place : best,
   );
   return [label.slice(0, at).trim(), label.slice(at).trim()].filter(Boolean);
-}
-
-/** The second of the reel at which a line turns from the label's price to another, the sale price. */
-export function priceTurnAt(
-  line: string,
-  label: string,
-  { voiceAt, voiceSeconds }: { voiceAt: number; voiceSeconds: number },
-): number | null {
-  const price = priceOf(label);
-  if (!price || !(voiceSeconds > 0)) return null;
-
-  const amounts = amountsIn(line);
-  const old = amounts.find(({ value }) => value === price);
-  const sale = amounts.find(
-    ({ value, start, end, won }) =>
-      old &&
-      start > old.start &&
-      value !== price &&
-      (won || (line[end] !== '%' && value >= price * SALE_SHARE_MIN)),
-  );
-  if (!old || !sale) return null;
-
-  const before = line.slice(0, sale.start);
-  const wordStart = before.trimEnd().search(/\S*$/);
-  const turn = Math.max(before.lastIndexOf(','), wordStart, Math.min(old.end + 1, sale.start));
-  return roundTo(voiceAt + (voiceSeconds * turn) / line.length, 3);
 }

@@ -9,14 +9,8 @@ import {
   roundSeconds,
 } from '#shared/project/project-types.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
-import {
-  priceOf,
-  pricesIn,
-  priceTurnAt,
-  saysPrice,
-  splitLabel,
-  withoutPrices,
-} from '#shared/scratch/prices.ts';
+import { priceCutIn, priceTurnAt } from '#shared/scratch/price-cut.ts';
+import { priceOf, splitLabel, statedPriceOf, wonText } from '#shared/scratch/prices.ts';
 import { fittedRankY } from '../../layers/rank-items.ts';
 import { templateOf } from '../ko-templates.ts';
 import { oneLine } from '../text.ts';
@@ -45,13 +39,22 @@ const labelsOf = ({ scenes }: ScratchPlan, kind: string) =>
 const priceSceneOf = ({ scenes }: ScratchPlan) =>
   scenes.findIndex(({ card }) => card?.kind === 'price' && card.label.trim());
 
-/** In digits alone: the graphic counts them, and would take 1만 9,900원 for 1. */
-const wonText = (value: number) => `${value.toLocaleString('ko')}원`;
+/** The new price above the old one, which is struck out. */
+const cutLines = (cut: NonNullable<ReturnType<typeof priceCutIn>>) =>
+  [cut.sale, cut.old].map(({ value }) => wonText(value));
 
-/** The price, and the one that is struck out when the label names two. */
 function priceLines(label: string): string[] {
-  const values = [...new Set(pricesIn(label).map(({ value }) => value))].slice(0, 2);
-  return values.length > 0 ? values.sort((one, other) => one - other).map(wonText) : [label];
+  const cut = priceCutIn(label);
+  return cut ? cutLines(cut) : [statedPriceOf(label)?.text ?? label];
+}
+
+/** What the label's price is for. */
+function priceNameOf(label: string): string {
+  const cut = priceCutIn(label);
+  const words = cut
+    ? `${label.slice(0, cut.old.start)} ${label.slice(cut.sale.end)}`
+    : (statedPriceOf(label)?.name ?? '');
+  return oneLine(words.replace(/정가|할인가|[→>~]/g, ' '));
 }
 
 function linesOf(plan: ScratchPlan, motion: string): string[] {
@@ -69,9 +72,11 @@ const spanOf = (from: number, to: number) => ({
   to: roundSeconds(Math.max(to, from + SHORTEST_SECONDS)),
 });
 
-/** "전 3만 원" as the chart reads it: a name and a number. */
-const chartLine = (label: string, name: string) =>
-  `${oneLine(withoutPrices(label)) || name} ${wonText(priceOf(label)!)}`;
+/** "전 3만 원" as the chart reads it: a name and a number. Of a range it would draw one end. */
+function chartLine(label: string, name: string): string | null {
+  const price = statedPriceOf(label);
+  return price && /^[\d,.]+원$/.test(price.text) ? `${oneLine(price.name) || name} ${price.text}` : null;
+}
 
 function templateMotion(
   plan: ScratchPlan,
@@ -95,10 +100,11 @@ function templateMotion(
   const told = linesOf(plan, motion);
   if (told.length === 0) return null;
   // The chart needs two numbers; two words meet as cards.
-  const template = motion === 'before-after' && !told.every(saysPrice) ? 'vs' : motion;
+  const compared = told.map((label, at) => chartLine(label, at === 0 ? '전' : '후'));
+  const template = motion === 'before-after' && compared.includes(null) ? 'vs' : motion;
   const lines =
     template === 'before-after'
-      ? told.map((label, at) => chartLine(label, at === 0 ? '전' : '후'))
+      ? compared.flatMap((line) => line ?? [])
       : told.slice(0, motionRow(template)?.fields.length);
   const layer: MotionLayer = {
     ...opening,
@@ -125,27 +131,19 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
   const at = priceSceneOf(plan);
   const { text, card } = plan.scenes[at]!;
   const [label, { from, to, x, y }] = [card!.label, layer];
-  const price = priceOf(label) ?? 0;
-  const said = pricesIn(text).map(({ value }) => value);
-  const place = said.indexOf(price);
-  const sale = said.find((value, index) => index > place && value !== price);
-  const turn = scenes[at] && priceTurnAt(text, label, scenes[at]);
   const layers: Layer[] = [layer];
-  // Two prices in a line may also be those of two things.
-  const isSale =
-    /정가|원래|할인|세일|특가|에서|대신|지금|오늘|인데/.test(text) && layer.lines.length === 1 && place >= 0;
-  if (isSale && sale && sale < price && turn) {
-    const lines = [sale, price].map(wonText);
+  const cut = layer.lines.length === 1 ? priceCutIn(text) : null;
+  const turn = scenes[at] && priceTurnAt(text, label, scenes[at]);
+  if (cut && turn) {
+    const lines = cutLines(cut);
     const hasRoom = turn - from >= SHORTEST_SECONDS && to - turn >= SHORTEST_SECONDS;
     layers[0] = hasRoom ? { ...layer, to: turn, still: true } : { ...layer, lines };
     if (hasRoom) layers.push({ ...layer, id: `${id}-sale`, from: turn, lines });
-  } else if (isSale && place > 0 && said[place - 1]! > price) {
-    layers[0] = { ...layer, lines: [price, said[place - 1]!].map(wonText) };
+  } else if (cut?.sale.value === priceOf(label)) {
+    layers[0] = { ...layer, lines: cutLines(cut) };
   }
 
-  const name = saysPrice(label)
-    ? splitLabel(oneLine(withoutPrices(label).replace(/정가|할인가|[→>~]/g, ' ')))
-    : [];
+  const name = splitLabel(priceNameOf(label));
   if (name.length === 0) return layers;
   const look = {
     size: NAME.size,

@@ -2,13 +2,13 @@
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
 import { asRecord, listOf } from '#shared/record.ts';
-import { SCENE_ROLES, SCENES_MAX, type ScenePick, type ShotNote } from '#shared/scratch/plan.ts';
-import { priceLabelOf, withoutAmounts } from '#shared/scratch/prices.ts';
+import { SCENE_ROLES, SCENES_MAX, type ShotNote } from '#shared/scratch/plan.ts';
 import type { ScratchPlanRequest } from '../asking/plan-request.ts';
 import { planAsks } from '../asking/wishes.ts';
 import { FIRST_TEMPLATE, hasRoles, templateOf } from '../ko-templates.ts';
 import { isIndexOf, oneLine, SPEAKING_SPEED } from '../text.ts';
 import { LIMITS, type PagePlan, SCENES_MIN, type ScratchScene } from './planned.ts';
+import { movePriceCard } from './price-cards.ts';
 
 const IDEA_MAX = 600;
 const ACTION = /^[A-Za-z\d ,.'"!?;:()/&-]+$/;
@@ -55,34 +55,6 @@ export function cleanPlanScene(
   if (ACTION.test(action) && /[A-Za-z]{3}/.test(action)) scene.action = action;
   if (shots.length > 0) scene.shots = shots.slice(0, 3);
   return scene;
-}
-
-/** A price belongs on the scene that names what it is for. */
-function movePriceCard(scenes: ScratchScene[]): void {
-  for (const scene of scenes) {
-    if (scene.card?.kind !== 'price') continue;
-    const words = withoutAmounts(scene.card.label)
-      .split(/\s+/)
-      .filter((word) => word.length >= 2);
-    const names = ({ text }: ScratchScene) => words.some((word) => text.includes(word));
-    const home = !names(scene) && scenes.find((other) => !other.card && names(other));
-    if (!home) continue;
-    home.card = scene.card;
-    delete scene.card;
-  }
-}
-
-export const lacksPriceCard = ({ template, scenes }: PagePlan) =>
-  templateOf(template)?.motion === 'price-tag' && !scenes.some(({ card }) => card?.kind === 'price');
-
-export function addPriceCard(plan: PagePlan, picks: readonly ScenePick[]): PagePlan {
-  const at = plan.scenes.findIndex(({ text }, index) => picks[index] === 'card' && priceLabelOf(text));
-  const scene = plan.scenes[at];
-  if (!scene || !lacksPriceCard(plan)) return plan;
-  return {
-    ...plan,
-    scenes: plan.scenes.with(at, { ...scene, card: { kind: 'price', label: priceLabelOf(scene.text)! } }),
-  };
 }
 
 function shotNoteOf(raw: unknown): ShotNote | undefined {

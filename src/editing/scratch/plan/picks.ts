@@ -1,11 +1,10 @@
 // What each scene of a new script shows. The user's own material comes first, then what is free, then what is drawn.
 import { isChurch } from '#shared/edition.ts';
 import type { ScenePick } from '#shared/scratch/plan.ts';
-import { saysPrice } from '#shared/scratch/prices.ts';
 import type { ScratchPhoto } from '../asking/input.ts';
 import type { ScratchPlanRequest } from '../asking/plan-request.ts';
 import { templateOf } from '../ko-templates.ts';
-import { addPriceCard, cleanPlan, lacksPriceCard } from './clean-plan.ts';
+import { cleanPlan } from './clean-plan.ts';
 import { imageReuse } from './image-reuse.ts';
 import {
   hasProductPhotos,
@@ -27,6 +26,7 @@ import {
   type ScratchPlanned,
   type ScratchScene,
 } from './planned.ts';
+import { addPriceCard, missingPriceCard } from './price-cards.ts';
 
 /** A third time, a photo looks like a lack of photos. */
 const PHOTO_USES_MAX = 2;
@@ -62,13 +62,8 @@ export function fallbackPick(
   return chain.find((pick) => !tried?.includes(pick) && isPossible(pick, scene, context)) ?? 'card';
 }
 
-/** The scene that gets the price card when the script has brought none. */
-const priceSceneOf = (plan: PagePlan) =>
-  lacksPriceCard(plan) ? plan.scenes.findIndex(({ text }) => saysPrice(text)) : -1;
-
-function defaultPicks(plan: PagePlan, context: MaterialContext): ScenePick[] {
+function defaultPicks(plan: PagePlan, context: MaterialContext, priceScene?: number): ScenePick[] {
   const prefersStock = templateOf(plan.template)?.subject === 'world';
-  const priceScene = priceSceneOf(plan);
   return plan.scenes.map((scene, index) => {
     if (index === priceScene) return 'card';
     // The first picture decides whether anybody stays, so it is made for its line.
@@ -79,14 +74,15 @@ function defaultPicks(plan: PagePlan, context: MaterialContext): ScenePick[] {
 
 const isSameClip = (one: ClipRef, other: ClipRef) => one.video === other.video && one.clip === other.clip;
 
-/** What the script names goes to its scene. What it has left over goes to the scenes that would be drawn. */
+/** `priceScene` gets a card. What the script names goes to its scene. What it has left over goes to the scenes that would be drawn. */
 function placeMaterials(
   plan: PagePlan,
   clips: readonly ClipRef[],
   facts: PhotoFacts,
   context: MaterialContext,
+  priceScene?: number,
 ): Choices {
-  const picks = defaultPicks(plan, context);
+  const picks = defaultPicks(plan, context, priceScene);
   const source: Choices['source'] = picks.map(() => null);
   const usesOf = (photo: number) => source.filter((each) => photoIndexOf(each) === photo).length;
   const isFree = (clip: ClipRef) => !source.some((each) => each?.kind === 'clip' && isSameClip(each, clip));
@@ -98,7 +94,6 @@ function placeMaterials(
     picks[at] = 'own-video';
     source[at] = { kind: 'clip', ...clip };
   };
-  const priceScene = priceSceneOf(plan);
   const open = () => [...plan.scenes.entries()].filter(([at]) => !source[at] && at !== priceScene);
 
   for (const [at, { clip, photo, card }] of open()) {
@@ -203,7 +198,8 @@ export function planWithPicks(
   const clips = videos.flatMap((each, video) => each.clips.map((_, clip) => ({ video, clip })));
   const moving = MOVING_BY_LENGTH[request.seconds];
 
-  let choices = placeMaterials(plan, clips, facts, context);
+  const { product } = request.input;
+  let choices = placeMaterials(plan, clips, facts, context, missingPriceCard(plan, product)?.at);
   if (context.i2vOn) choices = withMovingScenes(plan, choices, facts, context, moving);
   if (context.look === 'photo' && context.imageOn && !isChurch())
     choices = placePhotoScenes(
@@ -216,7 +212,7 @@ export function planWithPicks(
   choices = { ...choices, picks: withVideos(plan, choices, context, moving) };
 
   return {
-    plan: addPriceCard(plan, choices.picks),
+    plan: addPriceCard(plan, product),
     picks: choices.picks,
     own: ownMarks(plan, choices, PICTURES_BY_LENGTH[request.seconds]),
     ...(facts.length + clips.length > 0 && { source: choices.source }),

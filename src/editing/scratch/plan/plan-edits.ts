@@ -1,8 +1,8 @@
 // What the user does to a script before it is run.
-import { priceLabelOf, priceOf, pricesIn, withoutPrices } from '#shared/scratch/prices.ts';
 import { oneLine } from '../text.ts';
 import { FINAL, splitSyllable } from './hangul.ts';
-import { LIMITS, SCENES_MIN, type ScratchPlanned, type ScratchScene } from './planned.ts';
+import { LIMITS, SCENES_MIN, type ScratchPlanned } from './planned.ts';
+import { withLine } from './price-cards.ts';
 
 /** Everything that is kept by scene moves with its scene. */
 function keepScenes(planned: ScratchPlanned, kept: readonly number[]): ScratchPlanned {
@@ -43,25 +43,11 @@ export function trimScenes(planned: ScratchPlanned, count: number): ScratchPlann
   );
 }
 
-/** A price card follows its line when the user corrects the price there. */
-function cardAfter({ card, text: before }: ScratchScene, text: string): ScratchScene['card'] {
-  if (card?.kind !== 'price' || pricesIn(card.label).length !== 1) return card;
-  const [old, now] = [pricesIn(before), pricesIn(text)];
-  const at = old.findIndex(({ value }) => value === priceOf(card.label));
-  const price = now[old.length === now.length ? at : old.length === 0 ? 0 : -1];
-  if (!price || price.value === priceOf(card.label)) return card;
-  return {
-    ...card,
-    label: oneLine(`${withoutPrices(card.label)} ${priceLabelOf(text.slice(price.start))}`),
-  };
-}
-
 export function setSceneLine(planned: ScratchPlanned, index: number, text: string): ScratchPlanned {
   const { plan } = planned;
   const scene = plan.scenes[index];
   if (!scene) return planned;
-  const changed = { ...scene, text, card: cardAfter(scene, text) };
-  return { ...planned, plan: { ...plan, scenes: plan.scenes.with(index, changed) } };
+  return { ...planned, plan: { ...plan, scenes: plan.scenes.with(index, withLine(scene, text)) } };
 }
 
 export function setProductScene(planned: ScratchPlanned, index: number, on: boolean): ScratchPlanned {
@@ -120,6 +106,7 @@ export function genericBrand(planned: ScratchPlanned, name: string): ScratchPlan
     text: plain(scene.text, LIMITS.line),
     image: plain(scene.image, Infinity),
     card: scene.card && { ...scene.card, label: plain(scene.card.label, LIMITS.label) },
+    first: undefined,
   }));
   const hashtags = plan.hashtags.filter(
     (tag) => !tag.toLowerCase().includes(name.toLowerCase().replaceAll(' ', '')),

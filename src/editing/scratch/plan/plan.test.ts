@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { EMPTY_INPUT } from '../asking/input.ts';
 import { planRequest } from '../asking/plan-request.ts';
 import { plannedOf, planOf } from '../testing.ts';
-import { addPriceCard, cleanPlan, cleanPlanScene } from './clean-plan.ts';
+import { cleanPlan, cleanPlanScene } from './clean-plan.ts';
 import { imageReuse } from './image-reuse.ts';
 import { dropScene, genericBrand, setSceneLine, trimScenes } from './plan-edits.ts';
+import { addPriceCard } from './price-cards.ts';
 
 test('a scene keeps only what the request can answer for', () => {
   const raw = {
@@ -36,26 +37,59 @@ test('a scene keeps only what the request can answer for', () => {
   expect(cleanPlan({ scenes: [raw, raw, { text: ' ' }, 'x'] }, request)).toBeNull();
 });
 
-test('a price card stands where its subject is named, shows the whole amount, and follows a corrected line', () => {
+test('a price card stands where its subject is named, unless its own line says the price', () => {
+  const placed = (scenes: Parameters<typeof planOf>[0]) =>
+    cleanPlan(planOf(scenes, 'store'), planRequest('store', 30, EMPTY_INPUT))!.scenes.map(
+      (scene) => scene.card?.label,
+    );
   const card = { kind: 'price', label: '녹차라떼 5,800원' };
-  const raw = planOf(
-    [{ card }, { text: '녹차라떼는 5,800원' }, { card: { kind: 'price', label: '3만원' } }],
-    'store',
-  );
-  const plan = cleanPlan(raw, planRequest('store', 30, EMPTY_INPUT))!;
-  expect(plan.scenes.map((scene) => scene.card?.label)).toEqual([undefined, card.label, '3만원']);
-  const typed = ['녹차라떼는 ', '녹차라떼는 6,200원'].reduce(
-    (planned, line) => setSceneLine(planned, 1, line),
-    plannedOf(plan),
-  );
-  expect(typed.plan.scenes[1]!.card?.label).toBe('녹차라떼 6,200원');
-
-  const bare = planOf([{ text: '원래 3만 원' }, { text: '지금 1만 9,900원에 만나요' }, {}], 'product');
-  expect(addPriceCard(bare, ['photo', 'card', 'card']).scenes.map((scene) => scene.card?.label)).toEqual([
+  const bare = { kind: 'price', label: '3만원' };
+  expect(
+    placed([{ card }, { text: '녹차라떼는 달아요' }, { text: '녹차라떼는 5,800원' }, { card: bare }]),
+  ).toEqual([undefined, undefined, card.label, bare.label]);
+  const flask = { kind: 'price', label: '진공 텀블러 39,000원' };
+  const sale = { text: '정가 3만 9,000원인데 오늘만 1만 9,900원', card: flask };
+  expect(placed([{ text: '이중 진공이라 안 식어요' }, {}, sale])).toEqual([
     undefined,
-    '1만9,900원',
     undefined,
+    flask.label,
   ]);
+});
+
+test.each([
+  ['녹차라떼는 ', '녹차라떼 5,800원'],
+  ['녹차라떼는 6,200원', '녹차라떼 6,200원'],
+  ['녹차라떼는 6,200원, 배송비 3,000원', '녹차라떼 6,200원'],
+  ['1,000원 쿠폰을 드려요', '녹차라떼 5,800원'],
+])('typed letter by letter, %s leaves the card %s', (line, label) => {
+  const card = { kind: 'price', label: '녹차라떼 5,800원' };
+  const planned = plannedOf(planOf([{ text: '녹차라떼는 5,800원', card }], 'store'));
+  const typed = [...line].reduce(
+    (before, _, at) => setSceneLine(before, 0, line.slice(0, at + 1)),
+    setSceneLine(planned, 0, ''),
+  );
+  expect(typed.plan.scenes[0]!.card?.label).toBe(label);
+});
+
+test.each([
+  [
+    29_900,
+    ['한 달 커피값 12만 원, 아깝지 않으세요?', '지금 2만 9,900원에 만나요'],
+    [undefined, '2만9,900원'],
+  ],
+  [37_900, ['배송비 3,000원 더해서 37,900원에 샀어요'], ['37,900원']],
+  [29_900, ['5만 원 이상이면 배송이 무료', '오늘 19,900원이에요'], [undefined, undefined]],
+  [undefined, ['정가 39,000원인데 오늘만 29,000원'], ['29,000원']],
+  [undefined, ['오늘 2개 39,000원, 5,000원 쿠폰도 드려요'], ['2개 39,000원']],
+  [undefined, ['한 달 커피값 12만 원이에요', '배송비 3,000원이에요'], [undefined, undefined]],
+  [undefined, ['5만 원 이상이면 배송이 무료'], [undefined]],
+  [undefined, ['2개 39,000원, 1개는 22,000원'], [undefined]],
+])('with the typed price %s the script %j gets the cards %j', (price, lines, labels) => {
+  const plan = planOf(
+    lines.map((text) => ({ text, role: 'offer' })),
+    'product',
+  );
+  expect(addPriceCard(plan, { price }).scenes.map((scene) => scene.card?.label)).toEqual(labels);
 });
 
 test('what was heard and drawn stays with its scene when others are dropped', () => {

@@ -17,6 +17,8 @@ export interface ClipRef {
 export interface ScratchScene extends PlanScene {
   clip?: ClipRef;
   shots?: string[];
+  /** Line and card label as the script brought them, while the user types over the line. */
+  first?: { text: string; label: string };
 }
 
 export interface PagePlan extends ScratchPlan {

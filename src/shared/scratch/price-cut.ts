@@ -1,0 +1,58 @@
+/** Price cuts that a text tells, as in 정가 39,000원인데 오늘만 19,900원. Two prices alone may be those of two things. */
+import { roundTo } from '../numbers.ts';
+import { type Amount, priceOf, pricesIn } from './prices.ts';
+
+export interface PriceCut {
+  old: Amount;
+  sale: Amount;
+}
+
+const any = (words: string) => `(?:${words.split(' ').join('|')})`;
+const PERCENT_OFF = `\\d+ ?(?:%|퍼센트)(?:나|를)?(?: ?(?:할인|세일)(?:해서|된|해)?| ?${any('내려서 내려 내린 깎아서 깎은')})?`;
+const TODAY = `${any('지금 오늘')}(?: 바로)?(?: ${any('사면 사시면 주문하면 주문하시면 구매하면 구매하시면')})?`;
+const SALE_NAME = `${any('할인 세일 특 행사 판매 이벤트 특별 공구 런칭 오픈 최저')}가`;
+/** Words between two prices that name nothing else: no coupon, no other thing, no other count. */
+const NOW = `(?:(?:${TODAY}|${SALE_NAME}|이번 ?(?:주말?|달)|(?:단 ?)?하루|${any('현재 주말 단돈 단 딱 무려 겨우 반값 할인해서 할인된 세일해서')}|${PERCENT_OFF})${any('은 는 만 엔 에는 로 까지')}?[ ,:]*)`;
+const SAME_THING = ` ?(?:짜리|${any('상품 제품 세트 메뉴 코스')}(?=[을를이가]))[을를이가]?`;
+const TIE = ` ?${any('→ ➔ ➜ ⇒ -> => >')}|에서|인데|이지만|이었는데|이던 ?(?:걸|게|것이)|하던 ?(?:걸|게|것을)|${SAME_THING}| 대신`;
+const TIED = new RegExp(`^(?:${TIE})[ ,]*${NOW}*$`);
+/** Behind a 정가 a new sentence may bring the new price. */
+const TOLD_APART = new RegExp(`^${any('이에요 예요 입니다 이고 였어요 이었어요 이')}?[ ,.!:/|·…]*${NOW}+$`);
+const OLD_MARK = /(?:정가|정상가|원가|원래|기존|평소|출시가|소비자가|할인 전)[^,.!?\d]*$/;
+
+/** What follows a price that is asked. A discount, a coupon or a fee goes on with its own word: 5,000원 할인. */
+const ASKED =
+  /^(?:$|[.,!?…)]|에(?!서|\s*(?:추가|더해))|으로|이에요|예요|입니다|이죠|이래|이네|이니|이랍|이거든|인데|이라(?!도)|이면 (?:돼|됩|살|만나)| (?:특가|할인가|세일가|행사가))/;
+const PERCENT = /(\d+) ?(?:%|퍼센트)/;
+const PERCENT_TOLERANCE = 1.5;
+
+export const isAsked = (text: string, { end }: Amount) => ASKED.test(text.slice(end));
+
+function isCut(text: string, old: Amount, sale: Amount): boolean {
+  const between = text.slice(old.end, sale.start);
+  const isTied = TIED.test(between) || (OLD_MARK.test(text.slice(0, old.start)) && TOLD_APART.test(between));
+  const percent = Number(PERCENT.exec(between)?.[1] ?? Number.NaN);
+  const isOff = Math.abs(100 - percent - (100 * sale.value) / old.value) > PERCENT_TOLERANCE;
+  return isTied && sale.value > 0 && sale.value < old.value && !isOff && isAsked(text, sale);
+}
+
+export function priceCutIn(text: string): PriceCut | null {
+  const prices = pricesIn(text);
+  const at = prices.findIndex((sale, index) => index > 0 && isCut(text, prices[index - 1]!, sale));
+  return at > 0 ? { old: prices[at - 1]!, sale: prices[at]! } : null;
+}
+
+/** The second of the reel at which a line turns from the label's price to the sale price. */
+export function priceTurnAt(
+  line: string,
+  label: string,
+  { voiceAt, voiceSeconds }: { voiceAt: number; voiceSeconds: number },
+): number | null {
+  const cut = priceCutIn(line);
+  if (!cut || cut.old.value !== priceOf(label) || !(voiceSeconds > 0)) return null;
+
+  const before = line.slice(0, cut.sale.start);
+  const wordStart = before.trimEnd().search(/\S*$/);
+  const turn = Math.max(before.lastIndexOf(','), wordStart, Math.min(cut.old.end + 1, cut.sale.start));
+  return roundTo(voiceAt + (voiceSeconds * turn) / line.length, 3);
+}
