@@ -1,6 +1,7 @@
 /** How loud the film's music is at one moment: what `buildBgmAudioFilter` does, for the stage. */
 import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
+import type { RenderCut } from '#shared/render/render-payload.ts';
 import { DUCKING, getBgmFadeSeconds } from './audio-graph.ts';
 import { type AudioLevels, amplitudeOf } from './level-curve.ts';
 
@@ -17,9 +18,15 @@ export function fadeGain(at: PlayedSeconds, length: PlayedSeconds, fades: boolea
   return fade ? clamp(Math.min(at, length - at) / fade, 0, 1) : 1;
 }
 
-/** By about how much the film's voice enhancement raises a source. */
-export function voiceLift({ levels }: AudioLevels): number {
-  const heard = levels.filter((level) => level > 0);
+type SourceRange = Pick<RenderCut, 'sourceStartSeconds' | 'sourceEndSeconds'>;
+
+/** By about how much the film's voice enhancement raises these stretches of a source. */
+export function voiceLift({ step, levels }: AudioLevels, cuts: readonly SourceRange[]): number {
+  const heard = cuts
+    .flatMap((cut) =>
+      levels.slice(Math.floor(cut.sourceStartSeconds / step), Math.ceil(cut.sourceEndSeconds / step)),
+    )
+    .filter((level) => level > 0);
   const power = heard.reduce((sum, level) => sum + amplitudeOf(level) ** 2, 0) / heard.length;
   return power > 0 ? EVEN_VOICE / Math.sqrt(power) : 1;
 }

@@ -58,8 +58,6 @@ export interface Painter {
 export interface StageSound {
   /** After every change of the clip or the playhead: some twenty times a second while it plays. */
   follow(clip: StageClip, head: PlayheadState): void;
-  /** How loud the source plays beside this sound, 0 to 1; null leaves it as it is. */
-  sourceVolume?(payload: RenderPayload): number | null;
   end(): void;
 }
 

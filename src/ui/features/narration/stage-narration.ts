@@ -60,8 +60,6 @@ export function createStageNarration(): StageSound {
   followClip();
 
   return {
-    sourceVolume: (payload) => (payload.narration ? stageLevels(payload).voice : null),
-
     follow(clip, head) {
       const { narration } = clip.payload;
       const moment = narration && head.playing && bodyMoment(piecesOf(clip), clip.map, head);

@@ -1,10 +1,9 @@
 // Plays the clip's music beside the source: repeated, faded and lowered under the voice as in the film.
-import { normalizeVoiceEnhancementMode } from '#audio/audio-graph.ts';
-import type { AudioLevels } from '#audio/level-curve.ts';
-import { duckingGain, fadeGain, voiceLift } from '#audio/music-level.ts';
+import { duckingGain, fadeGain } from '#audio/music-level.ts';
 import { normalizeBgmSelection } from '#render/encode/sound-inputs.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { bodyMoment, piecesOf } from '#ui/features/stage/beside/body-clock.ts';
+import { levelsOf } from '#ui/features/stage/beside/source-levels.ts';
 import { stageLevels } from '#ui/features/stage/beside/volume-mix.ts';
 import type { StageSound } from '#ui/places/stage-parts.ts';
 import { musicTracks, readTrack, unplayedMusic } from './music-store.ts';
@@ -30,7 +29,6 @@ export function createStageMusic(): StageSound {
   player.loop = true;
   let output: ReturnType<typeof createOutput> | null = null;
   let loaded: { id: string } | null = null;
-  let voice: { videoPath: string; curve?: AudioLevels; lift: number } | null = null;
   let jumps = -1;
 
   const unload = () => {
@@ -53,19 +51,7 @@ export function createStageMusic(): StageSound {
     else unplayedMusic.set({ id, why: reason ? 'fetchFailed' : isListed ? 'unheard' : 'gone' });
   }
 
-  function hear(videoPath: string): void {
-    const asked: NonNullable<typeof voice> = { videoPath, lift: 1 };
-    voice = asked;
-    globalThis.qxDesktop?.shorts.getAudioLevels({ videoPath }).then(
-      (curve) => curve?.levels && Object.assign(asked, { curve, lift: voiceLift(curve) }),
-      // A source without sound lowers nothing.
-      () => {},
-    );
-  }
-
   return {
-    sourceVolume: (payload) => mixOf(payload)?.voice ?? null,
-
     follow(clip, head) {
       const { payload, map } = clip;
       const mix = mixOf(payload);
@@ -73,17 +59,15 @@ export function createStageMusic(): StageSound {
       if (!mix) return;
       const { id, fade, ducking } = mix.selection;
       if (!loaded) void load(id);
-      if (ducking && payload.videoPath && voice?.videoPath !== payload.videoPath) hear(payload.videoPath);
       if (!head.playing) return player.pause();
       const moment = bodyMoment(piecesOf(clip), map, head);
       if (!moment || !(player.duration > 0)) return;
 
-      const isEvened = normalizeVoiceEnhancementMode(payload.audio?.voiceEnhancement) !== 'off';
-      const voiceGain = (payload.sourceVolume ?? 1) * (isEvened && voice ? voice.lift : 1);
+      const voice = ducking ? levelsOf(payload.videoPath) : null;
       const level =
         mix.bgm *
         fadeGain(moment.seconds, map.durationSeconds / map.playbackSpeed, fade) *
-        (ducking && voice?.curve ? duckingGain(voice.curve, moment.sourceSeconds, voiceGain) : 1);
+        (voice ? duckingGain(voice, moment.sourceSeconds, mix.voiceGain) : 1);
       output ??= createOutput(player);
       if (output.context.state === 'suspended') void output.context.resume();
       output.gain.setTargetAtTime(level, output.context.currentTime, GLIDE_SECONDS);

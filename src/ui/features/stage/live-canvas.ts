@@ -6,8 +6,6 @@ import type { QxDesktop } from '#bridge/contract.ts';
 import { transitionAt } from '#editing/cuts/cut-transitions.ts';
 import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { mediaSrc } from '#shared/media-src.ts';
-import { clamp } from '#shared/numbers.ts';
-import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { CaptionRect } from '#subtitles/stage/stage-text-rects.ts';
 import { isFreezeTransition, isMoveTransition } from '#timing/segment-transitions.ts';
@@ -20,6 +18,8 @@ import { createStore, type Readable } from '#ui/kit/store.ts';
 import type { PaintedMoment } from '#ui/places/stage-parts.ts';
 import type { AssSurface } from './ass-surface.ts';
 import { createOtherPictures, type PlayerMoment } from './beside/other-pictures.ts';
+import { sourceLevels } from './beside/source-levels.ts';
+import { stageLevels } from './beside/volume-mix.ts';
 import { createBlendSurfaces } from './blend-surfaces.ts';
 import { createPlanPainter, createSurface, fitSurface, type Surface } from './draw-plan.ts';
 import { drawTransition } from './draw-transition.ts';
@@ -137,15 +137,9 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   const blends = createBlendSurfaces(options.blendPlace, stage, invalidate);
   const guests = createStageGuests({
     invalidate,
-    onSound() {
-      const { payload } = view.get().document;
-      if (played && payload) played = { ...played, volume: volumeOf(payload) };
-      player.refresh();
-      followSounds();
-    },
+    onSound: () => followSounds(),
     onFailure: () => editor.say(STAGE_TEXTS.guestFailed, { tone: 'fail' }),
   });
-  const volumeOf = (payload: RenderPayload) => clamp(guests.sourceVolume(payload), 0, 1);
   const followSounds = () => {
     const { payload, map, captions } = view.get().document;
     if (payload && map) guests.follow({ payload, map, captions }, head.get());
@@ -188,7 +182,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     scenes = [];
     oldSpan = -1;
     tailUse = { index: -1, isUsed: false };
-    played = clip && map && payload && { clip, map, volume: volumeOf(payload) };
+    played = clip && map && payload && { clip, map, volume: stageLevels(payload).voice };
     if (!payload || !map) return;
     cuts = stageTransitionCuts(payload, map);
     others.show(project, cuts, map.playbackSpeed);
@@ -384,6 +378,12 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
 
   const unfollow = documents.subscribe(invalidate);
   const unfollowHead = head.subscribe(followSounds);
+  const unfollowLevels = sourceLevels.subscribe(() => {
+    const { payload } = view.get().document;
+    if (played && payload) played = { ...played, volume: stageLevels(payload).voice };
+    player.refresh();
+    invalidate();
+  });
   settle();
 
   /** A canvas is cleared by its new size, so it is drawn again before anybody sees it. */
@@ -440,6 +440,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       sizes.disconnect();
       unfollow();
       unfollowHead();
+      unfollowLevels();
       unfollowFonts();
       guests.end();
       others.end();

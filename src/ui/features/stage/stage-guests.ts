@@ -1,5 +1,4 @@
 // The painters and sounds that features have registered, for the life of one stage.
-import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { PlayheadState } from '#ui/editor/playhead.ts';
 import type { Loaded } from '#ui/places/feature.ts';
@@ -9,7 +8,7 @@ import type { PaintedMoment, StageClip, StageHost } from '#ui/places/stage-parts
 import { fitSurface, type Surface } from './draw-plan.ts';
 
 interface StageGuestsOptions extends StageHost {
-  /** Another sound is there, which may want the source at another volume. */
+  /** Another sound is there, which waits for the clip. */
   onSound(): void;
   /** The stage no longer shows all that the film will hold. Told once for each guest. */
   onFailure(): void;
@@ -85,13 +84,6 @@ export function createStageGuests({ invalidate, onSound, onFailure }: StageGuest
       top.hidden = !surface;
     },
     follow: (clip: StageClip, head: PlayheadState) => eachSound((sound) => sound.follow(clip, head)),
-    sourceVolume(payload: RenderPayload): number {
-      let volume: number | null | undefined;
-      eachSound((sound) => {
-        volume ??= sound.sourceVolume?.(payload);
-      });
-      return volume ?? payload.sourceVolume ?? 1;
-    },
     end(): void {
       eachPainter((painter) => painter.end?.());
       eachSound((sound) => sound.end());

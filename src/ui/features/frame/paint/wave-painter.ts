@@ -9,9 +9,10 @@ import {
   normalizeAudioWave,
   videoRectFor,
 } from '#audio/audio-wave.ts';
-import { type AudioLevels, amplitudeOf } from '#audio/level-curve.ts';
+import { amplitudeOf } from '#audio/level-curve.ts';
+import { levelsOf } from '#ui/features/stage/beside/source-levels.ts';
 import { filmSize } from '#ui/features/stage/live-stage.ts';
-import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
+import type { Painter } from '#ui/places/stage-parts.ts';
 
 /** Pixels of the film for one column of the line. */
 const COLUMN_PX = 3;
@@ -20,28 +21,12 @@ const COLUMN_PX = 3;
 const swing = (along: number, frame: number) =>
   Math.abs(0.7 * Math.sin(along * 31 + frame * 2.4) + 0.3 * Math.sin(along * 83 + frame * 1.1));
 
-export function createWavePainter({ invalidate }: StageHost): Painter {
-  let heard: { videoPath: string; curve: AudioLevels | null } | null = null;
-  const curveOf = (videoPath: string) => {
-    if (heard?.videoPath === videoPath) return heard.curve;
-    const asked: NonNullable<typeof heard> = { videoPath, curve: null };
-    heard = asked;
-    qxDesktop!.shorts.getAudioLevels({ videoPath }).then(
-      (curve) => {
-        asked.curve = curve;
-        invalidate();
-      },
-      // A source without sound has no wave in the film either.
-      () => {},
-    );
-    return null;
-  };
-
+export function createWavePainter(): Painter {
   return {
     paint(target, { payload, scene, sourceSeconds }) {
       const wave = normalizeAudioWave(payload.audioWave);
-      const curve = wave && payload.videoPath ? curveOf(payload.videoPath) : null;
-      if (!wave || !curve?.levels?.length || !scene.plan.video) return;
+      const curve = wave && levelsOf(payload.videoPath);
+      if (!wave || !curve || !scene.plan.video) return;
       const film = filmSize(payload);
       const band = captionBand(payload.captionPositionY, film.height, payload.captionScale);
       const { x, y, w, h } = audioWaveRect(videoRectFor(scene.plan.video), film, wave.style, band);

@@ -6,7 +6,7 @@ import type { PlacedSfx } from '#shared/render/render-types.ts';
 import { parentSegmentId } from '#timing/segment-transitions.ts';
 import type { StageClip, StageSound } from '#ui/places/stage-parts.ts';
 import { bodyMoment, piecesOf } from './body-clock.ts';
-import { stageVolumeMix } from './volume-mix.ts';
+import { stageLevels } from './volume-mix.ts';
 
 const FOLDER = '../../../../../assets/sfx/';
 const URLS = import.meta.glob<string>('../../../../../assets/sfx/*.{ogg,wav}', {
@@ -33,10 +33,7 @@ function planOf(clip: StageClip) {
     speed,
     map.durationSeconds / speed,
   );
-  // A source that is louder than the stage can play it takes the effects down with it.
-  const { sourceVolume = 1 } = payload;
-  const level = sourceVolume > 0 ? stageVolumeMix({ sourceVolume }).voice / sourceVolume : 1;
-  return { payload, map, pieces, cues, level };
+  return { payload, map, pieces, cues };
 }
 
 /** An edit makes all cues anew; one that stayed where it was goes on sounding. */
@@ -84,7 +81,9 @@ export function createSoundEffects(): StageSound {
         const wait = cue.atSeconds - now;
         if (!buffer || wait > AHEAD_SECONDS || -wait >= buffer.duration || started.has(keyOf(cue))) continue;
         const node = new AudioBufferSourceNode(context, { buffer });
-        node.connect(new GainNode(context, { gain: cue.volume * plan.level })).connect(context.destination);
+        node
+          .connect(new GainNode(context, { gain: cue.volume * stageLevels(clip.payload).effects }))
+          .connect(context.destination);
         node.start(context.currentTime + Math.max(0, wait), Math.max(0, -wait));
         started.set(keyOf(cue), node);
       }

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { stageVolumeMix } from '../beside/volume-mix.ts';
 import { middleEllipsis } from '../view/ko-view.ts';
 import { wrapChromeText } from './chrome-layouts.ts';
 import { readStageGuides } from './guide-prefs.ts';
@@ -30,13 +29,4 @@ test('stored guides are taken whole or not at all', () => {
 test('a long name loses its middle, and no half of a letter', () => {
   expect(middleEllipsis('abcdefghijklmnopqrstu')).toBe('abcdefghi…lmnopqrstu');
   expect(middleEllipsis('🌊'.repeat(21))).toBe(`${'🌊'.repeat(4)}…${'🌊'.repeat(5)}`);
-});
-
-test.each([
-  [{ sourceVolume: 1.5 }, [1, 0, 0]],
-  [{ bgmVolume: 0.2 }, [1, 0.2, 0]],
-  [{ bgmVolume: 0.2, narrationVolume: 1 }, [0.5, 0.1, 1]],
-  [{ bgmVolume: 0, sourceVolume: 0 }, [0, 0, 0]],
-])('the loudest of %j plays at full volume', (volumes, [voice, bgm, narration]) => {
-  expect(stageVolumeMix(volumes)).toEqual({ voice, bgm, narration });
 });

@@ -1,0 +1,58 @@
+import { execFileSync } from 'node:child_process';
+import { expect, test } from 'vitest';
+import { buildAudioFilterChain } from '#audio/audio-graph.ts';
+import { createLevelMeter, LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
+import { voiceLift } from '#audio/music-level.ts';
+import { stageVolumeMix } from './volume-mix.ts';
+
+/** Each sound has a pitch of its own, by which it is found again in the film's mix. */
+const tone = (hertz: number, volume: number) => `aevalsrc='${volume}*sin(2*PI*${hertz}*t)':s=48000:d=12`;
+const samplesOf = (format: string, args: string[]) =>
+  execFileSync(
+    'ffmpeg',
+    ['-v', 'error', ...args, '-t', '12', '-ar', '48000', '-ac', '1', '-f', format, '-'],
+    { maxBuffer: 2 ** 23 },
+  );
+
+/** How loud the tone is in the seventh second. */
+function volumeOf(hertz: number, samples: Float32Array): number {
+  let [sine, cosine] = [0, 0];
+  for (const [at, sample] of samples.subarray(6 * 48000, 7 * 48000).entries()) {
+    const turn = (2 * Math.PI * hertz * at) / 48000;
+    sine += sample * Math.sin(turn);
+    cosine += sample * Math.cos(turn);
+  }
+  return Math.hypot(sine, cosine) / 24000;
+}
+
+test('speech, music and narration stand to each other as in the film, within 2 dB', () => {
+  // The recording is much too quiet, and the film lifts it.
+  const volumes = [0.03, 0.2, 0.2] as const;
+  const inputs = [1000, 300, 2000].flatMap((hertz, at) => ['-f', 'lavfi', '-i', tone(hertz, volumes[at]!)]);
+  const bgm = { volume: 0.3, fade: false, ducking: false };
+  const graph = buildAudioFilterChain(12, bgm, 'music', { from: 0, volume: 0.8 }, 2, { sourceVolume: 0.9 });
+  const bytes = samplesOf('f32le', [...inputs, '-filter_complex', graph, '-map', '[a]']);
+  const film = new Float32Array(Uint8Array.from(bytes).buffer);
+
+  const meter = createLevelMeter();
+  meter.add(samplesOf('s16le', inputs.slice(0, 4)));
+  const curve = { step: LEVEL_STEP_SECONDS, levels: meter.end() };
+  const lift = voiceLift(curve, [{ sourceStartSeconds: 0, sourceEndSeconds: 12 }]);
+  const stage = stageVolumeMix({ bgmVolume: 0.3, narrationVolume: 0.8, sourceVolume: 0.9, lift });
+
+  const overVoice = (other: number, voice: number) => 20 * Math.log10(other / voice);
+  const spoken = volumeOf(1000, film);
+  for (const [hertz, played] of [
+    [300, stage.bgm],
+    [2000, stage.narration],
+  ] as const) {
+    const apart =
+      overVoice(volumeOf(hertz, film), spoken) - overVoice(played * volumes[1], stage.voice * volumes[0]);
+    expect(Math.abs(apart), `${hertz} Hz`).toBeLessThan(2);
+  }
+  expect(Math.max(stage.voice, stage.bgm, stage.narration)).toBeLessThanOrEqual(1);
+});
+
+test('nothing is turned up because something else is turned down', () => {
+  expect(stageVolumeMix({ bgmVolume: 0.2, sourceVolume: 0 })).toMatchObject({ voice: 0, bgm: 0.2 });
+});
