@@ -185,7 +185,7 @@ function endingOf({ end, fill, kit }) {
   ];
 }
 
-/** Answers the notes in seconds, and the length of the piece. */
+/** Returns the notes in seconds, the length of the piece, and when its last chord begins. */
 export function readScore(score) {
   const { bpm, beats = 4, swing } = score;
   const barSeconds = (beats * 60) / bpm;
@@ -218,6 +218,7 @@ export function readScore(score) {
     return ((Math.floor(pairs) + swung) * 8 * barSeconds) / (beats * unit);
   };
   return {
+    loop: Number((bar * barSeconds).toFixed(3)),
     seconds: Number((bar * barSeconds + Math.max(2 * barSeconds, MIN_ENDING_SECONDS)).toFixed(2)),
     notes: notes.map(({ part, at, length, key, velocity, late }) => {
       const start = secondsAt(at);

@@ -62,7 +62,7 @@ async function beatEntryOf(file) {
 
 function rowOf(score) {
   const { id, title, genre, mood, bpm, uses, instruments } = score;
-  const { seconds } = readScore(score);
+  const { seconds, loop } = readScore(score);
   const file = `qx-${id}.ogg`;
   return {
     file,
@@ -73,6 +73,7 @@ function rowOf(score) {
     bpm,
     tempo: tempoOf(bpm),
     seconds,
+    loop,
     source: 'synth',
     uses,
     instruments,

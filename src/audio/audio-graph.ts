@@ -41,6 +41,8 @@ const ENHANCEMENTS: Readonly<Record<VoiceEnhancement, string>> = {
 export const DUCKING = { threshold: 0.025, ratio: 8, releaseMs: 450 } as const;
 
 export interface BgmMix {
+  /** What repeats the track until the film ends. */
+  loop?: string;
   volume: number;
   gain?: number;
   fade: boolean;
@@ -132,7 +134,7 @@ export function buildBgmAudioFilter(
   const end = `${MIX}${buildAudioFadeFilter(length, body)}[a]`;
   const parts = [
     `${sourceSound(bodySeconds, body)}${volume}[a0]`,
-    `[${inputIndex}:a]atrim=0:${seconds(length)},asetpts=PTS-STARTPTS,volume=${level(bgmLevel(bgm))}${fades}[bgmraw]`,
+    `[${inputIndex}:a]${bgm.loop ?? ''}atrim=0:${seconds(length)},asetpts=PTS-STARTPTS,volume=${level(bgmLevel(bgm))}${fades}[bgmraw]`,
   ];
   return bgm.ducking
     ? [

@@ -11,6 +11,8 @@ interface CatalogRow extends TrackFacts {
   /** Our own tracks have none here: theirs is the name of the edition that runs. */
   artist?: string;
   source: 'cc0' | 'synth';
+  /** Seconds after which a track that is shorter than its film starts over. */
+  loop?: number;
   album?: string;
   url?: string;
 }

@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import {
   mkdirSync,
@@ -24,6 +24,7 @@ import { type BgmStoreOptions, createBgmStore } from './bgm-store.ts';
 import { decodeArgs, hitsOf, onsetsOf, steady } from './hit-measure.ts';
 import { registerMusicChannels } from './music-channels.ts';
 import { createMusicLibrary } from './music-library.ts';
+import { loopedMusic, loopSeconds } from './music-loop.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'music-'));
 afterAll(() => rmSync(root, { recursive: true }));
@@ -270,4 +271,19 @@ test('added files keep their names, namesakes are numbered, and what fails is to
   expect(readdirSync(join(home, 'bgm')).sort()).toEqual(['song (2).mp3', 'song.MP3']);
   expect(readFileSync(join(home, 'bgm', 'song.MP3'), 'utf8')).toBe('first');
   expect(hidden.size).toBe(0);
+});
+
+test('a track that is shorter than its film starts over on the beat, without a hole', () => {
+  const file = 'qx-lofi-late-study.ogg';
+  expect(loopSeconds(file, 70)).toBeNull();
+  const { input, filters } = loopedMusic(join('assets/bgm', file), loopSeconds(file, 160));
+  const sound = [
+    '-filter_complex',
+    `[0:a]${filters}atrim=0:160,silencedetect=n=-45dB:d=0.1[a]`,
+    '-map',
+    '[a]',
+  ];
+  const { stderr } = spawnSync('ffmpeg', ['-nostats', ...input, ...sound, '-f', 'null', '-']);
+  expect(String(stderr)).toMatch(/time=00:02:(39\.9|40)/);
+  expect(String(stderr)).not.toContain('silence_start');
 });

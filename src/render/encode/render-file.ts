@@ -16,6 +16,7 @@ import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { mp4BoxesCompleteOf } from '#media/mp4-boxes.ts';
+import { loopedMusic, loopSeconds } from '#media/music/music-loop.ts';
 import { placeFinishedFile } from '#media/place-file.ts';
 import { requireSourceFile } from '#media/source-path.ts';
 import type { CaptionRenderOptions, RenderCandidate } from '#shared/render/caption-types.ts';
@@ -278,13 +279,16 @@ function soundOf(
   const { selection = null, track = null } = music ?? {};
   const narrationIndex = track ? 2 : 1;
   const firstEffect = narrationIndex + (narration ? 1 : 0);
-  const mix = buildAudioFilterChain(durationSeconds, selection, track, narration, narrationIndex, effects);
+  const playedSeconds = getSpedUpDuration(durationSeconds, playbackSpeed);
+  const looped = track && loopedMusic(track.path, loopSeconds(track.id, playedSeconds));
+  const bgm = selection && { ...selection, loop: looped?.filters };
+  const mix = buildAudioFilterChain(durationSeconds, bgm, track, narration, narrationIndex, effects);
   return {
     inputs: [
-      ...(track ? ['-stream_loop', '-1', '-i', track.path] : []),
+      ...(looped?.input ?? []),
       ...(narration ? ['-i', narration.path] : []),
       ...buildSfxInputArgs(sfx, getSfxFilePath),
     ],
-    graph: mixSfxIntoChain(mix, sfx, firstEffect, getSpedUpDuration(durationSeconds, playbackSpeed)),
+    graph: mixSfxIntoChain(mix, sfx, firstEffect, playedSeconds),
   };
 }

@@ -1,6 +1,8 @@
 /** Lays the clips' own sound and the music under a baked film, whose picture is copied. */
+import { basename } from 'node:path';
 import { getBgmFadeSeconds } from '#audio/audio-graph.ts';
 import { ProcessFailure } from '#kit/process/run-process.ts';
+import { loopedMusic, loopSeconds } from '#media/music/music-loop.ts';
 import { fixedText } from '#shared/numbers.ts';
 import type { StageSound } from '../../photo-stage/plan/stage-plan.ts';
 import { type PhotoTools, QUIETLY, timeoutFor } from '../tools.ts';
@@ -42,11 +44,14 @@ function mixArgs({ video, clips, music, out }: MixInput, duration: number): stri
     const sum = clips.length > 1 ? `amix=inputs=${clips.length}:duration=longest:normalize=0,` : '';
     graph.push(`${clips.map((_, index) => `[clip${index}]`).join('')}${sum}${padded}[voice]`);
   }
-  if (music) {
+  const looped = music ? loopedMusic(music, loopSeconds(basename(music), duration)) : null;
+  if (looped) {
     // As the editor fades the music that a project adds: it must not break off at the film's end.
     const fade = getBgmFadeSeconds(duration, true);
     const fades = `afade=t=in:d=${fixed(fade)},afade=t=out:st=${fixed(duration - fade)}:d=${fixed(fade)}`;
-    graph.push(`[${clips.length + 1}:a:0]${SOUND_FORMAT},volume=${MUSIC_BED_VOLUME},${ended},${fades}[bed]`);
+    graph.push(
+      `[${clips.length + 1}:a:0]${looped?.filters}${SOUND_FORMAT},volume=${MUSIC_BED_VOLUME},${ended},${fades}[bed]`,
+    );
   }
 
   let sound = 'anullsrc=r=48000:cl=stereo';
@@ -61,7 +66,7 @@ function mixArgs({ video, clips, music, out }: MixInput, duration: number): stri
   return [
     ...[...QUIETLY, '-i', video],
     ...clips.flatMap(({ id, start }) => ['-ss', fixed(start), '-i', id]),
-    ...(music ? ['-stream_loop', '-1', '-i', music] : []),
+    ...(looped?.input ?? []),
     ...['-filter_complex', graph.join(';'), '-map', '0:v:0', '-map', '[sound]'],
     ...['-c:v', 'copy', '-c:a', 'aac', '-b:a', '192k', '-movflags', '+faststart', '-f', 'mp4', out],
   ];

@@ -1,5 +1,6 @@
 // Plays the clip's music beside the source: repeated, faded and lowered under the voice as in the film.
 import { duckingGain, fadeGain } from '#audio/music-level.ts';
+import { loopSeconds } from '#media/music/music-loop.ts';
 import { normalizeBgmSelection } from '#render/encode/sound-inputs.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { bodyMoment, piecesOf } from '#ui/features/stage/beside/body-clock.ts';
@@ -63,18 +64,20 @@ export function createStageMusic(): StageSound {
       const moment = bodyMoment(piecesOf(clip), map, head);
       if (!moment || !(player.duration > 0)) return;
 
+      const filmSeconds = map.durationSeconds / map.playbackSpeed;
       const voice = ducking ? levelsOf(payload.videoPath) : null;
       const level =
         mix.bgm *
-        fadeGain(moment.seconds, map.durationSeconds / map.playbackSpeed, fade) *
+        fadeGain(moment.seconds, filmSeconds, fade) *
         (voice ? duckingGain(voice, moment.sourceSeconds, mix.voiceGain) : 1);
       output ??= createOutput(player);
       if (output.context.state === 'suspended') void output.context.resume();
       output.gain.setTargetAtTime(level, output.context.currentTime, GLIDE_SECONDS);
 
-      const wanted = moment.seconds % player.duration;
+      const loop = loopSeconds(id, filmSeconds) ?? player.duration;
+      const wanted = moment.seconds % loop;
       const off = Math.abs(player.currentTime - wanted);
-      const hasDrifted = !player.seeking && Math.min(off, player.duration - off) > DRIFT_SECONDS;
+      const hasDrifted = !player.seeking && Math.min(off, loop - off) > DRIFT_SECONDS;
       if (player.paused || head.jumps !== jumps || hasDrifted) player.currentTime = wanted;
       jumps = head.jumps;
       // A pause may come before it has started.

@@ -2,6 +2,7 @@
 import { fadeGain } from '#audio/music-level.ts';
 import type { StagePlan, StageScene } from '#church/photo-stage/plan/stage-plan.ts';
 import type { MountedStage } from '#church/photo-stage/runtime/mount-stage.ts';
+import { loopSeconds } from '#media/music/music-loop.ts';
 import { clamp } from '#shared/numbers.ts';
 import { MAX_BGM_VOLUME } from '#shared/project/project-types.ts';
 import { MUSIC_TEXTS } from '#ui/features/sound/ko-sound.ts';
@@ -68,9 +69,10 @@ export function createPlayer({ store: work, tell }: Work) {
   function followMusic(t: number): void {
     if (!plan || !(music.duration > 0)) return;
     music.volume = musicLevel(plan, t);
-    const wanted = t % music.duration;
+    const loop = loopSeconds(musicId ?? '', plan.total) ?? music.duration;
+    const wanted = t % loop;
     const off = Math.abs(music.currentTime - wanted);
-    if (music.paused || (!music.seeking && Math.min(off, music.duration - off) > MUSIC_DRIFT))
+    if (music.paused || (!music.seeking && Math.min(off, loop - off) > MUSIC_DRIFT))
       music.currentTime = wanted;
     // A pause may come before it has started.
     if (music.paused) music.play().catch(() => {});
