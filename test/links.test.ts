@@ -1,6 +1,6 @@
 // Links, with the real yt-dlp against a video site on this machine. `QX_PICTURES=folder` keeps a picture of each step.
 import { execFileSync, spawnSync } from 'node:child_process';
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, test as always, beforeAll, expect } from 'vitest';
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
@@ -21,7 +21,12 @@ const MARK = 20;
 const DRIVE_ID = '1a2B3c4D5e6F7g8H9i0J1k2L3m4N5o6P7';
 const TITLE = '할 일 목록, 이렇게 적으세요 100%(id)s $HOME';
 
-const [files, temp, models] = ['site', 'links', 'model'].map(newFolder) as [string, string, string];
+const [files, temp, models, config] = ['site', 'links', 'model', 'config'].map(newFolder) as [
+  string,
+  string,
+  string,
+  string,
+];
 const ffmpeg = (...args: string[]) => spawnSync('ffmpeg', args, { cwd: files, encoding: 'utf8' });
 const packetsOf = (path: string, stream: 'v' | 'a') =>
   execFileSync('ffmpeg', ['-v', 'error', '-i', path, '-map', stream, '-c', 'copy', '-f', 'md5', '-'], {
@@ -69,8 +74,10 @@ beforeAll(async () => {
     const sentences = heard.map((text, place) => ({ text, start: 1 + 6 * place, end: 6 + 6 * place }));
     writeToyModel(join(models, fileName), sentences, { sizeBytes });
   }
+  // Whoever also uses yt-dlp by hand may have told it to keep only the sound.
+  writeFileSync(join(config, 'yt-dlp.conf'), '--extract-audio\n');
   app = await startApp({
-    env: { ...site.env, TMPDIR: temp, QX_WHISPER_MODEL_DIR: models },
+    env: { ...site.env, TMPDIR: temp, QX_WHISPER_MODEL_DIR: models, XDG_CONFIG_HOME: config },
   });
   await sizeWindow(app);
   hands = handsOn(app);

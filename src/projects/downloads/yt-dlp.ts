@@ -12,6 +12,9 @@ const VERSION_TIMEOUT_MS = 15_000;
 /** An interrupted yt-dlp first ends the ffmpeg that it started. A terminated one leaves it downloading. */
 const YT_DLP_STOP = { killSignal: 'SIGINT' } as const;
 
+/** Only what a run is told counts: a configuration of the user's, or of whatever folder we work in, may start programs. */
+const OURS_ALONE = ['--ignore-config'];
+
 // Versions are dates, so they compare as text.
 /** The oldest that is known to read our format lists. */
 export const OLDEST_TRIED = '2025.04.30';
@@ -73,8 +76,9 @@ export function createYtDlp({ run, resolveMediaBinary, updateEnded }: YtDlpServi
   /** A stopped run answers when the program is gone. Without a `timeoutMs` it has a minute. */
   async function runYtDlp(args: readonly string[], options: RunOptions = {}): Promise<ProcessResult> {
     const { path, version } = await unlessStopped(bestCopy(), options.signal);
+    const plugins = version >= OLDEST_TRIED ? ['--no-plugin-dirs'] : [];
     const runtime = version >= NEEDS_JS_RUNTIME ? ['--js-runtimes', `node:${process.execPath}`] : [];
-    return run(path, [...runtime, ...args], {
+    return run(path, [...OURS_ALONE, ...plugins, ...runtime, ...args], {
       timeoutMs: YOUTUBE_METADATA_TIMEOUT_MS,
       ...options,
       ...YT_DLP_STOP,
