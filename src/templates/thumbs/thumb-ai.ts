@@ -4,6 +4,7 @@ import { resolve } from 'node:path';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { AI_PROMPT_MAX, THUMB_FIX_MAX } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
+import { errorFailCode } from '#shared/fail-codes.ts';
 import { asRecord } from '#shared/record.ts';
 import {
   AI_ASPECTS,
@@ -74,7 +75,7 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     const work =
       aiRuns.get(key)?.work ??
       start()
-        .catch(() => refuse('failed'))
+        .catch((error) => refuse(errorFailCode(error) === 'space' ? 'space' : 'failed'))
         .finally(() => aiRuns.delete(key));
     aiRuns.set(key, { ...owner, work });
     return work;

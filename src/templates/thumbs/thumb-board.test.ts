@@ -227,6 +227,18 @@ test('nothing is sent while the record can not be read', async () => {
   expect(sent()).toEqual([]);
 });
 
+test('nothing is sent whose id can not be written, and the next press begins as if there had been none', async () => {
+  const { at, start, sent } = setUp();
+  const { press, state } = start();
+  const from = (await press('set')).items[0].ticket;
+  rmSync(at('thumb-ai.json'));
+  mkdirSync(at('thumb-ai.json'));
+  expect([await press('one'), await press('fix', { from })]).toEqual([no('failed'), no('failed')]);
+  expect([sent().length, (await state()).holds]).toEqual([1, []]);
+  rmSync(at('thumb-ai.json'), { recursive: true });
+  expect([(await press('one')).ok, (await press('fix', { from })).ok]).toEqual([true, true]);
+});
+
 test('a full folder gives up pictures of other videos first, and a video’s go with its last project', async () => {
   const { at, video, toolInputs, start } = setUp();
   const { press, state, dropInput } = start();

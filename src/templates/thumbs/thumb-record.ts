@@ -110,15 +110,21 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
   const isResult = ({ framePath }: ThumbSlot) => isPathInside(resultsDir, framePath);
   const isLive = (slot: ThumbSlot) => isResult(slot) || now() - slot.at <= AI_TICKET_MS;
 
-  /** Answers whether it is on the disk. After a failure the next write tries again. */
-  const write = () =>
+  /** What must be known before a request is sent: fails when it can't reach the disk. */
+  const writeFirst = () =>
     inTurn(async () => {
-      if (!isWritable) return false;
+      if (!isWritable) throw new Error('the record of AI thumbnails is left as it is');
       const record = { version: 1, seq, slots: [...slots], holds: [...holds], bundles: [...bundles] };
       await mkdir(dirname(recordPath), { recursive: true });
       await replaceFile(recordPath, JSON.stringify(record));
-      return true;
-    }).catch(() => false);
+    });
+
+  /** Answers whether it is on the disk. After a failure the next write tries again. */
+  const write = () =>
+    writeFirst().then(
+      () => true,
+      () => false,
+    );
 
   /** Null where the board starts empty. Fails for a record that must be left as it is. */
   async function read(): Promise<Record<string, unknown> | null> {
@@ -181,6 +187,7 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
     holds,
     bundles,
     write,
+    writeFirst,
     isLive,
     dropSlot,
     isLost: ({ sentAt }: ThumbHold) => now() - sentAt > SERVER_KEEP_MS,

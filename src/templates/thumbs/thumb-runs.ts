@@ -189,7 +189,11 @@ export function createThumbRuns(services: RunServices) {
     const hold: ThumbHold = { ...first, ...before, refUrl: ref.url };
     hold.sends += 1;
     record.holds.set(key, hold);
-    await record.write();
+    await record.writeFirst().catch((error) => {
+      if (before) record.holds.set(key, before);
+      else record.holds.delete(key);
+      throw error;
+    });
 
     const told = { mode, words: hold.words || undefined };
     const accept = () => {
@@ -239,8 +243,12 @@ export function createThumbRuns(services: RunServices) {
     const prompt = bundle.pendingPrompt ?? press.prompt;
     const requestId = bundle.pendingId ?? randomUUID();
     const request: Request = { ...press, mode: 'fix', prompt, refUrl: ref.url, requestId };
+    const { pending, pendingPrompt, pendingRef, pendingId } = bundle;
     Object.assign(bundle, { pending: fix, pendingPrompt: prompt, pendingRef: ref.url, pendingId: requestId });
-    await record.write();
+    await record.writeFirst().catch((error) => {
+      Object.assign(bundle, { pending, pendingPrompt, pendingRef, pendingId });
+      throw error;
+    });
 
     const job = await createAndWait(request, { fields: { set, fix } });
     if (!job.ok) {
