@@ -121,6 +121,7 @@ export const BRIDGE = {
   jobs: {
     get: ['qx:shorts:jobs:get', 'nothing'],
     seen: ['qx:shorts:jobs:seen', 'payload'],
+    quitLosses: ['qx:shorts:jobs:quit-losses', 'nothing'],
     onState: ['qx:shorts:jobs:state', 'all windows'],
   },
   held: {

@@ -55,6 +55,8 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
   let userDataDir = '';
   let isReady = false;
   let isQuitting = false;
+  /** The system ends the application: nobody may be there to answer a question. */
+  let mustEnd = false;
 
   function tellLink(argv: readonly string[]): void {
     const link = linkOf(argv);
@@ -86,7 +88,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
 
   async function closeWindows(): Promise<boolean> {
     // First of all: what is stopped for the quit would stay stopped for a user who decides to go on.
-    for (const win of [...windows]) if (!(await win.pageAgrees())) return false;
+    for (const win of [...windows]) if (!(mustEnd || (await win.pageAgrees()) || mustEnd)) return false;
     if (!events.ask('before-quit')) return false;
     // The page in the visible window saves while it unloads, so each window is closed before the next step.
     for (const win of [...windows]) if (!(await win.askToClose({ pageAgreed: true }))) return false;
@@ -174,6 +176,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
     process.once(signal, () => {
       // Whoever asks twice doesn't want to wait.
       process.once(signal, () => process.exit(1));
+      mustEnd = true;
       shell.quit();
     });
   }

@@ -34,6 +34,7 @@ import { createDownloadStops } from './stores/download-stops.ts';
 import { createHeavyMedia } from './stores/heavy-media.ts';
 import { createAppJobBoard } from './stores/job-board.ts';
 import { createKeepAwake } from './stores/keep-awake.ts';
+import type { BusyTests } from './stores/quit-losses.ts';
 import { createSpeedLines } from './stores/speed-lines.ts';
 import { createTempFolders } from './stores/temp-folders.ts';
 import type { UserDataStartup } from './userdata/user-data-plan.ts';
@@ -154,8 +155,8 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     /** Counts a product event, in a run that may send them. */
     capture: <Name extends EventName>(name: Name, props?: EventProps<Name>): void =>
       slots.productEvents?.capture(name, props),
-    /** Work that is no job and no download, such as an upload, adds its test here: no update restarts while one is true. */
-    busyTests: new Set<() => boolean>(),
+    /** Where such work as an upload adds its test. No update restarts while one is true, and the end of some is asked about. */
+    busyTests: new Map() as BusyTests,
 
     /** A line of the diagnostic log. Paths, addresses and the user's texts must not be passed in. */
     log,

@@ -4,6 +4,7 @@ import type { Flavor } from '#shared/edition.ts';
 import type { HeldKind } from './stores/held-results.ts';
 import type { JobRow } from './stores/job-board.ts';
 import type { TourState } from './stores/onboarding-store.ts';
+import type { QuitLoss } from './stores/quit-losses.ts';
 import type { FontStepState } from './window/font-step-controller.ts';
 import type { FontStep } from './window/font-steps.ts';
 
@@ -40,6 +41,8 @@ export interface ShellRequests {
   ) => { ok: true; seen: string[]; off: boolean } | FailedAnswer;
   'qx:shorts:jobs:get': () => JobRow[];
   'qx:shorts:jobs:seen': (id: string) => boolean;
+  /** What the end of the application would cost now. */
+  'qx:shorts:jobs:quit-losses': () => QuitLoss[];
   'qx:shorts:held:take': (payload: HeldPayload) => unknown;
   'qx:shorts:held:drop': (payload: HeldPayload) => boolean;
   'qx:shorts:held:peek': (projectId: string) => HeldKind[];

@@ -8,9 +8,11 @@ import type { OpenExternal } from './external-opener.ts';
 import { isResultUrl } from './external-url.ts';
 import type { LicenseEntry, RuntimeInfo } from './requests.ts';
 import type { RuntimeConfig } from './start/runtime-config.ts';
+import type { DownloadStops } from './stores/download-stops.ts';
 import type { HeldStore } from './stores/held-results.ts';
 import type { JobBoard, JobRow } from './stores/job-board.ts';
 import type { OnboardingStore } from './stores/onboarding-store.ts';
+import { type BusyTests, quitLosses } from './stores/quit-losses.ts';
 import type { SpeedLines, SpeedStage } from './stores/speed-lines.ts';
 import type { FontSteps } from './window/font-step-controller.ts';
 
@@ -30,6 +32,8 @@ interface ShellServices {
   fontSteps: FontSteps | null;
   onboarding: OnboardingStore;
   held: HeldStore;
+  downloadStops: Pick<DownloadStops, 'running'>;
+  busyTests: BusyTests;
 }
 
 /** The channels that belong to the application as a whole and to no feature. */
@@ -81,6 +85,13 @@ export function registerShellChannels(
   });
 
   handle('qx:shorts:jobs:get', () => jobBoard.publicJobRows());
+  handle('qx:shorts:jobs:quit-losses', () =>
+    quitLosses({
+      jobs: jobBoard.publicJobRows(),
+      downloads: services.downloadStops.running().user,
+      busyTests: services.busyTests,
+    }),
+  );
   handle(
     'qx:shorts:jobs:seen',
     (_, id) => typeof id === 'string' && id.length <= MAX_JOB_ID && jobBoard.seen(id),

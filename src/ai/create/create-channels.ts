@@ -1,9 +1,11 @@
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
+import { createRunCount } from '#kit/run-count.ts';
 import { type AiKind, aiKindOf } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import type { JobBoard } from '#shell/stores/job-board.ts';
+import type { BusyTests } from '#shell/stores/quit-losses.ts';
 import type { AiMadeStore } from '../made/made-store.ts';
 import type { VoiceHandler } from '../voice/voice-handler.ts';
 import { createAiRuns, type RunServices } from './create-run.ts';
@@ -16,6 +18,7 @@ interface AiChannelServices extends RunServices {
   made: AiMadeStore;
   voiceHandler: VoiceHandler;
   board: Pick<JobBoard, 'begin' | 'end'>;
+  busyTests: BusyTests;
   /** Gets kinds, states and reasons: never a prompt, an address or a job's id. */
   log(message: string): void;
   onUsed(kind: AiKind): void;
@@ -37,8 +40,11 @@ export function registerAiChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
   services: AiChannelServices,
 ): void {
-  const { client, made, pending, voiceHandler, board, log, onUsed } = services;
+  const { client, made, pending, voiceHandler, board, busyTests, log, onUsed } = services;
   const { runCreate, runPoll } = createAiRuns(services);
+  /** Until the server has told a job's id, nothing on the disk leads to what was paid for. */
+  const creating = createRunCount();
+  busyTests.set(creating.isRunning, 'ai');
   /** The board's rows by job. Presses that were joined have one each. */
   const openRows = new Map<string, string[]>();
   const isPending = async (jobId: string) => (await pending.list()).some((job) => job.jobId === jobId);
@@ -69,7 +75,7 @@ export function registerAiChannels(
   handle('qx:shorts:ai:create', async (_event, body) => {
     const kind = aiKindOf(body?.kind);
     const row = board.begin({ kind: 'ai', projectId: isValidId(body?.projectId) ? body.projectId : null });
-    const result = await forPage(runCreate(body));
+    const result = await creating.during(() => forPage(runCreate(body)));
     if (result.ok && result.status === 'running')
       openRows.set(result.jobId, [...(openRows.get(result.jobId) ?? []), row]);
     else endRow(row, result);

@@ -1,4 +1,5 @@
 import { quickFingerprint } from '#kit/quick-fingerprint.ts';
+import { createRunCount } from '#kit/run-count.ts';
 import type { PublishAnswer, PublishRequest } from '#shared/social.ts';
 import type { PublishLedger } from './publish-ledger.ts';
 import type { SocialClient } from './social-client.ts';
@@ -12,24 +13,22 @@ interface RecordedPublishOptions {
 
 /** Every publish goes through here. The ledger never holds one up: without a row it still goes out. */
 export function createRecordedPublish({ client, ledger, onEnded }: RecordedPublishOptions) {
-  let publishesActive = 0;
+  const publishes = createRunCount();
 
-  async function publishRecorded(request: PublishRequest, retryOf?: string): Promise<PublishAnswer> {
+  async function publish(request: PublishRequest, retryOf?: string): Promise<PublishAnswer> {
     const { filePath, accountId, platform, ...payload } = request;
-    publishesActive += 1;
-    try {
-      const rowId = await quickFingerprint(filePath)
-        .then((fingerprint) => ledger.begin({ fingerprint, filePath, accountId, platform, payload, retryOf }))
-        .catch(() => null);
-      const answer = await client.publish(request);
-      if (rowId && (answer.ok || !answer.uncertain))
-        await ledger.settle(rowId, answer.ok ? { jobId: answer.job.id } : { drop: true }).catch(() => {});
-      return answer;
-    } finally {
-      publishesActive -= 1;
-      onEnded();
-    }
+    const rowId = await quickFingerprint(filePath)
+      .then((fingerprint) => ledger.begin({ fingerprint, filePath, accountId, platform, payload, retryOf }))
+      .catch(() => null);
+    const answer = await client.publish(request);
+    if (rowId && (answer.ok || !answer.uncertain))
+      await ledger.settle(rowId, answer.ok ? { jobId: answer.job.id } : { drop: true }).catch(() => {});
+    return answer;
   }
 
-  return { publishRecorded, isBusy: () => publishesActive > 0 };
+  return {
+    publishRecorded: (request: PublishRequest, retryOf?: string): Promise<PublishAnswer> =>
+      publishes.during(() => publish(request, retryOf)).finally(onEnded),
+    isBusy: publishes.isRunning,
+  };
 }

@@ -69,7 +69,7 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
     const shown = 'video' in event ? { ...event, videoUrl: urlOf(event.video) } : event;
     if (target) pushToAsker(target, 'church:drama-progress', shown);
   });
-  deps.busyTests.add(runner.isDriving);
+  deps.busyTests.set(runner.isDriving, null);
   deps.sourceUsers.set('drama', runner.usedSources);
 
   const shownEpisode = ({ sceneFiles, clipFiles, cast, ...episode }: EpisodeSummary): ShownEpisode => ({

@@ -18,6 +18,7 @@ import type { CardGraph } from '#render/encode/cards.ts';
 import type { OwnServer } from '#server/own-server.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { Core } from '#shell/core.ts';
+import type { BusyTests } from '#shell/stores/quit-losses.ts';
 import type { FaceDetector } from '#vision/detect/face-sample.ts';
 
 export interface TailCard extends Size {
@@ -35,7 +36,7 @@ export interface ChurchDeps {
   /** A line of the diagnostic log: no paths, addresses or texts of the user's. */
   log(kind: string, message: string): void;
   /** No update restarts the application while one of these is true. */
-  busyTests: Set<() => boolean>;
+  busyTests: BusyTests;
 
   // Places.
   userDataDir: string;

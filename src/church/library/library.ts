@@ -139,6 +139,6 @@ export const registerLibraryIpc: ChurchStep = ({ deps, client }) => {
     'church:library-show',
     safe(async (asked) => ({ ok: await library.show(asked) }), refuse),
   );
-  deps.busyTests.add(library.isBusy);
+  deps.busyTests.set(library.isBusy, 'download');
   return library;
 };

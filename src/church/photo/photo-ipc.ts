@@ -11,7 +11,7 @@ export const registerPhotoIpc: ChurchStep = ({ deps }) => {
   const folders = { stage, fonts, decor: join(deps.shippedAssetsDir, 'photo-decor') };
   const host = stageHostFor({ createWindow: deps.hiddenWindowKit.createWindow, folders }, tools);
   const files = createPhotoFiles(deps, tools, host);
-  deps.busyTests.add(files.isBusy);
+  deps.busyTests.set(files.isBusy, null);
 
   handle('church:photo-pick', safe(files.pick));
   handle('church:photo-look', asked(files.look));

@@ -78,6 +78,6 @@ export function createShareCopy(
 export const registerShareCopy: ChurchStep = ({ deps }) => {
   const shareCopy = createShareCopy(deps);
   deps.registerHandle('church:share-copy', (_event, payload) => shareCopy.run(payload));
-  deps.busyTests.add(shareCopy.isBusy);
+  deps.busyTests.set(shareCopy.isBusy, 'file');
   return shareCopy;
 };

@@ -6,6 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { SONG_MAX } from '#ai/create/pick-song.ts';
+import { createRunCount } from '#kit/run-count.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
 import { safe } from '../hub/channel-handlers.ts';
@@ -173,7 +174,13 @@ export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices
 export const registerSongIpc: ChurchStep = ({ deps }) => {
   const songs = createSongHandlers({ parts: deps.aiParts, reveal: deps.reveal });
   deps.registerHandle('church:song-lyrics', safe(songs.lyrics));
-  deps.registerHandle('church:song-make', safe(songs.make));
+  const making = createRunCount();
+  // The ids of what was asked for end with this run, and with them the way to a song that is paid for.
+  deps.busyTests.set(making.isRunning, 'ai');
+  deps.registerHandle(
+    'church:song-make',
+    safe((payload) => making.during(() => songs.make(payload))),
+  );
   deps.registerHandle('church:song-keep', safe(songs.keep));
   deps.registerHandle('church:song-reveal', safe(songs.showFolder));
   deps.registerHandle('church:song-drop', safe(songs.drop));

@@ -21,7 +21,7 @@ export const registerThumbIpc: ChurchStep = ({ deps, client }) => {
   const ai = createThumbAi(deps, client);
   void files.sweepLeftovers(Date.now());
   void cards.sweepLeftovers(Date.now());
-  deps.busyTests.add(files.isCutting);
+  deps.busyTests.set(files.isCutting, null);
 
   handle('church:thumb-photo', safe(files.photo));
   handle('church:thumb-read', safe(files.read));

@@ -1,3 +1,4 @@
+import { createRunCount } from '#kit/run-count.ts';
 import { failed } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
 import type { ChurchStep } from '../hub/church-ipc.ts';
@@ -35,5 +36,7 @@ export const registerWorshipFiles: ChurchStep = ({ deps, intake }) => {
 
 export const registerWorshipSync: ChurchStep = ({ deps, client }) => {
   const sync = createWorshipSyncHandler({ ...deps, lyricSync: client.lyricSync });
-  deps.registerHandle('church:worship-lyric-sync', (_asker, payload) => sync(payload));
+  const syncing = createRunCount();
+  deps.busyTests.set(syncing.isRunning, 'ai');
+  deps.registerHandle('church:worship-lyric-sync', (_asker, payload) => syncing.during(() => sync(payload)));
 };

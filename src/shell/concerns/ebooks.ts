@@ -35,7 +35,7 @@ export function buildEbooks(core: Core): Concern {
       return shell.createWindow(options);
     },
   });
-  core.busyTests.add(service.isBusy);
+  core.busyTests.set(service.isBusy, 'file');
 
   return {
     register({ registerTrustedShortsHandle: handle }) {

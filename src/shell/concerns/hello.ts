@@ -19,7 +19,8 @@ export function buildHello(core: Core): Concern {
     isBusy() {
       const { user, automatic } = core.downloadStops.running();
       return (
-        installBusy(core.jobBoard.snapshot(), user + automatic) || [...core.busyTests].some((test) => test())
+        installBusy(core.jobBoard.snapshot(), user + automatic) ||
+        [...core.busyTests.keys()].some((test) => test())
       );
     },
     onState: (state) => push('qx:shorts:update:state', state),

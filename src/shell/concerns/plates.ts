@@ -45,7 +45,7 @@ export function buildPlates(core: Core): Concern {
   slots.plates = { ...lookup, gatherVoiceOnlyPlate: folder.gatherVoiceOnlyPlate };
   heavyMedia.afterRenders.add(prune.rendersEnded);
   core.removalFollowers.add(({ project }) => prune.dropPlatesOf(usedSourceOf(project)));
-  core.busyTests.add(() => separating.size + store.musicLevelBusyKeys().length > 0);
+  core.busyTests.set(() => separating.size + store.musicLevelBusyKeys().length > 0, null);
 
   return {
     register({ registerTrustedShortsHandle: handle }) {

@@ -13,7 +13,7 @@ export function buildStock(core: Core): Concern {
   const client = createStockClient({ server, downloadFetch: devStockFetch(core), tmpDir });
   const credits = createStockCredits(core.inUserData('stock-credits.json'));
   slots.stockClient = client;
-  core.busyTests.add(client.busy);
+  core.busyTests.set(client.busy, 'download');
   const log = (line: string) => core.log('stock', line);
   return {
     register: (frame) => registerStock(frame, { client, credits, addLibraryFiles, openExternal, log }),

@@ -23,7 +23,7 @@ export function buildTools(core: Core): Concern {
     resolveMediaBinary,
     smokePick: smokeOutputDir && !core.shell.isPackaged ? core.env.QX_SMOKE_TOOL_PICK : undefined,
   });
-  core.busyTests.add(tools.freeToolBusy);
+  core.busyTests.set(tools.freeToolBusy, 'file');
   slots.toolVideoPath = (token) => tools.toolInputs.get(token)?.path ?? null;
   let thumbBoard: ReturnType<typeof registerThumbBoard> | undefined;
 

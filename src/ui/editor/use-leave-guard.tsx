@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import type { CloseAnswers } from '#platform/types.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { RiskDialog } from '#ui/kit/popup.tsx';
@@ -6,32 +6,46 @@ import { guardLeaving } from '#ui/places/place.ts';
 import { SAVE_TEXTS } from './ko-editor.ts';
 import type { ProjectSaver } from './project-saver.ts';
 
+/** The questions that were answered with closing. Each counts until the user decides to stay after all. */
+const closesAnyway = new Set<unknown>();
+
 /** Holds closing the window and quitting while `mayLeave`, a stable function, says no. `asked.way` goes on with it. */
 export function useHeldClosing(mayLeave: () => boolean | Promise<boolean>) {
   const [asked, setAsked] = useState<{ way: () => void } | null>(null);
-  const closesAnyway = useRef(false);
 
   useEffect(() => {
     const closeAnyway = () => {
-      closesAnyway.current = true;
+      closesAnyway.add(mayLeave);
       window.close();
     };
-    const mayClose = async () => {
-      if (closesAnyway.current || (await mayLeave())) return true;
+    const mayClose = async (before: CloseAnswers) => {
+      // One question at a time: the next one comes when this one was answered with closing.
+      if (!(await Promise.all(before)).every(Boolean)) return true;
+      if (closesAnyway.has(mayLeave) || (await mayLeave())) return true;
       setAsked({ way: closeAnyway });
       return false;
     };
-    const answer = (event: Event) => (event as CustomEvent<CloseAnswers>).detail.push(mayClose());
+    const answer = (event: Event) => {
+      const { detail } = event as CustomEvent<CloseAnswers>;
+      detail.push(mayClose([...detail]));
+    };
     window.addEventListener('close-request', answer);
-    return () => window.removeEventListener('close-request', answer);
+    return () => {
+      closesAnyway.delete(mayLeave);
+      window.removeEventListener('close-request', answer);
+    };
   }, [mayLeave]);
 
-  return { asked, setAsked };
+  const stay = useCallback(() => {
+    closesAnyway.clear();
+    setAsked(null);
+  }, []);
+  return { asked, setAsked, stay };
 }
 
 /** The same for every way out, also to another screen. */
 export function useHeldWay(mayLeave: () => boolean | Promise<boolean>) {
-  const { asked, setAsked } = useHeldClosing(mayLeave);
+  const { asked, setAsked, stay } = useHeldClosing(mayLeave);
   useEffect(
     () =>
       guardLeaving(async (way) => {
@@ -41,7 +55,7 @@ export function useHeldWay(mayLeave: () => boolean | Promise<boolean>) {
     [mayLeave, setAsked],
   );
 
-  return { asked, stay: () => setAsked(null) };
+  return { asked, stay };
 }
 
 /** Every way out of an open project saves first, and asks when that fails. Answers the question, for the caller to draw. */

@@ -22,6 +22,6 @@ export async function prepareFor(
 export const registerIntake: ChurchStep = ({ deps, intake }) => {
   deps.onFileIntake({ pickFilters, prepare: (path, asker) => prepareFor(intake, path, asker) });
   deps.registerHandle('church:intake-cancel', () => ({ ok: intake.cancel() }));
-  deps.busyTests.add(intake.isBusy);
+  deps.busyTests.set(intake.isBusy, 'file');
   return intake;
 };

@@ -71,6 +71,7 @@ export function buildAiCreate(core: Core): Concern {
         sticker: library.stickerFromFile,
         faces: createAiFaces(() => core.resolveMediaBinary('ffmpeg'), slots.faces.checkFaces),
         board: core.jobBoard,
+        busyTests: core.busyTests,
         log: (message) => core.log('ai', message),
         onUsed(asked) {
           const kind = aiKindOfCreate(asked);

@@ -23,7 +23,7 @@ export function buildPublish(core: Core): Concern {
     ledger,
     onEnded: () => slots.appHello.pushAppHello(),
   });
-  core.busyTests.add(isBusy);
+  core.busyTests.set(isBusy, 'upload');
   const runner = createRetryRunner({ ledger, jobs: client.jobs, publish: publishRecorded });
 
   return {

@@ -8,7 +8,7 @@ export function buildShare(core: Core): Concern {
   const { slots, server, objectStore } = core;
   const library = slots.exportLibrary;
   const client = createShareClient({ server, put: objectStore.put });
-  core.busyTests.add(client.busy);
+  core.busyTests.set(client.busy, 'upload');
   return {
     register: (frame) =>
       registerShare(frame, {

@@ -63,7 +63,7 @@ export function buildScratchRun(core: Core): Concern {
   const runs = createFlowRuns(services);
   const swaps = createSwaps(services);
   const isAtWork = (flow?: string) => runs.isRunning(flow) || swaps.isRunning(flow);
-  core.busyTests.add(isAtWork);
+  core.busyTests.set(isAtWork, null);
   const logRemoved = (kind: string) => (count: number) => count > 0 && log(kind, `removed ${count}`);
 
   return {

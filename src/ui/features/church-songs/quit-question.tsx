@@ -7,9 +7,8 @@ const mayQuit = () => false;
 
 /** Mounted while a song is unkept. Making it anew takes minutes, and costs again. */
 export function QuitQuestion() {
-  const { asked, setAsked } = useHeldClosing(mayQuit);
+  const { asked, stay } = useHeldClosing(mayQuit);
   if (!asked) return null;
-  const stay = () => setAsked(null);
   const toSong = () => {
     stay();
     go({ screen: 'church-songs' });

@@ -1,6 +1,7 @@
 // What long work is called while it waits, runs and ends.
 import type { HeldKind } from '#shell/stores/held-results.ts';
 import type { JobKind } from '#shell/stores/job-board.ts';
+import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 
 interface JobTexts {
   running: string;
@@ -52,3 +53,19 @@ export const JOB_LINES = {
 } as const;
 
 export const PROGRESS_LABELS = { one: '영상을 만들고 있어요', preview: '미리 보기를 만들고 있어요' } as const;
+
+export const QUIT_TEXTS = {
+  title: '하던 일을 멈추고 끌까요?',
+  running: {
+    film: '영상을 만들고 있어요.',
+    file: '파일을 만들고 있어요.',
+    download: '파일을 받고 있어요.',
+    upload: '영상을 올리고 있어요.',
+    speech: '말을 글로 옮기고 있어요.',
+    picks: '좋은 장면을 찾고 있어요.',
+    ai: 'AI가 만들고 있는 것이 있어요.',
+  } satisfies Record<QuitLoss, string>,
+  lost: '지금 끄면 처음부터 다시 해야 해요.',
+  stay: '계속하기',
+  quit: '그냥 끄기',
+} as const;

@@ -1,0 +1,15 @@
+/** Counts the runs of some work, for whoever must not cut one. */
+export function createRunCount() {
+  let running = 0;
+  return {
+    isRunning: () => running > 0,
+    async during<Result>(work: () => Promise<Result>): Promise<Result> {
+      running += 1;
+      try {
+        return await work();
+      } finally {
+        running -= 1;
+      }
+    },
+  };
+}

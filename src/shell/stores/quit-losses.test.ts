@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { type BusyTests, quitLosses } from './quit-losses.ts';
+
+test('only running work that would not go on by itself is named, each kind once', () => {
+  const busyTests: BusyTests = new Map();
+  for (const loss of ['upload', 'film', null] as const) busyTests.set(() => true, loss);
+  busyTests.set(() => false, 'ai');
+  const jobs = [
+    { kind: 'render', state: 'running' },
+    { kind: 'longform', state: 'waiting' },
+    { kind: 'transcribe', state: 'done' },
+    { kind: 'model', state: 'running' },
+    { kind: 'scratch', state: 'running' },
+  ] as const;
+  expect(quitLosses({ jobs, downloads: 2, busyTests })).toEqual(['film', 'picks', 'download', 'upload']);
+  expect(quitLosses({ jobs: jobs.slice(2), downloads: 0, busyTests: new Map() })).toEqual([]);
+});
