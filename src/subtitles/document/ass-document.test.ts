@@ -178,6 +178,11 @@ test('on a light canvas captions turn dark, unless they have a place or a box of
   expect(ink({}, square)).toBe(false);
   const dark = { canvasBackground: 'ivory', captionColor: 'ink', playRes: square };
   expect(build(dark, [ONE], 'original-fit').styles.get('Default')).toContain('&HDDFFFFFF');
+  // A light colour that the user picked keeps its dark edge.
+  for (const captionColor of ['white', 'yellow', '#FFE08A']) {
+    const light = { canvasBackground: 'white', sourceAspectRatio: 16 / 9, captionColor };
+    expect(build(light, [ONE], 'original-fit').styles.get('Default')).not.toContain('&HDDFFFFFF');
+  }
 });
 
 test('captions under the video move down where it reaches lower, and titles know its shape', () => {

@@ -1,6 +1,7 @@
 /** How the captions of a document look, settled before any of them is written. */
 
 import {
+  assColorHex,
   getAssColor,
   getAssOverrideColor,
   isDarkTextColor,
@@ -9,7 +10,7 @@ import {
 } from '#ass/ass-colour.ts';
 import { captionEmphasisTags, resolveCaptionFontConfig, scalePlayResPx } from '#ass/ass-text.ts';
 import { alignmentCell, buildCaptionDecorationTags, decorationLayers } from '#ass/caption-decoration.ts';
-import { keywordsOffBox } from '#ass/light-ink.ts';
+import { contrastRatio, keywordsOffBox, MIN_LIGHT_CONTRAST } from '#ass/light-ink.ts';
 import { BOX_ANIMATIONS, normalizeCaptionAnimation } from '#captions/caption-karaoke/index.ts';
 import { getCaptionEventMarginV } from '#captions/caption-line-budget.ts';
 import { getCaptionEventOptions, shouldDrawCaptions } from '#captions/caption-render-options.ts';
@@ -43,6 +44,12 @@ export interface CaptionSettings {
   background: unknown;
   /** Style flags. */
   flags: { bold: number; italic: number; underline: number };
+}
+
+/** Whether the user picked a colour that would vanish on the light canvas without a dark outline. */
+function needsDarkEdge({ options, lightCanvas }: DocumentContext): boolean {
+  const picked = assColorHex(normalizeCaptionTextColor(options.captionColor));
+  return picked !== null && lightCanvas !== null && contrastRatio(picked, lightCanvas) < MIN_LIGHT_CONTRAST;
 }
 
 /** Whether captions stand on the light canvas, where a caption without a box turns dark. */
@@ -91,7 +98,7 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
     captionStyle: captionStyleValue,
     captionBackground: captionBackgroundValue,
   };
-  const onLight = standsOnCanvas(getCaptionStyleOptions(layout, look), document);
+  const onLight = !needsDarkEdge(document) && standsOnCanvas(getCaptionStyleOptions(layout, look), document);
   const inked = onLight && !isBoxedCaption(captionStyleValue, captionBackgroundValue);
 
   // Letters that the user made dark for the canvas keep their light edge where they reach over the video.
