@@ -68,8 +68,18 @@ test('a line break strands no Korean word', () => {
     '우리는 아무것도',
     '할 수 없습니다',
   ]);
-  expect(layoutPhraseLines(coffee, 12, 2)).toEqual(['저는 아침마다, 커피를 한', '잔 마십니다']);
+  expect(layoutPhraseLines(coffee, 12, 2)).toEqual(['저는 아침마다, 커피를', '한 잔 마십니다']);
   expect(layoutPhraseLines(coffee, 12, 2, true)).toEqual(['저는 아침마다,', '커피를 한 잔 마십니다']);
+});
+
+test.each([
+  ['하나에 18,000원, 2개 세트는 32,000원이에요', ['하나에 18,000원,', '2개 세트는\n32,000원이에요']],
+  ['정가 3만 9,000원인데 오늘만 1만 9,900원에', ['정가 3만 9,000원인데\n오늘만 1만 9,900원에']],
+  ['구청 안 가도 됩니다 집에서 3분이면 끝나요', ['구청 안 가도 됩니다\n집에서 3분이면 끝나요']],
+  ['저는 이 방법으로 한 달 만에 5킬로그램을 뺐어요', ['저는 이 방법으로\n한 달 만에', '5킬로그램을 뺐어요']],
+  ['사실 이건 아무도 안 알려 주는 비밀인데요', ['사실 이건 아무도\n안 알려 주는 비밀인데요']],
+])('%s breaks where it is said in one breath', (text, cues) => {
+  expect(splitCaptionTextIntoRenderChunks(text, PLAIN)).toEqual(cues);
 });
 
 test('only a word that is longer than a line is cut, evenly, and around its number and its emoji', () => {
@@ -84,9 +94,9 @@ test('only a word that is longer than a line is cut, evenly, and around its numb
 
 test('cues hold whole phrases where they fit, and are even', () => {
   expect(splitCaptionTextIntoRenderChunks(PARK, PLAIN)).toEqual([
-    '오늘은 날씨가 좋아서\n가족과',
-    '함께 공원에 갔습니다.\n아이들은',
-    '잔디밭에서 신나게\n뛰어놀았습니다.',
+    '오늘은 날씨가 좋아서\n가족과 함께',
+    '공원에 갔습니다.\n아이들은 잔디밭에서',
+    '신나게 뛰어놀았습니다.',
     '정말 즐거운 하루였어요.',
   ]);
   expect(splitCaptionTextIntoRenderChunks(PARK, PLAIN, WIDE)).toEqual([
@@ -159,9 +169,10 @@ test('the quick search for even chunks answers what trying every division does',
     };
     return search(0, count);
   };
-  const words = PARK.split(' ');
+  // Words that no reader would rather keep together.
+  const words = PARK.split(' ').map((word) => 'm'.repeat(word.length));
   const totalMiss = (chunks: string[]) => {
-    const ideal = getCaptionLineMeasure(PARK) / chunks.length;
+    const ideal = getCaptionLineMeasure(words.join(' ')) / chunks.length;
     return chunks.reduce((sum, chunk) => sum + (getCaptionLineMeasure(chunk) - ideal) ** 2, 0);
   };
   for (const budget of [8, 12, 16]) {

@@ -37,11 +37,14 @@ export {
   countCaptionTextLines,
   getCaptionLineMeasure,
   getVisibleCaptionLength,
-  isBadKoreanBreak,
   layoutPhraseLines,
   normalizeCaptionText,
   splitPhraseIntoLines,
 } from './caption-lines.ts';
+
+import { BEST_BREAK, breakCost, readsOnTwoLines } from './korean-breaks.ts';
+
+export { isBadKoreanBreak } from './korean-breaks.ts';
 
 /** Half-width marks end a phrase before white space only, so that 11:00, 29,900 and 3.5 stay whole. */
 const PHRASE_ENDS = /[.!?…,;:](?=\s|$)|[。！？]+|[，；：]/g;
@@ -128,7 +131,8 @@ export function rebalanceCaptionRenderChunks(
     let measure = 0;
     for (let end = start; end < count && fill.add(words[end]!); end++) {
       measure = extendMeasure(measure, ` ${words[end]}`);
-      row.push((measure - ideal) ** 2);
+      const broken = end + 1 < count ? (breakCost(words, end + 1) - BEST_BREAK) ** 2 : 0;
+      row.push((measure - ideal) ** 2 + broken);
     }
     return row;
   });
@@ -189,7 +193,10 @@ export function splitCaptionTextIntoRenderChunks(
   }
   if (pending) chunks.push(pending);
 
-  const merged = mergeShortCaptionRenderChunks(chunks, budget, maxLines);
+  const merged = mergeShortCaptionRenderChunks(chunks, budget, maxLines).flatMap((chunk) => {
+    const lines = layoutPhraseLines(chunk, budget, maxLines, true);
+    return !lines || readsOnTwoLines(lines) ? chunk : rebalanceCaptionRenderChunks(lines, budget, maxLines);
+  });
   return rebalanceCaptionRenderChunks(merged, budget, maxLines)
     .map((chunk) => wrapEditedCaptionTextForRender(chunk, layout, options))
     .filter(Boolean);

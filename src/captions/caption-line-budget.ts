@@ -144,10 +144,9 @@ export function shouldPreferSingleLineCaption(layout: unknown, options: CaptionT
   return normalizeCaptionStyle(options.captionStyle) === 'large-bottom' && !isBottomInfo(layout, options);
 }
 
-/** Balanced breaks look right on wide lines. Lines that a person broke by hand stay as they are. */
+/** Lines that a person broke by hand stay as they are. */
 export function shouldBalanceCaptionLines(text: unknown, options: CaptionTextOptions = {}): boolean {
-  if (options.captionLineBalance === true) return true;
-  return !String(text ?? '').includes('\n') && otherFrameOf(options.playRes) !== null;
+  return options.captionLineBalance === true || !String(text ?? '').includes('\n');
 }
 
 /** A single line at the bottom stands where the first of two lines would. */

@@ -4,17 +4,12 @@
  * Korean rules only look at a break that is really written.
  */
 import { drawableText, graphemesOf } from '#shared/letters.ts';
+import { breakCost, isBadKoreanBreak } from './korean-breaks.ts';
 
 const SPACE_WIDTH = 0.35;
 const MARK_WIDTH = 0.2;
 const ALPHANUMERIC_WIDTH = 0.7;
 const NARROW_MARKS = new Set('.,!?;:()[]{}\'"`~-');
-
-/** In balanced mode a break right after punctuation may be this much less even. */
-const BALANCE_PUNCT_BONUS = 2;
-
-const BOUND_NOUN = /^(수|것|때|데|줄|바|뿐|만큼|듯|채|리)[은는이가을를도만]?[.,!?…]*$/;
-const DETERMINERS = new Set('이 그 저 어떤 모든 무슨 온갖 여러 새 옛 다른 아무'.split(' '));
 
 /** Caption text without braces and backslashes, white space collapsed, and no empty lines. */
 export function normalizeCaptionText(text: unknown): string {
@@ -134,16 +129,6 @@ export function splitPhraseIntoLines(text: string, budget: number, maxLines: num
 }
 
 /**
- * Whether a break strands a Korean word: a bound noun belongs to both neighbours, a determiner to the word
- * after it.
- */
-export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean {
-  const tail = firstLine.trim().split(' ').at(-1)!;
-  const head = secondLine.trim().split(' ')[0]!;
-  return BOUND_NOUN.test(head) || BOUND_NOUN.test(tail) || DETERMINERS.has(tail);
-}
-
-/**
  * The lines that are written. A sound greedy break is never moved, unless the lines are to be balanced. When no
  * good break exists the greedy one stays: a bad break is better than lost text.
  */
@@ -165,7 +150,7 @@ export function layoutPhraseLines(
     const second = words.slice(at).join(' ');
     const [width, rest] = [getCaptionLineMeasure(first), getCaptionLineMeasure(second)];
     if (width > budget || rest > budget || isBadKoreanBreak(first, second)) continue;
-    const score = Math.abs(width - rest) - (balance && /[,.!?…]$/.test(first) ? BALANCE_PUNCT_BONUS : 0);
+    const score = Math.abs(width - rest) + (balance ? breakCost(words, at) : 0);
     if (score < lowest) {
       lowest = score;
       best = [first, second];

@@ -1,5 +1,5 @@
 // How speech that was written down reads: where a sentence ends, where a line may break, and what is no word at all.
-import { isBadKoreanBreak } from '#captions/caption-lines.ts';
+import { isBadKoreanBreak } from '#captions/korean-breaks.ts';
 import type { TranscriptWord } from '#shared/project/project-types.ts';
 import { FILLERS } from './speech-words.ts';
 

@@ -70,7 +70,7 @@ test('a short line may come a little early, but never stays into the next one', 
 test('cues share the speech of their line, not its pauses', () => {
   const text = '오늘은 날씨가 좋아서 가족과 함께 공원에 갔습니다';
   const even = shown([line(0, 8, text)]);
-  expect(even.map(([, , cue]) => cue)).toEqual(['오늘은 날씨가 좋아서', '가족과 함께 공원에\n갔습니다']);
+  expect(even.map(([, , cue]) => cue)).toEqual(['오늘은 날씨가 좋아서', '가족과 함께\n공원에 갔습니다']);
   const paused = shown([line(0, 8, text)], { speechGaps: [{ startSeconds: 2, endSeconds: 5 }] });
   expect(even[1]![0]).toBeLessThan(5);
   expect(paused[1]![0]).toBeGreaterThan(5);

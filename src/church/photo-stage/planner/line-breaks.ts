@@ -1,16 +1,10 @@
 /** Breaks lines where Korean reads well. The stage keeps these breaks; by itself it only makes lines even. */
+import { isAttributive } from '#captions/korean-breaks.ts';
 import { paragraphsOf } from '../kit/split-text.ts';
 import { textWidth, wrap } from '../kit/text-block.ts';
 
 /** How a clause ends, in most verses. */
 export const CLAUSE_END = /([.,;:!?…]|다|라|니|며|(?<!그리|말)고|요|까|소서)["'”’)]*$/;
-/** What stands before its noun: "의", and many verbs. */
-const LEANING = /(의|하는|되는|있는|없는|드리는)$/;
-/**
- * In decomposed Hangul: the ㄴ or ㄹ of other verbs before their nouns ("드린", "쉴"). The particles 은, 는, 을 and 를
- * end in the same letters, and their vowel tells them apart.
- */
-const LEANING_END = /[^\u1173][\u11ab\u11af]$/;
 /** It never stands alone, so no line begins with it. */
 const BOUND_NOUN = /^(것|자|수|줄|때|바)[은는이가을를도에]?$/;
 /** What one more line costs, and the end of a clause inside a line. */
@@ -36,7 +30,7 @@ export const linesOf = (text: string, { size, width, tracking }: Column) =>
 function breakCost(word: string, next: string | undefined): number {
   if (!next || CLAUSE_END.test(word)) return 0;
   // So do words of one syllable ("새", "그").
-  const isLeaning = word.length === 1 || LEANING.test(word) || LEANING_END.test(word.normalize('NFD'));
+  const isLeaning = word.length === 1 || isAttributive(word);
   return isLeaning || BOUND_NOUN.test(next) ? 0.2 : 0.06;
 }
 

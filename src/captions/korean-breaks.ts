@@ -1,0 +1,69 @@
+/** How well a Korean text reads when it breaks between two words. Lines, captions and titles all ask here. */
+
+const BOUND_NOUN = /^(수|것|때|데|줄|바|뿐|만큼|듯|채|리)[은는이가을를도만]?[.,!?…]*$/;
+/** Those that also belong to the word behind them: "할 수 있다". */
+const TIED_NOUN = /^(수|줄|바|만큼|듯|채|리)[은는이가을를도만]?[.,!?…]*$/;
+const DETERMINERS = new Set('어떤 모든 무슨 온갖 여러 다른 아무'.split(' '));
+/** "새", "그", "안", "더" and nearly all other words of one syllable. */
+const ONE_SYLLABLE = /^[가-힣]$/;
+
+/** "의", and many verbs before their nouns. */
+const ATTRIBUTIVE = /(의|하는|되는|있는|없는|드리는)$/;
+/**
+ * In decomposed Hangul: the ㄴ or ㄹ of other verbs before their nouns ("드린", "쉴"). The particles 은, 는, 을 and 를
+ * end in the same letters, and their vowel tells them apart.
+ */
+const ATTRIBUTIVE_END = /[^\u1173][\u11ab\u11af]$/;
+
+/** Whether the word probably describes the noun behind it. Some nouns and adverbs end alike. */
+export function isAttributive(word: string): boolean {
+  return ATTRIBUTIVE.test(word) || ATTRIBUTIVE_END.test(word.normalize('NFD'));
+}
+
+/** Parts of one amount, date or time: "3만 9,000원", "9월 3일", "오후 2시". */
+const NUMBER_PART = /(\d[만억조천]|\d년|\d월|\d시|오전|오후|새벽|약|총|최대|최소)$/;
+
+/** Whether a break strands a word: a bound noun belongs to the word before it, a determiner to the one after it. */
+export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean {
+  const tail = firstLine.trim().split(' ').at(-1)!;
+  const head = secondLine.trim().split(' ')[0]!;
+  return (
+    BOUND_NOUN.test(head) ||
+    TIED_NOUN.test(tail) ||
+    ONE_SYLLABLE.test(tail) ||
+    DETERMINERS.has(tail) ||
+    (NUMBER_PART.test(tail) && /^\d/.test(head))
+  );
+}
+
+const CLAUSE_END = /[,.!?…]$/;
+/** A verb that leads on to the next clause: "좋아서", "먹으면". */
+const CONNECTIVE = /[가-힣](서|고|면|며|니까|[는은인한]데|지만|도록|자마자|다가|거나)$/;
+/** Verbs that only carry another one: "알려 드릴게요", "확인해야 하는", "먹지 않아요". */
+const CARRYING =
+  /^(주[는세셨]|줘|준|줄|드[리려릴립]|보[세는고]|봐|봤|볼|본|있|버[리려렸]|하[는세고면]|해|합|한|되|돼|됩|않|못|싶)/;
+const CARRIED = /(야|고|지|게|[가-힣]*[아어여려해워와켜쳐져])$/;
+
+/** Whether the first word of a clause stands alone behind the end of another one. */
+const isStray = (words: readonly string[], at: number) =>
+  at > 1 && CLAUSE_END.test(words[at - 2]!) && !CLAUSE_END.test(words[at - 1]!);
+
+/** Whether a text on two lines can stay so, or had better be shown in two parts. */
+export function readsOnTwoLines([first = '', second]: readonly string[]): boolean {
+  if (second === undefined) return true;
+  const words = first.split(' ');
+  return !isBadKoreanBreak(first, second) && !isStray([...words, ''], words.length);
+}
+
+/** What the end of a clause costs. */
+export const BEST_BREAK = -3;
+
+/** What a break before `words[at]` costs, in caption characters by which the lines could be less even. */
+export function breakCost(words: readonly string[], at: number): number {
+  const [tail, head] = [words[at - 1]!, words[at]!];
+  if (CLAUSE_END.test(tail)) return BEST_BREAK;
+  if (isBadKoreanBreak(tail, head)) return 10;
+  if (isStray(words, at) || (CARRIED.test(tail) && CARRYING.test(head))) return 4;
+  if (isAttributive(tail)) return 2;
+  return CONNECTIVE.test(tail) ? BEST_BREAK : 0;
+}
