@@ -204,6 +204,7 @@ test('the line budget follows layout, style, scale and frame', () => {
     ['top-gradient', { captionScale: 1.1 }, 9],
     [PLAIN, { captionScale: 2.5 }, 5],
     [PLAIN, { captionScale: '1.5' }, 8],
+    [PLAIN, { captionScale: 1.6, captionFontPreset: 'nanum-pen' }, 10],
     [PLAIN, { ...WIDE, maxLineChars: 16 }, 16],
     [PLAIN, { maxLineChars: 31 }, 12],
     [PLAIN, { maxLineChars: '16' }, 12],

@@ -13,28 +13,36 @@ export const CAPTION_FONT_METRICS_BASIS = {
   playResY: 1920,
 } as const;
 
-const row = (file: string, upem: number, emPx: number, inkTop: number, inkBottom: number): FontMetrics => ({
+const row = (
+  file: string,
+  upem: number,
+  emPx: number,
+  inkTop: number,
+  inkBottom: number,
+  letter: number,
+): FontMetrics => ({
   file,
   upem,
   emPx,
   inkTop,
   inkBottom,
+  letter,
   pitch: 103,
 });
 
 /** By family name. A font that joins the presets needs a row of its own. */
 export const CAPTION_FONT_METRICS: ReadonlyMap<string, FontMetrics> = new Map([
-  ['Pretendard', row('Pretendard-Bold.otf', 2048, 86.085, 13, 89)],
-  ['Pretendard Black', row('Pretendard-Black.otf', 2048, 86.085, 13, 89)],
-  ['Gothic A1', row('GothicA1-Bold.ttf', 1024, 64.954, 24, 84)],
-  ['Black Han Sans', row('BlackHanSans-Regular.ttf', 1000, 101.198, 5, 81)],
-  ['Jua', row('Jua-Regular.ttf', 1000, 92.53, 10, 83)],
-  ['Do Hyeon', row('DoHyeon-Regular.ttf', 1000, 103.255, 7, 84)],
-  ['NanumMyeongjoExtraBold', row('NanumMyeongjo-ExtraBold.ttf', 1024, 89.35, 7, 92)],
-  ['Pretendard Light', row('Pretendard-Light.otf', 2048, 86.201, 14, 88)],
-  ['Gothic A1 ExtraBold', row('GothicA1-ExtraBold.ttf', 1024, 65.091, 23, 84)],
-  ['Gowun Batang', row('GowunBatang-Regular.ttf', 1000, 71.099, 22, 83)],
-  ['Nanum Pen', row('NanumPenScript-Regular.ttf', 1000, 101.654, 17, 69)],
+  ['Pretendard', row('Pretendard-Bold.otf', 2048, 86.085, 13, 89, 72.2)],
+  ['Pretendard Black', row('Pretendard-Black.otf', 2048, 86.085, 13, 89, 72.2)],
+  ['Gothic A1', row('GothicA1-Bold.ttf', 1024, 64.954, 24, 84, 62.8)],
+  ['Black Han Sans', row('BlackHanSans-Regular.ttf', 1000, 101.198, 5, 81, 81.9)],
+  ['Jua', row('Jua-Regular.ttf', 1000, 92.53, 10, 83, 73.3)],
+  ['Do Hyeon', row('DoHyeon-Regular.ttf', 1000, 103.255, 7, 84, 77)],
+  ['NanumMyeongjoExtraBold', row('NanumMyeongjo-ExtraBold.ttf', 1024, 89.35, 7, 92, 82.4)],
+  ['Pretendard Light', row('Pretendard-Light.otf', 2048, 86.201, 14, 88, 72.3)],
+  ['Gothic A1 ExtraBold', row('GothicA1-ExtraBold.ttf', 1024, 65.091, 23, 84, 63.7)],
+  ['Gowun Batang', row('GowunBatang-Regular.ttf', 1000, 71.099, 22, 83, 63.3)],
+  ['Nanum Pen', row('NanumPenScript-Regular.ttf', 1000, 101.654, 17, 69, 60)],
 ]);
 
 /** Null for every font that was not measured, such as the user's own. */

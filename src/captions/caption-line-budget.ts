@@ -3,6 +3,7 @@
  * style, scale and place, a number the user picked, and the shape of the frame. Wide frames get a bigger caption
  * font (`getCaptionAspectFontBoost`) and a wider budget; the two belong together.
  */
+import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
 import { clamp, looseNumber } from '#shared/numbers.ts';
 import {
   CAPTION_LINE_MODES,
@@ -12,6 +13,7 @@ import {
   type TextPositionPreset,
 } from '#shared/project/project-types.ts';
 import type { CaptionLineMode, CaptionTextOptions, PlayRes } from '#shared/render/caption-types.ts';
+import { getCaptionFontMetrics } from './caption-font-table.ts';
 
 /** The budgets that may be picked by hand. */
 export const MIN_CAPTION_LINE_CHARS = 6;
@@ -107,13 +109,19 @@ function layoutBudget(layout: unknown, options: CaptionTextOptions): number {
   return scale >= 1.1 ? 11 : 12;
 }
 
+/** Width of a letter of the usual font, at font size 100. */
+const USUAL_LETTER = getCaptionFontMetrics('Pretendard')!.letter;
+
 /** The budget of a 9:16 frame. Very large captions hold what the frame's width leaves them. */
 function portraitBudget(layout: unknown, options: CaptionTextOptions): number {
   const budget = layoutBudget(layout, options);
   const scale = normalizeCaptionScale(options.captionScale);
   if (scale <= 1.25) return budget;
   const fontSize = normalizeCaptionStyle(options.captionStyle) === 'large-bottom' ? 94 : 82;
-  return Math.max(4, Math.min(budget, Math.floor(1100 / (fontSize * scale))));
+  const { letter = USUAL_LETTER } = getCaptionFontMetrics(resolveCaptionFontConfig(options).family) ?? {};
+  // Handwriting is small for its font size.
+  const width = fontSize * scale * Math.min(1, letter / USUAL_LETTER);
+  return Math.max(4, Math.min(budget, Math.floor(1100 / width)));
 }
 
 export function getCaptionRenderMaxLineChars(layout: unknown, options: CaptionTextOptions = {}): number {

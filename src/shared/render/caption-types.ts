@@ -270,6 +270,9 @@ export interface CaptionTextOptions {
   /** A whole number from 6 to 30 is honoured. */
   maxLineChars?: unknown;
   captionLineBalance?: boolean;
+  captionFontPreset?: unknown;
+  fontPreset?: unknown;
+  captionFontFamily?: unknown;
 }
 
 /** What the caption event builder reads of the render options. */
@@ -396,6 +399,8 @@ export interface FontMetrics {
   emPx: number;
   inkTop: number;
   inkBottom: number;
+  /** Width of a Korean letter, at a horizontal scale of 100 %. */
+  letter: number;
   /** Line pitch. */
   pitch: number;
 }
