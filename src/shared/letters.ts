@@ -16,6 +16,9 @@ export function drawableText(text: string): string {
 /** What a search compares: neither case nor spaces count. */
 export const searchKey = (text: string) => text.normalize('NFC').toLowerCase().replace(/\s+/g, '');
 
+/** A text as the source of a pattern that finds it. */
+export const literal = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+
 /** Drawn as a picture, by its nature or because a variation selector asks for it. */
 const EMOJI = /\p{Emoji_Presentation}|\ufe0f/u;
 export const hasEmoji = (text: string) => EMOJI.test(text);

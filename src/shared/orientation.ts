@@ -2,6 +2,7 @@
 // The editor moves what the user placed by hand when the picture turns; preview and render read the same rules.
 import { roundTo } from './numbers.ts';
 import {
+  type Design,
   type DualFrame,
   type FramePart,
   MAX_PLACE_SIZE,
@@ -17,6 +18,11 @@ const MIN_SOURCE_CROP_AREA = 0.35;
 
 export function normalizeRotate(value: unknown): Rotation {
   return value === 90 || value === 180 || value === 270 ? value : 0;
+}
+
+/** The rotation after a turn by so many degrees to the right. The mirror comes after it, and so reverses its sense. */
+export function turnedRight({ rotate = 0, mirror }: Pick<Design, 'rotate' | 'mirror'>, degrees: number) {
+  return normalizeRotate((rotate + (mirror ? 360 - degrees : degrees)) % 360);
 }
 
 /** A cut's own mirroring wins over the clip's. */

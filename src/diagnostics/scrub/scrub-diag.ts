@@ -1,5 +1,6 @@
 // Every diagnostic text passes here before it leaves the machine. Losing a harmless word is better than leaking a name.
 
+import { literal } from '#shared/letters.ts';
 import { redact } from '../diagnostic-log.ts';
 import { FEEDBACK_DIAG_MAX } from '../feedback/formats.ts';
 import { APP_URL, POSIX_PATH, TO_STOPPER, UNC_PATH, WIN_PATH, wipePaths } from './paths.ts';
@@ -51,8 +52,6 @@ export function capText(value: unknown): string {
   if (/\S/.test(text[end]!)) while (end > TEXT_MAX - HALF_WORD_MAX && /\S/.test(text[end - 1]!)) end -= 1;
   return `${text.slice(0, end).replace(/[\ud800-\udbff]$/, '')}…(잘림)`;
 }
-
-const literal = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
 function wipeNames(named: string, { home = '', host = '' }: Names): string {
   let text = named;

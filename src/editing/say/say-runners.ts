@@ -1,5 +1,6 @@
 // What each intent does to a clip. A runner changes nothing itself: it answers commands, or why there are none.
 import { clamp, roundTo } from '#shared/numbers.ts';
+import { turnedRight } from '#shared/orientation.ts';
 import { playedLength } from '#shared/project/cut-times.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { MAX_TITLE_LINE_CHARS } from '#shared/project/editor-limits.ts';
@@ -10,7 +11,6 @@ import {
   MAX_BGM_VOLUME,
   MIN_BGM_VOLUME,
   type Project,
-  type Rotation,
   TITLE_LINES,
   type TitleBlock,
 } from '#shared/project/project-types.ts';
@@ -27,6 +27,7 @@ import { plainOf } from './read/clauses.ts';
 import { findTargets } from './read/targets.ts';
 import { captionHeightOf, nextSizeChange, type SizeChange, sayFactsOf } from './say-facts.ts';
 import { KEEP_MARGIN_SECONDS } from './say-plan.ts';
+import { withTitleWords } from './title-words.ts';
 
 interface RunContext {
   project: Project;
@@ -87,12 +88,10 @@ function rotate(
   if (turn === 'side' || turn === 'upside') return { why: WHY_TEXTS.unasked };
   if (turn === 'mirror')
     return done(DONE_TEXTS.turned.mirror, { type: 'set-mirror', clipId, mirror: !design.mirror });
-  // The mirror comes after the turn, and so reverses its sense.
-  const added = design.mirror ? 360 - QUARTERS[turn] : QUARTERS[turn];
   return done(DONE_TEXTS.turned[turn], {
     type: 'set-rotate',
     clipId,
-    rotate: (((design.rotate ?? 0) + added) % 360) as Rotation,
+    rotate: turnedRight(design, QUARTERS[turn]),
   });
 }
 
@@ -190,15 +189,11 @@ function replaceInTitle(
 ): Outcome {
   const { titleLines } = sayFactsOf(clip, project.source);
   if (titleLines.length === 0) return { why: WHY_TEXTS.noTitle };
-  if (titleLines.some((line) => line.includes(from)))
-    return writeTitle(
-      clip,
-      titleLines.map((line) => line.split(from).join(to)),
-    );
-  const whole = titleLines.join(' ');
-  return whole.includes(from)
-    ? writeTitle(clip, titleLinesOf(whole.split(from).join(to)))
-    : { why: WHY_TEXTS.notInTitle(from) };
+  const changed = withTitleWords(titleLines.join('\n'), from, to);
+  if (changed === null) return { why: WHY_TEXTS.notInTitle(from) };
+  const lines = changed.split('\n');
+  // Words that reached over a break took it with them.
+  return writeTitle(clip, lines.length === titleLines.length ? lines : titleLinesOf(lines.join(' ')));
 }
 
 // ── Sound ───────────────────────────────────────────────────────────────────────────────────────────────

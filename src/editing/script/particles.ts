@@ -1,5 +1,6 @@
 // The particles that Korean hangs on a noun. Typed requests, search terms and the search of the script all take
 // them off by this one table.
+import { FINAL, splitSyllable } from './syllables.ts';
 
 /** Those that stand after a noun of one syllable without making another word of it: 물을, 집에서, but not 물가, 사과. */
 export const SHORT_STEM_PARTICLES =
@@ -11,7 +12,7 @@ const OTHERS =
   '들 과 와 랑 로 만';
 
 /** The longest first, so that 에서는 is taken off whole. */
-const PARTICLES = [...SHORT_STEM_PARTICLES, ...OTHERS.split(' ')].sort(
+export const PARTICLES = [...SHORT_STEM_PARTICLES, ...OTHERS.split(' ')].sort(
   (one, other) => other.length - one.length,
 );
 
@@ -23,3 +24,27 @@ export function splitParticle(word: string): { stem: string; particle: string } 
 
 /** A word without the punctuation and symbols at its ends. */
 export const bareWord = (word: string) => word.replace(/^[\p{P}\p{S}]+|[\p{P}\p{S}]+$/gu, '');
+
+/** [after a consonant, after a vowel] */
+export const PAIRED_PARTICLES = [
+  ['으로', '로'],
+  ['이에요', '예요'],
+  ['이라는', '라는'],
+  ['이라고', '라고'],
+  ['이란', '란'],
+  ['이나', '나'],
+  ['이다', '다'],
+  ['이랑', '랑'],
+  ['은', '는'],
+  ['이', '가'],
+  ['을', '를'],
+  ['과', '와'],
+] as const;
+
+/** The form of a particle that fits the word before it. */
+export function particleAfter(word: string, particle: string): string {
+  const final = splitSyllable(word.at(-1))?.final;
+  const pair = PAIRED_PARTICLES.find((each) => each.some((form) => form === particle));
+  if (final === undefined || !pair) return particle;
+  return pair[final === 0 || (final === FINAL.ㄹ && pair[0] === '으로') ? 1 : 0];
+}

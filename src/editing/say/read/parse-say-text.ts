@@ -59,8 +59,8 @@ function dropSayConflicts(steps: SayStep[]): SayStep[] {
   return steps.map((step) => (conflicts(step) ? unknownStep(step.text) : step));
 }
 
-/** No steps: the rules don't take the text. */
-export function parseSayText(typed: string): SayStep[] {
+/** `title`: the one that stands. No steps: the rules don't take the text. */
+export function parseSayText(typed: string, title = ''): SayStep[] {
   const text = typed.normalize('NFC').trim();
   const clauses = splitSayClauses(text);
   for (const [place, clause] of clauses.entries()) {
@@ -81,7 +81,7 @@ export function parseSayText(typed: string): SayStep[] {
     const previous = clauses[place - 1];
     if (isSplitLinked(clause, clauses[place + 1]) || (previous && isSplitLinked(previous, clause)))
       return unknownStep(clause.text, 'split');
-    const read = readSayClause(clause.text, before);
+    const read = readSayClause(clause.text, before, title);
     const leans = targets.length === 0 && isTextTarget(before);
     return read.map((step) =>
       leans && step.intent === 'unknown' && !step.args.reason ? { ...step, near: before! } : step,

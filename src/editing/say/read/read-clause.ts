@@ -175,21 +175,22 @@ export function requestPartOf(clause: string): string {
 /** Why a clause is no request; null when it is one. What it states before its wish may well hold a 「않」. */
 export const clauseRefusal = (clause: string) => refusalOf(wishOf(requestPartOf(clause)).wish);
 
-function readClause(clause: string, carried: SayTarget | null): Reading[] {
+function readClause(clause: string, carried: SayTarget | null, title: string): Reading[] {
   const refusal = clauseRefusal(clause);
   if (refusal) return [unknown(refusal)];
   const quotes = holdQuotes(clause);
   const pictures =
     asksForPicture(requestPartOf(clause)) && readImageAdd(quotes.bare(wishOf(quotes.text).wish).trim());
   if (pictures) return pictures;
-  const title = readTitleText(quotes.text, quotes);
-  if (title && isKnown(title)) return [title];
+  const titled = readTitleText(quotes.text, quotes, title);
+  if (titled && isKnown(titled)) return [titled];
   const { why, wish } = wishOf(quotes.text);
   const afterWhy =
     why &&
     readTitleText(
       /제목|타이틀|title/i.test(wish) || !/^제목[이은]? /.test(why) ? wish : `제목 ${wish.trim()}`,
       quotes,
+      title,
     );
   if (afterWhy && isKnown(afterWhy)) return [afterWhy];
 
@@ -210,7 +211,7 @@ function readClause(clause: string, carried: SayTarget | null): Reading[] {
   return [...steps, ...sayNotes(steps, clause, wishOf(plain).wish)];
 }
 
-/** `carried`: the target that an earlier clause named. */
-export function readSayClause(clause: string, carried: SayTarget | null): SayStep[] {
-  return readClause(clause, carried).map((step) => ({ ...step, text: step.text ?? clause }));
+/** `carried`: the target that an earlier clause named. `title`: the one that stands. */
+export function readSayClause(clause: string, carried: SayTarget | null, title = ''): SayStep[] {
+  return readClause(clause, carried, title).map((step) => ({ ...step, text: step.text ?? clause }));
 }

@@ -35,7 +35,7 @@ const END = words(
 );
 export const EDGE = anyOf(BOTH_ENDS, START, END);
 const ABOUT_EDGE = words(
-  '부분|구간|지점|장면|남는|나오는|비는|의미 없는|멍 때리는|부터|쪽|맨|제일|가장|각각|씩|짜리|간|분량|있는|인사하는|인사|약|대략|그래',
+  '부분|구간|장면|남는|나오는|비는|의미 없는|멍 때리는|부터|쪽|맨|제일|가장|각각|씩|짜리|간|분량|있는|인사하는|인사|약|대략|그래',
   'off|out|away|very|each|part',
 );
 const TRIM = anyOf(CUT, REMOVE, LESSEN, words('버리|다듬', 'shorten|drop'));
@@ -58,7 +58,7 @@ const inTrimOrder = (clause: string) =>
     .replace(/^([\d.]+초.*[줘요라]),?\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)?$/, '$2 $1')
     .replace(/(?:(?<![\d.])0초?\s*(?:부터|에서|[~-])|처음부터|시작부터)\s*([\d.]+초)(?:\s*까지)?/, '앞 $1')
     .replace(/초\s*까지만\s*(?=남)/, '초만 ')
-    .replace(/^(?:영상\s*)?([\d.]+초)\s*(?:부터|에서)\s*시작(?:하게|하도록|되게)?/, '앞 $1 잘라')
+    .replace(/^(?:영상\s*)?([\d.]+초)\s*(?:지점|쯤)?\s*(?:부터|에서)\s*시작(?:하게|하도록|되게)?/, '앞 $1 잘라')
     .replace(
       /([\d.]+초)\s+(?:(?:off|from|at|of)\s+)+(?:the\s+)?(?:very\s+)?((?:start|beginning) and (?:the )?end|start|beginning|front|end|back|both \w+|each \w+)/g,
       '$2 $1',
@@ -167,9 +167,15 @@ const FLIP = words(
   '(?:flip|turn|rotate)(?: \\w+){0,2} upside[ -]down|flip(?: \\w+){0,2} vertically',
 );
 const UPSIDE = words(
-  '거꾸로|뒤집[혀혔힌히]?|(?:좌우|거울)[를로가]? (?:반전(?:시켜)?|모드|뒤집|바꿔|처럼)|미러링',
-  'upside[ -]down|flip(?:ped)?|mirror(?:ed)?',
+  '거꾸로|뒤집[혀혔힌히]?',
+  'upside[ -]down|flip(?:ped)?',
 );
+const MIRROR = words(
+  '(?:좌우|양 옆)[를을로가이]? (?:반전(?:시켜)?|대칭|뒤집[혀혔힌히]?|바꿔|바뀌[어었]?|바뀐)|거울(?: 모드|처럼)|미러링',
+  'mirror(?:ed)?|flip(?: \\w+){0,2} horizontally',
+);
+/** Only whole quarters can be turned. */
+const A_LITTLE = words('조금|쪼금|쬐금|살짝|약간|살살|다소', 'a (?:little|bit|touch|tad)|slightly');
 const SIDEWAYS = words(
   '옆으로|누워|누웠|누운|눕혀|세워|세우|돌아가|돌아갔|똑바로',
   'sideways|on its side|upright',
@@ -188,19 +194,20 @@ function asked(turn: keyof typeof SAY_ROTATE_ANSWERS): Reading {
 
 export function readRotate(clause: string): Reading | null {
   if (
-    !knowsAll(clause, FLIP, ROTATE, UPSIDE, SIDEWAYS, LEFT, RIGHT, DEGREES, ABOUT_TURN) ||
+    !knowsAll(clause, FLIP, MIRROR, ROTATE, UPSIDE, SIDEWAYS, LEFT, RIGHT, DEGREES, ABOUT_TURN) ||
     /-\d/.test(clause)
   )
     return null;
   const degrees = amountIn(clause, DEGREES);
   if (degrees !== undefined && ![90, 180, 270].includes(degrees)) return null;
   const side = has(clause, LEFT) ? 'left' : has(clause, RIGHT) ? 'right' : null;
+  if (has(clause, MIRROR)) return degrees || side ? null : reading('source-rotate', { turn: 'mirror' });
   const turns = has(clause, ROTATE) || (degrees !== undefined && (side !== null || has(clause, UPSIDE)));
   if (has(clause, FLIP) || (degrees === 180 && turns)) return reading('source-rotate', { turn: 'flip' });
   if (has(clause, UPSIDE) && !degrees && !side) return asked('upside');
   // 「왼쪽으로 누워 있어, 돌려줘」 says where it lies, and not where it shall go.
   if (has(clause, SIDEWAYS) && (!degrees || !has(clause, ROTATE))) return asked('side');
-  if (!turns) return null;
+  if (!turns || (!degrees && has(clause, A_LITTLE))) return null;
   if (side)
     return reading('source-rotate', { turn: (degrees !== 270) === (side === 'right') ? 'cw' : 'ccw' });
   // 「돌려줘」 alone may as well ask for something back.

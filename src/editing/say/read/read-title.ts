@@ -1,9 +1,12 @@
 // A new text for the title. It is read from the clause as it was typed, since every letter of it counts.
 import { TITLE_QUESTION } from '../ko-say.ts';
+import { particleAfter } from '../../script/particles.ts';
+import { standsIn } from '../title-words.ts';
 import { withPlainAmounts } from './amounts.ts';
 import { type Held, QUOTED } from './held.ts';
 import { isSizeWish } from './read-texts.ts';
 import { type Reading, reading, unknown } from './reading.ts';
+import { ANY_TARGET } from './targets.ts';
 import { has, knowsAll, LOOK, words } from './words.ts';
 
 const TITLE = '(?:제목|타이틀)(?:이?요(?=[\\s,]))?,?';
@@ -11,11 +14,14 @@ const TITLE = '(?:제목|타이틀)(?:이?요(?=[\\s,]))?,?';
 const WITHIN = String.raw`(?:에서|의|에\s*(?:있는|들어간|적힌|쓴)(?=\s)|에(?=\s)|\s(?:중|속|안)(?:에서?)?(?=\s))`;
 const CHANGE = String.raw`\s*(?:좀\s*|다시\s*)?(?:바꿔|바꾸|바꿀|바꿨으면|변경|수정|교체|고쳐|고치|설정|지어|정해|적어|써|쓰고|달아|넣어|넣고|입력|부탁|해|하[고자]|할[게래]|했으면|가자)`;
 const AS = '(?:으로|로|이라고|라고)';
-const REMOVE = String.raw`\s*(?:좀\s*)?(?:빼|지워|지우|삭제|없애|제거)`;
+const REMOVE = String.raw`\s*(?:좀\s*|다\s*)?(?:빼|뺐|지워|지우|지웠|삭제|없애|없앴|제거|날려)`;
+/** What a user calls words of the title. */
+const CALLED = String.raw`(?:이?라는\s*|\s+)(?:단어|말|글자|문구|부분)`;
+const PLACE = String.raw`(?:(?:맨\s*)?(?:앞|뒤|끝|처음|마지막)(?:에\s*있는|에서|에|의)?\s+)?`;
 
 /** Between the title word and the verb stands the user's own text: nothing in it is a request. */
 export const TITLE_TEXT = new RegExp(
-  String.raw`(?<=${TITLE}(?:[을를은는]\s*|\s+))(?!\s).+?(?=${AS}(?:${CHANGE}|[.!~\s]*$))|(?<=(?:${TITLE}|title)\s*(?:[:：→]|->)\s*)\S.*|(?<=\btitle\s+to\s+)\S.*?(?=\s+and\s+(?:then\s+)?(?:make|cut|trim|remove|turn|add|move|speed|hide|lower)\b|$)`,
+  String.raw`(?<=${TITLE}(?:[을를은는]\s*|(?:에서|의)?\s+))(?!\s).+?(?=${AS}(?:${CHANGE}|[.!~\s]*$))|(?<=(?:${TITLE}|title)\s*(?:[:：→]|->)\s*)\S.*|(?<=\btitle\s+to\s+)\S.*?(?=\s+and\s+(?:then\s+)?(?:make|cut|trim|remove|turn|add|move|speed|hide|lower)\b|$)`,
   'gi',
 );
 
@@ -23,16 +29,12 @@ const pattern = (source: string) => new RegExp(`^(?<before>.*?)${source}(?<after
 const FORMS = [
   pattern(String.raw`${TITLE}[을를]?\s*(?<from>${QUOTED})\s*에서\s*(?<to>${QUOTED})\s*${AS}(?:${CHANGE})?`),
   pattern(
-    String.raw`${TITLE}(?:${WITHIN}|을|를|은|는)?\s*(?<from>.+?)(?:을|를)?\s*(?:대신에?|말고)\s*(?<to>.+?)(?:으로|로)(?![가-힣])(?:${CHANGE})?`,
+    String.raw`${TITLE}(?:(?<within>${WITHIN})|을|를|은|는)?\s*(?<from>.+?)(?:을|를)?\s*(?:대신에?|말고)\s*(?<to>.+?)(?:으로|로)(?![가-힣])(?:${CHANGE})?`,
   ),
   pattern(
-    String.raw`${TITLE}${WITHIN}?\s+(?!(?:문구|내용|텍스트)[을를])(?<from>\S+?)(?:이?라는\s*(?:단어|말|글자)|\s*부분)?(?:을|를)\s+(?<to>.+?)${AS}${CHANGE}`,
+    String.raw`${TITLE}(?:(?<within>${WITHIN})|[을를은는])?\s+${PLACE}(?!(?:문구|내용|텍스트)[을를])(?<swap>.+?)${AS}(?:${CHANGE}|(?=[.!~\s]*$))`,
   ),
-  pattern(String.raw`${TITLE}(?:에서|의)\s+(?<from>\S+?)[을를]\s+(?<to>.+?)${AS}$`),
-  pattern(String.raw`${TITLE}(?:에서|의)\s+(?<from>\S+)\s+(?<to>.+?)${AS}${CHANGE}`),
-  pattern(
-    String.raw`${TITLE}에서\s+(?<from>\S+?)(?:이?라는\s*(?:단어|말|글자)|\s+(?:단어|글자))?[을를은는만]?${REMOVE}`,
-  ),
+  pattern(String.raw`${TITLE}(?<within>${WITHIN})?\s+${PLACE}(?<from>.+?)${REMOVE}`),
   pattern(
     String.raw`${TITLE}(?:\s*(?:문구|내용|텍스트))?(?:을|를|은|는|에(?=\s))?(?:\s*좀(?=\s))?\s*(?<to>.+?)\s*${AS}(?:${CHANGE}|(?=[.!~\s]*$))`,
   ),
@@ -80,17 +82,59 @@ function unquotedTitle(text: string): Reading {
   return { ...reading('title-set', { text }), ask: { question: TITLE_QUESTION, choices } };
 }
 
-/** `clause`: with its quotes held aside. Null when it gives no text for the title. */
-export function readTitleText(clause: string, held: Held): Reading | null {
+/** Without the particle at its end. 을 is none in 가을, since it would be 를 there. */
+function bareOf(text: string, particles: string): string {
+  const [stem, last] = [text.slice(0, -1), text.slice(-1)];
+  return stem && particles.includes(last) && particleAfter(stem, last) === last ? stem : text;
+}
+const CALLED_END = new RegExp(`${CALLED}$`);
+
+/**
+ * 「영상 편집을 사진 촬영으로」 as the old words and the new ones. The old ones may hold a 을 themselves, so the longest that
+ * stand in the title count. Null when nothing says that it is about words of the title.
+ */
+function swapIn(text: string, stands: (words: string) => boolean, within: string | undefined) {
+  const all = text.split(/\s+/);
+  const splits = all.slice(1).map((_, at) => {
+    const named = all.slice(0, at + 1).join(' ');
+    const bare = bareOf(named, '을를');
+    return {
+      from: bare.replace(CALLED_END, ''),
+      to: all.slice(at + 1).join(' '),
+      isMarked: bare !== named,
+    };
+  });
+  const marked = splits.filter(({ isMarked }) => isMarked);
+  // 「제목에서 사과 배로」 names old words without any 를, 「제목에 사과 배로」 hardly.
+  const others = /^(?:에서|의|에\s*\S)/.test(within ?? '') ? splits : [];
+  const standing = [marked, others].map((some) => some.findLast(({ from }) => stands(from))).find(Boolean);
+  return standing ?? (within === undefined ? null : (marked[0] ?? others[0]));
+}
+
+/**
+ * `clause`: with its quotes held aside. `title`: the one that stands, if it is known. Null when the clause gives no text
+ * for the title.
+ */
+export function readTitleText(clause: string, held: Held, title: string): Reading | null {
+  const stands = (text: string) => standsIn(title, held.bare(text));
   for (const form of FORMS) {
-    const { before = '', from, to = '', after = '' } = form.exec(clause)?.groups ?? {};
-    if (!to && !from) continue;
+    const groups = form.exec(clause)?.groups;
+    if (!groups) continue;
+    const { before = '', swap, within, after = '' } = groups;
+    const { from: named, to = '' } = (swap ? swapIn(swap, stands, within) : groups) ?? {};
+    if (!to && !named) continue;
+    const isInTitle = named !== undefined && stands(named);
+    // 「제목 이거 말고 봄날로」 gives a whole title, and 「제목 테두리 빼줘」 none.
+    const isAboutWords = isInTitle || within !== undefined || !('within' in groups);
+    if (!to && (!isAboutWords || (!within && has(named!, ANY_TARGET)))) continue;
+    const bare = isInTitle ? named : named && bareOf(named, '을를은는이가만도').replace(CALLED_END, '');
+    const from = isAboutWords ? bare : undefined;
     const unquoted = (text: string) =>
       withPlainAmounts(text.replace(new RegExp(QUOTED, 'g'), '').trim().toLowerCase());
     if (from === undefined && isSizeWish(`${unquoted(to)}로`)) return null;
     const isVague =
       has(unquoted(to), VAGUE_END, VAGUE_START, VAGUE_ENGLISH) ||
-      has(unquoted(from ?? ''), VAGUE_START, LOOK);
+      (!(isInTitle && within) && has(unquoted(from ?? ''), VAGUE_START, LOOK));
     // Text outside its quotes describes it: 「"안녕"처럼 짧은 말로」.
     const isMixed = unquoted(to) !== '' && new RegExp(QUOTED).test(to);
     if (isVague || isMixed || !knowsAll(`${before.toLowerCase()} §${after.toLowerCase()}`, FRAME))

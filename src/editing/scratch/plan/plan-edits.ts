@@ -1,6 +1,7 @@
 // What the user does to a script before it is run.
+import { literal } from '#shared/letters.ts';
+import { PAIRED_PARTICLES, particleAfter } from '../../script/particles.ts';
 import { oneLine } from '../text.ts';
-import { FINAL, splitSyllable } from './hangul.ts';
 import { LIMITS, SCENES_MIN, type ScratchPlanned } from './planned.ts';
 import { withLine } from './price-cards.ts';
 
@@ -66,29 +67,9 @@ export function setProductScene(planned: ScratchPlanned, index: number, on: bool
   };
 }
 
-/** [after a consonant, after a vowel] */
-const PARTICLES = [
-  ['으로', '로'],
-  ['이에요', '예요'],
-  ['이랑', '랑'],
-  ['은', '는'],
-  ['이', '가'],
-  ['을', '를'],
-  ['과', '와'],
-] as const;
-
-function particleAfter(word: string, particle: string): string {
-  const final = splitSyllable(word.at(-1))?.final;
-  const pair = PARTICLES.find((each) => each.some((form) => form === particle));
-  if (final === undefined || !pair) return particle;
-  return pair[final === 0 || (final === FINAL.ㄹ && pair[0] === '으로') ? 1 : 0];
-}
-
-const literal = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
-
 /** A name inside a longer word stays, and "맑음 텀블러" becomes "텀블러" once, not twice. */
 function replaceBrand(text: string, name: string, generic: string): string {
-  const particle = `(?:(${PARTICLES.flat().join('|')})(?![가-힣]))?`;
+  const particle = `(?:(${PAIRED_PARTICLES.flat().join('|')})(?![가-힣]))?`;
   const mention = new RegExp(
     `(?<![\\p{L}\\p{N}])${literal(name)}(?![a-z\\d])(?: ?${literal(generic)})?${particle}`,
     'giu',

@@ -1,5 +1,5 @@
 // From 합니다 to 해요. Where a stem could be conjugated in two ways, the formal ending stays: stiff is better than wrong.
-import { FINAL, joinSyllable, splitSyllable, VOWEL } from './hangul.ts';
+import { FINAL, joinSyllable, splitSyllable, VOWEL } from '../../script/syllables.ts';
 
 const ENDING = /([가-힣])(습니다|니다)(?=$|[\s.,!?…~"'”’」)\p{Extended_Pictographic}])/gu;
 

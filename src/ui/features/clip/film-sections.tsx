@@ -1,5 +1,5 @@
 import { RotateCcw, RotateCw } from 'lucide-react';
-import { normalizeRotate, segmentMirrored } from '#shared/orientation.ts';
+import { segmentMirrored, turnedRight } from '#shared/orientation.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { openClipId, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
@@ -10,14 +10,11 @@ import styles from './clip.module.css';
 import { FILM_TEXTS, TURN_TEXTS } from './ko-clip.ts';
 
 export function TurnSection() {
-  const { rotate = 0, mirror } = useDesign();
+  const design = useDesign();
+  const { rotate = 0, mirror } = design;
   const cut = useEditor(({ clip, cutId }) => clip?.segments.find(({ id }) => id === cutId));
   const turn = (degrees: number) =>
-    editor.dispatch({
-      type: 'set-rotate',
-      clipId: openClipId(),
-      rotate: normalizeRotate((rotate + degrees) % 360),
-    });
+    editor.dispatch({ type: 'set-rotate', clipId: openClipId(), rotate: turnedRight(design, degrees) });
   const flip = (on: boolean, segmentId?: string) =>
     editor.dispatch({ type: 'set-mirror', clipId: openClipId(), segmentId, mirror: on });
   return (

@@ -172,7 +172,7 @@ export async function answerTypedRequest(
   const text = typed.normalize('NFC').trim();
   const { clip } = editor.get();
   if (!text || !clip) return;
-  const parsed = parseSayText(text);
+  const parsed = parseSayText(text, sayFacts().titleLines.join('\n'));
   const read = parsed.length > 0 ? parsed : [unknownStep(text, clauseRefusal(text))];
   // 「자막이 작아요, 키워줘」 is one step.
   let steps = read.filter(

@@ -1,0 +1,31 @@
+// Words that stand in a title, as a user names them.
+import { literal } from '#shared/letters.ts';
+import { PARTICLES, particleAfter } from '../script/particles.ts';
+
+const PARTICLE = `(${PARTICLES.join('|')})?`;
+
+/** Finds words in a title, whatever its blanks and capitals. Null when they don't stand there. */
+function mentionIn(title: string, words: string): RegExp | null {
+  const letters = [...words.replace(/\s/g, '')];
+  if (letters.length === 0) return null;
+  const text = letters.map(literal).join('\\s*');
+  const [before, after] = [letters[0]!, letters.at(-1)!].map((letter) => /[\p{L}\p{N}]/u.test(letter));
+  const whole = `${before ? String.raw`(?<![\p{L}\p{N}])` : ''}${text}${PARTICLE}${after ? String.raw`(?![\p{L}\p{N}])` : ''}`;
+  const part = String.raw`(?<!\d(?=\d))${text}(?!(?<=\d)\d)(?:${PARTICLE}(?![\p{L}\p{N}]))?`;
+  // One syllable is a part of too many words: 음 of 마음.
+  const forms = /^[가-힣]$/.test(letters.join('')) ? [whole] : [whole, part];
+  return forms.map((form) => new RegExp(form, 'giu')).find((form) => title.search(form) >= 0) ?? null;
+}
+
+export const standsIn = (title: string, words: string) => mentionIn(title, words) !== null;
+
+/** Particles follow what they stand behind now, and go with a word that is taken out. Null when `from` isn't there. */
+export function withTitleWords(title: string, from: string, to: string): string | null {
+  const mention = mentionIn(title, from);
+  if (!mention) return null;
+  return title.replace(mention, (...found) => {
+    const particle: string = found[1] ?? '';
+    const before = to || title.slice(0, found.find((each) => typeof each === 'number'));
+    return /[\p{L}\p{N}]$/u.test(before) ? to + particleAfter(before, particle) : to;
+  });
+}
