@@ -63,8 +63,10 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
 
   await press('마무리', 'tab');
   await press('720p', 'radio');
+  await press('화면', 'tab');
   await press('오른쪽으로');
   await press('좌우 뒤집기', 'switch');
+  await press('마무리', 'tab');
   await field('채널 이름').fill('바다 채널');
   await press('아래 가운데');
   await picture('brand');

@@ -25,7 +25,12 @@ export function withTitleWords(title: string, from: string, to: string): string 
   if (!mention) return null;
   return title.replace(mention, (...found) => {
     const particle: string = found[1] ?? '';
-    const before = to || title.slice(0, found.find((each) => typeof each === 'number'));
+    const before =
+      to ||
+      title.slice(
+        0,
+        found.find((each) => typeof each === 'number'),
+      );
     return /[\p{L}\p{N}]$/u.test(before) ? to + particleAfter(before, particle) : to;
   });
 }

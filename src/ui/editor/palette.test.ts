@@ -1,13 +1,18 @@
 import { expect, test } from 'vitest';
 import { sampleProject } from '#shared/testing/sample-project.ts';
+import { feature as caption } from '#ui/features/caption/caption.feature.ts';
+import { feature as clip } from '#ui/features/clip/clip.feature.ts';
+import { feature as frame } from '#ui/features/frame/frame.feature.ts';
+import { feature as library } from '#ui/features/library/library.feature.ts';
 import { feature as script } from '#ui/features/script/script.feature.ts';
 import { feature as stage } from '#ui/features/stage/stage.feature.ts';
 import { feature as timeline } from '#ui/features/timeline/timeline.feature.ts';
+import { feature as title } from '#ui/features/title/title.feature.ts';
 import { feature as workspace } from '#ui/features/workspace/workspace.feature.ts';
 import { registerFeatures } from '#ui/places/register.ts';
 import { type PaletteFacts, paletteKeyAction, paletteRows, searchPalette } from './palette.ts';
 
-registerFeatures([script, stage, timeline, workspace]);
+registerFeatures([caption, clip, frame, library, script, stage, timeline, title, workspace]);
 
 const facts: PaletteFacts = {
   project: sampleProject,
@@ -43,6 +48,17 @@ test('rows are found by any way of typing them, best ones first', () => {
     section: 'recent',
     row: { id: 'control:undo' },
   });
+});
+
+test('a tab is found by what stands in it, and by two words of it', () => {
+  const rows = paletteRows(facts);
+  const find = (query: string) => searchPalette(rows, query, []).map(({ row }) => row.name);
+  expect([find('글꼴'), find('자막 색'), find('인트로'), find('16:9')]).toEqual([
+    ['제목', '자막'],
+    ['자막'],
+    ['마무리'],
+    ['화면'],
+  ]);
 });
 
 test('Korean that is still being put together moves nothing and runs nothing', () => {

@@ -44,6 +44,15 @@ export interface PaletteRow {
 
 const GROUPS: readonly ControlGroup[] = ['play', 'cut', 'edit', 'view', 'make'];
 
+/** The tab whose cards are the registered elements. */
+const ELEMENTS_TAB = 'layer';
+
+/** A tab is also found by what stands in it, whichever feature brought that. */
+const contentsOf = (tab: string): string[] => [
+  ...registered('sections').flatMap((section) => (section.tab === tab && section.aliases) || []),
+  ...(tab === ELEMENTS_TAB ? registered('elements').map(({ name }) => name) : []),
+];
+
 export function paletteRows(facts: PaletteFacts): PaletteRow[] {
   const tabs = registered('tabs').map(
     ({ id, name, aliases = [] }): PaletteRow => ({
@@ -54,7 +63,7 @@ export function paletteRows(facts: PaletteFacts): PaletteRow[] {
       group: 'tab',
       keys: null,
       why: null,
-      aliases,
+      aliases: [...aliases, ...contentsOf(id)],
     }),
   );
   const controls = GROUPS.flatMap((group) =>
@@ -102,10 +111,14 @@ export function searchPalette(
   const byInitials = isInitials(wanted);
   const form = jamo(wanted);
   const needles = byInitials ? [form] : [form, jamoOfKeys(wanted)];
+  const parts = query
+    .trim()
+    .split(/\s+/)
+    .map((part) => jamo(searchKey(part)));
   const placeOf = (id: string) => (recent.includes(id) ? recent.indexOf(id) : recent.length);
   return rows
     .flatMap((row) => {
-      const found = tierOf(row, wanted, form, needles, byInitials);
+      const found = tierOf(row, wanted, form, needles, byInitials) ?? tierByParts(row, parts);
       return found ? { row, ...found } : [];
     })
     .sort((one, other) => one.tier - other.tier || placeOf(one.row.id) - placeOf(other.row.id))
@@ -138,6 +151,14 @@ function tierOf(
   if (initialsOf(searchKey(name)).includes(wanted)) return { tier: 5, matched: null };
   const matched = aliases.find((alias) => initialsOf(searchKey(alias)).includes(wanted));
   return matched === undefined ? null : { tier: 6, matched };
+}
+
+/** 「자막 색」: each word fits the name or an alias. */
+function tierByParts({ name, aliases }: PaletteRow, parts: readonly string[]) {
+  const texts = [name, ...aliases];
+  const found = parts.map((part) => texts.find((text) => jamo(searchKey(text)).startsWith(part)));
+  if (parts.length < 2 || found.includes(undefined)) return null;
+  return { tier: 7, matched: found.find((text) => text !== name) ?? null };
 }
 
 type PaletteKeyPress = Pick<

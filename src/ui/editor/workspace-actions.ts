@@ -1,6 +1,6 @@
 // Runs the controls that features have registered. A tool shows `useControl('splitCut')` and calls `actions.run('splitCut')`;
 // both always agree with the key and the palette.
-import { useCallback, useSyncExternalStore } from 'react';
+import { useCallback, useMemo, useSyncExternalStore } from 'react';
 import { useStore } from '#ui/kit/store.ts';
 import type { Control } from '#ui/places/feature.ts';
 import { registered, useRegistered } from '#ui/places/register.ts';
@@ -11,7 +11,7 @@ import { type EditorState, editor } from './editor-store.ts';
 import { keyLabel } from './keys.ts';
 import { OFF_TEXTS } from './ko-editor.ts';
 import { createMakeJobs } from './make-jobs.ts';
-import { controlName, controlWhy, type PaletteFacts } from './palette.ts';
+import { controlName, controlWhy, type PaletteFacts, type PaletteRow, paletteRows } from './palette.ts';
 import { createPauses, type PauseState } from './pauses.ts';
 import { momentAt, type PlayheadState, playhead } from './playhead.ts';
 import { timing } from './timing/timing.ts';
@@ -103,6 +103,25 @@ export const nameOf = (id: string): string => {
   return control ? controlName(control, facts()) : '';
 };
 
+function subscribeAll(reads: Control['reads'] = [], listener: () => void): () => void {
+  const ends = [editor, playhead, ...reads].map((store) => store.subscribe(listener));
+  return () => {
+    for (const end of ends) end();
+  };
+}
+
+/** Draws again only when a row changes, also while the clip plays. */
+export function usePaletteRows(): PaletteRow[] {
+  const controls = useRegistered('controls');
+  const subscribe = useCallback(
+    (listener: () => void) =>
+      subscribeAll([...new Set(controls.flatMap(({ reads = [] }) => reads))], listener),
+    [controls],
+  );
+  const rows = useSyncExternalStore(subscribe, () => JSON.stringify(paletteRows(facts())));
+  return useMemo(() => JSON.parse(rows), [rows]);
+}
+
 interface ShownControl {
   name: string;
   key: string;
@@ -115,15 +134,7 @@ interface ShownControl {
 /** What a tool shows of its control. Draws again only when the name or the reason changes, also while the clip plays. */
 export function useControl(id: string): ShownControl {
   const reads = useRegistered('controls').find((control) => control.id === id)?.reads;
-  const subscribe = useCallback(
-    (listener: () => void) => {
-      const ends = [editor, playhead, ...(reads ?? [])].map((store) => store.subscribe(listener));
-      return () => {
-        for (const end of ends) end();
-      };
-    },
-    [reads],
-  );
+  const subscribe = useCallback((listener: () => void) => subscribeAll(reads, listener), [reads]);
   const why = useSyncExternalStore(subscribe, () => actions.why(id));
   const name = useSyncExternalStore(subscribe, () => nameOf(id));
   const key = keyOf(id);

@@ -111,6 +111,8 @@ export interface Tab extends Entry {
 /** Stands in any feature's tab: under that tab's own view, or above it with an order below 0. */
 interface Section extends Part {
   tab: string;
+  /** Words by which the palette finds its tab. */
+  aliases?: readonly string[];
 }
 
 export type ControlGroup = 'play' | 'cut' | 'edit' | 'view' | 'make';

@@ -21,7 +21,7 @@ import {
   SOUND,
   TARGET_PREFIX,
 } from './targets.ts';
-import { anyOf, has, knowsAll, LOOK, PARTIAL, words } from './words.ts';
+import { ADD, anyOf, has, knowsAll, LOOK, PARTIAL, words } from './words.ts';
 
 const READERS: Record<SayTarget, (rest: string) => Reading | Reading[]> = {
   filler: (rest) => readSpeechCut(rest, 'filler-cut'),
@@ -60,6 +60,8 @@ function readTargetSteps(plain: string): Reading[] {
   const { targets, rest } = findTargets(plain);
   if (has(rest, EFFECT_SOUND) && targets.length === 0) return [readEffectSounds(rest) ?? unknown()];
   if (targets.length === 0) return [readSpeed(plain)];
+  // 「텍스트 넣어줘」 asks for a new one; the captions are there.
+  if (!namesOwnTarget(plain) && has(rest, LETTERS) && has(rest, ADD)) return [{ ...unknown(), near: 'text' }];
   const withEffects = has(rest, EFFECT_SOUND);
   const own = rest.replace(EFFECT_SOUND, '§');
   if ((targets.length > 1 || withEffects) && !has(own, BOTH)) return [unknown()];
@@ -90,7 +92,12 @@ function subjectOf(why: string, wish: string): string | null {
     const edge = new RegExp(
       `^.{0,4}(?:${EDGE.source})[^\\d]{0,6}${SECONDS.source}(?!\\s*(?:에|부터|까지|뒤|후))`,
     ).exec(why.trim());
-    return edge && why.match(SECONDS)?.length === 1 ? edge[0] : null;
+    if (edge) return why.match(SECONDS)?.length === 1 ? edge[0] : null;
+    // 「시작 부분이 너무 길어, 2초 잘라줘」
+    const named = why.match(EDGE);
+    return named?.length === 1 && has(wish, SECONDS) && !has(wish, EDGE) && !has(why, SECONDS)
+      ? named[0]!
+      : null;
   }
   const [found] = statement.matchAll(ANY_TARGET);
   const [before, after] = [

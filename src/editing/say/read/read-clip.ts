@@ -35,18 +35,18 @@ const END = words(
 );
 export const EDGE = anyOf(BOTH_ENDS, START, END);
 const ABOUT_EDGE = words(
-  '부분|구간|장면|남는|나오는|비는|의미 없는|멍 때리는|부터|쪽|맨|제일|가장|각각|씩|짜리|간|분량|있는|인사하는|인사|약|대략|그래',
+  '부분|구간|장면|남는|나오는|비는|의미 없는|멍 때리는|부터|쪽|맨|제일|가장|각각|씩|짜리|간|분량|있는|인사하는|인사|약|대략|그래|(?:에 )?꺼',
   'off|out|away|very|each|part',
 );
 const TRIM = anyOf(CUT, REMOVE, LESSEN, words('버리|다듬', 'shorten|drop'));
 export const KEEP = words('남겨|남기|남길|남게|살려|살리|(?<=만) (?:쓸|써|쓰|사용)', 'keep|leave|use');
 /** After the amount: 「빼고 다 잘라」, 「남기고 뒤는 지워」. */
 const THE_REST = words(
-  '(?:빼고|제외하고|말고|남기고|두고)는? (?:나머지|다|전부|모두|싹|그 뒤|뒤|뒷|앞)',
+  '(?:빼고|제외하고|말고|남기고|두고|살리고)는? (?:나머지|다|전부|모두|싹|그 뒤|뒤|뒷|앞)',
   '(?:and )?(?:cut|remove|delete|trim) the rest',
 );
 
-function edgeIn(text: string): 'start' | 'end' | 'both' | null {
+export function edgeIn(text: string): 'start' | 'end' | 'both' | null {
   if (has(text, BOTH_ENDS)) return 'both';
   const [start, end] = [has(text, START), has(text, END)];
   return start === end ? null : start ? 'start' : 'end';
@@ -58,7 +58,11 @@ const inTrimOrder = (clause: string) =>
     .replace(/^([\d.]+초.*[줘요라]),?\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)?$/, '$2 $1')
     .replace(/(?:(?<![\d.])0초?\s*(?:부터|에서|[~-])|처음부터|시작부터)\s*([\d.]+초)(?:\s*까지)?/, '앞 $1')
     .replace(/초\s*까지만\s*(?=남)/, '초만 ')
-    .replace(/^(?:영상\s*)?([\d.]+초)\s*(?:지점|쯤)?\s*(?:부터|에서)\s*시작(?:하게|하도록|되게)?/, '앞 $1 잘라')
+    .replace(
+      /^(?:영상\s*)?([\d.]+초)\s*(?:지점|쯤)?\s*(?:부터|에서)\s*시작(?:하게|하도록|되게)?/,
+      '앞 $1 잘라',
+    )
+    .replace(/^(?:영상\s*)?시작(?:점|지점)?[을은]?\s*([\d.]+초)\s*(?:지점|쯤)?\s*부터로?/, '앞 $1 잘라')
     .replace(
       /([\d.]+초)\s+(?:(?:off|from|at|of)\s+)+(?:the\s+)?(?:very\s+)?((?:start|beginning) and (?:the )?end|start|beginning|front|end|back|both \w+|each \w+)/g,
       '$2 $1',
@@ -166,10 +170,7 @@ const FLIP = words(
   '(?:위 아래|상하)[를로가]? (?:뒤집(?!혀|혔|힌)|반전|바꿔)|거꾸로 (?:뒤집(?!혀|혔|힌)|돌려|돌리|회전)',
   '(?:flip|turn|rotate)(?: \\w+){0,2} upside[ -]down|flip(?: \\w+){0,2} vertically',
 );
-const UPSIDE = words(
-  '거꾸로|뒤집[혀혔힌히]?',
-  'upside[ -]down|flip(?:ped)?',
-);
+const UPSIDE = words('거꾸로|뒤집[혀혔힌히]?|반전(?:시켜)?', 'upside[ -]down|flip(?:ped)?');
 const MIRROR = words(
   '(?:좌우|양 옆)[를을로가이]? (?:반전(?:시켜)?|대칭|뒤집[혀혔힌히]?|바꿔|바뀌[어었]?|바뀐)|거울(?: 모드|처럼)|미러링',
   'mirror(?:ed)?|flip(?: \\w+){0,2} horizontally',

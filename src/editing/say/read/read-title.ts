@@ -1,6 +1,7 @@
 // A new text for the title. It is read from the clause as it was typed, since every letter of it counts.
-import { TITLE_QUESTION } from '../ko-say.ts';
+
 import { particleAfter } from '../../script/particles.ts';
+import { TITLE_QUESTION } from '../ko-say.ts';
 import { standsIn } from '../title-words.ts';
 import { withPlainAmounts } from './amounts.ts';
 import { type Held, QUOTED } from './held.ts';
@@ -36,7 +37,7 @@ const FORMS = [
   ),
   pattern(String.raw`${TITLE}(?<within>${WITHIN})?\s+${PLACE}(?<from>.+?)${REMOVE}`),
   pattern(
-    String.raw`${TITLE}(?:\s*(?:문구|내용|텍스트))?(?:을|를|은|는|에(?=\s))?(?:\s*좀(?=\s))?\s*(?<to>.+?)\s*${AS}(?:${CHANGE}|(?=[.!~\s]*$))`,
+    String.raw`${TITLE}(?:\s*(?:문구|내용|텍스트))?(?:을|를|은|는|에(?=\s))?(?:\s*좀(?=\s))?\s*(?:(?:바꿔|고쳐|변경해|수정해)\s*(?:줘|주세요|줄래)\??,?\s+)?(?<to>.+?)\s*${AS}(?:${CHANGE}|(?=[.!~\s]*$))`,
   ),
   pattern(
     String.raw`${TITLE}(?:을|를|은|는|에)?(?:${CHANGE}\S*)?\s*[:：]?\s*(?<to>${QUOTED})(?:\s*(?:이걸로|이렇게))?(?:${CHANGE})?`,

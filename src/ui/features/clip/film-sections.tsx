@@ -7,7 +7,7 @@ import { Button } from '#ui/kit/button.tsx';
 import { FieldRow, Segmented, Switch } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import styles from './clip.module.css';
-import { FILM_TEXTS, TURN_TEXTS } from './ko-clip.ts';
+import { FILM_TEXTS, TURN_TEXTS, VOICE_TEXTS } from './ko-clip.ts';
 
 export function TurnSection() {
   const design = useDesign();
@@ -45,12 +45,7 @@ export function TurnSection() {
 
 /** How the file is written. */
 export function FilmSection() {
-  const {
-    endFade,
-    renderQuality = 'fhd',
-    videoFidelity = 'standard',
-    voiceEnhance = 'standard',
-  } = useDesign();
+  const { endFade, renderQuality = 'fhd', videoFidelity = 'standard' } = useDesign();
   return (
     <PanelSection title={FILM_TEXTS.title}>
       <FieldRow label={FILM_TEXTS.endFade}>
@@ -76,15 +71,21 @@ export function FilmSection() {
           onChange={(value) => setDesign({ videoFidelity: value })}
         />
       </LookRow>
-      <LookRow label={FILM_TEXTS.voice}>
-        <Segmented
-          label={FILM_TEXTS.voice}
-          value={voiceEnhance}
-          choices={FILM_TEXTS.voices}
-          onChange={(value) => setDesign({ voiceEnhance: value })}
-        />
-      </LookRow>
-      <p className={styles.hint}>{FILM_TEXTS.voiceHint}</p>
+    </PanelSection>
+  );
+}
+
+export function VoiceSection() {
+  const { voiceEnhance = 'standard' } = useDesign();
+  return (
+    <PanelSection title={VOICE_TEXTS.title}>
+      <Segmented
+        label={VOICE_TEXTS.title}
+        value={voiceEnhance}
+        choices={VOICE_TEXTS.choices}
+        onChange={(value) => setDesign({ voiceEnhance: value })}
+      />
+      <p className={styles.hint}>{VOICE_TEXTS.hint}</p>
     </PanelSection>
   );
 }

@@ -21,7 +21,7 @@ export const feature: Feature = {
       order: 550,
       name: '요소',
       icon: Shapes,
-      aliases: ['글자 넣기', '텍스트', '효과', '모자이크', '스티커', '순위', '댓글', '레이어', 'layer'],
+      aliases: ['글자 넣기', '텍스트', '말풍선', '효과', '모자이크', '순위', '댓글', '레이어', 'layer'],
       alsoFor: ['text', 'effect'],
       view: async () => (await import('./elements-panel.tsx')).ElementsPanel,
     },

@@ -34,6 +34,7 @@ export const feature: Feature = {
       id: 'attached-videos',
       tab: 'clip',
       order: 250,
+      aliases: ['인트로', '아웃트로', '오프닝', 'intro', 'outro'],
       view: async () => (await pickers()).AttachedVideosSection,
     },
   ],

@@ -1,9 +1,13 @@
 // What a turn tells of the clauses that it didn't run, and where it sends the user for them.
 import { WHY_TEXTS } from '#editing/say/ko-say.ts';
+import { SECONDS } from '#editing/say/read/amounts.ts';
 import { plainOf } from '#editing/say/read/clauses.ts';
+import { edgeIn, KEEP } from '#editing/say/read/read-clip.ts';
 import { UNDO } from '#editing/say/read/refusals.ts';
-import { has, words } from '#editing/say/read/words.ts';
+import { has, knowsAll, REMOVE, words } from '#editing/say/read/words.ts';
 import { isTrimText, sayAskPlan, stemsOf } from '#editing/say/say-plan.ts';
+import { bareWord } from '#editing/script/particles.ts';
+import { searchKey } from '#shared/letters.ts';
 import { foldSayText, isSayNearTab, type SayStep } from '#shared/say-types.ts';
 import { type PaletteRow, searchPalette } from '#ui/editor/palette.ts';
 import { registered, tabFor } from '#ui/places/register.ts';
@@ -27,31 +31,55 @@ const TAB_NEEDLES: [tab: string, RegExp][] = [
   ['caption', words('자막|캡션', 'captions?|subtitles?')],
   ['title', words('제목|타이틀', 'title')],
   ['audio', words('소리|음악|볼륨|브금|효과음|노래', 'sound|music|volume|bgm')],
-  ['speed', words('속도|배속|무음|공백|쉬는', 'speed|pauses?')],
-  ['layout', words('화면|배경(?!음)|비율|확대', 'layout|zoom')],
+  ['speed', words('속도|배속|느리게|빠르게|천천히|무음|공백|쉬는', 'speed|slow|fast|pauses?')],
+  ['layout', words('화면|배경(?!음)|비율|확대|회전|(?<!되)돌[려리]|기울', 'layout|zoom|rotate')],
   ['layer', words('사진|이미지|스티커|모자이크', 'picture|image|sticker')],
   ['effect', words('효과(?!음)', 'effects?')],
   ['transition', words('전환|트랜지션', 'transitions?')],
   ['clip', words('썸네일|표지|엔딩|로고', 'thumbnail|cover|logo')],
 ];
 const SUGGESTIONS = 2;
+/** 「30초로 줄여줘」 doesn't say which part may go. */
+const SHORTER = words('줄여|줄이|짧게|짜리|이내|안으로|맞춰', 'shorten|long');
 
 const rowOfTab = (rows: readonly PaletteRow[], tab: string) =>
   rows.find(({ id }) => id === `tab:${tabFor(tab)?.id}`);
+
+/** The tools that cut at the playhead. */
+function cuttingRows(plain: string, rows: readonly PaletteRow[]): PaletteRow[] {
+  const edge = edgeIn(plain);
+  const ids = ['splitCut', edge === 'start' && 'trimBefore', edge === 'end' && 'trimAfter'];
+  return ids.flatMap((id) => rows.find((row) => row.id === `control:${id}`) ?? []);
+}
+
+const VERB_END = /(?:해|하|시켜|시키)?(?:[줘주].*|[고자요]|달라.*)$/;
+
+/** The row that one word of a request names: 가로 as it stands, 저장해줘 by 저장. */
+function rowNamed(word: string, rows: readonly PaletteRow[]): PaletteRow | undefined {
+  const forms = [bareWord(word), ...stemsOf(word), bareWord(word).replace(VERB_END, '')];
+  return forms
+    .filter((form) => form.length > 1 && !knowsAll(form))
+    .flatMap((form) => searchPalette(rows, form, []).map(({ row }) => ({ row, key: searchKey(form) })))
+    .find(({ row, key }) => [row.name, ...row.aliases].some((text) => searchKey(text).startsWith(key)))?.row;
+}
 
 /** Rows of the palette that may do what a text asks for. */
 function suggestSayTabs(text: string, rows: readonly PaletteRow[]): PaletteRow[] {
   const plain = plainOf(text);
   const others = rows.filter(({ id }) => id !== 'control:say');
-  if (isTrimText(plain)) return [rowOfTab(rows, 'clip') ?? []].flat();
+  if (isTrimText(plain)) return cuttingRows(plain, rows);
   const found = [
     has(plain, UNDO) && rows.find(({ id }) => id === 'control:undo'),
     ...plain
       .split(/\s+/)
       .map((word) => rowOfTab(rows, TAB_NEEDLES.find(([, needle]) => has(word, needle))?.[0] ?? '')),
-    ...stemsOf(plain).map((stem) => stem.length > 1 && searchPalette(others, stem, [])[0]?.row),
+    ...plain.split(/\s+/).map((word) => rowNamed(word, others)),
   ];
-  return [...new Set(found.flatMap((row) => row || []))].slice(0, SUGGESTIONS);
+  const fitting = [...new Set(found.flatMap((row) => row || []))].slice(0, SUGGESTIONS);
+  if (fitting.length > 0 || !has(plain, SECONDS)) return fitting;
+  if (has(plain, REMOVE, KEEP)) return cuttingRows(plain, rows);
+  if (!has(plain, SHORTER)) return [];
+  return rows.filter(({ id }) => id === 'control:trimBefore' || id === 'control:trimAfter');
 }
 
 function ownTabOf({ args: { reason }, text, near }: SayStep<'unknown'>): string | undefined {
@@ -83,7 +111,7 @@ export function sayMissLines(
     let go = tabRows(registered('intents').find(({ id }) => id === step.intent)?.tabs ?? []);
     if (step.intent === 'unknown') {
       const { reason } = step.args;
-      const own = tabRows([ownTabOf(step)]);
+      const own = isTrimText(plainOf(step.text)) ? [] : tabRows([ownTabOf(step)]);
       why = reason ? REASON_TEXTS[reason] : own.length > 0 ? MISS_TEXTS.byHand : (fallback ?? why);
       if (step === adjusted) why = MISS_TEXTS.byChip;
       go = own.length > 0 || reason ? own : tabRows([near ?? step.near]);

@@ -6,7 +6,7 @@ import { SAY_TEXTS } from './ko-say.ts';
 const TABS: Record<keyof typeof SAY_RUNNERS, string[]> = {
   'trim-edge': [],
   speed: ['speed'],
-  'source-rotate': ['clip'],
+  'source-rotate': ['layout'],
   'title-set': ['title'],
   'title-replace': ['title'],
   'title-size': ['title'],

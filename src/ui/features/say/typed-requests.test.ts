@@ -58,6 +58,23 @@ test.each<[string, Design, object]>([
   expect([turn().state, turn().misses, steps()]).toEqual(['done', [], 1]);
 });
 
+test.each([
+  ['제목에서 영상 편집을 사진 촬영으로 바꿔줘', '오늘은 사진 촬영/이야기를 해 보겠습니다'],
+  ['제목 영상편집 이야기를 요리로 바꿔줘', '오늘은 요리를/해 보겠습니다'],
+  ['제목에서 이야기를 비법으로 고쳐줘', '오늘은 영상 편집/비법을 해 보겠습니다'],
+  ['제목에서 이야기 빼줘', '오늘은 영상 편집/해 보겠습니다'],
+  ['제목에 있는 오늘은 지워줘', '영상 편집/이야기를 해 보겠습니다'],
+  ['제목에서 음 빼줘', null],
+  ['제목에서 집을 산으로 바꿔줘', null],
+  ['제목 마을을 지키는 법으로 바꿔줘', null],
+])('「%s」 changes those words alone', async (text, after) => {
+  const [line1, line2] = ['오늘은 영상 편집', '이야기를 해 보겠습니다'];
+  open({ title: { mode: 'fixed', line1, line2 } });
+  await answerTypedRequest(text);
+  const { title } = clip().design;
+  expect(`${title!.line1}/${title!.line2}`).toBe(after ?? `${line1}/${line2}`);
+});
+
 test.each<[string, Design, number]>([
   ['앞 9.5초 잘라줘', {}, 0.5],
   ['앞 3초 잘라줘', { speed: 2 }, 2],

@@ -15,7 +15,7 @@ export const feature: Feature = {
       order: 300,
       name: '제목',
       icon: Heading,
-      aliases: ['타이틀', '문구', 'title'],
+      aliases: ['타이틀', '문구', '글꼴', '폰트', '글씨체', '색', '테두리', 'title', 'font', 'color'],
       view: async () => (await import('./title-panel.tsx')).TitlePanel,
     },
   ],

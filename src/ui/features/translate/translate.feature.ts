@@ -9,6 +9,7 @@ export const feature: Feature = {
       id: 'translate',
       tab: 'caption',
       order: 100,
+      aliases: ['번역', '영어 자막', '외국어', 'translate'],
       view: async () => (await import('./translate-section.tsx')).TranslateSection,
     },
   ],
