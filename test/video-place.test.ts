@@ -155,11 +155,13 @@ test('the free box and two frames are set on the stage, each drag as one step', 
   // Its left edge comes near the frame's and holds there.
   await drag('[aria-label^="영상 상자"]', -0.09, -0.2);
   await saved().toMatchObject({ videoPlace: { x: 0.4, y: expect.closeTo(0.3, 1), size: 0.8 } });
+  await page.keyboard.press('ArrowRight');
+  await saved().toMatchObject({ videoPlace: { x: 0.41 } });
   await drag('[data-corner="se"]', -0.2, -0.06);
   await saved().toMatchObject({ videoPlace: { size: expect.closeTo(0.36, 1) } });
   await picture('free box');
   await press('되돌리기');
-  await saved().toMatchObject({ videoPlace: { x: 0.4, size: 0.8 } });
+  await saved().toMatchObject({ videoPlace: { x: 0.41, size: 0.8 } });
 
   await press('위아래 두 화면', 'switch');
   await sees('두 화면일 때는 자유 배치가 쉬어요');

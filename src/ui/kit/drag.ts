@@ -70,9 +70,9 @@ export function startDrag(
     scroller.removeEventListener('lostpointercapture', release);
     window.removeEventListener('keydown', onKey, true);
     if (scroller.hasPointerCapture(pointerId)) scroller.releasePointerCapture(pointerId);
-    // The arrow keys go on moving the playhead, not what was dragged.
-    if (along === 'x' && scroller.contains(document.activeElement))
-      (document.activeElement as HTMLElement).blur();
+    // The arrow keys go on moving the playhead, not what was dragged, unless that has keys of its own.
+    const focused = document.activeElement as HTMLElement | null;
+    if (along === 'x' && scroller.contains(focused) && focused!.role !== 'application') focused!.blur();
     onEnd({ moved, canceled });
   };
   const release = () => end(false);

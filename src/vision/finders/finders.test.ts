@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { afterAll, describe, expect, test } from 'vitest';
 import type { Box } from '#geometry/crop-framing.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { facesAtSamples } from '../track/face-track.ts';
 import { registerFinderChannels } from './finder-channels.ts';
 import { productFind } from './held-object.ts';
 import { type FaceRow, faceTimes } from './motion-map.ts';
@@ -110,7 +111,11 @@ describe('a held object', () => {
     const walk = (t: number) => 0.1 + t / 150;
     const faces = (cx: (t: number) => number) => moments.map((t): FaceRow => [t, cx(t), 0.3, 0.2]);
     expect(find((t) => (t <= 9 ? {} : null)).reason).toBe('few');
-    expect(find((t) => ({ x: walk(t) }), faces(walk)).reason).toBe('with-face');
+    // A cut remembers a steady walk as its two ends.
+    const ends = [0, 30].map((t) => [t, walk(t), 0.3, 0.2]);
+    const rows = facesAtSamples({ faceTrack: ends, sourceStart: 0, sourceEnd: 30 }) as unknown as FaceRow[];
+    for (const known of [faces(walk), rows])
+      expect(find((t) => ({ x: walk(t) }), known).reason).toBe('with-face');
     expect(
       find(
         (t) => ({ x: walk(t) }),

@@ -1,8 +1,14 @@
 // Makes the rows that a cut keeps of its faces (`shared/project/face-rows` tells how they are read).
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
-import { eachPerson, TRACK_GAP_SECONDS, type Track, trackValueAt } from '#shared/project/face-rows.ts';
-import type { PersonSeed } from '#shared/project/project-types.ts';
+import {
+  eachPerson,
+  TRACK_GAP_SECONDS,
+  type Track,
+  trackOfPerson,
+  trackValueAt,
+} from '#shared/project/face-rows.ts';
+import type { PersonSeed, Segment, SegmentTracks } from '#shared/project/project-types.ts';
 import type { FaceSample } from '../detect/face-sample.ts';
 import type { Crowd } from '../framing/face-summary.ts';
 import { facesOf, followTrack, least, rowOf, stickyFaces, TRACK_FPS, trackGaps } from './face-follow.ts';
@@ -63,6 +69,14 @@ export function expandTrack(
     const face = trackValueAt(rows, time, gaps);
     return face && [time, ...face.map((value) => roundTo(value, 3))];
   });
+}
+
+/** All faces that a cut remembers, at each sample time. */
+export function facesAtSamples(cut: SegmentTracks & Pick<Segment, 'sourceStart' | 'sourceEnd'>): number[][] {
+  const main = { rows: cut.faceTrack ?? [], gaps: cut.faceTrackGaps ?? [] };
+  return [main, trackOfPerson(cut, 0), trackOfPerson(cut, 1)]
+    .flatMap((track) => expandTrack(track, cut.sourceStart, cut.sourceEnd))
+    .filter((row) => row !== null);
 }
 
 /** The chosen person's track, or that of the main face where they aren't seen. */

@@ -26,6 +26,7 @@ import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { createStore } from '#ui/kit/store.ts';
 import type { PersonSpot, TrackedFaces, TrackWishes } from '#vision/requests.ts';
+import { facesAtSamples } from '#vision/track/face-track.ts';
 import { BARS_TEXTS, FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
 import { faceFailureText, facesOfPieces, inBatches, trackCommands } from './face-answers.ts';
 import { queuedTalk } from './queued-talk.ts';
@@ -340,10 +341,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     if (!run) return;
     const tracked = clipAfter(run.commands).segments;
     const face = tracked.find((cut) => cut.face)?.face;
-    const faceRows = tracked.flatMap(({ faceTrack = [], faceTrackPeople = [] }) => [
-      ...faceTrack,
-      ...faceTrackPeople,
-    ]);
+    const faceRows = tracked.flatMap(facesAtSamples);
     const { width = 0, height = 0 } = editor.get().project.source ?? {};
     const aspect = positiveOr(width / height, face?.aspect ?? DEFAULT_SOURCE_ASPECT);
     const found = await ask('product', () =>
