@@ -1,5 +1,6 @@
 // Makes the sample videos: node scripts/make-samples.mjs [id…]. They are kept in the repository, so this runs only when
-// a text or a picture changes. Besides what the application needs it takes espeak-ng and libespeak-ng-dev.
+// a text or a picture changes. Besides what the application needs it takes espeak-ng and libespeak-ng-dev. With --scenes
+// it only writes the proposed scenes anew.
 import { execFile } from 'node:child_process';
 import { copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { availableParallelism, tmpdir } from 'node:os';
@@ -7,6 +8,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { build } from 'esbuild';
 import puppeteer from 'puppeteer-core';
+import { loadAppModules } from './app-modules.mjs';
 import { mixSound } from './samples/sound.mjs';
 import { speakText, transcriptOf } from './samples/speech.mjs';
 import { TEXTS } from './samples/texts.mjs';
@@ -84,6 +86,34 @@ const drawCard = (frame, file) =>
     ...['-v', 'error', '-y', '-i', frame, '-vf', 'scale=640:-2:flags=lanczos', '-q:v', '4', ...EXACT, file],
   ]);
 
+const { sampleSessionFromText } = await loadAppModules(
+  "export * from './src/editing/proposals/text-session.ts';",
+);
+
+async function writeScenes({ id, genre, scenes }) {
+  const transcript = JSON.parse(await readFile(join(FOLDER, `${id}-transcript.json`), 'utf8'));
+  const { sentences } = transcript;
+  const starts = scenes.map(({ opens }) => sentences.findIndex(({ text }) => text.startsWith(opens)));
+  if (starts.includes(-1)) throw new Error(`${id}: no sentence opens a scene`);
+  const session = sampleSessionFromText(transcript, 0, genre);
+  const [{ reason }] = session.candidates;
+  const candidates = scenes.map(({ title, hook, strong }, place) => ({
+    id: `${session.id}-${place + 1}`,
+    title,
+    hook,
+    reason,
+    startSeconds: sentences[starts[place]].start,
+    endSeconds: sentences[(starts[place + 1] ?? sentences.length) - 1].end,
+    emphasisKeywords: strong.map((text) => ({ text, color: 'yellow' })),
+  }));
+  await writeFile(join(FOLDER, `${id}-session.json`), `${JSON.stringify({ ...session, candidates })}\n`);
+}
+
+if (process.argv.includes('--scenes')) {
+  for (const text of TEXTS) await writeScenes(text);
+  process.exit();
+}
+
 const wanted = process.argv.slice(2);
 const work = await mkdtemp(join(tmpdir(), 'samples-'));
 try {
@@ -99,7 +129,7 @@ try {
     const write = (name, value) =>
       writeFile(join(FOLDER, `${id}-${name}.json`), `${JSON.stringify(value)}\n`);
     await write('transcript', transcriptOf(lines));
-    await write('session', { pending: true });
+    await writeScenes(text);
     const sound = await mixSound(text, tracks, seconds, dir);
     await drawFrames({ id, lines, seconds }, dir);
     const film = join(dir, 'film.mp4');

@@ -1,7 +1,8 @@
 /**
  * What is said in the sample videos, and what is seen meanwhile. A line is [who, text, seconds of silence behind it,
  * what the camera shows from here on]. "[400그램|사백 그램]" is written the first way and spoken the second. `card` is
- * the second whose picture stands for the film.
+ * the second whose picture stands for the film. `scenes` are proposed as shorts: each begins with the sentence that
+ * `opens` begins, and ends where the next one begins.
  */
 const WOMAN = { voice: 'ko+f2', pitch: 46, range: 38 };
 const MAN = { voice: 'ko+m7', pitch: 44, range: 40 };
@@ -12,6 +13,21 @@ export const TEXTS = [
     card: 2,
     ambience: 'room',
     people: { a: { ...WOMAN, rate: 158 } },
+    genre: 'review',
+    scenes: [
+      {
+        opens: '이 텀블러',
+        title: '텀블러 3주 사용기',
+        hook: '보온과 설거지, 둘 다 합격',
+        strong: ['환불하려고', '김이'],
+      },
+      {
+        opens: '그럼 왜',
+        title: '살까 말까, 이 텀블러',
+        hook: '책상에 두느냐가 갈라요',
+        strong: ['무거워요.', '사세요.'],
+      },
+    ],
     lines: [
       ['a', '이 텀블러, 사실 환불하려고 했어요.', 0.5, 'talk'],
       ['a', '그런데 [3주를|삼 주를] 써 보고 마음이 바뀌었습니다.', 0.9, 'near'],
@@ -38,6 +54,16 @@ export const TEXTS = [
     card: 22.5,
     ambience: 'room',
     people: { a: { ...MAN, rate: 160 } },
+    genre: 'lecture',
+    scenes: [
+      {
+        opens: '할 일 목록이',
+        title: '보고서는 할 일이 아니에요',
+        hook: '목록은 동사로 끝내기',
+        strong: ['게을러서가', '동사로'],
+      },
+      { opens: '둘째,', title: '할 일을 다 지우는 법', hook: '15분, 그리고 세 개', strong: ['15분', '이긴'] },
+    ],
     lines: [
       ['a', '할 일 목록이 안 줄어드는 건 게을러서가 아닙니다.', 0.4, 'near'],
       ['a', '목록을 잘못 적어서 그래요.', 0.8],
@@ -61,6 +87,27 @@ export const TEXTS = [
     id: 'ko-talk',
     card: 6.5,
     ambience: 'shop',
+    genre: 'interview',
+    scenes: [
+      {
+        opens: '첫 달에',
+        title: '월 4만 2천 원 벌던 책방',
+        hook: '2년을 버틴 비결',
+        strong: ['4만', '그만뒀어요.'],
+      },
+      {
+        opens: '한 권만요?',
+        title: '열 권보다 한 권',
+        hook: '손님이 다시 오는 이유',
+        strong: ['사진만', '다시'],
+      },
+      {
+        opens: '지금은 한 달에',
+        title: '300권 파는 동네 책방',
+        hook: '처음 가게 여는 분께',
+        strong: ['300권', '하나만'],
+      },
+    ],
     people: {
       a: { ...WOMAN, rate: 162, pitch: 52, side: -0.25 },
       b: { ...MAN, rate: 152, pitch: 38, side: 0.25 },

@@ -17,6 +17,7 @@ import {
 } from '#shared/project/project-types.ts';
 import { arePiecesOf, cleanImageQueries } from '#shared/project/recommendation.ts';
 import { PROPOSALS } from '../ko-editing.ts';
+import { isAlike } from './hook-lines.ts';
 
 /** The air around speech, and how near to other speech it may come. */
 const LEAD_SECONDS = 0.15;
@@ -165,7 +166,7 @@ interface CandidateContext {
   firstCutId: string;
   /** For emphasised words. */
   newId: () => string;
-  sentences?: readonly SourceSpan[];
+  sentences?: readonly (SourceSpan & { text?: string })[];
 }
 
 /** The edits that make a clip of a proposal, to be applied as one step; none when it shows nothing of the source. */
@@ -202,7 +203,8 @@ export function candidateCommands(
       { type: 'set-segment-transition-style', ...at, length: TRANSITION.length },
     );
   }
-  const [line1 = title, line2] = sermonTitleLines(candidate) ?? [title, secondLine(title, hook)];
+  const opening = sentences?.find(({ end }) => end > cuts[0]!.startSeconds)?.text ?? '';
+  const [line1 = title, line2] = sermonTitleLines(candidate) ?? [title, secondLine(title, hook, opening)];
   if (line1) {
     const lines = { mode: 'fixed' as const, line1, ...(line2 && { line2 }) };
     commands.push({ type: 'set-title', clipId, title: lines });
@@ -225,12 +227,12 @@ export function sermonTitleLines(candidate: RecommendCandidate): string[] | null
   return lines?.length ? lines : null;
 }
 
-/** The hook under the title, when it fits there and says something else. */
-function secondLine(title: string, hook: string): string | null {
+/** The hook under the title, when it fits there and says something else than the title and the first caption. */
+function secondLine(title: string, hook: string, opening: string): string | null {
   const line = hook.trim();
   const [above, below] = [lettersOf(title), lettersOf(line)];
   if (!below || Array.from(line).length > MAX_HOOK_LINE_CHARS) return null;
-  return above.includes(below) || below.includes(above) ? null : line;
+  return above.includes(below) || below.includes(above) || isAlike(line, opening) ? null : line;
 }
 
 // ── The list of proposals ───────────────────────────────────────────────────────────────────────────────

@@ -146,11 +146,13 @@ test('without a server clips are whole sentences that begin with a strong line',
   const transcript = talk(30, hooks);
   const session = sampleSessionFromText(transcript, 165)!;
   expect(isRecommendSession(session)).toBe(true);
-  for (const { startSeconds, endSeconds, title } of session.candidates) {
+  for (const { startSeconds, endSeconds, title, hook } of session.candidates) {
     expect(endSeconds - startSeconds).toBeGreaterThan(15);
     expect(endSeconds - startSeconds).toBeLessThan(60);
     expect(transcript.sentences.map((sentence) => sentence.start)).toContain(startSeconds);
-    expect(title).toMatch(/^왜 그럴까요/);
+    expect(hook).toMatch(/왜 그럴까요/);
+    // The first sentence is read as a caption under the title.
+    expect(title).toBe('이야기를 이어 갑니다');
   }
   expect(sampleSessionFromText(talk(3), 0)!.candidates).toHaveLength(1);
   expect(sampleSessionFromText(talk(0), 9)).toBeNull();

@@ -1,6 +1,7 @@
 // Proposes clips from the transcript alone, for when no server can be asked: whole sentences in a row, long enough for
 // a thought. Each scene ends where the next one begins best.
 import type { SourceSeconds } from '#shared/clocks.ts';
+import { lettersOf } from '#shared/letters.ts';
 import { roundTo } from '#shared/numbers.ts';
 import type {
   RecommendCandidate,
@@ -16,7 +17,7 @@ import {
 import { PROPOSALS } from '../ko-editing.ts';
 import { tidy } from '../script/speech.ts';
 import { GOES_ON, OPENERS, OPENS_TOPIC } from '../script/speech-words.ts';
-import { hookLineScore } from './hook-lines.ts';
+import { hookLineScore, isAlike } from './hook-lines.ts';
 
 const SESSION_ID = 'text-split';
 const SHORT_SCENE_SECONDS = 22;
@@ -71,7 +72,9 @@ function scenesOf(sentences: readonly TranscriptSentence[]): TranscriptSentence[
 /** A sentence as a headline: without the words one warms up with, and not longer than one reads at a glance. */
 function titleOf(sentence: string): string {
   const words = tidy(sentence).split(' ');
-  const first = words.findIndex((word) => !OPENERS.has(word.replace(/[^\p{L}]/gu, '')));
+  const first = words.findIndex(
+    (word) => !/^우?와[,!]*$/.test(word) && !OPENERS.has(word.replace(/[^\p{L}]/gu, '')),
+  );
   const title = words
     .slice(Math.max(0, first))
     .join(' ')
@@ -81,6 +84,29 @@ function titleOf(sentence: string): string {
   return `${room.slice(0, Math.max(room.lastIndexOf(' '), MAX_TITLE_CHARS / 2)).replace(/[\s,]+$/, '')}…`;
 }
 
+/** Says little without the sentence beside it. */
+const LEANS = new RegExp(
+  String.raw`${GOES_ON.source}|(?:^|\s)(?:[그이저](?:런|렇게|게|걸|건)|[그이저]\s(?:정도|때|분|사람)|[여거저]기|[저나]도)(?=[\s,])|` +
+    String.raw`(?:,|[는은인]데요?|거든요|[고서]요|니까요?|면요)[.…]?$`,
+  'i',
+);
+const SHORTEST_TITLE = 6;
+
+/** How well a sentence stands above a clip. */
+function titleScore(title: string): number {
+  const hook = hookLineScore(title)?.score ?? 0;
+  const isShort = lettersOf(title).length < SHORTEST_TITLE;
+  return hook - (LEANS.test(title) || isShort ? 6 : 0) - (title.endsWith('…') ? 3 : 0);
+}
+
+/** The first sentence is read as a caption while the title stands above it, so another one gives the title. */
+function sceneTitle([first, ...others]: readonly TranscriptSentence[]): string {
+  const opening = titleOf(first!.text);
+  const titles = others.map(({ text }) => titleOf(text)).filter((title) => !isAlike(title, opening));
+  const scores = titles.map(titleScore);
+  return titles[scores.indexOf(Math.max(...scores))] ?? opening;
+}
+
 const sceneScore = (scene: readonly TranscriptSentence[]) =>
   openingScore(scene[0]!) + lengthScore(scene.at(-1)!.end - scene[0]!.start);
 
@@ -88,7 +114,7 @@ function candidateFrom(sentences: readonly TranscriptSentence[], limit: SourceSe
   const text = sentences[0]!.text.trim();
   return {
     id: '',
-    title: titleOf(text),
+    title: sceneTitle(sentences),
     hook: text.length > MAX_HOOK_CHARS ? `${text.slice(0, MAX_HOOK_CHARS - 1)}…` : text,
     reason: PROPOSALS.splitReason,
     startSeconds: roundTo(Math.max(0, sentences[0]!.start), 2),
