@@ -18,16 +18,17 @@ test('a search ranks names before search words, and a sentence gives the word th
     { name: '둘', keywords: 'Bar 막대' },
     { name: '막대 그래프', keywords: '' },
     { name: '막 대', keywords: '' },
-    { name: '셋', keywords: '원' },
+    { name: '셋', keywords: '원', id: 'round-ring' },
   ];
   const found = (query: string, limit?: number) =>
     searchMotionRows(rows, query, limit).map((row) => rows.indexOf(row));
-  expect([found(' 막대'.normalize('NFD')), found('막대', 2), found('BAR'), found(' ')]).toEqual([
-    [4, 3, 2, 1, 0],
-    [4, 3],
-    [2],
-    [],
-  ]);
+  expect([
+    found(' 막대'.normalize('NFD')),
+    found('막대', 2),
+    found('BAR'),
+    found('ring'),
+    found(' '),
+  ]).toEqual([[4, 3, 2, 1, 0], [4, 3], [2], [5], []]);
   expect([spokenQuery(rows, '원래 이 막대에서는, 그렇죠'), spokenQuery(rows, '원을 봐요')]).toEqual([
     '막대',
     '',

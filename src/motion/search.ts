@@ -3,7 +3,7 @@
 import { searchKey } from '#shared/letters.ts';
 import type { MotionRow } from './row.ts';
 
-type Searched = Pick<MotionRow, 'name' | 'keywords'>;
+type Searched = Pick<MotionRow, 'name' | 'keywords'> & Partial<Pick<MotionRow, 'id'>>;
 
 /** The best first; rows of one rank keep their order. */
 export function searchMotionRows<Row extends Searched>(
@@ -13,11 +13,12 @@ export function searchMotionRows<Row extends Searched>(
 ): Row[] {
   const wanted = searchKey(query);
   if (!wanted) return [];
-  const rankOf = ({ name, keywords }: Searched) =>
+  // The ids are the plain English words.
+  const rankOf = ({ name, keywords, id = '' }: Searched) =>
     [
       searchKey(name) === wanted,
       searchKey(name).startsWith(wanted),
-      keywords.toLowerCase().split(' ').includes(wanted),
+      [...keywords.toLowerCase().split(' '), ...id.split('-')].includes(wanted),
       searchKey(name).includes(wanted),
       searchKey(keywords).includes(wanted),
     ].indexOf(true);

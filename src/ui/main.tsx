@@ -7,7 +7,7 @@ import { runStartUp } from '#ui/places/start-up.ts';
 import { App } from './app.tsx';
 import '#ui/theme/base.css';
 
-runStartUp();
+await runStartUp();
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
     <App />

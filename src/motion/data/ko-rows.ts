@@ -169,7 +169,7 @@ export const DATA_ROWS: readonly MotionRow[] = [
   row(
     'score-card',
     '점수 카드',
-    '평점 만점 평가 리뷰 성적',
+    '별점 평점 만점 평가 리뷰 성적 rating star',
     ...captioned('점수', SAMPLES.scoreCard, '점수 / 만점: 92 / 100'),
   ),
   row('scope', '심장 박동 모니터', '심전도 맥박 파형 실시간 긴장', field('제목', SAMPLES.scope)),

@@ -10,7 +10,7 @@ function press(type: 'keydown' | 'keyup', key: string, repeat = false) {
 
 test('an open popup owns the keyboard, unless another covers it', () => {
   document.body.innerHTML =
-    '<button id="behind"></button><div id="box"><button id="a"></button><button id="b"></button></div>';
+    '<button id="behind"></button><div id="box"><button id="a"></button><input id="field" /><button id="b"></button></div>';
   const behind = vi.fn();
   let covered = false;
   const onEscape = vi.fn();
@@ -29,6 +29,11 @@ test('an open popup owns the keyboard, unless another covers it', () => {
   press('keydown', 'ArrowUp');
   expect(document.activeElement?.id).toBe('b');
   expect(press('keydown', 'Enter').defaultPrevented).toBe(false);
+  document.getElementById('a')!.focus();
+  press('keydown', 'Tab');
+  expect(document.activeElement?.id).toBe('field');
+  press('keydown', 'Tab');
+  expect(document.activeElement?.id).toBe('b');
   // Its press began before the popup was there: letting go must not press a button of the popup.
   expect(press('keyup', ' ').defaultPrevented).toBe(true);
   press('keydown', 'Escape');

@@ -97,8 +97,9 @@ export function popupKeyHandler({ getBox, kind, onEscape, doc, covers = isCovere
       if (isDown) onEscape?.();
       return;
     }
-    // The fields of a dialog are stops on the way round it, too.
-    const stops = kind === 'popover' ? 'button' : 'button, input, textarea, select, [tabindex="0"]';
+    // In a menu the arrows go from button to button. Fields are stops on the way round, too.
+    const isMenuStep = kind === 'popover' && event.key !== 'Tab';
+    const stops = isMenuStep ? 'button' : 'button, input, textarea, select, [tabindex="0"]';
     const buttons = [...box.querySelectorAll<HTMLButtonElement>(`:is(${stops}):not(:disabled)`)];
     const answer = popupKeyRule({
       key: event.key,

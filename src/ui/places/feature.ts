@@ -56,6 +56,8 @@ export interface StartUp extends Entry {
    * or keys: nobody opens a project before that, and a start must not pay for the editor.
    */
   waits?: 'idle' | 'user';
+  /** It learns what decides where things stand, so the first picture waits for it: nothing moves under the pointer. */
+  holdsPicture?: true;
   run(): unknown;
 }
 

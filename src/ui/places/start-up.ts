@@ -22,13 +22,24 @@ function atFirstMove(work: () => void): void {
   for (const move of FIRST_MOVES) addEventListener(move, begin, { capture: true, signal: done.signal });
 }
 
-/** Starts the features' work in its order. None waits for another, and one that fails stops nothing. */
-export function runStartUp(): void {
+/** What takes longer than this moves things after all: an empty window is worse. */
+const LONGEST_HOLD_MS = 700;
+
+/**
+ * Starts the features' work in its order. None waits for another, and one that fails stops nothing. Resolves when the
+ * page can be drawn.
+ */
+export async function runStartUp(): Promise<void> {
+  const holding: Promise<void>[] = [];
   for (const work of registered('startUp')) {
-    const begin = () => void run(work);
+    const begin = () => {
+      const running = run(work);
+      if (work.holdsPicture) holding.push(running);
+    };
     const whenIdle = () => void requestIdleCallback(begin);
     if (work.waits === 'user') atFirstMove(whenIdle);
     else if (work.waits === 'idle') whenIdle();
     else begin();
   }
+  await Promise.race([Promise.all(holding), new Promise((late) => setTimeout(late, LONGEST_HOLD_MS))]);
 }

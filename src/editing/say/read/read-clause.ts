@@ -52,6 +52,12 @@ const IGNORED: [RegExp, string][] = [
   ],
   [words('(?:위|아래|밑|가운데|중앙)(?:쪽)?(?:에서|에 있는(?!데))'), ''],
   [words('(?:목소리|말소리|배경 음악|음악|브금)(?: 소리)?(?:보다|에 비해서?)'), ''],
+  [
+    words(
+      '(?:배경 음악|음악|노래|브금)(?: 소리)? 때문에 (?:목소리|말소리|말|소리)?[이가]? (?:잘|거의|하나도)? 안 들[려리림립]',
+    ),
+    '음악이 너무 커',
+  ],
   [words('(?<=^|\\s)(?:빨리|얼른)(?=.*(?:자막|제목|음악|소리|초))'), ''],
   [words('및'), ','],
 ];
@@ -126,7 +132,17 @@ function readComplaint(plain: string): Reading[] {
   return first >= 0 && statements.every(isRemark) ? readPlain(statements[first]!) : readPlain(plain);
 }
 
+/** 「앞에 조용한 데 3초 잘라줘」: what lies at an end is named by its length, and its silence only says why it may go. */
+function readEmptyEnd(plain: string): Reading[] | null {
+  const { targets } = findTargets(plain);
+  const isEmpty = targets.length === 1 && (targets[0] === 'pause' || targets[0] === 'filler');
+  if (!isEmpty || !has(plain, EDGE) || !has(plain, SECONDS)) return null;
+  return readTrim(plain.replace(ANY_TARGET, ' 부분 '));
+}
+
 function readWish(plain: string, carried: SayTarget | null): Reading[] {
+  const emptyEnd = readEmptyEnd(plain);
+  if (emptyEnd?.every(isKnown)) return emptyEnd;
   const { why, wish } = wishOf(plain);
   if (!why && !acts(wish) && complains(wish)) return readComplaint(wish);
   if (namesOwnTarget(wish)) return readPlain(wish);

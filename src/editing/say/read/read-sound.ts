@@ -131,7 +131,7 @@ const ALL_OVER = words(
 );
 /** Naming the thing as a nuisance is asking to be rid of it. */
 const NUISANCE = words(
-  '많[아네은습다으]|심[해하한합]|거슬|시끄[러럽]|(?:너무|넘) (?:길|긴|커|크)|신경 쓰',
+  '많[아네은습다으]|심[해하한합]|거슬|시끄[러럽]|(?:너무|넘) (?:길|긴|커|크)|신경 쓰|때문에',
   'too (?:many|much|long|loud)|annoying|a lot of',
 );
 

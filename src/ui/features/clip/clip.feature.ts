@@ -47,7 +47,7 @@ export const feature: Feature = {
       id: 'film',
       tab: 'clip',
       order: 600,
-      aliases: ['화질', '해상도', '1080p', '페이드 아웃', 'quality'],
+      aliases: ['화질', '해상도', '1080p', '4k', '페이드 아웃', 'quality'],
       view: async () => (await film()).FilmSection,
     },
   ],

@@ -32,7 +32,7 @@ export function HomeScreen({ place }: { place: Place }) {
   // The list changes when a job has ended or a draft was made. A press of the home row reads anew, too.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => void list.refresh(), [held, drafted, place]);
-  const hasMany = useStore(list, (state) => (state.rows?.length ?? 0) > MANY_PROJECTS);
+  const count = useStore(list, (state) => state.rows?.length);
   const samples = {
     onTry: (id: string) => void intake.trySample(id),
     busy: busy === 'sample',
@@ -49,7 +49,13 @@ export function HomeScreen({ place }: { place: Place }) {
       </div>
       <Slot name="home-tiles" props={{}} />
       <ProjectList list={list} onOpen={open} onPick={pick} />
-      {hasMany ? <SampleLine {...samples} /> : <SampleGallery {...samples} openingId={coming} />}
+      {/* The projects stand above the samples, which would make room for them under the pointer. */}
+      {count !== undefined &&
+        (count > MANY_PROJECTS ? (
+          <SampleLine {...samples} />
+        ) : (
+          <SampleGallery {...samples} openingId={coming} />
+        ))}
       <ListNotice />
       <SignInPrompt gate={signInGate} />
     </>

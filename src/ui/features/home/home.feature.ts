@@ -1,8 +1,11 @@
 import { House, WandSparkles } from 'lucide-react';
 import type { Feature } from '#ui/places/feature.ts';
+import { preload } from '#ui/places/placed.tsx';
+import { registered } from '#ui/places/register.ts';
 import { EndToast } from './end-toast.tsx';
 import { AutoDraftLine, FfmpegLine, UpdateNotice, WatchLine } from './home-lines-view.tsx';
 import { HomeScreen } from './home-screen.tsx';
+import { intake, projectList } from './home-store.ts';
 import { JobBar } from './job-bar.tsx';
 import { HOME, LONG_HOME } from './ko-home.ts';
 import { NewProjectToast, openNoticedProject, UnopenedToast } from './project-notice.tsx';
@@ -25,6 +28,7 @@ export const feature: Feature = {
       view: async () => (await import('./long-screen.tsx')).LongScreen,
     },
   ],
+  startUp: [{ id: 'home', order: 150, holdsPicture: true, run: readHome }],
   homeLines: [
     { id: 'jobs', order: 50, view: async () => JobBar },
     { id: 'watch', order: 100, view: async () => WatchLine },
@@ -39,3 +43,9 @@ export const feature: Feature = {
     { id: 'job-end', order: 100, view: async () => EndToast },
   ],
 };
+
+async function readHome() {
+  const parts = registered('parts').filter(({ slot }) => slot.startsWith('home-'));
+  const views = [...parts, ...registered('homeLines')].map(({ view }) => preload(view));
+  await Promise.all([projectList.refresh(), intake.readLinks(), ...views]);
+}

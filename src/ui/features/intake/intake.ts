@@ -45,6 +45,8 @@ export interface IntakeState {
   busy: false | 'sample' | 'file' | 'link' | 'download';
   /** What is coming in, as the user knows it: a file's name or a sample's id. */
   coming: string | null;
+  /** Whether links can be taken at all. */
+  takesLinks: boolean;
   link: string;
   failure: { from: LinkFrom; code: FailCode } | null;
   /** Why the last file could not be opened, in one sentence. */
@@ -117,6 +119,7 @@ export function createIntake(options: IntakeOptions) {
   const store = createStore<IntakeState>({
     ...CLEARED,
     ...AT_REST,
+    takesLinks: false,
     link: '',
     card: null,
     file: null,
@@ -277,12 +280,12 @@ export function createIntake(options: IntakeOptions) {
     get: store.get,
     subscribe: store.subscribe,
 
-    /** Whether links can be taken at all: a core without downloads doesn't even look at them. */
-    async takesLinks(): Promise<boolean> {
+    /** A core without downloads doesn't even look at links. */
+    async readLinks(): Promise<void> {
       const answer = await bridge()
         .shorts.peekYouTube({ url: '' })
         .catch(() => null);
-      return answer?.ok === false && answer.reason === 'invalid-url';
+      store.set({ takesLinks: answer?.ok === false && answer.reason === 'invalid-url' });
     },
 
     setLink: (link: string) => store.set({ link, ...CLEARED }),

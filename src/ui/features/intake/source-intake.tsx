@@ -1,5 +1,5 @@
 import { CircleAlert, Link } from 'lucide-react';
-import { type FormEvent, useEffect, useState } from 'react';
+import type { FormEvent } from 'react';
 import { isChurch } from '#shared/edition.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { Button } from '#ui/kit/button.tsx';
@@ -34,8 +34,7 @@ interface SourceIntakeProps {
 /** The way in: drop a video, choose one, or paste a link. */
 export function SourceIntake({ intake, isOver }: SourceIntakeProps) {
   const state = useStore(intake, (all) => all);
-  const takesLinks = useLinks(intake);
-  const { busy, card, file, section, coming, progress, conversion } = state;
+  const { busy, card, file, section, coming, progress, conversion, takesLinks } = state;
   const isComing = busy === 'download' || (busy === 'file' && (coming ?? progress ?? conversion) !== null);
   return (
     <section className={classes(styles.zone, isOver && !isComing && styles.over)}>
@@ -68,19 +67,6 @@ export function SourceIntake({ intake, isOver }: SourceIntakeProps) {
       )}
     </section>
   );
-}
-
-/** Whether the core can download at all. */
-function useLinks(intake: Intake): boolean {
-  const [isOn, setOn] = useState(false);
-  useEffect(() => {
-    let isShown = true;
-    void intake.takesLinks().then((takes) => isShown && setOn(takes));
-    return () => {
-      isShown = false;
-    };
-  }, [intake]);
-  return isOn;
 }
 
 function LinkField({ intake, state: { busy, link } }: { intake: Intake; state: IntakeState }) {

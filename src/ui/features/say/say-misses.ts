@@ -4,9 +4,11 @@ import { SECONDS } from '#editing/say/read/amounts.ts';
 import { plainOf } from '#editing/say/read/clauses.ts';
 import { edgeIn, KEEP } from '#editing/say/read/read-clip.ts';
 import { UNDO } from '#editing/say/read/refusals.ts';
-import { has, knowsAll, REMOVE, words } from '#editing/say/read/words.ts';
+import { ADD, has, knowsAll, REMOVE, words } from '#editing/say/read/words.ts';
 import { isTrimText, sayAskPlan, stemsOf } from '#editing/say/say-plan.ts';
 import { bareWord } from '#editing/script/particles.ts';
+import { MOTION_ROWS } from '#motion/rows.ts';
+import { searchMotionRows } from '#motion/search.ts';
 import { searchKey } from '#shared/letters.ts';
 import { foldSayText, isSayNearTab, type SayStep } from '#shared/say-types.ts';
 import { type PaletteRow, searchPalette } from '#ui/editor/palette.ts';
@@ -30,9 +32,12 @@ export interface Missed {
 const TAB_NEEDLES: [tab: string, RegExp][] = [
   ['caption', words('자막|캡션', 'captions?|subtitles?')],
   ['title', words('제목|타이틀', 'title')],
-  ['audio', words('소리|음악|볼륨|브금|효과음|노래', 'sound|music|volume|bgm')],
+  ['audio', words('소리|음악|볼륨|브금|효과음|노래|울림|안 들[려리]', 'sound|music|volume|bgm')],
   ['speed', words('속도|배속|느리게|빠르게|천천히|무음|공백|쉬는', 'speed|slow|fast|pauses?')],
-  ['layout', words('화면|배경(?!음)|비율|확대|회전|(?<!되)돌[려리]|기울', 'layout|zoom|rotate')],
+  [
+    'layout',
+    words('화면|배경(?!음)|비율|확대|회전|(?<!되)돌[려리]|기울|거울|뒤집|반전', 'layout|zoom|rotate'),
+  ],
   ['layer', words('사진|이미지|스티커|모자이크', 'picture|image|sticker')],
   ['effect', words('효과(?!음)', 'effects?')],
   ['transition', words('전환|트랜지션', 'transitions?')],
@@ -52,13 +57,14 @@ function cuttingRows(plain: string, rows: readonly PaletteRow[]): PaletteRow[] {
   return ids.flatMap((id) => rows.find((row) => row.id === `control:${id}`) ?? []);
 }
 
+const ANY_ONE = words('다른|새로운?|모든|이런|그런');
 const VERB_END = /(?:해|하|시켜|시키)?(?:[줘주].*|[고자요]|달라.*)$/;
 
 /** The row that one word of a request names: 가로 as it stands, 저장해줘 by 저장. */
 function rowNamed(word: string, rows: readonly PaletteRow[]): PaletteRow | undefined {
   const forms = [bareWord(word), ...stemsOf(word), bareWord(word).replace(VERB_END, '')];
   return forms
-    .filter((form) => form.length > 1 && !knowsAll(form))
+    .filter((form) => form.length > 1 && !knowsAll(form, ANY_ONE))
     .flatMap((form) => searchPalette(rows, form, []).map(({ row }) => ({ row, key: searchKey(form) })))
     .find(({ row, key }) => [row.name, ...row.aliases].some((text) => searchKey(text).startsWith(key)))?.row;
 }
@@ -75,6 +81,9 @@ function suggestSayTabs(text: string, rows: readonly PaletteRow[]): PaletteRow[]
       .map((word) => rowOfTab(rows, TAB_NEEDLES.find(([, needle]) => has(word, needle))?.[0] ?? '')),
     ...plain.split(/\s+/).map((word) => rowNamed(word, others)),
   ];
+  const isMotion = (word: string) => word.length > 1 && searchMotionRows(MOTION_ROWS, word, 1).length > 0;
+  if (!found.some(Boolean) && has(plain, ADD) && stemsOf(plain).some(isMotion))
+    found.push(rowOfTab(rows, 'layer'));
   const fitting = [...new Set(found.flatMap((row) => row || []))].slice(0, SUGGESTIONS);
   if (fitting.length > 0 || !has(plain, SECONDS)) return fitting;
   if (has(plain, REMOVE, KEEP)) return cuttingRows(plain, rows);

@@ -3,7 +3,7 @@ import type { Feature } from '#ui/places/feature.ts';
 import { auth, onUserChange, refreshAuth } from './auth-store.ts';
 import { endSheets, openSheet, settleTerms, sheets } from './sheets.ts';
 
-function followSignIn(): void {
+function followSignIn(): Promise<void> {
   const { consent } = qxDesktop!.shorts;
   consent.onAsk(async ({ id, kind }) => {
     const yes = (await openSheet(kind)) === 'yes';
@@ -22,11 +22,11 @@ function followSignIn(): void {
     }
   });
   window.addEventListener('focus', refreshAuth);
-  void refreshAuth();
+  return refreshAuth();
 }
 
 export const feature: Feature = {
-  startUp: [{ id: 'sign-in', order: 200, run: followSignIn }],
+  startUp: [{ id: 'sign-in', order: 200, holdsPicture: true, run: followSignIn }],
   dialogs: [
     {
       id: 'sheets',

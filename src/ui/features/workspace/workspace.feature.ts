@@ -10,12 +10,17 @@ import { registered } from '#ui/places/register.ts';
 /** The editor comes in one piece with what it shows first: nothing jumps, and its keys work at once. */
 async function workspace() {
   const lanes = registered('lanes');
-  const underStage = registered('parts').filter(({ slot }) => slot === 'under-stage');
-  const parts = [...lanes, ...underStage, ...registered('overlays'), ...registered('tabs').slice(0, 1)];
+  const slots = registered('parts').filter(({ slot }) => slot === 'under-stage' || slot === 'top-bar');
+  const parts = [...lanes, ...slots, ...registered('overlays'), ...registered('tabs').slice(0, 1)];
   const views = [...parts.map(({ view }) => view), ...lanes.map(({ grip }) => grip)];
   // A view that can't be loaded shows its own failure line.
   const shown = Promise.allSettled(views.map((view) => view && preload(view)));
-  const [{ DesktopShortsWorkspace }] = await Promise.all([import('./desktop-shorts-workspace.tsx'), shown]);
+  const [{ DesktopShortsWorkspace }] = await Promise.all([
+    import('./desktop-shorts-workspace.tsx'),
+    shown,
+    // The export button names the folder.
+    makeJobs.readPlace(),
+  ]);
   return DesktopShortsWorkspace;
 }
 
