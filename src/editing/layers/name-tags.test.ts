@@ -6,6 +6,7 @@ import {
   nameTagLayers,
   nameTagPlace,
   peopleCandidates,
+  personRows,
   placeNameTags,
 } from './name-tags.ts';
 
@@ -31,6 +32,21 @@ test('people are told apart by the place and size of their faces, unless they we
     ).map(({ key, start, face }) => `${key} ${face.cx} at ${start}`);
   expect(found(0.5)).toEqual(['p0 0.3 at 2', 'p1 0.3 at 5', 'p2 0.7 at 7']);
   expect(found(0.8, 0.2)).toEqual(['p0 0.2 at 2', 'p1 0.8 at 2']);
+});
+
+test('a name stays with its face when the people are found anew', () => {
+  const at = (...places: number[]) =>
+    places.map((cx, index) => ({
+      key: `p${index}`,
+      segmentIndex: 0,
+      start: 0,
+      face: { cx, cy: 0.4, h: 0.2 },
+    }));
+  const { key, person } = personRows(at(0.7), {})[0]!;
+  const typed = { [key]: { seed: person!.face } };
+  const rows = personRows(at(0.2, 0.68, 0.75), typed);
+  expect(rows.map((row) => row.key === key && row.person?.face.cx)).toEqual([false, 0.68, false]);
+  expect(personRows(at(0.2), typed)[1]).toEqual({ key });
 });
 
 test('a face shows in the last part that holds it, and nowhere when it is cropped away', () => {

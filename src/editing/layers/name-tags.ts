@@ -73,6 +73,31 @@ export function peopleCandidates<Face extends PersonSeed>(
   return found.slice(0, MAX_PEOPLE).map((person, index) => ({ ...person, key: `p${index}` }));
 }
 
+/**
+ * A row for each person, under the key of the name that was typed for that face, though the people were found anew since.
+ * Names whose face is gone keep a row without one.
+ */
+export function personRows<Person extends PersonCandidate>(
+  people: readonly Person[],
+  typed: Readonly<Record<string, { seed?: PersonSeed }>>,
+): { key: string; person?: Person }[] {
+  const away = (one: PersonSeed, other: PersonSeed) => Math.hypot(one.cx - other.cx, one.cy - other.cy);
+  const named = Object.entries(typed).flatMap(([key, { seed: face }]) => {
+    if (!face) return [];
+    const alike = people.filter((person) => isSamePerson(person.face, face));
+    const [person] = alike.sort((one, other) => away(one.face, face) - away(other.face, face));
+    return { key, person };
+  });
+  const rows = people.map((person) => {
+    const { cx, cy, h } = person.face;
+    return { key: named.find((each) => each.person === person)?.key ?? `${cx} ${cy} ${h}`, person };
+  });
+  return [
+    ...rows,
+    ...named.filter(({ key }) => !rows.some((row) => row.key === key)).map(({ key }) => ({ key })),
+  ];
+}
+
 /** In shares of the film's frame. */
 export type FaceInOutput = Record<'cx' | 'cy' | 'top' | 'chin', number>;
 

@@ -8,12 +8,13 @@ import {
   nameTagLayers,
   type PersonCandidate,
   peopleCandidates,
+  personRows,
   waitsForTag,
 } from '#editing/layers/name-tags.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { MAX_MOTION_LINE, MOTION_GROUPS, normalizeMotionTheme } from '#motion/catalogue.ts';
 import { joinedLength } from '#shared/project/cut-times.ts';
-import { type Clip, MAX_LAYERS, newId } from '#shared/project/project-types.ts';
+import { type Clip, MAX_LAYERS, newId, type PersonSeed } from '#shared/project/project-types.ts';
 import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
 import { layersOf } from '#ui/editor/layer-actions.ts';
 import { playheadOutput } from '#ui/editor/spread-layer.ts';
@@ -51,6 +52,8 @@ function usePeople(clip: Clip): PersonSpot[] {
   return people;
 }
 
+/** `seed`: the face for which the name was typed. */
+type TypedName = Partial<Pick<NameCard, 'name' | 'role'>> & { seed?: PersonSeed };
 type Row = NameCard & { person?: PersonCandidate<Partial<PersonSpot> & PersonCandidate['face']> };
 
 function addTags(rows: readonly Row[], look: string, theme: string): void {
@@ -82,12 +85,12 @@ const scrollToTop = (form: HTMLElement | null) => form?.closest('[role="tabpanel
 function ClipTags({ clip, onBack }: { clip: Clip; onBack: () => void }) {
   const people = peopleCandidates(clip, usePeople(clip));
   const [byHand, setByHand] = useState(people.length > 0 ? 0 : 1);
-  const [typed, setTyped] = useState<Record<string, Partial<NameCard>>>({});
+  const [typed, setTyped] = useState<Record<string, TypedName>>({});
   const [look, setLook] = useState(MOTION_GROUPS.names[0]!);
   const [theme, setTheme] = useState<string>(normalizeMotionTheme(null));
   const why = useEditor(whyNoLayer);
   const rows: Row[] = [
-    ...people.map((person) => ({ key: person.key, person })),
+    ...personRows(people, typed),
     ...Array.from({ length: byHand }, (_, index) => ({ key: `hand${index}` })),
   ].map((row) => ({ ...row, name: typed[row.key]?.name ?? '', role: typed[row.key]?.role ?? '' }));
   const count = rows.filter(waitsForTag).length;
@@ -112,7 +115,10 @@ function ClipTags({ clip, onBack }: { clip: Clip; onBack: () => void }) {
               placeholder={TAG_TEXTS[field]}
               maxLength={MAX_MOTION_LINE}
               value={row[field]}
-              onChange={(text) => setTyped({ ...typed, [row.key]: { ...typed[row.key], [field]: text } })}
+              onChange={(text) => {
+                const seed = typed[row.key]?.seed ?? row.person?.face;
+                setTyped({ ...typed, [row.key]: { ...typed[row.key], seed, [field]: text } });
+              }}
             />
           ))}
         </div>
