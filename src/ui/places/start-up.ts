@@ -23,7 +23,7 @@ function atFirstMove(work: () => void): void {
 }
 
 /** What takes longer than this moves things after all: an empty window is worse. */
-const LONGEST_HOLD_MS = 700;
+const LONGEST_HOLD_MS = 1500;
 
 /**
  * Starts the features' work in its order. None waits for another, and one that fails stops nothing. Resolves when the

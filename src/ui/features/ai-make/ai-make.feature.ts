@@ -2,7 +2,7 @@ import { WandSparkles } from 'lucide-react';
 import { onUserChange } from '#ui/features/sign-in/auth-store.ts';
 import { selected } from '#ui/kit/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
-import { aiMake, readAiFeatures } from './ai-store.ts';
+import { aiMake, askAgain, readAiFeatures } from './ai-store.ts';
 
 const when = selected(aiMake, ({ wasOffered }) => wasOffered);
 
@@ -11,9 +11,7 @@ function watchAiOffer(): void {
     const features = await readAiFeatures();
     if (signedIn && features?.pending.length) await (await import('./make-runner.ts')).resumePendingAiJobs();
   });
-  // The server may not have been reachable at the start.
-  for (const event of ['focus', 'online'])
-    addEventListener(event, () => void (aiMake.get().wasOffered || readAiFeatures()));
+  for (const event of ['focus', 'online']) addEventListener(event, askAgain);
 }
 
 export const feature: Feature = {

@@ -47,5 +47,7 @@ export const feature: Feature = {
 async function readHome() {
   const parts = registered('parts').filter(({ slot }) => slot.startsWith('home-'));
   const views = [...parts, ...registered('homeLines')].map(({ view }) => preload(view));
-  await Promise.all([projectList.refresh(), intake.readLinks(), ...views]);
+  // Letters of another font would take another width.
+  const font = document.fonts.load('1em "Pretendard Variable"');
+  await Promise.all([font, projectList.refresh(), intake.readLinks(), ...views]);
 }

@@ -1,10 +1,17 @@
 import { useEffect } from 'react';
 import { same } from '#shared/project/fields.ts';
-import { type StockSource, stockSourcesOf } from '#shared/stock.ts';
+import { STOCK_SOURCES, type StockSource, stockSourcesOf } from '#shared/stock.ts';
+import { readKept, writeKept } from '#ui/kit/page-storage.ts';
 import { createStore, selected } from '#ui/kit/store.ts';
 
-/** The sources for which the server has a key. */
-export const stockStatus = createStore({ sources: [] as readonly StockSource[] });
+const SOURCES_KEY = 'qx-stock-sources';
+const isSource = (value: unknown): value is StockSource => STOCK_SOURCES.some((source) => source === value);
+const kept = readKept(SOURCES_KEY);
+
+/** The sources for which the server has a key. Until it answers, those of last time: a late tab would move the others. */
+export const stockStatus = createStore({
+  sources: (Array.isArray(kept) ? kept.filter(isSource) : []) as readonly StockSource[],
+});
 export const hasStock = selected(stockStatus, ({ sources }) => sources.length > 0);
 export const canFill = selected(stockStatus, ({ sources }) =>
   stockSourcesOf('photo').some((source) => sources.includes(source)),
@@ -12,8 +19,9 @@ export const canFill = selected(stockStatus, ({ sources }) =>
 
 async function readStatus(): Promise<void> {
   const status = await qxDesktop!.shorts.stock.status().catch(() => null);
-  if (status && !same(status.sources, stockStatus.get().sources))
-    stockStatus.set({ sources: status.sources });
+  if (!status || same(status.sources, stockStatus.get().sources)) return;
+  stockStatus.set({ sources: status.sources });
+  writeKept(SOURCES_KEY, status.sources);
 }
 
 /** Asks when the editor opens, and whenever the window comes back. */
