@@ -22,7 +22,7 @@ import {
   MOVING_BY_LENGTH,
   type PagePlan,
   type PhotoFacts,
-  PICTURES_BY_LENGTH,
+  picturesFor,
   type ScratchPlanned,
   type ScratchScene,
 } from './planned.ts';
@@ -214,7 +214,7 @@ export function planWithPicks(
   return {
     plan: addPriceCard(plan, product),
     picks: choices.picks,
-    own: ownMarks(plan, choices, PICTURES_BY_LENGTH[request.seconds]),
+    own: ownMarks(plan, choices, picturesFor(plan.template, request.seconds)),
     ...(facts.length + clips.length > 0 && { source: choices.source }),
     ...(typeof planId === 'string' && /^[\da-f-]{36}$/i.test(planId) && { planId }),
   };

@@ -1,12 +1,23 @@
 // A script as the page holds it between the server's answer and the run.
-import type { FitSeconds, PlanScene, ScenePick, ScratchLook, ScratchPlan } from '#shared/scratch/plan.ts';
+import {
+  type FitSeconds,
+  type PlanScene,
+  SCENES_MAX,
+  type ScenePick,
+  type ScratchLook,
+  type ScratchPlan,
+} from '#shared/scratch/plan.ts';
 import type { ScratchPhoto } from '../asking/input.ts';
 import type { ShownAsk } from '../asking/wishes.ts';
+import { templateOf } from '../ko-templates.ts';
 
 export const SCENES_MIN = 3;
 export const LIMITS = { title: 60, hook: 80, line: 120, label: 20 } as const;
 
-export const PICTURES_BY_LENGTH: Record<FitSeconds, number> = { 30: 4, 45: 6, 60: 8 };
+const PICTURES_BY_LENGTH: Record<FitSeconds, number> = { 30: 4, 45: 6, 60: 8 };
+/** How many pictures are drawn. In a tale each scene shows what happens next, so none can stand in for another. */
+export const picturesFor = (template: string, seconds: FitSeconds) =>
+  templateOf(template)?.subject === 'tale' ? SCENES_MAX : PICTURES_BY_LENGTH[seconds];
 export const MOVING_BY_LENGTH: Record<FitSeconds, number> = { 30: 1, 45: 2, 60: 2 };
 
 export interface ClipRef {

@@ -9,7 +9,7 @@ import { FIRST_TEMPLATE, hasRoles, templateOf } from '../ko-templates.ts';
 import { imageReuse } from '../plan/image-reuse.ts';
 import { needsWideScenes } from '../plan/moving-scenes.ts';
 import { factsOf } from '../plan/picks.ts';
-import { PICTURES_BY_LENGTH, type ScratchPlanned } from '../plan/planned.ts';
+import { picturesFor, type ScratchPlanned } from '../plan/planned.ts';
 import { oneLine } from '../text.ts';
 import { PHRASES } from './prompt-phrases.ts';
 import { productScenePrompt, scenePicturePrompt, scenePrompts } from './prompts.ts';
@@ -56,7 +56,7 @@ export function prepareRun(
   const photos = factsOf(request, input.photos);
   const products = photos.flatMap((photo) => (photo?.product && photo.kind !== 'screen' ? photo.path : []));
   const [paths, clips] = [scenePhotoPaths(planned, photos), sceneClips(planned, input.videos)];
-  const reuse = reuseWithin(planned, PICTURES_BY_LENGTH[request.seconds]);
+  const reuse = reuseWithin(planned, picturesFor(plan.template, request.seconds));
   const firstDrawn = reuse.from.findIndex((from, at) => from === at);
   const [screen, wide] = [template.subject === 'app', needsWideScenes(plan, photos)];
 

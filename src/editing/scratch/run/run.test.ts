@@ -46,7 +46,7 @@ test('the length decides how much is drawn and how much moves, whatever the scri
   }));
   const photos = [photo('cup', { product: true, kind: 'product' })];
   for (const [plan, input] of [
-    [planOf(wishes, 'story'), {}],
+    [planOf(wishes), {}],
     [planOf(wishes, 'product'), { photos }],
   ] as const) {
     const runs = FIT_SECONDS.map((seconds) => runOf(plan, input, seconds));
@@ -58,7 +58,9 @@ test('the length decides how much is drawn and how much moves, whatever the scri
   expect(
     drawnIn(runOf(planOf(12, 'product'), { photos }, 45, (planned) => setProductScene(planned, 11, true))),
   ).toBe(6);
-  expect(runOf(planOf(wishes, 'cartoon'))).toMatchObject({ look: 'cartoon', picks: Array(12).fill('image') });
+  const tale = runOf(planOf(wishes, 'cartoon'));
+  expect(tale).toMatchObject({ look: 'cartoon', picks: Array(12).fill('image') });
+  expect(drawnIn(tale), 'a tale draws each scene').toBe(12);
 });
 
 test('a product’s run: the trouble is drawn without it, a displaced photo finds another scene, and the price has the item', () => {
