@@ -187,7 +187,10 @@ function breaking(k: MotionKit): void {
   dot(k, X + 0.6 * tp + d / 2, Y + th / 2, d, WHITE, tags + blink(k, 500, 12, { dim: 'C0' }));
   titleText(k, X + 0.6 * tp + d + 14 * U, Y + th / 2, text, tp, { an: 4, track, delay: 80, tags });
 
-  const headline = infoWrap(k, k.line(1, '서울 첫눈, 예년보다 2주 빨라'), 62, w - 92 * U, 2, TITLE);
+  // Under the user's own label, the sample would be read as news.
+  const news = k.line(1, k.line(0) ? '' : '서울 첫눈, 예년보다 2주 빨라');
+  if (!news) return;
+  const headline = infoWrap(k, news, 62, w - 92 * U, 2, TITLE);
   const [top, h] = [Y + th + 12 * U, 1.3 * headline.px * headline.rows.length + 52 * U];
   const panel = plate(k, X, top, w, h, {
     delay: 160,

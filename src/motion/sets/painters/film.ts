@@ -70,15 +70,6 @@ function edgeMarks(k: MotionKit, box: SetBox, strip: number, number: string, col
     tags: shown,
   });
   inscribe(k, right, foot, { text: number, px, font: F.bold, spacing }, color, shown, 3);
-  inscribe(
-    k,
-    box.x0 + 30 * U,
-    box.y1 - strip + 4 * U,
-    { text: 'QX 400', px, font: F.bold, spacing },
-    color,
-    shown,
-    7,
-  );
 }
 
 export const film: Painter = (k, kind, box, key) => {

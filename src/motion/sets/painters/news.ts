@@ -1,4 +1,4 @@
-/** A broadcast band: a slanted tag, the text on white, and a strip with a ticker and a clock. */
+/** A broadcast band: a slanted tag, the text on white, and a strip with a ticker. */
 
 import type { SetKind } from '../../catalogue.ts';
 import type { MotionKit } from '../../kit/motion-kit.ts';
@@ -31,9 +31,9 @@ import {
 } from '../pieces.ts';
 
 const TICKER = '쇼츠 뉴스  ·  지금 이 시각  ·  오늘의 소식  ·  구독하고 소식 받기';
-const TAG_WORDS = { intro: 'LIVE', board: 'NEWS', outro: 'END' };
+const TAG_WORDS = { intro: 'NEWS', board: 'NEWS', outro: 'END' };
 /** In units that shrink with the panel. */
-const [STRIP, TAG, SLANT, CLOCK] = [76, 180, 30, 140];
+const [STRIP, TAG, SLANT] = [76, 180, 30];
 
 function tag(k: MotionKit, kind: SetKind, box: SetBox, key: string): void {
   const { U } = k;
@@ -66,13 +66,11 @@ function tag(k: MotionKit, kind: SetKind, box: SetBox, key: string): void {
   );
 }
 
-function strip(k: MotionKit, { x0, x1, y1, w, u }: SetBox, key: string): void {
+function strip(k: MotionKit, { x0, x1, y1, w, u }: SetBox): void {
   const { U } = k;
-  const [h, cw, px] = [STRIP * u, CLOCK * u, 38 * u];
+  const [h, px] = [STRIP * u, 38 * u];
   const [top, y] = [y1 - h, y1 - h / 2];
   k.shape(x0, top, bar(w, h), { color: INK, tags: k.growX(240, 380) });
-  k.shape(x1 - cw, top, bar(cw, h), { color: key, tags: appear(k, 420, 160) });
-  inscribe(k, x1 - cw / 2, y, { text: '21:00', px, font: F.gothic }, onColor(key), appear(k, 440, 160));
 
   // 40 units a second, but only until its end is inside the frame or its start at the frame's edge.
   const from = x0 + 30 * U;
@@ -81,7 +79,7 @@ function strip(k: MotionKit, { x0, x1, y1, w, u }: SetBox, key: string): void {
     Math.min(from - 6 * U, ((k.ms - 1200) / 1000) * 40 * U, from + textW(TICKER, px) - k.W),
   );
   const scroll = moveTag([from, y, from - run, y, 1200, Math.max(1300, k.ms)]);
-  const tags = scroll + clipRect(x0 + 20 * U, top, x1 - cw - 10 * U, y1) + appear(k, 460, 200);
+  const tags = scroll + clipRect(x0 + 20 * U, top, x1 - 10 * U, y1) + appear(k, 460, 200);
   inscribe(k, from, y, { text: TICKER, px, font: F.bold }, '#e5e7eb', tags, 4);
 }
 
@@ -119,5 +117,5 @@ export const news: Painter = (k, kind, box, key) => {
       putCentred(k, row, c.cx, c.cy, onColor(key), appear(k, d + 160, 160));
     },
   });
-  strip(k, box, key);
+  strip(k, box);
 };

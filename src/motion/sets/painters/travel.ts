@@ -24,7 +24,7 @@ import { F } from '../looks.ts';
 import { arriving, clipTo, inscribe, type Painter, putCentred, rise, turn, writeRows } from '../pieces.ts';
 
 const PLACE_WORDS: Record<SetKind, string> = {
-  intro: 'SEOUL',
+  intro: 'TRAVEL',
   chapter: 'TRANSIT',
   board: 'CHECK',
   outro: 'ARRIVED',
