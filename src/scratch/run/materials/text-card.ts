@@ -6,7 +6,7 @@ const words = (list: string) => list.split(/\s+/);
 
 /** Tried in this order. */
 const JOSA_LONG = words(
-  '에서부터 으로부터 에게서 한테서 이라고 까지 부터 에서 에게 한테 으로 처럼 보다 이랑 마다 조차 라도 이나',
+  '에서부터 으로부터 에게서 한테서 이라고 에서는 에서도 에선 에겐 에는 까지 부터 에서 에게 한테 으로 처럼 보다 이랑 마다 조차 라도 이나 엔',
 );
 const JOSA_AFTER_FINAL = '은이을과';
 const JOSA_AFTER_OPEN = '는가를와';
@@ -18,8 +18,16 @@ const NOUNS_ENDING_I = words(
 const SKIP_WORDS =
   words(`이 그 저 이거 그거 저거 이것 그것 저것 여기 거기 저기 이번 정말 진짜 너무 아주 매우 완전 오늘 지금
   바로 그냥 다시 먼저 이제 우리 저희 나 너 제 내 또 더 꼭 모두 다 한 두 세 네 첫 그리고 하지만 그래서 근데 혹시 왜 어떻게
-  무엇 뭐 누가 언제 어디 이렇게 그렇게 같이 함께 좀 많이 조금 제일 가장 여러분`);
+  무엇 뭐 누가 언제 어디 이렇게 그렇게 같이 함께 좀 많이 조금 제일 가장 여러분
+  게 거 것 수 줄 데 녘 채 뿐`);
 const PREDICATE_END = /(다|요|죠|니까|는데|지만|려고|어서|아서|해서|하고|하면|으면|었어|았어|겠어)$/;
+/** 시원한, 가벼운, 마시던: they only lead to a noun. */
+const MODIFIER = /^..+(?:한|운|된|던|하는|되는|있는|없는)$/;
+/** Stems that end so are verbs and adjectives: 얇고, 좋고, 가볍고. */
+const STEM_FINALS = [6, 11, 15, 17, 18, 20, 27];
+const isStemWithGo = (word: string) =>
+  word.endsWith('고') && STEM_FINALS.includes(finalOf(word.slice(-2, -1)));
+const COPULA = /^(.+?)(?:이에요|예요|입니다)$/;
 const EN_STOP =
   words(`the a an this that these those is are was were be you your i we our my it its to of and or in on
   at for with how what why just so very really here now today then all one can will`);
@@ -44,9 +52,13 @@ function stripJosa(word: string): string {
 
 function nounOf(token: string): string {
   if (/^[A-Za-z][A-Za-z-]{2,}$/.test(token)) return EN_STOP.includes(token.toLowerCase()) ? '' : token;
-  if (!/^[가-힣]+$/.test(token) || SKIP_WORDS.includes(token) || PREDICATE_END.test(token)) return '';
+  if (!/^[가-힣]+$/.test(token) || SKIP_WORDS.includes(token)) return '';
+  const named = COPULA.exec(token)?.[1];
+  if (named) return named.length > 1 ? named : '';
+  if (PREDICATE_END.test(token) || MODIFIER.test(token) || isStemWithGo(token)) return '';
   const noun = stripJosa(token);
-  return SKIP_WORDS.includes(noun) ? '' : noun;
+  // One syllable before a particle is as often half an adjective: 얇은.
+  return SKIP_WORDS.includes(noun) || (noun.length === 1 && noun !== token) ? '' : noun;
 }
 
 export function cardFor(line: string, template?: { id: string; label: string }): TextCard {
