@@ -18,7 +18,7 @@ export interface ScratchTemplate {
   /** How its lines end: 해요 or 합니다. */
   tone: 'haeyo' | 'formal';
   needs: readonly TemplateNeed[];
-  /** `rank`, or the id of a motion graphic. */
+  /** The id of a motion graphic, or `rank` and `step`: their cards are shown one by one, each with its line. */
   motion?: string;
   kicker?: string;
   /** Of the music. The catalogue ships a track for each. */
@@ -182,7 +182,7 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     look: 'photo',
     tone: 'haeyo',
     needs: [required('text', '요리 이름이나 만드는 법'), helpful('photos', '요리 사진')],
-    motion: 'step-progress',
+    motion: 'step',
     mood: '따뜻한',
     design: { ...ON_PAPER, captionFontPreset: 'jua', captionScale: 1.1, captionAnimation: 'slide-up-group' },
     title: { fontPreset: 'jua', size: 'xlarge', line2Color: '#ffc46b', outline: INK },
@@ -196,7 +196,7 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     look: 'photo',
     tone: 'haeyo',
     needs: [required('text', '알려 줄 방법'), helpful('video', '직접 찍은 영상')],
-    motion: 'number-list',
+    motion: 'step',
     mood: '밝은',
     design: { ...BOXED, captionAnimation: 'karaoke', captionAnimationColor: 'yellow' },
     title: { fontPreset: 'pretendard-black', size: 'large', background: 'box', boxColor: '#22543d' },

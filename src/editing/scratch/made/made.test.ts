@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { BGM_CATALOG } from '#media/music/bgm-catalog.ts';
+import { motionBoxOf } from '#motion/motion-box.ts';
+import { drawPlainly } from '#motion/motion-size.ts';
 import { motionRow } from '#motion/rows.ts';
 import { normalizeProject } from '#shared/project/project-normalize.ts';
+import type { MotionLayer } from '#shared/project/project-types.ts';
 import type { ScratchBuild } from '#shared/scratch/bake.ts';
 import { CARD_COLORS } from '#shared/scratch/cards.ts';
 import { SCRATCH_TEMPLATES } from '../ko-templates.ts';
@@ -55,7 +58,7 @@ test('every template has its colour, its music and its graphic, and the project 
       BGM_CATALOG.some((row) => row.mood === mood && !row.remote),
       id,
     ).toBe(true);
-    expect(motion === 'rank' || motionRow(motion), id).toBeTruthy();
+    expect(['rank', 'step'].includes(motion) || motionRow(motion), id).toBeTruthy();
     expect(projectOf(planOf(3, id)).clips[0]!.design, id).toMatchObject({ ...design, title });
   }
 });
@@ -119,20 +122,50 @@ test('the price stands whole at its scene’s calm place, and turns when the sal
   expect(priced('라떼 5,800원, 쿠키 2,000원', '5,800원')).toMatchObject([{ lines: ['5,800원'], to: 8 }]);
 });
 
-test('the other graphics are made of the script’s cards, or not at all', () => {
-  expect(layersOf(carded('rank', '하나'), 'top5')).toBeUndefined();
-  expect(layersOf(carded('rank', ...'가나다라마바사아자'), 'top5')).toMatchObject([
-    { kind: 'rank', items: { length: 7 }, to: 4 },
-  ]);
-  expect(layersOf(carded('step', ...'가나다라마바'), 'cooking')).toMatchObject([
-    { lines: [...'가나다라마'] },
-  ]);
+const placesIn = (
+  kind: string,
+  lines: readonly (readonly [text: string, label: string])[],
+  template: string,
+) =>
+  layersOf(
+    lines.map(([text, label]) => ({ text, card: { kind, label } })),
+    template,
+  )?.map((layer) => (layer.kind === 'text' ? `${layer.from} ${layer.text}` : layer.kind));
+
+test('each place of a ranking and each step stands with its own line, under the number that is said', () => {
+  const countdown = [
+    ['3위는 멀티탭이에요', '멀티탭'],
+    ['다음은 밥솥이에요', '2위 밥솥'],
+    ['대망의 1위!', '커튼'],
+  ] as const;
+  expect(placesIn('rank', countdown, 'top5')).toEqual(['0 3위 멀티탭', '4 2위 밥솥', '8 1위 커튼']);
+  const silent = [countdown[0], ['작년 1위였어요', '밥솥'], ['마지막이에요', '커튼']] as const;
+  expect(placesIn('rank', silent, 'top5')).toEqual(['0 3위 멀티탭', '4 2위 밥솥', '8 1위 커튼']);
+  expect(placesIn('rank', [['하나', '하나']], 'top5')).toBeUndefined();
+  const steps = [...'가나다라마바사'].map((name) => [name, name] as const);
+  expect(placesIn('step', steps, 'cooking')).toEqual(
+    steps.map(([name], at) => `${at * 4} ${at + 1}. ${name}`),
+  );
+});
+
+test('two states are compared by a chart or as words, clear of title and captions', () => {
   const compared = (before: string, after: string) =>
     layersOf([...carded('before', before), ...carded('after', after)], 'before-after');
   expect(compared('좁은 방', '넓은 방')).toMatchObject([{ template: 'vs' }]);
-  expect(compared('3만 원', '1만 5천 원')).toMatchObject([
-    { template: 'before-after', lines: ['전 30,000원', '후 15,000원'] },
-  ]);
+  expect(compared('2~3만 원', '1만 원대')).toMatchObject([{ template: 'vs' }]);
+  const [chart] = compared('3만 원', '1만 5천 원') as [MotionLayer];
+  expect(chart).toMatchObject({ template: 'before-after', lines: ['전 30,000원', '후 15,000원'] });
+  const frame = { x: 1080, y: 1920 };
+  const box = motionBoxOf(drawPlainly(chart, frame).events, frame)!;
+  expect(box.y).toBeGreaterThan(0.22);
+  expect(box.y + box.h).toBeLessThan(0.78);
+});
+
+test('an opening card that only repeats the hook is left out', () => {
+  const cards = (title: string, hook: string) =>
+    projectOf({ ...planOf(3, 'news'), title, hook }).clips[0]!.design.layers?.length;
+  expect(cards('분리배출이 달라집니다', '다음 달부터 분리배출이 달라집니다')).toBeUndefined();
+  expect(cards('지갑을 찾아 준 할머니', '첫 출근 날, 지갑을 잃어버렸어요')).toBe(1);
 });
 
 test('review notes point at the scenes that went wrong', () => {

@@ -1,19 +1,16 @@
 // The graphic that a template lays over its video, made of the script's cards.
 import { motionDefaultPlace } from '#motion/default-place.ts';
+import { motionBoxOf } from '#motion/motion-box.ts';
+import { drawPlainly } from '#motion/motion-size.ts';
 import { motionRow } from '#motion/rows.ts';
-import {
-  type Layer,
-  MAX_RANK_ITEMS,
-  MAX_RANK_LABEL,
-  type MotionLayer,
-  roundSeconds,
-} from '#shared/project/project-types.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import { type Layer, type MotionLayer, roundSeconds, type TextLayer } from '#shared/project/project-types.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
 import { priceCutIn, priceTurnAt } from '#shared/scratch/price-cut.ts';
 import { priceOf, splitLabel, statedPriceOf, wonText } from '#shared/scratch/prices.ts';
-import { fittedRankY } from '../../layers/rank-items.ts';
 import { templateOf } from '../ko-templates.ts';
 import { oneLine } from '../text.ts';
+import { toldPlaces } from './told-places.ts';
 
 /** In seconds of the reel. `cardY`: the middle of its calm place, as a share of the height. */
 export interface ReelScene {
@@ -27,11 +24,23 @@ export interface ReelScene {
 const SHORTEST_SECONDS = 0.5;
 /** Between the title and the captions. */
 const CARD_Y = { min: 0.25, max: 0.72 };
-const RANK_PLACE = { x: 0.08, y: 0.24 };
+const FREE_BAND = { top: 0.235, bottom: 0.765 };
+/** Without a calm place, a card stands on what is below a face in most pictures. */
+const CALM_Y = 0.64;
+const FRAME = { x: 1080, y: 1920 };
 /** From the price's middle to its name, in shares of the height. A struck price stands between them. */
 const NAME = { above: 0.035, aboveStruck: 0.075, below: 0.07, line: 0.04, size: 68 };
 /** Over a price that stands higher than this, the title is in the way. */
 const NAME_ABOVE_FROM = 0.38;
+
+const PLACE_LOOK = {
+  size: 72,
+  color: 'ink',
+  box: 'yellow',
+  bold: true,
+  align: 'center',
+  anim: 'slide-up',
+} as const;
 
 const labelsOf = ({ scenes }: ScratchPlan, kind: string) =>
   scenes.flatMap(({ card }) => (card?.kind === kind && card.label.trim()) || []);
@@ -57,14 +66,30 @@ function priceNameOf(label: string): string {
   return oneLine(words.replace(/정가|할인가|[→>~]/g, ' '));
 }
 
+/** The hook stands above the picture all along. A card whose words are mostly there would only cover the picture. */
+function repeatsHook({ title, hook }: ScratchPlan): boolean {
+  const words = title.match(/[\p{L}\p{N}]+/gu) ?? [];
+  const repeated = words.filter((word) => hook.includes(word.slice(0, 2)));
+  return !hook.trim() || repeated.length * 2 > words.length;
+}
+
 function linesOf(plan: ScratchPlan, motion: string): string[] {
-  if (motion.startsWith('intro-')) return [plan.title.trim()].filter(Boolean);
+  if (motion.startsWith('intro-')) return repeatsHook(plan) ? [] : [plan.title.trim()].filter(Boolean);
   if (motion === 'price-tag') return labelsOf(plan, 'price').slice(0, 1).flatMap(priceLines);
-  const lines =
-    motion === 'before-after'
-      ? ['before', 'after'].flatMap((kind) => labelsOf(plan, kind)[0] ?? [])
-      : labelsOf(plan, 'step');
-  return lines.length >= 2 ? lines : [];
+  const lines = ['before', 'after'].flatMap((kind) => labelsOf(plan, kind)[0] ?? []);
+  return lines.length === 2 ? lines : [];
+}
+
+/** Moves a card to the scene's calm place, clear of title and captions. Tall ones lag behind their point. */
+function calmly(layer: MotionLayer, cardY: number | null = null): MotionLayer {
+  let { y } = layer;
+  for (let pass = 0; pass < 2; pass += 1) {
+    const box = motionBoxOf(drawPlainly({ ...layer, y }, FRAME).events, FRAME);
+    if (!box) return layer;
+    const top = Math.min((cardY ?? CALM_Y) - box.h / 2, FREE_BAND.bottom - box.h);
+    y = clamp(y + Math.max(FREE_BAND.top, top) - box.y, 0, 1);
+  }
+  return { ...layer, y: roundTo(y, 3) };
 }
 
 const spanOf = (from: number, to: number) => ({
@@ -80,23 +105,12 @@ function chartLine(label: string, name: string): string | null {
 
 function templateMotion(
   plan: ScratchPlan,
-  first: ReelScene,
-  id = 'scratch-motion',
-  scenes: readonly ReelScene[] = [],
-): Layer | null {
-  const { motion, kicker } = templateOf(plan.template) ?? {};
-  if (!motion) return null;
-  const opening = { id, ...spanOf(0, first.end - first.start) };
-  if (motion === 'rank') {
-    const items = labelsOf(plan, 'rank')
-      .slice(0, MAX_RANK_ITEMS)
-      .map((label) => ({ label: oneLine(label, MAX_RANK_LABEL) }));
-    const y = fittedRankY(RANK_PLACE.y, items.length, '9:16');
-    return items.length >= 2
-      ? { ...opening, kind: 'rank', x: RANK_PLACE.x, y, items, color: 'yellow' }
-      : null;
-  }
-
+  scenes: readonly ReelScene[],
+  id: string,
+  motion: string,
+  kicker?: string,
+): MotionLayer | null {
+  const first = scenes[0]!;
   const told = linesOf(plan, motion);
   if (told.length === 0) return null;
   // The chart needs two numbers; two words meet as cards.
@@ -107,7 +121,8 @@ function templateMotion(
       ? compared.flatMap((line) => line ?? [])
       : told.slice(0, motionRow(template)?.fields.length);
   const layer: MotionLayer = {
-    ...opening,
+    id,
+    ...spanOf(0, first.end - first.start),
     kind: 'motion',
     template,
     theme: 'white',
@@ -116,17 +131,31 @@ function templateMotion(
   };
   if (kicker) layer.kicker = kicker;
 
-  const priced = motion === 'price-tag' ? scenes[priceSceneOf(plan)] : undefined;
+  if (motion !== 'price-tag') return calmly(layer, first.cardY);
+  const priced = scenes[priceSceneOf(plan)];
   if (!priced || priced.end <= priced.start) return layer;
   const { start, end, cardY } = priced;
   const isCalm = typeof cardY === 'number' && cardY >= CARD_Y.min && cardY <= CARD_Y.max;
   return { ...layer, ...spanOf(start, end), y: isCalm ? cardY : layer.y };
 }
 
+/** Each place of a ranking and each step of a method, while its line is told. */
+const placeLayers = (plan: ScratchPlan, scenes: readonly ReelScene[], id: string, kind: 'rank' | 'step') =>
+  toldPlaces(plan, kind).flatMap(({ at, text }): TextLayer[] => {
+    const scene = scenes[at];
+    if (!scene) return [];
+    const span = spanOf(scene.start, scene.end);
+    const y = clamp(scene.cardY ?? CALM_Y, CARD_Y.min, CARD_Y.max);
+    return [{ id: `${id}-${at + 1}`, kind: 'text', text, ...span, x: 0.5, y, ...PLACE_LOOK }];
+  });
+
 /** The template's graphic. A price also gets the name of what it is for, and turns to the sale price when that is said. */
 export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string): Layer[] {
-  const layer = scenes[0] && templateMotion(plan, scenes[0], id, scenes);
-  if (layer?.kind !== 'motion' || layer.template !== 'price-tag') return layer ? [layer] : [];
+  const { motion, kicker } = templateOf(plan.template) ?? {};
+  if (!motion || !scenes[0]) return [];
+  if (motion === 'rank' || motion === 'step') return placeLayers(plan, scenes, id, motion);
+  const layer = templateMotion(plan, scenes, id, motion, kicker);
+  if (layer?.template !== 'price-tag') return layer ? [layer] : [];
 
   const at = priceSceneOf(plan);
   const { text, card } = plan.scenes[at]!;

@@ -10,7 +10,6 @@ import type { SourceLibrary } from '#projects/sources/source-library.ts';
 import { failed } from '#shared/answer.ts';
 import { roundTo } from '#shared/numbers.ts';
 import type { BakeAnswer, BakeInput, BakeResult, CutSummary } from '#shared/scratch/bake.ts';
-import type { TextDetector } from '#vision/finders/text-detector.ts';
 import { resolveScratchBgm } from '../../run/materials/music-pick.ts';
 import { beatGrid, sfxCues, snapToBeats } from '../cuts/beats.ts';
 import type { CutInput, CutScene } from '../cuts/cutter.ts';
@@ -22,21 +21,26 @@ import { fitWithBase } from '../voice-fit.ts';
 import { buildReel } from './build-reel.ts';
 import { checkScenes } from './check-scenes.ts';
 import { fetchedHits, pickMusic, trackOf } from './music.ts';
-import { createPictureReader, createSpotFinder, preparePictures, sparePhotos } from './pictures.ts';
+import {
+  createPictureReader,
+  createSpotFinder,
+  preparePictures,
+  type SpotDetectors,
+  sparePhotos,
+} from './pictures.ts';
 import type { BakeJob, BakeOptions } from './types.ts';
 import { findPauses, measureVoices, scratchFitVoices } from './voices.ts';
 
 const STEM = /^scratch-[A-Za-z0-9_-]{1,100}$/;
 const TITLE_CHECKED = 120;
 
-export interface FlowBakeServices {
+export interface FlowBakeServices extends SpotDetectors {
   /** Holds the folders of all flows. */
   scratchRoot: string;
   sourceLibrary: Pick<SourceLibrary, 'sourceMediaDir' | 'activity' | 'createVideoFilePayload'>;
   resolveMediaBinary: ResolveMediaBinary;
   withHeavyMediaLock<Result>(job: () => Promise<Result>): Promise<Result>;
-  /** Both answer nothing where they are off. */
-  newTextDetector(): TextDetector | undefined;
+  /** Answers nothing where it is off. */
   bgmStore(): Pick<BgmStore, 'ensure' | 'pathOf'> | undefined;
 }
 
@@ -67,14 +71,14 @@ async function lookAtPictures(
   scenes: readonly CutScene[],
   spares: unknown,
   job: BakeJob,
-  { newTextDetector }: Pick<FlowBakeServices, 'newTextDetector'>,
+  detectors: SpotDetectors,
 ) {
   const readPicture = createPictureReader(job);
-  if (job.plain) return { spots: await preparePictures(scenes, readPicture), spares: [] };
-  const finder = createSpotFinder(newTextDetector, job.signal);
+  if (job.plain) return { spots: await preparePictures(scenes, readPicture, job), spares: [] };
+  const finder = createSpotFinder(detectors, job.signal);
   try {
     const [spots, found] = await Promise.all([
-      preparePictures(scenes, readPicture, finder),
+      preparePictures(scenes, readPicture, job, finder),
       sparePhotos(spares, job.dir, readPicture),
     ]);
     return { spots, spares: found };

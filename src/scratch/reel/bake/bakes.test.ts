@@ -66,6 +66,7 @@ function setUp(own: Partial<BakeServices> = {}) {
     createWorkDir: async () => mkdtempSync(join(root, 'work-')),
     dropWorkDir: async (dir) => rmSync(dir, { recursive: true }),
     newTextDetector: () => undefined,
+    newFaceDetector: () => undefined,
     bgmStore: () => undefined,
     ...own,
   });
@@ -150,7 +151,7 @@ test('a reel with cuts has the planned frames, true colours, upright pictures an
 
   expect(seen).toContainEqual([360, 640]);
   expect(dispose).toHaveBeenCalledOnce();
-  expect(reel.spots?.map((spot) => spot && spot !== 0.4)).toEqual([null, true, null, true]);
+  expect(reel.spots?.map((spot) => spot && spot !== 0.4)).toEqual([null, true, true, true]);
   expect(reel.voiceSeconds[1]).toBeCloseTo(1.1, 1);
   const { stderr } = spawnSync('ffmpeg', [
     '-i',

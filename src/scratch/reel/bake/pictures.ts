@@ -8,13 +8,14 @@ import { unlessAborted } from '#kit/time-limit.ts';
 import { bitmapOf, isPlainPicture, jpegOfWidth, uprightSize } from '#media/pictures/upright.ts';
 import { asRecord } from '#shared/record.ts';
 import { SPARE_KINDS } from '#shared/scratch/plan.ts';
+import type { FaceDetector } from '#vision/detect/face-sample.ts';
 import type { TextDetector } from '#vision/finders/text-detector.ts';
 import { scratchFileIn } from '../../intake/flow-files.ts';
 import { calmSpotOf, edgeColorOf } from '../../intake/photos/photo-measures.ts';
 import type { CutScene } from '../cuts/cutter.ts';
 import { fitOf } from '../cuts/views.ts';
 import { PRODUCT_Y } from '../reel-plan.ts';
-import { type PictureFacts, type PictureSize, showsPicture } from '../reel-scene.ts';
+import { isVideoKind, type PictureFacts, type PictureSize, showsPicture } from '../reel-scene.ts';
 import { originOf } from './check-scenes.ts';
 import type { BakeJob } from './types.ts';
 
@@ -24,6 +25,7 @@ const SPARES_MAX = 6;
 const FILL_WIDTH = 64;
 const SPOT_WIDTH = 108;
 const TEXT_WIDTH = 720;
+const STILL_MS = 20_000;
 /** ffmpeg holds all pictures of a reel at once, and a canvas has half as many pixels. */
 const DRAWN_PIXELS_MAX = 16_000_000;
 
@@ -64,32 +66,58 @@ async function fillOf({ bytes }: Picture): Promise<string | undefined> {
   return small ? edgeColorOf(small.bitmap, small.width, small.height) : undefined;
 }
 
-/** Empty where this machine can't find text. */
-async function textBoxesOf(
-  { bytes }: Picture,
-  detector: TextDetector | undefined,
-  isOver: () => boolean,
-): Promise<Box[]> {
-  const jpeg = detector && (await jpegOfWidth(bytes, TEXT_WIDTH, 85));
-  // A detector that was disposed of would start anew.
-  const samples = jpeg && !isOver() && (await detector.detect([jpeg]).catch(() => null));
-  return samples ? (samples[0]?.boxes ?? []) : [];
+/** A video shows its first moments under the card. The reel crops it in the same way. */
+async function videoPicture(
+  { path, focus = 0.5 }: CutScene,
+  outPath: string,
+  { run }: BakeJob,
+): Promise<Picture | null> {
+  if (!path) return null;
+  const crop = `crop=w='min(iw,ih*9/16)':h='min(ih,iw*16/9)':x='clip(iw*${focus}-ow/2,0,iw-ow)'`;
+  const args = ['-v', 'error', '-y', '-ss', '0.5', '-i', path, '-frames:v', '1', '-vf', crop, outPath];
+  try {
+    await run('ffmpeg', args, { timeoutMs: STILL_MS });
+    const bytes = await readFile(outPath);
+    const size = uprightSize(bytes);
+    return size && { bytes, src: { w: size.width, h: size.height }, path: outPath };
+  } catch {
+    return null;
+  }
+}
+
+export interface SpotDetectors {
+  newTextDetector(): TextDetector | undefined;
+  newFaceDetector(): FaceDetector | undefined;
+}
+
+interface Found {
+  texts: Box[];
+  faces: Box[];
 }
 
 /**
- * Finds the height at which a price card would cover least of a scene's picture, and leaves the text boxes on the
- * scene. The detector takes one picture at a time.
+ * Finds the height at which a card would cover least of a scene's picture, no text and no face, and leaves the text
+ * boxes on the scene. The detectors take one picture at a time, and find nothing where this machine can't.
  */
-export function createSpotFinder(newTextDetector: () => TextDetector | undefined, signal: AbortSignal) {
+export function createSpotFinder({ newTextDetector, newFaceDetector }: SpotDetectors, signal: AbortSignal) {
   const inTurn = createSerialQueue();
-  const found = new Map<Picture, Promise<Box[]>>();
-  let detector: TextDetector | undefined;
+  const found = new Map<Picture, Promise<Found>>();
+  let detectors: { text?: TextDetector; face?: FaceDetector } = {};
   let isDisposed = false;
   const isOver = () => isDisposed || signal.aborted;
 
-  function boxesOf(picture: Picture): Promise<Box[]> {
-    if (found.size === 0) detector = newTextDetector();
-    const boxes = found.get(picture) ?? inTurn(() => textBoxesOf(picture, detector, isOver));
+  async function lookAt({ bytes }: Picture): Promise<Found> {
+    const { text, face } = detectors;
+    const jpeg = (text ?? face) && (await jpegOfWidth(bytes, TEXT_WIDTH, 85));
+    // A detector that was disposed of would start anew.
+    const texts = jpeg && !isOver() ? await text?.detect([jpeg]).catch(() => null) : null;
+    const faces = jpeg && !isOver() ? await face?.detect([jpeg]).catch(() => null) : null;
+    return { texts: texts?.[0]?.boxes ?? [], faces: faces?.[0]?.faces ?? [] };
+  }
+
+  function foundOn(picture: Picture): Promise<Found> {
+    if (found.size === 0) detectors = { text: newTextDetector(), face: newFaceDetector() };
+    const boxes = found.get(picture) ?? inTurn(() => lookAt(picture));
     found.set(picture, boxes);
     return boxes;
   }
@@ -99,25 +127,34 @@ export function createSpotFinder(newTextDetector: () => TextDetector | undefined
       const small = await bitmapOf(picture.bytes, SPOT_WIDTH);
       signal.throwIfAborted();
       if (!small) return null;
-      const textBoxes = await unlessAborted(boxesOf(picture), signal);
-      scene.textBoxes = textBoxes;
-      const place = { fit: fitOf(scene.photoKind), alignY: PRODUCT_Y, textBoxes };
+      const { texts, faces } = await unlessAborted(foundOn(picture), signal);
+      if (showsPicture(scene)) scene.textBoxes = texts;
+      const place = { fit: fitOf(scene.photoKind), alignY: PRODUCT_Y, textBoxes: [...texts, ...faces] };
       return calmSpotOf(small.bitmap, small.width, small.height, place).y;
     },
     dispose() {
       isDisposed = true;
-      detector?.dispose();
+      detectors.text?.dispose();
+      detectors.face?.dispose();
     },
   };
 }
 
-/** Gives every picture scene its size and fill, and the path from which it is drawn. Answers the cards' spots. */
+/**
+ * Gives every picture scene its size and fill, and the path from which it is drawn. Answers the cards' spots, also on
+ * videos.
+ */
 export const preparePictures = (
   scenes: readonly CutScene[],
   readPicture: ReadPicture,
+  job: BakeJob,
   finder?: ReturnType<typeof createSpotFinder>,
 ): Promise<(number | null)[]> =>
   eachLimit(scenes, LANES, async (scene) => {
+    if (finder && isVideoKind(scene.kind)) {
+      const still = await videoPicture(scene, join(job.workDir, `still-${scenes.indexOf(scene)}.jpg`), job);
+      return still && finder.spotOf(scene, still);
+    }
     const picture = showsPicture(scene) ? await readPicture(scene.path) : null;
     if (!picture) return null;
     Object.assign(scene, { path: picture.path, src: picture.src });
