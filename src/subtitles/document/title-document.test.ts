@@ -132,6 +132,33 @@ test('long titles fit into every frame', () => {
   }
 });
 
+test('a title ends above the video, whatever the frame', () => {
+  const title = {
+    line1: '새벽 시장에서 찾은 진짜',
+    line2: '할머니 손맛 국밥집',
+    size: 150,
+    sourceAspectRatio: 16 / 9,
+  };
+  for (const playRes of [
+    { x: 1080, y: 1920 },
+    { x: 1080, y: 1440 },
+    { x: 1080, y: 1350 },
+    { x: 1080, y: 1080 },
+  ]) {
+    const { events, styles } = build(
+      title,
+      { playRes, sourceAspectRatio: 16 / 9 },
+      { layout: 'original-fit' },
+    );
+    const bottoms = events.flatMap((event) => {
+      const [, name, y] = /^1 (Title\w+) 0 \{\\an\d\\pos\(\d+,(\d+)\)/.exec(event) ?? [];
+      return name ? Number(y) + Number(styles.get(name)!.split(',')[1]) : [];
+    });
+    expect(bottoms.length).toBeGreaterThan(1);
+    expect(Math.max(...bottoms), `${playRes.y}`).toBeLessThan((playRes.y - (1080 * 9) / 16) / 2);
+  }
+});
+
 test('a title at the bottom grows up to the captions, not over them', () => {
   const captions = [{ startSeconds: 0, endSeconds: 5, text: '자막' }];
   const title = { ...TWO, line1: '가'.repeat(40), line2: '나'.repeat(40) } as CaptionRenderOptions['title'];

@@ -13,7 +13,7 @@ import type { TextColumn } from '#geometry/backgrounds.ts';
 import { heavierFontTags } from '#media/shorts-font-presets.ts';
 import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
 import type { TitleLineMeasure, TitleLinesOn, TitleStyleOptions } from '#shared/render/caption-types.ts';
-import { padTextOverVideo } from '../style/text-over-video.ts';
+import { padTextOverVideo, videoBandOf } from '../style/text-over-video.ts';
 import { normalizeOffsetPercent, titleLineTexts } from '../style/text-style.ts';
 import { titleLinesOf, withTitleLines } from '../titles/title-block.ts';
 import { getTitleAnchorX } from '../titles/title-events.ts';
@@ -67,6 +67,10 @@ const SIDE_MARGIN = 80;
 /** Highest place that a title is lifted to, and lowest that it reaches without a floor. */
 const TOP_EDGE = 90;
 const BOTTOM_EDGE = 100;
+/** Between a title and the video below it. */
+const VIDEO_GAP = 16;
+/** With less room above the video the title stands on it. */
+const MIN_FLOOR = 200;
 
 /**
  * The place of this preset was set for texts that hang from the bottom. From the top it would lie under the
@@ -192,8 +196,11 @@ function fitLines(
     outline: base.outline + titleLayersExtraOutline(plan),
   };
   const fit = title.fit === true && floorY !== null;
+  const isMoved = normalizeOffsetPercent(title.offsetY, 50) !== 0;
   const wrapped =
-    title.mode === 'fixed' ? wrapTitleStyle(style, lines, { ...width, floorY: bottom, minTop, fit }) : null;
+    title.mode === 'fixed'
+      ? wrapTitleStyle(style, lines, { ...width, floorY: bottom, minTop, fit, isMoved })
+      : null;
   const filled = fit ? fitTitleStyle(style, lines, { ...width, floorY, line2On: on.line2 }) : style;
   const fitted = wrapped ?? filled;
   if (!titleWordLooks(title.emphasisKeywords)) return fitted;
@@ -205,7 +212,7 @@ function fitLines(
 function fitFloor(
   style: TitleStyleOptions,
   title: TitleLike,
-  { layout, options, playRes, scale }: DocumentContext,
+  { layout, options, playRes, scale, cardInset }: DocumentContext,
 ): number | null {
   if (style.edgeX !== undefined) return Math.round(playRes.y * 0.5);
   const preset = normalizeTextPositionPreset(title.positionPreset);
@@ -218,7 +225,12 @@ function fitFloor(
     boost > 1 && preset === 'title-middle-caption-bottom'
       ? 2 * Math.ceil(captionSize * normalizeCaptionScale(options.captionScale) * (boost - 1))
       : 0;
-  return scalePlayResPx(floor - lift, scale);
+  const scaled = scalePlayResPx(floor - lift, scale);
+  if (preset === 'title-middle-caption-bottom') return scaled;
+  // The floors were set for 9:16. On a lower frame the video begins higher up.
+  const video = videoBandOf(layout, { ...options, cardInset }, playRes);
+  const above = video ? video.top - scalePlayResPx(VIDEO_GAP, scale) : scaled;
+  return above < scalePlayResPx(MIN_FLOOR, scale) ? scaled : Math.min(scaled, above);
 }
 
 /** A line's text with the widths of its words, each in the font and size it is drawn in. */

@@ -81,12 +81,13 @@ test('a long line folds into the fewest rows that fit, between words where it ha
   const wrap = (text: string, available: number) => wrapTitleRows(line(text), 10, available);
   expect(wrap('하나 둘 셋', 200)).toEqual(['하나 둘 셋']);
   expect(wrap('하나 둘셋 넷다섯 여섯', 80)).toEqual(['하나 둘셋', '넷다섯 여섯']);
+  expect(wrap('이제 구청 안 가도 됩니다', 80)).toEqual(['이제 구청', '안 가도 됩니다']);
   expect(wrap('가나다라마바사', 30)).toEqual(['가나다', '라마', '바사']);
   expect(wrap('가', 5)).toEqual(['가']);
   expect(wrap('👨‍👩‍👧‍👦👨‍👩‍👧‍👦', 70)).toEqual(['👨‍👩‍👧‍👦', '👨‍👩‍👧‍👦']);
   // Within 4 % the longer first row wins, although it makes the widest row wider.
-  expect(wrap(`${'가'.repeat(26)} 나 ${'다'.repeat(25)}`, 300)).toEqual([
-    `${'가'.repeat(26)} 나`,
+  expect(wrap(`${'가'.repeat(26)} 나나 ${'다'.repeat(25)}`, 300)).toEqual([
+    `${'가'.repeat(26)} 나나`,
     '다'.repeat(25),
   ]);
   // What fits nowhere is folded all the same.

@@ -3,6 +3,7 @@
  * as one block, which first moves up and then shrinks to stay above the floor.
  */
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
+import { isBadKoreanBreak } from '#captions/korean-breaks.ts';
 import { graphemesOf } from '#shared/letters.ts';
 import type { EmphasisKeyword, TitleLineMeasure, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import { drawnRows, hasLine3, type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
@@ -53,15 +54,20 @@ interface Folded {
   first: number;
   widest: number;
   narrowest: number;
+  fits: boolean;
+  /** How many words are parted from the one that they belong to. */
+  torn: number;
 }
 
 function isBetter(a: Folded, b: Folded): boolean {
+  if (a.fits !== b.fits) return a.fits;
+  if (a.fits && a.torn !== b.torn) return a.torn < b.torn;
   if (Math.abs(a.widest - b.widest) > ROW_TIE * b.widest) return a.widest < b.widest;
   return a.first === b.first ? a.narrowest > b.narrowest : a.first > b.first;
 }
 
 /**
- * Fewest rows that fit, the longest one as short as possible. Among equals the first row is the longer one, and no
+ * Fewest rows that fit, no word parted from the one that it belongs to, the longest row as short as possible. Among equals the first row is the longer one, and no
  * row below it is left with a syllable or two.
  */
 export function wrapTitleRows(
@@ -87,7 +93,15 @@ export function wrapTitleRows(
     const bounds = [0, ...cuts, tokens.length];
     const rows = bounds.slice(1).map((to, row) => tokens.slice(bounds[row], to).join(joint));
     const all = rows.map(widthOf);
-    return { rows, first: all[0]!, widest: Math.max(...all), narrowest: Math.min(...all) };
+    const widest = Math.max(...all);
+    return {
+      rows,
+      first: all[0]!,
+      widest,
+      narrowest: Math.min(...all),
+      fits: widest <= available,
+      torn: joint ? cuts.filter((cut) => isBadKoreanBreak(tokens[cut - 1]!, tokens[cut]!)).length : 0,
+    };
   };
 
   let least: Folded | null = null;
@@ -97,7 +111,7 @@ export function wrapTitleRows(
       const folded = fold(cuts);
       if (!best || isBetter(folded, best)) best = folded;
     }
-    if (best!.widest <= available) return best!.rows;
+    if (best!.fits) return best!.rows;
     if (!least || best!.widest < least.widest) least = best;
   }
   return least?.rows ?? [line.text];
@@ -154,11 +168,17 @@ export function layoutTitleRows(
   );
 }
 
-/** Null when the title needs no folding. Three lines are always placed anew, so that they end above the floor. */
+interface WrapOptions {
+  fit?: boolean;
+  /** The user moved the title, which may then pass the floor. */
+  isMoved?: boolean;
+}
+
+/** Null when the title can stay as it is. Three lines are always placed anew, so that they end above the floor. */
 export function wrapTitleStyle(
   style: TitleStyleOptions,
   measures: TitleMeasures,
-  { fit = false, floorY, minTop, ...width }: TitleWidth & BlockLimits & { fit?: boolean },
+  { fit = false, isMoved = false, floorY, minTop, ...width }: TitleWidth & BlockLimits & WrapOptions,
 ): TitleStyleOptions | null {
   const three = hasLine3(style);
   const reversed = style.line2MarginV < style.line1MarginV;
@@ -170,7 +190,11 @@ export function wrapTitleStyle(
   const folded = lines.map((line, index) =>
     wrapTitleRows(measures[index] ?? null, line.size, available, spacing),
   );
-  if (!three && folded.every((rows) => rows.length <= 1)) return null;
+  const bottom = Math.max(
+    ...lines.map(({ top, size }, index) => (folded[index]!.length > 0 ? top + size : 0)),
+  );
+  const staysAbove = isMoved || !Number.isFinite(floorY) || bottom <= floorY!;
+  if (!three && staysAbove && folded.every((rows) => rows.length <= 1)) return null;
 
   const sized = lines.map((line, index): TitleLine => {
     const measure = measures[index];
