@@ -142,7 +142,7 @@ test('a translation stands beside the whole caption and folds when it is long', 
     '2 Translation 46 {\\fs96}\u200fHi',
   ]);
   expect(translate('Hello lovely sky', { captionBilingual: 'below' })[2]).toBe(
-    '2 Translation 14 Hello\\Nlovely sky',
+    '2 Translation 78 Hello\\Nlovely sky',
   );
   expect(build({ captionBilingual: 'above' }).events).toHaveLength(1);
   // Under two lines their outlines touch, and libass would move it over them.

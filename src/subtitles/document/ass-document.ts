@@ -32,7 +32,7 @@ import type { DocumentContext, DocumentServices } from './context.ts';
 import { layerLines } from './layer-lines.ts';
 import { buildTitleLines } from './title-lines.ts';
 import { settleTitle } from './title-place.ts';
-import { settleTranslation, TRANSLATION_STYLE } from './translation-lines.ts';
+import { settleTranslation, TRANSLATION_STYLE, translationLift } from './translation-lines.ts';
 import { highlightLines, planCaptionOverlays, wordBoxLines, wordOverlayLines } from './word-shapes.ts';
 
 export interface AssDocument {
@@ -103,6 +103,17 @@ function hookEvent({ hook, title }: Clip, duration: number): CaptionEvent | null
   };
 }
 
+function aboveTranslation(
+  captions: CaptionSettings,
+  events: readonly CaptionEvent[],
+  document: DocumentContext,
+): CaptionSettings {
+  const { scene } = captions;
+  const lift = translationLift(events, scene.style, document);
+  if (lift === 0) return captions;
+  return { ...captions, scene: { ...scene, style: { ...scene.style, marginV: scene.style.marginV + lift } } };
+}
+
 /** The lines of all captions, in the groups in which they are written. */
 function captionGroups(
   events: readonly CaptionEvent[],
@@ -138,17 +149,19 @@ export function buildAssDocument(
   const document = contextOf(layout, options, end - start, services);
   const { playRes, duration, lightCanvas } = document;
 
-  const captions = settleCaptions(document);
-  const { scene, flags } = captions;
+  const settled = settleCaptions(document);
+  const { flags } = settled;
   const events = buildCaptionEventsForCandidate({
     candidate,
     duration,
     clipStart: start,
     clipEnd: end,
     layout,
-    emphasisKeywords: scene.textKeywords,
+    emphasisKeywords: settled.scene.textKeywords,
     options,
   });
+  const captions = aboveTranslation(settled, events, document);
+  const { scene } = captions;
   const title = buildTitleLines(
     settleTitle(document, captionBottomOf(captions)),
     document,

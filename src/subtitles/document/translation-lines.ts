@@ -1,7 +1,7 @@
 /** The translation that stands above or below each caption, in a style of its own. */
 
 import { styleLine } from '#ass/ass-lines.ts';
-import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
+import { dialogueLine, escapeAssText, scalePlayResPx } from '#ass/ass-text.ts';
 import { alignmentCell } from '#ass/caption-decoration.ts';
 import { assEncodingFor, isRtlLanguage } from '#ass/rtl-text.ts';
 import { positionTag } from '#captions/caption-line-split.ts';
@@ -9,7 +9,7 @@ import { getTranslationFontFamily, sanitizeFontFamily } from '#media/shorts-font
 import { estimateCharEm } from '#shared/char-width.ts';
 import type { CaptionEvent, CaptionStyleOptions, TitleLineMeasure } from '#shared/render/caption-types.ts';
 import { sizeBoostOf } from '#shared/translation.ts';
-import { getCaptionAnchor } from '../style/text-style.ts';
+import { CAPTION_SAFE_BOTTOM, getCaptionAnchor } from '../style/text-style.ts';
 import { fitSize, lineWidth } from '../titles/title-fit.ts';
 import { wrapTitleRows } from '../titles/title-rows.ts';
 import { captionBoxTexts, WITHOUT_BOX } from './caption-boxes.ts';
@@ -25,15 +25,15 @@ interface Translation {
   eventsFor: (event: CaptionEvent, caption: DrawnCaption) => string[];
 }
 
-/** Null unless captions are shown in two languages. */
-export function settleTranslation(
+type Side = 'above' | 'below';
+
+/** How the translations look and where the first row stands. */
+function translationStyle(
+  side: Side,
   events: readonly CaptionEvent[],
   caption: CaptionStyleOptions,
-  document: DocumentContext,
-): Translation | null {
-  const { options, services } = document;
-  const side = options.captionBilingual;
-  if (side !== 'above' && side !== 'below') return null;
+  { options, services }: DocumentContext,
+) {
   const language = events.find((event) => event.translationLanguage)?.translationLanguage ?? 'en';
   const chosen = sanitizeFontFamily(options.translationFontFamily);
   const family =
@@ -43,8 +43,39 @@ export function settleTranslation(
     side === 'above'
       ? caption.marginV + Math.round(caption.fontSize * 1.25)
       : Math.max(0, caption.marginV - Math.round(fontSize * 1.25));
+  return { language, family, style: { ...caption, fontSize, marginV } };
+}
+
+/** How far captions at the bottom must rise for translations of two rows to end as high as the others. */
+export function translationLift(
+  events: readonly CaptionEvent[],
+  caption: CaptionStyleOptions,
+  document: DocumentContext,
+): number {
+  if (document.options.captionBilingual !== 'below' || alignmentCell(caption.alignment).row !== 'bottom')
+    return 0;
+  const { family, style } = translationStyle('below', events, caption, document);
+  const lowest = Math.min(style.marginV, scalePlayResPx(CAPTION_SAFE_BOTTOM, document.scale));
+  const lifts = events.map(({ translationText }) => {
+    const text = escapeAssText(translationText);
+    if (!text) return 0;
+    const { rows, size } = foldTranslation(text, style, family, document);
+    return lowest - (style.marginV - (rows.length - 1) * size);
+  });
+  return Math.max(0, ...lifts);
+}
+
+/** Null unless captions are shown in two languages. */
+export function settleTranslation(
+  events: readonly CaptionEvent[],
+  caption: CaptionStyleOptions,
+  document: DocumentContext,
+): Translation | null {
+  const side = document.options.captionBilingual;
+  if (side !== 'above' && side !== 'below') return null;
+  const { language, family, style } = translationStyle(side, events, caption, document);
+  const { fontSize, marginV } = style;
   const rightToLeft = isRtlLanguage(language);
-  const style = { ...caption, fontSize, marginV };
   const atBottom = alignmentCell(caption.alignment).row === 'bottom';
 
   return {
