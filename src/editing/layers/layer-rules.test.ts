@@ -90,6 +90,7 @@ test.each([
     ['3만 9천 원', '1억 2000만원', '10만', '3년', '3만9천원'],
   ],
   ['2024년 12월 25일 7시 30분에', ['2024년 12월 25일', '7시 30분']],
+  ['3분의 1로 3대 1의 경쟁, 3천만 원대 차', ['3천만 원대']],
   ['$5 million, 10k and 4th', ['$5 million', '10k']],
 ])('amounts in "%s"', (said, phrases) => {
   const words = said.split(' ').map((word, at) => ({ text: word, start: at, end: at + 1 }));

@@ -12,7 +12,7 @@ const MAX_PHRASE_CHARS = 20;
 /** By the way they are said. */
 const UNITS = new Map([
   ...(
-    '% 원 달러 엔 유로 위안 개 명 번 배 가지 살 세 년 개월 달 월 주 일 시간 시 분 초 위 등 점 회 층 평 권 잔 마리 대 ' +
+    '% 원 원대 달러 엔 유로 위안 개 명 번 배 가지 살 세 년 개월 달 월 주 일 시간 시 분 초 위 등 점 회 층 평 권 잔 마리 대 ' +
     'kg g km cm kcal ml 킬로 미터 리터 dollars euros people times years months weeks days hours minutes seconds'
   )
     .split(' ')
@@ -45,13 +45,17 @@ function readNumber(word: string) {
     : null;
 }
 
+/** 3분의 1 is no time, and 3대 1 no number of cars. */
+const isRatio = (word: string, next: string) =>
+  /^\d+(?:분의|대)$/.test(word) && /^\d+(?:의|로|이|을|정도)?$/.test(next);
+
 export function numberPhrases(given: readonly TimedLine[]): NumberPhrase[] {
   const words = given.filter(({ start, end }) => Number.isFinite(start) && Number.isFinite(end));
   const phrases: NumberPhrase[] = [];
   for (let at = 0; at < words.length; at += 1) {
     const first = words[at]!;
     let last = readNumber(cleaned(first.text));
-    if (!last) continue;
+    if (!last || isRatio(cleaned(first.text), cleaned(words[at + 1]?.text ?? ''))) continue;
     const { digits } = last;
     const parts: string[] = [];
     const next = () => cleaned(words[at + parts.length]?.text ?? '');

@@ -9,24 +9,30 @@ export interface PriceCut {
 
 const any = (words: string) => `(?:${words.split(' ').join('|')})`;
 const PERCENT_OFF = `\\d+ ?(?:%|퍼센트)(?:나|를)?(?: ?(?:할인|세일)(?:해서|된|해)?| ?${any('내려서 내려 내린 깎아서 깎은')})?`;
-const TODAY = `${any('지금 오늘')}(?: 바로)?(?: ${any('사면 사시면 주문하면 주문하시면 구매하면 구매하시면')})?`;
+const TODAY = `${any('지금 오늘')}(?: 바로)?(?: ${any('사면 사시면 주문하면 주문하시면 구매하면 구매하시면 등록하면 신청하면')})?`;
 const SALE_NAME = `${any('할인 세일 특 행사 판매 이벤트 특별 공구 런칭 오픈 최저')}가`;
 /** Words between two prices that name nothing else: no coupon, no other thing, no other count. */
 const NOW = `(?:(?:${TODAY}|${SALE_NAME}|이번 ?(?:주말?|달)|(?:단 ?)?하루|${any('현재 주말 단돈 단 딱 무려 겨우 반값 할인해서 할인된 세일해서')}|${PERCENT_OFF})${any('은 는 만 엔 에는 로 까지')}?[ ,:]*)`;
 const SAME_THING = ` ?(?:짜리|${any('상품 제품 세트 메뉴 코스')}(?=[을를이가]))[을를이가]?`;
-const TIE = ` ?${any('→ ➔ ➜ ⇒ -> => >')}|에서|인데|이지만|이었는데|이던 ?(?:걸|게|것이)|하던 ?(?:걸|게|것을)|${SAME_THING}| 대신`;
+const TIE = ` ?${any('→ ➔ ➜ ⇒ -> => >')}|에서|인데요?|이지만|이었는데|이던 ?(?:걸|게|것이)|하던 ?(?:걸|게|것을)|${SAME_THING}| 대신`;
 const TIED = new RegExp(`^(?:${TIE})[ ,]*${NOW}*$`);
 /** Behind a 정가 a new sentence may bring the new price. */
-const TOLD_APART = new RegExp(`^${any('이에요 예요 입니다 이고 였어요 이었어요 이')}?[ ,.!:/|·…]*${NOW}+$`);
+const TOLD_APART = new RegExp(
+  `^(?:을 ${NOW}*|${any('이에요 예요 입니다 이고 였어요 이었어요 이')}?[ ,.!:/|·…]*${NOW}+)$`,
+);
 const OLD_MARK = /(?:정가|정상가|원가|원래|기존|평소|출시가|소비자가|할인 전)[^,.!?\d]*$/;
 
+const SOLD = any('만나 드려 드립 팔 판매 데려 가져 사 살 구매 주문 모셔 모십 준비 누려 나왔 내놓');
 /** What follows a price that is asked. A discount, a coupon or a fee goes on with its own word: 5,000원 할인. */
-const ASKED =
-  /^(?:$|[.,!?…)]|에(?!서|\s*(?:추가|더해))|으로|이에요|예요|입니다|이죠|이래|이네|이니|이랍|이거든|인데|이라(?!도)|이면 (?:돼|됩|살|만나)| (?:특가|할인가|세일가|행사가))/;
+const ASKED = new RegExp(
+  `^(?:$|[.,!?…)]|에(?:$|[.,!?…]| ${SOLD})|으로(?!도)|이에요|예요|입니다|이죠|이래|이네|이니|이랍|이거든|인데|이라(?!도)|이면 ${any('돼 됩 살 만나')}| ${any('특가 할인가 세일가 행사가')})`,
+);
+const RANGE_BEFORE = /[~∼〜–-] ?$/;
 const PERCENT = /(\d+) ?(?:%|퍼센트)/;
 const PERCENT_TOLERANCE = 1.5;
 
-export const isAsked = (text: string, { end }: Amount) => ASKED.test(text.slice(end));
+export const isAsked = (text: string, { start, end }: Amount) =>
+  ASKED.test(text.slice(end)) && !RANGE_BEFORE.test(text.slice(0, start));
 
 function isCut(text: string, old: Amount, sale: Amount): boolean {
   const between = text.slice(old.end, sale.start);
@@ -39,7 +45,10 @@ function isCut(text: string, old: Amount, sale: Amount): boolean {
 export function priceCutIn(text: string): PriceCut | null {
   const prices = pricesIn(text);
   const at = prices.findIndex((sale, index) => index > 0 && isCut(text, prices[index - 1]!, sale));
-  return at > 0 ? { old: prices[at - 1]!, sale: prices[at]! } : null;
+  const [old, sale, next] = [prices[at - 1], prices[at], prices[at + 1]];
+  // A third price may be the one of today: 39,000원에서 29,000원, 오늘은 24,000원까지.
+  const goesOn = sale && next && TOLD_APART.test(text.slice(sale.end, next.start));
+  return at > 0 && !goesOn ? { old: old!, sale: sale! } : null;
 }
 
 /** The second of the reel at which a line turns from the label's price to the sale price. */

@@ -42,6 +42,11 @@ const PLACE_LOOK = {
   anim: 'slide-up',
 } as const;
 
+/** 39,000 → 19,900원 names two prices. */
+const BEFORE_ARROW = /(\d[만천]?)(?= ?(?:→|➔|➜|⇒|->|=>|>))/g;
+
+const withWon = (label: string) => label.replace(/₩ ?(\d[\d,]*)/g, '$1원').replace(BEFORE_ARROW, '$1원');
+
 const labelsOf = ({ scenes }: ScratchPlan, kind: string) =>
   scenes.flatMap(({ card }) => (card?.kind === kind && card.label.trim()) || []);
 
@@ -75,7 +80,7 @@ function repeatsHook({ title, hook }: ScratchPlan): boolean {
 
 function linesOf(plan: ScratchPlan, motion: string): string[] {
   if (motion.startsWith('intro-')) return repeatsHook(plan) ? [] : [plan.title.trim()].filter(Boolean);
-  if (motion === 'price-tag') return labelsOf(plan, 'price').slice(0, 1).flatMap(priceLines);
+  if (motion === 'price-tag') return labelsOf(plan, 'price').slice(0, 1).map(withWon).flatMap(priceLines);
   const lines = ['before', 'after'].flatMap((kind) => labelsOf(plan, kind)[0] ?? []);
   return lines.length === 2 ? lines : [];
 }
@@ -159,7 +164,7 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
 
   const at = priceSceneOf(plan);
   const { text, card } = plan.scenes[at]!;
-  const [label, { from, to, x, y }] = [card!.label, layer];
+  const [label, { from, to, x, y }] = [withWon(card!.label), layer];
   const layers: Layer[] = [layer];
   const cut = layer.lines.length === 1 ? priceCutIn(text) : null;
   const turn = scenes[at] && priceTurnAt(text, label, scenes[at]);

@@ -82,6 +82,7 @@ test.each([
   [undefined, ['정가 39,000원인데 오늘만 29,000원'], ['29,000원']],
   [undefined, ['오늘 2개 39,000원, 5,000원 쿠폰도 드려요'], ['2개 39,000원']],
   [undefined, ['한 달 커피값 12만 원이에요', '배송비 3,000원이에요'], [undefined, undefined]],
+  [undefined, ['2만~3만 원이면 돼요', '후기 이벤트로 5,000원!'], [undefined, undefined]],
   [undefined, ['5만 원 이상이면 배송이 무료'], [undefined]],
   [undefined, ['2개 39,000원, 1개는 22,000원'], [undefined]],
 ])('with the typed price %s the script %j gets the cards %j', (price, lines, labels) => {

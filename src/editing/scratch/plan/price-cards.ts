@@ -5,8 +5,8 @@ import type { ProductFacts } from '../asking/input.ts';
 import { templateOf } from '../ko-templates.ts';
 import type { PagePlan, ScratchScene } from './planned.ts';
 
-/** 배송비, 적립금, 커피값: a price that is paid beside or instead of the thing's. */
-const OTHER_COST = /(?:비|(?<![지요])금|료|값|쿠폰|포인트)[은는이가로만도]? ?$/;
+/** 배송비, 적립금, 커피값, 이벤트로: an amount that is paid or given beside or instead of the thing's price. */
+const OTHER_COST = /(?:(?:비|(?<![지요])금|료|값|쿠폰|포인트)[은는이가만도]?|(?<!가)로) ?$/;
 /** What an amount is for: 2개, 한 달. The card would promise it for another count without them. */
 const COUNT =
   /(?<![\p{L}\d])(?:월|연|하루|(?:\d+|한|두|세|네|다섯|열) ?[가-힣a-z]{1,3}?)(?:당|에|은|는)? ?$/iu;
