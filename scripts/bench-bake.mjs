@@ -31,12 +31,13 @@ function watchPass(corePid, pass) {
   try {
     for (const child of read(`${corePid}/task/${corePid}/children`).trim().split(' ')) {
       const args = read(`${child}/cmdline`).split('\0').slice(1, -1);
-      if (!args.includes('-filter_complex_script')) continue;
+      const graphPath = args.find((arg) => arg.endsWith('/graph.txt'));
+      if (!graphPath) continue;
       pass.peakKb = Math.max(pass.peakKb, Number(/VmHWM:\s*(\d+)/.exec(read(`${child}/status`))[1]));
       pass.lastSeen = performance.now();
       if (pass.args) continue;
       pass.firstSeen = pass.lastSeen;
-      const workDir = dirname(args[args.indexOf('-filter_complex_script') + 1]);
+      const workDir = dirname(graphPath);
       cpSync(workDir, join(dir, 'work'), { recursive: true });
       pass.args = args.map((arg) => arg.replace(workDir, join(dir, 'work'))).with(-1, join(dir, 'alone.mp4'));
     }

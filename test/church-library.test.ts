@@ -154,7 +154,7 @@ test('a video is uploaded, previewed, fetched in two goes, named by a copy, and 
   expect(lengthOf(named) - durationS).toBeCloseTo(4, 0);
   ffmpeg('-xerror', '-i', named, '-f', 'null', '-');
   const frames = (path: string) =>
-    ffmpeg('-i', path, ...'-an -vsync passthrough -frames:v 20 -f md5 -'.split(' ')).toString();
+    ffmpeg('-i', path, ...'-an -fps_mode passthrough -frames:v 20 -f md5 -'.split(' ')).toString();
   expect(frames(named), 'a copy changes no pixel').toBe(frames(join(saved, `${title}.mp4`)));
   const card = ffmpeg('-ss', '3', '-i', named, ...'-frames:v 1 -c:v png -f image2pipe -'.split(' '));
   const { channels } = await sharp(card).stats();

@@ -83,7 +83,7 @@ async function catchPlan({ page }: App): Promise<() => { plan: StagePlan; clip: 
 /** Every frame of the plan is there once, and the clip's own run on under their sound. */
 function expectWhole(film: string, { plan, clip }: { plan: StagePlan; clip: StageScene }): void {
   const grey = 'crop=iw/4:ih/4,scale=1:1:flags=area,format=yuv420p,extractplanes=y';
-  const greys = ffmpeg('-i', film, '-vf', grey, '-vsync', 'passthrough', '-f', 'rawvideo', '-');
+  const greys = ffmpeg('-i', film, '-vf', grey, '-fps_mode', 'passthrough', '-f', 'rawvideo', '-');
   expect(greys).toHaveLength(Math.round(30 * plan.total));
   const [first, end] = [clip.start, clip.start + clip.seconds].map((second) => Math.ceil(30 * second - 0.01));
   const numbers = Array.from(greys.subarray(first, end), (level) => Math.floor((level - 20) / 7));

@@ -5,7 +5,7 @@ import { delimiter, join, resolve } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
-import { heldUpright } from '#media/library/testing/held-upright.ts';
+import { heldUpright } from '#media/testing/held-upright.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { distanceToFilm } from './film-frame.ts';
 import { handsOn, sizeWindow } from './hands.ts';

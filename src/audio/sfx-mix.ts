@@ -8,7 +8,8 @@ import { clamp, fixedText, looseNumber, positiveOr, roundTo } from '#shared/numb
 import { MAX_SFX } from '#shared/project/editor-limits.ts';
 import { asRecord } from '#shared/record.ts';
 import type { PlacedSfx, PlanSegment } from '#shared/render/render-types.ts';
-import { MIX_TAIL_PAD_SECONDS } from './audio-graph.ts';
+import { MIX, MIX_TAIL_PAD_SECONDS } from './audio-graph.ts';
+import { mixAll } from './mix-all.ts';
 
 export const MIN_SFX_VOLUME = 0.1;
 export const MAX_SFX_VOLUME = 2;
@@ -97,13 +98,11 @@ export function mixSfxIntoChain(
     );
   });
   const labels = placed.map((_cue, index) => `[sfx${index}]`).join('');
-  const sum = (inputs: number, duration: string) =>
-    `amix=inputs=${inputs}:duration=${duration}:dropout_transition=0:normalize=0`;
   return [
     chain.replace(/\[a\]$/, '[asfxmain]'),
     ...effects,
-    `${labels}${placed.length === 1 ? 'anull' : sum(placed.length, 'longest')}[sfxbus]`,
+    `${labels}${placed.length === 1 ? 'anull' : mixAll(placed.length)}[sfxbus]`,
     `[asfxmain]apad=pad_dur=${MIX_TAIL_PAD_SECONDS}[asfxmainpad]`,
-    `[asfxmainpad][sfxbus]${sum(2, 'first')},alimiter=limit=0.95[a]`,
+    `[asfxmainpad][sfxbus]${MIX}[a]`,
   ].join(';');
 }

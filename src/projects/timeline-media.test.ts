@@ -8,6 +8,7 @@ import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { createHeavyLock } from '#kit/heavy-lock.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { heldUpright } from '#media/testing/held-upright.ts';
 import { createProjectStore } from './project-store.ts';
 import { registerSourceLooks } from './source-looks.ts';
 import { createVideoFiles } from './sources/video-file.ts';
@@ -20,10 +21,9 @@ beforeAll(async () => {
   videoPath = join(dir, 'sources', '민수의 영상.mp4');
   await mkdir(join(dir, 'sources'));
   // A phone films upright with the picture lying.
-  const flat = join(dir, 'flat.mp4');
   const input = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=10:d=3', '-f', 'lavfi', '-i', 'sine=d=3'];
-  await runProcess('ffmpeg', [...input, '-preset', 'ultrafast', flat]);
-  await runProcess('ffmpeg', ['-i', flat, '-c', 'copy', '-metadata:s:v:0', 'rotate=90', videoPath]);
+  await runProcess('ffmpeg', [...input, '-preset', 'ultrafast', videoPath]);
+  heldUpright(videoPath);
 });
 afterAll(() => rm(dir, { recursive: true, force: true }));
 

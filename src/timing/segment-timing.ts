@@ -40,12 +40,13 @@ export function segmentAudioFilter(
   sampleRate = SEGMENT_SAMPLE_RATE,
   rate = 1,
 ): string {
+  const samples = segmentSampleCount(frames, frameRate, sampleRate);
   const chain = [
     ...getRateAudioFilter(rate).split(',').filter(Boolean),
     `aresample=${sampleRate}:async=1:first_pts=0`,
     'aformat=sample_fmts=s16:channel_layouts=stereo',
-    'apad',
-    `atrim=end_sample=${segmentSampleCount(frames, frameRate, sampleRate)}`,
+    `apad=whole_len=${samples}`,
+    `atrim=end_sample=${samples}`,
   ];
   return `[0:a]${chain.join(',')}[sa]`;
 }

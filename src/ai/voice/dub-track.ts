@@ -1,3 +1,4 @@
+import { mixAll } from '#audio/mix-all.ts';
 import { decimalText, fixedText, roundTo } from '#shared/numbers.ts';
 
 /** Faster than this a voice sounds hurried. */
@@ -48,5 +49,5 @@ export function dubFilter(items: readonly Placed[]): string {
     return `[${index}:a]${filters.join(',')}[a${index}]`;
   });
   const labels = items.map((_, index) => `[a${index}]`).join('');
-  return `${chains.join(';')};${labels}amix=inputs=${items.length}:normalize=0:dropout_transition=0[out]`;
+  return `${chains.join(';')};${labels}${mixAll(items.length)}[out]`;
 }

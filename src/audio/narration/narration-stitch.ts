@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { decimalText, looseNumber, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import { MAX_STITCH_INPUTS, MAX_STITCH_SECONDS, MIN_STITCH_SECONDS } from '#shared/speech.ts';
+import { mixAll } from '../mix-all.ts';
 
 export const STITCH_NAME = /^stitch-[0-9a-f]{16}\.m4a$/;
 export const RECIPE_NAME = /^stitch-[0-9a-f]{16}\.json$/;
@@ -58,7 +59,8 @@ export function stitchArgs({ inputs, totalSeconds }: StitchRecipe, out: string):
     return `[${index}:a]adelay=${ms}|${ms}[d${index}];`;
   });
   const labels = inputs.map((_, index) => `[d${index}]`);
-  const mix = `amix=inputs=${inputs.length}:normalize=0:dropout_transition=0,apad,atrim=0:${secondsText(totalSeconds)}[out]`;
+  const length = secondsText(totalSeconds);
+  const mix = `${mixAll(inputs.length)},apad=whole_dur=${length},atrim=0:${length}[out]`;
   return [
     ...['-hide_banner', '-loglevel', 'error', '-nostdin'],
     ...inputs.flatMap(({ path }) => ['-i', path]),

@@ -40,6 +40,7 @@ function bindRunner(deps: ChurchDeps, onProgress: (event: DramaProgress) => void
           midEnd: item.midEnd,
           outPath: join(dir, `drama-${Date.now()}.mp4`),
           fontPath: deps.fontPath(),
+          ffmpegPath: deps.ffmpegPath(),
           run: deps.runFfmpeg,
           sourceColours: deps.sourceColours,
           onProgress,

@@ -54,7 +54,7 @@ test.each([
     const videoPath = join(root, `${format}.mp4`);
     const source = `color=0x20c040:s=160x90:r=10:d=1.2,select='not(between(n,3,7))',scale=out_color_matrix=bt709`;
     const tags = ['-pix_fmt', format, '-colorspace', 'bt709', '-video_track_timescale', '1000'];
-    ffmpeg('-f', 'lavfi', '-i', source, '-vsync', 'vfr', '-crf', '0', ...tags, videoPath);
+    ffmpeg('-f', 'lavfi', '-i', source, '-fps_mode', 'vfr', '-crf', '0', ...tags, videoPath);
     const times = { tb: '1/1000', t0: 0, ticks: [0, 100, 200, 800, 900, 1000, 1100] };
     writeDiscMask(root, { ...SIZE, ...times, fingerprint: 'f', start: 0, end: 2, fps: 6, frames: 7 }, '24*N');
     const personBlurOptions = createPersonBlurOptions({

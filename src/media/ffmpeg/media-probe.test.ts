@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { heldUpright } from '../testing/held-upright.ts';
 import { buildAssFilter, escapeConcatPath } from './ffmpeg-paths.ts';
 import { createMediaProbe, readVideoAssetMeta } from './media-probe.ts';
 
@@ -17,7 +18,8 @@ beforeAll(async () => {
   dir = join(await mkdtemp(join(tmpdir(), 'probe-')), "O'Brien, [x]; 1:2 = 한 글");
   await mkdir(dir);
   ffmpeg(...COLOUR, '-f', 'lavfi', '-i', 'sine=d=0.4', 'lying.mp4');
-  ffmpeg('-i', 'lying.mp4', '-map', '0:v', '-c', 'copy', '-metadata:s:v', 'rotate=90', 'phone.mp4');
+  ffmpeg('-i', 'lying.mp4', '-map', '0:v', '-c', 'copy', 'phone.mp4');
+  heldUpright(at('phone.mp4'));
   ffmpeg('-i', 'lying.mp4', '-map', '0:a', '-c', 'copy', 'sound.m4a');
 });
 afterAll(() => rm(join(dir, '..'), { recursive: true }));

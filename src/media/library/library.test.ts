@@ -11,11 +11,11 @@ import { eachUsageFile } from '#projects/usage-scan.ts';
 import { createMediaProbe } from '../ffmpeg/media-probe.ts';
 import { createLibraryWrites } from '../library-writes.ts';
 import { prepareImageFile, runToClose } from '../pictures/image-convert.ts';
+import { heldUpright } from '../testing/held-upright.ts';
 import { migrateLegacyBrandMarkDir } from './brand-marks.ts';
 import { registerLibraryChannels } from './library-channels.ts';
 import { createLibraryService } from './library-service.ts';
 import type { LibraryRequests } from './requests.ts';
-import { heldUpright } from './testing/held-upright.ts';
 import { NO_NEIGHBOURS } from './testing/no-neighbours.ts';
 import { createUserAssets } from './user-assets.ts';
 

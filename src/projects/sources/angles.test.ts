@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { runProcess } from '#kit/process/run-process.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { heldUpright } from '#media/testing/held-upright.ts';
 import { createAngleAdder } from './angles.ts';
 
 const dir = mkdtempSync(join(tmpdir(), 'angles-'));
@@ -17,8 +18,8 @@ beforeAll(async () => {
   const clap = ['-f', 'lavfi', '-i', `aevalsrc='${CLAPS}':s=16000:d=30`];
   const make = (...args: string[]) => runProcess('ffmpeg', args);
   await make(...picture, ...clap, '-preset', 'ultrafast', given('source.mp4'));
-  await make('-ss', '2.5', '-i', given('source.mp4'), '-af', 'lowpass=f=900', given('lying.mp4'));
-  await make('-i', given('lying.mp4'), '-c', 'copy', '-metadata:s:v:0', 'rotate=90', given('camera.mov'));
+  await make('-ss', '2.5', '-i', given('source.mp4'), '-af', 'lowpass=f=900', given('camera.mov'));
+  heldUpright(given('camera.mov'));
   await make(...picture, given('silent.mp4'));
   await make('-i', given('source.mp4'), '-vn', given('sound.mp4'));
   for (const [id, path] of [

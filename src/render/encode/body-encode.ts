@@ -6,22 +6,17 @@
 import { join } from 'node:path';
 import { withSilentSource, withSourceGaps } from '#audio/audio-graph.ts';
 import { sideBySide } from '#kit/side-by-side.ts';
+import { graphArgs } from '#media/ffmpeg/graph-args.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { toFilmColours } from '#media/ffmpeg/picture-colours.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { decimalText } from '#shared/numbers.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { FaceFraming, RenderPlan } from '#shared/render/render-types.ts';
 import { segmentFrameCounts } from '#timing/segment-timing.ts';
 import type { VideoFilters } from '../picture/video-filter.ts';
 import { type DrawServices, drawCut, newDrawCaches, withoutEarlySound } from './draw-cut.ts';
-import {
-  concatInput,
-  FAST_START,
-  graphArgs,
-  h264Args,
-  type RunFfmpeg,
-  TELL_PROGRESS,
-} from './encode-args.ts';
+import { concatInput, FAST_START, h264Args, type RunFfmpeg, TELL_PROGRESS } from './encode-args.ts';
 import type { BodyEffects, EncodeSettings } from './encode-settings.ts';
 import { encodePieces } from './piece-encode.ts';
 import { type RenderProgressReporter, stderrTimeReader } from './render-progress.ts';
@@ -30,6 +25,7 @@ export type { PersonBlurOptions } from './draw-cut.ts';
 
 export interface BodyServices extends DrawServices {
   runFfmpeg: RunFfmpeg;
+  resolveMediaBinary: ResolveMediaBinary;
   filters: VideoFilters;
   probe: MediaProbe;
   log(kind: string, message: string): void;
@@ -64,7 +60,7 @@ interface LastRun {
 
 /** Answers the exact length of the body as played. */
 export function createBodyEncoder(services: BodyServices) {
-  const { filters, probe, runFfmpeg } = services;
+  const { filters, probe, runFfmpeg, resolveMediaBinary } = services;
 
   return async function encodeBody(request: BodyRequest): Promise<number> {
     const { plan, settings, sound } = request;
@@ -120,16 +116,17 @@ export function createBodyEncoder(services: BodyServices) {
   async function writeBody(request: BodyRequest, { source, picture, sound }: LastRun, seconds: number) {
     const { settings, plan, progress, tempDir, bodyPath, soundArgs } = request;
     const length = ['-t', decimalText(seconds)];
+    const ffmpegPath = resolveMediaBinary('ffmpeg');
     const picturePath = join(tempDir, 'body-picture.mov');
     const soundPath = join(tempDir, 'body-sound.mov');
     const draw = [
       ...[...TELL_PROGRESS, ...source],
-      ...(await graphArgs(toFilmColours(picture), join(tempDir, 'filter-body.txt'))),
+      ...(await graphArgs(ffmpegPath, toFilmColours(picture), join(tempDir, 'filter-body.txt'))),
       ...['-map', '[v]', ...h264Args(settings, plan.renderSize), ...length, picturePath],
     ];
     const mix = [
       ...[...source, ...request.sound.inputs],
-      ...(await graphArgs(sound, join(tempDir, 'filter-sound.txt'))),
+      ...(await graphArgs(ffmpegPath, sound, join(tempDir, 'filter-sound.txt'))),
       ...['-map', '[a]', ...soundArgs, ...length, soundPath],
     ];
     const onStderr = stderrTimeReader(seconds, progress.body);

@@ -38,16 +38,6 @@ export function aacArgs({ audioBitrate }: Pick<EncodeSettings, 'audioBitrate'>):
   return ['-c:a', 'aac', '-ar', '48000', '-ac', '2', '-b:a', audioBitrate];
 }
 
-/** Windows takes command lines up to 32,767 characters. */
-const MAX_INLINE_GRAPH = 8000;
-
-/** Hands over a filter graph, a long one in a file. */
-export async function graphArgs(graph: string, scriptPath: string): Promise<string[]> {
-  if (graph.length <= MAX_INLINE_GRAPH) return ['-filter_complex', graph];
-  await writeFile(scriptPath, graph);
-  return ['-filter_complex_script', scriptPath];
-}
-
 export interface JoinedClip {
   path: string;
   /** Exact: the lengths that files tell are rounded to milliseconds, which adds up over many of them. */

@@ -6,6 +6,7 @@ import { stat } from 'node:fs/promises';
 import { availableParallelism, totalmem } from 'node:os';
 import { join } from 'node:path';
 import { type InTurn, sideBySide } from '#kit/side-by-side.ts';
+import { graphArgs } from '#media/ffmpeg/graph-args.ts';
 import { clamp, decimalText } from '#shared/numbers.ts';
 import { rateOf, sourceDurationOf } from '#timing/segment-speed.ts';
 import { segmentAudioFilter } from '#timing/segment-timing.ts';
@@ -23,7 +24,7 @@ import {
 import { assertRenderedSegment } from '../cameras/angle-input.ts';
 import type { BodyRequest, BodyServices } from './body-encode.ts';
 import { type DrawnCut, drawCut, newDrawCaches, numbered, withoutEarlySound } from './draw-cut.ts';
-import { graphArgs, h264Args, type JoinedClip, PCM_ARGS } from './encode-args.ts';
+import { h264Args, type JoinedClip, PCM_ARGS } from './encode-args.ts';
 
 /** Each takes more than one core and some 0.6 GB: a machine with 8 of both has room for four. */
 function piecesAtOnce(): number {
@@ -38,7 +39,7 @@ export async function encodePieces(
   frames: readonly number[],
   hasAudio: boolean,
 ): Promise<JoinedClip[]> {
-  const { runFfmpeg, filters, probe } = services;
+  const { runFfmpeg, resolveMediaBinary, filters, probe } = services;
   const { payload, plan, settings, tempDir, progress, warnings } = request;
   const { segments, renderSize } = plan;
   const { frameRate } = settings;
@@ -51,6 +52,7 @@ export async function encodePieces(
     segments.map((_cut, index) => (inTurn) => inTurn(() => drawCut(services, request, index, caches))),
   );
   const pieces: Promise<JoinedClip>[] = [];
+  const ffmpegPath = resolveMediaBinary('ffmpeg');
   let done = 0;
 
   const pictureOf = ({ cut, options, blur, early }: DrawnCut) =>
@@ -81,7 +83,11 @@ export async function encodePieces(
       ...(step.in === 'flip' ? ['-filter_complex_threads', String(availableParallelism())] : []),
       // More decoding threads than that would only take them from the other pieces.
       ...['-threads', '2', ...input, ...before],
-      ...(await graphArgs(withoutEarlySound(picture, early), join(tempDir, `filter-${numbered(index)}.txt`))),
+      ...(await graphArgs(
+        ffmpegPath,
+        withoutEarlySound(picture, early),
+        join(tempDir, `filter-${numbered(index)}.txt`),
+      )),
       // In a graph of its own: where the picture changes its size, ffmpeg starts the picture's graph anew.
       ...(hasAudio ? ['-filter_complex', withoutEarlySound(sound, early)] : []),
       ...['-map', '[v]', ...(hasAudio ? ['-map', '[sa]', ...PCM_ARGS] : [])],
@@ -153,7 +159,7 @@ export async function encodePieces(
     const path = join(tempDir, `tail-${numbered(index)}.mp4`);
     const args = [
       ...previous.input,
-      ...(await graphArgs(graph, join(tempDir, `filter-tail-${numbered(index)}.txt`))),
+      ...(await graphArgs(ffmpegPath, graph, join(tempDir, `filter-tail-${numbered(index)}.txt`))),
       ...['-map', '[v]', ...h264Args(settings, renderSize), '-t', decimalText(end - lead), path],
     ];
     await inTurn(() => runFfmpeg(args), Infinity);

@@ -31,7 +31,7 @@ beforeAll(async () => {
   ffmpeg('-f', 'lavfi', '-i', grey, ...sound, at('even.mp4'));
   // Nothing moves from 2 to 4 seconds.
   const still = `${grey},select='not(between(n,21,39))'`;
-  ffmpeg('-f', 'lavfi', '-i', still, ...sound, '-vsync', 'vfr', at('still.mp4'));
+  ffmpeg('-f', 'lavfi', '-i', still, ...sound, '-fps_mode', 'vfr', at('still.mp4'));
 });
 afterAll(() => rmSync(root, { recursive: true }));
 

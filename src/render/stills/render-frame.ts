@@ -13,6 +13,7 @@ import { fileSize } from '#kit/file-facts.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { frameAssExtras, layersAtMoment } from '#layers/model/layers-at-moment.ts';
 import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';
+import { graphArgs } from '#media/ffmpeg/graph-args.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
@@ -31,7 +32,7 @@ import { computeFaceFramings } from '../cuts/cut-framing.ts';
 import { cutPictureOptions } from '../cuts/cut-picture.ts';
 import type { PersonBlurOptions } from '../encode/body-encode.ts';
 import { buildCardGraph, endingCardOptions, titleCardOptions, writeCardAssFile } from '../encode/cards.ts';
-import { GLOBAL_ARGS, graphArgs } from '../encode/encode-args.ts';
+import { GLOBAL_ARGS } from '../encode/encode-args.ts';
 import type { FileRenderServices } from '../encode/render-file.ts';
 import type { FilterServices } from '../picture/filter-overlays.ts';
 import { prepareLayerVideos } from '../picture/layer-videos.ts';
@@ -275,7 +276,8 @@ export function createFrameRenderer(services: FrameServices) {
         ...(await blurAt(second)),
       });
       const graph = frameGraphFor(filter, options.format);
-      const script = await graphArgs(graph.filter, join(tempDir, 'render-frame-filter.txt'));
+      const scriptPath = join(tempDir, 'render-frame-filter.txt');
+      const script = await graphArgs(resolveMediaBinary('ffmpeg'), graph.filter, scriptPath);
       await runFfmpeg(
         [
           ...['-ss', decimalText(second), '-i', angleFile ?? videoPath, '-t', decimalText(READ_SECONDS)],

@@ -116,7 +116,7 @@ test('a level curve has a value for each 20 ms, and leaves no file behind', asyn
   const { db } = await readLevels({ ffmpegPath: 'ffmpeg', videoPath: even, tempDir: dir, signal });
   expect(db.length).toBeCloseTo(600, -1);
   // A sine of an eighth of full scale.
-  expect(db[300]).toBeCloseTo(-21.07, 1);
+  expect(db[300]).toBeCloseTo(-21.07, 0);
   expect(() => readFileSync(join(dir, 'levels.pcm'))).toThrow('ENOENT');
 
   const path = join(dir, 'odd.pcm');

@@ -66,6 +66,7 @@ test('scenes, sound and mark make one film in the colours of its pictures; a fai
     seconds: 1.6,
     fontPath,
     outPath: join(out, 'drama.mp4'),
+    ffmpegPath: 'ffmpeg',
     run: (args, options) => runProcess('ffmpeg', args, options),
     sourceColours: async () => ({ matrix: 'bt709', fullRange: false, hdr: null }),
     onProgress: (ratio) => ratios.push(ratio),

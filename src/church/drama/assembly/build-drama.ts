@@ -4,14 +4,15 @@ import { replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import type { RunOptions } from '#kit/process/run-process.ts';
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
+import { graphArgs } from '#media/ffmpeg/graph-args.ts';
 import { type PictureColours, toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
-import { graphArgs } from '#render/encode/encode-args.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { type DramaFilm, dramaArgs } from './drama-args.ts';
 
 const PROGRESS_TAIL = 4096;
 
 interface Assembly extends DramaFilm {
+  ffmpegPath: string;
   run(args: string[], options: RunOptions): Promise<unknown>;
   sourceColours(path: string): Promise<PictureColours | null>;
   /** Once for each percent, and never with 1. */
@@ -50,7 +51,7 @@ export async function buildDrama(assembly: Assembly): Promise<OkAnswer<{ path: s
       const args = dramaArgs({ ...assembly, scenes, outPath: partPath });
       // Two hundred pieces of sound make a graph that no command line of Windows holds.
       const at = args.indexOf('-filter_complex');
-      args.splice(at, 2, ...(await graphArgs(args[at + 1]!, scriptPath)));
+      args.splice(at, 2, ...(await graphArgs(assembly.ffmpegPath, args[at + 1]!, scriptPath)));
       await run(args, { onStdout: progressReader(assembly) });
       if (!((await fileSize(partPath)) > 0)) throw new Error('nothing was written');
     });

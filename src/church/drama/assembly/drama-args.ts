@@ -19,6 +19,8 @@ const { width, height, fps } = DRAMA_VIDEO;
 const SIZE = `${width}x${height}`;
 const CENTRE = { x: 'iw/2-(iw/zoom/2)', y: 'ih/2-(ih/zoom/2)' };
 const JOINABLE = 'format=yuv420p,settb=AVTB';
+/** JPEG pictures have the full range. ffmpeg 5 leaves it by itself when a filter needs that, ffmpeg 9 never does. */
+const FILM_RANGE = 'scale=out_range=tv,format=yuv420p';
 
 const n = (value: number) => decimalText(roundTo(value, 3));
 const framesOf = (seconds: number) => Math.max(1, Math.round(seconds * fps));
@@ -98,7 +100,10 @@ function sceneOf({ start, end, motion, image, clip, clipColours }: DrawnScene, i
     };
   }
   const frames = framesOf(drawn);
-  return { input: ['-i', image], filters: [cover(PRESCALE), zoompan(zoomOf(motion, frames), frames), look] };
+  return {
+    input: ['-i', image],
+    filters: [cover(PRESCALE), FILM_RANGE, zoompan(zoomOf(motion, frames), frames), look],
+  };
 }
 
 function markFilter(fontPath: string): string {

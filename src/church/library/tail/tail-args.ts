@@ -65,7 +65,7 @@ export function fullEncodeArgs({ src, tail, out, traits, toFilm }: FullEncode): 
   const graph = [
     `[0:v:0]${fitted(toFilm)},trim=duration=${length},setpts=PTS-STARTPTS[v0]`,
     // Sound that ends early is filled, so that the tail never moves forward.
-    `${traits.audio ? '[0:a:0]' : '[2:a]'}${SOUND},apad,atrim=duration=${length},asetpts=PTS-STARTPTS[a0]`,
+    `${traits.audio ? '[0:a:0]' : '[2:a]'}${SOUND},apad=whole_dur=${length},atrim=duration=${length},asetpts=PTS-STARTPTS[a0]`,
     `[1:v:0]${fitted(TAG_BT709)},setpts=PTS-STARTPTS[v1]`,
     `[1:a:0]${SOUND},asetpts=PTS-STARTPTS[a1]`,
     '[v0][a0][v1][a1]concat=n=2:v=1:a=1[v][a]',

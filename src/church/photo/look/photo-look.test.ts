@@ -3,6 +3,7 @@ import { copyFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
+import { heldUpright } from '#media/testing/held-upright.ts';
 import { ffmpeg } from '#render/testing/flash-and-beep.ts';
 import { testFolder, tools } from '../testing/folder.ts';
 import { apart, numberedClip, pixelOf } from '../testing/media.ts';
@@ -135,21 +136,8 @@ test('a clip is seen as it is shown, and in its own colours', async () => {
     'bt709',
     lying,
   );
-  const hasOption = ffmpeg('-h', 'full').includes('-display_rotation');
-  const [before, after] = hasOption
-    ? [['-display_rotation', '90'], []]
-    : [[], ['-metadata:s:v', 'rotate=90']];
-  ffmpeg(
-    ...before,
-    '-i',
-    lying,
-    '-c',
-    'copy',
-    ...after,
-    '-metadata',
-    'creation_time=2024-03-01T12:00:00',
-    upright,
-  );
+  ffmpeg('-i', lying, '-c', 'copy', '-metadata', 'creation_time=2024-03-01T12:00:00', upright);
+  heldUpright(upright);
   numberedClip(voice, 1, '-map', '1');
 
   const { photos, refused } = await look([voice, put('broken.mov', 'no clip'), upright]);

@@ -1,6 +1,7 @@
 /** Lays the clips' own sound and the music under a baked film, whose picture is copied. */
 import { basename } from 'node:path';
-import { getBgmFadeSeconds } from '#audio/audio-graph.ts';
+import { getBgmFadeSeconds, MIX_TAIL_PAD_SECONDS } from '#audio/audio-graph.ts';
+import { mixAll } from '#audio/mix-all.ts';
 import { ProcessFailure } from '#kit/process/run-process.ts';
 import { loopedMusic, loopSeconds } from '#media/music/music-loop.ts';
 import { fixedText } from '#shared/numbers.ts';
@@ -41,7 +42,7 @@ function mixArgs({ video, clips, music, out }: MixInput, duration: number): stri
   const [padded, ended] = [`apad=whole_dur=${fixed(duration)}`, `atrim=end=${fixed(duration)}`];
   const graph = clips.map((clip, index) => `[${index + 1}:a:0]${clipChain(clip)}[clip${index}]`);
   if (clips.length > 0) {
-    const sum = clips.length > 1 ? `amix=inputs=${clips.length}:duration=longest:normalize=0,` : '';
+    const sum = clips.length > 1 ? `${mixAll(clips.length)},` : '';
     graph.push(`${clips.map((_, index) => `[clip${index}]`).join('')}${sum}${padded}[voice]`);
   }
   const looped = music ? loopedMusic(music, loopSeconds(basename(music), duration)) : null;
@@ -56,8 +57,9 @@ function mixArgs({ video, clips, music, out }: MixInput, duration: number): stri
 
   let sound = 'anullsrc=r=48000:cl=stereo';
   if (music && clips.length > 0) {
-    // The ducking ends with the first of its inputs, and drops what it holds of the other: its key never ends.
-    graph.push('[voice]asplit[said][key]', '[key]apad[endless]', `[bed][endless]${DUCK}[ducked]`);
+    // The ducking ends with the first of its inputs, and drops what it holds of the other: its key lasts longer.
+    graph.push('[voice]asplit[said][key]', `[key]apad=pad_dur=${MIX_TAIL_PAD_SECONDS}[longer]`);
+    graph.push(`[bed][longer]${DUCK}[ducked]`);
     sound = `[ducked][said]amix=inputs=2:duration=first:normalize=0,${LIMIT}`;
   } else if (music) sound = `[bed]${padded},${LIMIT}`;
   else if (clips.length > 0) sound = `[voice]${LIMIT}`;

@@ -20,7 +20,7 @@ export function numberedClip(path: string, seconds: number, ...output: string[])
 /** The numbers in the frames of a film, or of a pattern of pictures, that such a clip fills from side to side. */
 export function numbersOf(path: string): number[] {
   const strip = `crop=iw:4:0:ih/2,scale=${BITS}:1:flags=area,format=gray`;
-  const bars = ffmpeg('-i', path, '-vf', strip, '-vsync', 'passthrough', '-f', 'rawvideo', '-');
+  const bars = ffmpeg('-i', path, '-vf', strip, '-fps_mode', 'passthrough', '-f', 'rawvideo', '-');
   return Array.from({ length: bars.length / BITS }, (_, frame) =>
     bars
       .subarray(frame * BITS, (frame + 1) * BITS)

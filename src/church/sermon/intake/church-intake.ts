@@ -24,6 +24,7 @@ import {
   planIntake,
   readProbe,
   remuxArgs,
+  soundLengthArgs,
   transcodeArgs,
 } from './intake-plan.ts';
 
@@ -92,6 +93,12 @@ export function createChurchIntake(deps: IntakeServices) {
       .then(({ stdout }) => readProbe(JSON.parse(stdout)))
       .catch(() => null);
 
+  const soundSeconds = (src: string, { signal }: Run): Promise<number | null> =>
+    deps.runFfmpeg(soundLengthArgs(src), { signal, killSignal: 'SIGKILL' }).then(
+      ({ stdout }) => parseProgress(stdout),
+      () => null,
+    );
+
   /** Whether it left a film. A full disk and a stop reject: no other way would do better. */
   async function step(kind: ConversionKind, args: string[], job: Job, { signal, send }: Run) {
     const { durationSeconds } = job.facts;
@@ -123,7 +130,9 @@ export function createChurchIntake(deps: IntakeServices) {
     const { src, out, dir } = job;
     const { mode, audioCopy, deinterlace } = job.plan;
     if (mode === 'audio') {
-      if (await step(mode, audioStillArgs({ image, audio: src, out, audioCopy }), job, run)) return mode;
+      const seconds = await soundSeconds(src, run);
+      const still = seconds && audioStillArgs({ image, audio: src, seconds, out, audioCopy });
+      if (still && (await step(mode, still, job, run))) return mode;
       throw new IntakeFailure('intake-failed');
     }
     const { codec, width, height, colours } = job.facts.video!;

@@ -83,19 +83,35 @@ const X264 = ['-c:v', 'libx264', '-preset', 'veryfast'];
 const FAST_START = ['-movflags', '+faststart'];
 const sound = (isCopied: boolean) => (isCopied ? ['-c:a', 'copy'] : ['-c:a', 'aac', '-b:a', '192k']);
 
-/** No length is given: the one guessed for an MP3 without a header can be short, and would cut off the sermon's end. */
-export function audioStillArgs(job: { image: string; audio: string; out: string; audioCopy: boolean }) {
+/**
+ * Reads a sound to its end and tells how long it is: the length guessed for an MP3 without a header can be short, and
+ * would cut off the sermon's end.
+ */
+export const soundLengthArgs = (src: string) => [
+  ...[...HEAD, '-i', src, '-map', '0:a:0', '-c', 'copy', '-f', 'null', '-'],
+];
+
+interface SoundStill {
+  image: string;
+  audio: string;
+  /** Of the sound. */
+  seconds: number;
+  out: string;
+  audioCopy: boolean;
+}
+
+export function audioStillArgs(job: SoundStill) {
   const { width, height, fps, gop } = INTAKE_STILL;
+  // The encoder adds a moment to the sound, which never outlasts the picture.
+  const frames = Math.ceil((job.seconds + 0.1) * fps);
   // The picture is scaled and converted once; `loop` repeats the result.
-  const filters = [`scale=${width}:${height}`, 'format=yuv420p', FILM_COLOURS, 'loop=-1:1'];
+  const filters = [`scale=${width}:${height}`, 'format=yuv420p', FILM_COLOURS, `loop=${frames - 1}:1`];
   return [
     ...HEAD,
-    ...['-loop', '1', '-framerate', String(fps), '-i', job.image, '-i', job.audio],
+    ...['-framerate', String(fps), '-i', job.image, '-i', job.audio],
     ...['-map', '0:v:0', '-map', '1:a:0', '-vf', filters.join()],
     ...[...X264, '-tune', 'stillimage', '-r', String(fps), '-g', String(gop)],
     ...sound(job.audioCopy),
-    // With `-shortest` alone the frames that wait in the encoder follow the sound, a quarter of a minute of them.
-    ...['-shortest', '-fflags', '+shortest', '-max_interleave_delta', '100M'],
     ...FAST_START,
     job.out,
   ];

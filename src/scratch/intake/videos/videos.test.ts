@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { afterAll, describe, expect, test, vi } from 'vitest';
 import { captureProcessOutput } from '#kit/process/run-process.ts';
 import { bitmapOf, uprightSize } from '#media/pictures/upright.ts';
+import { heldUpright } from '#media/testing/held-upright.ts';
 import { clipsFrom, scoreClip } from './clip-scores.ts';
 import { cutOwnClip } from './cut-own-clip.ts';
 import { readOwnVideo } from './read-own-video.ts';
@@ -30,11 +31,11 @@ const isGreen = (pixel: Uint8Array) =>
   GREEN.every((value, channel) => Math.abs(value - pixel[channel]!) <= 3);
 
 /** Two seconds of still green, then two of a moving pattern; with sound, and filmed with the phone upright. */
-made(
-  'lying.mp4',
+const phone = made(
+  'phone.mp4',
   '-filter_complex color=0x22543d:320x180:d=2,format=rgb24[a];testsrc2=320x180:d=2,format=rgb24[b];[a][b]concat,scale=out_color_matrix=bt709;sine=d=4 -pix_fmt yuv420p -colorspace bt709 -preset ultrafast',
 );
-const phone = made('phone.mp4', '-i lying.mp4 -c copy -metadata:s:v rotate=90');
+heldUpright(phone);
 
 describe('clips', () => {
   test.each([

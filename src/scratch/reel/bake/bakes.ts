@@ -40,7 +40,9 @@ export function createBakes(services: BakeServices) {
     let workDir = '';
     try {
       workDir = await services.createWorkDir();
-      const job = { dir: join(scratchRoot, flow), workDir, fontsDir, plain, signal, run, log };
+      const dir = join(scratchRoot, flow);
+      const ffmpegPath = resolveMediaBinary('ffmpeg');
+      const job = { dir, workDir, fontsDir, plain, signal, ffmpegPath, run, log };
       return await bakeFlow(input, options, job, services);
     } catch (error) {
       const answer = signal.aborted ? failed('cancelled') : writeFailure(error);

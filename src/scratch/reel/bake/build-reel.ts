@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
-import { graphArgs } from '#render/encode/encode-args.ts';
+import { graphArgs } from '#media/ffmpeg/graph-args.ts';
 import { partPathOf } from '../../run/materials/place.ts';
 import { type ReelRecipe, reelArgs, reelGraph } from '../graph/reel-args.ts';
 import type { BakeJob } from './types.ts';
@@ -17,7 +17,7 @@ const KEPT_OUTPUT = 4096;
 export async function buildReel(
   recipe: ReelRecipe,
   outPath: string,
-  { run, signal, workDir }: Pick<BakeJob, 'run' | 'signal' | 'workDir'>,
+  { run, ffmpegPath, signal, workDir }: Pick<BakeJob, 'run' | 'ffmpegPath' | 'signal' | 'workDir'>,
   onProgress?: (percent: number) => void,
 ): Promise<void> {
   let [told, output] = [-1, ''];
@@ -38,7 +38,7 @@ export async function buildReel(
 
   signal.throwIfAborted();
   const { inputs, graph } = reelGraph(recipe);
-  const handedGraph = await graphArgs(graph, join(workDir, 'graph.txt'));
+  const handedGraph = await graphArgs(ffmpegPath, graph, join(workDir, 'graph.txt'));
   await replaceThrough(outPath, partPathOf(outPath), async (partPath) => {
     await run('ffmpeg', reelArgs(inputs, handedGraph, partPath), { ...PASS_LIMITS, onStdout });
     signal.throwIfAborted();

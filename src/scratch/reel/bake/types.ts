@@ -24,6 +24,7 @@ export interface BakeJob {
   /** The church edition: no cuts, no sorted photos, no own videos, and voices as they are. */
   plain: boolean;
   signal: AbortSignal;
+  ffmpegPath: string;
   /** Ends with the bake's signal. */
   run(program: 'ffmpeg' | 'ffprobe', args: string[], options: RunOptions): Promise<ProcessResult>;
   /** Counts and codes only. */
