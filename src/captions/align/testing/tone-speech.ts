@@ -68,7 +68,7 @@ export function writeToneSpeech(
     }
   }
   const picture = ['-f', 'lavfi', '-i', `color=black:s=160x90:r=10:d=${seconds}`];
-  const sound = ['-itsoffset', String(soundLate), '-f', 'f32le', '-ar', String(RATE), '-i', '-'];
+  const sound = ['-f', 'f32le', '-ar', String(RATE), '-i', '-', '-af', `asetpts=PTS+${soundLate}/TB`];
   execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, '-pix_fmt', 'yuv420p', path], {
     input: new Uint8Array(samples.buffer),
   });

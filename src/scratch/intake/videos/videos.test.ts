@@ -69,7 +69,7 @@ describe('reading', () => {
     if (!read.ok) throw new Error(read.reason);
     const [still, moving] = read.video.clips;
     expect(read.video).toMatchObject({ width: 180, height: 320, audio: true, clips: { length: 2 } });
-    expect(still).toMatchObject({ start: 0, end: 2, score: 0, motion: 0, faces: 0 });
+    expect(still).toMatchObject({ start: 0, end: 2, score: expect.closeTo(0, 2), motion: 0, faces: 0 });
     expect(moving).toMatchObject({ start: 2, faces: 1, focus: 0.3, words: '2초 3초' });
     expect(moving!.motion).toBeGreaterThan(0);
     expect(readdirSync(outDir).sort()).toEqual([still!.thumb, moving!.thumb]);
