@@ -15,17 +15,18 @@ const QUIET = [
 ];
 
 /** Browsers refuse this port without trying it. */
-const NOWHERE = 'https://localhost:9/';
+const NOWHERE = 'https://localhost:9';
 
 /**
  * Left alone it asks its maker for accounts, components, the time and what each form on a page is for. What has no
- * switch is sent nowhere.
+ * switch is sent nowhere. The shorter `--gaia-url` would put a warning over the page, which only the superuser's
+ * `--test-type` hides.
  */
 const NO_CALLS_HOME = [
   '--disable-component-update',
   '--disable-features=NetworkTimeServiceQuerying,AutofillServerCommunication',
-  `--component-updater=url-source=${NOWHERE}`,
-  `--gaia-url=${NOWHERE}`,
+  `--component-updater=url-source=${NOWHERE}/`,
+  `--gaia-config-contents=${JSON.stringify({ urls: { gaia_url: { url: NOWHERE } } })}`,
 ];
 
 export interface BrowserOptions {

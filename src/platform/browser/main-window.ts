@@ -80,6 +80,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
       `--window-size=${wanted.width},${wanted.height}`,
       '--autoplay-policy=no-user-gesture-required',
     ];
+    if (wanted.className) args.push(`--class=${wanted.className}`);
     if (wanted.x !== undefined && wanted.y !== undefined) {
       args.push(`--window-position=${wanted.x},${wanted.y}`);
     }

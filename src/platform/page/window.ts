@@ -32,12 +32,12 @@ export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Sh
   }
 
   const TEXT_KEYS =
-    /^(Key[ACVXYZ]|Shift\+Key[VZ]|Delete|Insert|(Shift\+)?(Arrow|Home|End|Backspace|Enter|NumpadEnter|Control|Meta|Shift|Alt).*)$/;
+    /^(Key[ACVXYZ]|Shift\+Key[VZ]|Delete|Insert|(Shift\+)?(Arrow\w+|Home|End|Backspace|Enter|NumpadEnter|(Control|Meta|Shift|Alt)(Left|Right)))$/;
 
-  /** The browser would open windows, print, search or reload on these. */
+  /** The browser would open windows or its task manager, print, search or reload on these. */
   function isBrowserKey(event: KeyboardEvent): boolean {
-    if (/^F\d+$/.test(event.key)) return true;
-    if (event.altKey && /^(Arrow(Left|Right)|Home)$/.test(event.code)) return true;
+    if (/^F\d+$/.test(event.key) || (event.shiftKey && event.key === 'Escape')) return true;
+    if (!isMac && event.altKey && /^(Arrow(Left|Right)|Home)$/.test(event.code)) return true;
     return (
       (isMac ? event.metaKey : event.ctrlKey) &&
       !TEXT_KEYS.test((event.shiftKey ? 'Shift+' : '') + event.code)
