@@ -17,7 +17,8 @@ const PROGRAMS = [
   { name: 'ffprobe', debian: 'ffmpeg' },
   {
     name: 'chromium',
-    debian: 'chromium',
+    // What it says of its own is Korean only with the second one.
+    debian: ['chromium', 'chromium-l10n'],
     others: ['google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chromium-browser'],
   },
   { name: 'zenity', debian: 'zenity' },

@@ -44,6 +44,8 @@ export interface StartOptions {
   tours?: boolean;
   args?: readonly string[];
   env?: Readonly<Record<string, string>>;
+  /** Runs it in place of this process's own. */
+  user?: { uid: number; gid: number };
 }
 
 const BUILD = join(process.cwd(), 'build');
@@ -61,7 +63,7 @@ export function lacksYtDlp(): boolean {
 }
 
 /** Starts the core and answers its process, whatever becomes of it. */
-export function spawnCore({ userDataDir, buildDir = BUILD, church, args = [], env }: StartOptions) {
+export function spawnCore({ userDataDir, buildDir = BUILD, church, args = [], env, user }: StartOptions) {
   const folder = userDataDir ?? newFolder('app');
   const child = spawn(
     process.execPath,
@@ -80,6 +82,7 @@ export function spawnCore({ userDataDir, buildDir = BUILD, church, args = [], en
         ...env,
       },
       stdio: ['ignore', 'pipe', 'pipe'],
+      ...user,
     },
   );
   cores.push(child);

@@ -199,6 +199,32 @@ test('a page talks with the core, plays local media, and says its last words', a
   });
   expect(found).toBe(1);
 
+  // The browser gets none of the keys that open a window of its own, and all that work on text.
+  const reachBrowser = await page.evaluate(() =>
+    [
+      'C-S-KeyC',
+      'C-S-KeyN',
+      'C-S-KeyT',
+      'C-KeyT',
+      'S-Escape',
+      'F12',
+      'C-KeyC',
+      'C-S-KeyV',
+      'C-S-ArrowLeft',
+    ].filter((keys) =>
+      dispatchEvent(
+        new KeyboardEvent('keydown', {
+          ctrlKey: keys.startsWith('C-'),
+          shiftKey: keys.includes('S-'),
+          code: keys.replace(/^.*-/, ''),
+          key: keys.replace(/^.*-(Key)?/, ''),
+          cancelable: true,
+        }),
+      ),
+    ),
+  );
+  expect(reachBrowser).toEqual(['C-KeyC', 'C-S-KeyV', 'C-S-ArrowLeft']);
+
   await page.click('h1', { button: 'right' });
   await page.waitForSelector('[popover]');
   for (const key of ['ArrowUp', 'ArrowRight', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key);

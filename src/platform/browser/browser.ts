@@ -14,6 +14,9 @@ const QUIET = [
   '--disable-pinch',
 ];
 
+/** What it says of its own on a page, such as the order of a date, is Korean on every machine whose browser can be. */
+const KOREAN = ['--lang=ko', '--enable-features=LangAttributeAwareFormControlUI'];
+
 /** Browsers refuse this port without trying it. */
 const NOWHERE = 'https://localhost:9';
 
@@ -53,7 +56,7 @@ export interface RunningBrowser {
 export async function startBrowser(options: BrowserOptions): Promise<RunningBrowser> {
   // Loaded here, because most of its modules' time would otherwise fall on runs without a window.
   const { default: puppeteer } = await import('puppeteer-core');
-  const args = ['--remote-debugging-pipe', ...QUIET, ...NO_CALLS_HOME, ...options.args];
+  const args = ['--remote-debugging-pipe', ...QUIET, ...KOREAN, ...NO_CALLS_HOME, ...options.args];
   if (options.debugPort) args.push('--remote-debugging-port=0');
   // The sandbox refuses the superuser, and the test type hides the warning about it.
   if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type');
@@ -69,6 +72,8 @@ export async function startBrowser(options: BrowserOptions): Promise<RunningBrow
         userDataDir: options.profileDir,
         headless: options.headless,
         args,
+        // On Linux it asks this variable and no switch.
+        env: { ...process.env, LANGUAGE: 'ko' },
         pipe: true,
         defaultViewport: null,
         enableExtensions: true,

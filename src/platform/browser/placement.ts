@@ -104,9 +104,11 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
     act(async (tab) => {
       await look(tab);
       const area = screens.matching(bounds);
-      const x = area.x + Math.max(0, area.width - bounds.width) / 2;
-      const y = area.y + Math.max(0, area.height - bounds.height) / 2;
-      if (state === 'normal') await place(tab, { ...bounds, x, y });
+      const width = Math.min(bounds.width, Math.max(area.width, minimum.width));
+      const height = Math.min(bounds.height, Math.max(area.height, minimum.height));
+      const x = area.x + Math.max(0, area.width - width) / 2;
+      const y = area.y + Math.max(0, area.height - height) / 2;
+      if (state === 'normal') await place(tab, { x, y, width, height });
     });
 
   return {

@@ -2,6 +2,12 @@ import type { CDPSession } from 'puppeteer-core';
 import { createEvents } from '../events.ts';
 import type { Displays, Rect } from '../types.ts';
 
+/**
+ * Linux draws the title bar above a window, outside its bounds, and tells nobody how high it is. Other systems count it
+ * as a part of the window.
+ */
+const TITLE_BAR = process.platform === 'linux' ? 40 : 0;
+
 const overlap = (a: Rect, b: Rect) =>
   Math.max(0, Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x)) *
   Math.max(0, Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y));
@@ -26,7 +32,7 @@ export interface Screens extends Displays {
 /** The displays as the browser sees them: nothing is known before a window is open. */
 export function createScreens(): Screens {
   const events = createEvents<{ metrics: () => void; removed: () => void }>();
-  /** Work areas, the primary display's first. */
+  /** What each work area leaves to a window, the primary display's first. */
   let areas: Rect[] = [];
   return {
     primary: () => matchingArea(areas.slice(0, 1), { x: 0, y: 0, width: 0, height: 0 }),
@@ -39,9 +45,9 @@ export function createScreens(): Screens {
         .toSorted((a, b) => Number(b.isPrimary) - Number(a.isPrimary))
         .map(({ availLeft, availTop, availWidth, availHeight }) => ({
           x: availLeft,
-          y: availTop,
+          y: availTop + TITLE_BAR,
           width: availWidth,
-          height: availHeight,
+          height: availHeight - TITLE_BAR,
         }));
       if (last.length === 0 || JSON.stringify(last) === JSON.stringify(areas)) return;
       events.emit(areas.length < last.length ? 'removed' : 'metrics');

@@ -126,7 +126,10 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
       'Content-Type': contentTypeOf('page.html'),
       'Cache-Control': 'no-store',
     });
-    response.end(/<head[^>]*>/i.test(html) ? html.replace(/<head[^>]*>/i, (tag) => tag + head) : head + html);
+    // Behind the page's title and colours: until they are read the window shows an address on white. A policy of the
+    // page's own would bind these scripts, though.
+    const at = html.search(/<script|<\/head|<meta http-equiv/i);
+    response.end(at < 0 ? head + html : html.slice(0, at) + head + html.slice(at));
   }
 
   /** The file of the application folder behind an address; empty for what lies outside. */

@@ -71,7 +71,7 @@ function openWindow(options: Partial<MainWindowOptions> = {}) {
   } as unknown as Shell;
   const main = createMainWindow({
     shell,
-    brand: { flavor: 'pomka', shortName: 'Name' },
+    brand: { flavor: 'pomka', productName: 'Name', shortName: 'Name' },
     channel: 'production',
     readBridge: () => '',
     devUiUrl: '',
@@ -101,7 +101,7 @@ test('the window comes back where it was, as far as the display allows, and is r
   writeFileSync(join(userData, 'window-state.json'), '{"width":1500,"height":700,"y":5}');
   const { createWindow, tell } = openWindow({
     channel: 'dev',
-    brand: { flavor: 'church', shortName: '교회' },
+    brand: { flavor: 'church', productName: 'Name Church', shortName: '교회' },
   });
   expect(createWindow.mock.calls).toEqual([
     [

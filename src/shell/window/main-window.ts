@@ -36,7 +36,7 @@ export interface WindowDrafts {
 
 export interface MainWindowOptions {
   shell: Shell;
-  brand: Pick<Brand, 'flavor' | 'shortName'>;
+  brand: Pick<Brand, 'flavor' | 'productName' | 'shortName'>;
   /** The build channel. */
   channel: string;
   readBridge(): string;

@@ -1,0 +1,100 @@
+// The browser treats the superuser, as whom machines run tests, unlike everybody else: it warns others over the page.
+import { execFileSync, spawnSync } from 'node:child_process';
+import { chownSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { expect, onTestFinished, test } from 'vitest';
+import { startDisplay } from './display.ts';
+import { newFolder, startApp } from './harness.ts';
+
+const NOBODY = { uid: 65534, gid: 65534 };
+const ordinary = process.getuid?.() === 0 ? NOBODY : undefined;
+
+/** Why this machine can't show the application to an ordinary user. */
+function obstacle(): string | null {
+  const fails = (program: string, ...args: string[]) => spawnSync(program, args, ordinary).status !== 0;
+  if (spawnSync('Xvfb', ['-help']).error) return 'there is no Xvfb';
+  if (fails(process.execPath, '--check', 'build/core/main.mjs')) return 'that user may not read the checkout';
+  if (fails('unshare', '-Ur', 'true')) return 'the browser’s sandbox needs user namespaces';
+  return null;
+}
+
+test('an ordinary user sees the page on the whole window, and the browser calls nobody', async ({ skip }) => {
+  const reason = obstacle();
+  if (reason) console.warn(`not tried as an ordinary user: ${reason}`);
+  skip(reason !== null, reason ?? '');
+
+  const display = await startDisplay();
+  onTestFinished(display.close);
+  const called: string[] = [];
+  const proxy = createServer((request, response) => {
+    called.push(request.url!);
+    response.writeHead(502).end();
+  });
+  proxy.on('connect', (request, socket) => {
+    called.push(request.url!);
+    socket.end('HTTP/1.1 502 Nobody\r\n\r\n');
+  });
+  await new Promise<void>((done) => proxy.listen(0, '127.0.0.1', done));
+  onTestFinished(() => void proxy.close());
+  const proxyUrl = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+
+  const home = newFolder('home');
+  if (ordinary) chownSync(home, ordinary.uid, ordinary.gid);
+  const app = await startApp({
+    userDataDir: `${home}/data`,
+    user: ordinary,
+    env: {
+      HOME: home,
+      TMPDIR: home,
+      XDG_CONFIG_HOME: home,
+      XDG_CACHE_HOME: home,
+      DISPLAY: display.name,
+      QX_DESKTOP_HEADLESS: '0',
+      http_proxy: proxyUrl,
+      https_proxy: proxyUrl,
+    },
+  });
+  // A form, since the browser would ask what its fields are for.
+  const window = await app.page.evaluate(async () => {
+    const cover = document.createElement('form');
+    cover.innerHTML = '<input name="email"><input name="name"><input name="address">';
+    cover.style.cssText = 'position: fixed; inset: 0; margin: 0; border: 0; width: 100%; height: 100%';
+    cover.popover = 'manual';
+    document.body.append(cover);
+    cover.showPopover();
+    await new Promise((done) => setTimeout(done, 3000));
+    cover.replaceChildren();
+    cover.style.background = '#f0f';
+    await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+    return { width: outerWidth, height: outerHeight };
+  });
+
+  const grab = [
+    '-f',
+    'x11grab',
+    '-draw_mouse',
+    '0',
+    '-i',
+    display.name,
+    '-frames:v',
+    '1',
+    '-pix_fmt',
+    'rgb24',
+    '-f',
+    'rawvideo',
+    '-',
+  ];
+  const ownPixels = () => {
+    const screen = execFileSync('ffmpeg', ['-v', 'error', ...grab], { maxBuffer: 1e8 });
+    let count = 0;
+    for (let at = 0; at < screen.length; at += 3) {
+      if (screen[at] === 255 && screen[at + 1] === 0 && screen[at + 2] === 255) count += 1;
+    }
+    return count;
+  };
+  // No window manager runs here, so there is no title bar either.
+  await expect.poll(ownPixels, { timeout: 20_000 }).toBe(window.width * window.height);
+  expect(called).toEqual([]);
+  await app.quit();
+});
