@@ -1,5 +1,5 @@
-import { mediaSrc } from '#shared/media-src.ts';
 import styles from './film-dialog.module.css';
+import { FilmPlayer } from './film-player.tsx';
 import { Dialog } from './popup.tsx';
 
 interface FilmDialogProps {
@@ -13,8 +13,7 @@ interface FilmDialogProps {
 export function FilmDialog({ title, url, note, onClose }: FilmDialogProps) {
   return (
     <Dialog title={title} onClose={onClose}>
-      {/* biome-ignore lint/a11y/useMediaCaption: the captions are part of the picture */}
-      <video className={styles.film} src={mediaSrc(url)} controls autoPlay />
+      <FilmPlayer className={styles.film} url={url} autoPlay />
       {note && <p role="status">{note}</p>}
     </Dialog>
   );

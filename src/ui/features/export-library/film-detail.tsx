@@ -1,8 +1,8 @@
 import { ArrowLeft } from 'lucide-react';
 import type { LibraryItem } from '#exports/library/requests.ts';
-import { mediaSrc } from '#shared/media-src.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { Button } from '#ui/kit/button.tsx';
+import { FilmPlayer } from '#ui/kit/film-player.tsx';
 import { sizeText } from '#ui/kit/size-text.ts';
 import { FileTools, isLost, STATE_ICONS, StateChip } from './film-row.tsx';
 import { LIBRARY } from './ko-export-library.ts';
@@ -36,10 +36,7 @@ export function FilmDetail({
       <Button kind="quiet" icon={<ArrowLeft size={16} />} autoFocus onClick={onBack}>
         {LIBRARY.back}
       </Button>
-      <div className={styles.player}>
-        {/* biome-ignore lint/a11y/useMediaCaption: the captions are part of the picture */}
-        {url ? <video src={mediaSrc(url)} controls /> : <Icon size={32} />}
-      </div>
+      <div className={styles.player}>{url ? <FilmPlayer url={url} /> : <Icon size={32} />}</div>
       <div className={styles.facts}>
         <h2>{title}</h2>
         <StateChip item={item} />
