@@ -1,6 +1,7 @@
 import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdir, mkdtemp, readFile, rm, stat } from 'node:fs/promises';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -287,6 +288,10 @@ test('the window survives its page, a second start and its own death', async () 
     .poll(() => page.evaluate(() => bridge.invoke('echo', 'back')).catch(() => null))
     .toMatchObject({ args: ['back'] });
 
+  // Whatever else writes to the application's socket is no second start, and no crash.
+  const stranger = connect(join(dir, 'second', 'SingletonSocket')).on('error', () => {});
+  stranger.end('garbage\n');
+  await once(stranger, 'close');
   const second = launch('second', '--열기=길');
   await once(second.child, 'exit');
   expect(await told('second-instance')).toEqual(['--열기=길']);

@@ -179,6 +179,16 @@ test('what an interrupted write left is cleared only beside a whole document', a
   expect(await readdir(dirOf('lost'))).toHaveLength(4);
 });
 
+test('the folder of a creation that was killed goes, unless its document is whole', async () => {
+  await lay('empty', {});
+  await lay('half', { 'project.json.1.ab.tmp': '{"version":1,' });
+  await lay('whole', { 'project.json.1.ab.tmp': '{"version":1}' });
+  await lay('other', { 'notes.txt': '' });
+  await store.list();
+  await store.idle();
+  expect((await readdir(root)).sort()).toEqual(['other.tessaline', 'whole.tessaline']);
+});
+
 test('loading tells whether the source is still the same file', async () => {
   const path = join(base, 'video.mp4');
   await writeFile(path, Buffer.alloc(3_000_000, 7));

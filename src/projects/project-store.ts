@@ -7,6 +7,7 @@ import { sweepTemporaryFiles } from '#kit/atomic-file.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { isPathInside } from '#kit/path-inside.ts';
 import type { MendBuiltInPaths } from '#media/built-in-paths.ts';
+import { jsonOf } from '#server/http-call.ts';
 import { failed } from '#shared/answer.ts';
 import { revised, UNKNOWN_BASE, type Version } from '#shared/changes.ts';
 import { isValidId } from '#shared/ids.ts';
@@ -123,6 +124,14 @@ export function createProjectStore({
     return fingerprint === source.fingerprint ? 'ok' : 'changed';
   }
 
+  /** Removes the folder of a creation that was killed: it holds at most a piece of its first document. */
+  async function dropUnborn(dir: string): Promise<void> {
+    const paths = (await readdir(dir)).map((name) => join(dir, name));
+    for (const path of paths) if (!path.endsWith('.tmp') || jsonOf(await readFile(path))) return;
+    for (const path of paths) await rm(path);
+    await rmdir(dir);
+  }
+
   async function dropFolderIfGone(id: string) {
     const kept = { ok: true as const, dropped: false };
     const dir = projectDir(rootDir, id);
@@ -147,9 +156,12 @@ export function createProjectStore({
     async list(): Promise<ProjectSummary[]> {
       const rows: ProjectSummary[] = [];
       for (const id of await listIds()) {
-        void inTurn(id, () => sweepTemporaryFiles(projectDir(rootDir, id)));
         const row = await summarize(id);
         if (row) rows.push(row);
+        void inTurn(id, async () => {
+          await sweepTemporaryFiles(projectDir(rootDir, id));
+          if (!row) await dropUnborn(projectDir(rootDir, id)).catch(() => {});
+        });
       }
       return rows.sort((one, other) => compareTexts(other.updatedAt, one.updatedAt));
     },

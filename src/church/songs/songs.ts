@@ -39,7 +39,8 @@ interface SongServices extends Pick<ChurchDeps, 'reveal'> {
 }
 
 function titleOf({ church, kind, option }: SongTake): string {
-  const name = [...church.replace(NAME_RE, '').trim()].slice(0, SONG_MAX.name).join('') || '우리 교회';
+  const name =
+    [...church.normalize('NFC').replace(NAME_RE, '').trim()].slice(0, SONG_MAX.name).join('') || '우리 교회';
   const title = kind === 'theme' ? `${name} 주제가` : (KIND_TITLES[kind] ?? '찬양');
   return option === 'song-mr' ? `${title} 반주` : title;
 }

@@ -24,6 +24,8 @@ interface SideFileOrder {
 /** A title as the stem of an edit's files, short enough for the longest of their names. */
 export function editStemOf(title: string, fallback: string): string {
   const cleaned = title
+    // macOS hands out decomposed Korean, which other systems show as single letters.
+    .normalize('NFC')
     .replace(/[\\/:*?"<>|\p{Cc}\p{Surrogate}]/gu, '_')
     // The system hides what begins with a dot.
     .replace(/^[.\s]+/, '')

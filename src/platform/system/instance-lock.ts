@@ -58,13 +58,25 @@ export function takeInstanceLock({ userDataDir, argv, onSecondInstance }: LockOp
     socket.on('data', (chunk) => {
       text += chunk;
       if (!text.endsWith('\n')) return;
+      const argv = argumentsOf(text);
+      // Any program of the user's can write here.
+      if (!argv) return void socket.destroy();
       socket.end('taken\n');
-      onSecondInstance(JSON.parse(text) as string[]);
+      onSecondInstance(argv);
     });
   });
   return process.platform === 'win32'
     ? lockOnWindows(server, userDataDir, argv)
     : lockByLinks(server, userDataDir, argv);
+}
+
+function argumentsOf(text: string): string[] | null {
+  try {
+    const argv: unknown = JSON.parse(text);
+    return Array.isArray(argv) && argv.every((each) => typeof each === 'string') ? argv : null;
+  } catch {
+    return null;
+  }
 }
 
 function handOver(place: string, argv: readonly string[]): boolean {

@@ -23,7 +23,6 @@ export const openNoticedProject: NoticeTarget['open'] = async ({ id }) => {
   }
   const { clips } = answer.project as { clips?: unknown[] };
   go({ screen: clips?.length ? 'editor' : 'road', projectId: id });
-  qxDesktop!.shorts.autoDraft.viewed({ projectId: id }).catch(() => {});
   return { ok: true };
 };
 
