@@ -1,4 +1,5 @@
 // Packs the application for Linux, starts it as a user has it, on a machine without Node, and checks the film it makes.
+// For the superuser somebody starts it who may not write into its resources.
 // With a face model it goes on for some minutes, with a second version: moved, updated, and killed on the way. A full
 // disk and a refused swap are only tried by the superuser.
 //
@@ -120,6 +121,8 @@ const userEnv = {
   QX_DESKTOP_BROWSER: at('browser'),
   QX_WHISPER_MODEL_DIR: at('models'),
 };
+const isOrdinary = process.getuid() === 0 && !faceModel;
+const ORDINARY = 65534;
 const corePid = () => Number(fs.readlinkSync(join(userData, 'SingletonLock')).split('-').at(-1));
 const isRunning = (pid) => fs.existsSync(`/proc/${pid}/exe`);
 
@@ -127,6 +130,12 @@ async function install(folder) {
   fs.mkdirSync(at(folder), { recursive: true });
   await run('tar', 'xzf', at(A, readJson(at(A, FEED)).file), '-C', folder);
   return at(folder, 'Tessaline');
+}
+
+/** What the system's menu starts. A shell reads its quotes as a desktop does. */
+function menuCommand() {
+  const entry = at('home', '.local/share/applications/com.tessaline.desktop.desktop');
+  return /^Exec=(.*) %u$/m.exec(fs.readFileSync(entry, 'utf8'))[1];
 }
 
 let shown;
@@ -164,13 +173,13 @@ async function attach() {
   };
 }
 
-function start(root) {
+function start(root, command = [join(root, 'Tessaline'), `--qx-smoke-output-dir=${at('saved films')}`]) {
   fs.rmSync(portFile, { force: true });
-  const args = [`--qx-smoke-output-dir=${at('saved films')}`];
-  spawn(join(root, 'Tessaline'), args, {
+  spawn(command[0], command.slice(1), {
     env: userEnv,
     cwd: work,
     stdio: ['ignore', 'ignore', 'inherit'],
+    ...(isOrdinary && { uid: ORDINARY, gid: ORDINARY }),
   }).unref();
   return attach();
 }
@@ -178,6 +187,14 @@ function start(root) {
 // ── The trials ──────────────────────────────────────────────────────────────────────────────────────────
 
 async function makeFilmWithSticker(root) {
+  // File managers start only a program with a fixed place in memory, which this field tells.
+  assert.equal(fs.readFileSync(join(root, 'Tessaline')).readUInt16LE(16), 2);
+  if (isOrdinary) {
+    fs.mkdirSync(at('saved films'));
+    // The two folders that an update needs are the user's, but nothing in the resources.
+    for (const path of [work, at('home'), at('models'), at('saved films'), join(root, '..'), root])
+      fs.chownSync(path, ORDINARY, ORDINARY);
+  }
   const app = await start(root);
   await app.page.locator('::-p-aria(영상 고르기)').hover();
   await app.drop(at('강의.mp4'));
@@ -202,6 +219,11 @@ async function makeFilmWithSticker(root) {
   assert(picture.duration > 5 && Math.abs(picture.duration - sound.duration) < 0.2);
   assert.equal(Number(picture.nb_read_packets), Math.round(30 * picture.duration));
   console.log(`opened, transcribed and exported ${picture.duration} s`);
+
+  const again = await start(root, ['sh', '-c', menuCommand()]);
+  await again.sees('강의');
+  await again.picture('from the menu');
+  await again.end('SIGTERM');
 }
 
 /** A worker may need a file or a package that only a checkout has. */
@@ -284,7 +306,7 @@ async function failToSwap(root) {
     fs.rmSync(portFile);
     await until(async () => (await app.update('install')).installStarted);
     const next = await attach();
-    await next.sees('새 판으로 바꾸지 못했어요');
+    await next.sees('새 버전으로 바꾸지 못했어요');
     await next.picture('refused swap');
     await next.end('SIGTERM');
     console.log(`a refused swap: ${next.version} comes back and says so`);
@@ -327,7 +349,7 @@ async function updateDuringExport(root) {
   assert.equal(fs.readFileSync(`/proc/${next.pid}/cmdline`, 'utf8'), command);
   await next.sees('강의');
   await next.picture('new version');
-  await until(() => fs.readdirSync(join(root, '..')).length === 1 && fs.readdirSync(root).length === 2);
+  await until(() => fs.readdirSync(join(root, '..')).length === 1 && fs.readdirSync(root).length === 3);
   await next.end('SIGTERM');
 
   assert.equal(await takeFilm(), firstFilm, 'the moved installation made another film');

@@ -5,6 +5,7 @@ import { basename, dirname, join } from 'node:path';
 import * as plist from 'plist';
 import { scratchPackage } from '../scratch-package.mjs';
 import { afterPack } from './after-pack.mjs';
+import { writeFirstPage } from './first-page.mjs';
 import { writeLauncher } from './layout.mjs';
 import { copyNativePackages } from './native-packages.mjs';
 import { writeNotices } from './notices.mjs';
@@ -80,13 +81,15 @@ export async function assemble({ layout, brand, target, version, packages, binDi
   const shell = await addNode(layout, target);
   const hasWhisper = await addPrograms(layout, target, binDir);
   writeNotices(layout, await copyNativePackages(packages, target, layout.app));
-  await writeLauncher(layout);
+  const startsByDoubleClick = await writeLauncher(layout);
+  if (target.platform === 'linux') await writeFirstPage(layout, brand);
   if (target.platform === 'darwin') await describeBundle(layout, brand, target, version);
 
   const flaws = [
     ...(hasWhisper
       ? []
       : ['It lacks whisper-cli: pack on the target system, or put the program into --bin.']),
+    ...(startsByDoubleClick ? [] : ['Its launcher is a script, which file managers open: pack on Linux.']),
     ...(faceModel.isPinned ? [] : ['Its face model is not the pinned file.']),
   ];
   if (flaws.length > 0)

@@ -3,4 +3,4 @@ export type Layout = Record<
   string
 >;
 export function layoutOf(platform: string, folder: string, productName: string): Layout;
-export function writeLauncher(layout: Layout): Promise<void>;
+export function writeLauncher(layout: Layout): Promise<boolean>;

@@ -1,7 +1,9 @@
 // Where things lie in a package, and the launcher that starts it. All that belongs to one version lies in the
 // resources folder, which an update swaps; a launcher that finds none puts the retired one back.
+import { execFile } from 'node:child_process';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { promisify } from 'node:util';
 
 /** `root` is what the user gets: a folder, on macOS the bundle. */
 export function layoutOf(platform, folder, productName) {
@@ -47,6 +49,14 @@ ${command} %*
 `.replaceAll('\n', '\r\n');
 };
 
+/**
+ * It brings its own C library, so that it runs wherever Node does. File managers take one that may lie anywhere in memory
+ * for a library, and don't start it.
+ */
+const compileLauncher = (launcher) =>
+  promisify(execFile)('cc', ['-O2', '-s', '-static', '-no-pie', '-o', launcher, 'scripts/pack/launcher.c']);
+
+/** Answers whether a double-click starts it. */
 export async function writeLauncher({ platform, productName, launcher }) {
   const texts = {
     // A program that Finder starts doesn't know where Homebrew puts ffmpeg.
@@ -55,5 +65,8 @@ export async function writeLauncher({ platform, productName, launcher }) {
     win32: windowsLauncher(productName),
   };
   await mkdir(dirname(launcher), { recursive: true });
-  await writeFile(launcher, texts[platform], { mode: 0o755 });
+  const isCompiled = platform === 'linux' && `${process.platform}-${process.arch}` === 'linux-x64';
+  if (isCompiled) await compileLauncher(launcher);
+  else await writeFile(launcher, texts[platform], { mode: 0o755 });
+  return isCompiled || platform !== 'linux';
 }

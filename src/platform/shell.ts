@@ -140,10 +140,11 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
         throw new DesktopError('no-place', error);
       }
     },
-    async registerLinkScheme(link) {
-      const { registerLinkScheme } = await import('./system/link-scheme.ts');
-      await registerLinkScheme(link, {
+    async registerInstallation(installation) {
+      const { registerInstallation } = await import('./system/installation.ts');
+      await registerInstallation(installation, {
         platform: process.platform,
+        appDir,
         command: [process.execPath, join(appDir, 'core', 'main.mjs')],
         installRoot: shell.installRoot,
         userDataDir: getPath('userData'),

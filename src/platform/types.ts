@@ -33,11 +33,15 @@ export interface ShellEvents {
   'child-gone': (details: { type: string; reason: string; exitCode: number }) => void;
 }
 
-export interface LinkScheme {
-  scheme: string;
-  /** Of the application, as its launcher is called. */
+/** What the system is told of an installed application. */
+export interface Installation {
+  /** As its launcher is called. */
   name: string;
+  /** As menus show it. */
+  displayName: string;
   appId: string;
+  /** Of links that start it. */
+  scheme: string | null;
 }
 
 export interface Shell {
@@ -66,8 +70,11 @@ export interface Shell {
    * has this process's arguments by the time of the answer. Throws a `DesktopError` where nothing can be written.
    */
   takeInstanceLock(): boolean;
-  /** Makes this installation the one that the system starts for such links. Rejects when the system refuses. */
-  registerLinkScheme(link: LinkScheme): Promise<void>;
+  /**
+   * Makes this installation the one that the system starts for links of its scheme, on Linux also from its menu. Rejects
+   * when the system refuses.
+   */
+  registerInstallation(installation: Installation): Promise<void>;
   quit(): void;
   /** Ends at once after flushing standard output; only process "exit" handlers run. */
   exit(code: number): void;

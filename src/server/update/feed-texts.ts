@@ -15,16 +15,16 @@ const KNOWN_ERRORS = [
   [
     /404|CHANNEL_FILE_NOT_FOUND/i,
     'FEED_NOT_READY',
-    '새 판 정보를 아직 못 불러왔어요. 조금 뒤에 다시 해 주세요.',
+    '새 버전 정보를 아직 못 불러왔어요. 조금 뒤에 다시 해 주세요.',
   ],
   [/ENOTFOUND|ECONN|ETIMEDOUT|network|net::/i, 'NETWORK_ERROR', '인터넷 연결을 확인한 뒤 다시 해 주세요.'],
   [
     /sha512|checksum|integrity|signature/i,
     'INTEGRITY_ERROR',
-    '새 판 파일을 안전하게 확인하지 못했어요. 지금 앱은 그대로 쓸 수 있어요.',
+    '새 버전 파일을 안전하게 확인하지 못했어요. 지금 앱은 그대로 쓸 수 있어요.',
   ],
 ] as const;
-const OTHER_ERROR = '새 판을 받지 못했어요. 지금 앱은 그대로 쓸 수 있어요.';
+const OTHER_ERROR = '새 버전을 받지 못했어요. 지금 앱은 그대로 쓸 수 있어요.';
 
 /** The error's own message holds addresses and paths, and never reaches the page. */
 export function sanitizeUpdateError(error: unknown): { errorCode: string; errorMessage: string } {

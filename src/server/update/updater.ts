@@ -27,7 +27,7 @@ const ALLOWED_ACTIVITY_REASONS: readonly ActivityReason[] = [
 const NO_ERROR = { errorCode: null, errorMessage: null };
 const INSTALL_FAILED = {
   errorCode: 'INSTALL_FAILED',
-  errorMessage: '새 판으로 바꾸지 못했어요. 지금 앱은 그대로 쓸 수 있어요.',
+  errorMessage: '새 버전으로 바꾸지 못했어요. 지금 앱은 그대로 쓸 수 있어요.',
 };
 
 /** Whether a restart would cut a job or a download. */

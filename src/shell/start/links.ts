@@ -3,8 +3,8 @@ import type { Core } from '../core.ts';
 import { headlessModeOf } from './start-args.ts';
 
 /** For an edition that has a scheme, before the desktop is ready: the link that started the application comes then. */
-export function receiveLinks({ shell, brand, args, frame, mainWindow, log }: Core): void {
-  const { protocolScheme: scheme, productName: name, appId } = brand;
+export function receiveLinks({ shell, brand, frame, mainWindow }: Core): void {
+  const { protocolScheme: scheme } = brand;
   if (!scheme) return;
   let isQuitting = false;
   shell.on('before-quit', () => {
@@ -19,11 +19,15 @@ export function receiveLinks({ shell, brand, args, frame, mainWindow, log }: Cor
       if (!mainWindow.show() && shell.windows().length === 0) mainWindow.open();
     },
   });
-  // At every start, since the installation may have moved. An isolated run leaves the user's system alone.
+}
+
+/** At every start, since the installation may have moved. An isolated run leaves the user's system alone. */
+export function registerInstallation({ shell, brand, args, log }: Core): void {
   if (!shell.isPackaged || args.userDataDir || headlessModeOf(args)) return;
+  const { productName: name, displayName, appId, protocolScheme: scheme } = brand;
   shell.on('ready', () => {
     shell
-      .registerLinkScheme({ scheme, name, appId })
-      .catch(() => log('links', 'the scheme is not registered'));
+      .registerInstallation({ name, displayName, appId, scheme })
+      .catch(() => log('links', 'the system refuses the installation'));
   });
 }

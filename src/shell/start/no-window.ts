@@ -8,7 +8,7 @@ import { headlessModeOf } from './start-args.ts';
 
 /** Whoever starts a package has no terminal. Without a display no message box can be shown either. */
 const NO_WINDOW: Record<DesktopError['code'] | 'other', string | null> = {
-  'no-browser': '창을 띄우려면 Chrome이나 Edge가 필요해요. 둘 중 하나를 설치한 뒤 다시 켜 주세요.',
+  'no-browser': '창을 띄우려면 Chrome, Chromium, Edge 가운데 하나가 필요해요. 설치한 뒤 다시 켜 주세요.',
   'browser-failed': '창을 띄우는 브라우저가 켜지지 않았어요. Chrome이나 Edge를 업데이트한 뒤 다시 켜 주세요.',
   'no-place': '앱의 데이터를 저장할 수 없어요. 디스크의 남은 자리와 폴더 권한을 확인해 주세요.',
   'no-display': null,

@@ -12,7 +12,7 @@ import { readBrand, readRuntimeConfig, readText } from './built-files.ts';
 import { resolveFlavor } from './flavor.ts';
 import { applyIsolatedSwitches } from './isolated-run.ts';
 import { keepLog } from './keep-log.ts';
-import { receiveLinks } from './links.ts';
+import { receiveLinks, registerInstallation } from './links.ts';
 import { failToStart, startWithoutWindow } from './no-window.ts';
 import { loadRuntimeConfig } from './runtime-config.ts';
 import { headlessModeOf, readStartArgs, type StartSource } from './start-args.ts';
@@ -72,6 +72,7 @@ export function startCore(desktop: Desktop, source: StartSource): void {
     return;
   }
   receiveLinks(core);
+  registerInstallation(core);
   shell.on('second-instance', () => core.mainWindow.show());
   shell.on('ready', async () => {
     try {

@@ -44,7 +44,10 @@ const updateCopy = (word: string) => ({
   titleError: `새 ${word}을 받지 못했어요`,
   retry: '다시 해 보기',
   titleReadOnly: '자동 업데이트가 꺼져 있어요',
-  readOnly: `앱을 응용 프로그램 폴더로 옮기면 새 ${word}을 저절로 받을 수 있어요`,
+  readOnly: (platform: string) =>
+    platform === 'darwin'
+      ? `앱을 응용 프로그램 폴더로 옮기면 새 ${word}을 저절로 받을 수 있어요`
+      : `앱 폴더를 홈 폴더로 옮기면 새 ${word}을 저절로 받을 수 있어요`,
   close: '닫기',
 });
 

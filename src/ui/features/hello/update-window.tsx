@@ -87,7 +87,11 @@ function partsOf(view: UpdateView): WindowParts {
         next: { label: COPY.retry, ask: 'check' },
       };
     case 'readOnly':
-      return { title: COPY.titleReadOnly, body: <p>{COPY.readOnly}</p>, leave: COPY.close };
+      return {
+        title: COPY.titleReadOnly,
+        body: <p>{COPY.readOnly(qxDesktop!.platform)}</p>,
+        leave: COPY.close,
+      };
   }
 }
 

@@ -40,7 +40,7 @@ export function updateLine(state: UpdateState | null): UpdateLine | null {
   const { supported, phase, disabledReason, errorAsked, errorMessage } = state;
   if (phase === 'disabled')
     return supported && disabledReason === 'read-only-location'
-      ? { text: UPDATE.readOnly, action: null }
+      ? { text: UPDATE.readOnly(globalThis.qxDesktop?.platform), action: null }
       : null;
   if (!supported) return null;
   if (phase === 'available') return { text: UPDATE.available(state.latestVersion ?? ''), action: 'download' };

@@ -62,7 +62,10 @@ export const NO_FFMPEG = {
 } as const;
 
 export const UPDATE = {
-  readOnly: '앱을 응용 프로그램 폴더로 옮기면 업데이트할 수 있어요',
+  readOnly: (platform?: string) =>
+    platform === 'darwin'
+      ? '앱을 응용 프로그램 폴더로 옮기면 업데이트할 수 있어요'
+      : '앱 폴더를 홈 폴더로 옮기면 업데이트할 수 있어요',
   available: (version: string) => `새 버전(${version})이 나왔어요`,
   downloading: (percent: number) => `새 버전 받는 중 ${percent}%`,
   busy: '하던 일이 끝나면 업데이트해요',

@@ -1,14 +1,16 @@
-// Tells the system that links of a scheme start this installation. The link always comes as an argument behind "--".
-import { mkdir } from 'node:fs/promises';
+// Tells the system what starts this installation: its entry in the menu of Linux, and links of its scheme. A link always
+// comes as an argument behind "--".
+import { mkdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { runProcess } from '#kit/process/run-process.ts';
-import type { LinkScheme } from '../types.ts';
+import type { Installation } from '../types.ts';
 
 const RUN_MS = 15_000;
 
-export interface SchemePlaces {
+export interface InstallationPlaces {
   platform: NodeJS.Platform;
+  appDir: string;
   /** The installation's Node and the core's file. */
   command: readonly string[];
   installRoot: string;
@@ -23,7 +25,8 @@ interface Registration {
 }
 
 /** Not through the launcher: cmd.exe would read the link as a command line. */
-function onWindows({ scheme, name }: LinkScheme, { command }: SchemePlaces): Registration {
+function onWindows({ scheme, name }: Installation, { command }: InstallationPlaces): Registration {
+  if (!scheme) return { runs: [] };
   const key = `HKCU\\Software\\Classes\\${scheme}`;
   const start = `${command.map((path) => `"${path}"`).join(' ')} -- "%1"`;
   return {
@@ -35,33 +38,41 @@ function onWindows({ scheme, name }: LinkScheme, { command }: SchemePlaces): Reg
   };
 }
 
-function onLinux({ scheme, name, appId }: LinkScheme, { command, dataHome }: SchemePlaces): Registration {
-  // The line is unescaped twice: as a text of the file, then as a command.
-  const quoted = (path: string) =>
-    `"${path
-      .replace(/["`$\\]/g, '\\$&')
-      .replaceAll('\\', '\\\\')
-      .replaceAll('%', '%%')}"`;
+function onLinux(
+  { scheme, name, displayName, appId }: Installation,
+  { appDir, installRoot, dataHome }: InstallationPlaces,
+): Registration {
+  const text = (value: string) => value.replaceAll('\\', '\\\\');
+  // A command is unescaped twice: as a text of the file, then by itself.
+  const quoted = (path: string) => text(`"${path.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`);
+  const launcher = join(installRoot, name);
   const [file, type] = [`${appId}.desktop`, `x-scheme-handler/${scheme}`];
   const lines = [
     '[Desktop Entry]',
     'Type=Application',
-    `Name=${name}`,
-    `Exec=env -u NODE_OPTIONS ${command.map(quoted).join(' ')} -- %u`,
-    'NoDisplay=true',
-    `MimeType=${type};`,
+    `Name=${displayName}`,
+    // GNOME looks for the program itself before it unescapes a "%" in its path.
+    `Exec=env ${quoted(launcher)} -- %u`,
+    // Hides the entry from menus once the folder is gone.
+    `TryExec=${text(launcher)}`,
+    `Icon=${text(join(appDir, 'ui', 'icon.svg'))}`,
+    // By this class a dock knows the window as the application's.
+    `StartupWMClass=${name.toLowerCase()}`,
+    'Categories=AudioVideo;Video;AudioVideoEditing;',
+    ...(scheme ? [`MimeType=${type};`] : []),
   ];
   return {
     file: { path: join(dataHome, 'applications', file), text: `${lines.join('\n')}\n` },
-    runs: [['xdg-mime', 'default', file, type]],
+    runs: scheme ? [['xdg-mime', 'default', file, type]] : [],
   };
 }
 
 /** macOS sends a link as an Apple event, which Node can't hear. A small applet takes it and starts the launcher. */
 function onMac(
-  { scheme, name, appId }: LinkScheme,
-  { installRoot, userDataDir }: SchemePlaces,
+  { scheme, name, appId }: Installation,
+  { installRoot, userDataDir }: InstallationPlaces,
 ): Registration {
+  if (!scheme) return { runs: [] };
   const applet = join(userDataDir, `${name} Link.app`);
   const id = `${appId}.link`;
   const launcher = JSON.stringify(join(installRoot, 'Contents', 'MacOS', name));
@@ -95,14 +106,15 @@ function onMac(
   };
 }
 
-export async function registerLinkScheme(
-  link: LinkScheme,
-  places: SchemePlaces,
+export async function registerInstallation(
+  installation: Installation,
+  places: InstallationPlaces,
   run = runProcess,
 ): Promise<void> {
   const describe = places.platform === 'win32' ? onWindows : places.platform === 'darwin' ? onMac : onLinux;
-  const { file, runs } = describe(link, places);
-  if (file) {
+  const { file, runs } = describe(installation, places);
+  // Each change has the desktop read its whole menu anew.
+  if (file && (await readFile(file.path, 'utf8').catch(() => '')) !== file.text) {
     await mkdir(dirname(file.path), { recursive: true });
     await replaceFile(file.path, file.text);
   }
