@@ -87,7 +87,7 @@ function titleOf(sentence: string): string {
 /** Says little without the sentence beside it. */
 const LEANS = new RegExp(
   String.raw`${GOES_ON.source}|(?:^|\s)(?:[그이저](?:런|렇게|게|걸|건)|[그이저]|[여거저]기|[저나]도)(?=[\s,])|` +
-    String.raw`(?:,|[는은인]데요?|거든요|[고서]요|니까요?|면요)[.…]?$`,
+    `(?:,|[는은인]데요?|거든요|[고서]요|니까요?|면요)[.…]?$`,
   'i',
 );
 const SHORTEST_TITLE = 6;

@@ -3,8 +3,8 @@ import { type SayIntent, type SayReason, type SayStep, sayStepFrom } from '#shar
 import { acts, type SayClause, splitSayClauses } from './clauses.ts';
 import { clauseRefusal, readSayClause, requestPartOf } from './read-clause.ts';
 import { isKnown } from './reading.ts';
-import { ANY_TARGET, findTargets, isTextTarget, type SayTarget } from './targets.ts';
-import { has, words } from './words.ts';
+import { ANY_TARGET, findTargets, isTextTarget, namesOwnTarget, type SayTarget } from './targets.ts';
+import { ADD, has, words } from './words.ts';
 
 /** Two different ones of these in one request can't both be meant. */
 const ONE_OF_A_KIND: SayIntent[] = [
@@ -27,6 +27,7 @@ const LEANS_BACK = words(
   '그만큼|그 만큼|그 자리|거기에?|그 부분|그때|그 때|그거에|그에 맞|똑같이|반대로',
   'that much|the same|accordingly|there(?! is| are)',
 );
+const ASPECT = words('크기|사이즈|색깔?|위치|자리|글꼴|폰트|모양|내용', 'size|colou?r|place|position|font');
 const TAKES_BACK = /^(?:아\s*)?(?:아니|아냐)|^(?:no|actually|wait)[ ,]+(?:wait|no|not|never)/i;
 
 export function unknownStep(text: string, reason?: SayReason | null): SayStep<'unknown'> {
@@ -46,6 +47,8 @@ function isSplitLinked({ text, negative }: SayClause, next: SayClause | undefine
 
 function dropSayConflicts(steps: SayStep[]): SayStep[] {
   const trims = steps.filter((step) => step.intent === 'trim-edge');
+  // A picture can be turned and mirrored.
+  const isMirror = ({ args }: SayStep) => 'turn' in args && args.turn === 'mirror';
   const conflicts = (step: SayStep) =>
     step.intent === 'trim-edge'
       ? trims.some(
@@ -54,7 +57,10 @@ function dropSayConflicts(steps: SayStep[]): SayStep[] {
         )
       : ONE_OF_A_KIND.includes(step.intent) &&
         steps.some(
-          ({ intent, args }) => intent === step.intent && JSON.stringify(args) !== JSON.stringify(step.args),
+          (other) =>
+            other.intent === step.intent &&
+            isMirror(other) === isMirror(step) &&
+            JSON.stringify(other.args) !== JSON.stringify(step.args),
         );
   return steps.map((step) => (conflicts(step) ? unknownStep(step.text) : step));
 }
@@ -74,8 +80,10 @@ export function parseSayText(typed: string, title = ''): SayStep[] {
   const steps = clauses.flatMap((clause, place) => {
     const { targets } = findTargets(requestPartOf(clause.text));
     const before = carried;
-    // 「자막 빼지 말고 크게」 goes on about the captions; 「자막 말고 크게」 about anything else.
-    if (targets.length === 1 && (!clause.negative || acts(clause.text))) carried = targets[0]!;
+    const isNewText = !namesOwnTarget(clause.text) && has(clause.text, ADD);
+    // 「자막 빼지 말고 크게」 and 「자막 색은 두고 크게」 go on about the captions; 「자막 말고 크게」 about anything else.
+    const goesOn = !clause.negative || acts(clause.text) || has(clause.text, ASPECT);
+    if (targets.length === 1 && goesOn && !isNewText) carried = targets[0]!;
     else if (targets.length > 0 || /\d|속도|화면/.test(clause.text)) carried = null;
     if (clause.negative) return [];
     const previous = clauses[place - 1];

@@ -106,7 +106,8 @@ export function readSource(clause: string, part: 'all' | 'music'): Reading {
   if (part === 'all' && has(clause, CLEAN) && knowsAll(clause, CLEAN, SOUND, LEVEL, words('', 'quality')))
     return reading('noise', {});
   // A voice that is changed to low or high is its pitch.
-  const volume = /[낮높]게\s*(?:바꿔|변)/.test(clause) ? null : readVolume(clause, SAY_SOURCE_TIMES_MAX);
+  const volume =
+    /[낮높]게/.test(clause) && !has(clause, SOUND) ? null : readVolume(clause, SAY_SOURCE_TIMES_MAX);
   if (!volume || (part === 'music' && volume.change === 'up')) return unknown();
   return reading('source-volume', part === 'music' ? { ...volume, part } : volume);
 }

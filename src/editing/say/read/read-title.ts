@@ -40,7 +40,7 @@ const FORMS = [
     String.raw`${TITLE}(?:\s*(?:문구|내용|텍스트))?(?:을|를|은|는|에(?=\s))?(?:\s*좀(?=\s))?\s*(?:(?:바꿔|고쳐|변경해|수정해)\s*(?:줘|주세요|줄래)\??,?\s+)?(?<to>.+?)\s*${AS}(?:${CHANGE}|(?=[.!~\s]*$))`,
   ),
   pattern(
-    String.raw`${TITLE}(?:을|를|은|는|에)?(?:${CHANGE}\S*)?\s*[:：]?\s*(?<to>${QUOTED})(?:\s*(?:이걸로|이렇게))?(?:${CHANGE})?`,
+    String.raw`${TITLE}(?:을|를|은|는|에)?(?:${CHANGE}\S*(?:\s*싶\S*)?)?\s*[:：]?\s*(?<to>${QUOTED})(?:\s*(?:이걸로|이렇게))?(?:${CHANGE})?`,
   ),
   pattern(String.raw`(?<to>${QUOTED})\s*(?:${AS}|을|를|이?라는)\s*${TITLE}(?:을|를|으로)?${CHANGE}`),
   pattern(String.raw`(?:${TITLE}|title)(?:\s*(?:변경|수정))?\s*(?:[:：→]|->)\s*(?<to>.+)`),

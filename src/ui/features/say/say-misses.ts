@@ -36,7 +36,10 @@ const TAB_NEEDLES: [tab: string, RegExp][] = [
   ['speed', words('속도|배속|느리게|빠르게|천천히|무음|공백|쉬는', 'speed|slow|fast|pauses?')],
   [
     'layout',
-    words('화면|배경(?!음)|비율|확대|회전|(?<!되)돌[려리]|기울|거울|뒤집|반전', 'layout|zoom|rotate'),
+    words(
+      '화면|배경(?!음)|비율|확대|회전|(?<!되)돌[려리]|기울|거울|뒤집|반전|왼 쪽|오른 쪽',
+      'layout|zoom|rotate',
+    ),
   ],
   ['layer', words('사진|이미지|스티커|모자이크', 'picture|image|sticker')],
   ['effect', words('효과(?!음)', 'effects?')],
