@@ -24,7 +24,8 @@ import {
 import { assertRenderedSegment } from '../cameras/angle-input.ts';
 import type { BodyRequest, BodyServices } from './body-encode.ts';
 import { type DrawnCut, drawCut, newDrawCaches, numbered, withoutEarlySound } from './draw-cut.ts';
-import { h264Args, type JoinedClip, PCM_ARGS } from './encode-args.ts';
+import { h264Args, type JoinedClip, PCM_ARGS, TELL_PROGRESS } from './encode-args.ts';
+import { stderrTimeReader } from './render-progress.ts';
 
 /** Each takes more than one core and some 0.6 GB: a machine with 8 of both has room for four. */
 function piecesAtOnce(): number {
@@ -53,7 +54,15 @@ export async function encodePieces(
   );
   const pieces: Promise<JoinedClip>[] = [];
   const ffmpegPath = resolveMediaBinary('ffmpeg');
-  let done = 0;
+  const total = frames.reduce((sum, count) => sum + count, 0);
+  const encoded = frames.map(() => 0);
+  const tellEncoded = (index: number, fraction: number) => {
+    encoded[index] = frames[index]! * fraction;
+    progress.segment(
+      encoded.reduce((sum, count) => sum + count),
+      total,
+    );
+  };
 
   const pictureOf = ({ cut, options, blur, early }: DrawnCut) =>
     filters.buildVideoFilter(cut.layout ?? payload.layout, null, {
@@ -79,6 +88,7 @@ export async function encodePieces(
 
     const path = join(tempDir, `segment-${numbered(index)}.mov`);
     const args = [
+      ...TELL_PROGRESS,
       // Its expression is computed for every pixel, which takes much longer than filters wait for each other.
       ...(step.in === 'flip' ? ['-filter_complex_threads', String(availableParallelism())] : []),
       // More decoding threads than that would only take them from the other pieces.
@@ -94,10 +104,10 @@ export async function encodePieces(
       ...[...h264Args(settings, renderSize), ...encoderThreads],
       ...['-t', decimalText(seconds), path],
     ];
-    await inTurn((signal) => runFfmpeg(args, { signal }), seconds);
+    const onStderr = stderrTimeReader(seconds, (fraction) => tellEncoded(index, fraction));
+    await inTurn((signal) => runFfmpeg(args, { signal, onStderr }), seconds);
     await assertRenderedSegment(path, index, probe.probeMediaPath);
-    done += 1;
-    progress.segment(done, segments.length);
+    tellEncoded(index, 1);
     return { path, seconds };
   }
 

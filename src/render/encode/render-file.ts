@@ -136,6 +136,7 @@ export function createFileRender(services: FileRenderServices) {
     const plan = await services.createShortsRenderPlan(payload, options);
     const { segments, titlePayload, renderSize, videoPath } = plan;
     const progress = createRenderProgress(options.onProgress, segments.length);
+    progress.segment(0, 1);
     const music = await chooseMusic(payload);
     if (!videoPath || !(plan.durationSeconds > 0)) {
       throw new Error(payload.candidate?.segments?.length ? NO_CUTS_LEFT_TEXT : NO_CUTS_TEXT);

@@ -12,6 +12,7 @@ const BODY_END = 0.95;
 const TAIL_LENGTH = 600;
 
 export interface RenderProgressReporter {
+  /** How much of all pieces is encoded, in any unit. */
   segment(done: number, total: number): void;
   /** `fraction` of the body encode, 0 to 1. */
   body(fraction: number): void;
