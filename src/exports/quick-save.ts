@@ -78,10 +78,18 @@ export function createQuickSave({ file, defaultDir }: { file: string; defaultDir
     return dir;
   };
 
+  /** `first`: the default folder may be made. */
+  const folder = async ({ first = false } = {}): Promise<string | null> => {
+    const offered = await place();
+    return offered.dir ?? (first && offered.first ? makeDefaultDir() : null);
+  };
+
   return {
     /** A folder was chosen. With `adopt` it is used from now on, whatever was chosen before. */
     remember,
     place,
+    /** The folder that films go to without a question; null when the user has to be asked. */
+    folder: () => choosing(() => folder({ first: true })),
 
     /** The next chosen folder is an exception and changes nothing. */
     holdNext() {
@@ -89,10 +97,9 @@ export function createQuickSave({ file, defaultDir }: { file: string; defaultDir
     },
 
     /** Where a title is saved; null when the user has to be asked. */
-    pathFor: (title: string, { first = false } = {}): Promise<string | null> =>
+    pathFor: (title: string, options?: { first?: boolean }): Promise<string | null> =>
       choosing(async () => {
-        const offered = await place();
-        const dir = offered.dir ?? (first && offered.first ? await makeDefaultDir() : null);
+        const dir = await folder(options);
         if (!dir) return null;
         const path = await chooseExportPath({
           dir,

@@ -38,11 +38,11 @@ function core(during: (clipId: unknown) => unknown = () => {}) {
   const frame = { registerTrustedShortsHandle: handlers.set.bind(handlers) as unknown as RegisterHandle };
   const openDialog = vi.fn(async () => ({ canceled: false, filePaths: [at('a')] }));
   const place = { os: { openDialog }, videosDir: () => root, smokeOutputDir: null };
-  const exportFolder = createExportFolderStore({ filePath: at('folder.json'), ...place });
+  const quickSave = { remember: vi.fn(), folder: vi.fn(async (): Promise<string | null> => null) };
+  const exportFolder = createExportFolderStore({ filePath: at('folder.json'), ...place, quickSave });
   const library = createExportLibraryStore({ filePath: at('library.json') });
   const [madeFiles, batchStop] = [createMadeFiles(), createBatchStop()];
   const rowEnds: unknown[] = [];
-  const remember = vi.fn();
   const probeMediaPath = () => Promise.reject(new Error('no film'));
   registerBatchChannels(frame, {
     batchStop,
@@ -74,7 +74,7 @@ function core(during: (clipId: unknown) => unknown = () => {}) {
     batchStop,
     madeFiles,
     library,
-    quickSave: { remember },
+    quickSave,
     ...place,
   });
   const pushes: unknown[] = [];
@@ -89,7 +89,7 @@ function core(during: (clipId: unknown) => unknown = () => {}) {
     });
   const choose = (folder: string) =>
     openDialog.mockResolvedValue({ canceled: false, filePaths: [at(folder)] });
-  return { ask, make, choose, pushes, rowEnds, library, madeFiles, openDialog, remember };
+  return { ask, make, choose, pushes, rowEnds, library, madeFiles, openDialog, quickSave };
 }
 
 test('a clip that fails fails alone; names keep their clip’s number and never overwrite', async () => {
@@ -131,6 +131,17 @@ test('a stop lets the running clip finish; meanwhile no other batch begins and t
   expect(await ask('render-batch:stop')).toEqual({ ok: false });
 });
 
+test('a batch goes where single films go, until it has a folder of its own', async () => {
+  const { ask, make, choose, openDialog, quickSave } = core();
+  quickSave.folder.mockResolvedValue(at('b'));
+  expect(await make('x')).toMatchObject({ outputPaths: [at('b', '01-x.mp4')] });
+  expect(openDialog).not.toHaveBeenCalled();
+  choose('a');
+  await ask('export-folder:change', { move: [] });
+  expect(quickSave.remember).toHaveBeenCalledWith(at('a'), { adopt: true });
+  expect(await make('x')).toMatchObject({ outputPaths: [at('a', '01-x.mp4')] });
+});
+
 test('a folder that vanishes fails the later clips with a sentence, and is asked for again', async () => {
   const { make, openDialog } = core(() => rmSync(at('a'), { recursive: true }));
   const detail = expect.stringContaining('폴더가 없어졌');
@@ -140,7 +151,7 @@ test('a folder that vanishes fails the later clips with a sentence, and is asked
 });
 
 test('only files of this run move, with their picture and their row, and over nothing', async () => {
-  const { ask, make, choose, library, madeFiles, remember } = core();
+  const { ask, make, choose, library, madeFiles, quickSave } = core();
   await make('xy');
   for (const path of [at('a', '01-x.png'), at('a', 'old.mp4'), at('b', '01-x.mp4')])
     writeFileSync(path, 'other');
@@ -153,7 +164,8 @@ test('only files of this run move, with their picture and their row, and over no
     filePath: at('b', '01-x-2.mp4'),
     thumbnailPath: at('b', '01-x-2.png'),
   });
-  expect(remember).toHaveBeenLastCalledWith(at('b'), { adopt: true });
+  expect(quickSave.remember).toHaveBeenLastCalledWith(at('b'), { adopt: true });
+  expect(await ask('export-folder:ensure')).toMatchObject({ name: 'b' });
   expect(
     await ask('export-folder:change', { move: [at('a', '02-y.mp4'), at('a', 'old.mp4')] }),
   ).toMatchObject({

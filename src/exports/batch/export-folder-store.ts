@@ -1,9 +1,10 @@
-/** The folder that batches go to: asked once, then remembered. */
+/** The folder that batches go to: where single films go without a question, or one that is asked for once. */
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
 import type { Os, Win } from '#platform/types.ts';
 import { askOpenPath } from '../open-dialog.ts';
+import type { QuickSave } from '../quick-save.ts';
 import { isUsableFolder } from '../save-failure.ts';
 
 interface ExportFolderOptions {
@@ -11,11 +12,13 @@ interface ExportFolderOptions {
   os: Pick<Os, 'openDialog'>;
   videosDir(): string;
   smokeOutputDir: string | null;
+  quickSave: Pick<QuickSave, 'folder'>;
 }
 
 export type ExportFolderStore = ReturnType<typeof createExportFolderStore>;
 
-export function createExportFolderStore({ filePath, os, videosDir, smokeOutputDir }: ExportFolderOptions) {
+export function createExportFolderStore(options: ExportFolderOptions) {
+  const { filePath, os, videosDir, smokeOutputDir, quickSave } = options;
   /** Null while it can't be used; it is back when its disk is. */
   const get = async (): Promise<string | null> => {
     try {
@@ -52,7 +55,7 @@ export function createExportFolderStore({ filePath, os, videosDir, smokeOutputDi
         return { folder: smokeOutputDir, kept: true };
       }
       const remembers = mode === 'remembered';
-      const known = remembers && (await get());
+      const known = remembers && ((await get()) ?? (await quickSave.folder()));
       if (known) return { folder: known, kept: true };
       const folder = await askOpenPath(os, window, {
         title,

@@ -52,6 +52,7 @@ export function registerFolderChannels(
     if (!folder) return CANCELED;
     if (batchStop.running()) return BUSY;
     if (!(await exportFolder.set(folder)).ok) return failed('invalid');
+    await quickSave.remember(folder, { adopt: true });
     const result = await moveMadeFiles(payload?.move, folder, mover);
     for (const file of result.moved) await follow(file);
     const moved = result.moved.map(({ from, to }) => ({ from, to, url: createMediaProtocolUrl(to) }));
@@ -85,6 +86,8 @@ export function registerFolderChannels(
       }
     }
     await quickSave.remember(dirname(to), { adopt: true });
+    // Where batches have a folder of their own, they follow, too.
+    if (await exportFolder.get()) await exportFolder.set(dirname(to));
     return { ok: true, ...answer };
   });
 }

@@ -38,13 +38,6 @@ export function buildExports(core: Core): Concern {
     excludeRoots,
   });
   slots.exportLibrary = library;
-  const exportFolder = createExportFolderStore({
-    filePath: core.inUserData('export-folder.json'),
-    os,
-    videosDir: systemVideosDir,
-    smokeOutputDir,
-  });
-  slots.exportFolderStore = exportFolder;
   const batchStop = createBatchStop();
   const thumbs = createLibraryThumbs({
     dir: core.inUserData('export-library-thumbs'),
@@ -74,6 +67,14 @@ export function buildExports(core: Core): Concern {
     file: core.inUserData('last-export-dir.json'),
     defaultDir: defaultExportDir,
   });
+  const exportFolder = createExportFolderStore({
+    filePath: core.inUserData('export-folder.json'),
+    os,
+    videosDir: systemVideosDir,
+    smokeOutputDir,
+    quickSave,
+  });
+  slots.exportFolderStore = exportFolder;
   const savePlaces = createSavePlaces({
     askSavePath: createSaveDialog({ saveDialog: os.saveDialog, smokeOutputDir }),
     quickSave,
