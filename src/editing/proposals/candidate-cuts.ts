@@ -207,7 +207,7 @@ export function candidateCommands(
   const [line1 = title, line2] = sermonTitleLines(candidate) ?? [title, secondLine(title, hook, opening)];
   if (line1) {
     const lines = { mode: 'fixed' as const, line1, ...(line2 && { line2 }) };
-    commands.push({ type: 'set-title', clipId, title: lines });
+    commands.push({ type: 'set-title', clipId, title: lines, keepsName: true });
   }
   // The command is a switch: a word that is named twice would end up plain.
   const emphasised = new Set<string>();

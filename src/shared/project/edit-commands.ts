@@ -111,7 +111,8 @@ interface Commands {
 
   // The look and sound of a clip
   'set-design': OfClip & { design: Patch<Design> };
-  'set-title': OfClip & { title: Patch<TitleBlock> };
+  /** `keepsName`: the clip has a name of its own beside it. */
+  'set-title': OfClip & { title: Patch<TitleBlock>; keepsName?: true };
   'set-brand': OfClip & { brand: Patch<Brand> };
   'set-background': OfClip & { background: Background | null };
   'set-thumbnail': OfClip & { enabled: boolean; imagePath?: string | null };

@@ -395,6 +395,7 @@ const clip = recordOf<Clip>(
   {
     id: text(1),
     title: text(),
+    firstTitle: text(),
     hook: text(),
     design: cleanDesign,
     segments: listOf(cleanSegment),

@@ -203,6 +203,25 @@ test('another transcript rebuilds the captions and keeps what was written for wo
   expect(lines(clipOf(other).segments[0])).toEqual(['전혀 다른 이야기']);
 });
 
+test('a clip is called what its title says, until the user names it', () => {
+  const type = (title: object, more?: object) =>
+    ({ type: 'set-title', clipId: 'clip', title, ...more }) as EditCommand;
+  const steps: [EditCommand, name: string][] = [
+    [type({ line1: '파도' }, { keepsName: true }), '바다'],
+    [type({ line1Color: 'red' }), '바다'],
+    [type({ line1: '겨울 바다', line2: ' 보러 가요 ' }), '겨울 바다 보러 가요'],
+    [type({ line1: '', line2: '' }), '바다'],
+    [type({ line1: '여름' }), '여름'],
+    [{ type: 'rename-clip', clipId: 'clip', title: '내 영상' }, '내 영상'],
+    [type({ line1: '가을' }), '내 영상'],
+  ];
+  let now = project;
+  for (const [command, name] of steps) {
+    now = applyCommand(now, command);
+    expect(clipOf(now).title).toBe(name);
+  }
+});
+
 test('fields are patched: null takes one away, and what is not allowed stays out', () => {
   const titled = edited(
     project,

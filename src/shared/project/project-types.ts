@@ -353,7 +353,10 @@ export interface SourceSpan {
 
 export interface Clip {
   id: string;
+  /** The name in lists and of its files. */
   title: string;
+  /** The name that the clip got by itself. Until the user gives it one, `title` follows the words of the film's title. */
+  firstTitle?: string;
   hook: string;
   design: Design;
   /** The cuts in playing order. */

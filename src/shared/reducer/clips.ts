@@ -31,6 +31,7 @@ export const clipReducers: Reducers<ClipCommand> = {
     const clip: Clip = {
       id: clipId,
       title: text()(title) ?? '',
+      firstTitle: text()(title) ?? '',
       hook: text()(hook) ?? '',
       design: newClipDesign(),
       segments: [...cuts.values()],
@@ -45,6 +46,7 @@ export const clipReducers: Reducers<ClipCommand> = {
     const clip = project.clips.find((clip) => clip.id === clipId);
     if (!clip || !isFree(project, newClipId)) return project;
     const { exportedAt, exportedDigest, ...rest } = clip;
+    const name = text()(title) ?? clip.title;
     const segments = clip.segments.map((segment, place) => {
       const id = `${newClipId}-${place + 1}`;
       const captions = segment.captions.map((caption) => ({
@@ -55,12 +57,14 @@ export const clipReducers: Reducers<ClipCommand> = {
     });
     return {
       ...project,
-      clips: [...project.clips, { ...rest, id: newClipId, title: text()(title) ?? clip.title, segments }],
+      clips: [...project.clips, { ...rest, id: newClipId, title: name, firstTitle: name, segments }],
     };
   },
 
   'rename-clip': (project, { clipId, title }) =>
-    changeClip(project, clipId, (clip) => (typeof title === 'string' ? { ...clip, title } : null)),
+    changeClip(project, clipId, ({ firstTitle: _, ...clip }) =>
+      typeof title === 'string' && title !== clip.title ? { ...clip, title } : null,
+    ),
 
   'remove-clip': (project, { clipId }) => {
     const clips = project.clips.filter((clip) => clip.id !== clipId);

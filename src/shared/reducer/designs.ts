@@ -15,6 +15,8 @@ import {
   type Layer,
   MAX_LAYERS,
   type Project,
+  TITLE_LINES,
+  type TitleBlock,
 } from '../project/project-types.ts';
 import { reapplyBuiltInTemplate } from '../project/templates.ts';
 import { changeClip, changeDesign, moved, type Reducers } from './steps.ts';
@@ -63,6 +65,8 @@ function withKeyword(keywords: EmphasisKeyword[], keyword: unknown): EmphasisKey
   return clean && keywords.every((other) => other.id !== clean.id) ? [...keywords, clean] : null;
 }
 
+const wordsOf = (title: TitleBlock) => TITLE_LINES.flatMap((line) => title[line]?.trim() || []).join(' ');
+
 const sameText = (text: unknown) => (keyword: EmphasisKeyword) => keyword.text === String(text).trim();
 
 export const designReducers: Reducers<DesignCommand> = {
@@ -80,12 +84,16 @@ export const designReducers: Reducers<DesignCommand> = {
       return { ...changed, segments };
     }),
 
-  'set-title': (project, { clipId, title }) =>
-    changeDesign(project, clipId, (design) => {
-      const before = design.title ?? { mode: 'fixed' };
+  'set-title': (project, { clipId, title, keepsName }) =>
+    changeClip(project, clipId, (clip) => {
+      const before = clip.design.title ?? { mode: 'fixed' };
       const { mode = before.mode, ...fields } = title ?? {};
       const changed = mergeFields(before, { ...fields, ...(mode && { mode }) }, titleFields);
-      return changed === before ? null : { ...design, title: changed };
+      if (changed === before) return null;
+      const design = { ...clip.design, title: changed };
+      const words = wordsOf(changed);
+      const isNamed = keepsName || clip.firstTitle === undefined || words === wordsOf(before);
+      return { ...clip, design, title: isNamed ? clip.title : words || clip.firstTitle! };
     }),
 
   'set-brand': (project, { clipId, brand }) =>

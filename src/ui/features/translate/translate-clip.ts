@@ -155,7 +155,9 @@ export const makeTranslatedCopy = (language: string) =>
     editor.dispatchAll([
       duplicate,
       ...translationCommands(copy, inCopy(captions), inCopy(entries)),
-      ...(Object.keys(title ?? {}).length > 0 ? [{ type: 'set-title', clipId, title: title! } as const] : []),
+      ...(Object.keys(title ?? {}).length > 0
+        ? [{ type: 'set-title', clipId, title: title!, keepsName: true } as const]
+        : []),
       { type: 'set-design', clipId, design: { captionBilingual: 'only', translation: { language } } },
     ]);
     const made = TRANSLATE_TEXTS.made(clip.title, name);
