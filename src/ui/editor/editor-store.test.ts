@@ -38,6 +38,19 @@ test('picks fall away with what they named, and a step back shows the clip that 
   expect(editor.get().clip?.id).toBe('clip');
 });
 
+test('where a clip is removed, the next one opens, and behind the last the one before', () => {
+  const editor = createEditor();
+  const others = ['two', 'three'].map((clipId) => ({ type: 'add-clip', clipId, title: clipId }) as const);
+  editor.open(edited(sampleProject, ...others), 'two');
+  for (const [removed, next] of [
+    ['two', 'three'],
+    ['three', 'clip'],
+  ] as const) {
+    editor.dispatch({ type: 'remove-clip', clipId: removed });
+    expect(editor.get().clip?.id).toBe(next);
+  }
+});
+
 test('a fact holds however far one goes back, and is no step itself', () => {
   const editor = createEditor();
   editor.open(sampleProject);

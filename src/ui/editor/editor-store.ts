@@ -135,11 +135,13 @@ export function createEditor(now: () => number = Date.now): Editor {
   /** Amendments that a state of the history still lacks. New word times for all states at once would take seconds. */
   const owed = new WeakMap<Project, readonly EditCommand[]>();
 
-  /** Shows a history; the clip stays open while the project has it, else the first one opens. */
+  /** Shows a history; the clip stays open while the project has it, else the one that stands in its place opens. */
   const show = (history: HistoryState, clipId: string | null | undefined, change?: Partial<EditorState>) => {
     const project = history.present;
-    const clip = project.clips.find(({ id }) => id === clipId) ?? project.clips[0] ?? null;
     const before = store.get();
+    const place = before.project.clips.findIndex(({ id }) => id === clipId);
+    const inPlace = project.clips[Math.min(place, project.clips.length - 1)];
+    const clip = project.clips.find(({ id }) => id === clipId) ?? inPlace ?? project.clips[0] ?? null;
     const picked = clip?.id === before.clip?.id ? stillPicked(before, clip) : NOTHING_PICKED;
     store.set({ history, project, clip, ...picked, ...change });
   };
