@@ -62,8 +62,16 @@ export const LAYER_CONTROLS: readonly Control[] = [
     group: 'edit',
     aliases: ['copy'],
     keys: ['⌘C'],
-    claimsKey: () => editor.get().layerId !== null && !getSelection()?.toString(),
-    why: () => (editor.get().layerId ? null : '복사할 요소를 먼저 골라 주세요'),
+    tellsWhy: true,
+    claimsKey() {
+      const { layerId, cutId } = editor.get();
+      return (layerId ?? cutId) !== null && !getSelection()?.toString();
+    },
+    why() {
+      const { layerId, cutId } = editor.get();
+      if (layerId) return null;
+      return cutId ? '컷은 복사할 수 없어요. 복사할 요소를 골라 주세요' : '복사할 요소를 먼저 골라 주세요';
+    },
   },
   {
     id: 'pasteLayer',

@@ -6,7 +6,7 @@ import { TRANSITION_NAMES, TRANSITION_TEXTS } from '#ui/features/looks/ko-looks.
 import styles from './timeline.module.css';
 import type { Scale } from './use-scale.ts';
 
-/** Between narrower cuts a mark would leave nothing of their edges. */
+/** A mark would leave nothing of a narrower cut to press. */
 const NARROWEST_PX = 48;
 
 type OnOpen = (cutId: string, mark: HTMLElement) => void;
@@ -18,14 +18,12 @@ interface TransitionMarksProps {
   onOpen: OnOpen;
 }
 
-/** Between two cuts: how one goes over into the next. A press opens the choice. */
+/** At a cut's start: how the one before goes over into it. A press opens the choice. */
 export function TransitionMarks({ cuts, axis: { spans }, scale, onOpen }: TransitionMarksProps) {
   const { pxPerSecond, from, to } = scale;
-  const isWide = (place: number) =>
-    (spans[place]!.axisEnd - spans[place]!.axisStart) * pxPerSecond >= NARROWEST_PX;
-  return spans.map(({ axisStart }, place) => {
+  return spans.map(({ axisStart, axisEnd }, place) => {
     const isSeen = axisStart > from && axisStart < to;
-    if (place === 0 || !isSeen || !isWide(place - 1) || !isWide(place)) return null;
+    if (place === 0 || !isSeen || (axisEnd - axisStart) * pxPerSecond < NARROWEST_PX) return null;
     const { id, transitionIn } = cuts[place]!;
     const x = axisStart * pxPerSecond;
     return <TransitionMark key={id} cutId={id} transition={transitionIn} x={x} onOpen={onOpen} />;
