@@ -10,7 +10,7 @@ export const PICK = {
   facts: (clock: string, sentences: number) => `전체 ${clock} · 문장 ${sentences}개`,
   hint: '마우스를 올리면 재생돼요. 마음에 드는 것만 골라 주세요.',
   none: '말이 없는 영상이라 장면을 찾지 못했어요',
-  noneNext: '처음 30초로 시작해서 직접 잘라 보세요.',
+  noneNext: '앞부분으로 시작해서 직접 잘라 보세요.',
   script: '대본 보기',
   sound: '소리 켜기',
   mute: '소리 끄기',
@@ -26,6 +26,7 @@ export const PICK = {
   exportNowTip: '고치지 않고 그대로 영상으로 만들어요',
   goOff: '먼저 마음에 드는 장면을 골라 주세요',
   ownClip: (place: number) => `쇼츠 ${place}`,
+  ownPart: (seconds: number) => `처음 ${seconds}초를 담았어요. 컷의 끝을 끌면 더 나와요`,
   unsaved: '저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
 } as const;
 
@@ -51,7 +52,7 @@ export const MAKE = {
       help: '자르지 않고 영상 전체에 자막을 얹어서 시작해요.',
       go: '통째로 시작',
     },
-    hand: { name: '직접 자르기', help: '처음 30초로 시작해서 대본을 보며 직접 잘라요.', go: '편집 시작' },
+    hand: { name: '직접 자르기', help: '앞부분으로 시작해서 대본을 보며 직접 잘라요.', go: '편집 시작' },
   },
   last: '지난번',
   now: '바로 시작',

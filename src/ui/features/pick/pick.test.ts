@@ -77,4 +77,11 @@ test('whoever cuts by himself gets a clip with a first cut, also without a trans
   );
   const silent = { ...project, transcript: undefined, source: { ...project.source!, durationSeconds: 6 } };
   expect(cutOf(silent)).toMatchObject({ sourceStart: 0, sourceEnd: 6 });
+  const seconds = (durationSeconds: number) => ({
+    ...silent,
+    source: { ...silent.source, durationSeconds },
+  });
+  expect(cutOf(seconds(35))).toMatchObject({ sourceStart: 0, sourceEnd: 35 });
+  expect(ownClipCommands(seconds(35)).note).toBeUndefined();
+  expect(ownClipCommands(seconds(61)).note).toContain('30초');
 });

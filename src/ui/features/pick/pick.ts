@@ -28,6 +28,8 @@ import { PICK } from './ko-pick.ts';
 
 /** A first cut is long enough to say something and short enough to be looked through. */
 const OWN_CUT_SECONDS = 30;
+/** A video that is no longer is a short already, and stays whole. */
+const WHOLE_SECONDS = 60;
 
 /** The proposals that the project keeps, as long as they fit its transcript; else scenes from the text itself. */
 export function proposalsOf(project: Project): RecommendSession | null {
@@ -130,6 +132,8 @@ export interface PickedClips {
   commands: EditCommand[];
   /** Of all candidates that were chosen, in their order; those made earlier included. */
   clipIds: string[];
+  /** What the user should know of them. */
+  note?: string;
 }
 
 /** To be applied as one step. */
@@ -172,11 +176,13 @@ export function ownClipCommands({ source, transcript, clips }: Project): PickedC
   const duration = source?.durationSeconds ?? 0;
   const sentences = transcript?.sentences ?? [];
   const start = sentences[0]?.start ?? 0;
-  const range = snapRangeToSpeech({ start, end: start + OWN_CUT_SECONDS }, sentences, duration);
+  const end = duration <= WHOLE_SECONDS ? duration : start + OWN_CUT_SECONDS;
+  const range = snapRangeToSpeech({ start, end }, sentences, duration);
   const clipId = newId();
   const segments = [{ id: newId(), sourceStart: range.start, sourceEnd: range.end }];
   const title = PICK.ownClip(clips.length + 1);
-  return { commands: [{ type: 'add-clip', clipId, title, segments }], clipIds: [clipId] };
+  const note = end < duration ? PICK.ownPart(Math.round(range.end - range.start)) : undefined;
+  return { commands: [{ type: 'add-clip', clipId, title, segments }], clipIds: [clipId], note };
 }
 
 /** All of the video in one cut, in its own form. */

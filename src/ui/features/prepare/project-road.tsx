@@ -51,7 +51,8 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
     setFault(isSaved ? null : PICK.unsaved);
     if (isSaved) go({ screen: 'editor', projectId: project.id, clipId });
   };
-  const edit = async ({ commands, clipIds }: PickedClips, flow?: FlowApply) => {
+  const edit = async ({ commands, clipIds, note }: PickedClips, wishes?: FlowApply) => {
+    const flow = { note, ...wishes };
     try {
       editor.hush();
       // A step that refuses says why on the editor's notice line, which this screen doesn't have.
