@@ -61,8 +61,9 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
     return path;
   };
 
-  await press('마무리', 'tab');
+  await press('다르게 내보내기');
   await press('720p', 'radio');
+  await press('다르게 내보내기');
   await press('화면', 'tab');
   await press('오른쪽으로');
   await press('좌우 뒤집기', 'switch');

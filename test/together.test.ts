@@ -109,7 +109,7 @@ test('a link becomes a short with everything on it, which is translated, made in
   await press('자막', 'tab');
   await press('자막 번역하기');
   await sees('자막을 영어로 번역했어요');
-  await press('마무리', 'tab');
+  await press('다르게 내보내기');
   await press('720p', 'radio');
   await press('자막', 'tab');
   await press('번역한 클립 만들기');

@@ -77,6 +77,8 @@ export interface Slots {
   'film-done': { filePath: string };
   /** Mounted for as long as the editor is: its dialogs, what follows the open project, dropped files. */
   editor: object;
+  /** How films are written: over the ways to export, in the menu beside 「영상 만들기」. */
+  'export-menu': object;
   /** In the editor's top bar, before undo. */
   'top-bar': object;
   /** Among the notes on what the film will lack. */

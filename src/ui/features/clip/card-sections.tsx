@@ -58,7 +58,9 @@ export function CoverSection() {
       }
     >
       <FrameStill kind="cover" lacks={!isTitleShown(title) && STILL_TEXTS.noTitle}>
-        <p>{isOn ? CARD_TEXTS.coverOn : CARD_TEXTS.coverOff}</p>
+        <p>
+          {isOn ? CARD_TEXTS.coverOn : CARD_TEXTS.coverOff} {CARD_TEXTS.coverNote}
+        </p>
         <Button onClick={() => editor.openTab('title')}>{CARD_TEXTS.toTitle}</Button>
         <SaveButton
           name={CARD_TEXTS.saveCover}

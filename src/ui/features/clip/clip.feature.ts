@@ -1,9 +1,6 @@
 import { Clapperboard } from 'lucide-react';
-import { editor } from '#ui/editor/editor-store.ts';
-import { setDesign } from '#ui/features/looks/edit-look.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
 import type { Feature } from '#ui/places/feature.ts';
-import { CARD_TEXTS, VOICE_TEXTS } from './ko-clip.ts';
+import { CARD_TEXTS } from './ko-clip.ts';
 
 const cards = () => import('./card-sections.tsx');
 const film = () => import('./film-sections.tsx');
@@ -37,32 +34,14 @@ export const feature: Feature = {
       view: async () => (await film()).TurnSection,
     },
     {
-      id: 'voice',
-      tab: 'audio',
-      order: 100,
-      aliases: ['목소리', '잡음', '소음', '노이즈', 'noise'],
-      view: async () => (await film()).VoiceSection,
-    },
-    {
-      id: 'film',
+      id: 'end-fade',
       tab: 'clip',
-      order: 600,
-      aliases: ['화질', '해상도', '1080p', '4k', '페이드 아웃', 'quality'],
-      view: async () => (await film()).FilmSection,
+      order: 500,
+      aliases: ['페이드 아웃'],
+      view: async () => (await film()).EndFadeSection,
     },
   ],
-  controls: [
-    {
-      id: 'soundClean',
-      order: 340,
-      name: VOICE_TEXTS.clean,
-      group: 'edit',
-      aliases: ['소리 정리', '소음', '노이즈', '목소리', 'noise'],
-      why: ({ project, clip }) => {
-        if (project.source?.silent) return reasonText('no-audio');
-        return clip?.design.voiceEnhance === 'clean' ? VOICE_TEXTS.isClean : null;
-      },
-      run: () => setDesign({ voiceEnhance: 'clean' }) && editor.say(VOICE_TEXTS.cleaned, { undo: true }),
-    },
+  parts: [
+    { id: 'film-quality', slot: 'export-menu', order: 100, view: async () => (await film()).FilmQuality },
   ],
 };

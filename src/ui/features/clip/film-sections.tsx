@@ -7,7 +7,7 @@ import { Button } from '#ui/kit/button.tsx';
 import { FieldRow, Segmented, Switch } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import styles from './clip.module.css';
-import { FILM_TEXTS, TURN_TEXTS, VOICE_TEXTS } from './ko-clip.ts';
+import { FILM_TEXTS, TURN_TEXTS } from './ko-clip.ts';
 
 export function TurnSection() {
   const design = useDesign();
@@ -43,18 +43,22 @@ export function TurnSection() {
   );
 }
 
-/** How the file is written. */
-export function FilmSection() {
-  const { endFade, renderQuality = 'fhd', videoFidelity = 'standard' } = useDesign();
+export function EndFadeSection() {
+  const { endFade } = useDesign();
   return (
-    <PanelSection title={FILM_TEXTS.title}>
-      <FieldRow label={FILM_TEXTS.endFade}>
-        <Switch
-          label={FILM_TEXTS.endFade}
-          on={endFade !== false}
-          onToggle={(on) => setDesign({ endFade: on ? null : false })}
-        />
-      </FieldRow>
+    <PanelSection
+      title={FILM_TEXTS.endFade}
+      on={endFade !== false}
+      onToggle={(on) => setDesign({ endFade: on ? null : false })}
+    />
+  );
+}
+
+/** How the file is written. */
+export function FilmQuality() {
+  const { renderQuality = 'fhd', videoFidelity = 'standard' } = useDesign();
+  return (
+    <div className={styles.quality}>
       <LookRow label={FILM_TEXTS.size}>
         <Segmented
           label={FILM_TEXTS.size}
@@ -71,21 +75,6 @@ export function FilmSection() {
           onChange={(value) => setDesign({ videoFidelity: value })}
         />
       </LookRow>
-    </PanelSection>
-  );
-}
-
-export function VoiceSection() {
-  const { voiceEnhance = 'standard' } = useDesign();
-  return (
-    <PanelSection title={VOICE_TEXTS.title}>
-      <Segmented
-        label={VOICE_TEXTS.title}
-        value={voiceEnhance}
-        choices={VOICE_TEXTS.choices}
-        onChange={(value) => setDesign({ voiceEnhance: value })}
-      />
-      <p className={styles.hint}>{VOICE_TEXTS.hint}</p>
-    </PanelSection>
+    </div>
   );
 }

@@ -64,7 +64,6 @@ export const TURN_TEXTS = {
 } as const;
 
 export const FILM_TEXTS = {
-  title: '완성 영상',
   endFade: '끝에서 서서히 어두워지기',
   size: '크기',
   sizes: [
@@ -76,18 +75,4 @@ export const FILM_TEXTS = {
     { value: 'standard', label: '보통' },
     { value: 'high', label: '더 곱게' },
   ],
-} as const;
-
-export const VOICE_TEXTS = {
-  title: '목소리 다듬기',
-  choices: [
-    { value: 'off', label: '그대로' },
-    { value: 'standard', label: '기본' },
-    { value: 'clear', label: '또렷하게' },
-    { value: 'clean', label: '잡음 없이' },
-  ],
-  hint: '다듬은 목소리는 만든 영상에서 들려요',
-  clean: '잡음 줄이기',
-  cleaned: '영상을 만들 때 잡음을 줄일게요',
-  isClean: '이미 잡음을 줄이고 있어요',
 } as const;

@@ -12,6 +12,20 @@ export const SOUND_TEXTS = {
   stop: (name: string) => `${name} 그만 듣기`,
 };
 
+export const VOICE_TEXTS = {
+  title: '목소리 다듬기',
+  choices: [
+    { value: 'off', label: '그대로' },
+    { value: 'standard', label: '기본' },
+    { value: 'clear', label: '또렷하게' },
+    { value: 'clean', label: '잡음 없이' },
+  ],
+  hint: '다듬은 목소리는 만든 영상에서 들려요',
+  clean: '잡음 줄이기',
+  cleaned: '영상을 만들 때 잡음을 줄일게요',
+  isClean: '이미 잡음을 줄이고 있어요',
+} as const;
+
 export const PLATE_TEXTS = {
   title: '영상 속 음악',
   choices: { whole: '그대로', half: '반만', none: '빼기' },

@@ -1,12 +1,12 @@
 import { useEditor } from '#ui/editor/editor-store.ts';
-import { designCommand, useDesign } from '#ui/features/looks/edit-look.ts';
+import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import { EffectsView } from './effects-view.tsx';
-import { SOUND_TEXTS, soundSwitchesLabel } from './ko-sound.ts';
+import { SOUND_TEXTS, soundSwitchesLabel, VOICE_TEXTS } from './ko-sound.ts';
 import { stopListening, useListeningEnds } from './listening.ts';
 import { MusicView } from './music-view.tsx';
 import { SourceMusic } from './plate-views.tsx';
@@ -46,6 +46,7 @@ export function SoundPanel() {
       {kind === 'effects' && <EffectsView />}
       {kind === 'narration' && <Slot name="sound-narration" props={{}} />}
       {kind === 'source' && <SourceSection />}
+      {kind === 'source' && <VoiceSection />}
       {kind === 'source' && <SourceMusic />}
     </>
   );
@@ -64,6 +65,21 @@ function SourceSection() {
         commandFor={(volume) => designCommand({ sourceVolume: volume === 1 ? null : volume })}
       />
       {sourceVolume > 1 && <p className={styles.note}>{SOUND_TEXTS.overFull}</p>}
+    </PanelSection>
+  );
+}
+
+function VoiceSection() {
+  const { voiceEnhance = 'standard' } = useDesign();
+  return (
+    <PanelSection title={VOICE_TEXTS.title}>
+      <Segmented
+        label={VOICE_TEXTS.title}
+        value={voiceEnhance}
+        choices={VOICE_TEXTS.choices}
+        onChange={(value) => setDesign({ voiceEnhance: value })}
+      />
+      <p className={styles.note}>{VOICE_TEXTS.hint}</p>
     </PanelSection>
   );
 }

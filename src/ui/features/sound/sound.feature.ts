@@ -1,8 +1,11 @@
 import { Music } from 'lucide-react';
 import { editor } from '#ui/editor/editor-store.ts';
+import { setDesign } from '#ui/features/looks/edit-look.ts';
+import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { selected } from '#ui/kit/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
+import { VOICE_TEXTS } from './ko-sound.ts';
 
 const LANE_PX = 24;
 
@@ -19,6 +22,10 @@ export const feature: Feature = {
         '브금',
         '효과음',
         '볼륨',
+        '목소리',
+        '잡음',
+        '소음',
+        '노이즈',
         '음소거',
         '나레이션',
         '더빙',
@@ -62,6 +69,20 @@ export const feature: Feature = {
   ],
   sounds: [
     { id: 'music', order: 200, load: async () => (await import('./stage-music.ts')).createStageMusic },
+  ],
+  controls: [
+    {
+      id: 'soundClean',
+      order: 340,
+      name: VOICE_TEXTS.clean,
+      group: 'edit',
+      aliases: ['소리 정리', '소음', '노이즈', '목소리', 'noise'],
+      why: ({ project, clip }) => {
+        if (project.source?.silent) return reasonText('no-audio');
+        return clip?.design.voiceEnhance === 'clean' ? VOICE_TEXTS.isClean : null;
+      },
+      run: () => setDesign({ voiceEnhance: 'clean' }) && editor.say(VOICE_TEXTS.cleaned, { undo: true }),
+    },
   ],
   intents: [
     {

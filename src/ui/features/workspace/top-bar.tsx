@@ -9,12 +9,13 @@ import { Button, IconButton } from '#ui/kit/button.tsx';
 import { capture } from '#ui/kit/capture.ts';
 import { TextField } from '#ui/kit/fields.tsx';
 import { MenuItem, Popover } from '#ui/kit/popup.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { createStore, type Store, useStore } from '#ui/kit/store.ts';
 import { goHome } from '#ui/places/place.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
 import { ClipList, OtherScenes } from './clip-list.tsx';
 import { ExportLine } from './export-line.tsx';
+import { exportMenu } from './export-menu.ts';
 import { HistoryButton } from './history-panel.tsx';
 import { HomeButton } from './home-button.tsx';
 import styles from './top-bar.module.css';
@@ -96,7 +97,13 @@ function ExportButton() {
 function ExportMenu() {
   const rows = useRegistered('controls').filter(({ inExportMenu }) => inExportMenu);
   return (
-    <MenuButton label={BAR_TEXTS.exportMenu} kind="plain" className={styles.more}>
+    <MenuButton
+      label={BAR_TEXTS.exportMenu}
+      kind="plain"
+      className={styles.more}
+      openness={exportMenu}
+      above={<Slot name="export-menu" props={{}} />}
+    >
       {rows.map(({ id }) => (
         <ExportRow key={id} control={id} />
       ))}
@@ -119,21 +126,29 @@ function SaveLine({ saver }: { saver: ProjectSaver }) {
   return <span className={styles.saved}>{BAR_TEXTS[state]}</span>;
 }
 
-/** A button that opens a menu; a press in the menu closes it. */
+/** A button that opens a menu; a press on one of its rows closes it. */
 function MenuButton({
   label,
   face,
   kind,
   className,
+  openness,
+  above,
   children,
 }: {
   label: string;
   face?: ReactNode;
   kind: 'plain' | 'quiet';
   className?: string;
+  /** For a menu that something else opens, too. */
+  openness?: Store<{ isOpen: boolean }>;
+  /** Settings over the rows. */
+  above?: ReactNode;
   children: ReactNode;
 }) {
-  const [open, setOpen] = useState(false);
+  const [store] = useState(() => openness ?? createStore({ isOpen: false }));
+  const open = useStore(store, ({ isOpen }) => isOpen);
+  const setOpen = (isOpen: boolean) => store.set({ isOpen });
   const button = useRef<HTMLButtonElement>(null);
   return (
     <>
@@ -150,6 +165,7 @@ function MenuButton({
       </Button>
       {open && (
         <Popover anchor={button} label={label} onClose={() => setOpen(false)}>
+          {above}
           {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: keys press the buttons inside */}
           <div onClick={() => setOpen(false)}>{children}</div>
         </Popover>

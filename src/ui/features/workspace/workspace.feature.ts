@@ -6,6 +6,7 @@ import { makeJobs } from '#ui/editor/workspace-actions.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { preload } from '#ui/places/placed.tsx';
 import { registered } from '#ui/places/register.ts';
+import { exportMenu } from './export-menu.ts';
 
 /** The editor comes in one piece with what it shows first: nothing jumps, and its keys work at once. */
 async function workspace() {
@@ -71,6 +72,14 @@ export const feature: Feature = {
     // In a field this key would offer to save the page as a file.
     { id: 'save', order: 320, name: '저장하기', keys: ['⌘S'], inFields: true },
     { id: 'palette', order: 330, name: '할 일 찾기', keys: ['⌘K'] },
+    {
+      id: 'filmQuality',
+      order: 495,
+      name: '영상 크기와 화질',
+      group: 'make',
+      aliases: ['해상도', '1080p', '720p', '고화질', 'quality'],
+      run: () => exportMenu.set({ isOpen: true }),
+    },
     {
       id: 'exportOne',
       order: 500,
