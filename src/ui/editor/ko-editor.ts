@@ -13,8 +13,8 @@ export const OFF_TEXTS = {
   busy: '지금 영상을 만들고 있어요',
   noSource: '원본 영상이 없어요',
   nothingPicked: '먼저 지울 것을 골라 주세요',
-  measuring: '소리를 재고 있어요. 잠시 뒤에 눌러 주세요',
-  unmeasured: '소리를 잴 수 없는 영상이에요',
+  measuring: '쉬는 곳을 찾고 있어요. 잠시 뒤에 눌러 주세요',
+  unmeasured: '소리를 읽을 수 없어서 쉬는 곳을 찾지 못했어요',
   noPauses: '줄일 만큼 쉬는 곳이 없어요',
   absent: '지금은 쓸 수 없어요',
   failed: '하지 못했어요. 다시 해 주세요',
@@ -28,8 +28,7 @@ export const MAKE_TEXTS = {
   previewFailed: '미리 보기를 만들지 못했어요',
   cutOff: '앱이 꺼져서 만들던 영상을 다 만들지 못했어요',
   unknownFailure: '까닭을 알 수 없어요. 다시 해 주세요',
-  waiting: '말 시간을 맞추고 나서 시작해요',
-  guessed: '자막 시간은 어림한 그대로예요',
+  waiting: '자막을 말에 맞추고 나서 시작해요',
   dropped: (title: string) => `기다리던 ‘${title}’ 영상은 취소하고, 방금 누른 것을 만들어요`,
   play: '재생',
   ofClip: (title: string, text: string) => `「${title}」 ${text}`,
@@ -45,7 +44,7 @@ export const MAKE_TEXTS = {
   retry: '다시 하기',
   cancel: '그만두기',
   close: '닫기',
-  unmeasured: '소리를 잴 수 없어서 쉬는 곳은 그대로 두었어요',
+  unmeasured: '소리를 읽을 수 없어서 쉬는 곳은 그대로 두었어요',
   pausesCut: (count: number) => `쉬는 곳 ${count}개를 줄였어요`,
 } as const;
 
@@ -167,6 +166,9 @@ export const SPEED_TEXTS = {
   over: '이보다 오래 쉬면',
   keep: '이만큼 남기기',
   cutPauses: (count: number) => `쉬는 곳 ${count}개 줄이기`,
+  auto: '영상 만들기 전에 알아서 줄이기',
+  autoRan: (count: number) =>
+    count > 0 ? `지난번에 만들 때 ${count}개를 줄였어요` : '지난번에 만들 때 줄일 곳이 없었어요',
   seconds: '초',
   less: (name: string) => `${name} 줄이기`,
   more: (name: string) => `${name} 늘리기`,
@@ -175,7 +177,7 @@ export const SPEED_TEXTS = {
 } as const;
 
 export const SILENCE_TEXTS = {
-  title: '말 없는 곳 알아서 빼기',
+  title: '컷 앞뒤 다듬기',
   modes: { off: '그대로', light: '살짝', normal: '깔끔하게' },
   seconds: (seconds: number) => `${seconds.toFixed(2)}초`,
   change({ deltaSeconds, places }: { deltaSeconds: number; places: number }) {
@@ -183,8 +185,8 @@ export const SILENCE_TEXTS = {
     if (amount === '0.0') return '길이 그대로';
     return `${deltaSeconds < 0 ? '−' : '+'}${amount}초${places > 0 ? ` · ${places}곳` : ''}`;
   },
-  hint: '컷은 그대로 두고 완성 영상에서만 빼요. 표지와 끝 화면은 뺀 길이예요.',
-  longer: '컷 앞뒤에서 잘린 말을 살리면 길어지기도 해요.',
+  hint: '컷의 처음과 끝을 말소리에 맞춰요. 만든 영상에서만 바뀌어요. 표지와 끝 화면은 뺀 길이예요.',
+  longer: '잘린 말을 살리면 길어지기도 해요.',
 } as const;
 
 export const CAPTION_TEXTS = {

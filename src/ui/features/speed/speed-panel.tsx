@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from 'react';
+import { type KeyboardEvent, useEffect, useState } from 'react';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import {
   clipSpeed,
@@ -9,8 +9,9 @@ import {
 import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
 import { SPEED_TEXTS } from '#ui/editor/ko-editor.ts';
 import { pauses, useControl, usePauses } from '#ui/editor/workspace-actions.ts';
+import { setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { Button } from '#ui/kit/button.tsx';
-import { FieldRow, Segmented } from '#ui/kit/fields.tsx';
+import { FieldRow, Segmented, Switch } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { PauseStep } from './pause-step.tsx';
 import { SilenceChips } from './silence-chips.tsx';
@@ -144,6 +145,16 @@ function PauseSection() {
   const off = usePauses((state) => state.off);
   const { name, why, run } = useControl('pauseBatchRun');
   const count = bands.length - off.size;
+  const clipId = useEditor(({ clip }) => clip?.id);
+  const { pauseAuto: auto } = useDesign();
+  // The clip may have brought its own rule, from a template.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each clip
+  useEffect(() => void (auto && pauses.setRule(auto)), [clipId]);
+  const setAuto = (on: boolean) => setDesign({ pauseAuto: on ? pauses.get().rule : null });
+  const change = (part: Partial<typeof rule>) => {
+    pauses.setRule(part);
+    if (auto) setAuto(true);
+  };
   return (
     <PanelSection title={SPEED_TEXTS.pauses}>
       <FieldRow label={SPEED_TEXTS.over}>
@@ -151,7 +162,7 @@ function PauseSection() {
           name={SPEED_TEXTS.over}
           value={rule.overSeconds}
           limits={{ ...PAUSE_OVER_LIMITS, step: 0.1 }}
-          onChange={(overSeconds) => pauses.setRule({ overSeconds })}
+          onChange={(overSeconds) => change({ overSeconds })}
         />
       </FieldRow>
       <FieldRow label={SPEED_TEXTS.keep}>
@@ -159,13 +170,17 @@ function PauseSection() {
           name={SPEED_TEXTS.keep}
           value={rule.keepSeconds}
           limits={{ ...PAUSE_KEEP_LIMITS, step: 0.1 }}
-          onChange={(keepSeconds) => pauses.setRule({ keepSeconds })}
+          onChange={(keepSeconds) => change({ keepSeconds })}
         />
       </FieldRow>
       <Button off={why} onClick={run}>
         {count > 0 ? SPEED_TEXTS.cutPauses(count) : name}
       </Button>
       {why && <p className={styles.note}>{why}</p>}
+      <FieldRow label={SPEED_TEXTS.auto}>
+        <Switch label={SPEED_TEXTS.auto} on={auto !== undefined} onToggle={setAuto} />
+      </FieldRow>
+      {auto?.ran && <p className={styles.note}>{SPEED_TEXTS.autoRan(auto.cut ?? 0)}</p>}
     </PanelSection>
   );
 }
