@@ -87,7 +87,7 @@ test('a downloaded and a dropped font are on the stage at once, as in the film, 
   await picture('replaced');
   await keyboard.press('Escape');
 
-  await press('☆ 내 꼴로 담기');
+  await press('☆ 내 스타일로 담기');
   await page.locator('li img[src^="data:image/png"]').wait();
   await press('9개 더 보기');
   await pressCard('낙서');
@@ -96,13 +96,13 @@ test('a downloaded and a dropped font are on the stage at once, as in the film, 
     title: expect.not.objectContaining({ fontFamily: expect.anything() }),
   });
   await picture('looks');
-  await pressCard('내 꼴 1');
+  await pressCard('내 스타일 1');
   await savedDesign().toMatchObject({ title: { fontFamily: 'Pretendard Variable', scale: 150 } });
   await picture('kept');
-  await pressCard('내 꼴 1 빼기');
+  await pressCard('내 스타일 1 빼기');
   await sees('정말');
-  await pressCard('내 꼴 1 빼기');
-  await sees('☆ 내 꼴로 담기');
+  await pressCard('내 스타일 1 빼기');
+  await sees('☆ 내 스타일로 담기');
   await app.quit();
   await standIn.close();
 });

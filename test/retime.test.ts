@@ -62,7 +62,7 @@ test("a draft's film waits until its speech was heard again", async () => {
     { type: 'set-design', clipId: 'clip', design: { renderQuality: 'hd', silenceTrimMode: 'off' } },
   );
   await sizeWindow(app);
-  await sees('말 시간을 맞추는 중');
+  await sees('자막을 말에 맞추는 중');
   await picture('hearing');
 
   await press('예약 올리기');
@@ -71,7 +71,7 @@ test("a draft's film waits until its speech was heard again", async () => {
   await press('일부 공개', 'radio');
   await press('이 영상을 올릴 권리가 나에게 있어요', 'checkbox');
   await press('1개 예약하기');
-  await sees('말 시간을 맞추고 나서 시작해요');
+  await sees('자막을 말에 맞추고 나서 시작해요');
   await picture('waiting');
   await expect.poll(() => readFileSync(at('.qx-bin/runs.txt'), 'utf8')).toContain('timing');
   writeFileSync(at('.qx-bin/go'), '');

@@ -72,11 +72,11 @@ test('the model is fetched at a press, and a film that is asked for at once wait
   await sees('약 1.3GB');
   expect(host.requests).toEqual([]);
   host.fault = 'wrong';
-  await press('모델 받기');
+  await press('파일 받기');
   await sees('받은 파일이 온전하지 않아 지웠어요');
   await picture('wrong digest');
   host.fault = null;
-  await press('모델 받기');
+  await press('파일 받기');
   await sees('자막을 말에 딱 맞추는 중');
   await press('멈추기');
   await picture('stopped');
@@ -85,12 +85,12 @@ test('the model is fetched at a press, and a film that is asked for at once wait
 
   await press('다르게 내보내기');
   await app.page.locator('::-p-text(작은 영상으로 미리 보기)').click();
-  await sees('아직 말 시간을 맞추고 있어요');
+  await sees('아직 자막을 말에 맞추고 있어요');
   await picture('question');
   await press('기다리기');
 
   await press('영상 만들기');
-  await sees('말 시간을 맞추고 나서 시작해요');
+  await sees('자막을 말에 맞추고 나서 시작해요');
   await picture('waiting');
   writeFileSync(join(folder, 'go-0'), '');
   await sees('영상을 다 만들었어요');

@@ -18,15 +18,15 @@ export const WISHES = { focus: '집중할 것', look: '분위기' } as const;
 
 /** Told after an edit that changed more than was asked for, most with the number of caption lines. */
 export const EDIT_NOTICES = {
-  retimed: (lines: number) => `말 시간을 맞추면서 고친 자막 ${lines}줄이 처음 말로 돌아갔어요`,
+  retimed: (lines: number) => `자막을 말에 맞추면서 고친 자막 ${lines}줄이 처음 말로 돌아갔어요`,
   shown: (lines: number) => `그사이 자막이 바뀌어서 ${lines}줄은 그대로 보여요`,
   hidden: (lines: number) => `자막 ${lines}줄을 숨겼어요`,
   reverted: (lines: number) => `컷이 바뀌어서 고친 자막 ${lines}줄이 처음 말로 돌아갔어요`,
   handLost: (lines: number) => `컷이 바뀌어서 시간을 정한 자막 ${lines}줄이 빠졌어요`,
   handLostImported: (lines: number) => `대본이 바뀌어서 시간을 정한 자막 ${lines}줄이 빠졌어요`,
-  handLostRetimed: (lines: number) => `말 시간을 맞추면서 시간을 정한 자막 ${lines}줄이 빠졌어요`,
+  handLostRetimed: (lines: number) => `자막을 말에 맞추면서 시간을 정한 자막 ${lines}줄이 빠졌어요`,
   unhidden: (lines: number) => `컷이 바뀌어서 숨긴 자막 ${lines}줄이 다시 보여요`,
-  unhiddenRetimed: (lines: number) => `말 시간을 맞추면서 숨긴 자막 ${lines}줄이 다시 보여요`,
+  unhiddenRetimed: (lines: number) => `자막을 말에 맞추면서 숨긴 자막 ${lines}줄이 다시 보여요`,
   voiceOff: () => '바꾼 목소리가 이제 화면과 맞지 않아요. 소리 탭에서 다시 만들어 주세요',
 } as const;
 

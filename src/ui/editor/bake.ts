@@ -13,7 +13,6 @@ import { films } from './activity.ts';
 import { runRenderSteps } from './clip-steps.ts';
 import type { Editor } from './editor-store.ts';
 import { MAKE_TEXTS } from './ko-editor.ts';
-import type { FilmTiming } from './timing/timing.ts';
 
 /** Levels of a long source take a while to measure the first time. */
 const LEVELS_MS = { least: 20_000, perSourceSecond: 50 } as const;
@@ -98,12 +97,6 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
       return lastNote;
     },
   };
-}
-
-/** Whether the film of a clip would show captions at times that nobody has measured. */
-export function hasGuessedCaptions(timing: FilmTiming, project: Project, clipId: string): boolean {
-  const hasCaptions = project.clips.find(({ id }) => id === clipId)?.design.captionStyle !== 'none';
-  return hasCaptions && timing.isGuessed(project, clipId);
 }
 
 type ClipRecord = ReturnType<typeof libraryRecord>;

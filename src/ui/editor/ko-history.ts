@@ -19,7 +19,7 @@ export const HISTORY: {
     'set-source': '영상 바꿈',
     'set-transcript': '대본 들여옴',
     'set-word-text': '단어 고침',
-    'precision-transcript': '말 시간 맞춤',
+    'precision-transcript': '자막을 말에 맞춤',
     'add-dictionary-entry': '사전에 넣음',
     'set-title': '제목 바꿈',
     'color-title-text': '제목 색 바꿈',

@@ -176,7 +176,7 @@ test('a clip that is wanted in another form says that it waits for its word time
   timing.hold();
   const hand = new AbortController();
   const [wanted, givenUp] = [jobs.readyPayload(), jobs.readyPayload(hand.signal)];
-  expect(editor.get().notice?.text).toContain('말 시간');
+  expect(editor.get().notice?.text).toContain('말에 맞추고');
   hand.abort();
   expect(await givenUp).toBeNull();
   timing.release();

@@ -10,7 +10,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderKind, ShownProgress } from '#ui/features/jobs/job-lines.ts';
 import { errorText } from '#ui/kit/ko-reasons.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
-import { type BakeBridge, createBake, hasGuessedCaptions, libraryRecord } from './bake.ts';
+import { type BakeBridge, createBake, libraryRecord } from './bake.ts';
 import type { Editor } from './editor-store.ts';
 import { MAKE_TEXTS, OFF_TEXTS } from './ko-editor.ts';
 import type { FilmTiming } from './timing/timing.ts';
@@ -44,8 +44,6 @@ interface FinishedMake extends OfClip {
   filePath: string;
   url: string;
   warnings?: readonly string[];
-  /** Its captions stand on word times that nobody has measured. */
-  isGuessed: boolean;
   /** The name of its folder, when it went there without a dialog or was moved there. */
   folder?: string;
   /** That its AI label is missing, or what came of the last try to move it. */
@@ -202,16 +200,15 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       const payload = project && buildPayload(project, clipId);
       if (!payload) return null;
       const library = libraryRecord(project, clipId);
-      const isGuessed = hasGuessedCaptions(timing, project, clipId);
       const answer = await shorts.renderShort(payload, { saveTicket: ticket, projectId, library });
-      return answer.canceled ? null : { answer, library, isGuessed };
+      return answer.canceled ? null : { answer, library };
     });
     // A folder that was chosen twice is the one of quick saves from now on.
     void readPlace();
     if (!made) return;
     const { outputPath: filePath, outputUrl: url, warnings, aiLabel } = made.answer;
     const note = aiLabel === 'failed' ? MAKE_TEXTS.notLabelled : undefined;
-    store.set({ finished: { ...of, filePath, url, warnings, isGuessed: made.isGuessed, folder, note } });
+    store.set({ finished: { ...of, filePath, url, warnings, folder, note } });
     await bake.noteExported(made.library);
   };
 

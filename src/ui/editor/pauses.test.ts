@@ -17,7 +17,7 @@ test('pauses are known once the sound is, those that are switched off stay, and 
     });
   const pauses = createPauses(editor, () => read as never);
   const unfollow = pauses.follow();
-  expect([pauses.get().bands.length, pauses.why()]).toEqual([0, expect.stringContaining('재고')]);
+  expect([pauses.get().bands.length, pauses.why()]).toEqual([0, expect.stringContaining('찾고')]);
   measured(levels);
   await vi.waitFor(() => expect(pauses.get().measured).toBe(true));
   expect(pauses.get().bands).toEqual([]);

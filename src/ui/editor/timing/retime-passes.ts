@@ -148,5 +148,5 @@ export function createRetimePasses({ bridge: { transcribe }, land, fail, changed
       unsubscribe();
     },
   };
-  return { ...passes, isDue, isGuessed };
+  return { ...passes, isDue };
 }

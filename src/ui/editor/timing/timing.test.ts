@@ -138,7 +138,6 @@ test.each([
     expect(film).toHaveBeenCalled();
     expect(editor.get().project.transcript!.timing).toBe(mark);
     expect(timing.get()).toMatchObject({ failure });
-    expect(timing.isGuessed(editor.get().project, 'one')).toBe(true);
     editor.dispatch({ type: 'rename-clip', clipId: 'one', title: '고침' });
     await pass(60_000);
     expect(running()).toBe(reason === 'busy' ? 'retime' : '');

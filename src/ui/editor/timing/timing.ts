@@ -1,7 +1,6 @@
 // Makes the word times of the open project exact, by itself, and lets films wait for those of their own clips.
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { hasGuessedWords } from '#shared/project/retime-plan.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
 import { type Editor, editor } from '../editor-store.ts';
 import type { PassServices, TimingBridge, TimingWork } from './passes.ts';
@@ -28,7 +27,6 @@ export interface FilmTiming {
   pendingFor(projectId: string, clipId: string): boolean;
   /** Puts the clips first, and resolves when they have their best times, or none will come. Never fails. */
   settled(projectId: string, clipIds: readonly string[], signal?: AbortSignal): Promise<void>;
-  isGuessed(project: Project, clipId: string): boolean;
   /** False at once while another question is open. */
   confirm(): Promise<boolean>;
 }
@@ -148,11 +146,6 @@ export function createTiming(editor: Editor, bridge: () => TimingBridge): Timing
         signal?.addEventListener('abort', release);
         advance();
       }),
-
-    isGuessed: (project, clipId) =>
-      session?.project.id === project.id
-        ? session.retime.isGuessed(project, clipId)
-        : hasGuessedWords(project, clipId),
 
     confirm: () =>
       new Promise((resolve) => {

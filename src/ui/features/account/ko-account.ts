@@ -54,12 +54,12 @@ export const DICTIONARY = {
 } as const;
 
 export const SPEECH_MODEL = {
-  name: '받아쓰기 모델',
+  name: '음성 인식 파일',
   note: (size: string) => `${size} · 지우면 다음에 받아쓸 때 다시 받아요`,
   remove: '지우기',
   reallyRemove: '정말 지울까요?',
   inUse: '지금 받아쓰고 있어요',
-  notRemoved: '모델을 지우지 못했어요. 다시 해 주세요',
+  notRemoved: '파일을 지우지 못했어요. 다시 해 주세요',
 } as const;
 
 export const PLATES = {

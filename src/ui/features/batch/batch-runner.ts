@@ -5,7 +5,7 @@ import { failureDetail } from '#shared/failure-detail.ts';
 import { clamp } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { type BakeBridge, createBake, hasGuessedCaptions, libraryRecord } from '#ui/editor/bake.ts';
+import { type BakeBridge, createBake, libraryRecord } from '#ui/editor/bake.ts';
 import type { Editor } from '#ui/editor/editor-store.ts';
 import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
 import type { FilmTiming } from '#ui/editor/timing/timing.ts';
@@ -120,8 +120,6 @@ export function createBatchRunner({
       });
       store.set({ note: !answer.canceled && answer.busy ? BUSY : null });
       if (answer.canceled || answer.busy) return null;
-      if (answer.results.some(({ candidateId = '' }) => hasGuessedCaptions(timing, project, candidateId)))
-        store.set({ note: { text: MAKE_TEXTS.guessed } });
       return {
         done: answer.results.map(({ candidateId = '', outputPath, outputUrl, aiLabel, warnings }) => ({
           clipId: candidateId,

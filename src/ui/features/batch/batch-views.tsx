@@ -111,6 +111,9 @@ function ClipRow({ row, onPlay }: { row: BakingRow; onPlay: (url: string) => voi
           {row.state === 'done' && !caution && <Check size={14} />}
           {(row.state === 'failed' || caution) && <CircleAlert size={14} />}
           <span title={text}>{text}</span>
+          {row.state === 'baking' && row.percent !== null && (
+            <span className="figures">{Math.floor(row.percent)}%</span>
+          )}
         </div>
         {row.state === 'baking' && <ProgressBar percent={row.percent} label={title} />}
       </div>

@@ -17,7 +17,7 @@ export const PROJECT = {
   clips: (count: number) => `쇼츠 ${count}개`,
   exported: (count: number) => `${count}개 만듦`,
   noClips: '장면 고르기 전',
-  model: (percent: number) => `말을 알아듣는 파일 받는 중 ${percent}%`,
+  model: (percent: number) => `음성 인식 파일 받는 중 ${percent}%`,
   more: (name: string) => `${name} 메뉴`,
   pick: '장면 더 고르기',
   tags: '태그',

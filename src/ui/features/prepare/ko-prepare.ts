@@ -20,10 +20,10 @@ export const PREPARE = {
 
 /** The speech model, which comes once on every computer. */
 export const MODEL = {
-  title: '말을 알아듣는 파일을 받고 있어요',
+  title: '음성 인식 파일을 받고 있어요',
   why: '처음 한 번만 받으면 돼요. 홈으로 가도 계속 받아요.',
   size: (received: string, total: string) => `${total} 중 ${received}`,
-  failed: '말을 알아듣는 파일을 받지 못했어요',
+  failed: '음성 인식 파일을 받지 못했어요',
 } as const;
 
 export const PHASES: Record<TranscribeJob['phase'], string> = {
@@ -31,7 +31,7 @@ export const PHASES: Record<TranscribeJob['phase'], string> = {
   transcribing: '듣고 받아 적는 중',
   parsing: '문장으로 나누는 중',
   refilling: '빠진 말을 다시 듣는 중',
-  aligning: '말 시간을 맞추는 중',
+  aligning: '자막을 말에 맞추는 중',
 };
 
 export const LANGUAGES: Record<TranscribeLanguage, string> = {

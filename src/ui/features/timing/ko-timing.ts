@@ -8,22 +8,22 @@ const CAUSES: Record<string, string> = {
 
 export const TIMING = {
   passes: {
-    ahead: '만들 클립의 말 시간을 먼저 맞추는 중',
-    retime: '말 시간을 맞추는 중',
+    ahead: '만들 클립의 자막부터 말에 맞추는 중',
+    retime: '자막을 말에 맞추는 중',
     clip: '자막을 말에 딱 맞추는 중',
     rest: '나머지 자막도 말에 맞추는 중',
   },
   stop: '멈추기',
-  stopped: '말 시간 맞추기를 멈췄어요',
+  stopped: '자막 맞추기를 멈췄어요',
   resume: '이어서 맞추기',
   failed: (reason: string) =>
-    `${CAUSES[reason] ?? '말 시간을 맞추지 못했어요'}. 자막은 지금 시간 그대로 만들어요`,
+    `${CAUSES[reason] ?? '자막을 말에 맞추지 못했어요'}. 자막은 지금 시간 그대로 만들어요`,
   again: '다시 맞추기',
   close: '닫기',
 };
 
 export const CONFIRM = {
-  title: '아직 말 시간을 맞추고 있어요',
+  title: '아직 자막을 말에 맞추고 있어요',
   body: '지금 미리 보면 자막이 말과 조금 어긋날 수 있어요. 영상을 만들 때는 다 맞추고 나서 시작해요.',
   cancel: '기다리기',
   proceed: '그대로 미리 보기',
@@ -36,19 +36,19 @@ const DOWNLOAD_FAILURES: Record<string, string> = {
 
 export const ALIGNER = {
   title: '말에 딱 맞추기',
-  offer: '모델을 한 번 받아 두면 한국어 자막이 낱말마다 소리에 딱 맞아요. 없어도 영상은 만들 수 있어요.',
+  offer: '파일을 한 번 받아 두면 한국어 자막이 낱말마다 소리에 딱 맞아요. 없어도 영상은 만들 수 있어요.',
   ready: '한국어 자막을 낱말마다 소리에 맞춰요.',
   lacks: {
     memory: '메모리가 12GB 이상인 컴퓨터에서 쓸 수 있어요.',
     runtime: '인텔 맥에서는 쓸 수 없어요.',
   },
-  download: '모델 받기',
+  download: '파일 받기',
   goOn: (size: string) => `이어서 받기 (${size} 받음)`,
-  downloading: '모델을 받는 중',
+  downloading: '파일을 받는 중',
   checking: '받은 파일을 확인하는 중',
   stop: '그만 받기',
-  remove: '모델 지우기',
+  remove: '파일 지우기',
   reallyRemove: '한 번 더 누르면 지워요',
-  notRemoved: '모델을 지우지 못했어요. 잠시 뒤에 다시 해 주세요',
+  notRemoved: '파일을 지우지 못했어요. 잠시 뒤에 다시 해 주세요',
   failed: (reason: string) => DOWNLOAD_FAILURES[reason] ?? reasonText(reason),
 };

@@ -27,7 +27,7 @@ export const WATCH = {
 } as const;
 
 export const ADD_REFUSALS: Readonly<Record<AddRefusal, string>> = {
-  invalid: '채널을 알아보지 못했어요. youtube.com/@이름 꼴의 주소를 넣어 주세요',
+  invalid: '채널을 알아보지 못했어요. youtube.com/@이름 같은 주소를 넣어 주세요',
   exists: '이미 지켜보고 있는 채널이에요',
   max: '채널은 5개까지 지켜볼 수 있어요. 하나를 빼고 추가해 주세요',
   login: '@핸들로 찾으려면 로그인해 주세요. /channel/UC… 주소는 바로 추가돼요',

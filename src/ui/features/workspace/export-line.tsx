@@ -69,8 +69,8 @@ export function ExportLine() {
       );
     }
     if (finished?.projectId !== projectId) return null;
-    const { filePath, warnings, isGuessed, folder, note } = finished;
-    const lacks = [note, warned(warnings), isGuessed && MAKE_TEXTS.guessed].filter(Boolean).join(' ');
+    const { filePath, warnings, folder, note } = finished;
+    const lacks = [note, warned(warnings)].filter(Boolean).join(' ');
     return (
       <>
         {note ? (

@@ -18,7 +18,6 @@ export function timingByHand(): FilmTiming & { hold(): void; release(): void } {
         waiting.push(resolve);
         signal?.addEventListener('abort', () => resolve());
       }),
-    isGuessed: () => false,
     confirm: async () => false,
   };
 }

@@ -9,7 +9,7 @@ export const CUE_TEXTS = {
   join: '위와 합치기',
   reset: '처음대로',
   short: '나누면 한쪽이 너무 짧아요',
-  untimed: '직접 적거나 고친 자막은 말 시간을 몰라 나눌 수 없어요',
+  untimed: '직접 적거나 고친 자막은 나눌 수 없어요',
   pick: '먼저 자막을 고르거나 재생 막대를 자막 위로 옮겨 주세요',
 } as const;
 
