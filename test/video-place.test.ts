@@ -164,7 +164,7 @@ test('the free box and two frames are set on the stage, each drag as one step', 
   await saved().toMatchObject({ videoPlace: { x: 0.41, size: 0.8 } });
 
   await press('위아래 두 화면', 'switch');
-  await sees('두 화면일 때는 자유 배치가 쉬어요');
+  await sees('두 화면일 때는 자유 배치를 쓸 수 없어요');
   await drag('[aria-label^="위 화면"]', -0.3, 0);
   await drag('[title="끌어서 위아래 비율 바꾸기"]', 0, 0.1);
   await saved().toMatchObject({

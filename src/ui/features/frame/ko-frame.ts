@@ -15,9 +15,9 @@ export const FRAMING_TEXTS = {
 } as const;
 
 export const REST_TEXTS: Record<PlaceRest, string> = {
-  dual: '두 화면일 때는 자유 배치가 쉬어요',
-  face: '얼굴을 따라가는 동안에는 자유 배치가 쉬어요',
-  card: '영상 카드를 쓰는 동안에는 자유 배치가 쉬어요',
+  dual: '두 화면일 때는 자유 배치를 쓸 수 없어요',
+  face: '얼굴을 따라가는 동안에는 자유 배치를 쓸 수 없어요',
+  card: '영상 카드를 쓰는 동안에는 자유 배치를 쓸 수 없어요',
   none: '자리를 읽을 수 없어요. 껐다가 다시 켜 주세요',
 };
 
