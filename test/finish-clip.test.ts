@@ -48,7 +48,8 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
     await expect.poll(() => existsSync(path), { timeout: 90_000 }).toBe(true);
     return path;
   };
-  const makeFilm = () => save('영상 만들기', '마무리.mp4');
+  // It is called what its title says.
+  const makeFilm = (title: string) => save('영상 만들기', `${title} 파도 소리.mp4`);
   const still = async (kind: string) => {
     const image = await page.waitForSelector(`[data-still="${kind}"][aria-busy="false"] img`, {
       timeout: 90_000,
@@ -79,7 +80,7 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   });
   const promised = Number.parseFloat(await chip!.evaluate(({ textContent }) => textContent));
   await picture('silence');
-  const body = await makeFilm();
+  const body = await makeFilm('옛 제목');
   expect(promised).toBeLessThan(3.9);
   expect(Math.abs(Number(streamsOf(body)[0]!.duration) - promised)).toBeLessThanOrEqual(1 / FPS);
 
@@ -108,7 +109,7 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
     height: 1920,
   });
 
-  const film = await makeFilm();
+  const film = await makeFilm('새로 적은 제목');
   const frames = Number(streamsOf(film)[0]!.nb_read_packets);
   const coverFrames = Math.round(TITLE_CARD_DURATION_SECONDS * FPS);
   expect(othersBetween(film, coverFrames / 2, cover)).toBeLessThan(0.2);

@@ -168,7 +168,7 @@ export const SPEED_TEXTS = {
   cutPauses: (count: number) => `쉬는 곳 ${count}개 줄이기`,
   auto: '영상 만들기 전에 알아서 줄이기',
   autoRan: (count: number) =>
-    count > 0 ? `지난번에 만들 때 ${count}개를 줄였어요` : '지난번에 만들 때 줄일 곳이 없었어요',
+    `${count > 0 ? `${count}개를 줄였어요` : '줄일 곳이 없었어요'}. 그 뒤에 넣은 장면도 줄이려면 껐다가 켜 주세요`,
   seconds: '초',
   less: (name: string) => `${name} 줄이기`,
   more: (name: string) => `${name} 늘리기`,
