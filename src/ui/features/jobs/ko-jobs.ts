@@ -29,7 +29,11 @@ export const JOB_TEXTS: Record<JobKind, JobTexts> = {
     done: '새 영상을 다 만들었어요',
     failed: '새 영상을 만들지 못했어요',
   },
-  model: { running: '필요한 파일을 받는 중', done: '필요한 파일을 다 받았어요', failed: '필요한 파일을 받지 못했어요' },
+  model: {
+    running: '필요한 파일을 받는 중',
+    done: '필요한 파일을 다 받았어요',
+    failed: '필요한 파일을 받지 못했어요',
+  },
 };
 
 export const HELD_TEXTS: Record<HeldKind, string> = {
