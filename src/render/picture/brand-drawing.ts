@@ -4,6 +4,7 @@ import { colorChannels } from '#ass/ass-colour.ts';
 import { brandTextMeasurer } from '#captions/caption-font-metrics.ts';
 import { exifTurnSuffix } from '#geometry/exif-turn.ts';
 import { roundPicture } from '#media/ffmpeg/round-picture.ts';
+import type { JoinedSeconds } from '#shared/clocks.ts';
 import { decimalText } from '#shared/numbers.ts';
 import { brandNameFontArgs } from '#subtitles/document/brand-row.ts';
 import type { BrandRow } from '#subtitles/document/context.ts';
@@ -12,6 +13,7 @@ import type { BrandMarkDrawing } from './filter-overlays.ts';
 
 /** The call to action shows for the last seconds. */
 const CTA_SECONDS = 4;
+export const isCallShown = (at: JoinedSeconds, bodySeconds: JoinedSeconds) => at >= bodySeconds - CTA_SECONDS;
 const MIN_MARK_PX = 8;
 
 /** A brighter name gets a dark edge. */
@@ -51,7 +53,7 @@ const buildBrandOverlayAss: BrandRow['buildBrandOverlayAss'] = (options) => {
         ? line(
             Math.max(0, durationSeconds - CTA_SECONDS),
             cta,
-            `\\fs${cta.fontSize}${FADED}\\fad(300,0)`,
+            `\\fs${cta.fontSize}${FADED}${options.isStill ? '' : '\\fad(300,0)'}`,
             call,
           )
         : null,

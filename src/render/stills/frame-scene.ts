@@ -2,13 +2,15 @@
 
 import { normalizeCaptionOffsetSeconds } from '#ass/ass-text.ts';
 import { normalizeCaptionText } from '#captions/caption-lines.ts';
+import { buildFinalCaptionExtras, shouldDrawCaptions } from '#captions/caption-render-options.ts';
 import { getRenderableSegmentCaptions } from '#captions/segment-captions.ts';
-import type { SegmentSeconds, SourceSeconds } from '#shared/clocks.ts';
+import type { JoinedSeconds, SegmentSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { FAST_PREVIEW_RENDER_SIZE } from '#shared/limits.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
-import type { RenderCandidate, StoredCue } from '#shared/render/caption-types.ts';
+import type { CaptionEvent, CaptionRenderOptions, RenderCandidate } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { FrameScene, PlanSegment, RenderPlan, Size } from '#shared/render/render-types.ts';
+import { buildCaptionEventsForCandidate } from '#subtitles/events/candidate-events.ts';
 import { rateOf } from '#timing/segment-speed.ts';
 
 export type FrameKind = 'body' | 'cover' | 'ending';
@@ -54,13 +56,44 @@ const EDGE_SECONDS = 0.05;
 const drawnCaptions = (cut: PlanSegment) =>
   getRenderableSegmentCaptions(cut).filter(({ text }) => normalizeCaptionText(text) !== '');
 
+/** The captions of the film, each with the seconds of the body at which it is shown. */
+export function filmCaptions(
+  plan: RenderPlan,
+  payload: RenderPayload,
+  fontOverrideExtra: CaptionRenderOptions,
+): CaptionEvent[] {
+  if (!shouldDrawCaptions(payload.captionStyle)) return [];
+  const { renderCandidate: candidate, durationSeconds: duration } = plan;
+  const options = buildFinalCaptionExtras(payload, plan, { fontOverrideExtra });
+  const clip = { duration, clipStart: 0, clipEnd: duration, layout: payload.layout };
+  return buildCaptionEventsForCandidate({ candidate, options, ...clip });
+}
+
+const textOf = ({ cueText, captionId, mergedCaptionIds }: CaptionEvent) => ({
+  captionText: cueText,
+  captionIds: mergedCaptionIds ?? (captionId === null ? [] : [captionId]),
+});
+
+interface FilmedClip extends Pick<RenderPlan, 'segments' | 'renderCandidate'> {
+  captions: readonly CaptionEvent[];
+}
+
+/** Empty between captions. */
+function shownAt({ segments, captions }: FilmedClip, segment: PlanSegment, second: SegmentSeconds) {
+  const before = segments.slice(0, segments.indexOf(segment));
+  const onBody: JoinedSeconds =
+    before.reduce((sum, { durationSeconds }) => sum + durationSeconds, 0) + second;
+  const event = captions.find(({ start, end }) => start <= onBody && onBody < end);
+  return event ? textOf(event) : { captionText: '' };
+}
+
 /** The moment that stands for a clip: its first caption, as it is on the screen. */
 export function getRepresentativeFrame(
-  { segments, renderCandidate }: Pick<RenderPlan, 'segments' | 'renderCandidate'>,
+  clip: FilmedClip,
   /** As the payload holds it. */
   captionOffsetSeconds: unknown,
 ): FrameScene | null {
-  const segment = segments[0];
+  const segment = clip.segments[0];
   if (!segment) return null;
   const [caption] = drawnCaptions(segment);
   const latest = Math.max(EDGE_SECONDS, segment.durationSeconds - EDGE_SECONDS);
@@ -72,70 +105,33 @@ export function getRepresentativeFrame(
     relativeSecond = Math.max(EDGE_SECONDS, caption.startSeconds + shift + into);
   }
   relativeSecond = Math.min(latest, relativeSecond);
+  const shown = shownAt(clip, segment, relativeSecond);
   return {
     segment,
     relativeSecond,
     sourceSecond: segment.startSeconds + relativeSecond * rateOf(segment),
+    ...shown,
     captionText:
+      shown.captionText ||
       normalizeCaptionText(caption?.text) ||
       normalizeCaptionText(segment.text) ||
-      normalizeCaptionText(renderCandidate.hook),
+      normalizeCaptionText(clip.renderCandidate.hook),
   };
 }
 
 /** The first cut that holds the second, and what it says there; null between and outside the cuts. */
 export function frameAtSourceSecond(
-  { segments }: Pick<RenderPlan, 'segments'>,
+  clip: FilmedClip,
   sourceSecond: SourceSeconds,
   { frameCaption }: Pick<FrameOptions, 'frameCaption'>,
-  captionOffsetSeconds: unknown,
 ): FrameScene | null {
-  const segment = segments.find(
+  const segment = clip.segments.find(
     ({ startSeconds, endSeconds }) => startSeconds <= sourceSecond && endSeconds > sourceSecond,
   );
   if (!segment) return null;
   const relativeSecond: SegmentSeconds = (sourceSecond - segment.startSeconds) / rateOf(segment);
-  return {
-    segment,
-    relativeSecond,
-    sourceSecond,
-    captionText: frameCaption === true ? frameCaptionAt(segment, relativeSecond, captionOffsetSeconds) : '',
-  };
-}
-
-/** The text that the cut shows at a moment; empty between captions. */
-export function frameCaptionAt(
-  segment: PlanSegment,
-  relativeSecond: SegmentSeconds,
-  captionOffsetSeconds: unknown,
-): string {
-  const moment = relativeSecond - normalizeCaptionOffsetSeconds(captionOffsetSeconds);
-  const caption = drawnCaptions(segment).find(
-    ({ startSeconds, endSeconds }) => startSeconds <= moment && endSeconds > moment,
-  );
-  if (!caption) return '';
-  return cueTextAt(caption.cues ?? [], moment - caption.startSeconds) ?? normalizeCaptionText(caption.text);
-}
-
-/** Null for a caption without pieces of its own. */
-function cueTextAt(cues: readonly StoredCue[], moment: number): string | null {
-  const pieces = cues
-    .map((cue) => (typeof cue === 'string' ? { text: cue } : cue))
-    .map(({ text, fromSeconds: from, toSeconds: to }) => ({ text: normalizeCaptionText(text), from, to }))
-    .filter(({ text }) => text !== '');
-  if (pieces.length === 0) return null;
-  const timed = pieces.flatMap(({ text, from, to }) =>
-    typeof from === 'number' && Number.isFinite(from) ? { text, from, to } : [],
-  );
-  if (timed.length === 0) return normalizeCaptionText(pieces.map(({ text }) => text).join(' '));
-
-  const current = timed.find(({ from, to }) => from <= moment && typeof to === 'number' && to > moment);
-  if (current) return current.text;
-  // Between two pieces the earlier one counts, before all of them the first.
-  const starts = timed.map(({ from }) => from);
-  const begun = starts.filter((start) => start <= moment);
-  const start = begun.length > 0 ? Math.max(...begun) : Math.min(...starts);
-  return timed.find(({ from }) => from === start)!.text;
+  const shown = frameCaption === true ? shownAt(clip, segment, relativeSecond) : { captionText: '' };
+  return { segment, relativeSecond, sourceSecond, ...shown };
 }
 
 function pickAtScene(
@@ -148,17 +144,17 @@ function pickAtScene(
 
 /** Null for a clip without a cut. */
 export function chooseScene(
-  plan: Pick<RenderPlan, 'segments' | 'renderCandidate'>,
+  clip: FilmedClip,
   options: FrameOptions,
   captionOffsetSeconds: unknown,
 ): FrameScene | null {
-  let usual = getRepresentativeFrame(plan, captionOffsetSeconds);
+  let usual = getRepresentativeFrame(clip, captionOffsetSeconds);
   if (usual && options.frameSecond === 'segment-start') {
     usual = { ...usual, relativeSecond: 0, sourceSecond: usual.segment.startSeconds };
   }
   const { atSourceSecond, captionOrBack } = options;
   if (atSourceSecond === undefined || !Number.isFinite(atSourceSecond)) return usual;
-  const asked = frameAtSourceSecond(plan, atSourceSecond, options, captionOffsetSeconds);
+  const asked = frameAtSourceSecond(clip, atSourceSecond, options);
   return pickAtScene(asked, usual, captionOrBack);
 }
 
@@ -177,11 +173,19 @@ export function frameKindOf(
 /** What the subtitle writer draws a still from: one cut that lasts as long as the still and says one thing. */
 export function buildFrameCandidate(
   { renderCandidate }: Pick<RenderPlan, 'renderCandidate'>,
-  { segment, captionText }: FrameScene,
+  { segment, captionText: text, captionIds = [] }: FrameScene,
   durationSeconds: number,
   { noFallbackText }: Pick<FrameOptions, 'noFallbackText'>,
 ): RenderCandidate {
   const { startSeconds: sourceStartSeconds, endSeconds: sourceEndSeconds, captions } = segment;
+  const caption = {
+    id: captionIds[0],
+    ...(captionIds.length > 1 && { mergedCaptionIds: captionIds }),
+    startSeconds: 0,
+    endSeconds: durationSeconds,
+    text,
+    cues: [text],
+  };
   return {
     ...renderCandidate,
     ...(noFallbackText && { hook: '', title: '' }),
@@ -189,7 +193,7 @@ export function buildFrameCandidate(
     startSeconds: 0,
     endSeconds: durationSeconds,
     durationSeconds,
-    captions: captionText ? [{ startSeconds: 0, endSeconds: durationSeconds, text: captionText }] : [],
+    captions: text ? [caption] : [],
     // The body's pauses lie on another clock: a caption would wait for one to pass.
     speechGaps: [],
   };

@@ -34,6 +34,7 @@ import type { PersonBlurOptions } from '../encode/body-encode.ts';
 import { buildCardGraph, endingCardOptions, titleCardOptions, writeCardAssFile } from '../encode/cards.ts';
 import { GLOBAL_ARGS } from '../encode/encode-args.ts';
 import type { FileRenderServices } from '../encode/render-file.ts';
+import { isCallShown } from '../picture/brand-drawing.ts';
 import type { FilterServices } from '../picture/filter-overlays.ts';
 import { prepareLayerVideos } from '../picture/layer-videos.ts';
 import { createVideoFilters } from '../picture/video-filter.ts';
@@ -44,6 +45,7 @@ import {
   chooseScene,
   type FrameKind,
   type FrameOptions,
+  filmCaptions,
   frameGraphFor,
   frameKeyText,
   frameKindOf,
@@ -114,12 +116,13 @@ export function createFrameRenderer(services: FrameServices) {
   async function settle(payload: RenderPayload, options: FrameOptions): Promise<Still> {
     const { renderSize = FINAL_RENDER_SIZE, format } = options;
     const plan = await services.createShortsRenderPlan(payload, { renderSize });
-    const scene = plan.videoPath ? chooseScene(plan, options, payload.captionOffsetSeconds) : null;
+    const override = services.resolveCaptionFontOverride(payload);
+    const clip = { ...plan, captions: filmCaptions(plan, payload, override.extra) };
+    const scene = plan.videoPath ? chooseScene(clip, options, payload.captionOffsetSeconds) : null;
     if (!scene) throw new Error(NO_SCENE_TEXT);
     const source = await requireSourceFile(plan.videoPath);
 
     const kind = frameKindOf(plan, options);
-    const override = services.resolveCaptionFontOverride(payload);
     const warnings = new Set([...override.warnings, ...plan.layerWarnings]);
     const { segment } = scene;
     const cache = new Map<string, unknown>();
@@ -320,6 +323,7 @@ export function createFrameRenderer(services: FrameServices) {
         playRes,
         preserveCaptionCues: true,
         staticFrame: true,
+        showsCall: isCallShown(onBody, plan.durationSeconds),
         // Counted already when the moment was chosen.
         captionOffsetSeconds: 0,
         ...(squareRoom && { squareRoom }),

@@ -1,5 +1,5 @@
 /** Raised by hand whenever a still is drawn in another way: kept stills are then drawn anew. */
-const SHORTS_FRAME_RENDERER_VERSION = 'frame-v31-square-pixels';
+const SHORTS_FRAME_RENDERER_VERSION = 'frame-v32-captions-of-the-film';
 
 /** Part of the key of every kept still, so that no build shows what another one drew. */
 export function rendererVersion({

@@ -338,6 +338,8 @@ export interface CaptionRenderOptions extends CaptionEventOptions {
   captionFontFamily?: unknown;
   /** Still frames: no animation, fades, word boxes or overlays. */
   staticFrame?: boolean;
+  /** Still frames: false outside the seconds of the call to action. */
+  showsCall?: boolean;
   /** Shown aspect of a freely placed video. */
   placeAspect?: number;
 }

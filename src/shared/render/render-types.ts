@@ -321,6 +321,8 @@ export interface FrameScene {
   relativeSecond: SegmentSeconds;
   sourceSecond: SourceSeconds;
   captionText: string;
+  /** The stored lines that it was drawn from, for their translations. */
+  captionIds?: string[];
 }
 
 /** What a finished render answers. */

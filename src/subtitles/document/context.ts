@@ -87,6 +87,7 @@ export interface BrandRow {
     bold?: number;
     primaryColor?: string;
     durationSeconds: number;
+    isStill?: boolean;
     formatAssTime: (seconds: number) => string;
     escapeAssText: (text: unknown) => string;
     onLight: boolean;
