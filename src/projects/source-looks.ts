@@ -58,7 +58,7 @@ export function registerSourceLooks(handle: RegisterHandle, services: SourceLook
         Boolean,
       );
       const args = [
-        ...['-v', 'error', '-ss', decimalText(second), '-i', path, '-an', '-frames:v', '1'],
+        ...['-v', 'error', '-ss', decimalText(second), '-i', path, '-map', '0:v:0', '-frames:v', '1'],
         ...['-vf', filters.join(','), '-q:v', '4', '-c:v', seeThrough ? 'png' : 'mjpeg'],
         ...['-f', 'image2pipe', '-'],
       ];

@@ -4,15 +4,17 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { TypedPushes } from '#bridge/contract.ts';
-import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { createMediaProtocolUrl, pathOfMediaUrl } from '#bridge/media-url.ts';
 import { createHeavyLock } from '#kit/heavy-lock.ts';
-import { runProcess } from '#kit/process/run-process.ts';
+import { captureProcessOutput, runProcess } from '#kit/process/run-process.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { heldUpright } from '#media/testing/held-upright.ts';
 import { createProjectStore } from './project-store.ts';
 import { registerSourceLooks } from './source-looks.ts';
 import { createVideoFiles } from './sources/video-file.ts';
 import { createTimelineMedia } from './timeline-media.ts';
+
+const RANGES = [{ startSeconds: 1, endSeconds: 2 }];
 
 let dir = '';
 let videoPath = '';
@@ -105,7 +107,8 @@ it('passes on what ffmpeg says of a file that it can’t read', async () => {
   });
 });
 
-it('looks into sources of the library and into no other file', async () => {
+/** Answers a still, a wave and whether there is sound. */
+function createLooks() {
   const probe = createMediaProbe((program) => program);
   const files = createVideoFiles({ ...probe, projectsDir: dir, sourceMediaDir: join(dir, 'sources') });
   const handlers = new Map<string, unknown>();
@@ -116,20 +119,46 @@ it('looks into sources of the library and into no other file', async () => {
     createShortsTempDir: async () => dir,
     dropRenderTempDir: async () => {},
   });
-  const ranges = [{ startSeconds: 1, endSeconds: 2 }];
-  const looks = (url: string) =>
+  return (url: string) =>
     Promise.all(
       ['still', 'waveform', 'has-sound'].map((name) => {
         const handler = handlers.get(`qx:shorts:media:${name}`) as (...args: unknown[]) => unknown;
-        return handler({}, { url, at: 99, mostPixels: 160, ranges });
+        return handler({}, { url, at: 99, mostPixels: 160, ranges: RANGES });
       }),
     );
+}
 
+it('shows the first of several pictures of a file, as the film does', async () => {
+  const phone = join(dir, 'sources', 'motion photo.mp4');
+  const pictures = ['red:s=320x180:d=2', 'blue:s=640x360:d=2'].flatMap((colour) => [
+    ...['-f', 'lavfi', '-i', `color=${colour}`],
+  ]);
+  await runProcess('ffmpeg', [...pictures, '-map', '0', '-map', '1', '-preset', 'ultrafast', phone]);
+  const colourOf = async (picture: string) => {
+    const corner = ['-vf', 'crop=80:80:0:0,scale=1:1,format=rgb24', '-f', 'rawvideo', '-'];
+    return [...(await captureProcessOutput('ffmpeg', ['-v', 'error', '-i', picture, ...corner]))].map(
+      (value) => value > 100,
+    );
+  };
+  const [still] = await createLooks()(createMediaProtocolUrl(phone));
+  await writeFile(join(dir, 'red.jpg'), (still as { jpeg: Buffer }).jpeg);
+  expect(await colourOf(join(dir, 'red.jpg'))).toEqual([true, false, false]);
+
+  const page = createPage();
+  await page.projects.create({ id: 'phone', project: {} });
+  const answer = await page.ask({ projectId: 'phone', videoPath: phone, fingerprint: 'phone' });
+  const [sheet] = (answer as { urls: { sprites: string[] } }).urls.sprites;
+  expect(await colourOf(pathOfMediaUrl(sheet)!)).toEqual([true, false, false]);
+});
+
+it('looks into sources of the library and into no other file', async () => {
+  const probe = createMediaProbe((program) => program);
+  const looks = createLooks();
   const [still, waveform, hasSound] = await looks(createMediaProtocolUrl(videoPath));
   await writeFile(join(dir, 'still.jpg'), (still as { jpeg: Buffer }).jpeg);
   expect(await probe.probeMediaPath(join(dir, 'still.jpg'))).toMatchObject({ width: 90, height: 160 });
   expect([waveform, hasSound]).toMatchObject([
-    { parts: [{ ...ranges[0], peaks: expect.arrayContaining([1]) }] },
+    { parts: [{ ...RANGES[0], peaks: expect.arrayContaining([1]) }] },
     true,
   ]);
 

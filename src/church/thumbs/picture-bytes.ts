@@ -48,7 +48,7 @@ export async function pngSizeOfFile(path: string): Promise<Size | null> {
 /** For ffmpeg: the frame at a second of a video file or link. */
 export const frameAtArgs = (video: string, second: number) => [
   ...['-v', 'error', '-y', '-ss', second.toFixed(3)],
-  ...['-i', video, '-frames:v', '1'],
+  ...['-i', video, '-map', '0:v:0', '-frames:v', '1'],
 ];
 
 export const fullStillArgs = (video: string, second: number, out: string) => [

@@ -88,7 +88,7 @@ export function createLibraryThumbs({ dir, ffmpeg, isExporting, log, waitMs = BU
       try {
         await ffmpeg([
           ...['-hide_banner', '-loglevel', 'error', '-threads', '2', '-ss', seek, '-i', video],
-          ...['-frames:v', '1', '-vf', 'scale=360:-2', '-q:v', '5', '-y', partial],
+          ...['-map', '0:v:0', '-frames:v', '1', '-vf', 'scale=360:-2', '-q:v', '5', '-y', partial],
         ]);
       } catch {
         continue;

@@ -365,7 +365,7 @@ function buildSpriteArgs(
     ...['-skip_frame', 'noref'],
     // A fifth of the rest smooths block edges, which no thumbnail is large enough to show.
     ...['-skip_loop_filter', 'all', ...inputArgs(videoPath, read)],
-    ...['-an', '-vf', filters.join(','), '-q:v', '4', join(folder, 'sprite-%03d.jpg')],
+    ...['-map', '0:v:0', '-vf', filters.join(','), '-q:v', '4', join(folder, 'sprite-%03d.jpg')],
   ];
 }
 

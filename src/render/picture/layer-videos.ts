@@ -24,7 +24,7 @@ export async function prepareLayerVideos(
   /** A graph can't choose its decoders. Without a copy, the video is drawn solid. */
   async function copyWithAlpha(path: string, decoder: string, copy: string): Promise<string | undefined> {
     const decode = (args: readonly string[]) =>
-      runProcess(resolveMediaBinary('ffmpeg'), ['-y', '-c:v', decoder, '-i', path, '-an', ...args]);
+      runProcess(resolveMediaBinary('ffmpeg'), ['-y', '-c:v', decoder, '-i', path, '-map', '0:v:0', ...args]);
     const ends = shown.map((layer) => (layer.path === path ? (layer.start ?? 0) + layer.to - layer.from : 0));
     try {
       // Browsers mark all that they record as see-through.

@@ -12,7 +12,7 @@ export function createThumbPictures(ffmpeg: (args: string[]) => Promise<unknown>
     grabFrame: (video: string, second: number, jpeg: string) =>
       ffmpeg([
         ...['-y', '-ss', decimalText(Math.max(0, second)), '-i', video],
-        ...['-frames:v', '1', '-vf', AT_MOST_1280, '-q:v', '3', jpeg],
+        ...['-map', '0:v:0', '-frames:v', '1', '-vf', AT_MOST_1280, '-q:v', '3', jpeg],
       ]),
 
     toPng(fetched: string, png: string, aspect: ThumbAspect) {

@@ -59,7 +59,7 @@ function sampleRate(durationSeconds: number): number {
 
 export function buildFrameArgs({ videoPath, start, end, width, fps, rotate }: FrameRange): string[] {
   const filter = thinning(positiveOr(fps, sampleRate(lengthOf(start, end))), rotate, width);
-  return ['-v', 'error', ...input(videoPath, start, end), '-vf', filter, ...jpegOutput('6')];
+  return ['-v', 'error', ...input(videoPath, start, end), '-map', '0:v:0', '-vf', filter, ...jpegOutput('6')];
 }
 
 const JPEG_START = Buffer.of(0xff, 0xd8);
@@ -102,7 +102,7 @@ export function faceThumbArgs({
     `y=max(0,min(ih-oh,ih*${share(box.cy)}-oh/2))`,
   ].join(':');
   return [
-    ...['-v', 'error', '-ss', fixedText(fromZero(at), 3), '-i', videoPath, '-an', '-frames:v', '1'],
+    ...['-v', 'error', '-ss', fixedText(fromZero(at), 3), '-i', videoPath, '-map', '0:v:0', '-frames:v', '1'],
     ...['-vf', `${crop.replaceAll(',', '\\,')},${rotateFilter(rotate)}scale=${THUMB_SIZE}:${THUMB_SIZE}`],
     ...jpegOutput('4'),
   ];
@@ -111,7 +111,7 @@ export function faceThumbArgs({
 /** Prints the frames at which the picture changes; `parseSceneLog` reads them. */
 export function sceneArgs(videoPath: string, from: SourceSeconds, to: SourceSeconds): string[] {
   return [
-    ...['-v', 'error', ...input(videoPath, from, to)],
+    ...['-v', 'error', ...input(videoPath, from, to), '-map', '0:v:0'],
     ...['-vf', `${SCENE_FILTER},metadata=print:file=-`, '-f', 'null', '-'],
   ];
 }

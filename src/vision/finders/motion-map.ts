@@ -33,7 +33,7 @@ export const motionArgs = (path: string, from: SourceSeconds, to: SourceSeconds)
     '-t',
     decimalText(roundTo(Math.max(0.5, to - from), 3)),
   ],
-  ...['-i', path, '-an', '-sn', '-dn'],
+  ...['-i', path, '-map', '0:v:0'],
   ...['-vf', `fps=${MOTION_FPS},scale=${GRID_W}:${GRID_H},format=gray,tblend=all_mode=difference`],
   ...['-f', 'rawvideo', '-pix_fmt', 'gray', '-'],
 ];

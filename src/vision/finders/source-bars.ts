@@ -29,7 +29,7 @@ function cropdetectArgs({ sourcePath, from, to }: BarsScan, keyframes: boolean):
   return [
     ...['-v', 'error', '-ss', decimalText(roundTo(from, 3)), '-t', decimalText(roundTo(length, 3))],
     ...(keyframes ? ['-skip_frame', 'nokey'] : []),
-    ...['-i', sourcePath, '-an', '-sn', '-dn', '-vf', keyframes ? CROPDETECT : `fps=${rate},${CROPDETECT}`],
+    ...['-i', sourcePath, '-map', '0:v:0', '-vf', keyframes ? CROPDETECT : `fps=${rate},${CROPDETECT}`],
     ...['-f', 'null', '-'],
   ];
 }

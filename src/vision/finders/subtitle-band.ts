@@ -38,7 +38,7 @@ export function buildTextFrameArgs(videoPath: string, { start, end, count }: Sam
   const rate = clamp((count / duration) * 0.999, 0.05, 8);
   return [
     ...['-v', 'error', '-ss', fixedText(from + Math.min(0.2, duration / 4), 3), '-t', fixedText(duration, 3)],
-    ...['-i', videoPath, '-an', '-vf', `fps=${fixedText(rate, 4)},scale=${SAMPLE_WIDTH}:-2`],
+    ...['-i', videoPath, '-map', '0:v:0', '-vf', `fps=${fixedText(rate, 4)},scale=${SAMPLE_WIDTH}:-2`],
     ...['-frames:v', String(count), '-f', 'image2pipe', '-c:v', 'mjpeg', '-q:v', '5', 'pipe:1'],
   ];
 }

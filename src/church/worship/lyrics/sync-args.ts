@@ -36,7 +36,7 @@ export function focusChunksOf(seconds: number): Chunk[] {
 /** One frame a second, with the sound: the server listens to it, too. */
 export const focusProxyArgs = (input: string, output: string, { start, end }: Chunk) => [
   ...[...QUIET, '-ss', decimalText(start), '-t', decimalText(Math.max(0.5, roundTo(end - start, 3)))],
-  ...['-i', input, '-vf', PROXY_FILTER],
+  ...['-i', input, '-map', '0:v:0', '-map', '0:a:0?', '-vf', PROXY_FILTER],
   ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '30', '-pix_fmt', 'yuv420p'],
   ...['-c:a', 'aac', '-b:a', '32k', ...SPEECH_SOUND, '-movflags', '+faststart', '-f', 'mp4', output],
 ];

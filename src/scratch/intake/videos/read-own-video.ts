@@ -40,13 +40,13 @@ interface OwnVideoServices {
 }
 
 const frameArgs = (filePath: string, seconds: number) => [
-  ...['-v', 'error', '-t', decimalText(seconds), ...videoInput(filePath), '-an'],
+  ...['-v', 'error', '-t', decimalText(seconds), ...videoInput(filePath), '-map', '0:v:0'],
   ...['-vf', `fps=${FPS},scale=${SIDE}:${SIDE},format=gray`, '-threads', '4', '-f', 'rawvideo', 'pipe:1'],
 ];
 
 const thumbArgs = (filePath: string, at: number, filters: string) => [
-  ...['-v', 'error', '-ss', decimalText(at), ...videoInput(filePath), '-frames:v', '1', '-vf', filters],
-  ...['-q:v', '5', '-f', 'image2pipe', '-vcodec', 'mjpeg', 'pipe:1'],
+  ...['-v', 'error', '-ss', decimalText(at), ...videoInput(filePath), '-map', '0:v:0', '-frames:v', '1'],
+  ...['-vf', filters, '-q:v', '5', '-f', 'image2pipe', '-vcodec', 'mjpeg', 'pipe:1'],
 ];
 
 /** A JPEG from the middle of each clip; no bytes where that failed. */
