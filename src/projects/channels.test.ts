@@ -66,7 +66,10 @@ beforeEach(() => {
       beginDownloadStop: () => ({ signal: new AbortController().signal, end() {} }),
       stopDownloads: () => 0,
     },
-    probeMediaPath: async () => ({ durationSeconds: 1, width: 1, height: 1, codec: '', hasAudio: false }),
+    probe: {
+      probeMediaPath: async () => ({ durationSeconds: 1, width: 1, height: 1, codec: '', hasAudio: false }),
+      decodesPicture: async () => true,
+    },
     os: {
       openDialog,
       openPath: async () => 'refused',

@@ -171,7 +171,7 @@ test.each<[string, () => string, { seconds?: number; films?: Cut[][]; flashes?: 
   async (_, make, expected = {}) => {
     const { seconds = 6, films = [ONE, TWO], flashes: pictureSeconds = seconds } = expected;
     const path = make();
-    expect((await checkVideo(path, probe.probeMediaPath))?.durationSeconds).toBeCloseTo(seconds, 1);
+    expect((await checkVideo(path, probe))?.durationSeconds).toBeCloseTo(seconds, 1);
 
     const still = await stills.renderShortPayloadToFrame(payloadOf(path, [[0, seconds]]), {
       renderSize,
@@ -242,7 +242,5 @@ test('a film under three seconds is as loud as a longer one', async () => {
 });
 
 test('a source too short for a cut is refused', async () => {
-  await expect(checkVideo(makeSource('blink.mp4', { seconds: 0.1 }), probe.probeMediaPath)).rejects.toThrow(
-    '너무 짧',
-  );
+  await expect(checkVideo(makeSource('blink.mp4', { seconds: 0.1 }), probe)).rejects.toThrow('너무 짧');
 });

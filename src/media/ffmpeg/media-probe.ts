@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { isStoredLying, pixelAspectOf, shownAspect, shownTurn } from '#geometry/video-place.ts';
-import { type RunOptions, runProcess } from '#kit/process/run-process.ts';
+import { ProcessFailure, type RunOptions, runProcess } from '#kit/process/run-process.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { decimalText, finiteNumber, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
@@ -102,6 +102,19 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     /** Runs ffprobe each time. Fails when it fails. */
     probeMediaPath: async (path: string, options?: RunOptions): Promise<MediaInfo> =>
       (await probe(path, options)).info,
+
+    /** Whether ffmpeg can show the video: some builds lack the decoder of its codec. Fails when ffmpeg doesn't start. */
+    async decodesPicture(path: string, options?: RunOptions): Promise<boolean> {
+      const firstPicture = ['-map', '0:v:0', '-frames:v', '1', '-f', 'framecrc', '-'];
+      const args = ['-v', 'error', '-threads', '1', '-i', path, ...firstPicture];
+      return runProcess(resolveMediaBinary('ffmpeg'), args, options).then(
+        ({ stdout }) => /^0,/m.test(stdout),
+        (error) => {
+          if (error instanceof ProcessFailure && typeof error.code === 'number') return false;
+          throw error;
+        },
+      );
+    },
 
     /** The length of a video and its size as players show it; null when it has none. Fails when ffprobe does. */
     async probeShownVideo(path: string, options?: RunOptions): Promise<Required<VideoAssetMeta> | null> {

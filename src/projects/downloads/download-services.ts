@@ -1,9 +1,8 @@
 /** What the requests for a link need, and the steps that YouTube and Drive have in common. */
-import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { SpeedLines } from '#shell/stores/speed-lines.ts';
 import type { SourceServices } from '../sources/source-channels.ts';
 import type { SourceLibrary } from '../sources/source-library.ts';
-import { checkVideo } from '../sources/video-check.ts';
+import { checkVideo, type VideoProbe } from '../sources/video-check.ts';
 import type { QxVideoFile, StoredVideo } from '../sources/video-file.ts';
 import { DownloadFailure } from './download-failure.ts';
 import type { HearSound } from './early-hearing.ts';
@@ -19,15 +18,15 @@ export interface DownloadServices extends YouTubeServices, Pick<PeekCache, 'reme
   tempDirs: TempDirs;
   speed: Pick<SpeedLines, 'writeSpeed' | 'notePeek' | 'waitSincePeek'>;
   beginDownloadStop: SourceServices['downloadStops']['beginDownloadStop'];
-  probeMediaPath: MediaProbe['probeMediaPath'];
+  probe: VideoProbe;
   fetchImpl: typeof fetch;
   hearSound: HearSound;
   allows1080p: boolean;
 }
 
 /** What a site sends needn't be a video. */
-export async function checkDownload({ probeMediaPath }: DownloadServices, path: string): Promise<void> {
-  await checkVideo(path, probeMediaPath).catch((cause) => {
+export async function checkDownload({ probe }: DownloadServices, path: string): Promise<void> {
+  await checkVideo(path, probe).catch((cause) => {
     throw new DownloadFailure('file', { cause });
   });
 }

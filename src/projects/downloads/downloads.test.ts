@@ -94,7 +94,7 @@ function setUp(acts: Partial<Record<Step, Act>> = {}, info: VideoInfo = { title:
     runFfmpeg: (args, options) => run('ffmpeg', args, options),
     speed: { writeSpeed() {}, notePeek() {}, waitSincePeek: () => undefined },
     beginDownloadStop: () => ({ signal: stop.signal, end() {} }),
-    probeMediaPath: async () => picture,
+    probe: { probeMediaPath: async () => picture, decodesPicture: async () => true },
     fetchImpl: fetch,
     hearSound: hearEarly(early),
     allows1080p: false,
@@ -211,7 +211,7 @@ test('what is known of a video decides its name, and whether it is fetched at al
   expect(await live.download()).toEqual({ ok: false, reason: 'failed', code: 'live' });
 
   const noVideo = setUp();
-  noVideo.services.probeMediaPath = async () => ({ width: 0 }) as MediaInfo;
+  noVideo.services.probe.probeMediaPath = async () => ({ width: 0 }) as MediaInfo;
   expect(await noVideo.download()).toEqual({ ok: false, reason: 'failed', code: 'file' });
 });
 

@@ -24,7 +24,7 @@ const NOT_SYNCED: MulticamOffset = { ok: false, offset: 0, confidence: 0 };
 interface AngleServices {
   projectsDir: string;
   openDialog: Os['openDialog'];
-  probe: Pick<MediaProbe, 'probeMediaPath' | 'placeSourceAspect'>;
+  probe: Pick<MediaProbe, 'probeMediaPath' | 'decodesPicture' | 'placeSourceAspect'>;
   persistShortsSourceVideo: SourceTake['persistShortsSourceVideo'];
   resolveMediaBinary: ResolveMediaBinary;
 }
@@ -64,6 +64,7 @@ export function createAngleAdder(services: AngleServices): Handler<'qx:shorts:an
     if (canceled || !picked) return { canceled: true };
     const info = await probe.probeMediaPath(picked).catch(() => null);
     if (!info?.durationSeconds || !info.width || !info.height) return failed('unreadable');
+    if (!(await probe.decodesPicture(picked).catch(() => true))) return failed('unreadable');
 
     const { filePath } = await services.persistShortsSourceVideo(picked).catch((error) => {
       throw inPlainWords(error);

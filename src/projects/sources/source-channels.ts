@@ -2,7 +2,6 @@ import { mkdir } from 'node:fs/promises';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { LibraryWrites } from '#media/library-writes.ts';
 import type { FileFilter, Os } from '#platform/types.ts';
 import { failed } from '#shared/answer.ts';
@@ -11,7 +10,7 @@ import type { DownloadProgress } from '../requests.ts';
 import type { SourceActivity } from './source-activity.ts';
 import { type SourceStore, trashSources } from './source-store.ts';
 import type { SourceTake } from './source-take.ts';
-import { checkVideo, inPlainWords } from './video-check.ts';
+import { checkVideo, inPlainWords, type VideoProbe } from './video-check.ts';
 import type { QxVideoFile, StoredVideo, VideoFiles } from './video-file.ts';
 
 const MAX_NAMES = 500;
@@ -30,7 +29,7 @@ export interface SourceServices {
   writes: Pick<LibraryWrites, 'watchWrites'>;
   persistShortsSourceVideo: SourceTake['persistShortsSourceVideo'];
   createVideoFilePayload: VideoFiles['createVideoFilePayload'];
-  probeMediaPath: MediaProbe['probeMediaPath'];
+  probe: VideoProbe;
   os: Pick<Os, 'openDialog' | 'openPath' | 'trash'>;
   /** Stops a file that is being taken in, as it does a download. */
   downloadStops: {
@@ -55,7 +54,7 @@ export function registerSourceChannels(
       let video = (await intake()?.prepare(path, asker)) ?? null;
       let known: Partial<QxVideoFile> = {};
       if (!video) {
-        const mediaInfo = await checkVideo(path, services.probeMediaPath);
+        const mediaInfo = await checkVideo(path, services.probe);
         if (mediaInfo) known = { mediaInfo };
         const onRead = wholePercents((progress) =>
           pushToAsker(asker, 'qx:shorts:youtube:progress', progress),

@@ -195,6 +195,8 @@ test('a file that can not become a source is refused in one sentence, before it 
     'cut off.mp4': part(whole, 0.5),
     'in parts.mp4': part(inParts, 0.9),
     'sound.mp4': part(onlySound),
+    // No ffmpeg knows such a codec.
+    'new codec.mp4': Buffer.from(part(whole).toString('latin1').replace('avc1\0', 'new1\0'), 'latin1'),
     'text.mkv': Buffer.from('no video'.repeat(1000)),
     'empty.mp4': Buffer.alloc(0),
     'notes.txt': Buffer.from('notes'),
@@ -207,7 +209,7 @@ test('a file that can not become a source is refused in one sentence, before it 
   mkdirSync(given('folder.mp4'));
   const faults: Record<string, unknown> = {};
   for (const name of [...Object.keys(contents), 'folder.mp4', 'missing.mp4']) {
-    faults[name] = await checkVideo(given(name), probe.probeMediaPath).then(
+    faults[name] = await checkVideo(given(name), probe).then(
       (info) => info?.width,
       (error) => (inPlainWords(error) as Error).message,
     );
@@ -219,6 +221,7 @@ test('a file that can not become a source is refused in one sentence, before it 
     'in parts.mp4': 320,
     'crashed.mkv': 320,
     'sound.mp4': VIDEO_FAULTS.noPicture,
+    'new codec.mp4': VIDEO_FAULTS.undecoded,
     'text.mkv': VIDEO_FAULTS.damaged,
     'empty.mp4': VIDEO_FAULTS.cutOff,
     'notes.txt': VIDEO_FAULTS.unsupported,
@@ -228,7 +231,7 @@ test('a file that can not become a source is refused in one sentence, before it 
   });
   // Without a probe nothing can be said against a file.
   const blind = createMediaProbe(() => given('no ffprobe'));
-  expect(await checkVideo(given('text.mkv'), blind.probeMediaPath)).toBeNull();
+  expect(await checkVideo(given('text.mkv'), blind)).toBeNull();
 });
 
 test('a copy that could not be written with its index in front is rewritten, or stays as it is', async () => {

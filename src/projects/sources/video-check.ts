@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises';
+import { open, stat } from 'node:fs/promises';
 import { ProcessFailure } from '#kit/process/run-process.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { mp4AtomOrderOf, mp4MissingShareOf } from '#media/mp4-boxes.ts';
@@ -15,6 +15,9 @@ export const VIDEO_FAULTS = {
   cutOff: '중간에 끊긴 영상이라 열 수 없으니, 원본을 끝까지 복사한 뒤 다시 넣어 주세요.',
   damaged: '파일이 손상되어 영상을 읽을 수 없어요.',
   noPicture: '화면 없이 소리만 있는 파일이라 쇼츠를 만들 수 없어요.',
+  noLength: '길이를 알 수 없는 영상이라 쇼츠를 만들 수 없어요.',
+  undecoded: '이 컴퓨터의 FFmpeg가 풀 수 없는 방식으로 만든 영상이에요. MP4(H.264)로 바꿔서 넣어 주세요.',
+  unreachable: '파일이 있는 드라이브를 읽지 못했어요. 연결을 확인한 뒤 다시 넣어 주세요.',
   tooShort: '너무 짧은 영상이라 쇼츠를 만들 수 없어요.',
   noSpace: '저장 공간이 모자라서 영상을 가져오지 못했어요.',
 } as const;
@@ -25,10 +28,19 @@ const SYSTEM_FAULTS: Readonly<Record<string, string>> = {
   EPERM: VIDEO_FAULTS.forbidden,
   // Windows locks a file while a program writes it.
   EBUSY: VIDEO_FAULTS.writing,
+  // A drive that was pulled out, or a network folder that went away.
+  EIO: VIDEO_FAULTS.unreachable,
+  ENODEV: VIDEO_FAULTS.unreachable,
+  ENXIO: VIDEO_FAULTS.unreachable,
+  ENOTCONN: VIDEO_FAULTS.unreachable,
+  ESTALE: VIDEO_FAULTS.unreachable,
+  EHOSTDOWN: VIDEO_FAULTS.unreachable,
   EISDIR: VIDEO_FAULTS.unsupported,
   ENOSPC: VIDEO_FAULTS.noSpace,
   EDQUOT: VIDEO_FAULTS.noSpace,
 };
+
+export type VideoProbe = Pick<MediaProbe, 'probeMediaPath' | 'decodesPicture'>;
 
 /** Less is the habit of some recorder, and plays to the end. */
 const MISSING_SHARE = 0.01;
@@ -46,19 +58,18 @@ export function inPlainWords(error: unknown): unknown {
  * Refuses a file that can't become a source before it is copied. Answers what the probe found; null when no probe could
  * be made, which is no fault of the file.
  */
-export async function checkVideo(
-  path: string,
-  probeMediaPath: MediaProbe['probeMediaPath'],
-): Promise<MediaInfo | null> {
+export async function checkVideo(path: string, probe: VideoProbe): Promise<MediaInfo | null> {
   assertVideoExtension(path);
   const file = await stat(path);
   if (!file.isFile()) throw new Error(VIDEO_FAULTS.unsupported);
+  // ffprobe would take one that may not be read for a damaged one.
+  await (await open(path)).close();
   const cutOff = () =>
     new Error(Date.now() - file.mtimeMs < WRITING_MS ? VIDEO_FAULTS.writing : VIDEO_FAULTS.cutOff);
 
   let info: MediaInfo;
   try {
-    info = await probeMediaPath(path, { timeoutMs: PROBE_TIMEOUT_MS });
+    info = await probe.probeMediaPath(path, { timeoutMs: PROBE_TIMEOUT_MS });
   } catch (error) {
     const hasRun = error instanceof ProcessFailure && typeof error.code === 'number';
     if (!hasRun) return null;
@@ -68,7 +79,9 @@ export async function checkVideo(
   }
   if (!info.width || !info.height) throw new Error(VIDEO_FAULTS.noPicture);
   if ((await mp4MissingShareOf(path)) > MISSING_SHARE) throw cutOff();
-  if (info.durationSeconds !== null && info.durationSeconds < MIN_SEGMENT_SECONDS)
-    throw new Error(VIDEO_FAULTS.tooShort);
+  if (info.durationSeconds === null) throw new Error(VIDEO_FAULTS.noLength);
+  if (info.durationSeconds < MIN_SEGMENT_SECONDS) throw new Error(VIDEO_FAULTS.tooShort);
+  const isDecoded = await probe.decodesPicture(path, { timeoutMs: PROBE_TIMEOUT_MS }).catch(() => true);
+  if (!isDecoded) throw new Error(VIDEO_FAULTS.undecoded);
   return info;
 }

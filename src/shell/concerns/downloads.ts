@@ -61,7 +61,7 @@ export function buildDownloads(core: Core): Concern {
         tempDirs: tempFolders,
         speed: core.speed,
         beginDownloadStop: downloadStops.beginDownloadStop,
-        probeMediaPath: core.mediaProbe.probeMediaPath,
+        probe: core.mediaProbe,
         fetchImpl: os.fetch,
         hearSound: async (sound) => downloads.hearSound?.(sound) ?? null,
         allows1080p: isChurch,

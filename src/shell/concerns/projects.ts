@@ -67,7 +67,7 @@ export function buildProjects(core: Core): Concern {
         os,
         writes: core.libraryWrites,
         downloadStops: core.downloadStops,
-        probeMediaPath: mediaProbe.probeMediaPath,
+        probe: mediaProbe,
         intake: () => slots.fileIntake,
       });
     },
