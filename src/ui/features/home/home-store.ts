@@ -4,6 +4,7 @@ import type { Project } from '#shared/project/project-types.ts';
 import { markLongProject } from '#ui/editor/auto-recommend.ts';
 import { takeChosenSermon } from '#ui/features/church-sermon/chosen-sermon.ts';
 import { createIntake } from '#ui/features/intake/intake.ts';
+import { handOver } from '#ui/features/intake/other-source.ts';
 import { createSignInGate } from '#ui/features/intake/sign-in-gate.ts';
 import { readSpeechLanguage } from '#ui/features/intake/speech-language.ts';
 import { createStore } from '#ui/kit/store.ts';
@@ -52,6 +53,7 @@ export const intake = createIntake({
   gate: (action, kind) => void signInGate.run(action, kind),
   language: () => readSpeechLanguage(localStorage),
   takeSermon: takeChosenSermon,
+  handOver,
   onProject: (project) => void openNew(project),
 });
 

@@ -8,7 +8,7 @@ import { HomeScreen } from './home-screen.tsx';
 import { intake, projectList } from './home-store.ts';
 import { JobBar } from './job-bar.tsx';
 import { HOME, LONG_HOME } from './ko-home.ts';
-import { NewProjectToast, openNoticedProject, UnopenedToast } from './project-notice.tsx';
+import { NewProjectToast, OthersToast, openNoticedProject, UnopenedToast } from './project-notice.tsx';
 
 // The page begins with these, so they come with it.
 export const feature: Feature = {
@@ -39,6 +39,7 @@ export const feature: Feature = {
   noticeTargets: [{ id: 'project', order: 100, open: openNoticedProject }],
   dialogs: [
     { id: 'new-project', order: 120, view: async () => NewProjectToast },
+    { id: 'other-files', order: 115, view: async () => OthersToast },
     { id: 'unopened', order: 110, view: async () => UnopenedToast },
     { id: 'job-end', order: 100, view: async () => EndToast },
   ],

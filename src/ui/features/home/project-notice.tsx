@@ -6,7 +6,7 @@ import { Toast } from '#ui/kit/popup.tsx';
 import { createStore, useStore } from '#ui/kit/store.ts';
 import type { NoticeTarget } from '#ui/places/feature.ts';
 import { go, placeNow, usePlace } from '#ui/places/place.ts';
-import { newProject } from './home-store.ts';
+import { intake, newProject } from './home-store.ts';
 import { END_TOAST, PROJECT } from './ko-home.ts';
 
 const SHOWN_MS = 8000;
@@ -34,6 +34,17 @@ export function UnopenedToast() {
     return () => clearTimeout(timer);
   }, [told]);
   return told && <Toast text={PROJECT.unopened(reasonText(told.reason))} tone="fail" />;
+}
+
+/** Of several dropped videos one is taken, and the user may be on its own screen by then. */
+export function OthersToast() {
+  const others = useStore(intake, (state) => state.others);
+  useEffect(() => {
+    if (others === 0) return;
+    const timer = setTimeout(intake.hushOthers, SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [others]);
+  return others > 0 && <Toast text={INTAKE.others(others)} />;
 }
 
 /** What became of a video that came in, wherever the user is by then. */

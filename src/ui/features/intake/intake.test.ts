@@ -41,12 +41,34 @@ function setUp(church?: object) {
     project: { fingerprint: async () => ({ fingerprint: 'f' }) },
   };
   const projects: Project[] = [];
+  const handOver = vi.fn();
+  const gate = vi.fn((action: () => void) => action());
   const intake = createIntake({
     bridge: () => bridge as never,
+    handOver,
+    gate,
     onProject: (project) => projects.push(project),
   });
-  return { answers, open, projects, intake };
+  return { answers, open, projects, intake, handOver, gate };
 }
+
+test('photos, documents and web pages go on to where they are taken, and what nobody takes is refused at once', async () => {
+  const { answers, intake, handOver, gate } = setUp();
+  const [photo, text, archive] = ['a.JPG', '전단.pdf', 'b.zip'].map((name) => ({ name }) as File);
+  await intake.dropFile([archive!, photo!, text!]);
+  expect(handOver).toHaveBeenLastCalledWith({ files: [photo, text] });
+  await intake.submitLink('shop.example.com/products/7');
+  expect(handOver).toHaveBeenLastCalledWith({ link: 'https://shop.example.com/products/7' });
+  await intake.submitLink('https://drive.google.com/drive/folders/abc');
+  await intake.dropFile([archive!]);
+  expect(intake.get().fileFault).toBe('지원하는 영상 파일을 선택해 주세요');
+  expect(handOver).toHaveBeenCalledTimes(2);
+  expect(gate).not.toHaveBeenCalled();
+
+  await intake.dropFile([photo!, { name: 'a.mp4' } as File, { name: 'b.mp4' } as File]);
+  await vi.waitFor(() => expect(intake.get()).toMatchObject({ busy: false, others: 2 }));
+  expect(answers.inspectVideo).toHaveBeenCalledOnce();
+});
 
 test('a dropped video becomes a project; what is no video says so and changes nothing else', async () => {
   const { answers, projects, intake } = setUp();

@@ -12,7 +12,7 @@ import type { DownloadProgress } from '#projects/requests.ts';
 import { cleanSection } from '#projects/sources/source-section.ts';
 import { isYouTubeVideoLink } from '#projects/youtube-link.ts';
 import type { FailCode } from '#shared/fail-codes.ts';
-import { extensionOf, VIDEO_EXTENSIONS } from '#shared/limits.ts';
+import { extensionOf, UNSUPPORTED_VIDEO, VIDEO_EXTENSIONS } from '#shared/limits.ts';
 import { newId, type Project, type SourceSermon } from '#shared/project/project-types.ts';
 import type { TranscribeSection } from '#transcribe/types.ts';
 import { capture } from '#ui/kit/capture.ts';
@@ -20,7 +20,8 @@ import { errorText } from '#ui/kit/ko-reasons.ts';
 import { createPace } from '#ui/kit/pace.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { CONVERSION, LINK_HINTS } from './ko-intake.ts';
-import { type LinkFrom, wholeLink } from './source-links.ts';
+import { isOtherSource, type OtherSource } from './other-source.ts';
+import { isPageLink, type LinkFrom, wholeLink } from './source-links.ts';
 import { wholeInstead } from './whole-instead.ts';
 
 /** A download of these can't succeed, so that none is begun. The others are judged by the download itself. */
@@ -49,6 +50,8 @@ export interface IntakeState {
   takesLinks: boolean;
   link: string;
   failure: { from: LinkFrom; code: FailCode } | null;
+  /** So many files were dropped with the one that was taken. */
+  others: number;
   /** Why the last file could not be opened, in one sentence. */
   fileFault: string | null;
   sampleFailed: boolean;
@@ -82,6 +85,8 @@ interface IntakeOptions {
   language?: () => string | undefined;
   /** The sermon that the user has named for the video that comes in. */
   takeSermon?: () => SourceSermon | null;
+  /** Gets what is no video. */
+  handOver?: (source: OtherSource) => void;
   now?: () => number;
 }
 
@@ -97,15 +102,20 @@ const AT_REST = {
   endsAt: null,
 } as const;
 
+const withoutStop = (sentence: string) => sentence.replace(/\.$/, '');
+
 /** The core's own sentence when it wrote one for the user; whatever else it says is not for people. */
 const SENTENCE = /^[가-힣].*요[.?]?$/;
 function sentenceOf(error: unknown): string {
   const text = error instanceof Error ? error.message : '';
   if (text === 'intake-busy') return CONVERSION.busy;
-  return SENTENCE.test(text) ? text.replace(/\.$/, '') : (errorText(error) ?? LINK_HINTS['file-open']);
+  return SENTENCE.test(text) ? withoutStop(text) : (errorText(error) ?? LINK_HINTS['file-open']);
 }
 
 const needsConversion = (name: string) => ['audio', 'broadcast'].includes(intakeKind(name));
+
+const isTaken = (name: string, takesRecordings: boolean) =>
+  VIDEO_EXTENSIONS.includes(extensionOf(name)) || (takesRecordings && needsConversion(name));
 
 /** Of several files the first video, else the first recording, else the first, so that the core can say what is wrong. */
 export function videoAmong(files: readonly File[]): File | undefined {
@@ -115,12 +125,13 @@ export function videoAmong(files: readonly File[]): File | undefined {
 
 export function createIntake(options: IntakeOptions) {
   const { bridge, onProject, gate = (action) => action(), isAppBusy = () => false } = options;
-  const { drive = true, language, takeSermon, now = Date.now } = options;
+  const { drive = true, language, takeSermon, handOver, now = Date.now } = options;
   const store = createStore<IntakeState>({
     ...CLEARED,
     ...AT_REST,
     takesLinks: false,
     link: '',
+    others: 0,
     card: null,
     file: null,
     section: null,
@@ -291,6 +302,7 @@ export function createIntake(options: IntakeOptions) {
     setLink: (link: string) => store.set({ link, ...CLEARED }),
     setSection: (section: TranscribeSection | null) => store.set({ section }),
     setQuality: (quality: Quality) => store.set({ quality }),
+    hushOthers: () => store.set({ others: 0 }),
     closeCard: () => store.set({ card: null, file: null, section: null }),
 
     /** Goes on with the long file, or with the chosen part of it. */
@@ -340,10 +352,17 @@ export function createIntake(options: IntakeOptions) {
     async dropFile(files: readonly File[]): Promise<void> {
       const file = videoAmong(files);
       if (!file || !isFree()) return;
+      const others = files.length - 1;
+      const isVideo = !extensionOf(file.name) || isTaken(file.name, Boolean(bridge().church));
+      if (!isVideo) {
+        const known = files.filter(isOtherSource);
+        if (handOver && known.length > 0) return handOver({ files: known });
+        return store.set({ ...CLEARED, card: null, file: null, fileFault: withoutStop(UNSUPPORTED_VIDEO) });
+      }
       const path = await bridge().shorts.getPathForFile(file);
       if (!path) return;
       const open = ({ shorts }: IntakeBridge) => {
-        store.set({ coming: file.name });
+        store.set({ coming: file.name, others });
         return shorts.inspectVideo({ videoPath: path });
       };
       gate(() => void openFile(open), 'local');
@@ -354,6 +373,10 @@ export function createIntake(options: IntakeOptions) {
       store.set(CLEARED);
       if (drive && driveFileId(url))
         return download('drive', url, ({ shorts }) => shorts.downloadDriveVideo({ url }));
+      if (handOver && isPageLink(url)) {
+        store.set({ link: '' });
+        return handOver({ link: url });
+      }
       if (!isYouTubeVideoLink(url)) return;
       let goesOn = false;
       let suspected: FailCode | undefined;

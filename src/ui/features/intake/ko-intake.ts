@@ -14,6 +14,7 @@ export const INTAKE = {
   stop: '그만두기',
   stopped: '가져오기를 멈췄어요',
   unsaved: '프로젝트를 저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
+  others: (count: number) => `영상은 한 번에 하나씩 가져와요. 나머지 ${count}개는 가져오지 않았어요`,
   arrived: (name: string) => `「${name}」 영상을 가져왔어요`,
   link: '유튜브나 구글 드라이브 링크 붙여넣기',
   linkGo: '가져오기',
@@ -41,11 +42,12 @@ export const CONVERSION = {
 
 export type LinkProblem = DriveLinkProblem | YouTubeLinkProblem | 'not-source';
 
-export const LINK_HINTS: Record<LinkProblem | 'file-open', string> = {
+export const LINK_HINTS: Record<LinkProblem | 'file-open' | 'page', string> = {
   'file-open': '이 파일은 열 수 없어요. 다른 영상으로 해 주세요',
   'drive-folder': '폴더 링크예요. 폴더 안의 영상 하나를 골라 그 링크를 붙여 주세요',
   'drive-home': '드라이브 첫 화면이에요. 영상 파일의 공유 링크를 붙여 주세요',
   'drive-other': '영상 파일 링크가 아니에요. 영상 파일의 공유 링크를 붙여 주세요',
+  page: '영상 링크가 아니에요. 가져오기를 누르면 「영상 없이 만들기」에서 읽어요',
   'not-source': '유튜브나 구글 드라이브 링크만 가져올 수 있어요',
   channel: '채널 링크예요. 그 채널의 영상 하나를 열고 링크를 붙여 주세요',
   playlist: '재생목록 링크예요. 그 안의 영상 하나를 열고 링크를 붙여 주세요',

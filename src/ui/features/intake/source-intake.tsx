@@ -14,7 +14,7 @@ import styles from './intake.module.css';
 import type { Intake, IntakeState, PeekCard } from './intake.ts';
 import { CONVERSION, INTAKE, LINK_HINTS, SECTION } from './ko-intake.ts';
 import { LocalSectionCard, SectionPick } from './section-pick.tsx';
-import { intakeLinkHint, isSourceLink } from './source-links.ts';
+import { intakeLinkHint, isPageLink, isSourceLink } from './source-links.ts';
 
 declare module '#ui/places/feature.ts' {
   interface Slots {
@@ -103,6 +103,7 @@ function HintLine({ state }: { state: IntakeState }) {
     fileFailed: fileFault !== null,
   });
   if (busy === 'link') return <p className={styles.hint}>{INTAKE.peeking}</p>;
+  if (isPageLink(link)) return <p className={styles.hint}>{LINK_HINTS.page}</p>;
   // Words that are no address have no fault of their own, yet pressing the button does nothing with them.
   const isNoLink = link.trim() !== '' && !isSourceLink(link);
   const atRest = isNoLink ? LINK_HINTS['not-source'] : wayIn().formats;

@@ -16,6 +16,12 @@ export function wholeLink(typed: string): string {
 export const isSourceLink = (typed: string): boolean =>
   isYouTubeVideoLink(wholeLink(typed)) || driveFileId(wholeLink(typed)) !== null;
 
+/** It leads to a page of neither video service, such as a shop's or a newspaper's. */
+export const isPageLink = (typed: string): boolean => {
+  const link = wholeLink(typed);
+  return youTubeLinkProblem(link) === 'not-youtube' && !driveLinkProblem(link) && !driveFileId(link);
+};
+
 interface LinkHint {
   kind: 'file-open' | FailCode | LinkProblem;
   text: string;

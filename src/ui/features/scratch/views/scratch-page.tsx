@@ -1,10 +1,12 @@
 import { CircleSlash2 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { aiMake, readAiFeatures } from '#ui/features/ai-make/ai-store.ts';
+import { takeHandedOver } from '#ui/features/intake/other-source.ts';
 import { useListeningEnds } from '#ui/features/sound/listening.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { openPage, page } from '../flow/page-state.ts';
+import { dropFiles, readInputLink } from '../flow/read-input.ts';
 import { runs } from '../flow/run-state.ts';
 import { PAGE } from '../ko-scratch.ts';
 import { InputSection } from './input-section.tsx';
@@ -16,6 +18,10 @@ import { SettingsSection } from './settings-section.tsx';
 
 export function ScratchPage() {
   useEffect(openPage, []);
+  useEffect(() => {
+    const given = takeHandedOver();
+    if (given) void ('link' in given ? readInputLink(given.link) : dropFiles(given.files));
+  }, []);
   useEffect(() => void readAiFeatures(), []);
   useListeningEnds();
   const isOff = useStore(aiMake, ({ features }) => features !== null && !features.on.includes('scratch'));
