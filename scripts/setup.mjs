@@ -21,7 +21,7 @@ const PROGRAMS = [
     debian: ['chromium', 'chromium-l10n'],
     others: ['google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chromium-browser'],
   },
-  { name: 'zenity', debian: 'zenity' },
+  { name: 'zenity', debian: 'zenity', others: ['kdialog'] },
   { name: 'cmake', debian: 'cmake' },
   { name: 'make', debian: 'make' },
   { name: 'c++', debian: 'g++' },

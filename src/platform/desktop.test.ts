@@ -1,9 +1,9 @@
 import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, readFile, rm, stat } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { delimiter, join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as pause } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
@@ -44,6 +44,12 @@ beforeAll(async () => {
     platform: 'node',
     packages: 'external',
   });
+  // Stands in for the system's dialog.
+  const dialog = `#!/bin/sh\necho "$@" > asked\necho "$PWD/${VIDEO_NAME.replaceAll('"', '\\"')}"\n`;
+  await mkdir(join(dir, 'bin'));
+  await writeFile(join(dir, 'bin/zenity'), dialog, { mode: 0o755 });
+  await mkdir(join(dir, 'config'));
+  await writeFile(join(dir, 'config/user-dirs.dirs'), `XDG_VIDEOS_DIR="${dir}"\n`);
   const source = 'testsrc2=size=180x320:rate=30:duration=8';
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, '-g', '30', join(dir, VIDEO_NAME)]);
 });
@@ -67,7 +73,12 @@ interface Running {
 
 function launch(userData: string, ...args: string[]) {
   const child = spawn(process.execPath, [join(core, 'core.mjs'), APP, join(dir, userData), ...args], {
-    env,
+    env: {
+      ...env,
+      PATH: join(dir, 'bin') + delimiter + process.env.PATH,
+      XDG_CONFIG_HOME: join(dir, 'config'),
+    },
+    cwd: dir,
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   started.add(child);
@@ -149,12 +160,33 @@ test('a page talks with the core, plays local media, and says its last words', a
   });
 
   const input = (await page.$('input[type=file]'))!;
-  await input.uploadFile(join(dir, VIDEO_NAME));
-  const paths = await input.evaluate(async (element) => [
-    await bridge.pathForFile((element as HTMLInputElement).files![0]!),
-    await bridge.pathForFile(new File(['x'], 'made-up.txt')),
-  ]);
+  const paths = await input.evaluate(async (element) => {
+    const field = element as HTMLInputElement;
+    const filled = new Promise((done) => field.addEventListener('change', done, { once: true }));
+    field.click();
+    await filled;
+    return [
+      await bridge.pathForFile(field.files![0]!),
+      await bridge.pathForFile(new File(['x'], 'made-up.txt')),
+    ];
+  });
   expect(paths).toEqual([join(dir, VIDEO_NAME), '']);
+  // It opens where the videos are.
+  expect(await readFile(join(dir, 'asked'), 'utf8')).toMatch(
+    `--title=영상 고르기 --separator=\u001f --filename=${dir}/ --file-filter=MP4, MOV | *.mp4 *.MP4 *.mov *.MOV`,
+  );
+
+  // The page tells why no dialog came.
+  for (const program of ['zenity', 'kdialog']) {
+    await writeFile(join(dir, 'bin', program), '#!/bin/sh\nexit 9\n', { mode: 0o755 });
+  }
+  await input.evaluate((element) => (element as HTMLInputElement).click());
+  await page.waitForFunction(() => {
+    const veil = document.body.lastElementChild?.shadowRoot;
+    const isTold = veil?.textContent?.includes('파일 창을 열지 못했어요');
+    if (isTold) veil!.querySelector('button')!.click();
+    return isTold;
+  });
 
   const media = `/media/local/${encodeURIComponent(join(dir, VIDEO_NAME))}`;
   const frame = await page.evaluate(async (source) => {

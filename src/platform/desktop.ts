@@ -14,9 +14,10 @@ import { DesktopError } from './desktop-error.ts';
 import { LANES } from './server/connection.ts';
 import { type PageServer, startPageServer } from './server/page-server.ts';
 import { createProcessShell } from './shell.ts';
+import { createDialogFolders } from './system/dialog-folders.ts';
 import { createOs } from './system/os.ts';
 import { createSecrets, fileKeyStore, systemKeyStore } from './system/secrets.ts';
-import type { Desktop, MediaHandler, Os, RequestHandler, Shell, WindowOptions } from './types.ts';
+import type { Desktop, MediaHandler, RequestHandler, Shell, WindowOptions } from './types.ts';
 import { createUpdaterComponent } from './update/updater-component.ts';
 
 /** Only hidden pages look for faces and text. What they draw goes into files, whatever screen the machine has. */
@@ -36,8 +37,6 @@ interface DesktopOptions {
   checksAllowed?: boolean;
   /** Told the browser's address of the first visible page, once it has loaded. */
   onPageUp?(address: string): void;
-  /** Answer in place of the system's own file dialogs. */
-  dialogs?: Pick<Os, 'openDialog' | 'saveDialog'>;
 }
 
 /** The desktop over an installed browser. Nothing of a browser is started, or even loaded, before the first window. */
@@ -164,6 +163,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
           win.page.connection.send({ kind: 'menu', rows: menus.drawBar(), atPointer: false });
         }
       },
+      openDialog: os.openDialog,
       onPageUp: (address) => options.onPageUp?.(address),
     });
     return main;
@@ -206,8 +206,8 @@ export function createDesktop(options: DesktopOptions): Desktop {
   const menus = createMenus(() => shell, process.platform === 'darwin');
   const os = createOs({
     hooks,
-    dialogs: options.dialogs,
     mainWindow: () => main,
+    dialogFolders: () => createDialogFolders(join(profileDir(), 'dialog-folders.json'), shell.getPath),
     secrets: createSecrets(() =>
       shell.hasSwitch('use-mock-keychain')
         ? fileKeyStore(join(shell.getPath('userData'), 'mock-keychain'))

@@ -16,7 +16,16 @@ export interface Preventable {
 }
 
 export type PathName =
-  'userData' | 'appData' | 'temp' | 'logs' | 'home' | 'downloads' | 'documents' | 'pictures' | 'videos';
+  | 'userData'
+  | 'appData'
+  | 'temp'
+  | 'logs'
+  | 'home'
+  | 'downloads'
+  | 'documents'
+  | 'pictures'
+  | 'music'
+  | 'videos';
 
 export interface ShellEvents {
   ready: () => void;
@@ -383,6 +392,10 @@ export interface Updater {
 export interface Os {
   /** Absent where the application can't replace itself. */
   updater?: Updater;
+  /**
+   * A dialog without a place of its own opens where such files lie. One that can't be shown counts as closed, and the
+   * page says why.
+   */
   openDialog(
     win: Win | null,
     options: OpenDialogOptions,

@@ -3,8 +3,9 @@ import type { Protocol } from 'puppeteer-core';
 import { createEvents } from '../events.ts';
 import type { WindowNews } from '../page/messages.ts';
 import type { PageServer } from '../server/page-server.ts';
-import type { Win, WindowOptions, WinEvents } from '../types.ts';
+import type { Os, Win, WindowOptions, WinEvents } from '../types.ts';
 import type { RunningBrowser } from './browser.ts';
+import { answerFileFields } from './file-fields.ts';
 import { createHelperExtension, ICON_SCRIPT, type Notice } from './helper-extension.ts';
 import { createPage, type OwnPage, type PageOptions, type Tab } from './page.ts';
 import { createPlacement, type WindowTab } from './placement.ts';
@@ -52,6 +53,7 @@ interface MainWindowOptions {
   screens: Screens;
   hooks: readonly HostHook[];
   hear(news: WindowNews, win: OwnWindow): void;
+  openDialog: Os['openDialog'];
   /** Told the browser's own address of the page once it has loaded for the first time. */
   onPageUp(address: string): void;
 }
@@ -104,6 +106,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
       whole.send('Browser.grantPermissions', { origin, permissions: PERMISSIONS }),
       filterRequests(session, tab.targetId, { hooks: options.hooks, mayNavigate: letPass }),
       screens.refresh(session),
+      answerFileFields(session, (wanted) => options.openDialog(win, wanted)),
     ]);
     return {
       tab,

@@ -1,3 +1,4 @@
+import type { DialogFault } from './messages.ts';
 import type { PageLink } from './transport.ts';
 
 /**
@@ -14,32 +15,39 @@ export function veilBehindDialogs(link: PageLink): void {
     button { padding: 8px 14px; font: inherit; color: inherit; cursor: pointer; border: 0;
       background: var(--ground-4, #30343a); border-radius: var(--radius-button, 8px); }`;
 
+  const FAULTS: Record<DialogFault, string> = {
+    'no-program': '파일 창을 띄울 프로그램이 없어요. zenity나 kdialog를 설치한 뒤 다시 해 주세요',
+    failed: '파일 창을 열지 못했어요. 다시 해 주세요',
+  };
+
   const element = <Name extends keyof HTMLElementTagNameMap>(name: Name, textContent = '') =>
     Object.assign(document.createElement(name), { textContent });
   const host = element('div');
   const veil = element('dialog');
-  const raise = element('button', '창이 안 보이면 다시 띄우기');
-  raise.onclick = () => link.tell({ kind: 'raise-dialog' });
-  veil.append(element('p', '파일 창에서 고르기를 기다리고 있어요'), raise);
+  const text = element('p');
+  const button = element('button');
+  veil.append(text, button);
   host.attachShadow({ mode: 'open' }).append(element('style', STYLE), veil);
 
   // Registered before the page's own listeners, so that none of its keys acts meanwhile.
+  let isWaiting = false;
   const holdKey = (event: KeyboardEvent) => {
     if (!veil.open) return;
     event.stopImmediatePropagation();
-    if (event.key === 'Escape') event.preventDefault();
+    if (event.key === 'Escape' && isWaiting) event.preventDefault();
   };
   addEventListener('keydown', holdKey, true);
+  // Closing gives the focus back to where it was.
+  veil.onclose = () => veil.open || host.remove();
 
-  link.on('modal', ({ on }) => {
-    if (on === veil.open) return;
-    if (on) {
-      document.body.append(host);
-      veil.showModal();
-    } else {
-      // Closing gives the focus back to where it was.
-      veil.close();
-      host.remove();
-    }
+  link.on('modal', ({ on, fault }) => {
+    isWaiting = on;
+    if (!on && !fault) return veil.close();
+    text.textContent = fault ? FAULTS[fault] : '파일 창에서 고르기를 기다리고 있어요';
+    button.textContent = fault ? '알겠어요' : '창이 안 보이면 다시 띄우기';
+    button.onclick = () => (fault ? veil.close() : link.tell({ kind: 'raise-dialog' }));
+    if (veil.open) return;
+    document.body.append(host);
+    veil.showModal();
   });
 }

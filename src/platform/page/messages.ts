@@ -22,6 +22,9 @@ export type Farewell = { kind: 'close-answer'; agrees: boolean } | { kind: 'unlo
 /** Messages arrive in the order they were sent. The plain "unloaded" is the last of a page. */
 export type FromPage = PageQuestion | WindowNews | Farewell;
 
+/** Why a file dialog could not be shown: the system has no program for it, or that failed. */
+export type DialogFault = 'no-program' | 'failed';
+
 export type ToPage =
   | { kind: 'answer'; id: number; value?: unknown; error?: string }
   | { kind: 'push'; channel: string; value: unknown }
@@ -29,7 +32,7 @@ export type ToPage =
   | { kind: 'unload' }
   | { kind: 'shortcuts'; shortcuts: Shortcut[] }
   | { kind: 'menu'; rows: MenuRow[]; atPointer: boolean }
-  | { kind: 'modal'; on: boolean }
+  | { kind: 'modal'; on: boolean; fault?: DialogFault }
   | { kind: 'notice'; id: number; title: string; body: string };
 
 export interface Shortcut {

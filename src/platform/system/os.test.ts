@@ -3,7 +3,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createOs, type OsOptions } from './os.ts';
 
 setFlagsFromString('--expose-gc');
@@ -18,7 +18,12 @@ test.each([false, true])(
     await once(server, 'listening');
     const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
     const hooks: OsOptions['hooks'] = [];
-    const os = createOs({ mainWindow: () => undefined, secrets: {} as OsOptions['secrets'], hooks });
+    const os = createOs({
+      mainWindow: () => undefined,
+      secrets: {} as OsOptions['secrets'],
+      hooks,
+      dialogFolders: vi.fn(),
+    });
     const headers = (_url: string, given: Record<string, string>) => ({ ...given, 'x-own': '1' });
     if (hooked) os.hook('http', '127.0.0.1', { headers, status: () => {} });
 

@@ -6,8 +6,11 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { ownChild } from '#kit/process/children.ts';
 import type { OwnWindow } from '../browser/main-window.ts';
 import { findHook, type HostHook } from '../browser/request-filter.ts';
+import type { DialogFault } from '../page/messages.ts';
 import type { Os } from '../types.ts';
-import { openDialog, saveDialog, showLastMessage } from './dialogs.ts';
+import type { createDialogFolders } from './dialog-folders.ts';
+import type { DialogRequest } from './dialog-programs.ts';
+import { NoDialogProgram, showDialog, showLastMessage } from './dialogs.ts';
 import { createPower } from './power.ts';
 
 /** An opener that hasn't refused by then has opened. */
@@ -17,35 +20,44 @@ export interface OsOptions {
   mainWindow(): OwnWindow | undefined;
   secrets: Os['secrets'];
   hooks: HostHook[];
-  /** Answer in place of the system's own dialogs. */
-  dialogs?: Pick<Os, 'openDialog' | 'saveDialog'>;
+  dialogFolders(): ReturnType<typeof createDialogFolders>;
 }
 
 type OwnOs = Os & { clickNotice(id: number): void; raiseDialog(): void };
 
-export function createOs({ mainWindow, secrets, hooks, dialogs }: OsOptions): OwnOs {
+export function createOs({ mainWindow, secrets, hooks, dialogFolders }: OsOptions): OwnOs {
   const networkFetch = globalThis.fetch;
   const notices = new Map<number, () => void>();
   let lastNotice = 0;
   let shownDialog: AbortController | null = null;
 
-  /** No click reaches the page while a dialog that belongs to it is open. */
-  async function modal<Result>(show: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+  /** No click reaches the page while a dialog that belongs to it is open. Answers no path when the user closed it. */
+  async function ask(wanted: DialogRequest): Promise<string[]> {
     const connection = mainWindow()?.page.connection;
+    let fault: DialogFault | undefined;
     connection?.send({ kind: 'modal', on: true });
     try {
       // Not every system lets one program raise another's window, so a dialog that is asked for again is opened anew.
+      const folders = dialogFolders();
+      const request = await folders.placed(wanted);
       for (;;) {
         shownDialog = new AbortController();
         const { signal } = shownDialog;
         try {
-          return await show(signal);
+          const paths = await showDialog(request, signal);
+          if (paths[0]) void folders.remember(request, paths[0]);
+          return paths;
         } catch (error) {
           if (!signal.aborted) throw error;
         }
       }
+    } catch (error) {
+      fault = error instanceof NoDialogProgram ? 'no-program' : 'failed';
+      // The error itself names the user's folders.
+      console.error('No file dialog:', fault, (error as NodeJS.ErrnoException).code);
+      return [];
     } finally {
-      connection?.send({ kind: 'modal', on: false });
+      connection?.send({ kind: 'modal', on: false, fault });
     }
   }
 
@@ -59,10 +71,14 @@ export function createOs({ mainWindow, secrets, hooks, dialogs }: OsOptions): Ow
 
   return {
     showLastMessage,
-    openDialog: (win, options) =>
-      dialogs ? dialogs.openDialog(win, options) : modal((signal) => openDialog(options, signal)),
-    saveDialog: (win, options) =>
-      dialogs ? dialogs.saveDialog(win, options) : modal((signal) => saveDialog(options, signal)),
+    async openDialog(_, options) {
+      const filePaths = await ask({ ...options, save: false });
+      return { canceled: filePaths.length === 0, filePaths };
+    },
+    async saveDialog(_, options) {
+      const [filePath] = await ask({ ...options, save: true });
+      return { canceled: filePath === undefined, filePath };
+    },
     openExternal: open,
     async openPath(path) {
       try {

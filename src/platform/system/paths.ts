@@ -15,6 +15,7 @@ type SystemPath = Exclude<PathName, 'userData' | 'logs'>;
 const USER_FOLDERS = {
   downloads: { name: 'Downloads', xdg: 'XDG_DOWNLOAD_DIR' },
   documents: { name: 'Documents', xdg: 'XDG_DOCUMENTS_DIR' },
+  music: { name: 'Music', xdg: 'XDG_MUSIC_DIR' },
   pictures: { name: 'Pictures', xdg: 'XDG_PICTURES_DIR' },
   videos: { name: 'Videos', xdg: 'XDG_VIDEOS_DIR' },
 };

@@ -62,6 +62,7 @@ export const FAILED = {
 } as const;
 
 export const SUBTITLE_FILE = {
+  pick: '자막 파일 고르기',
   read: (lines: number, matchPercent: number | null) =>
     matchPercent !== null && matchPercent < 70
       ? `자막 ${lines}줄을 읽었어요. 영상과 길이가 많이 달라요`

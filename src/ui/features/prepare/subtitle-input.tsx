@@ -2,6 +2,7 @@ import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { guessLanguage, transcriptFromLines } from '#editing/script/transcript-tools.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { Button } from '#ui/kit/button.tsx';
+import { FileField } from '#ui/kit/file-field.tsx';
 import { Dialog, Toast } from '#ui/kit/popup.tsx';
 import { useFileDrop } from '#ui/kit/use-file-drop.ts';
 import { SUBTITLE_FILE } from './ko-prepare.ts';
@@ -56,16 +57,11 @@ export function SubtitleInput({ ref, sourceSeconds, onTranscript }: SubtitleInpu
   useFileDrop(([file]) => file && read(file));
   return (
     <>
-      <input
+      <FileField
         ref={input}
-        type="file"
-        accept=".srt,.vtt,.txt"
-        hidden
-        onChange={(event) => {
-          const [file] = event.target.files ?? [];
-          event.target.value = '';
-          if (file) void read(file);
-        }}
+        title={SUBTITLE_FILE.pick}
+        endings={['.srt', '.vtt', '.txt']}
+        onFiles={([file]) => void read(file!)}
       />
       {fault && <Toast text={fault} tone="fail" action={{ label: SUBTITLE_FILE.other, onClick: open }} />}
       {unsure && (

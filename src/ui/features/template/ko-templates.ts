@@ -84,6 +84,7 @@ export const READER = {
   read: '모양 읽기',
   noLink: '링크를 먼저 붙여 넣어 주세요',
   pictures: '그림으로 읽기',
+  pickPictures: '그림 고르기',
   picturesHint: '화면을 찍은 그림을 4장까지 끌어다 놓아도 돼요',
   reading: '모양을 읽고 있어요. 1분쯤 걸려요',
   done: (name: string) => `‘${name}’ 템플릿으로 저장했어요`,

@@ -2,6 +2,7 @@ import { Film, ImagePlus } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { Button } from '#ui/kit/button.tsx';
 import { FieldRow, Switch } from '#ui/kit/fields.tsx';
+import { FileField } from '#ui/kit/file-field.tsx';
 import { useAnswer } from '#ui/kit/form.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { StatusRow } from '#ui/kit/status-row.tsx';
@@ -15,6 +16,9 @@ import { cutPerson, takeFile, withNewPhoto } from './photo-work.ts';
 import type { Session } from './session.ts';
 import { StillDialog } from './still-dialog.tsx';
 
+/** What a browser can draw. */
+const PICTURE_ENDINGS = ['.jpg', '.jpeg', '.png', '.webp', '.gif', '.avif', '.bmp'];
+
 function FileButton({ label, onFile }: { label: string; onFile: (file: File) => Promise<void> }) {
   const input = useRef<HTMLInputElement>(null);
   const [isBusy, setBusy] = useState(false);
@@ -23,19 +27,13 @@ function FileButton({ label, onFile }: { label: string; onFile: (file: File) => 
       <Button icon={<ImagePlus size={15} />} busy={isBusy} onClick={() => input.current!.click()}>
         {label}
       </Button>
-      <input
+      <FileField
         ref={input}
-        type="file"
-        accept="image/*"
-        aria-label={label}
-        hidden
-        onChange={({ target }) => {
-          const [file] = target.files ?? [];
-          // So that the same file can be chosen again.
-          target.value = '';
-          if (!file) return;
+        title={label}
+        endings={PICTURE_ENDINGS}
+        onFiles={([file]) => {
           setBusy(true);
-          void onFile(file).finally(() => setBusy(false));
+          void onFile(file!).finally(() => setBusy(false));
         }}
       />
     </>

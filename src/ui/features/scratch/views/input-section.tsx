@@ -10,6 +10,7 @@ import { isChurch } from '#shared/edition.ts';
 import { SCRATCH_TEXT_MAX } from '#shared/scratch/read-types.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
+import { FileField } from '#ui/kit/file-field.tsx';
 import { TextArea } from '#ui/kit/form.tsx';
 import { Spinner } from '#ui/kit/progress.tsx';
 import { useStore } from '#ui/kit/store.ts';
@@ -31,16 +32,12 @@ function Picker({ kind }: { kind: keyof typeof PICKER_ICONS }) {
       <Button icon={<Icon size={15} />} onClick={() => input.current?.click()}>
         {INPUT.pickers[kind]}
       </Button>
-      <input
+      <FileField
         ref={input}
-        type="file"
-        accept={FILE_ENDINGS[kind === 'page' ? 'photo' : kind].join()}
-        multiple={kind !== 'doc'}
-        hidden
-        onChange={({ target }) => {
-          void dropFiles([...(target.files ?? [])], { asPages: kind === 'page' });
-          target.value = '';
-        }}
+        title={INPUT.pickers[kind]}
+        endings={FILE_ENDINGS[kind === 'page' ? 'photo' : kind]}
+        several={kind !== 'doc'}
+        onFiles={(files) => void dropFiles(files, { asPages: kind === 'page' })}
       />
     </>
   );

@@ -7,6 +7,7 @@ import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
+import { FileField } from '#ui/kit/file-field.tsx';
 import { Spinner } from '#ui/kit/progress.tsx';
 import { useFileDrop } from '#ui/kit/use-file-drop.ts';
 import { READER } from '../ko-templates.ts';
@@ -91,16 +92,12 @@ function PicturesButton({ isReading }: { isReading: boolean }) {
       >
         {READER.pictures}
       </Button>
-      <input
+      <FileField
         ref={input}
-        type="file"
-        accept="image/jpeg,image/png,image/webp"
-        multiple
-        hidden
-        onChange={({ target }) => {
-          if (target.files?.length) void readPictures([...target.files]);
-          target.value = '';
-        }}
+        title={READER.pickPictures}
+        endings={['.jpg', '.jpeg', '.png', '.webp']}
+        several
+        onFiles={(files) => void readPictures(files)}
       />
     </>
   );

@@ -1,0 +1,29 @@
+import type { CDPSession } from 'puppeteer-core';
+import type { OpenDialogOptions } from '../types.ts';
+
+/** Has the system's dialog fill the page's fields for files: the browser's own speaks the browser's language. */
+export async function answerFileFields(
+  session: CDPSession,
+  choose: (options: OpenDialogOptions) => Promise<{ filePaths: string[] }>,
+): Promise<void> {
+  const fill = async (backendNodeId: number, several: boolean) => {
+    const { object } = await session.send('DOM.resolveNode', { backendNodeId });
+    const { result } = await session.send('Runtime.callFunctionOn', {
+      objectId: object.objectId,
+      functionDeclaration: 'function () { return [this.title, this.accept]; }',
+      returnByValue: true,
+    });
+    const [title, accept] = result.value as [string, string];
+    const extensions = accept.split(',').flatMap((each) => /^\s*\.(\S+)/.exec(each)?.[1] ?? []);
+    const name = extensions.join(', ').toUpperCase();
+    const filters = extensions.length > 0 ? [{ name, extensions }] : [];
+    const { filePaths } = await choose({ title, several, filters });
+    if (filePaths.length > 0)
+      await session.send('DOM.setFileInputFiles', { files: filePaths, backendNodeId });
+  };
+  session.on('Page.fileChooserOpened', ({ backendNodeId, mode }) => {
+    // The page may have gone, or the field with its screen.
+    if (backendNodeId) fill(backendNodeId, mode === 'selectMultiple').catch(() => {});
+  });
+  await session.send('Page.setInterceptFileChooserDialog', { enabled: true });
+}

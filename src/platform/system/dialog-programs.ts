@@ -1,0 +1,154 @@
+import type { FileFilter, OpenDialogOptions } from '../types.ts';
+
+export interface DialogRequest extends OpenDialogOptions {
+  save: boolean;
+}
+
+interface Program {
+  command: string;
+  args: string[];
+  /** The scripts read what they show from here, so that no text of ours becomes part of a script. */
+  env?: Record<string, string>;
+}
+
+interface DialogProgram extends Program {
+  /** Between the paths of its answer. */
+  separator: string;
+  /** It ends with the code 1 when the user closes it. */
+  failsWhenClosed?: boolean;
+}
+
+/** No path of a user holds it. */
+const SEPARATOR = '\u001f';
+
+const WINDOWS_SCRIPT = `
+$ErrorActionPreference = 'Stop'
+[Console]::OutputEncoding = [Text.Encoding]::UTF8
+Add-Type -AssemblyName System.Windows.Forms
+$o = $env:DESKTOP_DIALOG | ConvertFrom-Json
+$owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
+if ($o.folder) {
+  $d = New-Object System.Windows.Forms.FolderBrowserDialog -Property @{ Description = $o.title; ShowNewFolderButton = $true }
+  if ($o.defaultPath) { $d.SelectedPath = $o.defaultPath }
+  if ($d.ShowDialog($owner) -eq 'OK') { [Console]::Write($d.SelectedPath) }
+  exit
+}
+$d = if ($o.save) { New-Object System.Windows.Forms.SaveFileDialog } else { New-Object System.Windows.Forms.OpenFileDialog }
+$d.Title = $o.title
+if ($o.filters) {
+  $d.Filter = ($o.filters | ForEach-Object { ($_.name -replace '\\|', ' ') + '|' + (($_.extensions | ForEach-Object { '*.' + $_ }) -join ';') }) -join '|'
+}
+if ($o.defaultPath) {
+  if (Test-Path -LiteralPath $o.defaultPath -PathType Container) { $d.InitialDirectory = $o.defaultPath }
+  else { $d.InitialDirectory = Split-Path -Parent $o.defaultPath; $d.FileName = Split-Path -Leaf $o.defaultPath }
+}
+if (-not $o.save) { $d.Multiselect = [bool]$o.several }
+if ($d.ShowDialog($owner) -eq 'OK') { [Console]::Write($d.FileNames -join [char]31) }
+`;
+
+const MAC_SCRIPT = `
+function run([text]) {
+  const o = JSON.parse(text);
+  const app = Application.currentApplication();
+  app.includeStandardAdditions = true;
+  app.activate();
+  const isFolder = (path) => $.NSFileManager.defaultManager.fileExistsAtPath($(path).stringByAppendingString('/'));
+  const options = { withPrompt: o.message || o.title };
+  if (o.defaultPath) {
+    const at = isFolder(o.defaultPath) ? o.defaultPath.length : o.defaultPath.lastIndexOf('/');
+    if (at > 0) options.defaultLocation = Path(o.defaultPath.slice(0, at));
+    if (o.save) options.defaultName = o.defaultPath.slice(at + 1);
+  }
+  if (!o.save && o.several) options.multipleSelectionsAllowed = true;
+  const types = (o.filters || []).flatMap((filter) => filter.extensions);
+  if (!o.save && !o.folder && types.length && !types.includes('*')) options.ofType = types;
+  try {
+    const chosen = o.save ? app.chooseFileName(options) : o.folder ? app.chooseFolder(options) : app.chooseFile(options);
+    return [].concat(chosen).map(String).join('\\u001f');
+  } catch (error) {
+    if (error.errorNumber === -128) return '';
+    throw error;
+  }
+}`;
+
+/** Linux's dialogs tell capital letters from small ones. */
+const patternsOf = ({ extensions }: FileFilter) =>
+  extensions.flatMap((each) => (each === '*' ? ['*'] : [`*.${each}`, `*.${each.toUpperCase()}`])).join(' ');
+
+function zenity(request: DialogRequest): DialogProgram {
+  const { title, save, folder, several, defaultPath, filters = [] } = request;
+  const args = ['--file-selection', `--title=${title}`, `--separator=${SEPARATOR}`];
+  if (save) args.push('--save', '--confirm-overwrite');
+  if (folder) args.push('--directory');
+  if (several) args.push('--multiple');
+  // A folder is entered only when its path ends like one.
+  if (defaultPath) args.push(`--filename=${defaultPath}${save ? '' : '/'}`);
+  args.push(
+    ...filters.map((each) => `--file-filter=${each.name.replaceAll('|', ' ')} | ${patternsOf(each)}`),
+  );
+  return { command: 'zenity', args, separator: SEPARATOR, failsWhenClosed: true };
+}
+
+function kdialog(request: DialogRequest): DialogProgram {
+  const { title, save, folder, several, defaultPath = '.', filters = [] } = request;
+  const args = ['--title', title];
+  if (several) args.push('--multiple', '--separate-output');
+  if (folder) args.push('--getexistingdirectory', defaultPath);
+  else {
+    const names = filters.map((each) => `${each.name.replaceAll(/[|()]/g, ' ')} (${patternsOf(each)})`);
+    args.push(save ? '--getsavefilename' : '--getopenfilename', defaultPath, names.join('|'));
+  }
+  return { command: 'kdialog', args, separator: '\n', failsWhenClosed: true };
+}
+
+/** The desktop's own comes first. */
+const inDesktopsOrder = <Item>(gnome: Item, kde: Item): Item[] =>
+  /KDE/i.test(process.env.XDG_CURRENT_DESKTOP ?? '') ? [kde, gnome] : [gnome, kde];
+
+/** In the order in which they are tried. */
+export function dialogPrograms(request: DialogRequest): DialogProgram[] {
+  const text = JSON.stringify(request);
+  if (process.platform === 'darwin') {
+    const args = ['-l', 'JavaScript', '-e', MAC_SCRIPT, text];
+    return [{ command: 'osascript', args, separator: SEPARATOR }];
+  }
+  if (process.platform === 'win32') {
+    const args = ['-NoProfile', '-STA', '-NonInteractive', '-Command', WINDOWS_SCRIPT];
+    return [{ command: 'powershell.exe', args, env: { DESKTOP_DIALOG: text }, separator: SEPARATOR }];
+  }
+  return inDesktopsOrder(zenity(request), kdialog(request));
+}
+
+const WINDOWS_MESSAGE = `
+Add-Type -AssemblyName System.Windows.Forms
+$owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
+[void][System.Windows.Forms.MessageBox]::Show($owner, $env:DESKTOP_TEXT, $env:DESKTOP_TITLE, 'OK', 'Warning')`;
+
+const MAC_MESSAGE = `
+function run([title, message]) {
+  const app = Application.currentApplication();
+  app.includeStandardAdditions = true;
+  app.activate();
+  app.displayAlert(title, { message });
+}`;
+
+/** In the order in which they are tried. */
+export function messagePrograms(title: string, text: string): Program[] {
+  if (process.platform === 'darwin') {
+    return [{ command: 'osascript', args: ['-l', 'JavaScript', '-e', MAC_MESSAGE, title, text] }];
+  }
+  if (process.platform === 'win32') {
+    const args = ['-NoProfile', '-STA', '-NonInteractive', '-Command', WINDOWS_MESSAGE];
+    return [{ command: 'powershell.exe', args, env: { DESKTOP_TITLE: title, DESKTOP_TEXT: text } }];
+  }
+  // They refuse Korean arguments in a locale without UTF-8.
+  const env = { LC_ALL: 'C.UTF-8' };
+  const zenity = ['--warning', '--no-markup', '--width=440', `--title=${title}`, `--text=${text}`];
+  return [
+    ...inDesktopsOrder<Program>(
+      { command: 'zenity', args: zenity, env },
+      { command: 'kdialog', args: ['--title', title, '--sorry', text], env },
+    ),
+    { command: 'notify-send', args: [title, text], env },
+  ];
+}
