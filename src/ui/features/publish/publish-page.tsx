@@ -104,9 +104,7 @@ function Form({ set }: { set: PublishSet }) {
   const platforms = [...new Set(accounts.map(({ platform }) => platform))];
   const videos = items.map(({ row, title, description, tagText, creditsOff }, index) => {
     const { credits = [], chapters } = facts?.[index] ?? {};
-    const credit = [row.credit, ...credits.filter((line) => !creditsOff?.includes(line))]
-      .filter(Boolean)
-      .join('\n');
+    const credit = credits.filter((line) => !creditsOff?.includes(line)).join('\n');
     return { filePath: row.path, title, description, tagText, credit, chapters };
   });
   const fits = batchFit(platforms, videos, form);

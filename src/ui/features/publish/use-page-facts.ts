@@ -89,6 +89,7 @@ async function readFacts(rows: readonly LibraryItem[]) {
       const project = projects.find((each) => each?.id === row.projectId);
       const clip = project?.clips.find(({ id }) => id === row.clipId);
       const lines = [
+        ...(row.credit ? [row.credit] : []),
         ...(row.stockPaths ?? []).flatMap((path) => stock?.credits[path]?.text ?? []),
         ...(project?.source?.scratch?.credits ?? []).map(({ text }) => text),
         ...(row.emojiCredit ? [VIDEO.emojiCredit] : []),

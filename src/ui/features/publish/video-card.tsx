@@ -156,11 +156,10 @@ export function VideoCard({ item, index, facts, stats, time }: VideoCardProps) {
           </details>
         )}
         <div className={styles.wrap}>
-          {row.credit && <small title={VIDEO.credit}>{row.credit}</small>}
           {facts?.credits.map((line) => (
             <Button
               key={line}
-              title={VIDEO.creditChoice}
+              title={line === row.credit ? VIDEO.sourceCredit : VIDEO.creditChoice}
               pressed={!creditsOff.includes(line)}
               onClick={() => toggleCredit(line)}
             >
