@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { setOwnFontCoverage } from '#media/font-coverage.ts';
 import { withFallbackFonts } from './font-fallback.ts';
 
 const STYLES = [
@@ -42,4 +43,17 @@ test('a letter that no font has is reported, and a font of the user is trusted w
     text: String.raw`م辛{\fnNoto Emoji}🔥{\fnMy Font}`,
     missing: [],
   });
+});
+
+test('a fetched font draws the letters of its script', () => {
+  const simplified = { file: 'sc.ttf', has: (codePoint: number) => codePoint === 0x4eec };
+  setOwnFontCoverage(new Map([['Noto Sans SC', simplified]]));
+  try {
+    expect(written('我们')).toEqual({
+      text: String.raw`{\fnNoto Sans KR}我{\fnNoto Sans SC}们{\fnJua}`,
+      missing: [],
+    });
+  } finally {
+    setOwnFontCoverage(new Map());
+  }
 });

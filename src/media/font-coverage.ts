@@ -3,6 +3,7 @@
  * the text's font lacks, and the stage has no such font; so the choice is made here, from a table of the font files.
  */
 import { graphemesOf, hasEmoji } from '#shared/letters.ts';
+import { TRANSLATION_FAMILIES } from '#shared/translation.ts';
 import { EMOJI_FONT, FALLBACK_FONTS, type FallbackFont } from './fallback-fonts.ts';
 import table from './font-coverage-table.json' with { type: 'json' };
 
@@ -50,7 +51,12 @@ function holds(edges: readonly number[], codePoint: number): boolean {
 
 export type HasLetter = (codePoint: number) => boolean;
 
-let ownFonts: ReadonlyMap<string | null, HasLetter> = new Map();
+export interface OwnFont {
+  file: string;
+  has: HasLetter;
+}
+
+let ownFonts: ReadonlyMap<string | null, OwnFont> = new Map();
 
 /** The core tells by family what the user's fonts hold, whenever they change. */
 export function setOwnFontCoverage(fonts: typeof ownFonts): void {
@@ -61,12 +67,20 @@ export function setOwnFontCoverage(fonts: typeof ownFonts): void {
 export function fontCovers(family: string, text: string): boolean {
   const edges = coverageOf(family);
   if (!edges && hasEmoji(text)) return false;
-  const has = edges ? (codePoint: number) => holds(edges, codePoint) : ownFonts.get(family);
+  const has = edges ? (codePoint: number) => holds(edges, codePoint) : ownFonts.get(family)?.has;
   if (!has) return true;
   for (const character of text) {
     if (!has(character.codePointAt(0)!) && !NEEDS_NO_GLYPH.test(character)) return false;
   }
   return true;
+}
+
+/** The fonts for other scripts that the user has fetched. */
+function fetchedFonts(): FallbackFont[] {
+  return TRANSLATION_FAMILIES.flatMap((family) => {
+    const file = ownFonts.get(family)?.file;
+    return file ? { family, file } : [];
+  });
 }
 
 /** A text in the stretches that one font draws. A letter that no font has stays with the text's own, and is reported. */
@@ -80,7 +94,7 @@ export function fontRuns(
   for (const letter of graphemesOf(text)) {
     let fallback: FallbackFont | null = null;
     if (!fontCovers(family, letter)) {
-      const choices = hasEmoji(letter) ? [EMOJI_FONT, ...FALLBACK_FONTS] : FALLBACK_FONTS;
+      const choices = [...(hasEmoji(letter) ? [EMOJI_FONT] : []), ...FALLBACK_FONTS, ...fetchedFonts()];
       fallback = choices.find((font) => fontCovers(font.family, letter)) ?? null;
       if (!fallback) onMissingLetter?.(letter);
     }

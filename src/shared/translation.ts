@@ -42,6 +42,7 @@ const TRANSLATION_FONT_OF = new Map([
   ['zh-Hans', { id: 'notosanssc', family: 'Noto Sans SC' }],
   ['zh-Hant', { id: 'notosanstc', family: 'Noto Sans TC' }],
 ]);
+export const TRANSLATION_FAMILIES = [...TRANSLATION_FONT_OF.values()].map(({ family }) => family);
 export const translationFontOf = (language: string) => TRANSLATION_FONT_OF.get(language);
 
 /** A size counts a font's whole line, and the Arabic font's is so tall that its letters would come out half as large. */

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { HasLetter } from '../font-coverage.ts';
+import type { HasLetter, OwnFont } from '../font-coverage.ts';
 import { fontTable, glyphOf } from '../font-file.ts';
 import { listUserFonts } from '../user-fonts.ts';
 
@@ -31,6 +31,8 @@ function lettersOf(path: string): HasLetter {
 }
 
 /** Which letters each of the user's fonts has, by family. */
-export function ownFontCoverage(dir: string): Map<string | null, HasLetter> {
-  return new Map(listUserFonts({ dir }).map(({ family, file }) => [family, lettersOf(join(dir, file))]));
+export function ownFontCoverage(dir: string): Map<string | null, OwnFont> {
+  return new Map(
+    listUserFonts({ dir }).map(({ family, file }) => [family, { file, has: lettersOf(join(dir, file)) }]),
+  );
 }

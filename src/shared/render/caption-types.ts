@@ -329,6 +329,7 @@ export interface CaptionRenderOptions extends CaptionEventOptions {
 
   // Added by the callers, from the render plan.
   onCaptionWarning?: (code: string) => void;
+  onMissingLetter?: (letter: string) => void;
   title?: TitlePayload | null;
   brandOverlay?: BrandOverlay | null;
   layers?: readonly Layer[] | null;

@@ -239,7 +239,10 @@ export function buildAssDocument(
       info: ['WrapStyle: 2', ...(glows ? layoutResLines(playRes) : [])],
       styles,
       events: translation?.rightToLeft ? rtlMarkAssEvents(marked, TRANSLATION_STYLE) : marked,
-      onMissingLetter: () => options.onCaptionWarning?.('letters-missing'),
+      onMissingLetter(letter) {
+        options.onCaptionWarning?.('letters-missing');
+        options.onMissingLetter?.(letter);
+      },
     }),
     blendFiles,
   };

@@ -58,6 +58,8 @@ export interface StageCaptions {
   layerRects: Record<string, TextLayerRect>;
   textRects: StageTextRects | null;
   warnings: string[];
+  /** Letters that no font here has. */
+  missingLetters?: string;
 }
 
 export interface StageServices {
@@ -150,11 +152,13 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
     const override = await services.resolveCaptionFontOverride(payload);
     const warnings = new Set([...override.warnings, ...plan.layerWarnings]);
     const { segments, playbackSpeed, durationSeconds, playRes } = plan;
+    const missing = new Set<string>();
     const { assText, blendTracks } = await writeDocuments(payload, plan, {
       ...buildFinalCaptionExtras(payload, plan, {
         onCaptionWarning: (code) => warnings.add(code),
         fontOverrideExtra: override.extra,
       }),
+      onMissingLetter: (letter) => missing.add(letter),
       ...(await services.sourceOptions.videoPlaceSourceOptions(payload, plan.videoPath)),
     });
     const widthOf = services.stageTextWidthOf();
@@ -171,6 +175,7 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
       layerRects: stageLayerRects(plan, payload, widthOf),
       textRects: assText === null ? null : stageTextRects(assText, { widthOf }),
       warnings: [...warnings],
+      ...(missing.size > 0 && { missingLetters: [...missing].join('') }),
     };
   };
 }

@@ -10,6 +10,7 @@ import {
 import type { Aspect } from '#shared/project/project-types.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { playhead } from '#ui/editor/playhead.ts';
+import { fetchLetters } from '#ui/features/fonts/script-fonts.ts';
 import { UNPLAYED_TEXTS } from '#ui/kit/ko-kit.ts';
 import { useUnplayed } from '#ui/kit/playable.ts';
 import { Spinner } from '#ui/kit/progress.tsx';
@@ -157,8 +158,11 @@ function Trouble({ live }: { live: LiveStage }) {
 
 /** What the film will lack, told while it can still be changed. */
 function Warnings({ live }: { live: LiveStage }) {
-  const warnings = useStore(live, (view) => view.document.captions?.warnings);
-  const texts = (warnings ?? []).flatMap((code) => WARNING_TEXTS[code] ?? []);
+  const captions = useStore(live, (view) => view.document.captions);
+  useEffect(() => {
+    if (captions?.missingLetters) void fetchLetters(captions.missingLetters);
+  }, [captions]);
+  const texts = (captions?.warnings ?? []).flatMap((code) => WARNING_TEXTS[code] ?? []);
   return texts.map((text) => (
     <p key={text} className={styles.trouble} role="status">
       {text}

@@ -20,12 +20,13 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Caption, type Clip, newId } from '#shared/project/project-types.ts';
 import { translationFontOf } from '#shared/translation.ts';
 import { editor } from '#ui/editor/editor-store.ts';
+import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import { auth } from '#ui/features/sign-in/auth-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import type { Outcome } from '#ui/kit/form.tsx';
 import { createStore } from '#ui/kit/store.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
-import { ensureTranslationFont, rememberLanguage } from './languages.ts';
+import { rememberLanguage } from './languages.ts';
 
 const TITLE_LINES = ['line1', 'line2', 'line3'] as const;
 

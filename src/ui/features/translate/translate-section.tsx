@@ -8,6 +8,7 @@ import {
 } from '#editing/translation/translate-captions.ts';
 import { BILINGUAL_POSITIONS } from '#shared/project/project-types.ts';
 import { useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { ensureTranslationFont, fontTrouble } from '#ui/features/fonts/script-fonts.ts';
 import { setDesign } from '#ui/features/looks/edit-look.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
@@ -17,7 +18,7 @@ import { OutcomeLine } from '#ui/kit/form.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { TRANSLATE_TEXTS as TEXTS } from './ko-translate.ts';
-import { ensureTranslationFont, fontTrouble, useTranslationLanguages } from './languages.ts';
+import { useTranslationLanguages } from './languages.ts';
 import { makeTranslatedCopy, translateClip, translating } from './translate-clip.ts';
 
 const SHOWS = (['off', ...BILINGUAL_POSITIONS] as const).map((value) => ({
