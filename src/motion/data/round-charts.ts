@@ -205,7 +205,8 @@ export function gauge(k: MotionKit): void {
 export function rings(k: MotionKit): void {
   const { U } = k;
   const { title, items } = seriesOf(k, SAMPLES.rings, 3);
-  const texts = valuesOf(items).map(percentText);
+  // Only a bare number is a percentage: 수면 7시간 is no 7%.
+  const texts = items.map(({ text, value }) => (/^[\d,.]+$/.test(text) ? percentText(value) : text));
   const size = panelWidth(k);
   const D = Math.min(400 * U, 0.5 * size.inner);
   const legendW = size.inner - D - 50 * U;
