@@ -148,13 +148,16 @@ test('each place of a ranking and each step stands with its own line, under the 
   );
 });
 
-test('two states are compared by a chart or as words, clear of title and captions', () => {
-  const compared = (before: string, after: string) =>
-    layersOf([...carded('before', before), ...carded('after', after)], 'before-after');
+test('two states are compared by a chart or as words, clear of title, captions and faces', () => {
+  const compared = (before: string, after: string, spot: number | null = null) =>
+    layersOf([...carded('before', before), ...carded('after', after)], 'before-after', { spots: [spot] });
   expect(compared('좁은 방', '넓은 방')).toMatchObject([{ template: 'vs' }]);
   expect(compared('2~3만 원', '1만 원대')).toMatchObject([{ template: 'vs' }]);
   const [chart] = compared('3만 원', '1만 5천 원') as [MotionLayer];
   expect(chart).toMatchObject({ template: 'before-after', lines: ['전 30,000원', '후 15,000원'] });
+  expect(compared('3만 원', '1만 5천 원', 0.68), 'a chart has no room beside a face').toMatchObject([
+    { template: 'vs', lines: ['3만 원', '1만 5천 원'] },
+  ]);
   const frame = { x: 1080, y: 1920 };
   const box = motionBoxOf(drawPlainly(chart, frame).events, frame)!;
   expect(box.y).toBeGreaterThan(0.22);

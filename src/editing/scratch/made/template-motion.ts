@@ -27,12 +27,18 @@ const CARD_Y = { min: 0.25, max: 0.72 };
 const FREE_BAND = { top: 0.235, bottom: 0.765 };
 /** Without a calm place, a card stands on what is below a face in most pictures. */
 const CALM_Y = 0.64;
+/** The bake names another place only where a card at the usual one would cover something. */
+const USUAL_Y = 0.4;
+/** How tall a card may be to stay within a calm place. */
+const CALM_HEIGHT = 0.2;
 const FRAME = { x: 1080, y: 1920 };
 /** From the price's middle to its name, in shares of the height. A struck price stands between them. */
 const NAME = { above: 0.035, aboveStruck: 0.075, below: 0.07, line: 0.04, size: 68 };
 /** Over a price that stands higher than this, the title is in the way. */
 const NAME_ABOVE_FROM = 0.38;
 
+/** A text hangs from its point. */
+const PLACE_RISE = 0.03;
 const PLACE_LOOK = {
   size: 72,
   color: 'ink',
@@ -85,16 +91,22 @@ function linesOf(plan: ScratchPlan, motion: string): string[] {
   return lines.length === 2 ? lines : [];
 }
 
-/** Moves a card to the scene's calm place, clear of title and captions. Tall ones lag behind their point. */
-function calmly(layer: MotionLayer, cardY: number | null = null): MotionLayer {
+/**
+ * Moves a card to the scene's calm place, clear of title and captions; tall ones lag behind their point. Null when it
+ * would reach from there over what the place was chosen to keep clear of, as a face.
+ */
+function calmly(layer: MotionLayer, cardY: number | null = null): MotionLayer | null {
   let { y } = layer;
+  let height = 0;
   for (let pass = 0; pass < 2; pass += 1) {
     const box = motionBoxOf(drawPlainly({ ...layer, y }, FRAME).events, FRAME);
     if (!box) return layer;
     const top = Math.min((cardY ?? CALM_Y) - box.h / 2, FREE_BAND.bottom - box.h);
     y = clamp(y + Math.max(FREE_BAND.top, top) - box.y, 0, 1);
+    height = box.h;
   }
-  return { ...layer, y: roundTo(y, 3) };
+  const isUsual = cardY === null || cardY === USUAL_Y;
+  return isUsual || height <= CALM_HEIGHT ? { ...layer, y: roundTo(y, 3) } : null;
 }
 
 const spanOf = (from: number, to: number) => ({
@@ -136,7 +148,12 @@ function templateMotion(
   };
   if (kicker) layer.kicker = kicker;
 
-  if (motion !== 'price-tag') return calmly(layer, first.cardY);
+  if (motion !== 'price-tag') {
+    const placed = calmly(layer, first.cardY);
+    if (placed || template !== 'before-after') return placed;
+    const words = { ...layer, template: 'vs', ...motionDefaultPlace('vs'), lines: told };
+    return calmly(words, first.cardY);
+  }
   const priced = scenes[priceSceneOf(plan)];
   if (!priced || priced.end <= priced.start) return layer;
   const { start, end, cardY } = priced;
@@ -150,7 +167,7 @@ const placeLayers = (plan: ScratchPlan, scenes: readonly ReelScene[], id: string
     const scene = scenes[at];
     if (!scene) return [];
     const span = spanOf(scene.start, scene.end);
-    const y = clamp(scene.cardY ?? CALM_Y, CARD_Y.min, CARD_Y.max);
+    const y = clamp(scene.cardY ?? CALM_Y, CARD_Y.min, CARD_Y.max) - PLACE_RISE;
     return [{ id: `${id}-${at + 1}`, kind: 'text', text, ...span, x: 0.5, y, ...PLACE_LOOK }];
   });
 
