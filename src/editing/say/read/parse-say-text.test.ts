@@ -55,6 +55,7 @@ const REQUESTS = `
 '더 좋은 걸'로 제목 바꿔줘 => title-set 더 좋은 걸
 제목에서 사과를 바나나로 바꿔줘 => title-replace 사과 바나나
 제목에서 사과 대신 배로 => title-replace 사과 배
+제목에 사과 대신 배를 넣어줘 => title-replace 사과 배
 제목에 강아지 대신 고양이로 => title-replace 강아지 고양이
 제목에 있는 여름 말고 겨울로 => title-replace 여름 겨울
 제목 좀 월급 관리법으로 바꿔줄래 => title-set 월급 관리법 (월급 관리법?)

@@ -38,7 +38,7 @@ const ABOUT_EDGE = words(
   '부분|구간|장면|남는|나오는|비는|의미 없는|멍 때리는|부터|쪽|맨|제일|가장|각각|씩|짜리|간|분량|있는|인사하는|인사|약|대략|그래|(?:에 )?꺼',
   'off|out|away|very|each|part',
 );
-const TRIM = anyOf(CUT, REMOVE, LESSEN, words('버리|다듬', 'shorten|drop'));
+const TRIM = anyOf(CUT, REMOVE, LESSEN, words('버리|다듬|정리', 'shorten|drop'));
 export const KEEP = words('남겨|남기|남길|남게|살려|살리|(?<=만) (?:쓸|써|쓰|사용)', 'keep|leave|use');
 /** After the amount: 「빼고 다 잘라」, 「남기고 뒤는 지워」. */
 const THE_REST = words(
@@ -57,6 +57,7 @@ const inTrimOrder = (clause: string) =>
   clause
     .replace(/^([\d.]+초.*[줘요라]),?\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)?$/, '$2 $1')
     .replace(/(?:(?<![\d.])0초?\s*(?:부터|에서|[~-])|처음부터|시작부터)\s*([\d.]+초)(?:\s*까지)?/, '앞 $1')
+    .replace(/(빼고|자르고)\s*시작(?:하게)?/, '$1')
     .replace(/초\s*까지만\s*(?=남)/, '초만 ')
     .replace(
       /^(?:영상\s*)?([\d.]+초)\s*(?:지점|쯤)?\s*(?:부터|에서)\s*시작(?:하게|하도록|되게)?/,

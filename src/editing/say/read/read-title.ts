@@ -30,7 +30,7 @@ const pattern = (source: string) => new RegExp(`^(?<before>.*?)${source}(?<after
 const FORMS = [
   pattern(String.raw`${TITLE}[을를]?\s*(?<from>${QUOTED})\s*에서\s*(?<to>${QUOTED})\s*${AS}(?:${CHANGE})?`),
   pattern(
-    String.raw`${TITLE}(?:(?<within>${WITHIN})|을|를|은|는)?\s*(?<from>.+?)(?:을|를)?\s*(?:대신에?|말고)\s*(?<to>.+?)(?:으로|로)(?![가-힣])(?:${CHANGE})?`,
+    String.raw`${TITLE}(?:(?<within>${WITHIN})|을|를|은|는)?\s*(?<from>.+?)(?:을|를)?\s*(?:대신에?|말고)\s*(?<to>.+?)(?:(?:으로|로)(?![가-힣])|[을를]?(?=\s+(?:넣|써|적)))(?:${CHANGE})?`,
   ),
   pattern(
     String.raw`${TITLE}(?:(?<within>${WITHIN})|[을를은는])?\s+${PLACE}(?!(?:문구|내용|텍스트)[을를])(?<swap>.+?)${AS}(?:${CHANGE}|(?=[.!~\s]*$))`,
