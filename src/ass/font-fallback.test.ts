@@ -46,13 +46,14 @@ test('a letter that no font has is reported, and a font of the user is trusted w
 });
 
 test('a fetched font draws the letters of its script', () => {
-  const simplified = { file: 'sc.ttf', has: (codePoint: number) => codePoint === 0x4eec };
+  const simplified = {
+    file: 'sc.ttf',
+    has: (codePoint: number) => '我们'.includes(String.fromCodePoint(codePoint)),
+  };
   setOwnFontCoverage(new Map([['Noto Sans SC', simplified]]));
   try {
-    expect(written('我们')).toEqual({
-      text: String.raw`{\fnNoto Sans KR}我{\fnNoto Sans SC}们{\fnJua}`,
-      missing: [],
-    });
+    expect(written('我们')).toEqual({ text: String.raw`{\fnNoto Sans SC}我们{\fnJua}`, missing: [] });
+    expect(written('我')).toEqual({ text: String.raw`{\fnNoto Sans KR}我{\fnJua}`, missing: [] });
   } finally {
     setOwnFontCoverage(new Map());
   }

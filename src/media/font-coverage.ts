@@ -75,12 +75,18 @@ export function fontCovers(family: string, text: string): boolean {
   return true;
 }
 
-/** The fonts for other scripts that the user has fetched. */
-function fetchedFonts(): FallbackFont[] {
-  return TRANSLATION_FAMILIES.flatMap((family) => {
+/**
+ * The fetched fonts that have letters which no built-in font has. They also draw the neighbours of those letters, or a
+ * Chinese sentence would change its weight from one letter to the next.
+ */
+function fetchedFontsFor(letters: readonly string[]): FallbackFont[] {
+  const fetched = TRANSLATION_FAMILIES.flatMap((family) => {
     const file = ownFonts.get(family)?.file;
     return file ? { family, file } : [];
   });
+  if (fetched.length === 0) return [];
+  const rare = letters.filter((letter) => !FALLBACK_FONTS.some(({ family }) => fontCovers(family, letter)));
+  return fetched.filter(({ family }) => rare.some((letter) => fontCovers(family, letter)));
 }
 
 /** A text in the stretches that one font draws. A letter that no font has stays with the text's own, and is reported. */
@@ -91,10 +97,12 @@ export function fontRuns(
 ): FontRun[] {
   if (fontCovers(family, text)) return [{ text, fallback: null }];
   const runs: FontRun[] = [];
-  for (const letter of graphemesOf(text)) {
+  const letters = graphemesOf(text);
+  const fetched = fetchedFontsFor(letters);
+  for (const letter of letters) {
     let fallback: FallbackFont | null = null;
     if (!fontCovers(family, letter)) {
-      const choices = [...(hasEmoji(letter) ? [EMOJI_FONT] : []), ...FALLBACK_FONTS, ...fetchedFonts()];
+      const choices = [...(hasEmoji(letter) ? [EMOJI_FONT] : []), ...fetched, ...FALLBACK_FONTS];
       fallback = choices.find((font) => fontCovers(font.family, letter)) ?? null;
       if (!fallback) onMissingLetter?.(letter);
     }
