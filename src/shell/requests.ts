@@ -1,4 +1,4 @@
-import type { BinaryCheck } from '#kit/process/run-process.ts';
+import type { FfmpegCheck } from '#media/ffmpeg/check-ffmpeg.ts';
 import type { FailedAnswer, OkAnswer } from '#shared/answer.ts';
 import type { Flavor } from '#shared/edition.ts';
 import type { HeldKind } from './stores/held-results.ts';
@@ -55,7 +55,7 @@ export interface ShellRequests {
     fields: Record<string, number | boolean>,
   ) => void;
   'qx:shorts:get-runtime-info': () => RuntimeInfo;
-  'qx:shorts:check-ffmpeg': () => { ffmpeg: BinaryCheck; ffprobe: BinaryCheck };
+  'qx:shorts:check-ffmpeg': () => FfmpegCheck;
   'qx:shorts:licenses:get': () => LicenseEntry[];
   'qx:shorts:open-link': (payload: { url: string }) => { ok: boolean };
   'qx:shorts:open-privacy': () => { ok: boolean };

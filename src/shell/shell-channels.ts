@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import { checkBinary } from '#kit/process/run-process.ts';
+import { checkFfmpeg } from '#media/ffmpeg/check-ffmpeg.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { asRecord } from '#shared/record.ts';
 import type { OpenExternal } from './external-opener.ts';
@@ -77,12 +77,7 @@ export function registerShellChannels(
     if (known && told) speed.writeSpeed(known, told);
   });
   handle('qx:shorts:get-runtime-info', () => services.runtimeInfo);
-  handle('qx:shorts:check-ffmpeg', async () => {
-    const [ffmpeg, ffprobe] = await Promise.all(
-      (['ffmpeg', 'ffprobe'] as const).map((name) => checkBinary(name, resolveMediaBinary(name))),
-    );
-    return { ffmpeg: ffmpeg!, ffprobe: ffprobe! };
-  });
+  handle('qx:shorts:check-ffmpeg', () => checkFfmpeg(resolveMediaBinary));
 
   handle('qx:shorts:jobs:get', () => jobBoard.publicJobRows());
   handle('qx:shorts:jobs:quit-losses', () =>

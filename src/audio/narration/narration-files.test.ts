@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
@@ -29,6 +30,12 @@ test('a track is joined once, and made again from its recipe while its sentences
   const recipe = { inputs, totalSeconds: 3 };
   const [{ path }, twin] = await Promise.all([ask('stitch', recipe), ask('stitch', recipe)]);
   expect([twin, runs()]).toEqual([{ ok: true, path, cached: false, seconds: 3 }, 1]);
+  // Silence fills the gap between the sentences, and the rest.
+  const length = execFileSync('ffprobe', [
+    ...'-v error -show_entries format=duration -of csv=p=0'.split(' '),
+    path,
+  ]);
+  expect(Number(length)).toBeCloseTo(3, 1);
   expect(await ask('stitch', { ...recipe, replaces: path })).toMatchObject({ path, cached: true });
   await ask('stitch', { inputs, totalSeconds: 4, replaces: inputs[0]!.path });
   expect(await ask('keep', { paths: [path, inputs[0]!.path, 7, '/etc/hosts'] })).toEqual({

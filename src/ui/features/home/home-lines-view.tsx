@@ -1,13 +1,14 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import type { FfmpegNeed } from '#media/ffmpeg/check-ffmpeg.ts';
 import { watchLink } from '#projects/youtube-link.ts';
 import type { UpdateState } from '#server/requests.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { go, goHome } from '#ui/places/place.ts';
 import styles from './home.module.css';
-import { autoDraftLine, isChannelWatchState, updateLine } from './home-lines.ts';
+import { autoDraftLine, ffmpegLine, isChannelWatchState, updateLine } from './home-lines.ts';
 import { intake } from './home-store.ts';
-import { AUTO_DRAFT, NO_FFMPEG, UPDATE, WATCH } from './ko-home.ts';
+import { AUTO_DRAFT, UPDATE, WATCH } from './ko-home.ts';
 import { useProjectNames } from './use-project-names.ts';
 
 type Read = () => Promise<unknown>;
@@ -51,21 +52,20 @@ export function HomeLine({ text, detail, children }: LineProps) {
   );
 }
 
-/** A package may come without ffmpeg; a checkout's set-up has seen to it. */
-async function lacksFfmpeg(): Promise<boolean> {
-  const { shorts } = qxDesktop!;
-  if (!(await shorts.getRuntimeInfo()).packaged) return false;
-  return Object.values(await shorts.checkFfmpeg()).some(({ available }) => !available);
+/** Asked once the page rests: the start itself needs no ffmpeg. */
+async function askFfmpegNeed(): Promise<FfmpegNeed | null> {
+  await new Promise((resolve) => requestIdleCallback(resolve));
+  return (await qxDesktop!.shorts.checkFfmpeg()).need;
 }
-let ffmpegCheck: Promise<boolean> | undefined;
+let ffmpegNeed: Promise<FfmpegNeed | null> | undefined;
 
 export function FfmpegLine() {
-  const [isMissing, setMissing] = useState(false);
+  const [need, setNeed] = useState<FfmpegNeed | null>(null);
   useEffect(() => {
-    ffmpegCheck ??= lacksFfmpeg();
-    ffmpegCheck.then(setMissing, () => {});
+    ffmpegNeed ??= askFfmpegNeed();
+    ffmpegNeed.then(setNeed, () => {});
   }, []);
-  return isMissing ? <HomeLine {...NO_FFMPEG} /> : null;
+  return need && <HomeLine {...ffmpegLine(need)} />;
 }
 
 /** A new version of the application. */

@@ -4,10 +4,11 @@ import type { AutoDraftRun } from '#channel/drafts/requests.ts';
 import { isVideoId } from '#channel/fetched-fields.ts';
 import type { ChannelWatchState } from '#channel/watch/requests.ts';
 import { isChannelId } from '#channel/watch/watch-rules.ts';
+import type { FfmpegNeed } from '#media/ffmpeg/check-ffmpeg.ts';
 import type { UpdateState } from '#server/requests.ts';
 import { integer, listOf, oneOf, recordOf, text } from '#shared/project/fields.ts';
 import { asRecord } from '#shared/record.ts';
-import { AUTO_DRAFT, DATES, DRAFT_REASONS, UPDATE } from './ko-home.ts';
+import { AUTO_DRAFT, DATES, DRAFT_REASONS, FFMPEG, UPDATE } from './ko-home.ts';
 
 // ── Dates ───────────────────────────────────────────────────────────────────────────────────────────────
 
@@ -26,6 +27,20 @@ export function dateText(time: string, now: Date): string {
   if (date >= yesterday) return DATES.yesterday;
   const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
   return year === now.getFullYear() ? DATES.day(month, day) : DATES.year(year, month, day);
+}
+
+// ── The machine's FFmpeg ────────────────────────────────────────────────────────────────────────────────
+
+/** What is wrong with it, and what to install. */
+export function ffmpegLine(need: FfmpegNeed): { text: string; detail: string } {
+  switch (need.kind) {
+    case 'install':
+      return { text: FFMPEG.none, detail: FFMPEG.install('FFmpeg를') };
+    case 'newer':
+      return { text: FFMPEG.old, detail: FFMPEG.install(`FFmpeg ${need.oldest} 이상을`) };
+    case 'libraries':
+      return { text: FFMPEG.partial, detail: FFMPEG.install(`FFmpeg(${need.names.join(', ')} 포함)를 새로`) };
+  }
 }
 
 // ── A new version of the application ────────────────────────────────────────────────────────────────────

@@ -56,9 +56,11 @@ export const SAMPLE = {
   later: '지금 하는 일이 끝나면 열 수 있어요',
 } as const;
 
-export const NO_FFMPEG = {
-  text: '영상을 열고 만들려면 FFmpeg가 필요해요',
-  detail: 'FFmpeg를 설치한 뒤 앱을 다시 켜 주세요',
+export const FFMPEG = {
+  none: '영상을 열고 만들려면 FFmpeg가 필요해요',
+  old: '지금 FFmpeg는 너무 오래됐어요',
+  partial: '지금 FFmpeg로는 못 만드는 영상이 있어요',
+  install: (what: string) => `${what} 설치한 뒤 앱을 다시 켜 주세요`,
 } as const;
 
 export const UPDATE = {
