@@ -127,6 +127,11 @@ test('a reel with cuts has the planned frames, true colours, upright pictures an
       },
       dispose,
     }),
+    newFaceDetector: () => ({
+      detect: async () => [{ faces: [{ x: 0.2, y: 0.25, w: 0.6, h: 0.3 }] }],
+      available: async () => true,
+      dispose,
+    }),
   });
   const percents: number[] = [];
   const input = flowOf(
@@ -150,8 +155,11 @@ test('a reel with cuts has the planned frames, true colours, upright pictures an
   reel.expectColour(215, 8, [255, 255, 255]);
 
   expect(seen).toContainEqual([360, 640]);
-  expect(dispose).toHaveBeenCalledOnce();
-  expect(reel.spots?.map((spot) => spot && spot !== 0.4)).toEqual([null, true, true, true]);
+  expect(dispose).toHaveBeenCalledTimes(2);
+  expect(
+    reel.spots?.map((spot) => spot && spot > 0.55),
+    'below the face',
+  ).toEqual([null, true, true, true]);
   expect(reel.voiceSeconds[1]).toBeCloseTo(1.1, 1);
   const { stderr } = spawnSync('ffmpeg', [
     '-i',
