@@ -9,10 +9,10 @@ export interface PriceCut {
 
 const any = (words: string) => `(?:${words.split(' ').join('|')})`;
 const PERCENT_OFF = `\\d+ ?(?:%|퍼센트)(?:나|를)?(?: ?(?:할인|세일)(?:해서|된|해)?| ?${any('내려서 내려 내린 깎아서 깎은')})?`;
-const TODAY = `${any('지금 오늘')}(?: 바로)?(?: ${any('사면 사시면 주문하면 주문하시면 구매하면 구매하시면 등록하면 신청하면')})?`;
+const TODAY = `${any('지금 오늘')}(?: 바로| 하루)?(?: ${any('사면 사시면 주문하면 주문하시면 구매하면 구매하시면 등록하면 신청하면')})?`;
 const SALE_NAME = `${any('할인 세일 특 행사 판매 이벤트 특별 공구 런칭 오픈 최저')}가`;
 /** Words between two prices that name nothing else: no coupon, no other thing, no other count. */
-const NOW = `(?:(?:${TODAY}|${SALE_NAME}|이번 ?(?:주말?|달)|(?:단 ?)?하루|${any('현재 주말 단돈 단 딱 무려 겨우 반값 할인해서 할인된 세일해서')}|${PERCENT_OFF})${any('은 는 만 엔 에는 로 까지')}?[ ,:]*)`;
+const NOW = `(?:(?:${TODAY}|${SALE_NAME}|이번 ?(?:주말?|달)|단 ?하루|하루(?=만)|할인 후|${any('현재 주말 단돈 단 딱 겨우 반값 할인해서 할인된 세일해서')}|${PERCENT_OFF})${any('은 는 만 엔 에는 로 까지')}?[ ,:]*)`;
 const SAME_THING = ` ?(?:짜리|${any('상품 제품 세트 메뉴 코스')}(?=[을를이가]))[을를이가]?`;
 const TIE = ` ?${any('→ ➔ ➜ ⇒ -> => >')}|에서|인데요?|이지만|이었는데|이던 ?(?:걸|게|것이)|하던 ?(?:걸|게|것을)|${SAME_THING}| 대신`;
 const TIED = new RegExp(`^(?:${TIE})[ ,]*${NOW}*$`);
