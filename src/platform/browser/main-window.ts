@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Protocol } from 'puppeteer-core';
 import { createEvents } from '../events.ts';
@@ -65,6 +66,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
   let focused = false;
   let destroyed = false;
   let closing: Promise<boolean> | null = null;
+  let openingUrl = '';
 
   const started = start();
   const tab = started.then(({ tab }) => tab);
@@ -76,18 +78,25 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
   });
 
   async function start() {
-    const blank = `<title>${escapeText(wanted.title)}</title><body style="background:${escapeText(wanted.background ?? '')}">`;
+    const server = await options.server();
+    const icon = await readFile(join(options.appDir, 'ui', 'icon.svg'), 'base64').catch(() => '');
+    openingUrl = server.open(
+      (wanted.className ?? 'app').replaceAll(/[^a-z\d]+/g, '-'),
+      `<!doctype html><meta charset="utf-8"><title>${escapeText(wanted.title)}</title>
+<link rel="icon" href="data:image/svg+xml;base64,${icon}"><body style="background:${escapeText(wanted.background ?? '')}">`,
+    );
     const args = [
-      `--app=data:text/html;charset=utf-8,${encodeURIComponent(blank)}`,
+      `--app=${openingUrl}`,
       `--window-size=${wanted.width},${wanted.height}`,
       '--autoplay-policy=no-user-gesture-required',
+      // What the browser paints before there is a page would flash white.
+      '--force-dark-mode',
     ];
     if (wanted.className) args.push(`--class=${wanted.className}`);
     if (wanted.x !== undefined && wanted.y !== undefined) {
       args.push(`--window-position=${wanted.x},${wanted.y}`);
     }
-    const [running, { origin }] = await Promise.all([options.start(args), options.server()]);
-    const { browser, session: whole } = running;
+    const { browser, session: whole } = await options.start(args);
     // Its connection breaks earlier, but until its process ends it still writes what the page has stored.
     browser.process()?.once('exit', () => {
       // The user ended the browser itself, or it crashed: there was nothing to ask.
@@ -103,7 +112,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     watch(tab);
     await Promise.all([
       session.send('Page.enable'),
-      whole.send('Browser.grantPermissions', { origin, permissions: PERMISSIONS }),
+      whole.send('Browser.grantPermissions', { origin: server.origin, permissions: PERMISSIONS }),
       filterRequests(session, tab.targetId, { hooks: options.hooks, mayNavigate: letPass }),
       screens.refresh(session),
       answerFileFields(session, (wanted) => options.openDialog(win, wanted)),
@@ -165,6 +174,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
 
   /** The browser itself is about to ask for this window's next document. */
   function letPass(url: string): boolean {
+    if (url === openingUrl) return true;
     const passes = mayNavigate(url);
     if (passes) page.expectDocument();
     return passes;
@@ -250,6 +260,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     bridge: wanted.bridge,
     args: wanted.pageArgs ?? [],
     isWindow: true,
+    isOpening: (address) => address === openingUrl,
     hear(message) {
       if (message.kind === 'window-changed') placement.lookSoon();
       else if (message.kind === 'focus') focused = message.on;

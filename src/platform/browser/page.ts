@@ -53,6 +53,8 @@ export interface PageOptions {
   /** The visible window's page: it is guarded, and may come from a development server. */
   isWindow: boolean;
   hear?(news: WindowNews): void;
+  /** What the window shows before any page of the application may still arrive after one was asked for. */
+  isOpening?(address: string): boolean;
   /** Changes the size of everything on the page, and answers once that is done. */
   applyZoom?(tab: Tab, factor: number): Promise<void>;
   setMuted?(tab: Tab, on: boolean): Promise<void>;
@@ -168,7 +170,7 @@ export function createPage(options: PageOptions): OwnPage {
         if (frameId === targetId) events.emit('load-started');
       });
       session.on('Page.frameNavigated', ({ frame }) => {
-        if (frame.parentId || !hasBegun) return;
+        if (frame.parentId || !hasBegun || options.isOpening?.(frame.url)) return;
         url = name(frame.url + (frame.urlFragment ?? ''));
         alive = true;
         left = false;

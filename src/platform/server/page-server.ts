@@ -65,6 +65,7 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
   const { port } = server.address() as AddressInfo;
   const host = `${HOST}:${port}`;
   const origin = `http://${host}`;
+  let opening = { host: '', html: '' };
 
   async function listen(): Promise<void> {
     const known = (await readFile(portsFile, 'utf8').catch(() => '')).split(' ').filter(isPort);
@@ -96,6 +97,10 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (request.headers.host === opening.host) {
+      response.writeHead(200, { 'Content-Type': contentTypeOf('page.html') }).end(opening.html);
+      return;
+    }
     const entry = admit(request);
     if (!entry) return end(response, 403);
     const url = request.url ?? '/';
@@ -209,6 +214,14 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
 
   return {
     origin,
+    /**
+     * Answers the address of what a window shows until its page can be asked for. It is no secret, and nothing of the
+     * application is at this address, which the browser's title bar and a Wayland dock call the window by.
+     */
+    open(name: string, html: string): string {
+      opening = { host: `${name}.localhost:${port}`, html };
+      return `http://${opening.host}/`;
+    },
     /** Lets a window in. Its browser sends the cookie with every request from then on. */
     admit(guest: Guest) {
       const secret = randomBytes(32).toString('base64url');
