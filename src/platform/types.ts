@@ -140,8 +140,8 @@ export interface WindowOptions {
   minWidth?: number;
   minHeight?: number;
   title: string;
-  /** The dock shows windows of one class under the icon whose desktop entry names it. */
-  className?: string;
+  /** The dock shows the window under the icon of the application that is installed under this name. */
+  appName?: string;
   background?: string;
   /**
    * There is one visible window at a time. Without a display the call throws a `DesktopError`; when no browser is

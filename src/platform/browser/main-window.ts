@@ -5,6 +5,7 @@ import { createEvents } from '../events.ts';
 import type { WindowNews } from '../page/messages.ts';
 import type { PageServer } from '../server/page-server.ts';
 import type { Os, Win, WindowOptions, WinEvents } from '../types.ts';
+import { openingHost, windowClassOf } from '../window-class.ts';
 import type { RunningBrowser } from './browser.ts';
 import { answerFileFields } from './file-fields.ts';
 import { createHelperExtension, ICON_SCRIPT, type Notice } from './helper-extension.ts';
@@ -78,10 +79,11 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
   });
 
   async function start() {
+    const { appName = 'app' } = wanted;
     const server = await options.server();
     const icon = await readFile(join(options.appDir, 'ui', 'icon.svg'), 'base64').catch(() => '');
     openingUrl = server.open(
-      (wanted.className ?? 'app').replaceAll(/[^a-z\d]+/g, '-'),
+      openingHost(appName),
       `<!doctype html><meta charset="utf-8"><title>${escapeText(wanted.title)}</title>
 <link rel="icon" href="data:image/svg+xml;base64,${icon}"><body style="background:${escapeText(wanted.background ?? '')}">`,
     );
@@ -92,7 +94,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
       // What the browser paints before there is a page would flash white.
       '--force-dark-mode',
     ];
-    if (wanted.className) args.push(`--class=${wanted.className}`);
+    args.push(`--class=${windowClassOf(appName)}`);
     if (wanted.x !== undefined && wanted.y !== undefined) {
       args.push(`--window-position=${wanted.x},${wanted.y}`);
     }

@@ -218,8 +218,8 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
      * Answers the address of what a window shows until its page can be asked for. It is no secret, and nothing of the
      * application is at this address, which the browser's title bar and a Wayland dock call the window by.
      */
-    open(name: string, html: string): string {
-      opening = { host: `${name}.localhost:${port}`, html };
+    open(hostname: string, html: string): string {
+      opening = { host: `${hostname}:${port}`, html };
       return `http://${opening.host}/`;
     },
     /** Lets a window in. Its browser sends the cookie with every request from then on. */

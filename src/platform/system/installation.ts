@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import type { Installation } from '../types.ts';
+import { windowClassOf } from '../window-class.ts';
 
 const RUN_MS = 15_000;
 
@@ -57,7 +58,7 @@ function onLinux(
     `TryExec=${text(launcher)}`,
     `Icon=${text(join(appDir, 'ui', 'icon.svg'))}`,
     // By this class a dock knows the window as the application's.
-    `StartupWMClass=${name.toLowerCase()}`,
+    `StartupWMClass=${windowClassOf(name)}`,
     'Categories=AudioVideo;Video;AudioVideoEditing;',
     ...(scheme ? [`MimeType=${type};`] : []),
   ];

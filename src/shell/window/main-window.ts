@@ -140,7 +140,7 @@ export function createMainWindow(options: MainWindowOptions) {
       minWidth: WINDOW_MIN_WIDTH,
       minHeight: WINDOW_MIN_HEIGHT,
       title,
-      className: brand.productName.toLowerCase(),
+      appName: brand.productName,
       background: BACKGROUND,
       show: true,
       bridge: options.readBridge(),
