@@ -7,9 +7,13 @@ import { runStartUp } from '#ui/places/start-up.ts';
 import { App } from './app.tsx';
 import '#ui/theme/base.css';
 
-await runStartUp();
-createRoot(document.getElementById('root')!).render(
-  <StrictMode>
-    <App />
-  </StrictMode>,
-);
+function draw() {
+  createRoot(document.getElementById('root')!).render(
+    <StrictMode>
+      <App />
+    </StrictMode>,
+  );
+}
+
+// Not awaited: what is loaded meanwhile waits until this module has ended.
+runStartUp().then(draw, draw);
