@@ -1,10 +1,11 @@
-// Finds a place for a new text, board or motion where it neither covers another element nor is covered by one.
+// Finds a place for a new element where it neither covers another one nor is covered by one.
 import { stageAvoidBoxes } from '#editing/layers/avoid-boxes.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { textLayerRect } from '#layers/compositor/text-layer.ts';
 import { WHOLE } from '#motion/catalogue.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { Clip, Layer } from '#shared/project/project-types.ts';
+import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { aspectOf, layersOf, planeOf } from '#ui/editor/layer-actions.ts';
 import {
   type LayerMeasures,
@@ -19,15 +20,24 @@ import { stageDocument } from './stage-facts.ts';
 /** Further up and down, platforms lay their own texts and buttons over a film. */
 const ROOM = { top: 0.04, bottom: 0.8 };
 
-const isRead = ({ kind }: Layer) => kind === 'text' || kind === 'rank' || kind === 'motion';
+const isPicture = ({ kind }: Layer) => kind === 'image' || kind === 'video';
+/** Boards and motions have places of their own, which may lie over the title. */
+const hasOwnPlace = ({ kind }: Layer) => kind === 'rank' || kind === 'motion';
 const coversAll = (layer: Layer) =>
-  planeOf(layer) === 0 || (layer.kind === 'motion' && WHOLE.includes(layer.template));
+  planeOf(layer) === 0 ||
+  (layer.kind === 'motion' && WHOLE.includes(layer.template)) ||
+  ('fill' in layer && layer.fill === true);
 
 /** `measures`: those of a new picture or motion. What is there already has been measured by the stage. */
-export function besideOthers<New extends Layer>(layer: New, clip: Clip, measures: LayerMeasures = {}): New {
+export function besideOthers<New extends Layer>(
+  layer: New,
+  clip: Clip,
+  measures: LayerMeasures = {},
+  shown: Pick<StageCaptions, 'layerRects' | 'textRects'> | null = stageDocument()?.captions ?? null,
+): New {
   const [aspect, layers] = [aspectOf(clip), layersOf(clip)];
   const nudged = () => nudgeNewLayer(layer, layers, aspect, measures.ratio);
-  if (!isRead(layer) || coversAll(layer)) return nudged();
+  if (layer.kind === 'effect' || layer.kind === 'blur' || coversAll(layer)) return nudged();
 
   const { playRes, renderSize } = geometryFor(aspect);
   const boxOf = (one: Layer, { ratio, text }: LayerMeasures) =>
@@ -35,7 +45,7 @@ export function besideOthers<New extends Layer>(layer: New, clip: Clip, measures
       ratio,
       text: text ?? (one.kind === 'text' ? textLayerRect(one, { playRes }) : null),
     });
-  const { layerRects: measured, textRects } = stageDocument()?.captions ?? {};
+  const { layerRects: measured, textRects } = shown ?? {};
   const taken = layers
     .filter((other) => overlapsInTime(other, layer) && !coversAll(other))
     .filter(({ kind }) => kind !== 'effect' && kind !== 'blur')
@@ -44,6 +54,19 @@ export function besideOthers<New extends Layer>(layer: New, clip: Clip, measures
       return boxOf(other, { ratio, text: measured?.[other.id] });
     });
   const texts = stageAvoidBoxes(textRects, renderSize);
-  const way = wayClear(boxOf(layer, measures), taken, { ...ROOM, texts });
-  return way === null ? nudged() : { ...layer, y: roundTo(clamp(layer.y + way, 0, 1), 4) };
+  const own = boxOf(layer, measures);
+  const wayFrom = (x: number) =>
+    hasOwnPlace(layer)
+      ? wayClear(own, taken, { ...ROOM, texts })
+      : wayClear({ ...own, x }, [...taken, ...texts], ROOM);
+  // A picture may also change sides.
+  const sides = isPicture(layer) ? [own.x, 1 - own.x - own.w] : [own.x];
+  const free = sides.flatMap((x) => {
+    const way = wayFrom(x);
+    return way === null ? [] : { x, way };
+  });
+  const [nearest] = free.sort((one, other) => Math.abs(one.way) - Math.abs(other.way));
+  if (!nearest) return nudged();
+  const moved = (value: number, by: number) => roundTo(clamp(value + by, 0, 1), 4);
+  return { ...layer, x: moved(layer.x, nearest.x - own.x), y: moved(layer.y, nearest.way) };
 }

@@ -7,7 +7,6 @@ import {
   withTextLook,
 } from '#editing/layers/text-styles.ts';
 import { textLayerSettle } from '#layers/compositor/text-layer.ts';
-import { DEFAULT_TEXT_SIZE } from '#layers/model/layer-values.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { type JoinedSeconds, playedFromJoined } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
@@ -33,6 +32,8 @@ import { besideOthers } from './beside-others.ts';
 import { ELEMENT_TEXTS, RANK_TEXTS, TEXT_TEXTS } from './ko-elements.ts';
 import { panelView } from './panel-view.ts';
 
+/** As large as captions. */
+const NEW_TEXT_SIZE = 80;
 /** Bars have grown and particles have come by then. */
 const ENTRANCE_SECONDS = { rank: 1, effect: 0.6, image: 0.4, video: 0, blur: 0 };
 /** So far inside its time as it is played, the frame that is shown surely has the layer. */
@@ -139,7 +140,7 @@ export function addTextLayer(typed: string, style?: TextLook & Partial<TextLayer
       text,
       x: 0.5,
       y: 0.2,
-      size: DEFAULT_TEXT_SIZE,
+      size: NEW_TEXT_SIZE,
       color: 'white',
     };
     const styled = withTextLook({ ...plain, ...newTextDefaults(clip.design) }, style);

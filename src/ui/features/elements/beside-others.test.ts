@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import type { Clip, Layer } from '#shared/project/project-types.ts';
+import type { StageTextRects } from '#subtitles/stage/stage-text-rects.ts';
+import { besideOthers } from './beside-others.ts';
+
+const shown = {
+  layerRects: {},
+  textRects: {
+    playRes: { x: 1080, y: 1920 },
+    title: { x: 140, y: 226, w: 800, h: 190 },
+    captions: [{ x: 200, y: 1580, w: 680, h: 180 }],
+  } as unknown as StageTextRects,
+};
+
+const clipWith = (layers: Layer[]) => ({ id: 'c', design: { layers }, segments: [] }) as unknown as Clip;
+const time = { from: 0, to: 3 };
+const sticker = (id: string): Layer => ({
+  ...{ id, ...time, kind: 'image', path: `/${id}.png` },
+  ...{ x: 0.6, y: 0.14, w: 0.34 },
+});
+const apart = (one: Layer, other: Layer) =>
+  Math.abs(one.x - other.x) >= 0.34 || Math.abs(one.y - other.y) >= (0.34 * 1080) / 1920;
+
+test('stickers added in a row stand beside each other and below the title', () => {
+  const placed: Layer[] = [];
+  for (const id of ['a', 'b', 'c'])
+    placed.push(besideOthers(sticker(id), clipWith(placed), { ratio: 1 }, shown));
+  for (const [at, one] of placed.entries()) {
+    expect(one.y).toBeGreaterThan((226 + 190) / 1920);
+    for (const other of placed.slice(at + 1)) expect(apart(one, other)).toBe(true);
+  }
+});
+
+test('a new text finds a place clear of title and captions', () => {
+  const text: Layer = { id: 't', ...time, kind: 'text', text: '여기에 입력', x: 0.5, y: 0.2, size: 80 };
+  const { y } = besideOthers({ ...text, align: 'center' }, clipWith([]), {}, shown);
+  expect(y).toBeGreaterThan((226 + 190) / 1920);
+  expect(y).toBeLessThan(0.7);
+});
