@@ -3,6 +3,7 @@ import type { JoinedSeconds } from '#shared/clocks.ts';
 import { joinedLength } from '#shared/project/cut-times.ts';
 import { type Clip, type Layer, MAX_LAYERS } from '#shared/project/project-types.ts';
 import { aspectOf, layersOf, spanAt } from '#ui/editor/layer-actions.ts';
+import { nudgeNewLayer } from '#ui/editor/layer-boxes.ts';
 import { intoView } from '#ui/editor/stage-view.ts';
 import { besideOthers } from '#ui/features/elements/beside-others.ts';
 import { stageDocument } from '#ui/features/elements/stage-facts.ts';
@@ -42,6 +43,10 @@ export function pasteLayer(
   const copy = { ...layer, id, ...spanAt(clip, at, copied.spannedClip ? length : layer.to - layer.from) };
   const staysPut = isCredit(layer) || (layer.kind === 'blur' && copied.spannedClip);
   if (staysPut) return { layer: copy };
+  const inView = intoView(copy, aspectOf(clip), view);
+  // A copied picture stays by its original, a little to the side.
+  if (copy.kind === 'image' || copy.kind === 'video')
+    return { layer: nudgeNewLayer(inView, layers, aspectOf(clip)) };
   const measured = stageDocument()?.captions?.layerRects[copied.layer.id];
-  return { layer: besideOthers(intoView(copy, aspectOf(clip), view), clip, { text: measured }) };
+  return { layer: besideOthers(inView, clip, { text: measured }) };
 }
