@@ -17,7 +17,11 @@ export const projectList = createProjectList(bridge);
 
 export const signInGate = createSignInGate({
   getState: () => bridge().shorts.auth.getState(),
-  storage: localStorage,
+  // Not named before it is used: this module may run before `steady-storage`.
+  storage: {
+    getItem: (key) => localStorage.getItem(key),
+    setItem: (key, value) => localStorage.setItem(key, value),
+  },
 });
 
 export const newProject = createStore({
