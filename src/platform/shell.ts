@@ -88,7 +88,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
 
   async function closeWindows(): Promise<boolean> {
     // First of all: what is stopped for the quit would stay stopped for a user who decides to go on.
-    for (const win of [...windows]) if (!(mustEnd || (await win.pageAgrees()) || mustEnd)) return false;
+    for (const win of [...windows]) if (!(await win.pageAgrees()) && !mustEnd) return false;
     if (!events.ask('before-quit')) return false;
     // The page in the visible window saves while it unloads, so each window is closed before the next step.
     for (const win of [...windows]) if (!(await win.askToClose({ pageAgreed: true }))) return false;
