@@ -4,10 +4,14 @@ import { resolveOverrides } from '#ass/ass-freeze.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
-import { alignedExtent, extentOfEvents, type ReadEvent, readEvent } from './kit/read-events.ts';
+import {
+  alignedExtent,
+  eventTextWidth,
+  extentOfEvents,
+  type ReadEvent,
+  readEvent,
+} from './kit/read-events.ts';
 import { trackingWidth } from './kit/texts.ts';
-import { FONTS } from './style/looks.ts';
-import { infoEm } from './style/text.ts';
 
 /** A wider blur makes a shadow or a glow; a neon tube has less. */
 const MAX_SHARP_BLUR = 3;
@@ -35,12 +39,11 @@ export function motionBoxOf(events: readonly string[], frame: PlayRes): Box | nu
     !!drawing && drawing.w >= 0.9 * frame.x && drawing.h >= 0.9 * frame.y;
   const dims = events.some((line) => isDimmer(readEvent(line)?.drawing));
   const extentOf = (event: ReadEvent) => {
-    const { drawing, text, size, spacing, outline, head } = event;
+    const { drawing, text, size, spacing, outline } = event;
     // Bars across a dimmed frame belong to the dimmer.
     const isLetterbox = dims && drawing !== null && drawing.w >= frame.x - 1;
     if (isDimmer(drawing) || isLetterbox) return null;
-    const width =
-      infoEm(text) * size * (head.includes(FONTS.big) ? 1.1 : 1) + trackingWidth(text, spacing, 1);
+    const width = eventTextWidth(event) + trackingWidth(text, spacing, 1);
     return alignedExtent(event, drawing?.w ?? width, drawing?.h ?? size, outline);
   };
   const lasting = events.filter((line) => endOf(line) === end);

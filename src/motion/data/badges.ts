@@ -5,6 +5,7 @@ import type { MotionKit } from '../kit/motion-kit.ts';
 import {
   appear,
   BLACK,
+  bigTextWidth,
   blur,
   clipRect,
   countUp,
@@ -34,22 +35,12 @@ import { SAMPLES } from './ko-rows.ts';
 import { markColor, stampGrain, stampIn, stampRipple } from './marks.ts';
 import { TITLE } from './panel.ts';
 import { badgeText, hollow, inkOn, popIn } from './pieces.ts';
-import { percentText, sumOf } from './series.ts';
+import { percentText } from './series.ts';
 import { numberFit, numberWidth, optionalFit, TRACKED, usableWidth } from './sizes.ts';
 
 const RED = '#ff3b30';
 
 const roomV = ({ H, Y, U }: MotionKit) => Math.max(120 * U, 2 * Math.min(Y, H - Y) - 80 * U);
-
-function signEm(sign: string): number {
-  if (/[가-힣]/.test(sign)) return 0.84;
-  if (/\d/.test(sign)) return 0.6;
-  if (/[A-Z]/.test(sign)) return 'MW'.includes(sign) ? 0.95 : 0.7;
-  return sign === ' ' ? 0.28 : 0.55;
-}
-
-/** The width in Black Han Sans at size 1. */
-const infoEm2 = (text: string) => sumOf([...text].map(signEm));
 
 /** The yellow theme's accent is ink, which can't be read on a scrim. */
 const accentOnScrim = (k: MotionKit) => (themeId(k) === 'yellow' ? k.theme.bg : dataLook(k).series[0]!);
@@ -141,9 +132,9 @@ export function verdict(k: MotionKit): void {
   const { U, X, Y } = k;
   const [word, caption, room] = [k.line(0, SAMPLES.verdict), k.line(1), usableWidth(k)];
   const color = VERDICT_INKS[themeId(k)] ?? (/불|탈락|NO|FAIL|X/i.test(word) ? RED : '#16b364');
-  const px = Math.min(190 * U, (0.7 * room) / Math.max(0.5, infoEm2(word)));
+  const px = Math.min(190 * U, (0.7 * room) / Math.max(0.5, bigTextWidth(word, 1)));
   // The letter spacing of a long word needs more than the usual margin.
-  const [w, h] = [px * (infoEm2(word) + Math.max(0.9, 0.5 + 0.06 * [...word].length)), 1.5 * px];
+  const [w, h] = [px * (bigTextWidth(word, 1) + Math.max(0.9, 0.5 + 0.06 * [...word].length)), 1.5 * px];
   const tilted = `\\frz-8${stampGrain(k, w + 40 * U, h + 40 * U, 90, 3)}`;
   const [frame, lands] = [k.rrect(w, h, 22 * U), tilted + stampIn(k, 0, '3a')];
   stampRipple(k, frame, color);
@@ -210,7 +201,7 @@ export function rankBadge(k: MotionKit): void {
     });
   }
   k.shape(X, y, k.disc(0.68 * D), hollow(k, '#c98a0f', 4 * U, spring(60)));
-  const px = Math.min(0.36 * D, (0.6 * D) / Math.max(0.6, infoEm2(rank)));
+  const px = Math.min(0.36 * D, (0.6 * D) / Math.max(0.6, bigTextWidth(rank, 1)));
   emit(k, X, y + 0.04 * px, rank, px, { color: '#5a3a00', tags: `${FONTS.big}\\bord0\\shad0${spring(100)}` });
   shimmerDisc(k, [X, y], face, 900);
   for (const [j, [dx, dy, size]] of SPARKLES.entries()) {
@@ -230,8 +221,8 @@ export function rankBadge(k: MotionKit): void {
 export function wait(k: MotionKit): void {
   const { U, X, Y } = k;
   const [word, room] = [k.line(0, SAMPLES.wait), Math.min(usableWidth(k), roomV(k))];
-  const px = Math.min(120 * U, (0.56 * room) / Math.max(0.5, infoEm2(word)));
-  const D = Math.min(room, 1.6 * px * infoEm2(word) + 120 * U);
+  const px = Math.min(120 * U, (0.56 * room) / Math.max(0.5, bigTextWidth(word, 1)));
+  const D = Math.min(room, 1.6 * px * bigTextWidth(word, 1) + 120 * U);
   const shakes = every(k, 1500, 700, 8, (t) => k.shake(t, [-3, 3, 0]));
   const slam = popIn(k, 0, { from: 30, over: 116, dur: 380 }) + shakes;
   const [body, face] = [k.spikes(D, 16, 0.76), k.spikes(0.94 * D, 16, 0.76)];

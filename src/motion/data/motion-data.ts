@@ -2,8 +2,7 @@
 
 import { drawFitted } from '../kit/draw-fitted.ts';
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
-import { alignedExtent, extentOfEvents } from '../kit/read-events.ts';
-import { FONTS, infoWidth } from '../style/index.ts';
+import { alignedExtent, eventTextWidth, extentOfEvents } from '../kit/read-events.ts';
 import { priceTag, rankBadge, statPop, verdict, wait } from './badges.ts';
 import { bars, beforeAfter, comboChart, stackedBars } from './column-charts.ts';
 import { bigStat, counter, kpiRow, people, scoreCard, waffle } from './count-cards.ts';
@@ -63,9 +62,9 @@ const DRAW: Readonly<Record<string, Drawing>> = {
 /** What moves across a card is only passing light, and doesn't count. */
 function extent(events: readonly string[]) {
   return extentOfEvents(events, (event) => {
-    const { moves, drawing, text, size, head, outline } = event;
+    const { moves, drawing, size, outline } = event;
     if (moves) return null;
-    const width = drawing?.w ?? infoWidth(text, size) * (head.includes(FONTS.big) ? 1.16 : 1.04);
+    const width = drawing?.w ?? 1.04 * eventTextWidth(event);
     return alignedExtent(event, width, drawing?.h ?? 1.2 * size, outline);
   });
 }

@@ -68,7 +68,7 @@ export function sweat(k: MotionKit): void {
     cap: 220,
     share: 0.78,
     side: 150 * k.U,
-    measure: k.roughTextWidth,
+    font: FONTS.round,
   });
   const look: TextLook = {
     font: FONTS.round,
@@ -101,7 +101,7 @@ export function whisper(k: MotionKit): void {
     cap: 170,
     side: 110 * U,
     track,
-    measure: k.roughTextWidth,
+    font: FONTS.round,
   });
   const { line } = palette(k);
   const face = onInk(k) ? '#f4f1ff' : palette(k).face;
@@ -125,7 +125,7 @@ export function whisper(k: MotionKit): void {
   }
 
   const d = 0.14 * px;
-  const behind = X + 0.46 * trackedWidth(rows.at(-1)!, px, track, k.roughTextWidth) + 0.2 * px;
+  const behind = X + 0.46 * trackedWidth(rows.at(-1)!, px, track, FONTS.round) + 0.2 * px;
   const blink = (at: number) =>
     `\\t(${at},${at + 120},\\alpha&H10&)\\t(${at + 1100},${at + 1200},\\alpha&HFF&)`;
   for (const dot of [0, 1, 2]) {

@@ -12,6 +12,7 @@ import {
   every,
   glide,
   INFO,
+  INFO_FONTS,
   INFO_LOOKS,
   INK,
   type InfoLook,
@@ -244,19 +245,25 @@ export const ROLE_ON_VIDEO = { color: '#eef0f4', shade: true };
 export function who(
   k: MotionKit,
   maxW: number,
-  { name: base = INFO.name, nameFont = 'title' as 'title' | 'hand', fallbackRole = '' } = {},
+  {
+    name: base = INFO.name,
+    nameFont = 'title' as 'title' | 'hand',
+    roleFont = 'body' as 'body' | 'hand',
+    fallbackRole = '',
+  } = {},
 ) {
   const [name, role] = [k.line(0, SAMPLE_NAME), k.line(1, fallbackRole)];
   const nt = nameFont === 'title' ? INFO.titleTrack : 0;
-  const np = infoFit(k, name, base, maxW, { track: nt });
+  const font = INFO_FONTS[nameFont];
+  const np = infoFit(k, name, base, maxW, { track: nt, font });
   const rp = role ? infoFit(k, role, ROLE_SIZE, maxW) : 0;
   return {
     name,
     role,
     np,
     rp,
-    nw: infoWidth(name, np, nt),
-    rw: infoWidth(role, rp),
+    nw: infoWidth(name, np, nt, font),
+    rw: infoWidth(role, rp, 0, INFO_FONTS[roleFont]),
     writeName(x: number, y: number, options: InfoTextOptions): void {
       infoText(k, x, y, name, np, { font: nameFont, track: nt, ...options });
     },

@@ -38,7 +38,6 @@ test.each<[unknown, unknown]>([
     [k.mixColor('#000000', '#ffffff', 0.5), k.avatarColor('abc')],
     ['#808080', '#d8649e'],
   ],
-  [Math.round(k.roughTextWidth('가나 Ab1!', 100)), 422],
   [k.wrapRows('a b cdefgh i', 4, (row) => row.length), ['a b', 'cdef', 'gh i']],
   [['1,234명', '-5.5점', '3 7', '10월'].map((line) => k.trailingNumber(line)), [1234, -5.5, 7, null]],
   [

@@ -16,9 +16,10 @@ import {
   normalizeSetKicker,
 } from '../catalogue.ts';
 import * as colours from './colours.ts';
+import { bigTextWidth } from './font-widths.ts';
 import { normalizePath, shiftPath, whole } from './paths.ts';
 import * as shapes from './shapes.ts';
-import { chatTurns, labelOf, roughTextWidth, trailingNumber, wrapRows } from './texts.ts';
+import { chatTurns, labelOf, trailingNumber, wrapRows } from './texts.ts';
 
 export const TEXT_STYLE = 'MotionText';
 /** libass draws a box behind such a text, in the outline's colour and with the outline's width as padding. */
@@ -214,12 +215,11 @@ export function createMotionKit(layer: MotionSpec, options: MotionOptions) {
     span: (start?: number, end?: number) => timesOf(start, end).join(','),
     esc,
     events,
-    /** The width of a text in the style's own font; a text with a `\fn` tag needs that font's estimate. */
-    widthOf: measure ?? roughTextWidth,
+    /** The width of a text in the style's own font; for one with a `\fn` tag there is `textWidth`. */
+    widthOf: measure ?? bigTextWidth,
     ...colours,
     ...shapes,
     shiftPath,
-    roughTextWidth,
     wrapRows,
     trailingNumber,
     labelOf,

@@ -1,5 +1,6 @@
 /** Reads back where event lines lie. Turns, scales, blurs and clips are not taken into account. */
 
+import { bigTextWidth, textWidth } from './font-widths.ts';
 import { type Extent, pathExtent } from './paths.ts';
 
 /** What every measure of events needs of a line; each applies its own rules to it. */
@@ -73,15 +74,21 @@ export function extentOfEvents(
   }));
 }
 
+/** The width of an event's text in the font that its head names; `ownWidth` measures one in the style's font. */
+export function eventTextWidth({ head, text, size }: ReadEvent, ownWidth = bigTextWidth): number {
+  const font = /\\fn[^\\]+/.exec(head)?.[0];
+  return font ? textWidth(font, text, size) : ownWidth(text, size);
+}
+
 /** How far the lines reach to the left and to the right. */
 export function spanOfEvents(
   lines: readonly string[],
   widthOf: (text: string, px: number) => number,
 ): [left: number, right: number] | null {
   const box = extentOfEvents(lines, (event) => {
-    const { drawing, text, size, spacing } = event;
+    const { drawing, text, spacing } = event;
     if (!drawing && !text.trim()) return null;
-    return alignedExtent(event, drawing?.w ?? widthOf(text, size) + spacing * [...text].length, 0);
+    return alignedExtent(event, drawing?.w ?? eventTextWidth(event, widthOf) + spacing * [...text].length, 0);
   });
   return box && [box.x0, box.x1];
 }

@@ -1,76 +1,7 @@
-/** Estimating, breaking and reading the lines of a motion. */
+/** Breaking and reading the lines of a motion. */
 
-import { graphemesOf, hasEmoji } from '#shared/letters.ts';
+import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
-
-/** Widths as shares of the font size. */
-interface EmShares {
-  /** Hangul, CJK, full-width forms and symbols. */
-  wide: number;
-  capital: number;
-  /** Digits too. */
-  small: number;
-  space: number;
-  other: number;
-  /** Signs whose own width their kind would not tell. */
-  signs?: Readonly<Record<string, number>>;
-}
-
-const isWide = (code: number) =>
-  (code >= 0xac00 && code <= 0xd7a3) ||
-  (code >= 0x1100 && code <= 0x11ff) ||
-  (code >= 0x2e80 && code <= 0xa4cf) ||
-  (code >= 0xf900 && code <= 0xfaff) ||
-  (code >= 0xff00 && code <= 0xff60) ||
-  (code >= 0x2190 && code <= 0x2bff) ||
-  '%…—※'.includes(String.fromCodePoint(code));
-
-/** One font draws all emoji, whatever the text's own. */
-const EMOJI_EM = 1.08;
-export const emojiWidth = (text: string, size: number) =>
-  graphemesOf(text).filter(hasEmoji).length * EMOJI_EM * size;
-
-export function emOf(text: string, shares: EmShares): number {
-  let em = 0;
-  for (const sign of graphemesOf(text)) {
-    const own = shares.signs?.[sign];
-    if (own !== undefined) em += own;
-    else if (hasEmoji(sign)) em += EMOJI_EM;
-    else if (isWide(sign.codePointAt(0)!)) em += shares.wide;
-    else if (sign >= 'A' && sign <= 'Z') em += shares.capital;
-    else if ((sign >= 'a' && sign <= 'z') || (sign >= '0' && sign <= '9')) em += shares.small;
-    else em += sign === ' ' ? shares.space : shares.other;
-  }
-  return em;
-}
-
-/** In most fonts. */
-export const WIDE_SIGNS = { M: 0.76, W: 0.88, m: 0.76, w: 0.71, '@': 0.73, '₩': 0.77 };
-const ROUGH: EmShares = {
-  wide: 0.84,
-  capital: 0.7,
-  small: 0.56,
-  space: 0.3,
-  other: 0.42,
-  signs: WIDE_SIGNS,
-};
-
-/** Errs on the wide side for Hangul in every built-in font. */
-export const roughTextWidth = (text: string, size: number) => emOf(text, ROUGH) * size;
-
-const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz';
-/** Hundredths for each of `LETTERS`. */
-const BLACK_HAN_LETTERS = `72 70 59 76 63 56 71 77 36 43 70 54 96 77 75 70 75 73 68 59 72 71 97 70 66 70
-  67 70 54 70 67 43 63 70 36 36 66 37 100 70 70 70 70 45 62 43 70 62 95 64 62 63`;
-const BLACK_HAN: EmShares = {
-  ...ROUGH,
-  signs: Object.fromEntries(
-    BLACK_HAN_LETTERS.split(/\s+/).map((share, index) => [LETTERS[index], Number(share) / 100]),
-  ),
-};
-
-/** For Black Han Sans, whose Latin letters are far from alike and the widest of all. */
-export const bigTextWidth = (text: string, size: number) => emOf(text, BLACK_HAN) * size;
 
 /** What letter spacing adds to a text's width; `track` is a share of the font size. */
 export const trackingWidth = (text: string, px: number, track: number) =>

@@ -52,7 +52,7 @@ export function speech(k: MotionKit): void {
   const { U, X } = k;
   const look = sceneLook(k);
   const { px, rows } = wrapPx(k, k.line(0, '이게 진짜 된다고?'), 84, bubbleRoom(k) - 130 * U, 3, SPOKEN);
-  const w = Math.max(widestOf(k, rows, px, SPOKEN) + 1.8 * px, 460 * U);
+  const w = Math.max(widestOf(rows, px, SPOKEN) + 1.8 * px, 460 * U);
   const [h, tail] = [(rows.length + 1) * 1.28 * px, 64 * U];
   const [left, top] = [X - w / 2, k.Y - (h + tail) / 2];
   const { path } = bubblePath(k, w, h, { tailX: 0.24, lean: -1, tail, radius: Math.min(h / 2, 58 * U) });
@@ -98,7 +98,7 @@ export function thought(k: MotionKit): void {
   const { U, X } = k;
   const look = sceneLook(k);
   const { px, rows } = wrapPx(k, k.line(0, '저녁 뭐 먹지...'), 66, bubbleRoom(k) - 170 * U, 3, HAND);
-  const w = Math.max(widestOf(k, rows, px, HAND) + 2.4 * px, 420 * U);
+  const w = Math.max(widestOf(rows, px, HAND) + 2.4 * px, 420 * U);
   const [h, cy] = [(rows.length * 1.3 + 2) * px, k.Y - 50 * U];
   const sway = (((7 * U) / ORG_FAR) * (180 / Math.PI)).toFixed(5);
   const bob =

@@ -146,7 +146,7 @@ function reactLook(k: MotionKit): TextLook {
 
 export function bracket(k: MotionKit): void {
   const { face, line, deep } = palette(k);
-  const fit = big(k, k.line(0, '당황'), { cap: 150, share: 0.56, measure: k.roughTextWidth });
+  const fit = big(k, k.line(0, '당황'), { cap: 150, share: 0.56, font: FONT_OF.hand });
   const { px, rows, width, height } = fit;
   bigRows(
     k,

@@ -67,7 +67,7 @@ function titleBar(k: MotionKit, editor: Panel): void {
   for (const [i, color] of ['#ff5f57', '#febc2e', '#28c840'].entries()) {
     centred(k, left + (34 + 36 * i) * U, y, k.disc(22 * U), color, appear(k, 120 + 40 * i) + glide);
   }
-  const tabW = widthIn(k, TAB_LABEL, 48 * U) + 50 * U;
+  const tabW = widthIn(TAB_LABEL, 48 * U) + 50 * U;
   k.shape(left + 160 * U, top + 14 * U, k.rrect(tabW, 62 * U, 12 * U), {
     color: EDITOR.panel,
     tags: clipRect(left, top, right, top + BAR * U) + appear(k, 160, 120) + glide,

@@ -85,7 +85,7 @@ export function sceneCard(k: MotionKit): void {
     say(k, W / 2, y, row, px, { ...HEADING, color, delay: t, fade: 120, tags: entry + exit });
   }
   if (!small) return;
-  const [y, s] = [top + rowsH + sp, widthIn(k, small, sp)];
+  const [y, s] = [top + rowsH + sp, widthIn(small, sp)];
   say(k, W / 2, y, small, sp, { color, delay: 400, tags: exit });
   flank(k, y, s / 2 + 26 * U, clamp((W - s) / 2 - 60 * U, 10 * U, 90 * U), 3 * U, {
     color: accent,

@@ -36,11 +36,11 @@ export function handwrite(k: MotionKit): void {
     cap: 150,
     share: 0.74,
     track: 0,
-    measure: k.roughTextWidth,
+    font: FONT_OF.hand,
   });
   const write = 140 + Math.min(900, 90 * [...rows.join('')].length);
   for (const [i, row] of rows.entries()) {
-    const [w, y, span] = [widthIn(k, row, px, HAND), rowY(i), write / rows.length];
+    const [w, y, span] = [widthIn(row, px, HAND), rowY(i), write / rows.length];
     // The ends of a long row lie well above and below its middle.
     const reach = Math.max(px, 0.6 * px + (w / 2) * Math.sin(radians(-SLANT)));
     const reveal = unveil(
@@ -120,7 +120,7 @@ export function doodle(k: MotionKit): void {
     Math.max(160 * U, Math.min(W - 40 * U, X + roomOf(k) / 2) - X - 0.5 * rx),
     HAND,
   );
-  const lx = Math.min(X + 0.55 * rx, W - widthIn(k, label, lp, HAND) - 30 * U);
+  const lx = Math.min(X + 0.55 * rx, W - widthIn(label, lp, HAND) - 30 * U);
   const ly = Math.max(0.8 * lp + 16 * U, Y - ry - 1.3 * lp);
   say(k, lx, ly, label, lp, {
     ...HAND,

@@ -92,10 +92,10 @@ export function blocks(k: MotionKit): void {
   const type: Lettering = { font: 'big' };
   const words = k.line(0, '오늘 진짜 대박').split(' ').filter(Boolean).slice(0, 8);
   let px = 112 * U;
-  while (px > 12 * U && widestOf(k, words, px, type) + 0.5 * px > roomRight(k)) px *= 0.95;
+  while (px > 12 * U && widestOf(words, px, type) + 0.5 * px > roomRight(k)) px *= 0.95;
   const h = 1.42 * px;
   const widths = words.map((word) => {
-    const w = widthIn(k, word, px, type);
+    const w = widthIn(word, px, type);
     // A long word needs its whole width: the margins no longer make up for the tight estimate.
     return Math.max(0.9 * w + 0.5 * px, w);
   });
@@ -154,7 +154,7 @@ export function sceneLabel(k: MotionKit): void {
   if (!place) return;
   const type: Lettering = { font: 'title', track: -0.015 };
   const pp = fitPx(k, place, 64, roomRight(k) - tw - 40 * U, type);
-  const [x0, pw] = [X + tw - 10 * U, widthIn(k, place, pp, type) + 0.9 * pp];
+  const [x0, pw] = [X + tw - 10 * U, widthIn(place, pp, type) + 0.9 * pp];
   const band = k.rrect(pw, h, 6 * U);
   const reveal = unveil(k, x0, Y - 4 * U, pw + 14 * U, h + 30 * U, 200, 360);
   k.shape(x0 + 4 * U, Y + 10 * U, band, {

@@ -4,8 +4,8 @@ import { WHOLE } from '../catalogue.ts';
 import { drawFitted } from '../kit/draw-fitted.ts';
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
 import type { Extent } from '../kit/paths.ts';
-import { alignedExtent, extentOfEvents } from '../kit/read-events.ts';
-import { bigTextWidth, FONTS, infoEm, type Pair } from '../style/index.ts';
+import { alignedExtent, eventTextWidth, extentOfEvents } from '../kit/read-events.ts';
+import type { Pair } from '../style/index.ts';
 import { speaker, speech, testimony, thought } from './bubbles.ts';
 import { bracket, burst, clap, popBurst, questionPop, surprise } from './cheers.ts';
 import { codeType } from './code-type.ts';
@@ -82,9 +82,7 @@ function extent(events: readonly string[], k: MotionKit, textOnly: boolean): Ext
       return textOnly || isCover ? null : alignedExtent(event, drawing.w, drawing.h, outline);
     }
     const spacing = Math.max(0, ...Array.from(head.matchAll(/\\fsp([\d.]+)/g), ([, px]) => Number(px)));
-    const ownWidth = /\\fn(?:Pretendard|Jua)/.test(head) ? infoEm(text) * size : k.roughTextWidth(text, size);
-    const width = head.includes(FONTS.big) ? bigTextWidth(text, size) : ownWidth;
-    return alignedExtent(event, width + spacing * [...text].length, 1.2 * size, outline);
+    return alignedExtent(event, eventTextWidth(event) + spacing * [...text].length, 1.2 * size, outline);
   });
 }
 

@@ -227,7 +227,7 @@ export function typewriter(k: MotionKit): void {
   const done = Math.round(380 + step * count);
   k.entered(done);
   const blinks = every(k, 900, done, 8, (at) => switchAt(at, OPAQUE) + switchAt(at + 450, HIDDEN));
-  const lastW = widestOf(k, rows.slice(-1), px, SERIF);
+  const lastW = widestOf(rows.slice(-1), px, SERIF);
   centred(
     k,
     x + lastW + 10 * U,

@@ -28,7 +28,6 @@ import {
   segPath,
   switchAt,
   themeId,
-  trackedWidth,
   whole,
 } from '../style/index.ts';
 
@@ -45,25 +44,17 @@ export const SERIF: Lettering = { font: 'serif' };
 export const HAND: Lettering = { font: 'hand' };
 export const HEADING: Lettering = { font: 'title', track: -0.02 };
 
-export function widthIn(
-  k: MotionKit,
-  text: string,
-  px: number,
-  { font = 'title', track = 0 }: Lettering = {},
-): number {
-  if (font === 'big') return trackedWidth(text, px, track);
-  return font === 'serif' ? trackedWidth(text, px, track, k.roughTextWidth) : infoWidth(text, px, track);
+export function widthIn(text: string, px: number, { font = 'title', track = 0 }: Lettering = {}): number {
+  return infoWidth(text, px, track, FONT_OF[font]);
 }
 
-export const widestOf = (k: MotionKit, rows: readonly string[], px: number, type?: Lettering) =>
-  Math.max(0, ...rows.map((row) => widthIn(k, row, px, type)));
+export const widestOf = (rows: readonly string[], px: number, type?: Lettering) =>
+  Math.max(0, ...rows.map((row) => widthIn(row, px, type)));
 
-const measureIn = (k: MotionKit, type?: Lettering) => ({
-  measure: (text: string, px: number) => widthIn(k, text, px, type),
-});
+const lettering = ({ font = 'title', track = 0 }: Lettering = {}) => ({ font: FONT_OF[font], track });
 
 export const fitPx = (k: MotionKit, text: string, base: number, maxW: number, type?: Lettering) =>
-  infoFit(k, text, base, maxW, measureIn(k, type));
+  infoFit(k, text, base, maxW, lettering(type));
 
 export const wrapPx = (
   k: MotionKit,
@@ -72,7 +63,7 @@ export const wrapPx = (
   maxW: number,
   maxRows: number,
   type?: Lettering,
-) => infoWrap(k, text, base, maxW, maxRows, measureIn(k, type));
+) => infoWrap(k, text, base, maxW, maxRows, lettering(type));
 
 /** The one size at which each of the texts fits a row. */
 export const fitAll = (
@@ -93,7 +84,7 @@ export function wrapAll(
   type?: Lettering,
 ) {
   const px = Math.min(56 * k.U, ...texts.map((text) => wrapPx(k, text, base, maxW, maxRows, type).px));
-  return { px, rowsOf: (text: string) => k.wrapRows(text, maxW, (row) => widthIn(k, row, px, type)) };
+  return { px, rowsOf: (text: string) => k.wrapRows(text, maxW, (row) => widthIn(row, px, type)) };
 }
 
 /** One line that fades in, centred unless `an` says otherwise. */

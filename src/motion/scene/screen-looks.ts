@@ -61,7 +61,7 @@ export function blackout(k: MotionKit): void {
   if (!small) return;
   const [y, delay] = [top + rowsH + 1.2 * sp, 760 + 120 * rows.length];
   say(k, W / 2, y, small, sp, { ...type, color: hot, delay, fade: 300 });
-  flank(k, y, widthIn(k, small, sp, type) / 2 + 20 * U, 50 * U, 3 * U, {
+  flank(k, y, widthIn(small, sp, type) / 2 + 20 * U, 50 * U, 3 * U, {
     color: hot,
     tags: appear(k, delay, 300),
   });
@@ -92,7 +92,7 @@ export function flashback(k: MotionKit): void {
   const below = rows.length > 0 ? 0.4 * lp + rows.length * 1.34 * px : 0;
   const y = Math.max(lp, 0.55 * k.H - below / 2);
   say(k, W / 2, y, label, lp, { ...type, color: CREAM, delay: 380, fade: 400 });
-  flank(k, y, widthIn(k, label, lp, type) / 2 + 30 * U, 80 * U, 4 * U, {
+  flank(k, y, widthIn(label, lp, type) / 2 + 30 * U, 80 * U, 4 * U, {
     color: CREAM,
     tags: appear(k, 420, 400, { fill: '40' }),
   });

@@ -58,9 +58,9 @@ export function dateStamp(k: MotionKit): void {
   const room = Math.min(roomOf(k), 900 * U) - 150 * U;
   const px = fitPx(k, date, 118, room, dateType);
   const lp = label ? fitPx(k, label, Math.max(48, (0.42 * px) / U), room, labelType) : 0;
-  const dateW = widthIn(k, date, px, dateType);
+  const dateW = widthIn(date, px, dateType);
   // Small or long texts would cross the inner rim, so the stamp grows around them.
-  const w = Math.max(0.9 * dateW + 1.1 * px, Math.max(dateW, widthIn(k, label, lp, labelType)) + 56 * U);
+  const w = Math.max(0.9 * dateW + 1.1 * px, Math.max(dateW, widthIn(label, lp, labelType)) + 56 * U);
   const h = Math.max(1.56 * px, px + 48 * U) + 1.2 * lp;
   const grain = inkGrain(k, X - w / 2 - 10 * U, Y - h / 2 - 10 * U, w + 20 * U, h + 20 * U, {
     count: 120,
@@ -150,7 +150,7 @@ export function timePass(k: MotionKit): void {
     delay: 260,
     tags: rise(k, X, ty, 260, { dy: 24, dur: 320 }),
   });
-  const tw = widthIn(k, text, px, HEADING);
+  const tw = widthIn(text, px, HEADING);
   const lw = clamp((roomOf(k) - tw) / 2 - 40 * U, 40 * U, 120 * U);
   for (const side of [-1, 1]) {
     const near = X + side * (tw / 2 + 28 * U);
@@ -171,7 +171,7 @@ export function meanwhile(k: MotionKit): void {
   const [hp, np] = [fitPx(k, heading, 96, total, HEADING), fitAll(k, places, 62, cw - 100 * U)];
   const ch = 2.1 * np;
   const hy = k.Y - (1.2 * hp + 40 * U + ch) / 2 + 0.6 * hp;
-  const [hw, top] = [widthIn(k, heading, hp, HEADING), hy + 0.6 * hp + 50 * U];
+  const [hw, top] = [widthIn(heading, hp, HEADING), hy + 0.6 * hp + 50 * U];
   say(k, X, hy, heading, hp, { ...HEADING, shade: true, tags: grow(k, 0, 104, 220, 140, 80) + leave(k) });
   k.shape(X - 0.3 * hw, hy + 0.62 * hp, k.rrect(0.6 * hw, 8 * U, 4 * U), {
     color: look.hot,
@@ -188,7 +188,7 @@ export function meanwhile(k: MotionKit): void {
       delay: t,
       radius: ch / 2,
     });
-    const x = cx - (36 * U + widthIn(k, place, np)) / 2;
+    const x = cx - (36 * U + widthIn(place, np)) / 2;
     const blinks = every(
       k,
       1100,

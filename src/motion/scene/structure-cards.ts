@@ -101,7 +101,7 @@ export function chapter(k: MotionKit): void {
       [100, 100],
     ]) + leave(k);
   layered(k, X, Y + 0.5 * n, number, n, look, { an: 4, fade: 80, motion });
-  const [titleW, ruleY] = [widthIn(k, title, s, SERIF), Y + 1.12 * n];
+  const [titleW, ruleY] = [widthIn(title, s, SERIF), Y + 1.12 * n];
   k.shape(X, ruleY, k.rrect(Math.min(room, Math.max(titleW, 2.2 * n)), Math.max(2, 4 * U), 2 * U), {
     color: WHITE,
     tags: stretch(k, 240, 640, 0.45) + appear(k, 240, 80, { fill: '30' }),
@@ -162,11 +162,11 @@ function titleCard(k: MotionKit, title: string, base: number): number {
   let y = k.Y + 40 * U;
   for (const [i, row] of rows.entries()) {
     const delay = 140 + 140 * i;
-    const tags = unveil(k, X - 20 * U, y - 20 * U, widthIn(k, row, px, type) + 60 * U, 1.5 * px, delay);
+    const tags = unveil(k, X - 20 * U, y - 20 * U, widthIn(row, px, type) + 60 * U, 1.5 * px, delay);
     say(k, X, y, row, px, { ...type, an: 7, shade: true, delay, fade: 120, tags });
     y += 1.18 * px;
   }
-  k.shape(X, y + 6 * U, k.rrect(clamp(roomRight(k), 0, widestOf(k, rows, px, type)), 8 * U, 4 * U), {
+  k.shape(X, y + 6 * U, k.rrect(clamp(roomRight(k), 0, widestOf(rows, px, type)), 8 * U, 4 * U), {
     color: hot,
     tags: stretch(k, 420, 860, 0.45) + appear(k, 420, 60),
   });

@@ -55,7 +55,7 @@ export function neonOn(k: MotionKit): void {
     cap: 170,
     share: 0.66,
     track: 0.02,
-    measure: k.roughTextWidth,
+    font: FONT_OF.hand,
   });
   const w = Math.min(roomOf(k) - 30 * U, width + 1.1 * px);
   const h = clamp(roomTall(k, 40), 0, height + 0.9 * px);
@@ -105,7 +105,7 @@ export function marker(k: MotionKit): void {
     cap: 140,
     share: 0.74,
     track,
-    measure: k.roughTextWidth,
+    font: FONT_OF.title,
   });
   for (const [i, row] of rows.entries()) {
     const [w, h, y, t] = [infoWidth(row, px, track) + 0.36 * px, 0.62 * px, rowY(i), 260 + 380 * i];
@@ -167,7 +167,7 @@ export function karaoke(k: MotionKit): void {
     cap: 104,
     share: 0.84,
     track,
-    measure: k.roughTextWidth,
+    font: FONT_OF.title,
   });
   const fillMs = Math.max(600, Math.min(0.8 * k.ms, 400 * [...rows.join('')].length));
   const lettering = outlined(k, px, track);

@@ -92,7 +92,7 @@ export function prosCons(k: MotionKit): void {
     panelTop(k, column, 0.46 * band, WHITE, appear(k, d, 160, { fill: 'D8' }));
 
     const headPx = fitPx(k, head, 58, cw - 150 * U);
-    const [x, y] = [column.cx - (82 * U + widthIn(k, head, headPx)) / 2, top + band / 2];
+    const [x, y] = [column.cx - (82 * U + widthIn(head, headPx)) / 2, top + band / 2];
     centred(k, x + 33 * U, y, k.disc(66 * U), WHITE, grow(k, d + 200, 116) + appear(k, d + 200) + glide);
     centred(k, x + 33 * U, y, mark, color, grow(k, d + 260, 120) + appear(k, d + 260) + glide);
     say(k, x + 82 * U, y, head, headPx, {
@@ -147,7 +147,7 @@ export function mythFact(k: MotionKit): void {
   ): void {
     const y = top + pad + chipH / 2;
     iconBadge(k, x + chipH / 2, y, chipH, kind, color, { delay, tags: glide });
-    const cx = x + chipH + 14 * U + (widthIn(k, label, chipPx) + 1.24 * chipPx) / 2;
+    const cx = x + chipH + 14 * U + (widthIn(label, chipPx) + 1.24 * chipPx) / 2;
     pill(k, cx, y, label, chipPx, { fill: color, glow: false, delay: delay + 80, tags: glide });
   }
 
@@ -159,15 +159,10 @@ export function mythFact(k: MotionKit): void {
   }
   for (const [r, row] of myth.rows.entries()) {
     const [t, at] = [Math.max(3, 6 * U), 760 + 140 * r];
-    k.shape(
-      x - 6 * U,
-      mythY(r) + 0.56 * myth.px - t / 2,
-      k.rrect(widthIn(k, row, myth.px) + 12 * U, t, t / 2),
-      {
-        color: look.bad,
-        tags: stretch(k, at, at + 260, 0.5) + appear(k, at, 60) + upper.glide,
-      },
-    );
+    k.shape(x - 6 * U, mythY(r) + 0.56 * myth.px - t / 2, k.rrect(widthIn(row, myth.px) + 12 * U, t, t / 2), {
+      color: look.bad,
+      tags: stretch(k, at, at + 260, 0.5) + appear(k, at, 60) + upper.glide,
+    });
   }
 
   const lower = panel(k, left, top + upper.h + 24 * U, w, heightOf(fact), { dy: 70, delay: 900 });

@@ -51,10 +51,10 @@ import {
 } from './pieces.ts';
 
 /** The words in rows, each with its centre counted from its row's left end. */
-function calloutRows(k: MotionKit, words: readonly string[], px: number, maxW: number) {
+function calloutRows(words: readonly string[], px: number, maxW: number) {
   const rows: { width: number; words: { text: string; w: number; cx: number }[] }[] = [];
   for (const text of words) {
-    const w = widthIn(k, text, px, HEADING);
+    const w = widthIn(text, px, HEADING);
     const row = rows.at(-1);
     if (row && row.width + 0.36 * px + w <= maxW) {
       row.width += 0.36 * px + w;
@@ -70,12 +70,12 @@ export function calloutWords(k: MotionKit): void {
   const words = k.line(0, '핵심은 꾸준함 그리고 재미').split(' ').filter(Boolean).slice(0, 10);
   const [maxW, maxH] = [Math.min(roomOf(k), 0.88 * k.W, 960 * U), Math.max(120 * U, roomTall(k, 80))];
   let px = 108 * U;
-  let rows = calloutRows(k, words, px, maxW);
+  let rows = calloutRows(words, px, maxW);
   const fits = () =>
     rows.length <= 3 && rows.every(({ width }) => width <= maxW) && rows.length * 1.36 * px <= maxH;
   while (!fits() && px > 12 * U) {
     px *= 0.94;
-    rows = calloutRows(k, words, px, maxW);
+    rows = calloutRows(words, px, maxW);
   }
   const step = clamp((0.66 * k.ms - 160) / Math.max(1, words.length - 1), 120, 300);
   const turnOf = (index: number) => Math.round(160 + index * step);
@@ -205,11 +205,11 @@ export function definition(k: MotionKit): void {
   const inner = w - 2 * pad;
   const { px, rows } = wrapPx(k, k.line(2, '1분 안팎의 짧은 세로 영상'), 54, inner, 3, { font: 'body' });
   // A long chip gives way, but only as far as the word needs the room.
-  const kindRoom = Math.max(0.4 * inner, inner - widthIn(k, word, 108 * U, SERIF) - 83 * U);
+  const kindRoom = Math.max(0.4 * inner, inner - widthIn(word, 108 * U, SERIF) - 83 * U);
   const kindPx = fitPx(k, kind, 48, kindRoom);
-  const chipW = kind ? widthIn(k, kind, kindPx) + 1.1 * kindPx : 0;
+  const chipW = kind ? widthIn(kind, kindPx) + 1.1 * kindPx : 0;
   const wp = fitPx(k, word, 108, inner - chipW - 30 * U, SERIF);
-  const wordW = widthIn(k, word, wp, SERIF);
+  const wordW = widthIn(word, wp, SERIF);
   const h = 1.8 * pad + 1.2 * wp + 34 * U + rows.length * 1.32 * px;
   const [left, top] = [k.X - w / 2, k.Y - h / 2];
   const [x, y] = [left + pad, top + pad];
@@ -267,7 +267,7 @@ export function bigQuote(k: MotionKit): void {
   const { px, rows } = wrapPx(k, k.line(0, '시작이 반이다'), 112, maxW, 3, SERIF);
   const rowsH = rows.length * 1.34 * px;
   const block = rowsH + (speaker ? 100 * U : 0);
-  const [top, widest, qm] = [Y - block / 2, widestOf(k, rows, px, SERIF), Math.min(2.4 * px, 220 * U)];
+  const [top, widest, qm] = [Y - block / 2, widestOf(rows, px, SERIF), Math.min(2.4 * px, 220 * U)];
   const mark = (x: number, y: number, sign: string, delay: number, tags = '') =>
     say(k, x, y, sign, qm, { ...SERIF, an: 7, color: hot, delay, fade: 90, tags: tags + springIn(k, delay) });
 
@@ -291,14 +291,14 @@ export function bigQuote(k: MotionKit): void {
     });
   }
   mark(
-    X + widestOf(k, rows.slice(-1), px, SERIF) / 2 + 0.12 * qm,
+    X + widestOf(rows.slice(-1), px, SERIF) / 2 + 0.12 * qm,
     top + rowsH - 0.62 * qm,
     '”',
     360 + 140 * rows.length,
   );
   if (!speaker) return;
   const np = fitPx(k, speaker, 50, maxW - 90 * U);
-  const [x, y] = [X + widest / 2 - widthIn(k, speaker, np), top + rowsH + 50 * U];
+  const [x, y] = [X + widest / 2 - widthIn(speaker, np), top + rowsH + 50 * U];
   say(k, x, y, speaker, np, { an: 4, color: '#e6e8ee', shade: true, delay: 760 });
   k.shape(x - 82 * U, y - 1.5 * U, k.rrect(64 * U, Math.max(2, 3 * U), 0), {
     color: hot,

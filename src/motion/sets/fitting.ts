@@ -1,9 +1,10 @@
-/** Measuring and fitting the texts of a set. Widths are estimates, so that stage and film lay a panel out alike. */
+/** Measuring and fitting the texts of a set. */
 
 import { graphemesOf } from '#shared/letters.ts';
 import { roundTo } from '#shared/numbers.ts';
-import { bigTextWidth, cutToWidth, emojiWidth, roughTextWidth, wrapRows } from '../kit/texts.ts';
-import { F, FIT, type SetFont } from './looks.ts';
+import { textWidth } from '../kit/font-widths.ts';
+import { cutToWidth, wrapRows } from '../kit/texts.ts';
+import type { SetFont } from './looks.ts';
 
 export interface Lettering {
   text: string;
@@ -18,17 +19,11 @@ type WidthAt = (text: string, px: number) => number;
 const spacingOf = (text: string, px: number, track: number) =>
   roundTo(px * track, 1) * graphemesOf(text).length;
 
-export const textW = (text: string, px: number, track = 0, font = '') =>
-  (font === F.han ? bigTextWidth : roughTextWidth)(text, px) + spacingOf(text, px, track);
+export const textW = (text: string, px: number, font: string, track = 0) =>
+  textWidth(font, text, px) + spacingOf(text, px, track);
 
-/** The width that a row really covers: for what hugs its text. */
-export function seen({ w, text, px, font }: Omit<Lettering, 'track'> & { w: number }): number {
-  const emoji = emojiWidth(text, px);
-  return (w - emoji) * (FIT[font] ?? 1) + emoji;
-}
-
-export const cutTo = (text: string, px: number, track: number, room: number) =>
-  cutToWidth(text, room, (part) => textW(part, px, track));
+export const cutTo = (text: string, px: number, room: number, [font, , track]: SetFont) =>
+  cutToWidth(text, room, (part) => textW(part, px, font, track));
 
 /** `base`, multiplied by `step` while the size is too large and above the share `least` of it. */
 export function shrunk(base: number, step: number, least: number, tooLarge: (px: number) => boolean): number {
@@ -43,16 +38,12 @@ function fitBy(text: string, base: number, room: number, widthAt: WidthAt) {
 }
 
 /** One line, shrunk to half its size and then cut. */
-export const fitOne = (text: string, base: number, room: number, track = 0, font = '') =>
-  fitBy(text, base, room, (part, px) => textW(part, px, track, font));
-
-/** The most that a text really covers: Hangul without blanks is a little wider than `seen` says. */
-export const widest = ({ text, px, font, track }: Lettering) =>
-  1.06 * seen({ w: textW(text, px, 0, font), text, px, font }) + spacingOf(text, px, track);
+export const fitOne = (text: string, base: number, room: number, font: string, track = 0) =>
+  fitBy(text, base, room, (part, px) => textW(part, px, font, track));
 
 /** For a row that a painter moves to a narrower place. What fits there stays as it is. */
 export function refit<Row extends Lettering>(row: Row, room: number): Row {
-  return { ...row, ...fitBy(row.text, row.px, room, (text, px) => widest({ ...row, text, px })) };
+  return { ...row, ...fitOne(row.text, row.px, room, row.font, row.track) };
 }
 
 /** The two rows of these words whose wider one is narrowest; null when that one doesn't fit. */
@@ -68,11 +59,11 @@ function evenTwo(words: readonly string[], room: number, widthOf: (text: string)
 
 /** One or two rows of one size. With `one`, a single row is tried first, down to that share of the size. */
 export function wrapTitle(text: string, base: number, room: number, [font, , track]: SetFont, one = 0) {
-  const widthAt = (part: string, px: number) => textW(part, px, track, font);
+  const widthAt = (part: string, px: number) => textW(part, px, font, track);
   const words = text.split(' ').filter(Boolean);
   if (one > 0) {
     if (words.length < 2) {
-      const fitted = fitOne(text, base, room, track, font);
+      const fitted = fitOne(text, base, room, font, track);
       return { px: fitted.px, rows: [fitted.text] };
     }
     const tooWide = (size: number) => widthAt(text, size) > room;

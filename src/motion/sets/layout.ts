@@ -4,7 +4,7 @@ import { clamp } from '#shared/numbers.ts';
 import type { SetKind } from '../catalogue.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
 import type { Extent } from '../kit/paths.ts';
-import { cutTo, fitOne, type Lettering, seen, shrunk, textW, widest, wrapTitle } from './fitting.ts';
+import { cutTo, fitOne, type Lettering, shrunk, textW, wrapTitle } from './fitting.ts';
 import type { SetLook, SetRole } from './looks.ts';
 
 interface SetTexts {
@@ -22,7 +22,6 @@ interface StackedRow extends Lettering {
   /** Of its line box, from the panel's top. */
   top: number;
   lh: number;
-  /** Estimated, and generous. */
   w: number;
   /** These four are 0 for all but items. */
   index: number;
@@ -102,14 +101,18 @@ function itemRows(items: readonly string[], look: SetLook, inner: number, u: num
   const [font, size, track] = look.font.item;
   const [base, indent, half] = [size * u, look.indent * u, (inner - COLUMN_GAP * u) / 2];
   const allFit = (px: number, width: number) =>
-    items.every((item) => textW(item, px, track) <= width - indent);
+    items.every((item) => textW(item, px, font, track) <= width - indent);
   const inTwo = look.cols === 2 && items.length >= 3 && allFit(0.85 * base, half);
   const [colW, perColumn] = inTwo ? [half, Math.ceil(items.length / 2)] : [inner, items.length];
   const px = shrunk(base, 0.94, 0.6, (each) => !allFit(each, colW));
   const lh = px * look.itemLH;
   return items.map((item, index) => {
-    const text = cutTo(item, px, track, colW - indent);
-    const [col, top, w] = [Math.floor(index / perColumn), (index % perColumn) * lh, textW(text, px, track)];
+    const text = cutTo(item, px, colW - indent, look.font.item);
+    const [col, top, w] = [
+      Math.floor(index / perColumn),
+      (index % perColumn) * lh,
+      textW(text, px, font, track),
+    ];
     return { role: 'item', text, px, font, track, top, lh, w, index, col, colW, indent };
   });
 }
@@ -132,11 +135,11 @@ function stack(k: MotionKit, kind: SetKind, texts: SetTexts, look: SetLook, w: n
   }
   function addLine(role: SetRole, text: string, px: number, height: number, track = look.font[role][2]) {
     const [font] = look.font[role];
-    const [lh, width] = [height * px, textW(text, px, track, font)];
+    const [lh, width] = [height * px, textW(text, px, font, track)];
     add([{ role, text, px, font, track, top: 0, lh, w: width, index: 0, col: 0, colW: 0, indent: 0 }]);
   }
   function addFitted(role: SetRole, text: string, height: number, room = inner, track = look.font[role][2]) {
-    const fitted = fitOne(text, sizeOf(role), room, track, look.font[role][0]);
+    const fitted = fitOne(text, sizeOf(role), room, look.font[role][0], track);
     addLine(role, fitted.text, fitted.px, height, track);
   }
 
@@ -183,7 +186,7 @@ export const rowsOf = (box: SetBox, role: SetRole) => box.rows.filter((row) => r
 
 /** The chip that carries a call to action. */
 export function chipAt(row: SetRow) {
-  const [w, h] = [Math.max(seen(row) + CHIP_PAD * row.px, widest(row) + row.px), 1.9 * row.px];
+  const [w, h] = [row.w + CHIP_PAD * row.px, 1.9 * row.px];
   const x = row.left ? row.x : row.x - w / 2;
   return { x, y: row.cy - h / 2, w, h, cx: x + w / 2, cy: row.cy };
 }

@@ -16,19 +16,6 @@ export const F = {
 };
 const { black, bold, light, gothic, gothicB, serif, jua, dot, han } = F;
 
-/** The share of its rough width that a text in this font really covers. */
-export const FIT: Readonly<Record<string, number>> = {
-  [black]: 0.86,
-  [bold]: 0.85,
-  [light]: 0.85,
-  [gothic]: 0.72,
-  [gothicB]: 0.74,
-  [serif]: 0.95,
-  [jua]: 0.87,
-  [dot]: 0.9,
-  [han]: 1,
-};
-
 export type SetRole = 'kicker' | 'head' | 'title' | 'sub' | 'cta' | 'item';
 
 export type SetFont = readonly [tag: string, size: number, track: number];

@@ -34,8 +34,8 @@ describe('layout', () => {
       x0: 108,
       y0: near(796.6),
       rows: [
-        { text: 'EPISODE 07', px: 30, w: near(285.6), x: 540, y: near(866.6) },
-        { text: '오늘의 이야기', px: 94, w: near(482.36), x: 540, y: near(924.6) },
+        { text: 'EPISODE 07', px: 30, w: near(237.24), x: 540, y: near(866.6) },
+        { text: '오늘의 이야기', px: 94, w: near(406.5), x: 540, y: near(924.6) },
       ],
     });
   });
@@ -59,11 +59,11 @@ describe('layout', () => {
   });
 
   test.each([
-    ['outro-clean', '오늘도 시청 고마워요', ['오늘도 시청', '고마워요']],
+    ['outro-clean', '오늘도 끝까지 함께 봐 줘서 고마워요', ['오늘도 끝까지 함께 봐', '줘서 고마워요']],
     ['outro-news', '오늘도 고맙습니다', ['오늘도 고맙습니다']],
-    ['outro-news', '끝까지 봐 줘서 고마워요', ['끝까지 봐', '줘서 고마워요']],
+    ['outro-news', '오늘도 끝까지 봐 줘서 고마워요', ['오늘도 끝까지', '봐 줘서 고마워요']],
     ['outro-news', '가'.repeat(40), [expect.stringMatching(/^가+…$/)]],
-    ['intro-clean', '가'.repeat(40), [expect.stringMatching(/^가+$/), expect.stringMatching(/^가+…$/)]],
+    ['intro-film', '가'.repeat(40), [expect.stringMatching(/^가+$/), expect.stringMatching(/^가+…$/)]],
   ])('%s breaks the title "%s"', (template, title, rows) => {
     expect(rowsOf(laidOut(template, { lines: [title] }), 'title').map(({ text }) => text)).toEqual(rows);
   });
@@ -136,14 +136,6 @@ describe('painters', () => {
     ['뭘까?', '뭘까?'],
   ])('a magazine closes the title "%s" as "%s"', (title, closed) => {
     expect(textsOf('intro-magazine', { lines: [title] }).map(({ text }) => text)).toContain(closed);
-  });
-
-  test('the ticker scrolls 40 units a second, until its end is inside the frame', () => {
-    const runOf = (to: number) => {
-      const { head, x } = textsOf('intro-news', { to, x: 1 }).at(-1)!;
-      return Number(/\\move\((\d+)/.exec(head)![1]) - x;
-    };
-    expect([1.2, 1.45, 600].map(runOf)).toEqual([0, 10, 15]);
   });
 
   test('the credits are caught at their text, not at the letterbox bars', () => {

@@ -1,17 +1,18 @@
 /** The big line of variety shows: sized to fill its room, and stacked from several copies of the text. */
 
 import { clamp } from '#shared/numbers.ts';
+import { textWidth } from '../kit/font-widths.ts';
 import { clipRect, type EventTimes, type MotionKit, moveTag } from '../kit/motion-kit.ts';
 import { KAPPA, scalePath, times, whole } from '../kit/paths.ts';
-import { bigTextWidth, trackingWidth } from '../kit/texts.ts';
+import { trackingWidth } from '../kit/texts.ts';
 import { appear } from './keyframes.ts';
 import { BLACK, FONTS, RATIO } from './looks.ts';
 import { blur, drop, emit, type Parts, plain, stroke, tracking } from './text.ts';
 
 const ROW_PITCH = 1.08;
 
-export const trackedWidth = (text: string, px: number, ratio = RATIO.tracking, measure = bigTextWidth) =>
-  measure(text, px) + trackingWidth(text, px, ratio);
+export const trackedWidth = (text: string, px: number, ratio = RATIO.tracking, font = FONTS.big) =>
+  textWidth(font, text, px) + trackingWidth(text, px, ratio);
 
 /** The width that a centred drawing may use, keeping 40 units from the nearer side. */
 export const roomOf = ({ W, X, U }: MotionKit) => Math.max(160 * U, 2 * Math.min(X, W - X) - 80 * U);
@@ -25,8 +26,8 @@ export interface BigOptions {
   /** Frame pixels kept free for ornaments. */
   side?: number;
   track?: number;
-  /** For a text that isn't drawn in Black Han Sans. */
-  measure?: typeof bigTextWidth;
+  /** Black Han Sans when left out. */
+  font?: string;
 }
 
 export interface BigFit {
@@ -40,11 +41,11 @@ export interface BigFit {
 
 /** One row, or more when one would be small and the text has words to break between. */
 export function big(k: MotionKit, body: string, options: BigOptions = {}): BigFit {
-  const { cap = 240, share = 0.8, maxRows = 2, side = 0, track = RATIO.tracking, measure } = options;
+  const { cap = 240, share = 0.8, maxRows = 2, side = 0, track = RATIO.tracking, font } = options;
   const { W, H, U, Y } = k;
   const availW = Math.max(120 * U, Math.min(roomOf(k), W * share) - side);
   const availH = Math.max(80 * U, 2 * Math.min(Y, H - Y) - 80 * U);
-  const widthOf = (text: string, px: number) => trackedWidth(text, px, track, measure);
+  const widthOf = (text: string, px: number) => trackedWidth(text, px, track, font);
   const fitOf = (px: number, rows: string[]): BigFit => ({
     px,
     rows,

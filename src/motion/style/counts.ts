@@ -8,33 +8,8 @@ import { appear, scale } from './keyframes.ts';
 import { DATA, FONTS } from './looks.ts';
 import { emit, type Fragment, infoEm, infoWidth } from './text.ts';
 
-/** libass takes a font size as the font's full height, which is this many font units. */
-const PRETENDARD_HEIGHT = 2444;
-/** Advances of Pretendard Black, in font units. */
-const ADV: Readonly<Record<string, number>> = {
-  0: 1440,
-  1: 1000,
-  2: 1282,
-  3: 1340,
-  4: 1390,
-  5: 1326,
-  6: 1358,
-  7: 1212,
-  8: 1368,
-  9: 1358,
-  ',': 628,
-  '.': 616,
-  '%': 2098,
-  '+': 1374,
-  '-': 942,
-  '/': 812,
-  '°': 920,
-  ' ': 446,
-};
-/** The cell in which every digit is centred: the widest one's. */
-const DIGIT = 1440 / PRETENDARD_HEIGHT;
-
-export const glyphEm = (sign: string) => (ADV[sign] ? ADV[sign] / PRETENDARD_HEIGHT : infoEm(sign));
+/** The cell in which every digit is centred while it counts: the widest one's. */
+const DIGIT = infoEm('0');
 
 export interface SplitNumber {
   /** The text before the number, and the text after it. */
@@ -89,8 +64,8 @@ export function tabular(
   { unit = '', unitScale = DATA.unit } = {},
 ): { parts: Fragment[]; width: number } {
   const signs = graphemesOf(text);
-  const cellOf = (sign: string) => (/\d/.test(sign) ? DIGIT : glyphEm(sign));
-  const slackOf = (sign: string) => (cellOf(sign) - glyphEm(sign)) / 2;
+  const cellOf = (sign: string) => (/\d/.test(sign) ? DIGIT : infoEm(sign));
+  const slackOf = (sign: string) => (cellOf(sign) - infoEm(sign)) / 2;
   // Spacing follows its glyph, so each carries half its own slack and half its neighbour's.
   const parts = signs.map((sign, index) => {
     const next = signs[index + 1];

@@ -4,9 +4,10 @@
  * Lengths are frame pixels unless a comment says units, and `px` is a font size.
  */
 
+export { bigTextWidth } from '../kit/font-widths.ts';
 export { clipRect, during, inFrame, moveTag, NO_FADE } from '../kit/motion-kit.ts';
 export { type Pair, polygon, rectPath, scalePath, times, whole } from '../kit/paths.ts';
-export { bigTextWidth, cutToWidth } from '../kit/texts.ts';
+export { cutToWidth } from '../kit/texts.ts';
 export * from './bars.ts';
 export * from './big-text.ts';
 export * from './cards.ts';

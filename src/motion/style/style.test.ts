@@ -124,7 +124,7 @@ test('a count ends within a short motion, keeps the blank after its head, and fa
 test('a chip is sized by its text, and a sprig sprouts along its stem', () => {
   const chip = written((k) => style.pill(k, 500, 500, '#당황', 50, { fill: '#ff5c8a' }));
   expect(chip.events.join()).toMatch(
-    /\\blur23.*\\pos\(500,506\).*\\blur11.*\\clip\(339,377,661,498\).*\\fsp-0\.5/,
+    /\\blur23.*\\pos\(500,506\).*\\blur11.*\\clip\(337,377,663,498\).*\\fsp-0\.5/,
   );
   const sprig = written((k) => style.leafSprig(k, 100, 100, 100, 0));
   const leaves = new Set(sprig.events.join().match(/(?<=\\org\()[\d,]+\)\\frz-?\d+/g));

@@ -1,9 +1,10 @@
 /** Writing, measuring and fitting one text. */
 
 import { fixedText } from '#shared/numbers.ts';
+import { textWidth } from '../kit/font-widths.ts';
 import { type EventTimes, type MotionKit, placeTag } from '../kit/motion-kit.ts';
 import { whole } from '../kit/paths.ts';
-import { emOf, trackingWidth, WIDE_SIGNS } from '../kit/texts.ts';
+import { trackingWidth } from '../kit/texts.ts';
 import { appear } from './keyframes.ts';
 import { INFO_FONTS, RATIO, WHITE } from './looks.ts';
 
@@ -70,20 +71,11 @@ export function emphasizeLast(k: MotionKit, row: string, color: string): Parts {
   return at > 0 ? [{ text: row.slice(0, at) }, { text: row.slice(at), tags: `\\1c${k.ass(color)}` }] : row;
 }
 
-const PRETENDARD = {
-  wide: 0.74,
-  capital: 0.6,
-  small: 0.54,
-  space: 0.22,
-  other: 0.42,
-  signs: WIDE_SIGNS,
-};
+/** The width at size 1 in Pretendard Black, the widest of the three weights. */
+export const infoEm = (text = '', font = INFO_FONTS.title) => textWidth(font, text, 1);
 
-/** The width in Pretendard at size 1, slightly generous. */
-export const infoEm = (text = '') => emOf(text, PRETENDARD);
-
-export const infoWidth = (text: string, px: number, track = 0) =>
-  infoEm(text) * px + trackingWidth(text, px, track);
+export const infoWidth = (text: string, px: number, track = 0, font = INFO_FONTS.title) =>
+  infoEm(text, font) * px + trackingWidth(text, px, track);
 
 /** Units below which no text is shrunk. */
 const SMALLEST = 10;
@@ -94,11 +86,14 @@ export function infoFit(
   text: string,
   base: number,
   maxW: number,
-  { track = 0, measure = infoWidth } = {},
+  { track = 0, font = INFO_FONTS.title } = {},
 ): number {
+  const isTooWide = (px: number) => infoWidth(text, px, track, font) > maxW;
   let px = base * k.U;
-  while (px > SMALLEST * k.U && measure(text, px, track) > maxW) px *= 0.95;
-  return px;
+  if (!isTooWide(px)) return px;
+  while (px > SMALLEST * k.U && isTooWide(px)) px *= 0.95;
+  // Events name whole sizes, and rounding up would make it wider again.
+  return Math.floor(px);
 }
 
 /** Size and rows of a text that may break: `base` units, or less until the rows are few enough. */
@@ -108,10 +103,10 @@ export function infoWrap(
   base: number,
   maxW: number,
   maxRows = 2,
-  { track = 0, measure = infoWidth } = {},
+  { track = 0, font = INFO_FONTS.title } = {},
 ): { px: number; rows: string[] } {
   for (let px = base * k.U; ; px *= 0.94) {
-    const widthOf = (row: string) => measure(row, px, track);
+    const widthOf = (row: string) => infoWidth(row, px, track, font);
     const rows = k.wrapRows(text, maxW, widthOf);
     const fits = rows.length <= maxRows && rows.every((row) => widthOf(row) <= maxW);
     if (fits || !(px > SMALLEST * k.U)) return { px, rows };

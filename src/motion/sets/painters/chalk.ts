@@ -17,7 +17,6 @@ import {
   times,
   woodFrame,
 } from '../../style/index.ts';
-import { seen } from '../fitting.ts';
 import { chipAt, rowsOf, type SetBox, type SetRow } from '../layout.ts';
 import { leftOf, loopAround, type Painter, put, putCentred, type RowWriter, writeRows } from '../pieces.ts';
 
@@ -96,13 +95,7 @@ export const chalk: Painter = (k, _kind, box, key) => {
     kicker: chalked('#c9d6c6'),
     head(row, d) {
       chalked(key)(row, d);
-      const circle = loopAround(
-        [row.x, row.cy],
-        [seen(row) / 2 + 34 * U, row.lh / 2],
-        30,
-        -1.2,
-        2.1 * Math.PI,
-      );
+      const circle = loopAround([row.x, row.cy], [row.w / 2 + 34 * U, row.lh / 2], 30, -1.2, 2.1 * Math.PI);
       line(circle, { color: WHITE_CHALK, width: 6 * U, delay: d + 280, dur: 480, seed: 4 });
     },
     title: chalked('#f6f3ea'),
@@ -119,7 +112,7 @@ export const chalk: Painter = (k, _kind, box, key) => {
   });
 
   const title = rowsOf(box, 'title').at(-1)!;
-  const width = seen(title);
+  const width = title.w;
   const underline = times(
     19,
     (j): Pair => [

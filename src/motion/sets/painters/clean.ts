@@ -1,7 +1,6 @@
 /** A white card on two soft shadows, with a bar that fills while the motion lasts. */
 
 import { appear, blur, WHITE } from '../../style/index.ts';
-import { seen } from '../fitting.ts';
 import { chipAt, rowsOf } from '../layout.ts';
 import {
   arriving,
@@ -27,7 +26,7 @@ export const clean: Painter = (k, _kind, box, key) => {
 
   const kicker = box.rows[0]!;
   const dot = 0.42 * kicker.px;
-  const dotX = kicker.x - seen(kicker) / 2 - dot / 2 - 14 * U;
+  const dotX = kicker.x - kicker.w / 2 - dot / 2 - 14 * U;
   k.shape(dotX, kicker.cy - 2 * U, k.disc(dot), { an: 5, color: key, tags: spring(k, 160) });
   rise(k, '#8a8f99', 18)({ ...kicker, x: kicker.x + dot / 2 + 7 * U }, 120);
   writeRows(box, 200, 0, { head: rise(k, key, 30) });

@@ -36,12 +36,13 @@ function drift(k: MotionKit, color: string, an = 8): RowWriter {
 }
 
 /** Whether an item is a short role and a name, each of which fits its half. */
-function creditRow({ text, px, track }: SetRow, halfRoom: number): boolean {
+function creditRow({ text, px, font, track }: SetRow, halfRoom: number): boolean {
   const parts = splitAtBlank(text);
   if (!parts) return false;
   const [role, name] = parts;
   return (
-    [...role].length <= 5 && Math.max(textW(role, ROLE_SIZE * px, track), textW(name, px, track)) <= halfRoom
+    [...role].length <= 5 &&
+    Math.max(textW(role, ROLE_SIZE * px, font, track), textW(name, px, font, track)) <= halfRoom
   );
 }
 

@@ -2,20 +2,8 @@
 
 import type { SetKind } from '../../catalogue.ts';
 import type { MotionKit } from '../../kit/motion-kit.ts';
-import {
-  appear,
-  BLACK,
-  blur,
-  clipRect,
-  INK,
-  moveTag,
-  onColor,
-  pulse,
-  scalePath,
-  WHITE,
-  whole,
-} from '../../style/index.ts';
-import { fitOne, seen, textW, widest } from '../fitting.ts';
+import { appear, BLACK, blur, INK, onColor, pulse, scalePath, WHITE, whole } from '../../style/index.ts';
+import { fitOne, textW } from '../fitting.ts';
 import { chipAt, rowsOf, type SetBox } from '../layout.ts';
 import { F } from '../looks.ts';
 import {
@@ -30,7 +18,7 @@ import {
   writeRows,
 } from '../pieces.ts';
 
-const TICKER = '쇼츠 뉴스  ·  지금 이 시각  ·  오늘의 소식  ·  구독하고 소식 받기';
+const NEWS_LINE = '쇼츠 뉴스  ·  지금 이 시각  ·  오늘의 소식  ·  구독하고 소식 받기';
 const TAG_WORDS = { intro: 'NEWS', board: 'NEWS', outro: 'END' };
 /** In units that shrink with the panel. */
 const [STRIP, TAG, SLANT] = [76, 180, 30];
@@ -47,14 +35,14 @@ function tag(k: MotionKit, kind: SetKind, box: SetBox, key: string): void {
   const [cx, font, ink] = [x0 + (w - slant) / 2 + 4 * U, F.gothic, onColor(key)];
   if (kind === 'chapter') {
     inscribe(k, cx, y0 + 0.3 * h, { text: 'NO.', px: 36 * u, font, spacing: 3 }, ink, appear(k, 200, 160));
-    const { text, px } = fitOne(rowsOf(box, 'head')[0]!.text, 84 * u, w - slant - 30 * U);
+    const { text, px } = fitOne(rowsOf(box, 'head')[0]!.text, 84 * u, w - slant - 30 * U, font);
     inscribe(k, cx, y0 + 0.62 * h, { text, px, font }, ink, spring(k, 220));
     return;
   }
   const [text, px, y] = [TAG_WORDS[kind], 46 * u, y0 + h / 2];
   if (kind === 'intro') {
     const tags = appear(k, 200, 120) + pulse(k, 600, 1000, 140);
-    k.shape(cx - 0.36 * textW(text, px) - 3.6 * u, y, k.disc(18 * u), { an: 5, color: WHITE, tags });
+    k.shape(cx - 0.36 * textW(text, px, font) - 3.6 * u, y, k.disc(18 * u), { an: 5, color: WHITE, tags });
   }
   inscribe(
     k,
@@ -66,21 +54,14 @@ function tag(k: MotionKit, kind: SetKind, box: SetBox, key: string): void {
   );
 }
 
-function strip(k: MotionKit, { x0, x1, y1, w, u }: SetBox): void {
+function strip(k: MotionKit, { x0, y1, w, u }: SetBox): void {
   const { U } = k;
   const [h, px] = [STRIP * u, 38 * u];
   const [top, y] = [y1 - h, y1 - h / 2];
   k.shape(x0, top, bar(w, h), { color: INK, tags: k.growX(240, 380) });
 
-  // 40 units a second, but only until its end is inside the frame or its start at the frame's edge.
-  const from = x0 + 30 * U;
-  const run = Math.max(
-    0,
-    Math.min(from - 6 * U, ((k.ms - 1200) / 1000) * 40 * U, from + textW(TICKER, px) - k.W),
-  );
-  const scroll = moveTag([from, y, from - run, y, 1200, Math.max(1300, k.ms)]);
-  const tags = scroll + clipRect(x0 + 20 * U, top, x1 - 10 * U, y1) + appear(k, 460, 200);
-  inscribe(k, from, y, { text: TICKER, px, font: F.bold }, '#e5e7eb', tags, 4);
+  const tags = appear(k, 460, 200);
+  inscribe(k, x0 + 30 * U, y, { text: NEWS_LINE, px, font: F.bold }, '#e5e7eb', tags, 4);
 }
 
 export const news: Painter = (k, kind, box, key) => {
@@ -97,7 +78,7 @@ export const news: Painter = (k, kind, box, key) => {
   writeRows(box, 260, 100, {
     kicker(row, d) {
       const top = row.y + 4 * U;
-      const width = Math.max(seen(row) + 28 * U, widest(row) + 18 * U);
+      const width = row.w + 28 * U;
       k.shape(row.x, top, k.rrect(width, row.lh - 4 * U, 4 * U), {
         color: INK,
         tags: k.growX(d, 240),

@@ -11,7 +11,6 @@ import {
   tape,
   times,
 } from '../../style/index.ts';
-import { seen } from '../fitting.ts';
 import { chipAt, rowsOf, type SetBox } from '../layout.ts';
 import {
   bar,
@@ -72,7 +71,7 @@ export const notebook: Painter = (k, _kind, box, key) => {
     kicker: written('#8a8f99'),
     head(row, d) {
       written(RED_PEN)(row, d);
-      const half = seen(row) / 2;
+      const half = row.w / 2;
       const circle = loopAround(
         [row.x + half, row.cy],
         [half + 24 * U, row.lh / 2],
@@ -109,7 +108,7 @@ export const notebook: Painter = (k, _kind, box, key) => {
   const title = rowsOf(box, 'title').at(-1)!;
   const wave = times(
     21,
-    (j): Pair => [title.x + (seen(title) * j) / 20, title.y + title.lh + (4 * Math.sin(0.9 * j) - 2) * U],
+    (j): Pair => [title.x + (title.w * j) / 20, title.y + title.lh + (4 * Math.sin(0.9 * j) - 2) * U],
   );
   const color = k.mixColor(key, PAPER, 0.25);
   drawStroke(k, wave, { color, width: 14 * U, delay: 700, dur: 420, seed: 5, shadow: false });

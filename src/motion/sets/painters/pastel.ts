@@ -13,7 +13,6 @@ import {
   swell,
   WHITE,
 } from '../../style/index.ts';
-import { seen } from '../fitting.ts';
 import { chipAt, type SetBox } from '../layout.ts';
 import { type Painter, putCentred, rise, writeRows } from '../pieces.ts';
 
@@ -77,7 +76,7 @@ export const pastel: Painter = (k, _kind, box, key) => {
     title: rise(k, PLUM),
     sub: rise(k, '#9a8fa8'),
     item(row, d) {
-      const path = k.rrect(seen(row) + 1.6 * row.px, 1.5 * row.px, 0.75 * row.px);
+      const path = k.rrect(row.w + 1.6 * row.px, 1.5 * row.px, 0.75 * row.px);
       k.shape(box.cx, row.cy, path, { an: 5, color: pills[row.index], tags: pop(k, d, 110) });
       putCentred(k, row, box.cx, row.cy, PLUM, appear(k, d + 80, 160));
     },

@@ -15,7 +15,7 @@ import {
   stroke,
   WHITE,
 } from '../../style/index.ts';
-import { refit, seen } from '../fitting.ts';
+import { refit } from '../fitting.ts';
 import { chipAt, type SetBox } from '../layout.ts';
 import { F } from '../looks.ts';
 import { hair, inscribe, type Painter, put, rise, spring, writeRows } from '../pieces.ts';
@@ -93,7 +93,7 @@ export const planner: Painter = (k, kind, box, key) => {
       rise(k, key, 20)(refit({ ...row, x: row.x + 120 * u }, box.inner - 120 * u), d);
     },
     title(row, d) {
-      const marker = highlighterPath(seen(row) + 24 * U, 0.46 * row.lh);
+      const marker = highlighterPath(row.w + 24 * U, 0.46 * row.lh);
       k.shape(row.x - 10 * U, row.y + 0.42 * row.lh, marker, {
         color: key,
         alpha: '70',

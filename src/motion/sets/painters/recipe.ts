@@ -82,7 +82,9 @@ function props(k: MotionKit, { x0, x1, y0, u }: SetBox): void {
 /** Whether an item is a name and a short amount, with room between them. */
 function recipeRow({ U }: MotionKit, row: SetRow, right: number): boolean {
   const parts = splitAtBlank(row.text);
-  return parts !== null && [...parts[1]].length <= 6 && textW(row.text, row.px) + 80 * U <= right - row.x;
+  return (
+    parts !== null && [...parts[1]].length <= 6 && textW(row.text, row.px, row.font) + 80 * U <= right - row.x
+  );
 }
 
 function ingredient(k: MotionKit, row: SetRow, right: number, d: number): void {
@@ -90,8 +92,8 @@ function ingredient(k: MotionKit, row: SetRow, right: number, d: number): void {
   const [name, amount] = splitAtBlank(row.text)!;
   slideIn(k, BROWN, -24)({ ...row, text: name }, d);
   put(k, row, TAN, appear(k, d + 120, 200), { x: right, text: amount, an: 9 });
-  const from = row.x + textW(name, row.px) + 14 * U;
-  const length = right - textW(amount, row.px) - 14 * U - from;
+  const from = row.x + textW(name, row.px, row.font) + 14 * U;
+  const length = right - textW(amount, row.px, row.font) - 14 * U - from;
   if (length <= 30 * U) return;
   const dots = stepsFrom(0, 16 * U, (x) => x < length).map((x) => k.shiftPath(k.disc(5 * U), x, 0));
   k.shape(from, row.y + 0.78 * row.px, dots.join(' '), { color: '#c7b49a', tags: appear(k, d + 160, 200) });
