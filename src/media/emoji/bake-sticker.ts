@@ -25,8 +25,11 @@ const drawnOn = (ground: string) =>
 const GRAPH = [
   `${drawnOn('black')},split[colour][black]`,
   `${drawnOn('white')}[white]`,
-  '[white][black]blend=all_mode=subtract,negate,extractplanes=g[alpha]',
-  '[colour][alpha]alphamerge,format=gbrap,unpremultiply=inplace=1,format=rgba',
+  '[white][black]blend=all_mode=subtract,negate,split[clear][grey]',
+  '[grey]extractplanes=g[alpha]',
+  // ffmpeg 9 takes the colours for divided already, and its `unpremultiply` leaves them dark.
+  '[colour][clear]blend=all_mode=divide[whole]',
+  '[whole][alpha]alphamerge,format=rgba',
 ].join(';');
 
 /** Writes an APNG that loops for ever. */
