@@ -6,6 +6,7 @@
 
 import { clamp, decimalText, roundTo } from '#shared/numbers.ts';
 import type { FaceFraming, FacePath, FacePathEase, FacePathKey } from '#shared/render/render-types.ts';
+import { type StepTerm, stepSum } from '#shared/render/step-sum.ts';
 
 export interface EaseExpressions {
   zoom: string;
@@ -99,14 +100,15 @@ const since = (seconds: number) => (seconds >= 0 ? `(t-${num(seconds)})` : `(t+$
 
 /**
  * One axis of a path: its first place, then for every span between two keys a rise that is nothing before the span
- * and whole behind it. A flat sum, because ffmpeg's expressions nest only a hundred levels deep.
+ * and whole behind it.
  */
 export function axisExpr(keys: readonly FacePathKey[], axis: Axis, t0 = 0): string {
   const first = keys[0];
   const last = keys.at(-1);
   if (!first || !last) return '0.5';
   const speedOf = (key: FacePathKey) => (key[AXES[axis].speed] || 0) / 100;
-  const terms = [num(clamp(first[axis] / 100, 0, 1))];
+  const place = clamp(first[axis] / 100, 0, 1);
+  const terms: StepTerm[] = [{ from: first.t - t0, text: num(place), rest: place }];
   keys.slice(1).forEach((to, index) => {
     const from = keys[index]!;
     const rise = (to[axis] - from[axis]) / 100;
@@ -115,19 +117,21 @@ export function axisExpr(keys: readonly FacePathKey[], axis: Axis, t0 = 0): stri
     const [start, end] = [from.t - t0, to.t - t0];
     const h = to.t - from.t;
     if (h <= 1e-6) {
-      terms.push(`if(lt(t,${num(end)}),0,${num(rise)})`);
+      terms.push({ from: end, text: `if(lt(t,${num(end)}),0,${num(rise)})`, rest: rise });
       return;
     }
     const { c2, c3 } = hermite(from, to, axis);
     const u = since(start);
     const partial = `${u}*(${num(va)}+${u}*(${num(c2 / 100)}+${u}*(${num(c3 / 100)})))`;
-    terms.push(`if(lt(t,${num(start)}),0,if(lt(t,${num(end)}),${partial},${num(rise)}))`);
+    const text = `if(lt(t,${num(start)}),0,if(lt(t,${num(end)}),${partial},${num(rise)}))`;
+    terms.push({ from: start, text, rest: rise });
   });
   const drift = speedOf(last);
+  const end = last.t - t0;
   if (Math.abs(drift) >= 1e-9) {
-    terms.push(`if(lt(t,${num(last.t - t0)}),0,${since(last.t - t0)}*${num(drift)})`);
+    terms.push({ from: end, text: `if(lt(t,${num(end)}),0,${since(end)}*${num(drift)})` });
   }
-  return terms.join('+');
+  return stepSum('t', terms);
 }
 
 /** The zoom and the window's place while a cut eases over from the one before; null for a path without an ease. */

@@ -4,6 +4,7 @@
  */
 
 import { decimalText } from '#shared/numbers.ts';
+import { stepSum } from '#shared/render/step-sum.ts';
 import { BLEND_CHAINS, type BlendMode } from '../model/blend-modes.ts';
 import { SPARE_FRAME, type Span, secondsText } from './filter-text.ts';
 
@@ -114,13 +115,14 @@ export function blendChain(
   // One chain serves all windows, since its filters keep their buffers to the end. It takes a frame more behind
   // each: a piece knows that it has ended only when a later frame comes.
   const margin = 1.5 / frameRate;
-  const wanted = windows.map(
-    ({ from, to }) => `between(t,${secondsText(from - WINDOW_TAIL)},${secondsText(to + margin)})`,
-  );
+  const wanted = windows.map(({ from, to }) => ({
+    from: from - WINDOW_TAIL,
+    text: `between(t,${secondsText(from - WINDOW_TAIL)},${secondsText(to + margin)})`,
+  }));
   const rate = decimalText(frameRate);
   return [
     `[lv${n}]${SPARE_FRAME},fps=${rate},settb=AVTB,format=yuv420p,${splitInto([`[lbq${n}]`, ...inputsOf()])}`,
-    `[lbq${n}]select='${wanted.join('+')}',${TO_RGB},${blendedFrames(n, mode, burn)},${FROM_RGB},${splitInto(inputsOf(true))}`,
+    `[lbq${n}]select='${stepSum('t', wanted)}',${TO_RGB},${blendedFrames(n, mode, burn)},${FROM_RGB},${splitInto(inputsOf(true))}`,
     ...pieces.map((piece) => `${piece.input}${trimOf(piece)},setpts=PTS-STARTPTS${piece.output}`),
     // `concat` guesses how long a piece lasts, and takes one of a single frame for none. So the frames are counted
     // anew, for which `fps` has seen to it that none is missing.

@@ -6,6 +6,7 @@
 import { decimalText, roundTo } from '#shared/numbers.ts';
 import type { PersonBlur } from '#shared/project/project-types.ts';
 import type { PersonMask, VideoFilterOptions } from '#shared/render/render-types.ts';
+import { type StepTerm, stepSum } from '#shared/render/step-sum.ts';
 import { blurPlane, blurSigma, dimKeep, monoStrength } from './person-look.ts';
 
 type EscapePath = (path: string) => string;
@@ -27,22 +28,22 @@ function lookChain({ mode, amount }: PersonBlur): string {
   return `format=gbrp,colorchannelmixer=${terms.join(':')}`;
 }
 
-/** The time of frame `N`. A run of equal steps is one term, and terms are added: ffmpeg nests only so deep. */
+/** The time of frame `N`. A run of equal steps is one term. */
 export function ticksExpression(ticks: readonly number[]): string {
-  const terms: string[] = [];
+  const terms: StepTerm[] = [];
   for (let first = 0; first < ticks.length; ) {
     const start = ticks[first]!;
     const step = (ticks[first + 1] ?? start) - start;
     let last = first;
     while (last + 1 < ticks.length && ticks[last + 1]! - ticks[last]! === step) last += 1;
-    terms.push(
+    const text =
       last === first
         ? `eq(N,${first})*${start}`
-        : `between(N,${first},${last})*(${start}+${step}*(N-${first}))`,
-    );
+        : `between(N,${first},${last})*(${start}+${step}*(N-${first}))`;
+    terms.push({ from: first, text });
     first = last + 1;
   }
-  return terms.join('+');
+  return stepSum('N', terms);
 }
 
 function maskSource({ path, startFrame, fps, tb, ticks }: PersonMask, escapePath: EscapePath): string {

@@ -56,7 +56,7 @@ test('in a gap the window waits a second and then drifts to the middle', () => {
   expect(centreAt(9) - centreAt(8)).toBeCloseTo(WINDOW / 8, 2);
 });
 
-test('a picture and a rare face have no path; a long restless cut keeps its keys few; a move is straight', () => {
+test('a picture and a rare face have no path, and a move is straight', () => {
   expect(pathOf(listOf(20, () => 0.3)).path).toBeNull();
   expect(
     pathOf(
@@ -64,8 +64,13 @@ test('a picture and a rare face have no path; a long restless cut keeps its keys
       [[12, 20]],
     ).path,
   ).toBeNull();
-  expect(pathOf(listOf(1200, (index) => 0.5 + 0.3 * Math.sin(index / 5))).path!.keys).toHaveLength(120);
   expect(pathOf([0.3, 0.9, 0.1, 0.9, 0.7], [], true).centreAt(0.5)).toBeCloseTo(0.5, 3);
+});
+
+test('a face that never rests stays in the window to the end of ten minutes', () => {
+  const place = (t: number) => 0.5 + 0.12 * Math.sin(t / 4) + 0.06 * Math.sin(t);
+  const { centreAt } = pathOf(listOf(2400, (index) => place(index / 4)));
+  for (let t = 1; t < 599; t += 0.5) expect(Math.abs(centreAt(t) - place(t))).toBeLessThan(0.2 * WINDOW);
 });
 
 test('a piece of a path draws the same curve', () => {

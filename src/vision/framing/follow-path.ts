@@ -29,11 +29,8 @@ const GAP_DRIFT_SPEED = MAX_SPEED / 4;
 /** The window aims at where the face will be so many samples later. */
 const LOOKAHEAD = 2;
 const STEP_SECONDS = 1 / TRACK_FPS;
-/** Every key is a term that ffmpeg works out for every frame. */
-const MAX_KEYS = 120;
 /** In aligns. */
 const KEY_TOLERANCE = 0.1;
-const KEY_RETRIES = 24;
 
 type Values = (number | null)[];
 
@@ -101,7 +98,7 @@ function followAxis(targets: Values, axis: WindowAxis): { align: number; speed: 
 }
 
 /** Drops the keys without which the curve stays near, and still within the limits of speed and acceleration. */
-function simplifyKeys(keys: FacePathKey[], tolerance: number, axes: Record<Axis, WindowAxis>): FacePathKey[] {
+function simplifyKeys(keys: FacePathKey[], axes: Record<Axis, WindowAxis>): FacePathKey[] {
   const fits = (first: number, last: number, axis: Axis) => {
     const [from, to] = [keys[first]!, keys[last]!];
     const [curve, h] = [hermite(from, to, axis), to.t - from.t];
@@ -114,7 +111,7 @@ function simplifyKeys(keys: FacePathKey[], tolerance: number, axes: Record<Axis,
       keys
         .slice(first + 1, last)
         .every(
-          (key) => Math.abs(curve.place(key.t - from.t) - key[axis]) <= tolerance && isCalm(key.t - from.t),
+          (key) => Math.abs(curve.place(key.t - from.t) - key[axis]) <= KEY_TOLERANCE && isCalm(key.t - from.t),
         )
     );
   };
@@ -125,18 +122,6 @@ function simplifyKeys(keys: FacePathKey[], tolerance: number, axes: Record<Axis,
     if (!goesOn) kept.push(end);
   }
   return kept.map((index) => keys[index]!);
-}
-
-function fewKeys(all: FacePathKey[], axes: Record<Axis, WindowAxis>): FacePathKey[] {
-  let keys = all;
-  for (let retry = 0; retry <= KEY_RETRIES; retry++) {
-    keys = simplifyKeys(all, KEY_TOLERANCE * 1.5 ** retry, axes);
-    if (keys.length <= MAX_KEYS) return keys;
-  }
-  return Array.from(
-    { length: MAX_KEYS },
-    (_, index) => keys[Math.round((index * (keys.length - 1)) / (MAX_KEYS - 1))]!,
-  );
 }
 
 interface FollowedTrack {
@@ -183,5 +168,5 @@ export function trackPath(
     const [across, down] = [x[index]!, y[index]!];
     return { t, alignX: across.align, alignY: down.align, vx: across.speed, vy: down.speed };
   });
-  return pathOf(fewKeys(keys, { alignX, alignY }));
+  return pathOf(simplifyKeys(keys, { alignX, alignY }));
 }
