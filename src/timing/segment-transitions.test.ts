@@ -57,10 +57,11 @@ test('blended transitions take less than half of a short piece', () => {
     ...size,
     transitionSeconds: 0.4,
     frameRate: 29.97,
+    before: 'movie=a.png',
   });
   expect(graph).toBe(
     '[0:v]null[vtr];[vtr]setsar=1,fps=30,format=yuv444p[trb];' +
-      '[1:v]scale=270:480,setsar=1,fps=30,format=yuv444p[tra];' +
+      'movie=a.png,scale=270:480:out_range=tv,setsar=1,fps=30,format=yuv444p[tra];' +
       '[tra][trb]xfade=transition=fade:duration=0.4:offset=0,setpts=N/30/TB[v]',
   );
 });

@@ -180,24 +180,18 @@ export function freezeTransitionSeconds(
 
 const wholeRate = (frameRate: number) => Math.max(1, Math.round(frameRate || 30));
 
-export function freezeFrameInputArgs(framePath: string, seconds: number, frameRate: number): string[] {
-  return [
-    // A `%d` anywhere in the path would be taken for a pattern.
-    ...['-f', 'image2', '-pattern_type', 'none'],
-    ...['-loop', '1', '-framerate', String(wholeRate(frameRate))],
-    ...['-t', decimalText(seconds), '-i', framePath],
-  ];
+interface Blend extends Size {
+  transitionSeconds: number;
+  frameRate: number;
+  /** The chain that gives what is blended in: a picture, or the moving end of the cut before. */
+  before: string;
 }
 
-export function moveTailInputArgs(tailPath: string, seconds: number): string[] {
-  return ['-t', decimalText(seconds), '-i', tailPath];
-}
-
-/** Blends the second input, a picture or the moving end of the cut before, into the opening of the piece. */
+/** Blends the cut before into the opening of the piece. */
 export function appendFreezeTransition(
   graph: string,
   step: PieceTransition,
-  { transitionSeconds, width, height, frameRate }: Size & { transitionSeconds: number; frameRate: number },
+  { transitionSeconds, width, height, frameRate, before }: Blend,
 ): string {
   if (!isFreezeTransition(step.in) || !(transitionSeconds > 0) || !FINAL_LABEL.test(graph)) return graph;
   const same = `setsar=1,fps=${wholeRate(frameRate)},format=yuv444p`;
@@ -208,7 +202,7 @@ export function appendFreezeTransition(
   return [
     graph.replace(FINAL_LABEL, '[vtr]'),
     `[vtr]${same}[trb]`,
-    `[1:v]scale=${width}:${height},${same}[tra]`,
+    `${before},scale=${width}:${height}:out_range=tv,${same}[tra]`,
     `[tra][trb]xfade=transition=${FREEZE_XFADE[step.in]}:${length}${expression},${recount}[v]`,
   ].join(';');
 }

@@ -6,6 +6,7 @@ import { stat } from 'node:fs/promises';
 import { availableParallelism, totalmem } from 'node:os';
 import { join } from 'node:path';
 import { type InTurn, sideBySide } from '#kit/side-by-side.ts';
+import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { graphArgs } from '#media/ffmpeg/graph-args.ts';
 import { clamp, decimalText } from '#shared/numbers.ts';
 import { rateOf, sourceDurationOf } from '#timing/segment-speed.ts';
@@ -14,11 +15,9 @@ import {
   appendFreezeTransition,
   appendSegmentTransition,
   buildSegmentTransitionFilter,
-  freezeFrameInputArgs,
   freezeTransitionSeconds,
   isMoveTransition,
   moveTailFits,
-  moveTailInputArgs,
   planSegmentTransitions,
 } from '#timing/segment-transitions.ts';
 import { assertRenderedSegment } from '../cameras/angle-input.ts';
@@ -81,8 +80,8 @@ export async function encodePieces(
     const opened = appendSegmentTransition(pictureOf(drawn[index]!), change);
 
     const transitionSeconds = index > 0 ? freezeTransitionSeconds(step, length) : 0;
-    const before = transitionSeconds > 0 ? await cutBefore(index, transitionSeconds, inTurn) : [];
-    const blend = { transitionSeconds, ...renderSize, frameRate };
+    const before = transitionSeconds > 0 ? await cutBefore(index, transitionSeconds, inTurn) : '';
+    const blend = { transitionSeconds, ...renderSize, frameRate, before };
     const picture = appendFreezeTransition(opened, step, blend);
     const sound = segmentAudioFilter(frames[index]!, frameRate, undefined, rateOf(cut));
 
@@ -92,7 +91,7 @@ export async function encodePieces(
       // Its expression is computed for every pixel, which takes much longer than filters wait for each other.
       ...(step.in === 'flip' ? ['-filter_complex_threads', String(availableParallelism())] : []),
       // More decoding threads than that would only take them from the other pieces.
-      ...['-threads', '2', ...input, ...before],
+      ...['-threads', '2', ...input],
       ...(await graphArgs(
         ffmpegPath,
         withoutEarlySound(picture, early),
@@ -111,8 +110,11 @@ export async function encodePieces(
     return { path, seconds };
   }
 
-  /** The input that a blended transition begins with: the cut before, moving on or standing still. */
-  async function cutBefore(index: number, seconds: number, inTurn: InTurn): Promise<string[]> {
+  /**
+   * What a blended transition begins with: the cut before, moving on or standing still. The graph reads it itself. From
+   * an input that has ended, newer releases of ffmpeg wait for ever when a change of size starts the graph anew.
+   */
+  async function cutBefore(index: number, seconds: number, inTurn: InTurn): Promise<string> {
     const previous = segments[index - 1]!;
     const moves =
       isMoveTransition(steps[index]!.in) &&
@@ -128,7 +130,7 @@ export async function encodePieces(
         services.log('move-tail', error.message.slice(0, 2000));
         return null;
       });
-      if (tail) return moveTailInputArgs(tail, seconds);
+      if (tail) return `movie='${escapeFilterPath(tail)}',trim=duration=${decimalText(seconds)}`;
       warnings.add('move-tail-fallback');
     }
     const { path } = await pieces[index - 1]!;
@@ -139,7 +141,9 @@ export async function encodePieces(
       () => runFfmpeg(['-sseof', '-0.3', '-i', path, ...exact, '-update', '1', picture]),
       Infinity,
     );
-    return freezeFrameInputArgs(picture, seconds, frameRate);
+    const still = `movie='${escapeFilterPath(picture)}':f=png_pipe,settb=AVTB`;
+    const more = Math.ceil(seconds * frameRate) - 1;
+    return `${still},loop=loop=${more}:size=1,setpts=N/(${decimalText(frameRate)}*TB)`;
   }
 
   /**
