@@ -91,6 +91,8 @@ export function documentText(
     `PlayResX: ${playRes.x}`,
     `PlayResY: ${playRes.y}`,
     'ScaledBorderAndShadow: yes',
+    // Without this line newer releases of ffmpeg draw other colours on a picture in RGB.
+    'YCbCr Matrix: None',
     ...info,
     '',
     '[V4+ Styles]',

@@ -3,6 +3,7 @@
  * pieces and joined again. Laying a blended stream over it would hold back all frames until the first window.
  */
 
+import { SOLID_COLOURS } from '#media/ffmpeg/solid-colours.ts';
 import { decimalText } from '#shared/numbers.ts';
 import { stepSum } from '#shared/render/step-sum.ts';
 import { BLEND_CHAINS, type BlendMode } from '../model/blend-modes.ts';
@@ -67,7 +68,7 @@ function blendedFrames(n: number, mode: BlendMode, burn: string): string {
     blackAgain,
     white,
     mask,
-    maskAgain,
+    share,
     effect,
     blended,
     cutOut,
@@ -81,8 +82,8 @@ function blendedFrames(n: number, mode: BlendMode, burn: string): string {
     `split=4${video}${under}${forBlack}${forWhite}`,
     `${forBlack}${PLATES.black},${burn},split${black}${blackAgain}`,
     `${forWhite}${PLATES.white},${burn}${white}`,
-    `${white}${blackAgain}blend=all_mode=subtract,extractplanes=g,negate,split${mask}${maskAgain}`,
-    `${black}${maskAgain}alphamerge,unpremultiply=inplace=1,format=gbrp${effect}`,
+    `${white}${blackAgain}blend=all_mode=subtract,negate,split${share},extractplanes=g${mask}`,
+    `${black}${share}${SOLID_COLOURS}${effect}`,
     `${'effectFirst' in rule ? `${effect}${under}` : `${under}${effect}`}${blend}${blended}`,
     `${blended}${mask}alphamerge${cutOut}`,
     `${video}${cutOut}overlay=format=gbrp`,

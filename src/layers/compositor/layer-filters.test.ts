@@ -73,7 +73,8 @@ async function draw(layers: Layer[], seconds: number, source = 'color=black:'): 
     retimed: true,
   });
   const graph = [
-    `${source}s=${SIDE}x${SIDE}:r=${RATE}:d=${seconds},format=yuv420p`,
+    // Newer releases of ffmpeg would take the range of what is laid over it.
+    `${source}s=${SIDE}x${SIDE}:r=${RATE}:d=${seconds},format=yuv420p,setparams=range=tv`,
     under && `[lf0];${under};[lfout]null`,
     over && `[lv0];${over};[lvout]null`,
     // As a change of speed does: frames with the same stamp are lost here.

@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { ANIM_FPS } from '../animated-picture.ts';
+import { SOLID_COLOURS } from '../ffmpeg/solid-colours.ts';
 import type { RunProgram } from '../pictures/apng-pack.ts';
 import { FRAMES, SIZE } from './own-stickers.ts';
 
@@ -25,11 +26,9 @@ const drawnOn = (ground: string) =>
 const GRAPH = [
   `${drawnOn('black')},split[colour][black]`,
   `${drawnOn('white')}[white]`,
-  '[white][black]blend=all_mode=subtract,negate,split[clear][grey]',
-  '[grey]extractplanes=g[alpha]',
-  // ffmpeg 9 takes the colours for divided already, and its `unpremultiply` leaves them dark.
-  '[colour][clear]blend=all_mode=divide[whole]',
-  '[whole][alpha]alphamerge,format=rgba',
+  '[white][black]blend=all_mode=subtract,negate,split[share],extractplanes=g[alpha]',
+  `[colour][share]${SOLID_COLOURS}[solid]`,
+  '[solid][alpha]alphamerge,format=rgba',
 ].join(';');
 
 /** Writes an APNG that loops for ever. */

@@ -24,6 +24,7 @@ ScriptType: v4.00+
 PlayResX: 1080
 PlayResY: 1920
 ScaledBorderAndShadow: yes
+YCbCr Matrix: None
 WrapStyle: 2
 
 [V4+ Styles]
