@@ -15,6 +15,12 @@ export const BACKGROUND_BLUR_SIGMA = 22;
 /** Blurring a small copy takes less than half the time of a whole render, and looks the same. */
 export const BLUR_WORK_SHORT_SIDE = 270;
 
+/**
+ * Ends the way of a picture from outside into a film's graph. Newer releases of ffmpeg otherwise keep the full range of
+ * its brightness, and change the film's colours to match.
+ */
+export const IN_FILM_RANGE = 'scale=out_color_matrix=bt601:out_range=tv';
+
 export interface BackgroundChecks {
   /** Whether the render may read the file. */
   isAllowed(path: string): boolean;
@@ -57,7 +63,7 @@ export function buildBackgroundImageBase(
   const darken = dim > 0 ? `,eq=brightness=-${fixedText(dim, 2)}` : '';
   // `overlay` hands on the clock of what lies beneath. A picture's ticks 25 times a second, and would cost the film frames.
   const still = 'trim=end_frame=1,settb=AVTB';
-  return `movie='${escapePath(path)}',${still}${exifTurnSuffix(orientation)},${cover(renderSize)}${darken},format=yuv420p[bg]`;
+  return `movie='${escapePath(path)}',${still}${exifTurnSuffix(orientation)},${cover(renderSize)},${IN_FILM_RANGE},format=yuv420p${darken}[bg]`;
 }
 
 /** Stronger on larger frames, so that the blur looks alike at every size. */

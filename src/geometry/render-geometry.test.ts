@@ -206,7 +206,7 @@ test('what lies behind the video', () => {
   expect(backgroundImage).toEqual({ path: '/배경.jpg', dim: 0.8, orientation: 6 });
   expect(buildBackgroundImageBase(backgroundImage!, portrait, (path) => path)).toBe(
     "movie='/배경.jpg',trim=end_frame=1,settb=AVTB,transpose=1,scale=1080:1920:force_original_aspect_ratio=increase,crop=1080:1920," +
-      'eq=brightness=-0.80,format=yuv420p[bg]',
+      'scale=out_color_matrix=bt601:out_range=tv,format=yuv420p,eq=brightness=-0.80[bg]',
   );
   const none = { ...checks, isAllowed: () => false };
   expect(normalizeBackgroundImage(picture, none).warning).toBe('background-unavailable');
