@@ -111,7 +111,7 @@ const PICTURE =
   '[0:v]split[p][q];[q]crop=608:1080,scale=270:480,gblur=sigma=5.5,scale=1080:1920:flags=bilinear[b];' +
   '[p]scale=1080:-2[m];[b][m]overlay=0:(H-h)/2,setsar=1';
 const BURN = `ass=${join(work, 'captions.ass')}:fontsdir=${fontsDir}`;
-const VOICE = 'highpass=f=80,loudnorm=I=-16:TP=-1.5:LRA=11,alimiter=limit=0.95';
+const VOICE = 'highpass=f=80,loudnorm=I=-16:TP=-1.5:LRA=11,alimiter=limit=0.95:level=0';
 const X264 = ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '23', '-r', '30', '-pix_fmt', 'yuv420p'];
 const FILM = [X264, '-c:a', 'aac', '-b:a', '128k', '-ar', '48000', '-ac', '2', '-movflags', '+faststart'];
 

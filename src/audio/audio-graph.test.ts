@@ -15,7 +15,7 @@ test('a feature that is off adds nothing, and enhancement is on unless it is swi
   // Music that was chosen, but has no file, is no music.
   expect(buildAudioFilterChain(12, music, null, null, 1, plain)).toBe(bare);
   expect(buildAudioFilterChain(12, null, null, null, 1, { voiceEnhancement: 'loud' })).toBe(
-    '[0:a]asetpts=PTS-STARTPTS,highpass=f=80,loudnorm=I=-16:TP=-1.5:LRA=11,alimiter=limit=0.95[a]',
+    '[0:a]asetpts=PTS-STARTPTS,highpass=f=80,loudnorm=I=-16:TP=-1.5:LRA=11,alimiter=limit=0.95:level=0[a]',
   );
   expect(withSilentSource(bare, 12)).toBe('anullsrc=r=48000:cl=stereo:d=12.00,asetpts=PTS-STARTPTS[a]');
 });
@@ -30,7 +30,7 @@ test('music keeps its speed, ends with the body as played and gives way to the v
     '[a0duckraw]apad=pad_dur=5[a0duck]',
     '[bgmraw]apad=pad_dur=5[bgmpad]',
     '[bgmpad][a0duck]sidechaincompress=threshold=0.025:ratio=8:attack=35:release=450[bgm]',
-    '[a0mix][bgm]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95,afade=t=out:st=23.30:d=0.70[a]',
+    '[a0mix][bgm]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0,afade=t=out:st=23.30:d=0.70[a]',
   ]);
 });
 
@@ -46,10 +46,10 @@ test('narration is mixed over everything, fades and music included', () => {
   );
   expect(chain.split(';').slice(2)).toEqual([
     '[a0]apad=pad_dur=5[a0pad]',
-    '[a0pad][bgmraw]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95[amain]',
+    '[a0pad][bgmraw]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0[amain]',
     '[2:a]atrim=0:30.00,asetpts=PTS-STARTPTS,volume=0.800,adelay=2345|2345,apad=whole_dur=30.00[narr]',
     '[amain]apad=pad_dur=5[amainpad]',
-    '[amainpad][narr]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95[a]',
+    '[amainpad][narr]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0[a]',
   ]);
 });
 

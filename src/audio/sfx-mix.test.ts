@@ -71,8 +71,7 @@ test('is heard at its moment, over an unchanged voice', () => {
   const samples = new Int16Array(pcm.buffer, pcm.byteOffset, pcm.length / 2);
   const peak = (from: number, to: number) => Math.max(...samples.subarray(from * 8000, to * 8000)) / 32768;
   const peaks = [peak(0.1, 1.45), peak(1.55, 1.65), peak(1.75, 2.45), peak(2.55, 2.65), peak(2.75, 3.9)];
-  // ffmpeg's limiter lifts everything by a twentieth.
-  expect(peaks.map((level) => (level / 1.05).toFixed(2))).toEqual(['0.01', '0.21', '0.01', '0.11', '0.01']);
+  expect(peaks.map((level) => level.toFixed(2))).toEqual(['0.01', '0.21', '0.01', '0.11', '0.01']);
   expect(mixSfxIntoChain(voice, [], 1, 4)).toBe(voice);
 });
 
