@@ -28,6 +28,7 @@ beforeAll(() => {
   make('-f lavfi -i testsrc=s=161x121:r=10:d=1 -f lavfi -i sine=d=1 -pix_fmt yuv444p', 'odd.mp4');
   make('-f lavfi -i testsrc=s=1600x200:r=5:d=1 -preset ultrafast', 'silent.mp4');
   make('-f lavfi -i testsrc=s=160x120:r=5:d=1 -vf setsar=2', 'wide-pixels.mp4');
+  make('-f lavfi -i testsrc=s=320x180:r=5:d=1', 'wide.mp4');
   make('-f lavfi -i sine=d=1', 'sound.mp4');
   writeFileSync(at('empty.mp4'), '');
   writeFileSync(at('text.mp4'), 'no video');
@@ -62,6 +63,7 @@ test.each([
   ['odd.mp4', 'convert', { format: 'gif' }, { codec: 'gif', width: 480, height: 360 }],
   ['odd.mp4', 'trim', { start: 0.5, end: 9 }, { width: 160, durationSeconds: expect.closeTo(0.5, 1) }],
   ['odd.mp4', 'crop', { aspect: '9:16' }, { width: 68, height: 120 }],
+  ['wide.mp4', 'crop', { aspect: '16:9' }, { width: 320, height: 180 }],
   ['wide-pixels.mp4', 'convert', { format: 'gif' }, { codec: 'gif', width: 480, height: 180 }],
   ['wide-pixels.mp4', 'crop', { aspect: '1:1' }, { width: 60, height: 120, pixelAspect: 2 }],
   ['silent.mp4', 'compress', { level: 'small' }, { width: 1280, height: 160, hasAudio: false }],

@@ -91,8 +91,11 @@ interface ToolCommand {
   durationSeconds: number;
 }
 
-/** yuv420p takes only even sizes. The quotes keep a comma from ending the filter. */
-const even = (size: string) => `'trunc((${size})/2)*2'`;
+/**
+ * yuv420p takes only even sizes. A size that a rounded ratio leaves a hair too small counts as whole. The quotes keep a
+ * comma from ending the filter.
+ */
+const even = (size: string) => `'trunc((${size})/2+0.001)*2'`;
 const evenSides = ({ hasOddSide }: ToolSource) =>
   hasOddSide ? ['-vf', `crop=w=${even('iw')}:h=${even('ih')}`] : [];
 
