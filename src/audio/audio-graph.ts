@@ -18,7 +18,8 @@ export const MIX_TAIL_PAD_SECONDS = 5;
 const PAD = `apad=pad_dur=${MIX_TAIL_PAD_SECONDS}`;
 
 /** Sums the sounds: sharing the level out among them would turn the voice down as soon as there is music. */
-export const MIX = 'amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0';
+export const MIX =
+  'amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0';
 
 type VoiceEnhancement = (typeof VOICE_ENHANCEMENTS)[number];
 

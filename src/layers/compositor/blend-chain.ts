@@ -59,20 +59,8 @@ function trimOf({ start, end }: Piece): string {
 /** Goes on from frames in RGB, and ends without a label. */
 function blendedFrames(n: number, mode: BlendMode, burn: string): string {
   const rule = BLEND_CHAINS[mode];
-  const [
-    video,
-    under,
-    forBlack,
-    forWhite,
-    black,
-    blackAgain,
-    white,
-    mask,
-    share,
-    effect,
-    blended,
-    cutOut,
-  ] = Array.from('abcdkjwmnsxy', (letter) => `[lb${letter}${n}]`);
+  const [video, under, forBlack, forWhite, black, blackAgain, white, mask, share, effect, blended, cutOut] =
+    Array.from('abcdkjwmnsxy', (letter) => `[lb${letter}${n}]`);
   const blend = `blend=all_mode=${mode}`;
   if ('neutral' in rule) {
     return `split${video}${under};${under}${PLATES[rule.neutral]},${burn}${effect};${video}${effect}${blend}`;

@@ -111,7 +111,8 @@ function simplifyKeys(keys: FacePathKey[], axes: Record<Axis, WindowAxis>): Face
       keys
         .slice(first + 1, last)
         .every(
-          (key) => Math.abs(curve.place(key.t - from.t) - key[axis]) <= KEY_TOLERANCE && isCalm(key.t - from.t),
+          (key) =>
+            Math.abs(curve.place(key.t - from.t) - key[axis]) <= KEY_TOLERANCE && isCalm(key.t - from.t),
         )
     );
   };
