@@ -23,7 +23,7 @@ export const CAPTION_SHARE = { below: 0.78, onPhoto: 0.7 };
 /** A caption's distance from the photo's sides and bottom. */
 export const CAPTION_INSET: Record<StageAspect, number> = { '16:9': 72, '9:16': 56 };
 /** From the photo's top; on an upright film clear of the platform's top bar. */
-const CAPTION_TOP: Record<StageAspect, number> = { '16:9': 72, '9:16': 220 };
+export const CAPTION_TOP: Record<StageAspect, number> = { '16:9': 72, '9:16': 220 };
 
 function captions(ctx: SceneContext, box: Box): Drawing | null {
   const role = textsOf(ctx.scene, 'small').length > 0 ? 'small' : 'mid';

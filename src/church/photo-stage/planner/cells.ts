@@ -4,11 +4,14 @@ import { clamp, roundTo } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { Rect } from '../plan/stage-plan.ts';
 import type { Look } from './arrange.ts';
-import { facesFit, headsFit, ratioOf, seenShare } from './views.ts';
+import { headsFit, ratioOf, seenShare } from './views.ts';
 
 const GAP = 12;
 /** A print is cropped to no narrower and no wider shape than these. A wide one is small on an upright board. */
-const PRINT_RATIOS: Record<'upright' | 'wide', [number, number]> = { upright: [0.7, 1.25], wide: [0.7, 1.5] };
+const PRINT_RATIOS: Record<'upright' | 'wide', [number, number]> = {
+  upright: [2 / 3, 3 / 2],
+  wide: [2 / 3, 16 / 9],
+};
 /** The shapes that it may have so that everybody is in it. */
 const WHOLE_RATIOS = [0.5, 3] as const;
 /** A cell that is longer than this for its breadth shows little of any subject. */
@@ -45,7 +48,7 @@ function rounded({ x, y, w, h }: Box): Rect {
   return { x: roundTo(x, 5), y: roundTo(y, 5), w: roundTo(w, 5), h: roundTo(h, 5) };
 }
 
-/** The division that crops the least, and leaves the fewest photos too wide for their faces. */
+/** The division that crops the least, and leaves the fewest photos too wide for the people in them. */
 export function cellsIn(window: Rect, board: Size, looks: Look[]): Rect[] {
   const [gapX, gapY] = [GAP / board.width, GAP / board.height];
   const [across, down] = [window.w + gapX, window.h + gapY];
@@ -62,9 +65,15 @@ export function cellsIn(window: Rect, board: Size, looks: Look[]): Rect[] {
       const ratio = cellRatio(cells[index]!, board);
       const { w, h } = seenShare(look, ratio);
       const isStrip = Math.max(ratio, 1 / ratio) > STRIP_RATIO;
-      return sum + w * h - (isStrip ? 0.15 : 0) - (facesFit(look, ratio) ? 0 : 1);
+      return sum + w * h - (isStrip ? 0.15 : 0) - (headsFit(look, ratio) ? 0 : 1);
     }, 0);
   return choices.reduce((best, cells) => (worthOf(cells) > worthOf(best) ? cells : best));
+}
+
+/** Whether every photo of a scene can fill its cell without cutting anybody. */
+export function haveRoom(window: Rect, board: Size, looks: Look[]): boolean {
+  const cells = cellsIn(window, board, looks);
+  return looks.every((look, index) => headsFit(look, cellRatio(cells[index]!, board)));
 }
 
 /** One photo in its own shape, in the middle of the window. Its frame follows it. */

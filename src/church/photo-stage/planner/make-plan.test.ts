@@ -87,7 +87,7 @@ describe('the planner', () => {
       'dissolve',
       'soft-zoom',
     ]);
-    expect(story.scenes[3]!.texts.map(({ text }) => text)).toEqual(['8월 2일', '02', '2025년 · 토요일']);
+    expect(story.scenes[3]!.texts.map(({ text }) => text)).toEqual(['8월 2일', '2025년', '토요일']);
     expect(outline(planned('retreat', TWO_DAYS.slice(0, 3), { reordered: true })).join(', ')).toBe(
       'open-photo late, bleed undated, chapter, bleed 00, close 00',
     );
@@ -114,20 +114,43 @@ describe('the planner', () => {
     expect(aside({ dull: { kept: true } })).toEqual([]);
   });
 
-  it('raises a caption that would hide a face, and shows a photo whole whose faces have no room', () => {
-    const face = (x: number, y: number) => ({ x, y, w: 0.1, h: 0.15 });
+  it('cuts nobody short on a full board, and keeps captions off faces', () => {
+    const face = (x: number, y: number, w = 0.1, h = 0.15) => ({ x, y, w, h });
     const faces = {
-      low: [face(0.45, 0.7)],
-      high: [face(0.45, 0.2)],
-      apart: [face(0.1, 0.2), face(0.8, 0.2)],
+      lake: [],
+      low: [face(0.05, 0.82)],
+      high: [face(0.45, 0.25)],
+      near: [face(0.31, 0.14, 0.37, 0.72)],
     };
     const looks = Object.entries(faces).map(([file, faces]) => look(file, null, { faces }));
-    const media = cellsOf(looks).map((cell) => ({ ...cell, caption: '함께' }));
-    const scenes = planned('retreat', looks, { media }).scenes.filter(({ part }) => part === 'bleed');
-    expect(scenes.map(({ capTop, media }) => [capTop, media[0]!.fit])).toEqual([
-      [true, 'cover'],
-      [undefined, 'cover'],
-      [undefined, 'contain'],
+    const media = cellsOf(looks).map((cell) => ({ ...cell, caption: '함께 웃은 첫날 저녁' }));
+    const { scenes } = planned('retreat', looks, { media, aspect: '16:9' });
+    const bleeds = scenes.filter(({ part }) => part === 'bleed');
+    expect(bleeds.map(({ capTop, media, texts }) => [media[0]!.fit, capTop, texts[0]!.text])).toEqual([
+      ['cover', undefined, '함께 웃은 첫날 저녁'],
+      ['cover', true, '함께 웃은 첫날 저녁'],
+      ['cover', undefined, '함께 웃은 첫날 저녁'],
+      ['contain', undefined, '함께 웃은\n첫날 저녁'],
+    ]);
+  });
+
+  it('gives a photo its own frame that would lose much in the window, or somebody beside others', () => {
+    const faces = [{ x: 0.1, y: 0.3, w: 0.5, h: 0.4 }];
+    const looks = [
+      look('lake', '01T09:00:00'),
+      look('tower', '01T10:00:00', { width: 1440, height: 1920 }),
+      look('mother', '01T11:00:00', { faces }),
+      look('father', '01T11:00:02', { faces }),
+    ];
+    const { scenes } = planned('feast', looks, { aspect: '16:9' });
+    const shapes = scenes.flatMap(({ part, media }) =>
+      media.map(({ id, rect }) => [part, id, ((rect.w * 1920) / (rect.h * 1080)).toFixed(2)]),
+    );
+    expect(shapes).toEqual([
+      ['single', 'lake', '1.67'],
+      ['single', 'tower', '0.75'],
+      ['single', 'mother', '1.67'],
+      ['single', 'father', '1.67'],
     ]);
   });
 

@@ -2,10 +2,9 @@
 import { seededRandom, seedFrom } from '#layers/effects/seeded-random.ts';
 import { HEADER, headerPlace } from '../builder/fixed-layer.ts';
 import { largestSettle, overlapOf } from '../builder/transitions.ts';
-import { boardOf, FULL_BOARD, framedWindow, pxRect, r3, windowBox, withWindow } from '../kit/board.ts';
-import { CAPTION_INSET, CAPTION_SHARE } from '../kit/media-scene.ts';
-import { safeBottom } from '../kit/scrims.ts';
-import { leadingOf, sizeOf } from '../kit/text-block.ts';
+import { boardOf, FULL_BOARD, framedWindow, r3, windowBox, withWindow } from '../kit/board.ts';
+import { CAPTION_SHARE } from '../kit/media-scene.ts';
+import { sizeOf } from '../kit/text-block.ts';
 import { placeVerse } from '../kit/verse-block.ts';
 import { plateRoom } from '../parts/name-plate.ts';
 import { titleColumn } from '../parts/opening.ts';
@@ -23,13 +22,14 @@ import {
   type ThemeTokens,
 } from '../plan/stage-plan.ts';
 import { arrangeMedia, type Look, type Shot } from './arrange.ts';
+import { placeCaption } from './caption-place.ts';
 import { cellRatio, cellsIn, printIn } from './cells.ts';
 import { spanOf } from './clip-span.ts';
 import { brokenBySense, linesOf } from './line-breaks.ts';
 import { type Beats, endOf, schedule, type Wish } from './schedule.ts';
 import { captionOf, readingSeconds, type Sketch, storyboard, written } from './storyboard.ts';
-import { bigSizeFor, breakLongWords, oneLine, shortened, titleSizeFor } from './text-fit.ts';
-import { facesInCell, facesStayAbove, headsFit, ratioOf, viewsOf } from './views.ts';
+import { bigSizeFor, breakLongWords, captionLines, oneLine, shortened, titleSizeFor } from './text-fit.ts';
+import { facesStayAbove, headsFit, ratioOf, seenShare, viewsOf } from './views.ts';
 
 interface PlanInput {
   looks: readonly Look[];
@@ -59,6 +59,8 @@ const TITLE_LINES: Record<StageAspect, number> = { '16:9': 3, '9:16': 4 };
 const CAPTION_LINES: Record<StageAspect, number> = { '16:9': 2, '9:16': 3 };
 /** Between the header and a verse's opening mark, which stands a little higher than its place. */
 const VERSE_GAP = 40;
+/** A window that shows less of a photo takes the photo's shape. */
+const MIN_SEEN = 0.85;
 /** A wide film's window moves aside for a name plate. */
 const BESIDE_PLATE = { x: 0.065, w: 0.555 };
 
@@ -112,6 +114,12 @@ function captionColumn({ theme, aspect, isFramed }: Setting, photos: Rect) {
   return { width: share * photos.w * boardOf(aspect).width, size: sizeOf(theme, isFramed ? 'small' : 'mid') };
 }
 
+/** Whether a photo can fill a cell and keep everybody and nearly all that it shows. */
+function isFilledBy(look: Look, ratio: number): boolean {
+  const { w, h } = seenShare(look, ratio);
+  return headsFit(look, ratio) && w * h >= MIN_SEEN;
+}
+
 function layOut(setting: Setting, sketch: Sketch): Layout {
   const { theme, aspect, isFramed } = setting;
   const { shots } = sketch;
@@ -122,8 +130,8 @@ function layOut(setting: Setting, sketch: Sketch): Layout {
   const captioned = MEDIA_PARTS.includes(sketch.part) ? shots.find(captionOf) : undefined;
   const caption = captioned ? captionOf(captioned) : '';
 
-  // A fixed window is filled, unless it would cut a group of people.
-  const isWhole = theme.decor.tilt || !headsFit(look, cellRatio(window, board));
+  // A fixed window is filled, unless it would cut somebody or much of the photo.
+  const isWhole = theme.decor.tilt || !isFilledBy(look, cellRatio(window, board));
   const print = isFramed && shots.length === 1 && isWhole ? printIn(window, board, look) : null;
   // A caption is as narrow as its print, and would run off the board under one that is too narrow for it.
   const printColumn = print && captionColumn(setting, print);
@@ -138,7 +146,7 @@ function layOut(setting: Setting, sketch: Sketch): Layout {
       );
 
   const column = captionColumn(setting, usesPrint ? print : window);
-  const text = brokenBySense(breakLongWords(caption, column, CAPTION_LINES[aspect]), column).text;
+  const text = captionLines(caption, column, CAPTION_LINES[aspect]);
   const texts = captioned
     ? written(captionKey(captioned.cell.id), isFramed ? 'small' : 'mid', text)
     : sketch.texts;
@@ -203,18 +211,6 @@ function mediaOf(
       };
     return media;
   });
-}
-
-/** Whether a face lies where the caption of a full board would stand. */
-function hidesFace(setting: Setting, look: Look, { media: [cell], texts: [caption] }: StageScene): boolean {
-  const board = boardOf(setting.aspect);
-  const column = captionColumn(setting, FULL_BOARD);
-  const inset = CAPTION_INSET[setting.aspect];
-  const bottom = safeBottom({ aspect: setting.aspect, ...board }, board.height - inset);
-  const top = bottom - linesOf(caption!.text, column) * column.size * leadingOf('mid');
-  return facesInCell(look, cellRatio(FULL_BOARD, board), cell!)
-    .map((face) => pxRect(face, board.width, board.height))
-    .some(({ x, y, h }) => y < bottom && y + h > top && x < inset + column.width);
 }
 
 /** The stretches of scenes, as places of their first and last, during which the name plate stands. */
@@ -284,9 +280,11 @@ export function makePlan({ looks, content, theme: given, music }: PlanInput): St
       media,
       texts: layout.texts,
     };
-    if (layout.part !== 'bleed' || layout.texts.length === 0) return scene;
-    const isBandTaken = index === runs[0]?.[0] || hidesFace(setting, layout.shots[0]!.look, scene);
-    return isBandTaken ? { ...scene, capTop: true } : scene;
+    const [shot, caption] = [layout.shots[0], layout.texts[0]];
+    if (layout.part !== 'bleed' || !shot || !caption) return scene;
+    const wish = { caption: captionOf(shot), isLowTaken: index === runs[0]?.[0] };
+    const { text, capTop } = placeCaption(setting, shot.look, media[0]!, wish);
+    return { ...scene, texts: [{ ...caption, text }], ...(capTop && { capTop }) };
   });
 
   const plateTexts = [...written('name', 'big', texts.name), ...written('years', 'small', texts.years)];

@@ -1,13 +1,14 @@
 /** The scenes of a film and their texts, before they have times and places. */
-import { boardOf } from '../kit/board.ts';
+import { boardOf, framedWindow } from '../kit/board.ts';
 import { safeBottom } from '../kit/scrims.ts';
 import { lengthOf } from '../kit/split-text.ts';
 import { leadingOf, sizeOf } from '../kit/text-block.ts';
 import type { PhotoTexts } from '../plan/photo-content.ts';
 import type { PartId, StageAspect, StageText, TextRole, ThemeTokens } from '../plan/stage-plan.ts';
-import type { Shot } from './arrange.ts';
+import type { Look, Shot } from './arrange.ts';
+import { haveRoom } from './cells.ts';
 import { oneLine, versePages } from './text-fit.ts';
-import { facesFit, facesStayAbove } from './views.ts';
+import { facesStayAbove, headsFit } from './views.ts';
 
 export interface Sketch {
   part: PartId;
@@ -43,25 +44,26 @@ function joins(group: Shot[], shot: Shot): boolean {
   return Math.max(...times) - Math.min(...times) <= BURST_MS && shot.look.taken === group[0]!.look.taken;
 }
 
-function groupsOf(shots: Shot[], isFramed: boolean): Shot[][] {
+/** `shareScene`: whether these photos have room in one scene. */
+function groupsOf(shots: Shot[], shareScene: (looks: Look[]) => boolean): Shot[][] {
   const groups: Shot[][] = [];
   for (const shot of shots) {
     const last = groups.at(-1);
-    if (isFramed && last && joins(last, shot)) last.push(shot);
+    if (last && joins(last, shot) && shareScene([...last, shot].map(({ look }) => look))) last.push(shot);
     else groups.push([shot]);
   }
   return groups;
 }
 
 /** `period` is a day, a month or a year, as the beginning of YYYY-MM-DD. */
-function chapterCard(period: string, number: number): Sketch {
+function chapterCard(period: string): Sketch {
   const [year, month, day] = period.split('-').map(Number);
   const weekday = WEEKDAYS[new Date(period).getUTCDay()];
   const name = day ? `${month}월 ${day}일` : `${year}년${month ? ` ${month}월` : ''}`;
   const texts = [
     ...written('chapter', 'big', name),
-    ...written('chapter', 'micro', String(number).padStart(2, '0')),
-    ...written('chapter', 'small', day && weekday ? `${year}년 · ${weekday}요일` : ''),
+    ...written('chapter', 'micro', day ? `${year}년` : ''),
+    ...written('chapter', 'small', day && weekday ? `${weekday}요일` : ''),
   ];
   return { part: 'chapter', shots: [], texts };
 }
@@ -76,7 +78,7 @@ function chapterCards(groups: Shot[][], firstDay: string | null | undefined): Ma
     let current = firstDay?.slice(0, letters);
     for (const group of groups) {
       const period = group[0]!.look.taken?.slice(0, letters);
-      if (period && current && period !== current) cards.set(group, chapterCard(period, cards.size + 2));
+      if (period && current && period !== current) cards.set(group, chapterCard(period));
       current = period ?? current;
     }
     if (cards.size <= Math.max(4, groups.length / 3)) return cards;
@@ -91,7 +93,7 @@ function bearsWords({ look }: Shot, words: StageText[], theme: ThemeTokens, aspe
     ({ role, text }) => 18 + text.split('\n').length * sizeOf(theme, role) * leadingOf(role),
   );
   const top = lines.reduce((y, line) => y - line, safeBottom({ aspect, height }, height - WORDS_INSET));
-  return facesFit(look, width / height) && facesStayAbove(top / height, look, width / height);
+  return headsFit(look, width / height) && facesStayAbove(top / height, look, width / height);
 }
 
 export function storyboard(
@@ -115,7 +117,11 @@ export function storyboard(
     ? { part: 'open-photo', shots: [cover], texts: heading }
     : { part: 'open-title', shots: [], texts: [...heading, ...text('church', hasTitle ? 'micro' : 'big')] };
   const coverIsSpent = cover !== undefined && cover === shots[0] && !captionOf(cover) && shots.length > 1;
-  const groups = groupsOf(shots.slice(coverIsSpent ? 1 : 0), isFramed);
+  const window = framedWindow(theme, aspect);
+  const groups = groupsOf(
+    shots.slice(coverIsSpent ? 1 : 0),
+    (looks) => window !== null && haveRoom(window, boardOf(aspect), looks),
+  );
   const cards = chapterCards(groups, coverIsSpent ? cover.look.taken : null);
   const body = groups.flatMap((group): Sketch[] => {
     const scene = { part: isFramed ? GROUP_PARTS[group.length - 1]! : 'bleed', shots: group, texts: [] };

@@ -31,6 +31,10 @@ export function breakLongWords(text: string, column: Column, maxLines = Infinity
   return linesOf(byWords, column) > maxLines ? brokenAnywhere(text, column) : byWords;
 }
 
+/** A caption with its line breaks, on at most `maxLines` if words may be broken for it. */
+export const captionLines = (caption: string, column: Column, maxLines?: number) =>
+  brokenBySense(breakLongWords(caption, column, maxLines), column).text;
+
 /** One line, with an ellipsis where it had to end. Only for texts that the film shows whole elsewhere. */
 export function shortened(text: string, column: Column): string {
   if (widthOf(text, column) <= column.width) return text;

@@ -13,6 +13,8 @@ import type { Look } from './arrange.ts';
 /** A face's box has no hair and no chin. In shares of that box. */
 const HEADROOM = 0.3;
 const CHIN = 0.1;
+/** So much of the heads' room may be lost at the edge: the bands beside a whole photo would be slivers. */
+const HEADS_SPARE = 0.03;
 /** Keeps the picture's own edge, which is drawn soft, outside the cell. */
 const MIN_SCALE = 1.008;
 const EDGE = 0.002;
@@ -31,10 +33,8 @@ export function seenShare(look: Look, cellRatio: number) {
 /** The largest scale at which the cell still has room for a box of the picture. */
 const scaleFor = (box: Box, seen: { w: number; h: number }) => Math.min(seen.w / box.w, seen.h / box.h);
 
-const fits = (box: Box | null, look: Look, cellRatio: number) =>
-  !box || scaleFor(box, seenShare(look, cellRatio)) >= 1;
-
-export const facesFit = (look: Look, cellRatio: number) => fits(outerOf(look.faces), look, cellRatio);
+const fits = (box: Box | null, look: Look, cellRatio: number, spare = 0) =>
+  !box || scaleFor(box, seenShare(look, cellRatio)) >= 1 - spare;
 
 /** A box with more on each side, as far as the picture goes. */
 function grown({ x, y, w, h }: Box, across: number, down: number): Box {
@@ -45,8 +45,17 @@ function grown({ x, y, w, h }: Box, across: number, down: number): Box {
 const headsOf = ({ faces }: Look) =>
   outerOf(faces.map((face) => grown(face, HEADROOM * face.w, HEADROOM * face.h)));
 
-/** With hair and chin, so that nobody stands right at the edge. */
-export const headsFit = (look: Look, cellRatio: number) => fits(headsOf(look), look, cellRatio);
+/** Whether a cell can be filled without cutting anybody, hair and chin included. */
+export const headsFit = (look: Look, cellRatio: number) =>
+  fits(outerOf(look.faces), look, cellRatio) && fits(headsOf(look), look, cellRatio, HEADS_SPARE);
+
+/** A face with its hair and chin, in pixels. */
+export const headAround = ({ x, y, w, h }: Box): Box => ({
+  x: x - HEADROOM * w,
+  y: y - HEADROOM * h,
+  w: (1 + 2 * HEADROOM) * w,
+  h: (1 + HEADROOM + CHIN) * h,
+});
 
 /** As near as can be, and in the middle where nothing is between the two. */
 const within = (value: number, low: number, high: number) =>
@@ -69,7 +78,7 @@ interface Move {
 }
 
 export function viewsOf(look: Look, cellRatio: number, move: Move): Pick<StageMedia, 'fit' | 'from' | 'to'> {
-  if (!facesFit(look, cellRatio)) return { fit: 'contain' };
+  if (!headsFit(look, cellRatio)) return { fit: 'contain' };
   const seen = seenShare(look, cellRatio);
   const faces = outerOf(look.faces);
   const spare = (move.settle - 1) / 2;
