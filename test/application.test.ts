@@ -6,10 +6,10 @@ import { expect, test, vi } from 'vitest';
 import { BRIDGE } from '#bridge/bridge-table.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { mediaSrc } from '#shared/media-src.ts';
+import { endlessFilm } from './endless-film.ts';
 import { sendGarbage } from './garbage.ts';
 import { handsOn } from './hands.ts';
 import { type App, newFolder, processesOn, spawnCore, startApp } from './harness.ts';
-import { makeShort } from './short.ts';
 
 /** A page that saves in the very moments in which it is closed: a large answer just before, a mark on leaving. */
 async function saveWhileLeaving({ page }: App): Promise<void> {
@@ -144,23 +144,9 @@ test('the church edition has its own name, and quitting by its key loses nothing
 test.each(['by a signal', 'by its window, once the question is answered'])(
   'the application ends %s during a render, and leaves nothing of it',
   async (way) => {
-    const temp = newFolder('temp');
-    const films = newFolder('films');
-    // This ffmpeg writes a piece and then never ends, so the render still runs at the quit on any machine.
-    const programs = newFolder('programs');
-    const endless =
-      '#!/bin/sh\nffmpeg "$@" || exit\ncase "$*" in *.mov) >"$0.waits"; exec sleep 600 ;; esac\n';
-    writeFileSync(join(programs, 'ffmpeg'), endless, { mode: 0o755 });
-    const env = { TMPDIR: temp, QX_BIN_DIR: programs };
-    const app = await startApp({ env, args: [`--qx-smoke-output-dir=${films}`] });
-    await app.page.evaluate(async (payload) => {
-      const { shorts } = qxDesktop!;
-      const place = await shorts.pickSavePath({ title: '긴 것' });
-      if (!place.canceled) void shorts.renderShort(payload, { saveTicket: place.ticket });
-    }, makeShort(temp));
-    const pieces = () => readdirSync(temp, { recursive: true }).filter((name) => /\.mov$/.test(String(name)));
-    await vi.waitFor(() => expect(existsSync(join(programs, 'ffmpeg.waits'))).toBe(true));
-    expect(pieces()).not.toEqual([]);
+    const film = endlessFilm();
+    const app = await startApp(film.start);
+    await film.begin(app);
     if (way === 'by a signal') await app.quit();
     else {
       const { press, sees, picture } = handsOn(app);
@@ -173,11 +159,11 @@ test.each(['by a signal', 'by its window, once the question is answered'])(
       close();
       close();
       await sees('영상을 만들고 있어요');
-      expect(pieces()).not.toEqual([]);
+      expect(film.left()).not.toEqual([]);
       void press('그냥 끄기').catch(() => {});
       expect(await app.ended).toBe(0);
     }
-    expect([pieces(), readdirSync(films)]).toEqual([[], []]);
+    expect(film.left()).toEqual([]);
   },
 );
 

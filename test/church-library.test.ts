@@ -80,7 +80,7 @@ test('a song is written, edited, heard, kept and dropped', async () => {
 
   // Nobody has kept the song yet, so whoever closes the window is asked.
   await app.page.waitForFunction(() => {
-    dispatchEvent(new CustomEvent('close-request', { detail: [] }));
+    dispatchEvent(new CustomEvent('close-request', { detail: { reason: 'close', answers: [] } }));
     return document.querySelector('dialog[open]') !== null;
   });
   await press('노래 보러 가기');

@@ -8,7 +8,9 @@ import { BRIDGE } from '#bridge/bridge-table.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
+import { endlessFilm } from './endless-film.ts';
 import { sendGarbage } from './garbage.ts';
+import { handsOn } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 import { makeShort } from './short.ts';
 
@@ -98,12 +100,13 @@ test('a neighbour on another port gets no call, no token and no crash, whatever 
   expect(existsSync(join(app.userDataDir, 'logs', 'last-crash.json'))).toBe(false);
 });
 
-test('closing and quitting ask while an edit can’t be saved, and the bar doesn’t say that it is', async () => {
-  const app = await startApp();
+test('every way out asks while an edit can’t be saved, and about a running film, too', async () => {
+  const film = endlessFilm();
+  const app = await startApp(film.start);
   const { page } = app;
+  const { press, chord } = handsOn(app);
   const { videoPath } = makeShort(newFolder('source'));
   await openEditor(app, { path: videoPath, playbackUrl: createMediaProtocolUrl(videoPath) });
-  const press = (name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
   await page.setViewport({ width: 1440, height: 900 });
   const file = join(app.userDataDir, 'projects', `${sampleProject.id}.tessaline`, 'project.json');
   await press('16:9');
@@ -114,13 +117,28 @@ test('closing and quitting ask while an edit can’t be saved, and the bar doesn
   rmSync(file);
   mkdirSync(file);
   await press('1:1');
+  const unsaved = '저장하지 못한 편집이 있어요';
+  const running = '영상을 만들고 있어요';
   app.child.kill('SIGTERM');
-  await sees(app, '저장하지 못한 편집이 있어요');
+  await sees(app, unsaved);
   await press('계속 편집하기');
   await sees(app, '저장 못 했어요');
+  await chord('r');
+  await sees(app, unsaved);
+  await press('계속 편집하기');
 
+  await film.begin(app);
+  await chord('q');
+  await sees(app, running);
+  await press('그냥 끄기');
+  await sees(app, unsaved);
+  await press('계속 편집하기');
   void page.close({ runBeforeUnload: true }).catch(() => {});
-  await sees(app, '저장하지 못한 편집이 있어요');
-  await press('그래도 나가기').catch(() => {});
+  await sees(app, running);
+  await press('그냥 끄기');
+  await sees(app, unsaved);
+  expect(film.left()).not.toEqual([]);
+  void press('그래도 나가기').catch(() => {});
   expect(await app.ended).toBe(0);
+  expect(film.left()).toEqual([]);
 });

@@ -6,7 +6,7 @@ import { DesktopError } from './desktop-error.ts';
 import { createEvents } from './events.ts';
 import { takeInstanceLock } from './system/instance-lock.ts';
 import { systemPath } from './system/paths.ts';
-import type { PathName, Shell, ShellEvents } from './types.ts';
+import type { CloseReason, PathName, Shell, ShellEvents } from './types.ts';
 
 const TICK_MS = 10_000;
 /** A clock that jumped this far further than a timer ran through the system's sleep. */
@@ -55,8 +55,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
   let userDataDir = '';
   let isReady = false;
   let isQuitting = false;
-  /** The system ends the application: nobody may be there to answer a question. */
-  let mustEnd = false;
+  let reason: CloseReason = 'close';
 
   function tellLink(argv: readonly string[]): void {
     const link = linkOf(argv);
@@ -88,7 +87,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
 
   async function closeWindows(): Promise<boolean> {
     // First of all: what is stopped for the quit would stay stopped for a user who decides to go on.
-    for (const win of [...windows]) if (!(await win.pageAgrees()) && !mustEnd) return false;
+    for (const win of [...windows]) if (!(await win.pageAgrees(reason))) return false;
     if (!events.ask('before-quit')) return false;
     // The page in the visible window saves while it unloads, so each window is closed before the next step.
     for (const win of [...windows]) if (!(await win.askToClose({ pageAgreed: true }))) return false;
@@ -158,6 +157,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
       setImmediate(() => {
         quit().finally(() => {
           isQuitting = false;
+          reason = 'close';
         });
       });
     },
@@ -177,7 +177,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
     process.once(signal, () => {
       // Whoever asks twice doesn't want to wait.
       process.once(signal, () => process.exit(1));
-      mustEnd = true;
+      reason = 'by-system';
       shell.quit();
     });
   }

@@ -288,11 +288,17 @@ export interface PageTransport {
   pathForFile(file: File): Promise<string>;
 }
 
+/** At an end "by-system", as when the user logs out, perhaps nobody is there to answer a question. */
+export type CloseReason = 'close' | 'reload' | 'by-system';
+
 /**
- * The `detail` of the event "close-request" on a page's `window`, before the window closes or the application quits.
- * A listener adds its answer. One "false" keeps all as it is; the page may then ask the user and close itself.
+ * The `detail` of the event "close-request" on a page's `window`, before the page goes. A listener adds its answer. One
+ * "false" keeps all as it is; the page may then ask the user and go by itself.
  */
-export type CloseAnswers = Promise<boolean>[];
+export interface CloseRequest {
+  reason: CloseReason;
+  answers: Promise<boolean>[];
+}
 
 /** Who asked: filled from the core's own table, never from what the page says. */
 export interface RequestEvent {

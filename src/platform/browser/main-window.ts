@@ -4,7 +4,7 @@ import type { Protocol } from 'puppeteer-core';
 import { createEvents } from '../events.ts';
 import type { WindowNews } from '../page/messages.ts';
 import type { PageServer } from '../server/page-server.ts';
-import type { Os, Win, WindowOptions, WinEvents } from '../types.ts';
+import type { CloseReason, Os, Win, WindowOptions, WinEvents } from '../types.ts';
 import { openingHost, windowClassOf } from '../window-class.ts';
 import type { RunningBrowser } from './browser.ts';
 import { answerFileFields } from './file-fields.ts';
@@ -35,7 +35,7 @@ export interface OwnWindow extends Win {
   /** Asks the listeners and the page, lets the page save, then closes. False when one of them prevented it. */
   askToClose(options?: { pageAgreed: boolean }): Promise<boolean>;
   /** Asks the page alone. A window whose page objects comes forward, so that its question is seen. */
-  pageAgrees(): Promise<boolean>;
+  pageAgrees(reason: CloseReason): Promise<boolean>;
   enter(state: 'normal' | 'minimized' | 'maximized'): void;
   showNotice(notice: Notice): Promise<void>;
   gpu(): Promise<Protocol.SystemInfo.GPUInfo | null>;
@@ -182,8 +182,8 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     return passes;
   }
 
-  async function pageAgrees(): Promise<boolean> {
-    const agrees = await page.agreesToClose();
+  async function pageAgrees(reason: CloseReason): Promise<boolean> {
+    const agrees = await page.agreesToClose(reason);
     if (!agrees) {
       if (win.isMinimized()) win.restore();
       win.focus();
@@ -194,7 +194,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
   function askToClose({ pageAgreed } = { pageAgreed: false }): Promise<boolean> {
     closing ??= (async () => {
       await placement.look();
-      if (!destroyed && !(events.ask('close') && (pageAgreed || (await pageAgrees())))) {
+      if (!destroyed && !(events.ask('close') && (pageAgreed || (await pageAgrees('close'))))) {
         closing = null;
         return false;
       }

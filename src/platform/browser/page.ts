@@ -1,12 +1,12 @@
 import { pathToFileURL } from 'node:url';
 import type { CDPSession } from 'puppeteer-core';
 import { createEvents } from '../events.ts';
-import type { Farewell, Shortcut, WindowNews } from '../page/messages.ts';
+import type { Farewell, Shortcut, ToPage, WindowNews } from '../page/messages.ts';
 import { swapBase } from '../server/address.ts';
 import { type Connection, createConnection } from '../server/connection.ts';
 import { writeDocumentHead } from '../server/document-head.ts';
 import type { Guest, PageServer } from '../server/page-server.ts';
-import type { MediaHandler, Page, PageEvents, RequestEvent, Win } from '../types.ts';
+import type { CloseReason, MediaHandler, Page, PageEvents, RequestEvent, Win } from '../types.ts';
 
 /** A page that takes longer to say its last words is stuck. */
 const LEAVE_MS = 5000;
@@ -64,7 +64,7 @@ export interface OwnPage extends Page {
   events: ReturnType<typeof createEvents<PageEvents>>;
   connection: Connection;
   /** Asks the page, which may hold work that it could not save. One that is gone or stuck has no objection. */
-  agreesToClose(): Promise<boolean>;
+  agreesToClose(reason: CloseReason): Promise<boolean>;
   /** Lets the server hand out the next document. */
   expectDocument(): void;
   /** Lets the page send what it has to save, as when it unloads. Afterwards it must be closed or loaded anew. */
@@ -238,7 +238,7 @@ export function createPage(options: PageOptions): OwnPage {
   }
 
   /** True also when no answer can come any more. */
-  function askPage(question: 'may-close' | 'unload', answerKind: Farewell['kind']): Promise<boolean> {
+  function askPage(question: ToPage, answerKind: Farewell['kind']): Promise<boolean> {
     if (!isWindow || !alive || !connection.isOpen()) return Promise.resolve(true);
     const running = awaited.get(answerKind);
     if (running) return running.answer;
@@ -252,7 +252,7 @@ export function createPage(options: PageOptions): OwnPage {
       };
     });
     awaited.set(answerKind, { answer, settle });
-    connection.send({ kind: question });
+    connection.send(question);
     return answer;
   }
 
@@ -260,15 +260,17 @@ export function createPage(options: PageOptions): OwnPage {
     for (const { settle } of [...awaited.values()]) settle(true);
   }
 
+  const agreesToClose = (reason: CloseReason) => askPage({ kind: 'may-close', reason }, 'close-answer');
+
   async function leave(): Promise<void> {
-    await askPage('unload', 'unloaded');
+    await askPage({ kind: 'unload' }, 'unloaded');
     left = true;
   }
 
   const page: OwnPage = {
     events,
     connection,
-    agreesToClose: () => askPage('may-close', 'close-answer'),
+    agreesToClose,
     expectDocument() {
       passes += 1;
     },
@@ -292,7 +294,9 @@ export function createPage(options: PageOptions): OwnPage {
     loadURL: load,
     url: () => url,
     reload(ignoreCache = false) {
-      later(({ session }) => moveOn(() => session.send('Page.reload', { ignoreCache })));
+      later(async ({ session }) => {
+        if (await agreesToClose('reload')) await moveOn(() => session.send('Page.reload', { ignoreCache }));
+      });
     },
     run: async (script) => evaluate((await tab).session, script, true),
     send(channel, value) {

@@ -1,3 +1,5 @@
+import type { CloseReason } from '../types.ts';
+
 /** What wants an answer. */
 export type PageQuestion =
   | { kind: 'request'; id: number; channel: string; args: unknown[] }
@@ -28,7 +30,7 @@ export type DialogFault = 'no-program' | 'failed';
 export type ToPage =
   | { kind: 'answer'; id: number; value?: unknown; error?: string }
   | { kind: 'push'; channel: string; value: unknown }
-  | { kind: 'may-close' }
+  | { kind: 'may-close'; reason: CloseReason }
   | { kind: 'unload' }
   | { kind: 'shortcuts'; shortcuts: Shortcut[] }
   | { kind: 'menu'; rows: MenuRow[]; atPointer: boolean }

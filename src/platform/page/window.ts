@@ -1,4 +1,4 @@
-import type { CloseAnswers } from '../types.ts';
+import type { CloseRequest } from '../types.ts';
 import type { Shortcut } from './messages.ts';
 import type { PageLink } from './transport.ts';
 
@@ -160,10 +160,10 @@ export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Sh
     },
     true,
   );
-  link.on('may-close', async () => {
-    const answers: CloseAnswers = [];
-    dispatchEvent(new CustomEvent('close-request', { detail: answers }));
-    const agreed = await Promise.all(answers).catch(() => []);
+  link.on('may-close', async ({ reason }) => {
+    const detail: CloseRequest = { reason, answers: [] };
+    dispatchEvent(new CustomEvent('close-request', { detail }));
+    const agreed = await Promise.all(detail.answers).catch(() => []);
     link.tell({ kind: 'close-answer', agrees: agreed.every(Boolean) });
   });
   link.on('unload', () => {

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import type { CloseAnswers } from '#platform/types.ts';
+import type { CloseReason, CloseRequest } from '#platform/types.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { RiskDialog } from '#ui/kit/popup.tsx';
 import { guardLeaving } from '#ui/places/place.ts';
@@ -9,25 +9,27 @@ import type { ProjectSaver } from './project-saver.ts';
 /** The questions that were answered with closing. Each counts until the user decides to stay after all. */
 const closesAnyway = new Set<unknown>();
 
-/** Holds closing the window and quitting while `mayLeave`, a stable function, says no. `asked.way` goes on with it. */
-export function useHeldClosing(mayLeave: () => boolean | Promise<boolean>) {
-  const [asked, setAsked] = useState<{ way: () => void } | null>(null);
+/** Holds the end of the page while `mayLeave`, a stable function, says no. `asked.way` goes on with it. */
+export function useHeldClosing(mayLeave: (reason: CloseReason) => boolean | Promise<boolean>) {
+  const [asked, setAsked] = useState<{ way: () => void; reason?: CloseReason } | null>(null);
 
   useEffect(() => {
-    const closeAnyway = () => {
-      closesAnyway.add(mayLeave);
-      window.close();
-    };
-    const mayClose = async (before: CloseAnswers) => {
+    const mayClose = async (reason: CloseReason, before: Promise<boolean>[]) => {
       // One question at a time: the next one comes when this one was answered with closing.
       if (!(await Promise.all(before)).every(Boolean)) return true;
-      if (closesAnyway.has(mayLeave) || (await mayLeave())) return true;
-      setAsked({ way: closeAnyway });
+      if (closesAnyway.has(mayLeave) || (await mayLeave(reason))) return true;
+      const way = () => {
+        closesAnyway.add(mayLeave);
+        setAsked(null);
+        if (reason === 'reload') location.reload();
+        else window.close();
+      };
+      setAsked({ way, reason });
       return false;
     };
     const answer = (event: Event) => {
-      const { detail } = event as CustomEvent<CloseAnswers>;
-      detail.push(mayClose([...detail]));
+      const { reason, answers } = (event as CustomEvent<CloseRequest>).detail;
+      answers.push(mayClose(reason, [...answers]));
     };
     window.addEventListener('close-request', answer);
     return () => {

@@ -59,7 +59,6 @@ export const JOB_LINES = {
 export const PROGRESS_LABELS = { one: '영상을 만들고 있어요', preview: '미리 보기를 만들고 있어요' } as const;
 
 export const QUIT_TEXTS = {
-  title: '하던 일을 멈추고 끌까요?',
   running: {
     film: '영상을 만들고 있어요.',
     file: '파일을 만들고 있어요.',
@@ -69,7 +68,15 @@ export const QUIT_TEXTS = {
     picks: '좋은 장면을 찾고 있어요.',
     ai: 'AI가 만들고 있는 것이 있어요.',
   } satisfies Record<QuitLoss, string>,
-  lost: '지금 끄면 처음부터 다시 해야 해요.',
+  close: {
+    title: '하던 일을 멈추고 끌까요?',
+    lost: '지금 끄면 처음부터 다시 해야 해요.',
+    quit: '그냥 끄기',
+  },
+  reload: {
+    title: '하던 일을 멈추고 새로고침할까요?',
+    lost: '지금 새로고침하면 남은 영상은 다시 만들기 시작해야 해요.',
+    quit: '그냥 새로고침',
+  },
   stay: '계속하기',
-  quit: '그냥 끄기',
 } as const;

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import type { CloseReason } from '#platform/types.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 import { isMakingFilms } from '#ui/editor/activity.ts';
 import { useHeldClosing } from '#ui/editor/use-leave-guard.tsx';
@@ -10,8 +11,11 @@ const LOOK_AGAIN_MS = 1000;
 
 const losses = createStore<{ found: readonly QuitLoss[] }>({ found: [] });
 
-async function mayQuit(): Promise<boolean> {
-  const told = (await qxDesktop?.jobs.quitLosses().catch(() => null)) ?? [];
+async function mayQuit(reason: CloseReason): Promise<boolean> {
+  // Whatever ends by force leaves half a film behind, and an unanswered question would lead there.
+  if (reason === 'by-system') return true;
+  // The core works on while the page is loaded anew.
+  const told = (reason === 'close' && (await qxDesktop?.jobs.quitLosses().catch(() => null))) || [];
   // Of a film whose clip is still got ready the core knows nothing.
   const found = isMakingFilms() ? new Set<QuitLoss>(['film', ...told]) : told;
   losses.set({ found: [...found] });
@@ -22,21 +26,22 @@ async function mayQuit(): Promise<boolean> {
 export function QuitQuestion() {
   const { asked, stay } = useHeldClosing(mayQuit);
   const found = useStore(losses, (state) => state.found);
-  const isAsked = asked !== null;
+  const reason = asked?.reason;
 
   useEffect(() => {
-    if (!isAsked) return;
-    const timer = setInterval(async () => (await mayQuit()) && stay(), LOOK_AGAIN_MS);
+    if (!reason) return;
+    const timer = setInterval(async () => (await mayQuit(reason)) && stay(), LOOK_AGAIN_MS);
     return () => clearInterval(timer);
-  }, [isAsked, stay]);
+  }, [reason, stay]);
 
   if (!asked || found.length === 0) return null;
+  const { title, lost, quit } = reason === 'reload' ? QUIT_TEXTS.reload : QUIT_TEXTS.close;
   return (
     <RiskDialog
-      title={QUIT_TEXTS.title}
-      text={[...found.map((loss) => QUIT_TEXTS.running[loss]), QUIT_TEXTS.lost].join(' ')}
+      title={title}
+      text={[...found.map((loss) => QUIT_TEXTS.running[loss]), lost].join(' ')}
       safe={QUIT_TEXTS.stay}
-      risk={QUIT_TEXTS.quit}
+      risk={quit}
       onRisk={asked.way}
       onClose={stay}
     />
