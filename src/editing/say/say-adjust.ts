@@ -111,7 +111,10 @@ export function sayAdjustTarget(step: SayStep, facts: SayFacts): SayAdjust | nul
   if (has(text, COLOR) && !has(text, OTHER_COLOR)) {
     const target = near === 'title' || near === 'caption' ? near : named;
     if ((target !== 'title' && target !== 'caption') || !shown[target]) return null;
-    const want = NAMED_COLORS.find(([, pattern]) => has(text, pattern))?.[0];
+    // 「하얀색인데 안 보여, 까만색으로」
+    const colors = NAMED_COLORS.filter(([, pattern]) => has(text, pattern));
+    const wished = colors.find(([, { source }]) => new RegExp(`(?:${source})색?으?로`).test(text));
+    const want = (wished ?? colors[0])?.[0];
     return { kind: 'color', target, ...(want && { want }) };
   }
   const moves = has(text, MOVE, RAISE, LOWER, /으?로/g) && has(text, ...Object.values(WAYS));

@@ -72,7 +72,7 @@ export function sayRequestFacts(facts: SayFacts, captionY: number): SayRequest['
 }
 
 const CUTTING = anyOf(CUT, words('나눠|나누|쪼개|분할', 'split'));
-export const isTrimText = (plain: string) => has(plain, CUTTING) && !has(plain, ANY_TARGET, /화면/g);
+export const isTrimText = (plain: string) => has(plain, CUTTING) && !has(plain, ANY_TARGET, /화면|배경/g);
 /** With one of these a trim may be something that the server can read. */
 const TRIM_ASK = anyOf(EDGE, words('말|쉬|조용', 'speech|quiet'));
 const ASK_ALWAYS = words('소리|음악|속도|배속|잡음|사진|회전', 'sound|music|speed|noise|picture|rotate');

@@ -70,7 +70,8 @@ const FORMS: [RegExp, (...found: string[]) => string][] = [
   ],
   [/(\d)\s*times\b/g, (_, digit) => `${digit}배`],
   [/(\d)\s+(?=초|분|시간|배|도)/g, (_, digit) => digit],
-  [/(\d+):(\d\d)(?!\d)/g, (_, minutes, seconds) => `${minutes}분 ${seconds}초`],
+  // 9:16 is the shape of a short.
+  [/(?<!\d)(?!9:16(?!\d))(\d+):(\d\d)(?!\d)/g, (_, minutes, seconds) => `${minutes}분 ${seconds}초`],
   [/(?<![가-힣\d])반\s*초/g, () => '0.5초'],
   [
     /(\d+)(초|분|배)\s*반(?![가-힣])|(\d+)(초|분|배)\s*반(?=만|으로|정도|씩)/g,

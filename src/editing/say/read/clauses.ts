@@ -1,5 +1,5 @@
 // Divides a request into clauses, and a clause into what it wishes and why.
-import { withPlainAmounts } from './amounts.ts';
+import { DEGREES, SECONDS, TIMES, withPlainAmounts } from './amounts.ts';
 import { type Held, holdQuotes } from './held.ts';
 import { EDGE, FAST, KEEP, ROTATE, SLOW, TOO_FAST, TOO_SLOW, USUAL_SPEED } from './read-clip.ts';
 import { CLEAN, LOUDER, QUIETER, TIDY, TOO_LOUD, TOO_QUIET } from './read-sound.ts';
@@ -106,7 +106,7 @@ const JOINED = words(
 );
 /** Ends a statement: what follows is the wish that it leads to. */
 const STATED = words(
-  `(?:[아어여워려러해커라져혀쳐돼가와나]서|니까|[는은한인큰린른운긴던]데요?|때문에|길래|거든요?|잖아요?|[가-힣](?:요|네|니다)|[았었있없하크작많길맣세렵럽는온된린같]다|[가-힣](?:더라|대요|[함됨])|작아|작다|커|크다|많아|길어|시끄러워?|느려|빨라|들려|안 보여|거슬려|가려|[루답심편]해|있어|같아|나와|` +
+  `(?:[아어여워려러해커라져혀쳐돼가와나]서|니까|[는은한인큰린른운긴던]데요?|때문에|길래|거든요?|잖아요?|[가-힣](?:요|네|니다)|[았었있없하크작많길맣세렵럽는온된린인같]다|[가-힣](?:더라|대요|[함됨])|작아|작다|커|크다|많아|길어|시끄러워?|싫어|싫다|느려|빨라|들려|안 보여|거슬려|가려|[루답심편]해|있어|같아|나와|` +
     String.raw`(?:들리|보이|가리|겹치|않|편하|쉽|좋|있|읽히|알아보|들어오)(?:게|도록))(?=[\s,.!?~ㅠㅜ])|(?:[아어려커]서|니까|[는은]데|때문에|[아어려여워네]요|잘 (?:들리|보이)게)(?![요는도])|(?<!\d)[.!?;\n]+|[.!?;\n]+(?!\d)`,
   'so(?= )(?! (?:loud|huge|tiny))',
 );
@@ -128,6 +128,10 @@ const ALSO = words(
   '^(?:그리고|또|글고|아 그리고)|^[가-힣]+(?: [가-힣]+)?(?<!속)도(?= )',
   '^(?:and|also|plus)',
 );
+/** 「확대해 줘, 1.5배로」: how much is no wish by itself. */
+export const isBareAmount = (text: string) => knowsAll(plainOf(text), SECONDS, TIMES, DEGREES);
+const NOT_NEEDED = words(String.raw`필요 없\S*$`);
+const DISLIKED = words('싫[어다]$');
 const LEADING = /^(?:[\s,.!?;~+/&]|(?:그리고|글고|and|then|but|also|plus)(?![a-z]))+/i;
 
 const endsOf = (text: string, pattern: RegExp) =>
@@ -182,7 +186,7 @@ export function splitSayClauses(request: string): SayClause[] {
     const ends = piece.atSubject
       ? has(open, SUBJECT) && acts(open) && !isPurpose
       : (wishes(open) && !isPurpose) || endsWith(open, JOINED) || (complains(open) && has(ahead, ALSO));
-    if (!negative && !ends) continue;
+    if (!negative && (!ends || (found.length > 0 && isBareAmount(open)))) continue;
     found.push({ text: open, negative });
     open = '';
   }
@@ -191,18 +195,21 @@ export function splitSayClauses(request: string): SayClause[] {
   const isOwn = (text: string) =>
     !last ||
     last.negative ||
-    acts(text) ||
+    (acts(text) && !isBareAmount(text)) ||
     has(text.trim(), /^(?:그리고|글고)/g) ||
     (complains(text) && has(text.replace(LEADING, ''), ALSO)) ||
     (endsWith(last.text, JOINED) && !/\d초/.test(plainOf(text)));
   if (isOwn(open)) found.push({ text: open, negative: false });
   else last!.text += open;
 
-  return found.flatMap(({ text, negative }) => {
+  return found.flatMap(({ text, negative }, place) => {
     const bare = text.replace(LEADING, '').replace(/[\s,;+/&]+$/, '');
     const isSignal = wishes(bare) || complains(bare) || bare !== held.typed(bare);
     // Greetings, thanks and a 「해줘」 that was left over ask for nothing.
     if (!negative && !acts(bare) && found.length > 1 && knowsAll(plainOf(held.bare(bare)))) return [];
+    // 「인사말 필요 없어요. 빼 주세요」 says one thing twice.
+    if (has(found[place - 1]?.text.trimEnd() ?? '', NOT_NEEDED) && knowsAll(plainOf(bare), CUT, REMOVE))
+      return [];
     return bare
       ? { text: held.typed(bare), negative, whole: !negative && !isSignal && !has(bare, ANY_TARGET) }
       : [];
@@ -227,7 +234,9 @@ export function wishOf(clause: string): { why: string; wish: string } {
     return (
       isStatement &&
       (!acts(why) || /(?:게|도록)$/.test(why)) &&
-      (acts(wish) || /제목|타이틀|title/i.test(wish))
+      ((acts(wish) && !isBareAmount(wish)) ||
+        /제목|타이틀|title/i.test(wish) ||
+        (has(why.trimEnd(), DISLIKED) && wishes(wish)))
     );
   });
   return { why: said.slice(0, at ?? 0), wish: said.slice(at ?? 0) };

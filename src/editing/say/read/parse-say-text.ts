@@ -1,10 +1,10 @@
 // A typed request as steps, by the page's own rules.
 import { type SayIntent, type SayReason, type SayStep, sayStepFrom } from '#shared/say-types.ts';
-import { acts, type SayClause, splitSayClauses } from './clauses.ts';
+import { acts, isBareAmount, type SayClause, splitSayClauses } from './clauses.ts';
 import { clauseRefusal, readSayClause, requestPartOf } from './read-clause.ts';
 import { isKnown } from './reading.ts';
 import { ANY_TARGET, findTargets, isTextTarget, namesOwnTarget, type SayTarget } from './targets.ts';
-import { ADD, has, words } from './words.ts';
+import { ADD, CUT, has, REMOVE, words } from './words.ts';
 
 /** Two different ones of these in one request can't both be meant. */
 const ONE_OF_A_KIND: SayIntent[] = [
@@ -27,7 +27,10 @@ const LEANS_BACK = words(
   '그만큼|그 만큼|그 자리|거기에?|그 부분|그때|그 때|그거에|그에 맞|똑같이|반대로',
   'that much|the same|accordingly|there(?! is| are)',
 );
-const ASPECT = words('크기|사이즈|색깔?|위치|자리|글꼴|폰트|모양|내용', 'size|colou?r|place|position|font');
+const ASPECT = words(
+  '크기|사이즈|색깔?|위치|자리|글꼴|폰트|모양|내용|줄',
+  'size|colou?r|place|position|font',
+);
 const TAKES_BACK = /^(?:아\s*)?(?:아니|아냐)|^(?:no|actually|wait)[ ,]+(?:wait|no|not|never)/i;
 
 export function unknownStep(text: string, reason?: SayReason | null): SayStep<'unknown'> {
@@ -88,6 +91,9 @@ export function parseSayText(typed: string, title = ''): SayStep[] {
     if (clause.negative) return [];
     const previous = clauses[place - 1];
     if (isSplitLinked(clause, clauses[place + 1]) || (previous && isSplitLinked(previous, clause)))
+      return unknownStep(clause.text, 'split');
+    // 「확대하고 2배로」: whether the speed is meant can't be told.
+    if (previous && isBareAmount(clause.text) && !has(previous.text, CUT, REMOVE))
       return unknownStep(clause.text, 'split');
     const read = readSayClause(clause.text, before, title);
     const leans = targets.length === 0 && isTextTarget(before);

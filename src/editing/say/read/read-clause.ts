@@ -3,7 +3,7 @@ import type { SayStep } from '#shared/say-types.ts';
 import { SECONDS } from './amounts.ts';
 import { acts, complains, holdOwnText, judgesAnEdit, plainOf, statementsOf, wishOf } from './clauses.ts';
 import { holdQuotes } from './held.ts';
-import { EDGE, ROTATE, readRotate, readSpeed, readTrim, SPEED_WORD } from './read-clip.ts';
+import { EDGE, MIRROR, ROTATE, readRotate, readSpeed, readTrim, SPEED_WORD } from './read-clip.ts';
 import { asksForPicture, readImageAdd } from './read-image.ts';
 import { readEffectSounds, readMusic, readNoise, readSource, readSpeechCut } from './read-sound.ts';
 import { readCaption, readTitleSize } from './read-texts.ts';
@@ -40,6 +40,7 @@ const ABOUT_CLIP = anyOf(
   SPEED_WORD,
   SECONDS,
   ROTATE,
+  MIRROR,
   words(String.raw`화면(?! (?:위|아래|가운데|중앙|상단|하단))|영상|\d\.\d+배`, 'video|clip|screen'),
 );
 
@@ -84,7 +85,7 @@ function readPlain(plain: string): Reading[] {
 }
 
 const SUBJECT_END =
-  /^(?:\s*(?:소리|볼륨|음량|크기|사이즈|글씨|글자|위치))*(?:[이가은는도을를]|\s*(?:너무|넘|좀|눈에|잘|안|조금|약간|많|심|때문|자꾸|계속|진짜|얼굴|작|커|크|시끄|거슬|겹|가[려리])|\s+(?:is|are|\w+s)\b|[\s,.]*$)/;
+  /^(?:\s*(?:소리|볼륨|음량|크기|사이즈|글씨|글자|위치))*(?:[이가은는도을를]|\s*(?:너무|넘|좀|눈에|잘|안|조금|약간|많|심|때문|자꾸|계속|진짜|얼굴|작|커|크|시끄|거슬|싫|겹|가[려리])|\s+(?:is|are|\w+s)\b|[\s,.]*$)/;
 /** With these, 「줄여줘」 and 「지워줘」 are about the words of a text. */
 const ABOUT_WORDING = words(
   '길[어고다은]|긴|많|빨|빠르|느[려리]|늦|틀[려린렸]|오타|싱크|안 맞',

@@ -172,7 +172,7 @@ const FLIP = words(
   '(?:flip|turn|rotate)(?: \\w+){0,2} upside[ -]down|flip(?: \\w+){0,2} vertically',
 );
 const UPSIDE = words('거꾸로|뒤집[혀혔힌히]?|반전(?:시켜)?', 'upside[ -]down|flip(?:ped)?');
-const MIRROR = words(
+export const MIRROR = words(
   '(?:좌우|양 옆)[를을로가이]? (?:반전(?:시켜)?|대칭|뒤집[혀혔힌히]?|바꿔|바뀌[어었]?|바뀐)|거울(?: 모드|처럼)|미러링',
   'mirror(?:ed)?|flip(?: \\w+){0,2} horizontally',
 );

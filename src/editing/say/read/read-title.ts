@@ -22,7 +22,7 @@ const PLACE = String.raw`(?:(?:맨\s*)?(?:앞|뒤|끝|처음|마지막)(?:에\s*
 
 /** Between the title word and the verb stands the user's own text: nothing in it is a request. */
 export const TITLE_TEXT = new RegExp(
-  String.raw`(?<=${TITLE}(?:[을를은는]\s*|(?:에서|의)?\s+))(?!\s).+?(?=${AS}(?:${CHANGE}|[.!~\s]*$))|(?<=(?:${TITLE}|title)\s*(?:[:：→]|->)\s*)\S.*|(?<=\btitle\s+to\s+)\S.*?(?=\s+and\s+(?:then\s+)?(?:make|cut|trim|remove|turn|add|move|speed|hide|lower)\b|$)`,
+  String.raw`(?<=${TITLE}(?:[을를은는]\s*|(?:에서|의)?\s+))(?!\s).+?(?=${AS}(?:${CHANGE}|[.!~\s]*$))|(?<=(?:${TITLE}(?:[을를]?${CHANGE}[가-힣]*)?|title)\s*(?:[:：→]|->)\s*)\S.*|(?<=\btitle\s+to\s+)\S.*?(?=\s+and\s+(?:then\s+)?(?:make|cut|trim|remove|turn|add|move|speed|hide|lower)\b|$)`,
   'gi',
 );
 
@@ -43,7 +43,7 @@ const FORMS = [
     String.raw`${TITLE}(?:을|를|은|는|에)?(?:${CHANGE}\S*(?:\s*싶\S*)?)?\s*[:：]?\s*(?<to>${QUOTED})(?:\s*(?:이걸로|이렇게))?(?:${CHANGE})?`,
   ),
   pattern(String.raw`(?<to>${QUOTED})\s*(?:${AS}|을|를|이?라는)\s*${TITLE}(?:을|를|으로)?${CHANGE}`),
-  pattern(String.raw`(?:${TITLE}|title)(?:\s*(?:변경|수정))?\s*(?:[:：→]|->)\s*(?<to>.+)`),
+  pattern(String.raw`(?:${TITLE}(?:[을를]?${CHANGE}[가-힣]*)?|title)\s*(?:[:：→]|->)\s*(?<to>.+)`),
   pattern(
     String.raw`\b(?:replace|change|swap)\s+(?<from>.+?)\s+(?:with|to|for)\s+(?<to>.+?)\s+in\s+the\s+title`,
   ),

@@ -7,7 +7,7 @@ import { ANY_TARGET } from './targets.ts';
 import { GRIPE, has, without, words } from './words.ts';
 
 export const UNDO = words(
-  '취소|되돌[려리릴]|원래대로|원상 복구|복구|복원|이전으로|이전 상태|아까대로|아까처럼|롤백|언두|무르',
+  '취소|되돌[려리릴]|원래대로|원상 복구|복구|복원|이전으로|이전 상태|아까대로|아까처럼|(?:방금|아까) (?:한|했던|바꾼|고친|자른)? [거것꺼걸](?! ?(?:보다|처럼|만큼))|롤백|언두|무르',
   'undo|revert|restore|go back',
 );
 const HOW = words(

@@ -7,7 +7,8 @@ export type SayTarget =
 const SPOT = '(?:부분|구간|곳|데|시간|장면|타임|틈|순간|공간|것|거)들?';
 /** Each is taken whole: a long 「음음음」 could otherwise be divided in countless ways, all of which would be tried. */
 const HUM = `(?:${[...'음어아그저엄에'].map((hum) => `${hum}+(?!${hum})`).join('|')}|뭐|저기|그니까|그러니까|막|이제|약간)`;
-const MUSIC = '(?:배경 음악|배경 노래|배경음|백그라운드 (?:뮤직|음악)|음악|뮤직|노래|브금|비지엠|bgm|반주)';
+const MUSIC =
+  '(?:배경 음악|배경 노래|배경음|백그라운드 (?:뮤직|음악)|음악|뮤직|노래(?!방)|브금|비지엠|bgm|반주)';
 const ENGLISH_MUSIC = '(?:(?:background|bg|backing) )?(?:music|song|soundtrack)|(?:background|backing) track';
 const OWN = '(?:원본|원래|기존)(?: 동?영상)?';
 

@@ -19,6 +19,7 @@ export const feature: Feature = {
         '바탕',
         '강조',
         '움직임',
+        '노래방',
         '줄 수',
         'caption',
         'subtitle',

@@ -18,7 +18,13 @@ export const feature: Feature = {
   ],
   sections: [
     { id: 'cover', tab: 'clip', order: 100, view: async () => (await cards()).CoverSection },
-    { id: 'ending', tab: 'clip', order: 200, view: async () => (await cards()).EndingSection },
+    {
+      id: 'ending',
+      tab: 'clip',
+      order: 200,
+      aliases: ['인사', '연락처', '전화번호'],
+      view: async () => (await cards()).EndingSection,
+    },
     { id: 'thumbnail', tab: 'clip', order: 300, view: async () => (await cards()).ThumbnailSection },
     {
       id: 'brand',
@@ -37,7 +43,7 @@ export const feature: Feature = {
       id: 'end-fade',
       tab: 'clip',
       order: 500,
-      aliases: ['페이드 아웃'],
+      aliases: ['서서히 어두워지기', '페이드 아웃'],
       view: async () => (await film()).EndFadeSection,
     },
   ],

@@ -26,6 +26,8 @@ export const feature: Feature = {
         '레이아웃',
         '카드',
         '얼굴',
+        '흑백',
+        '검은 띠',
         '파형',
         'layout',
         'aspect',

@@ -2,13 +2,11 @@
 import { WHY_TEXTS } from '#editing/say/ko-say.ts';
 import { SECONDS } from '#editing/say/read/amounts.ts';
 import { plainOf } from '#editing/say/read/clauses.ts';
-import { edgeIn, KEEP } from '#editing/say/read/read-clip.ts';
+import { EDGE, edgeIn, KEEP } from '#editing/say/read/read-clip.ts';
 import { UNDO } from '#editing/say/read/refusals.ts';
-import { ADD, has, knowsAll, REMOVE, words } from '#editing/say/read/words.ts';
+import { ADD, BIG, has, knowsAll, REMOVE, SMALL, words } from '#editing/say/read/words.ts';
 import { isTrimText, sayAskPlan, stemsOf } from '#editing/say/say-plan.ts';
 import { bareWord } from '#editing/script/particles.ts';
-import { MOTION_ROWS } from '#motion/rows.ts';
-import { searchMotionRows } from '#motion/search.ts';
 import { searchKey } from '#shared/letters.ts';
 import { foldSayText, isSayNearTab, type SayStep } from '#shared/say-types.ts';
 import { type PaletteRow, searchPalette } from '#ui/editor/palette.ts';
@@ -32,23 +30,24 @@ export interface Missed {
 const TAB_NEEDLES: [tab: string, RegExp][] = [
   ['caption', words('자막|캡션', 'captions?|subtitles?')],
   ['title', words('제목|타이틀', 'title')],
-  ['audio', words('소리|음악|볼륨|브금|효과음|노래|울림|안 들[려리]', 'sound|music|volume|bgm')],
+  ['audio', words('소리|음악|볼륨|브금|효과음|노래(?!방)|울림|안 들[려리]', 'sound|music|volume|bgm')],
   ['speed', words('속도|배속|느리게|빠르게|천천히|무음|공백|쉬는', 'speed|slow|fast|pauses?')],
   [
     'layout',
     words(
-      '화면|배경(?!음)|비율|확대|회전|(?<!되)돌[려리]|기울|거울|뒤집|반전|왼 쪽|오른 쪽',
+      String.raw`화면|배경(?!음)|비율|정사각|\d대\d|확대|회전|(?<!되)돌[려리](?! [놔놓])|기울|거울|뒤집|반전|왼 쪽|오른 쪽`,
       'layout|zoom|rotate',
     ),
   ],
-  ['layer', words('사진|이미지|스티커|모자이크', 'picture|image|sticker')],
+  ['layer', words('사진|이미지|스티커|모자이크|블러|가려 [줘주]', 'picture|image|sticker')],
   ['effect', words('효과(?!음)', 'effects?')],
   ['transition', words('전환|트랜지션', 'transitions?')],
   ['clip', words('썸네일|표지|엔딩|로고', 'thumbnail|cover|logo')],
+  ['looks', words('꾸며|꾸미')],
 ];
 const SUGGESTIONS = 2;
 /** 「30초로 줄여줘」 doesn't say which part may go. */
-const SHORTER = words('줄여|줄이|짧게|짜리|이내|안으로|맞춰', 'shorten|long');
+const SHORTER = words('길이|줄여|줄이|짧게|짜리|이내|안으로|맞춰', 'shorten|long');
 
 const rowOfTab = (rows: readonly PaletteRow[], tab: string) =>
   rows.find(({ id }) => id === `tab:${tabFor(tab)?.id}`);
@@ -60,36 +59,47 @@ function cuttingRows(plain: string, rows: readonly PaletteRow[]): PaletteRow[] {
   return ids.flatMap((id) => rows.find((row) => row.id === `control:${id}`) ?? []);
 }
 
+/** 「자막 올려줘」 asks for a place. */
+const UPLOAD = words(String.raw`(?:유튜브|인스타|틱톡|쇼츠)\S* (?:바로 )?올[려리]|업로드`, 'upload');
+const DRAW = words('그려|그리');
 const ANY_ONE = words('다른|새로운?|모든|이런|그런');
-const VERB_END = /(?:해|하|시켜|시키)?(?:[줘주].*|[고자요]|달라.*)$/;
+const VERB_END = /(?:해|하|시켜|시키)?(?:[줘주].*|[고자요게]|달라.*)$/;
 
 /** The row that one word of a request names: 가로 as it stands, 저장해줘 by 저장. */
 function rowNamed(word: string, rows: readonly PaletteRow[]): PaletteRow | undefined {
   const forms = [bareWord(word), ...stemsOf(word), bareWord(word).replace(VERB_END, '')];
-  return forms
-    .filter((form) => form.length > 1 && !knowsAll(form, ANY_ONE))
-    .flatMap((form) => searchPalette(rows, form, []).map(({ row }) => ({ row, key: searchKey(form) })))
-    .find(({ row, key }) => [row.name, ...row.aliases].some((text) => searchKey(text).startsWith(key)))?.row;
+  const found = forms
+    .filter((form) => form.length > 1 && !knowsAll(form, ANY_ONE, BIG, SMALL))
+    .flatMap((form) => searchPalette(rows, form, []).map(({ row }) => ({ row, key: searchKey(form) })));
+  const startsIn = (partsOf: (text: string) => string[]) =>
+    found.find(({ row, key }) =>
+      [row.name, ...row.aliases].flatMap(partsOf).some((part) => searchKey(part).startsWith(key)),
+    );
+  return (startsIn((text) => [text]) ?? startsIn((text) => text.split(' ')))?.row;
 }
 
 /** Rows of the palette that may do what a text asks for. */
-function suggestSayTabs(text: string, rows: readonly PaletteRow[]): PaletteRow[] {
+function suggestSayTabs(text: string, rows: readonly PaletteRow[], said: string): PaletteRow[] {
   const plain = plainOf(text);
   const others = rows.filter(({ id }) => id !== 'control:say');
   if (isTrimText(plain)) return cuttingRows(plain, rows);
   const found = [
     has(plain, UNDO) && rows.find(({ id }) => id === 'control:undo'),
+    has(plain, UPLOAD) && rows.find(({ id }) => id === 'control:upload'),
     ...plain
       .split(/\s+/)
       .map((word) => rowOfTab(rows, TAB_NEEDLES.find(([, needle]) => has(word, needle))?.[0] ?? '')),
     ...plain.split(/\s+/).map((word) => rowNamed(word, others)),
   ];
-  const isMotion = (word: string) => word.length > 1 && searchMotionRows(MOTION_ROWS, word, 1).length > 0;
-  if (!found.some(Boolean) && has(plain, ADD) && stemsOf(plain).some(isMotion))
-    found.push(rowOfTab(rows, 'layer'));
+  const isSaid = (word: string) => word.length > 1 && !knowsAll(word) && said.includes(word);
+  if (!found.some(Boolean)) {
+    if (has(plain, ADD, DRAW)) found.push(rowOfTab(rows, 'layer'));
+    // Words that the clip says are changed and cut out in its script.
+    else if (stemsOf(text).some(isSaid)) found.push(rowOfTab(rows, 'script'));
+  }
   const fitting = [...new Set(found.flatMap((row) => row || []))].slice(0, SUGGESTIONS);
-  if (fitting.length > 0 || !has(plain, SECONDS)) return fitting;
-  if (has(plain, REMOVE, KEEP)) return cuttingRows(plain, rows);
+  if (fitting.length > 0) return fitting;
+  if (has(plain, SECONDS, EDGE) && has(plain, REMOVE, KEEP)) return cuttingRows(plain, rows);
   if (!has(plain, SHORTER)) return [];
   return rows.filter(({ id }) => id === 'control:trimBefore' || id === 'control:trimAfter');
 }
@@ -104,6 +114,8 @@ function ownTabOf({ args: { reason }, text, near }: SayStep<'unknown'>): string 
 interface MissContext {
   request: string;
   rows: readonly PaletteRow[];
+  /** What the clip's captions say. */
+  said: string;
   /** The tab that the turn as a whole is about. */
   near: string | null;
   /** Said of what nobody could read, in place of the general line. */
@@ -114,7 +126,7 @@ interface MissContext {
 
 export function sayMissLines(
   missed: readonly Missed[],
-  { request, rows, near, fallback, adjusted }: MissContext,
+  { request, rows, said, near, fallback, adjusted }: MissContext,
 ): SayMissLine[] {
   const tabRows = (tabs: readonly (string | null | undefined)[]) =>
     tabs.flatMap((tab) => (tab && rowOfTab(rows, tab)) || []);
@@ -128,7 +140,7 @@ export function sayMissLines(
       if (step === adjusted) why = MISS_TEXTS.byChip;
       go = own.length > 0 || reason ? own : tabRows([near ?? step.near]);
       // Whoever says what not to do needs no way to do it.
-      if (go.length === 0 && reason !== 'not') go = suggestSayTabs(step.text, rows);
+      if (go.length === 0 && reason !== 'not') go = suggestSayTabs(step.text, rows, said);
       if (why === MISS_TEXTS.unread && go.length > 0) why = MISS_TEXTS.near;
     }
     const isWhole = foldSayText(step.text) === foldSayText(request) && why !== WHY_TEXTS.tooLong;

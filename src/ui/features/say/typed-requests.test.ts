@@ -6,6 +6,8 @@ import { isSayRequest, type SayRequest, type SayStep } from '#shared/say-types.t
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { feature as caption } from '#ui/features/caption/caption.feature.ts';
+import { feature as script } from '#ui/features/script/script.feature.ts';
+import { feature as timeline } from '#ui/features/timeline/timeline.feature.ts';
 import { feature as workspace } from '#ui/features/workspace/workspace.feature.ts';
 import { registerFeatures } from '#ui/places/register.ts';
 import { fixtureProject } from '../../editor-fixture.ts';
@@ -13,7 +15,7 @@ import { feature } from './say.feature.ts';
 import { sayTurns } from './say-turns.ts';
 import { answerTypedRequest, latestStep, runPlannedCard } from './typed-requests.ts';
 
-registerFeatures([feature, caption, workspace]);
+registerFeatures([feature, caption, script, timeline, workspace]);
 
 /** A clip of ten seconds. */
 function open(design: Design = {}) {
@@ -93,12 +95,20 @@ test.each<[string, Design, string, string[]]>([
   ['자막 크게', { captionStyle: 'none' }, '자막이 꺼져 있어요. 먼저 켜 주세요', ['tab:caption']],
   ['자막 폰트 바꿔줘', {}, '이건 직접 골라 주세요', ['tab:caption']],
   ['원본 음악 빼줘', { bgm }, '영상 속 음악만 따로 바꿀 수는 없어요', []],
+  ['첫부분 인사말 빼줘', {}, '이걸 찾으셨나요?', ['control:splitCut', 'control:trimBefore']],
   ['취소', {}, '되돌리기는 아래 단추로 해 주세요', ['control:undo']],
 ])('「%s」 changes nothing, and says why', async (text, design, why, go) => {
   open(design);
   await answerTypedRequest(text);
   expect([turn().state, steps()]).toEqual(['unknown', 0]);
   expect(turn().misses).toMatchObject([{ why, go: go.map((id) => ({ id })) }]);
+});
+
+test('words that the clip says lead to its script', async () => {
+  const transcript = transcriptOf('오늘은 바다에 왔어요');
+  editor.open(edited(sampleProject, { type: 'set-transcript', transcript }));
+  await answerTypedRequest('바다를 산으로 고쳐줘');
+  expect(turn().misses).toMatchObject([{ go: [{ id: 'tab:script' }] }]);
 });
 
 test('locked cuts and an intent that nobody brought are missed, and the rest is done', async () => {
@@ -149,6 +159,7 @@ const layers: Design['layers'] = [
 ];
 test.each<[string, Design, object | undefined]>([
   ['제목 크게 하고 노란색으로', {}, { kind: 'color', target: 'title', want: 'yellow' }],
+  ['자막 하얀색인데 안 보여 까만색으로', {}, { kind: 'color', target: 'caption', want: 'ink' }],
   ['자막 배경 노란색으로', {}, undefined],
   [
     '로고 오른쪽으로 옮겨줘',

@@ -16,7 +16,7 @@ import {
 } from '#editing/say/say-plan.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
-import { newId } from '#shared/project/project-types.ts';
+import { type Clip, newId } from '#shared/project/project-types.ts';
 import { cleanSayReply, type SayStep, sayAskStep } from '#shared/say-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { layerFrameRect } from '#ui/editor/layer-boxes.ts';
@@ -110,6 +110,9 @@ async function plan(
   }
 }
 
+const saidIn = (clip: Clip | null) =>
+  (clip?.segments ?? []).flatMap(({ captions }) => captions.map(({ text }) => text)).join(' ');
+
 const missLines = (
   { text, near, rest }: SayTurn,
   missed: readonly Missed[],
@@ -119,6 +122,7 @@ const missLines = (
   sayMissLines([...missed, ...rest.map((step) => ({ step }))], {
     request: text,
     rows: paletteRows(actions.facts()),
+    said: saidIn(editor.get().clip),
     near,
     fallback,
     adjusted,

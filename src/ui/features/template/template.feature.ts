@@ -1,4 +1,5 @@
 import { LayoutTemplate, Palette } from 'lucide-react';
+import { TEMPLATE_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
 
@@ -18,7 +19,7 @@ export const feature: Feature = {
       order: 200,
       name: '꾸미기',
       icon: Palette,
-      aliases: ['템플릿', '모양', '디자인', 'template', 'design'],
+      aliases: ['템플릿', '모양', '디자인', ...Object.values(TEMPLATE_TEXTS.tags), 'template', 'design'],
       view: async () => (await import('./template-panel.tsx')).TemplatePanel,
     },
   ],
