@@ -21,7 +21,7 @@ import { requireSourceFile } from '#media/source-path.ts';
 import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import { decimalText } from '#shared/numbers.ts';
-import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
+import type { CaptionEvent, CaptionRenderOptions } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { FrameScene, RenderPlan, Size } from '#shared/render/render-types.ts';
 import { sourceDurationOf } from '#timing/segment-speed.ts';
@@ -97,6 +97,8 @@ interface Still {
   payload: RenderPayload;
   options: FrameOptions;
   plan: RenderPlan;
+  /** Of the whole film. */
+  captions: readonly CaptionEvent[];
   scene: FrameScene;
   kind: FrameKind;
   /** For a picture that is read from this second of the source on. */
@@ -117,8 +119,10 @@ export function createFrameRenderer(services: FrameServices) {
     const { renderSize = FINAL_RENDER_SIZE, format } = options;
     const plan = await services.createShortsRenderPlan(payload, { renderSize });
     const override = services.resolveCaptionFontOverride(payload);
-    const clip = { ...plan, captions: filmCaptions(plan, payload, override.extra) };
-    const scene = plan.videoPath ? chooseScene(clip, options, payload.captionOffsetSeconds) : null;
+    const captions = filmCaptions(plan, payload, override.extra);
+    const scene = plan.videoPath
+      ? chooseScene({ ...plan, captions }, options, payload.captionOffsetSeconds)
+      : null;
     if (!scene) throw new Error(NO_SCENE_TEXT);
     const source = await requireSourceFile(plan.videoPath);
 
@@ -162,6 +166,7 @@ export function createFrameRenderer(services: FrameServices) {
       payload,
       options,
       plan,
+      captions,
       scene,
       kind,
       blurAt: blur.personBlur ? blurAt : async () => blur,
@@ -306,7 +311,7 @@ export function createFrameRenderer(services: FrameServices) {
 
   /** The subtitle document as it stands at the moment, without anything that moves. */
   async function writeCaptions(
-    { payload, plan, scene, options, fontExtra }: Still,
+    { payload, plan, captions, scene, options, fontExtra }: Still,
     tempDir: string,
     onBody: JoinedSeconds,
   ): Promise<string | null> {
@@ -323,6 +328,7 @@ export function createFrameRenderer(services: FrameServices) {
         playRes,
         preserveCaptionCues: true,
         staticFrame: true,
+        filmCaptions: captions,
         showsCall: isCallShown(onBody, plan.durationSeconds),
         // Counted already when the moment was chosen.
         captionOffsetSeconds: 0,

@@ -339,6 +339,8 @@ export interface CaptionRenderOptions extends CaptionEventOptions {
   captionFontFamily?: unknown;
   /** Still frames: no animation, fades, word boxes or overlays. */
   staticFrame?: boolean;
+  /** Still frames: all captions of the film. They decide together how high each of them stands. */
+  filmCaptions?: readonly CaptionEvent[];
   /** Still frames: false outside the seconds of the call to action. */
   showsCall?: boolean;
   /** Shown aspect of a freely placed video. */

@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
-import type { CaptionRenderOptions, RenderCandidate, RenderCaption } from '#shared/render/caption-types.ts';
+import type {
+  CaptionEvent,
+  CaptionRenderOptions,
+  RenderCandidate,
+  RenderCaption,
+} from '#shared/render/caption-types.ts';
 import { buildDocument, MEASURED } from '../testing/built-document.ts';
 import type { TitleLike } from '../titles/title-style.ts';
 import { buildAssDocument } from './ass-document.ts';
@@ -145,6 +150,9 @@ test('a translation stands beside the whole caption and folds when it is long', 
   expect(translate('Hello lovely sky', { captionBilingual: 'below' })[2]).toBe(
     '2 Translation 78 Hello\\Nlovely sky',
   );
+  // In a still a short one stands as high as the film's longest makes all of them stand.
+  const filmCaptions = [{ translationText: 'Hello lovely sky' } as CaptionEvent];
+  expect(translate('Hi', { captionBilingual: 'below', filmCaptions })[2]).toBe('2 Translation 142 Hi');
   expect(build({ captionBilingual: 'above' }).events).toHaveLength(1);
   // Under two lines their outlines touch, and libass would move it over them.
   const translationsById = { a: { language: 'en', text: 'Hi' } };

@@ -160,7 +160,7 @@ export function buildAssDocument(
     emphasisKeywords: settled.scene.textKeywords,
     options,
   });
-  const captions = aboveTranslation(settled, events, document);
+  const captions = aboveTranslation(settled, options.filmCaptions ?? events, document);
   const { scene } = captions;
   const title = buildTitleLines(
     settleTitle(document, captionBottomOf(captions)),
