@@ -4,7 +4,8 @@ import { buildBgmAudioFilter } from './audio-graph.ts';
 import { createLevelMeter, LEVEL_STEP_SECONDS } from './level-curve.ts';
 import { duckingGain, fadeGain } from './music-level.ts';
 
-const VOICE = "aevalsrc='0.2*sin(2*PI*300*t)*between(t,3,5)':s=48000:d=10";
+/** Harmonics that beat 120 times a second, as those of a voice do. */
+const VOICE = "aevalsrc='0.1*(sin(2*PI*240*t)+sin(2*PI*360*t)+sin(2*PI*480*t))*between(t,3,5)':s=48000:d=10";
 const MUSIC = "aevalsrc='0.5*sin(2*PI*6000*t)':s=48000:d=10";
 const ffmpeg = (...args: string[]) =>
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', VOICE, ...args, '-'], { maxBuffer: 2 ** 23 });
@@ -19,7 +20,7 @@ test('the stage fades and ducks the music as the film does, within 2 dB', () => 
     { volume: 0.3, fade: true, ducking: true },
     { voiceEnhancement: 'off' },
   );
-  const graph = `${mix};[a]highpass=2000,highpass=2000[music]`;
+  const graph = `${mix};[a]highpass=2000,highpass=2000,highpass=2000[music]`;
   const bytes = ffmpeg(
     '-f',
     'lavfi',

@@ -9,8 +9,8 @@ import { type AudioLevels, amplitudeOf } from './level-curve.ts';
 const EVEN_VOICE = 0.15;
 /** ffmpeg's compressor lets go four times as fast as its `release` says. */
 const RELEASE_SECONDS = DUCKING.releaseMs / 4000;
-/** It rises faster than it falls, and so rides above the voice's root mean square. */
-const OVER_MEAN = 1.25;
+/** It rises faster than it falls, and so rides on the beats of a voice, far above its root mean square. */
+const OVER_MEAN = 1.9;
 const REMEMBERED_SECONDS = 1;
 
 export function fadeGain(at: PlayedSeconds, length: PlayedSeconds, fades: boolean): number {
