@@ -3,6 +3,7 @@ import fc from 'fast-check';
 import { describe, expect, test } from 'vitest';
 import { MAX_MOTION_LINES, MOTION_TEMPLATES, MOTION_THEME_IDS } from './catalogue.ts';
 import { times } from './kit/paths.ts';
+import { readEvent } from './kit/read-events.ts';
 import { sampleLines } from './row.ts';
 import { MOTION_ROWS, motionRow } from './rows.ts';
 import { CASES, drawn, FRAMES, INPUTS } from './testing/cases.ts';
@@ -45,6 +46,40 @@ describe('the row tells the samples and how many lines are read', () => {
     });
     expect(row.fields.length).toBe(Math.max(0, ...linesRead));
   });
+});
+
+/** Whole phrases, as users write them into fields whose samples are one word. */
+const PHRASES = [
+  [
+    '상세 페이지 방문 1,000',
+    '장바구니에 담기 300',
+    '광고를 보고 온 사람 240',
+    '결제 완료 80',
+    '재구매한 손님 32',
+  ],
+  ['그림 그리는 김하늘 작가', '처음 오신 분들의 만족도', '주말에도 문 여는 가게', '오늘만 할인하는 상품'],
+];
+/** The least size in units that can be read on a phone, and the fields that only take a count or a word. */
+const LEAST_SIZE = 28;
+const SHORT_FIELDS: Record<string, string> = {
+  comment: '좋아요',
+  'profile-card': '버튼',
+  'score-card': '점수',
+};
+
+test('long names stay large enough to read', () => {
+  const small = CASES.filter(({ id }) => !SHORT_FIELDS[id]).flatMap(({ name, layer }) =>
+    PHRASES.flatMap((lines) =>
+      drawn({ ...layer, lines })
+        .events.flatMap((event) => readEvent(event) ?? [])
+        .filter(
+          ({ text, size }) =>
+            size < LEAST_SIZE && /[가-힣]/.test(text) && lines.some((line) => line.includes(text)),
+        )
+        .map(({ text, size }) => `${name}: ${text} at ${size}`),
+    ),
+  );
+  expect(small).toEqual([]);
 });
 
 const piece = fc.constantFrom(

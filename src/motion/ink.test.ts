@@ -19,6 +19,8 @@ const MEANT: Record<string, InkFault['kind'][]> = {
   flap: ['plate'],
   // A name lies across the bands of its bar's gradient.
   'bar-race': ['plate'],
+  // So do the rows on a medal.
+  'rank-badge': ['plate'],
   // Two rows shake out of step, and their ends touch for a moment.
   shout: ['overlap'],
   punch: ['overlap'],

@@ -15,6 +15,7 @@ import {
   emit,
   every,
   FONTS,
+  fitLabels,
   halo,
   INK,
   infoFit,
@@ -29,6 +30,7 @@ import {
   themeId,
   tracking,
   WHITE,
+  whole,
 } from '../style/index.ts';
 import { discAt } from './curves.ts';
 import { SAMPLES } from './ko-rows.ts';
@@ -36,7 +38,7 @@ import { markColor, stampGrain, stampIn, stampRipple } from './marks.ts';
 import { TITLE } from './panel.ts';
 import { badgeText, hollow, inkOn, popIn } from './pieces.ts';
 import { percentText } from './series.ts';
-import { numberFit, numberWidth, optionalFit, TRACKED, usableWidth } from './sizes.ts';
+import { numberFit, numberWidth, optionalFit, TRACKED, usableWidth, widest } from './sizes.ts';
 
 const RED = '#ff3b30';
 
@@ -201,8 +203,12 @@ export function rankBadge(k: MotionKit): void {
     });
   }
   k.shape(X, y, k.disc(0.68 * D), hollow(k, '#c98a0f', 4 * U, spring(60)));
-  const px = Math.min(0.36 * D, (0.6 * D) / Math.max(0.6, bigTextWidth(rank, 1)));
-  emit(k, X, y + 0.04 * px, rank, px, { color: '#5a3a00', tags: `${FONTS.big}\\bord0\\shad0${spring(100)}` });
+  const size = { maxRows: 3, tall: 0.42 * D, font: FONTS.big };
+  const { px, rows } = fitLabels(k, [rank], (0.36 * D) / U, 0.6 * D, size);
+  for (const [i, row] of rows[0]!.entries()) {
+    const at = y + 0.04 * px + (i - (rows[0]!.length - 1) / 2) * px;
+    emit(k, X, at, row, px, { color: '#5a3a00', tags: `${FONTS.big}\\bord0\\shad0${spring(100)}` });
+  }
   shimmerDisc(k, [X, y], face, 900);
   for (const [j, [dx, dy, size]] of SPARKLES.entries()) {
     const at = 520 + 110 * j;
@@ -221,8 +227,9 @@ export function rankBadge(k: MotionKit): void {
 export function wait(k: MotionKit): void {
   const { U, X, Y } = k;
   const [word, room] = [k.line(0, SAMPLES.wait), Math.min(usableWidth(k), roomV(k))];
-  const px = Math.min(120 * U, (0.56 * room) / Math.max(0.5, bigTextWidth(word, 1)));
-  const D = Math.min(room, 1.6 * px * bigTextWidth(word, 1) + 120 * U);
+  const size = { maxRows: 3, tall: 0.36 * room, font: FONTS.big };
+  const { px, rows } = fitLabels(k, [word], 120, 0.56 * room, size);
+  const D = Math.min(room, 1.6 * widest(rows[0]!, px, bigTextWidth) + 120 * U);
   const shakes = every(k, 1500, 700, 8, (t) => k.shake(t, [-3, 3, 0]));
   const slam = popIn(k, 0, { from: 30, over: 116, dur: 380 }) + shakes;
   const [body, face] = [k.spikes(D, 16, 0.76), k.spikes(0.94 * D, 16, 0.76)];
@@ -231,8 +238,7 @@ export function wait(k: MotionKit): void {
   k.shape(X, Y, face, { an: 5, color: '#ffd23f', tags: slam });
   k.shape(X, Y, face, { an: 5, color: '#fff3a6', tags: clipRect(X - D, Y - D, X + D, Y - 0.12 * D) + slam });
   const pops = popIn(k, 90, { from: 30, over: 122, dur: 380 });
-  emit(k, X, Y, word, px, {
-    color: INK,
-    tags: `${FONTS.big}${stroke(k, WHITE, 0.05 * px)}\\shad0\\frz-6${pops}${shakes}`,
-  });
+  const lettering = `${FONTS.big}${stroke(k, WHITE, 0.05 * px)}\\shad0${whole`\\org(${X},${Y})`}\\frz-6${pops}${shakes}`;
+  for (const [i, row] of rows[0]!.entries())
+    emit(k, X, Y + (i - (rows[0]!.length - 1) / 2) * px, row, px, { color: INK, tags: lettering });
 }

@@ -5,6 +5,7 @@ import {
   curvePoints,
   DATA,
   drawStroke,
+  fitLabels,
   gradBar,
   infoFit,
   infoWidth,
@@ -13,7 +14,7 @@ import {
 } from '../style/index.ts';
 import { bubble, drawLine } from './curves.ts';
 import { SAMPLES } from './ko-rows.ts';
-import { count, gridLine, legend, type Panel, panelWidth, put, say, titledPanel } from './panel.ts';
+import { count, gridLine, legend, type Panel, panelWidth, put, sayRows, titledPanel } from './panel.ts';
 import { badgeText, inkOn, popIn } from './pieces.ts';
 import {
   labelsOf,
@@ -28,7 +29,7 @@ import {
   sumOf,
   textsOf,
 } from './series.ts';
-import { fitAll, numberFit } from './sizes.ts';
+import { numberFit } from './sizes.ts';
 
 function columnGrid(k: MotionKit, p: Panel, base: number, plotH: number): void {
   for (const g of [1, 2, 3]) gridLine(k, p, p.x0, base - (plotH * g) / 3, p.x1 - p.x0, 160 + 40 * g);
@@ -50,15 +51,15 @@ function columns(k: MotionKit, samples: readonly string[], { centred = true, lin
   const slot = size.inner / items.length;
   const [valueRoom, labelRoom, plotH] = [slot - 10 * U, slot - 8 * U, 440 * U];
   const vp = numberFit(k, textsOf(items), 60, valueRoom);
-  const ap = fitAll(k, labelsOf(items), DATA.axis, labelRoom);
-  const p = titledPanel(k, size, title, 1.3 * vp + plotH + 18 * U + 1.5 * ap + 0.7 * size.pad);
+  const labels = fitLabels(k, labelsOf(items), DATA.axis, labelRoom, { maxRows: 3 });
+  const p = titledPanel(k, size, title, 1.3 * vp + plotH + 18 * U + labels.h + 0.7 * size.pad);
   const { soft, text: ink, sub, lift } = p.look;
   const base = p.y0 + 1.3 * vp + plotH;
   columnGrid(k, p, base, plotH);
 
   const { top, hot } = peakOf(items);
   const w = Math.min(slot * (line ? 0.5 : 0.58), 132 * U);
-  const tops = items.map(({ label, value, text }, i): Pair => {
+  const tops = items.map(({ value, text }, i): Pair => {
     const [x, h] = [p.x0 + slot * (i + 0.5), Math.max(10 * U, (plotH * value) / top)];
     const [delay, isHot] = [380 + 110 * i, i === hot];
     const bar = { radius: Math.min(0.3 * w, 22 * U), delay, dur: 680, lift, tags: p.move() };
@@ -76,7 +77,8 @@ function columns(k: MotionKit, samples: readonly string[], { centred = true, lin
         room: valueRoom,
       });
     }
-    say(k, p, x, base + 16 * U, label, ap, { an: 8, color: isHot ? ink : sub, delay, room: labelRoom });
+    const color = isHot ? ink : sub;
+    sayRows(k, p, x, base + 16 * U, labels.rows[i]!, labels.px, { an: 8, color, delay });
     return [x, base - h];
   });
   return { p, tops, items, hot };
@@ -124,12 +126,12 @@ export function stackedBars(k: MotionKit): void {
   const stacks = rows.slice(0, 5).map(stackOf);
   const size = panelWidth(k);
   const slot = size.inner / stacks.length;
-  const [w, valueRoom, labelRoom] = [Math.min(0.5 * slot, 140 * U), slot - 12 * U, slot - 8 * U];
+  const [w, valueRoom] = [Math.min(0.5 * slot, 140 * U), slot - 12 * U];
   const vp = numberFit(k, textsOf(stacks), 60, valueRoom);
-  const ap = fitAll(k, labelsOf(stacks), DATA.axis, labelRoom);
+  const labels = fitLabels(k, labelsOf(stacks), DATA.axis, slot - 8 * U, { maxRows: 3 });
   const plotH = 420 * U;
   const above = (names ? 64 * U : 0) + 1.3 * vp + plotH;
-  const p = titledPanel(k, size, title, above + 16 * U + 1.5 * ap + 0.7 * size.pad);
+  const p = titledPanel(k, size, title, above + 16 * U + labels.h + 0.7 * size.pad);
   legend(k, p, p.y0 + 20 * U, names.split(' ').slice(0, 4), {
     swatch: [24, 24, 7],
     indent: 34,
@@ -142,7 +144,7 @@ export function stackedBars(k: MotionKit): void {
   columnGrid(k, p, base, plotH);
 
   const { top } = peakOf(stacks);
-  for (const [i, { label, parts, value, text }] of stacks.entries()) {
+  for (const [i, { parts, value, text }] of stacks.entries()) {
     const [x, at] = [p.x0 + slot * (i + 0.5), 380 + 150 * i];
     let y = base;
     for (const [j, part] of parts.entries()) {
@@ -161,7 +163,8 @@ export function stackedBars(k: MotionKit): void {
     }
     const delay = at + 170 * parts.length - 300;
     count(k, p, x, y - 12 * U, text, vp, { an: 2, delay, dur: 600, pop: value === top, room: valueRoom });
-    say(k, p, x, base + 16 * U, label, ap, { an: 8, color: p.look.sub, delay: at, room: labelRoom });
+    const naming = { an: 8, color: p.look.sub, delay: at };
+    sayRows(k, p, x, base + 16 * U, labels.rows[i]!, labels.px, naming);
   }
 }
 
@@ -188,17 +191,17 @@ export function beforeAfter(k: MotionKit): void {
   const size = panelWidth(k);
   const { inner } = size;
   const vp = numberFit(k, textsOf(both), 72, 0.3 * inner);
-  const ap = fitAll(k, labelsOf(both), DATA.label, 0.36 * inner);
+  const labels = fitLabels(k, labelsOf(both), DATA.label, 0.44 * inner);
   const plotH = 400 * U;
   const above = 120 * U + 1.3 * vp + plotH;
-  const p = titledPanel(k, size, title, above + 18 * U + 1.5 * ap + 0.6 * size.pad);
+  const p = titledPanel(k, size, title, above + 18 * U + labels.h + 0.6 * size.pad);
   const { soft, sub, text: ink, lift } = p.look;
   const base = p.y0 + above;
   gridLine(k, p, p.x0, base, inner, 140, true);
 
   const { top } = peakOf(both);
   const w = Math.min(170 * U, 0.24 * inner);
-  const [from, to] = both.map(({ label, value, text }, i): Pair => {
+  const [from, to] = both.map(({ value, text }, i): Pair => {
     const isAfter = i === 1;
     const [x, delay] = isAfter ? [p.x0 + 0.76 * inner, 760] : [p.x0 + 0.24 * inner, 400];
     const h = Math.max(10 * U, (plotH * value) / top);
@@ -211,7 +214,7 @@ export function beforeAfter(k: MotionKit): void {
       dur: 700,
       pop: isAfter,
     });
-    say(k, p, x, base + 18 * U, label, ap, {
+    sayRows(k, p, x, base + 18 * U, labels.rows[i]!, labels.px, {
       an: 8,
       font: isAfter ? 'title' : 'body',
       color: isAfter ? ink : sub,

@@ -6,6 +6,7 @@ import { percentOf, wholeAndPart } from '../kit/texts.ts';
 import {
   DATA,
   emphasizeLast,
+  fitLabels,
   infoFit,
   infoText,
   infoWidth,
@@ -19,10 +20,10 @@ import {
 } from '../style/index.ts';
 import { timeOfShare } from './curves.ts';
 import { SAMPLES } from './ko-rows.ts';
-import { count, dot, fading, panel, panelWidth, put, say, TITLE, track } from './panel.ts';
+import { count, dot, fading, panel, panelWidth, put, say, sayRows, TITLE, track } from './panel.ts';
 import { grow, hiddenUntil, popIn } from './pieces.ts';
 import { labelsOf, linesOr, textsOf } from './series.ts';
-import { fitAll, numberFit, numberWidth, optionalFit, TRACKED } from './sizes.ts';
+import { numberFit, numberWidth, optionalFit, TRACKED } from './sizes.ts';
 
 export function waffle(k: MotionKit): void {
   const { U } = k;
@@ -104,11 +105,11 @@ export function kpiRow(k: MotionKit): void {
   const size = panelWidth(k);
   const w = size.inner / items.length;
   const vp = numberFit(k, textsOf(items), 108, w - 36 * U);
-  const lp = fitAll(k, labelsOf(items), DATA.label, w - 28 * U);
-  const p = panel(k, size, 1.5 * lp + 1.2 * vp + 1.7 * size.pad);
+  const labels = fitLabels(k, labelsOf(items), DATA.label, w - 28 * U);
+  const p = panel(k, size, labels.h + 1.2 * vp + 1.7 * size.pad);
   const { grid, gridA, series, sub, text: ink } = p.look;
   const [top, room] = [p.top + 0.9 * p.pad, w - 20 * U];
-  for (const [i, { label, text }] of items.entries()) {
+  for (const [i, { text }] of items.entries()) {
     const [cx, delay, isFirst] = [p.x0 + (i + 0.5) * w, 380 + 140 * i, i === 0];
     const divider = k.rrect(Math.max(1, 2 * U), p.h - 1.4 * p.pad, 0);
     if (!isFirst) put(k, p, cx - w / 2, p.top + 0.7 * p.pad, divider, fading(k, grid, gridA, delay));
@@ -117,8 +118,8 @@ export function kpiRow(k: MotionKit): void {
       color: series[i],
       tags: grow('x', delay, delay + 300, 0.5),
     });
-    say(k, p, cx, top + 20 * U, label, lp, { an: 8, color: sub, delay, room });
-    const y = top + 20 * U + 1.3 * lp + 0.6 * vp;
+    sayRows(k, p, cx, top + 20 * U, labels.rows[i]!, labels.px, { an: 8, color: sub, delay });
+    const y = top + 20 * U + labels.h - 0.2 * labels.px + 0.6 * vp;
     count(k, p, cx, y, text, vp, {
       color: isFirst ? p.accent : ink,
       delay,

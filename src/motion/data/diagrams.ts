@@ -16,23 +16,23 @@ import {
   emit,
   every,
   FONTS,
+  fitLabels,
   glide,
   glideAt,
-  INFO,
   INK,
-  infoFit,
   infoText,
   infoWidth,
   infoWrap,
   NO_FADE,
   type Pair,
+  ROW_PITCH,
   scalePath,
   shimmer,
   stroke,
   WHITE,
 } from '../style/index.ts';
 import { SAMPLES } from './ko-rows.ts';
-import { cutText, dot, fading, type Panel, panel, panelWidth, put, say, TITLE } from './panel.ts';
+import { dot, fading, type Panel, panel, panelWidth, put, sayRows, TITLE } from './panel.ts';
 import { badgeText, grow, hiddenUntil, hollow, inkOn, popIn, ripple, riseTo } from './pieces.ts';
 import { labelsOf, linesOr } from './series.ts';
 import { fitAll, numberFit, numberWidth, TRACKED, widest } from './sizes.ts';
@@ -72,9 +72,8 @@ export function stepProgress(k: MotionKit): void {
   const steps = linesOr(k, SAMPLES.stepProgress).slice(0, 5);
   const size = panelWidth(k);
   const [slot, D, last] = [size.inner / steps.length, 80 * U, steps.length - 1];
-  const room = slot - 10 * U;
-  const lp = fitAll(k, steps, DATA.label, room);
-  const p = panel(k, size, D + 26 * U + 1.5 * lp + 1.7 * size.pad);
+  const labels = fitLabels(k, steps, DATA.label, slot - 10 * U, { maxRows: 3 });
+  const p = panel(k, size, D + 26 * U + labels.h + 1.7 * size.pad);
   const y = p.top + p.pad + D / 2;
   const xOf = (step: number) => p.x0 + slot * (step + 0.5);
   const timeOf = (step: number) => 420 + 300 * step;
@@ -87,20 +86,15 @@ export function stepProgress(k: MotionKit): void {
       tags: grow('x', timeOf(i), timeOf(i + 1), 0.7),
     });
   }
-  for (const [i, label] of steps.entries()) {
+  for (const [i, rows] of labels.rows.entries()) {
     const [x, delay, isCurrent] = [xOf(i), timeOf(i), i === last];
     put(k, p, x, y, k.disc(D), { ...fading(k, p.look.panel, '00', 200, 160), an: 5 });
     put(k, p, x, y, k.disc(D), hollow(k, p.look.grid, 3 * U, riseTo(3, 'C0', 200, 200)));
     if (isCurrent) currentStep(k, p, [x, y], D, i + 1, delay);
     else doneStep(k, p, [x, y], D, delay);
     const color = isCurrent ? p.accent : p.look.text;
-    say(k, p, x, y + D / 2 + 22 * U, label, lp, {
-      an: 8,
-      font: isCurrent ? 'title' : 'body',
-      color,
-      delay,
-      room,
-    });
+    const font = isCurrent ? 'title' : 'body';
+    sayRows(k, p, x, y + D / 2 + 22 * U, rows, labels.px, { an: 8, font, color, delay });
   }
 }
 
@@ -191,21 +185,24 @@ export function venn(k: MotionKit): void {
     k.shape(x, cy, k.disc(D), hollow(k, color, 4 * U, riseTo(3, '00', 300, 220) + slides));
   }
 
-  const px = infoFit(k, both, DATA.label, 0.5 * D, TRACKED);
-  const shared = cutText(both, px, 0.5 * D, INFO.titleTrack);
-  const pillW = infoWidth(shared, px, INFO.titleTrack) + 36 * U;
+  const { px, rows, h } = fitLabels(k, [both], DATA.label, 0.44 * D, { ...TRACKED, maxRows: 3 });
+  const pillW = widest(rows[0]!, px, infoWidth) + 36 * U;
   // The names end before the pill begins.
   const room = Math.min(0.5 * D, 1.02 * D - pillW - 12 * U);
-  const np = fitAll(k, [left, right], 56, room, TRACKED);
-  say(k, p, cx - 0.51 * D, cy, left, np, { ...TITLE, an: 5, delay: 760, room });
-  say(k, p, cx + 0.51 * D, cy, right, np, { ...TITLE, an: 5, delay: 760, room });
+  const names = fitLabels(k, [left, right], 56, room, { ...TRACKED, maxRows: 3 });
+  for (const [i, name] of names.rows.entries())
+    sayRows(k, p, cx + (i - 0.5) * 1.02 * D, cy, name, names.px, { ...TITLE, an: 5, delay: 760 });
   const pops = (delay: number) => hiddenUntil(delay) + popIn(k, delay, { from: 40, over: 112 });
-  put(k, p, cx, cy, k.rrect(pillW, 1.6 * px, 0.8 * px), { an: 5, color: WHITE, tags: pops(980) });
-  badgeText(k, [cx, cy], shared, px, { color: INK, tags: pops(1010) + p.move() });
+  put(k, p, cx, cy, k.rrect(pillW, h + 0.1 * px, 0.8 * px), { an: 5, color: WHITE, tags: pops(980) });
+  for (const [i, row] of rows[0]!.entries()) {
+    const y = cy + (i - (rows[0]!.length - 1) / 2) * ROW_PITCH * px;
+    badgeText(k, [cx, y], row, px, { color: INK, tags: pops(1010) + p.move() });
+  }
 }
 
+/** A line without a date is all label. */
 function datedRow(line: string): { year: string; label: string } {
-  const [, year = line, label = ''] = /^(\S*\d\S*) (.+)$/.exec(line) ?? [];
+  const [, year = '', label = ''] = /^(\S*\d\S*)(?: (.+))?$/.exec(line) ?? ['', '', line];
   return { year, label };
 }
 
@@ -225,9 +222,12 @@ export function timeline(k: MotionKit): void {
     yearWidth,
   );
   const years = rows.map(({ year }) => cutToWidth(year, 220 * U, (part) => yearWidth(part, yp)));
-  const railAt = widest(years, yp, yearWidth) + 40 * U;
-  const lp = fitAll(k, labelsOf(rows), 48, size.inner - railAt - 44 * U);
-  const p = panel(k, size, rows.length * rowH + 1.2 * size.pad);
+  const yearW = widest(years, yp, yearWidth);
+  const railAt = yearW > 0 ? yearW + 40 * U : 20 * U;
+  const labels = fitLabels(k, labelsOf(rows), 48, size.inner - railAt - 44 * U, { tall: 0.9 * rowH });
+  const labelW = widest(labels.rows.flat(), labels.px, infoWidth);
+  const w = Math.min(size.w, 2 * size.pad + railAt + 44 * U + labelW);
+  const p = panel(k, { ...size, w }, rows.length * rowH + 1.2 * size.pad);
   const { grid, text: ink, sub } = p.look;
   const [x, reached] = [p.x0 + railAt, 380 + 220 * last];
   const yOf = (row: number) => p.top + 0.8 * p.pad + (row + 0.5) * rowH;
@@ -245,7 +245,7 @@ export function timeline(k: MotionKit): void {
   });
   shimmer(k, p.left, p.top, p.w, p.h, p.path, { at: 1100 + 220 * rows.length });
 
-  for (const [i, { label }] of rows.entries()) {
+  for (const [i, label] of labels.rows.entries()) {
     const [y, at, isCurrent] = [yOf(i), 380 + 220 * i, i === last];
     // In place of the card's glide.
     const slides = glide(k, { dx: -30 * U, delay: at, dur: 440, at: [p.cx, y] });
@@ -263,16 +263,16 @@ export function timeline(k: MotionKit): void {
       const waves = every(k, 1200, at + 400, 8, (t) => ripple(t, 1000, '30', 220));
       put(k, p, x, y, k.disc(38 * U), hollow(k, p.accent, 3 * U, `\\3a&HFF&${waves}`));
     }
-    if (!label) continue;
-    const font = isCurrent ? 'title' : 'body';
-    infoText(k, x + 44 * U, y, label, lp, {
-      an: 4,
-      font,
-      color: isCurrent ? ink : sub,
-      delay: at + 60,
-      fade: 180,
-      tags: slides,
-    });
+    for (const [j, row] of label.entries()) {
+      infoText(k, x + 44 * U, y + (j - (label.length - 1) / 2) * ROW_PITCH * labels.px, row, labels.px, {
+        an: 4,
+        font: isCurrent ? 'title' : 'body',
+        color: isCurrent ? ink : sub,
+        delay: at + 60,
+        fade: 180,
+        tags: slides,
+      });
+    }
   }
 }
 

@@ -2,7 +2,17 @@
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
-import { appear, barsAlong, blur, DATA, INFO, infoWidth, type Pair, WHITE } from '../style/index.ts';
+import {
+  appear,
+  barsAlong,
+  blur,
+  DATA,
+  fitLabels,
+  INFO,
+  infoWidth,
+  type Pair,
+  WHITE,
+} from '../style/index.ts';
 import { bubble, drawLine } from './curves.ts';
 import { SAMPLES } from './ko-rows.ts';
 import {
@@ -15,6 +25,7 @@ import {
   panelWidth,
   put,
   say,
+  sayRows,
   titledPanel,
 } from './panel.ts';
 import { grow, popIn } from './pieces.ts';
@@ -50,10 +61,9 @@ function drawLineChart(k: MotionKit, { centred, samples, area, mark }: LineChart
   const { title, items } = seriesOf(k, samples);
   const size = panelWidth(k, centred);
   const slot = size.inner / items.length;
-  const room = slot - 6 * U;
-  const ap = fitAll(k, labelsOf(items), DATA.axis, room);
+  const labels = fitLabels(k, labelsOf(items), DATA.axis, slot - 6 * U, { maxRows: 3 });
   const [headRoom, plotH] = [110 * U, 420 * U];
-  const p = titledPanel(k, size, title, headRoom + plotH + 18 * U + 1.5 * ap + 0.7 * size.pad);
+  const p = titledPanel(k, size, title, headRoom + plotH + 18 * U + labels.h + 0.7 * size.pad);
   const base = p.y0 + headRoom + plotH;
   plotGrid(k, p, p.x0, base - plotH, size.inner, plotH);
 
@@ -76,9 +86,9 @@ function drawLineChart(k: MotionKit, { centred, samples, area, mark }: LineChart
     delay: 380,
     dur: 900,
   });
-  for (const [i, { label }] of items.entries()) {
+  for (const [i, rows] of labels.rows.entries()) {
     const delay = Math.round(passes[i]!) - 80;
-    say(k, p, points[i]![0], base + 16 * U, label, ap, { an: 8, color: p.look.sub, delay, room });
+    sayRows(k, p, points[i]![0], base + 16 * U, rows, labels.px, { an: 8, color: p.look.sub, delay });
   }
   const marked = mark === 'last' ? items.length - 1 : indexOfLargest(values);
   const delay = Math.round(Math.max(passes[marked]!, 1000)) + 40;

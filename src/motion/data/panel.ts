@@ -17,6 +17,7 @@ import {
   infoText,
   infoWidth,
   type Pair,
+  ROW_PITCH,
   roomOf,
 } from '../style/index.ts';
 import { grow, popIn } from './pieces.ts';
@@ -106,6 +107,21 @@ export function say(
   const { color = p.look.text, room = Infinity, tags = '' } = options;
   const shown = cutText(text, px, room, options.track);
   infoText(k, x, y, shown, px, { ...options, color, fade: 180, tags: tags + p.move() });
+}
+
+/** The rows of a label: down from `y`, up to it, or around it, as its alignment says. */
+export function sayRows(
+  k: MotionKit,
+  p: Panel,
+  x: number,
+  y: number,
+  rows: readonly string[],
+  px: number,
+  options: InfoTextOptions & { an: number },
+): void {
+  const above = (3 - Math.ceil(options.an / 3)) / 2;
+  for (const [index, row] of rows.entries())
+    say(k, p, x, y + (index - above * (rows.length - 1)) * ROW_PITCH * px, row, px, options);
 }
 
 export function count(

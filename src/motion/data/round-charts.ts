@@ -11,11 +11,13 @@ import {
   DATA,
   during,
   easeOut,
+  fitLabels,
   infoFit,
   infoWidth,
   infoWrap,
   NO_FADE,
   polygon,
+  ROW_PITCH,
   scalePath,
   stroke,
   themeId,
@@ -24,10 +26,10 @@ import {
 } from '../style/index.ts';
 import { capAt, polar, ringPath, sweepArc } from './curves.ts';
 import { SAMPLES } from './ko-rows.ts';
-import { count, dot, fading, panel, panelWidth, put, say, TITLE, titledPanel } from './panel.ts';
+import { count, dot, fading, panel, panelWidth, put, say, sayRows, TITLE, titledPanel } from './panel.ts';
 import { popIn, riseTo } from './pieces.ts';
 import { indexOfLargest, labelsOf, percentText, seriesOf, sumOf, tenth, valuesOf } from './series.ts';
-import { fitAll, numberFit, numberWidth, optionalFit, TRACKED, widest } from './sizes.ts';
+import { numberFit, optionalFit, TRACKED, widest } from './sizes.ts';
 
 export function pie(k: MotionKit): void {
   const { U } = k;
@@ -37,10 +39,10 @@ export function pie(k: MotionKit): void {
   const shares = values.map((value) => percentText((value / total) * 100));
   const size = panelWidth(k);
   const D = Math.min(380 * U, 0.48 * size.inner);
-  const [legendW, rowH] = [size.inner - D - 46 * U, 82 * U];
+  const legendW = size.inner - D - 46 * U;
   const vp = numberFit(k, shares, 60, 0.4 * legendW);
-  const room = legendW - numberWidth('100%', vp) - 52 * U;
-  const lp = fitAll(k, labelsOf(items), DATA.label, room);
+  const labels = fitLabels(k, labelsOf(items), DATA.label, legendW - widest(shares, vp) - 60 * U);
+  const rowH = Math.max(82 * U, labels.h);
   const bodyH = Math.max(D, items.length * rowH);
   const p = titledPanel(k, size, title, 16 * U + bodyH + size.pad);
   const { series, grid, sub, text: ink } = p.look;
@@ -63,16 +65,11 @@ export function pie(k: MotionKit): void {
   k.entered(1520);
 
   const [hot, x] = [indexOfLargest(values), p.x1 - legendW];
-  for (const [i, { label }] of items.entries()) {
+  for (const [i, rows] of labels.rows.entries()) {
     const [y, delay, isHot] = [ring.cy + rowH * (i + 0.5 - items.length / 2), 700 + 110 * i, i === hot];
     put(k, p, x, y, k.rrect(28 * U, 28 * U, 8 * U), { an: 4, color: series[i], tags: popIn(k, delay) });
-    say(k, p, x + 44 * U, y, label, lp, {
-      an: 4,
-      font: isHot ? 'title' : 'body',
-      color: isHot ? ink : sub,
-      delay,
-      room,
-    });
+    const [font, color] = isHot ? (['title', ink] as const) : (['body', sub] as const);
+    sayRows(k, p, x + 44 * U, y, rows, labels.px, { an: 4, font, color, delay });
     count(k, p, p.x1, y, shares[i]!, vp, {
       an: 6,
       color: isHot ? p.accent : ink,
@@ -85,8 +82,8 @@ export function pie(k: MotionKit): void {
   const [hole, { label }] = [ring.R - ring.t, items[hot]!];
   const cp = Math.min(1.1 * DATA.minNumber * U, 0.62 * hole);
   count(k, p, ring.cx, ring.cy - 0.12 * cp, shares[hot]!, cp, { delay: 600, dur: 900 });
-  const px = Math.max(30 * U, infoFit(k, label, 40, 1.5 * hole));
-  say(k, p, ring.cx, ring.cy + 0.5 * cp, label, px, { an: 8, color: sub, delay: 900, room: 1.7 * hole });
+  const name = fitLabels(k, [label], 40, 1.6 * hole, { maxRows: 1 });
+  sayRows(k, p, ring.cx, ring.cy + 0.5 * cp, name.rows[0]!, name.px, { an: 8, color: sub, delay: 900 });
 }
 
 /** An arc and its number run together. */
@@ -211,16 +208,20 @@ export function rings(k: MotionKit): void {
   const D = Math.min(400 * U, 0.5 * size.inner);
   const legendW = size.inner - D - 50 * U;
   const vp = numberFit(k, texts, 62, 0.5 * legendW);
-  const room = legendW - widest(['100%', ...texts], vp) - 20 * U;
-  const lp = fitAll(k, labelsOf(items), DATA.label, room);
+  const room = legendW - widest(texts, vp) - 20 * U;
+  const labels = fitLabels(k, labelsOf(items), DATA.label, room, {
+    maxRows: 3,
+    tall: (0.9 * D) / items.length,
+  });
   const p = titledPanel(k, size, title, D + size.pad);
-  for (const [i, { label, value }] of items.entries()) {
+  for (const [i, { value }] of items.entries()) {
     const ring = { cx: p.x0 + D / 2, cy: p.y0 + D / 2, R: D / 2 - 48 * U * i, t: 38 * U };
     const filling = { color: p.look.series[i]!, delay: 420 + 170 * i, dur: 1000 };
     put(k, p, 0, 0, ringPath(k, ring), fading(k, filling.color, 'D0'));
     sweepArc(k, p, ring, 0, 3.6 * Math.min(100, value), filling);
     const y = p.y0 + (D * (i + 0.5)) / items.length;
-    say(k, p, p.x1 - legendW, y, label, lp, { an: 4, color: p.look.sub, delay: 500 + 120 * i, room });
+    const naming = { an: 4, color: p.look.sub, delay: 500 + 120 * i };
+    sayRows(k, p, p.x1 - legendW, y, labels.rows[i]!, labels.px, naming);
     count(k, p, p.x1, y, texts[i]!, vp, { ...filling, an: 6 });
   }
 }
@@ -266,14 +267,17 @@ export function radar(k: MotionKit): void {
     dot(k, p, point, 9 * U, p.look.panel, at + 30);
   }
 
+  const roomAt = (x: number) => Math.min(200 * U, p.w / 2 - Math.abs(x - cx) - 16 * U);
   for (const [axis, { label, value, text }] of items.entries()) {
     const [endX, endY] = onAxis(axis, 1);
     const side = Math.abs(endX - cx) < 0.2 * R ? 0 : Math.sign(endX - cx);
     const shift = endY > cy ? 50 : -56;
     const [x, y] = [endX + side * 22 * U, endY + (Math.abs(endY - cy) > 0.6 * R ? shift * U : 0)];
-    const [an, room] = [5 - side, Math.min(200 * U, p.w / 2 - Math.abs(x - cx) - 16 * U)];
-    const [lp, vp] = [infoFit(k, label, DATA.axis, room), numberFit(k, [text], DATA.minNumber, room)];
-    say(k, p, x, y - 0.62 * lp, label, lp, { an, color: sub, delay: 360 + 60 * axis, room });
+    const [an, room] = [5 - side, roomAt(x)];
+    const vp = numberFit(k, [text], DATA.minNumber, room);
+    const { px: lp, rows } = fitLabels(k, [label], DATA.axis, room);
+    const above = (rows[0]!.length - 1) * ROW_PITCH * lp;
+    sayRows(k, p, x, y - 0.62 * lp - above / 2, rows[0]!, lp, { an, color: sub, delay: 360 + 60 * axis });
     count(k, p, x, y + 0.44 * vp, text, vp, { an, delay: 420, dur: 840, pop: value === largest, room });
   }
 }

@@ -5,6 +5,7 @@ import {
   appear,
   clipRect,
   DATA,
+  fitLabels,
   gradBar,
   infoFit,
   infoWidth,
@@ -13,7 +14,19 @@ import {
   WHITE,
 } from '../style/index.ts';
 import { SAMPLES } from './ko-rows.ts';
-import { count, cutText, dim, dot, fading, panelWidth, put, say, titledPanel, track } from './panel.ts';
+import {
+  count,
+  cutText,
+  dim,
+  dot,
+  fading,
+  panelWidth,
+  put,
+  say,
+  sayRows,
+  titledPanel,
+  track,
+} from './panel.ts';
 import { badgeText, inkOn, popIn } from './pieces.ts';
 import { labelsOf, peakOf, percentText, seriesOf, textsOf } from './series.ts';
 import { fitAll, numberFit, numberWidth, widest } from './sizes.ts';
@@ -80,19 +93,22 @@ export function barRace(k: MotionKit): void {
   }
 }
 
+/** How much narrower the last bar may be than the first. */
+const TAPERS = [0.5, 0.38, 0.26];
+
 export function funnel(k: MotionKit): void {
   const { U } = k;
   const { title, items } = seriesOf(k, SAMPLES.funnel, 5);
   const size = panelWidth(k, false);
   const [h, gap, last] = [108 * U, 46 * U, items.length - 1];
-  const widthOf = (row: number) => 0.86 * size.inner * (1 - (0.5 * row) / (last || 1));
   const vp = numberFit(k, textsOf(items), 62, 0.3 * size.inner);
-  // The first value is the widest in a funnel that narrows, but nothing makes it do so.
-  const tightest = Math.min(
-    widthOf(last) - numberWidth(items[0]!.text, vp),
-    ...items.map(({ text }, row) => widthOf(row) - numberWidth(text, vp)),
-  );
-  const lp = fitAll(k, labelsOf(items), DATA.label, tightest - 60 * U);
+  /** Long names make the funnel narrow less. */
+  const funnels = TAPERS.map((taper) => {
+    const widths = items.map((_, row) => 0.86 * size.inner * (1 - (taper * row) / (last || 1)));
+    const rooms = items.map(({ text }, row) => widths[row]! - numberWidth(text, vp) - 76 * U);
+    return { widths, labels: fitLabels(k, labelsOf(items), DATA.label, rooms, { tall: h }) };
+  });
+  const { widths, labels } = funnels.find((each) => each.labels.px >= DATA.axis * U) ?? funnels.at(-1)!;
   const p = titledPanel(k, size, title, items.length * h + last * gap + 0.8 * size.pad);
   const cx = p.x0 + 0.43 * size.inner;
 
@@ -100,8 +116,8 @@ export function funnel(k: MotionKit): void {
     const before = items[row - 1]?.value;
     if (!before) return;
     const rate = percentText((items[row]!.value / before) * 100);
-    const isCrowded = cx + widthOf(row - 1) / 2 + 16 * U > p.x1 - infoWidth(rate, 40 * U) - 50 * U;
-    const x = isCrowded ? cx : cx + widthOf(row) / 2 + 24 * U;
+    const isCrowded = cx + widths[row - 1]! / 2 + 16 * U > p.x1 - infoWidth(rate, 40 * U) - 50 * U;
+    const x = isCrowded ? cx : cx + widths[row]! / 2 + 24 * U;
     const arrow = scalePath('m 0 0 l 1 0 l 0.5 1', 22 * U, 14 * U);
     put(k, p, x, y, arrow, { ...fading(k, p.look.sub, '00', delay, 160), an: 5 });
     const room = p.x1 - x - 22 * U;
@@ -114,8 +130,8 @@ export function funnel(k: MotionKit): void {
     });
   }
 
-  for (const [i, { label, text }] of items.entries()) {
-    const [w, top, at] = [widthOf(i), p.y0 + i * (h + gap), 380 + 220 * i];
+  for (const [i, { text }] of items.entries()) {
+    const [w, top, at] = [widths[i]!, p.y0 + i * (h + gap), 380 + 220 * i];
     const [cy, color, body] = [top + h / 2, dim(k, p, p.accent, 0.2 * i), k.rrect(w, h, 0.3 * h)];
     const grows = `\\fscx40\\t(${at},${at + 300},0.55,\\fscx103)\\t(${at + 300},${at + 460},\\fscx100)${appear(k, at, 140)}`;
     put(k, p, cx, cy, body, { an: 5, color, tags: grows });
@@ -126,8 +142,9 @@ export function funnel(k: MotionKit): void {
       tags: grows + upperPart,
     });
     k.entered(at + 460);
-    const [ink, room] = [inkOn(k, color), w - numberWidth(text, vp) - 60 * U];
-    say(k, p, cx - w / 2 + 30 * U, cy, label, lp, { an: 4, color: ink, delay: at + 160, room });
+    const ink = inkOn(k, color);
+    const naming = { an: 4, color: ink, delay: at + 160 };
+    sayRows(k, p, cx - w / 2 + 30 * U, cy, labels.rows[i]!, labels.px, naming);
     count(k, p, cx + w / 2 - 30 * U, cy, text, vp, {
       an: 6,
       color: ink,

@@ -14,11 +14,13 @@ import {
   during,
   emit,
   FONTS,
+  fitLabels,
   INK,
   inFrame,
   moveTag,
   NO_FADE,
   palette,
+  ROW_PITCH,
   roomOf,
   SPRING,
   scaleKeys,
@@ -112,21 +114,23 @@ function barColor(k: MotionKit): string {
   return face === WHITE ? deep : face;
 }
 
-/** A share's label under its segment; the label of a narrow one steps down until it is clear of the others. */
+/** A share's label under its segment, and below those before it that reach as far. */
 function shareLabels(k: MotionKit, top: number) {
   const { U } = k;
-  const rowEnds: number[] = [];
+  const placed: { right: number; bottom: number }[] = [];
   return (label: string, cx: number, room: number, delay: number) => {
-    const px = clamp(sizeFor(label, Math.max(80 * U, room) - 8 * U), 14 * U, 48 * U);
-    const w = bigTextWidth(label, px);
+    const size = { maxRows: 3, font: FONTS.big };
+    const { px, rows, h } = fitLabels(k, [label], 48, Math.max(150 * U, room) - 8 * U, size);
+    const w = Math.max(...rows[0]!.map((row) => bigTextWidth(row, px)));
     const x = inFrame(k, cx, w);
-    let row = 0;
-    while (x - w / 2 < (rowEnds[row] ?? -Infinity)) row += 1;
-    rowEnds[row] = x + w / 2;
-    emit(k, x, top + row * 54 * U, label, px, {
-      an: 8,
-      tags: boldLetters(k, px, 0.09, 0.06) + appear(k, delay, 160, { shadow: '60' }),
-    });
+    const y = Math.max(top, ...placed.filter(({ right }) => right > x - w / 2).map(({ bottom }) => bottom));
+    placed.push({ right: x + w / 2, bottom: y + h - 0.3 * px });
+    for (const [index, row] of rows[0]!.entries()) {
+      emit(k, x, y + index * ROW_PITCH * px, row, px, {
+        an: 8,
+        tags: boldLetters(k, px, 0.09, 0.06) + appear(k, delay, 160, { shadow: '60' }),
+      });
+    }
   };
 }
 

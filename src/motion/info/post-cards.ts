@@ -6,7 +6,7 @@ import {
   BLACK,
   blur,
   card,
-  cutToWidth,
+  fitLabels,
   glide,
   INFO_LOOKS,
   INK,
@@ -16,6 +16,7 @@ import {
   infoWidth,
   infoWrap,
   pulse,
+  ROW_PITCH,
   scale,
   scalePath,
   themeId,
@@ -77,12 +78,11 @@ function profileCard(k: MotionKit): void {
   });
   const np = infoFit(k, name, 52, column, TITLE);
   titleText(k, tx, Y - 0.1 * np, name, np, { an: 1, color: look.text, delay: 200, tags });
-  infoText(k, tx, Y + 8 * U, second, infoFit(k, second, 40, column), {
-    font: 'light',
-    color: look.sub,
-    delay: 260,
-    tags,
-  });
+  const { px, rows } = fitLabels(k, [second], 40, column);
+  for (const [index, row] of rows[0]!.entries()) {
+    const y = Y + 8 * U + index * ROW_PITCH * px;
+    infoText(k, tx, y, row, px, { font: 'light', color: look.sub, delay: 260, tags });
+  }
   const click = followButton(k, {
     right,
     cy: Y,
@@ -208,9 +208,7 @@ function communityPost(k: MotionKit): void {
   const { x0, y0, settle: tags, clip, shimmer } = centredCard(k, w, h);
 
   k.shape(x0, y0, k.rrect(v, h, 0), { color: against(look), alpha: 'F0', tags: clip + tags });
-  const n = infoFit(k, votes, 38, v - 16 * U);
-  // The vote column is too narrow for a long count even at the smallest size.
-  const count = cutToWidth(votes, v - 16 * U, (text) => infoWidth(text, n));
+  const { px: n, rows: counts } = fitLabels(k, [votes], 38, v - 16 * U, { maxRows: 1 });
   const arrow = scalePath('m 0.5 0 l 1 0.56 l 0.68 0.56 l 0.68 1 l 0.32 1 l 0.32 0.56 l 0 0.56', 50 * U);
   const [cx, away] = [x0 + v / 2, 0.9 * n + 25 * U];
   k.shape(cx, Y - away, arrow, {
@@ -218,7 +216,7 @@ function communityPost(k: MotionKit): void {
     color: look.sub,
     tags: popIn(k, 160) + lightUp(k, 600, accent, 125, 120),
   });
-  glyph(k, cx, Y, count, n, { color: look.text, delay: 220, tags: recolor(k, 600, accent) });
+  glyph(k, cx, Y, counts[0]![0]!, n, { color: look.text, delay: 220, tags: recolor(k, 600, accent) });
   k.shape(cx, Y + away, arrow, { an: 5, color: look.sub, tags: `\\frz180${popIn(k, 200)}` });
 
   const [tx, top] = [x0 + v + 24 * U, Y - textH / 2];

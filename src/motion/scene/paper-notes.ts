@@ -11,10 +11,12 @@ import {
   during,
   emit,
   every,
+  fitLabels,
   glideAt,
   hasExit,
   NO_FADE,
   paper,
+  ROW_PITCH,
   rectPath,
   sceneLook,
   speckle,
@@ -178,12 +180,11 @@ export function polaroid(k: MotionKit): void {
   });
   tape(k, cx, Y + 4 * U, 0.34 * w, 46 * U, { delay: 120, tags: swing });
   const caption = k.line(0, '그날의 추억');
-  say(k, cx, Y + h - foot / 2, caption, fitPx(k, caption, 62, w - 4 * border, HAND), {
-    ...HAND,
-    color: PENCIL,
-    delay: 200,
-    tags: swing,
-  });
+  const { px, rows } = fitLabels(k, [caption], 62, w - 4 * border, { tall: 0.9 * foot, font: FONT_OF.hand });
+  for (const [i, row] of rows[0]!.entries()) {
+    const y = rowCentre(Y + h - foot / 2, i, rows[0]!.length, ROW_PITCH * px);
+    say(k, cx, y, row, px, { ...HAND, color: PENCIL, delay: 200, tags: swing });
+  }
 }
 
 export function typewriter(k: MotionKit): void {

@@ -14,6 +14,7 @@ export * from './cards.ts';
 export * from './counts.ts';
 export * from './glides.ts';
 export * from './keyframes.ts';
+export * from './labels.ts';
 export * from './looks.ts';
 export * from './patterns.ts';
 export * from './scatter.ts';

@@ -1,0 +1,66 @@
+/** Names beside bars, dots and pictures: short on the samples, but users write whole phrases. */
+
+import { clamp } from '#shared/numbers.ts';
+import type { MotionKit } from '../kit/motion-kit.ts';
+import { cutToWidth, wrapRows } from '../kit/texts.ts';
+import { infoWidth } from './text.ts';
+
+/** Units below which a text can't be read on a phone. */
+const READABLE = 30;
+/** The share of its size down to which a label rather shrinks than breaks. */
+const ONE_ROW = 0.9;
+/** From one row of a label to the next, as a share of the size. */
+export const ROW_PITCH = 1.2;
+
+export interface Labels {
+  px: number;
+  /** The rows of each label. */
+  rows: string[][];
+  /** The height that the tallest label takes, with a gap below it. */
+  h: number;
+}
+
+interface LabelOptions {
+  maxRows?: number;
+  /** The height that the rows of one label may take. */
+  tall?: number;
+  track?: number;
+  font?: string;
+}
+
+/**
+ * One size for all the labels, each of which has a room. They break into rows before they are too small to read, and
+ * what is too long even then is cut.
+ */
+export function fitLabels(
+  k: MotionKit,
+  texts: readonly string[],
+  base: number,
+  room: number | readonly number[],
+  { maxRows = 2, tall = Infinity, track = 0, font }: LabelOptions = {},
+): Labels {
+  const least = READABLE * k.U;
+  const roomOf = (index: number) => (typeof room === 'number' ? room : room[index]!);
+  const widthAt = (px: number) => (row: string) => infoWidth(row, px, track, font);
+  const mostRows = (px: number) => clamp(Math.floor(tall / (ROW_PITCH * px)), 1, maxRows);
+  const fits = (px: number, most: number) =>
+    texts.every((text, index) => {
+      const breaksWord = text.split(' ').some((word) => widthAt(px)(word) > roomOf(index));
+      return !breaksWord && wrapRows(text, roomOf(index), widthAt(px)).length <= most;
+    });
+
+  let px = base * k.U;
+  while (px > ONE_ROW * base * k.U && !fits(px, 1)) px *= 0.95;
+  if (!fits(px, 1)) {
+    px = base * k.U;
+    while (px > least && !fits(px, mostRows(px))) px = Math.max(least, px * 0.95);
+  }
+  px = Math.floor(px);
+  const rows = texts.map((text, index) => {
+    const [all, most] = [wrapRows(text, roomOf(index), widthAt(px)), mostRows(px)];
+    if (all.length <= most) return all;
+    return [...all.slice(0, most - 1), cutToWidth(`${all[most - 1]}…`, roomOf(index), widthAt(px))];
+  });
+  const longest = Math.max(1, ...rows.map(({ length }) => length));
+  return { px, rows, h: (1.5 + (longest - 1) * ROW_PITCH) * px };
+}
