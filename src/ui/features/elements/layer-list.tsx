@@ -13,6 +13,7 @@ import styles from './elements.module.css';
 import { showLayer } from './insert-layers.ts';
 import { ELEMENT_TEXTS } from './ko-elements.ts';
 import { layerName } from './layer-name.ts';
+import { LayerPicture } from './layer-picture.tsx';
 import { panelView } from './panel-view.ts';
 
 const ICONS = {
@@ -29,7 +30,7 @@ function LayerIcon({ layer }: { layer: Layer }) {
   const Icon = isCommentCard(layer) ? MessageCircle : ICONS[layer.kind];
   return (
     <span className={styles.rowIcon}>
-      <Icon size={15} />
+      <LayerPicture layer={layer} icon={<Icon size={15} />} />
     </span>
   );
 }

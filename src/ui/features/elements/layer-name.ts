@@ -3,6 +3,7 @@ import { motionRow } from '#motion/rows.ts';
 import type { LayerEffect } from '#shared/project/effect-catalogue.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import { LAYER_KIND_NAMES } from '#ui/editor/ko-layers.ts';
+import { stickerName } from '#ui/editor/sticker-name.ts';
 import { EFFECT_NAMES } from '#ui/features/looks/effects/ko-effects.ts';
 
 export const layerKindName = (layer: Layer) =>
@@ -12,6 +13,8 @@ function ownName(layer: Layer): string | undefined {
   switch (layer.kind) {
     case 'text':
       return layer.text;
+    case 'image':
+      return stickerName(layer.path);
     case 'effect':
       return EFFECT_NAMES[layer.effect as LayerEffect];
     case 'rank':

@@ -1,8 +1,6 @@
-import { Film, Grid3x3, ImageOff, ListOrdered, type LucideIcon, Shapes, Sparkles, Type } from 'lucide-react';
-import { type PointerEvent, useState } from 'react';
-import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { Film, Grid3x3, ImageOff, ListOrdered, Shapes, Sparkles, Type } from 'lucide-react';
+import { type PointerEvent, type ReactNode, useState } from 'react';
 import type { Edge } from '#editing/cuts/trim-drag.ts';
-import { mediaSrc } from '#shared/media-src.ts';
 import { cutSpans, joinedLength } from '#shared/project/cut-times.ts';
 import { LAYER_SNAP_PX } from '#shared/project/editor-limits.ts';
 import { clipSpeed, type Layer, type LayerKind } from '#shared/project/project-types.ts';
@@ -12,6 +10,7 @@ import { layerEdgeDrag } from '#ui/editor/layer-drag.ts';
 import { playheadOutput } from '#ui/editor/spread-layer.ts';
 import { showLayer } from '#ui/features/elements/insert-layers.ts';
 import { layerName } from '#ui/features/elements/layer-name.ts';
+import { LayerPicture } from '#ui/features/elements/layer-picture.tsx';
 import { startDrag } from '#ui/kit/drag.ts';
 import type { LaneProps } from '#ui/places/stage-parts.ts';
 import { HAND_TEXTS } from '../ko-layer-stage.ts';
@@ -23,25 +22,15 @@ import { layerRows } from './layer-rows.ts';
 /** In a lower row no letter can be read. */
 const READABLE_PX = 14;
 
-const ICONS: Record<LayerKind, LucideIcon> = {
-  image: ImageOff,
-  text: Type,
-  video: Film,
-  blur: Grid3x3,
-  effect: Sparkles,
-  rank: ListOrdered,
-  motion: Shapes,
+const ICONS: Record<LayerKind, ReactNode> = {
+  image: <ImageOff size={12} />,
+  text: <Type size={12} />,
+  video: <Film size={12} />,
+  blur: <Grid3x3 size={12} />,
+  effect: <Sparkles size={12} />,
+  rank: <ListOrdered size={12} />,
+  motion: <Shapes size={12} />,
 };
-
-function Sign({ layer }: { layer: Layer }) {
-  const [unreadPath, setUnreadPath] = useState('');
-  const Icon = ICONS[layer.kind];
-  if (layer.kind !== 'image' || layer.path === unreadPath) return <Icon size={12} />;
-  const src = mediaSrc(createMediaProtocolUrl(layer.path));
-  return (
-    <img src={src} alt="" draggable={false} decoding="async" onError={() => setUnreadPath(layer.path)} />
-  );
-}
 
 /** When each layer is on. A block is dragged as a whole or by its ends. */
 export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
@@ -116,7 +105,7 @@ export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
             >
               {now.rowPx >= READABLE_PX && (
                 <>
-                  <Sign layer={layer} />
+                  <LayerPicture layer={layer} icon={ICONS[layer.kind]} />
                   {layerName(layer)}
                 </>
               )}

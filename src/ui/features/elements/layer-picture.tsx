@@ -1,0 +1,14 @@
+import { type ReactNode, useState } from 'react';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { mediaSrc } from '#shared/media-src.ts';
+import type { Layer } from '#shared/project/project-types.ts';
+
+/** A picture block as it looks. `icon` stands for every other layer, and for a picture that can't be read. */
+export function LayerPicture({ layer, icon }: { layer: Layer; icon: ReactNode }) {
+  const [unreadPath, setUnreadPath] = useState('');
+  if (layer.kind !== 'image' || layer.path === unreadPath) return icon;
+  const src = mediaSrc(createMediaProtocolUrl(layer.path));
+  return (
+    <img src={src} alt="" draggable={false} decoding="async" onError={() => setUnreadPath(layer.path)} />
+  );
+}
