@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Layer } from '#shared/project/project-types.ts';
-import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { RenderPayload, SegmentAngle } from '#shared/render/render-payload.ts';
 import { createRenderPlanner, type RenderPlanOptions, type RenderPlanServices } from './render-plan.ts';
 import { PLAIN_PLAN } from './testing/plain-services.ts';
 
@@ -62,10 +62,14 @@ test('a bare payload gives the defaults, and no trace of what it does not use', 
   expect(nothing.musicRemovalWarning).toBe('music-removal-missing');
 });
 
-test('tells the shape of the source as the clip shows it, and nothing when it is unknown', async () => {
+test('tells the shape of the source as the clip shows it, or of a higher second camera, and nothing when it is unknown', async () => {
   const sent = payload({ sourceCrop: { x: 0.25, y: 0, w: 0.5, h: 1 }, rotate: 90 });
   expect((await plan(sent, {}, { placeSourceAspect: async () => 4 })).sourceAspect).toBe(0.5);
   expect(await plan(sent)).not.toHaveProperty('sourceAspect');
+  const cameras = payload({}, [cut(10, 30), cut(40, 60, { angle: { path: '/side.mp4', offset: 0 } })]);
+  const normalizeSegmentAngle = (angle: unknown) => angle as SegmentAngle;
+  const placeSourceAspect = async (path: unknown) => (path === '/side.mp4' ? 1 : 2);
+  expect((await plan(cameras, {}, { normalizeSegmentAngle, placeSourceAspect })).sourceAspect).toBe(1);
 });
 
 const PREVIEW = { width: 270, height: 480 };

@@ -70,6 +70,28 @@ export type CreateShortsRenderPlan = (
 ) => Promise<RenderPlan>;
 
 /**
+ * The shape of the highest picture among the clip's cameras: titles and captions stand in one place and keep clear of
+ * all. Crop and turn are the source's own.
+ */
+async function highestShown(
+  cuts: readonly PlanSegment[],
+  { sourceCrop, rotate }: RenderPayload,
+  videoPath: string,
+  aspectOf: RenderPlanServices['placeSourceAspect'],
+): Promise<number | null | undefined> {
+  const cameras = new Set(cuts.map(({ angle }) => angle?.path));
+  const aspects = await Promise.all(
+    [...cameras].map(async (path) =>
+      path ? aspectOf(path) : rotatedAspect(croppedAspect(await aspectOf(videoPath), sourceCrop), rotate),
+    ),
+  );
+  return aspects.reduce(
+    (highest, aspect) => (!highest || (aspect && aspect < highest) ? aspect : highest),
+    null,
+  );
+}
+
+/**
  * Makes the one description of what a clip renders to. Film, stills, stage, caption rows, estimates and exports all
  * build it from the same payload and decide nothing of it anew. Bad values never make it fail; a deleted narration
  * does.
@@ -80,8 +102,6 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
     const candidate = (asRecord(payload.candidate) ?? {}) as PayloadCandidate;
     const sourceMediaInfo = await services.sourceMediaInfo(videoPath);
     const mediaDurationSeconds = sourceMediaInfo?.durationSeconds ?? null;
-    const storedAspect = await services.placeSourceAspect(videoPath);
-    const sourceAspect = rotatedAspect(croppedAspect(storedAspect, payload.sourceCrop), payload.rotate);
     const silenceTrimMode = normalizeSilenceTrimMode(payload.silenceTrimMode);
     const measuredSilenceMap = await services.ensureSilenceMap(videoPath, mediaDurationSeconds);
     const silenceMap = silenceTrimMode === 'off' ? [] : measuredSilenceMap;
@@ -109,6 +129,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
     const playbackSpeed = normalizeShortsSpeed(payload.speed);
     const segments = applySegmentRates(allowed, playbackSpeed);
     const durationSeconds = getSegmentsDuration(segments);
+    const sourceAspect = await highestShown(segments, payload, videoPath, services.placeSourceAspect);
 
     const sentCuts = Array.isArray(candidate.segments) ? candidate.segments : [];
     const layers = remapLayerTimes(drawable.layers, sentCuts, segments, playbackSpeed).filter(

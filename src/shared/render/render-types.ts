@@ -191,7 +191,7 @@ export interface RenderPlan {
   videoPath: string;
   candidate: PayloadCandidate;
   sourceMediaInfo: MediaInfo | null;
-  /** Width over height of the source as the clip shows it, cropped and turned; only when known. */
+  /** Width over height of the highest picture that the clip shows, cropped and turned; only when known. */
   sourceAspect?: number;
   silenceTrimMode: SilenceTrimMode;
   /** The cuts before doubles were removed. */
