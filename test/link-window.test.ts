@@ -62,7 +62,7 @@ test('takes what a shop draws by script, and nothing of its other products', asy
 
   expect(shop).toMatchObject({ title: '노을빛 에스프레소 잔 세트', price: 19_900 });
   expect(shop.text).toMatch(/^판매가: 19,900원\n\n+노을빛 에스프레소 잔 세트\n.+후기 1,284개 모두 보기$/s);
-  expect(shop.text).not.toMatch(/고양이|로켓|장바구니/);
+  expect(shop.text).not.toMatch(/고양이|로켓|장바구니|지시/);
   expect(shop.images.map(({ src }) => src.split('/pictures/')[1])).toEqual([
     '900/cup-white-0123456789abcdef0123.jpg',
     'cup-cream.jpg',

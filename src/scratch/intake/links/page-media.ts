@@ -2,7 +2,7 @@
 import type { LinkFacts } from '#shared/scratch/read-types.ts';
 import { attrOf, scanTagsInTurns } from '../markup.ts';
 import { outsideUrl } from './network/outside-address.ts';
-import { BLOG_BODY_CLASS, classRegion, elementRegion } from './page-text.ts';
+import { articleBodyRegion, BLOG_BODY_CLASS, classRegion, elementRegion } from './page-text.ts';
 import { otherProductHref, positive, productFacts, storeShotOf } from './product-rules.ts';
 import { appStoreOf, isUnder, SITES } from './sites.ts';
 
@@ -54,7 +54,7 @@ export async function pageMedia(html: string, pageAddress: string): Promise<Foun
   const found = { images: new Set<string>(), videos: new Set<string>() };
   const store = appStoreOf(new URL(pageAddress));
   const blogBody = classRegion(BLOG_BODY_CLASS);
-  const article = elementRegion('article');
+  const articles = [elementRegion('article'), articleBodyRegion()];
   /** For each open link, whether it or one around it leads to another product. */
   const links: boolean[] = [];
 
@@ -69,7 +69,7 @@ export async function pageMedia(html: string, pageAddress: string): Promise<Foun
   function addBodyImage(attribute: (name: string) => string): void {
     if (blogBody.isOpen()) {
       add('images', fullBlogPhoto(attribute('data-lazy-src') || attribute('src'), pageAddress));
-    } else if (article.isOpen() && !links.at(-1)) {
+    } else if (articles.some((each) => each.isOpen()) && !links.at(-1)) {
       const width = Number(attribute('width'));
       if (!(width > 0 && width < LINK_IMAGE_MIN_WIDTH))
         add('images', attribute('data-src') || attribute('src'));
@@ -78,7 +78,7 @@ export async function pageMedia(html: string, pageAddress: string): Promise<Foun
 
   await scanTagsInTurns(html, (tag, name, isEnd, isSelfClosing) => {
     blogBody.onTag(tag, name, isEnd, isSelfClosing);
-    article.onTag(tag, name, isEnd, isSelfClosing);
+    for (const article of articles) article.onTag(tag, name, isEnd, isSelfClosing);
     if (isEnd) {
       if (name === 'a') links.pop();
       return;

@@ -14,9 +14,37 @@ it.each([
   ['no container by a longer class', `<div class="se-main-container-x">옆</div><p>글</p>`, '글'],
   ['the first body that is long enough', `<article>${a150}</article><p>${c300}</p>`, c300],
   ['else the longest', `<main><article>${a150}</article>${b30}</main><p>짧은</p>`, `${a150}\n${b30}`],
+  [
+    'the article of a news page, and neither its list nor its comments',
+    `<div id="articleBodyContents"><div>${c300}</div></div><div class="reply"><p>${c300}</p></div>`,
+    c300,
+  ],
   ['a cut', `<p>${'라'.repeat(30_000)}`, '라'.repeat(20_000)],
   ['a body below a very long list', `${'<li>긴 목록</li>'.repeat(80_000)}<main>${c300}</main>`, c300],
 ])('reads %s', async (_name, html, text) => expect((await pageText(html)).text).toBe(text));
+
+it.each([
+  '<div hidden><div>숨김</div>숨김</div>',
+  '<div aria-hidden="true">숨김</div>',
+  '<span style="color:red; Display : none !important">숨김</span>',
+  '<b style="visibility:hidden">숨김</b>',
+  '<p style="position:absolute;left:-9999px">숨김',
+  '<i style="width:1px;height:1px;overflow:hidden">숨김<br></u>숨김</i>',
+  '<i style="font-size:0px">숨김</i>',
+  '<section><div hidden>숨김</section>',
+])('leaves out what nobody sees: %s', async (hidden) => {
+  expect((await pageText(`<p>앞</p>${hidden}<p>뒤</p>`)).text.split(/\s+/)).toEqual(['앞', '뒤']);
+});
+
+it('keeps what only looks hidden in its tag, and a page that scripts will show', async () => {
+  const seen = [
+    '<main style="visibility:hidden">하나',
+    '<div class="is hidden now" style="overflow:hidden;width:100%">둘</div>',
+    '<input type="hidden" hidden>셋',
+    '<div style="opacity:0;font-size:0.9em;margin-left:-100px">넷</div>',
+  ];
+  expect((await pageText(seen.join(''))).text.split(/\s+/)).toEqual(['하나', '둘', '셋', '넷']);
+});
 
 it('takes the title, else the one for sharing', async () => {
   const shared = `<meta content="Tom's &amp; 제리" property="og:title">`;

@@ -1,6 +1,7 @@
 /** A web page's title and body, without its scripts, its menus and what stands beside its article. */
 import { SCRATCH_TEXT_MAX } from '#shared/scratch/read-types.ts';
 import { attrOf, classWords, finishText, type OnTag, scanTagsInTurns } from '../markup.ts';
+import { hiddenElements } from './hidden-text.ts';
 
 const DROP_TAGS = new Set(
   'script style noscript template svg iframe nav footer aside header form button select figcaption'.split(
@@ -14,7 +15,9 @@ const BLOCK_TAGS = new Set(
 export const BLOG_BODY_CLASS = 'se-main-container';
 /** What blogs call their article's body, the best first: some themes put their list of posts into the last one. */
 const CONTENT_CLASSES = [BLOG_BODY_CLASS, 'tt_article_useless_p_margin', 'entry-content'];
-/** Without such a class, the first of these elements that holds enough text is the body. */
+/** How news pages mark theirs, as a class, an id or an item's property. */
+const ARTICLE_BODY = /^article[-_]?body/i;
+/** Without such marks, the first of these elements that holds enough text is the body. */
 const BODY_TAGS = ['article', 'main', 'p'];
 const BODY_MIN = 200;
 
@@ -42,20 +45,30 @@ export function elementRegion(wanted: string): Region {
   };
 }
 
-/** The first element of a class. */
-export function classRegion(word: string): Region {
+/** The first element with such a tag. */
+function firstRegion(isWanted: (tag: string) => boolean): Region {
   let element: Region | undefined;
   return {
     onTag(tag, name, isEnd, isSelfClosing) {
       if (element && !element.isOpen()) return;
-      if (!element && !isEnd && !isSelfClosing && tag.includes(word) && classWords(tag).includes(word)) {
-        element = elementRegion(name);
-      }
+      if (!element && !isEnd && !isSelfClosing && isWanted(tag)) element = elementRegion(name);
       element?.onTag(tag, name, isEnd, isSelfClosing);
     },
     isOpen: () => element?.isOpen() ?? false,
   };
 }
+
+export const classRegion = (word: string) =>
+  firstRegion((tag) => tag.includes(word) && classWords(tag).includes(word));
+
+export const articleBodyRegion = () =>
+  firstRegion(
+    (tag) =>
+      /article[-_]?body/i.test(tag) &&
+      [attrOf(tag, 'itemprop'), attrOf(tag, 'id'), ...classWords(tag)].some((word) =>
+        ARTICLE_BODY.test(word),
+      ),
+  );
 
 function ogTitleOf(tag: string): string {
   if (!/property\s*=\s*["']og:title["']/i.test(tag)) return '';
@@ -67,9 +80,10 @@ function ogTitleOf(tag: string): string {
 export async function pageText(html: string): Promise<{ title: string; text: string }> {
   const heard = (region: Region) => ({ region, pieces: [] as string[], length: 0 });
   const containers = CONTENT_CLASSES.map(classRegion).map(heard);
-  const elements = BODY_TAGS.map(elementRegion).map(heard);
+  const elements = [articleBodyRegion(), ...BODY_TAGS.map(elementRegion)].map(heard);
   const whole = heard({ onTag() {}, isOpen: () => true });
   const lists = [...containers, ...elements, whole];
+  const hidden = hiddenElements((name) => BLOCK_TAGS.has(name));
   const title: string[] = [];
   let dropping = '';
   let isInTitle = false;
@@ -97,11 +111,12 @@ export async function pageText(html: string): Promise<{ title: string; text: str
       } else {
         if (name === 'meta') ogTitle ||= ogTitleOf(tag);
         add(name === 'br' || (isEnd && BLOCK_TAGS.has(name)) ? '\n' : ' ');
+        if (hidden.skips(tag, name, isEnd, isSelfClosing)) return;
         for (const { region } of lists) region.onTag(tag, name, isEnd, isSelfClosing);
       }
     },
     (text) => {
-      if (dropping) return;
+      if (dropping || hidden.isOpen()) return;
       if (isInTitle) title.push(text);
       else add(text);
     },

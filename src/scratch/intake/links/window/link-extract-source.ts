@@ -141,6 +141,20 @@ function renderedText(element: HTMLElement | null): string {
   return element?.innerText?.trim() ?? '';
 }
 
+/** A page may hold texts where nobody sees them, and `innerText` has those of hidden elements and tiny ones, too. */
+function removeUnseen(): void {
+  const unseen = selected('body *', 20_000).filter((element) => {
+    const { width, height, right, bottom } = element.getBoundingClientRect();
+    const { display, overflow, textIndent, fontSize } = getComputedStyle(element);
+    const isOutside = width > 0 && height > 0 && (right + scrollX <= 0 || bottom + scrollY <= 0);
+    const isCut = overflow !== 'visible' && (width <= 1 || height <= 1);
+    const isTextless =
+      Number.parseFloat(textIndent) < -500 || (fontSize === '0px' && !element.children.length);
+    return display === 'none' || isOutside || isCut || isTextless;
+  });
+  for (const element of unseen) element.remove();
+}
+
 function outermost(selector: string, limit?: number): HTMLElement[] {
   return selected(selector, limit).filter((element) => !element.parentElement?.closest(selector));
 }
@@ -196,6 +210,8 @@ function extractInPage(tools: Tools) {
     product.name && `상품명: ${product.name}`,
     price && `판매가: ${Math.round(price).toLocaleString('en-US')}원`,
   ];
+  const media = { images: shownPictures(tools, product.images), videos: shownVideos(tools) };
+  removeUnseen();
   const text = [heads.filter(Boolean).join('\n'), shownText(tools)].filter(Boolean).join('\n\n');
   return {
     title: (document.title || metaValue('og:title')).slice(0, max.title),
@@ -203,8 +219,7 @@ function extractInPage(tools: Tools) {
     price,
     rating: product.rating,
     reviews: product.reviews,
-    images: shownPictures(tools, product.images),
-    videos: shownVideos(tools),
+    ...media,
     apollo: placeBlock(tools),
     href: location.href.slice(0, max.address),
   };
@@ -219,6 +234,7 @@ const HELPERS = [
   shownPictures,
   shownVideos,
   renderedText,
+  removeUnseen,
   outermost,
   cardAround,
   shownText,
