@@ -18,6 +18,9 @@ const NEXT_PHOTO_MS = 20_000;
 
 const MOST_FACES = 20;
 
+/** Of the card with the church's name behind a film of the video library. */
+const TAIL_COLOURS = { name: '#FBF1DC', background: '0x1C2436' } as const;
+
 /** Needs the source library, the downloads, the renderer and the exports. All else is looked up when it is called. */
 export function createChurchDeps(core: Core): ChurchDeps {
   const { shell, os, slots, folders, tempFolders, mediaProbe, resolveMediaBinary, queues } = core;
@@ -29,9 +32,15 @@ export function createChurchDeps(core: Core): ChurchDeps {
     if (!shown) return null;
     const { playRes } = geometryFor(aspect);
     const card = endingCardOptions(
-      shown,
+      { ...shown, accentColor: TAIL_COLOURS.name },
       {},
-      { renderSize: { width, height }, playRes, frameRate, durationSeconds: seconds },
+      {
+        background: TAIL_COLOURS.background,
+        renderSize: { width, height },
+        playRes,
+        frameRate,
+        durationSeconds: seconds,
+      },
     );
     return buildCardGraph(tempDir, 'stock-tail', card, renderer.getRenderFontsDir());
   };
