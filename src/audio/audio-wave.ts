@@ -85,6 +85,12 @@ export function captionBand(positionY: unknown, frameHeight: number, scale: unkn
   return { top: centre - half, bottom: centre + half };
 }
 
+/**
+ * ffmpeg 9 draws the sound two pictures late and gives the first one the time of the second. Older releases begin at 0,
+ * so that a shift by multiples of the first time leaves theirs alone.
+ */
+const LATE_PICTURES = 2;
+
 const even = (value: number) => Math.max(2, 2 * Math.floor(value / 2));
 
 export function audioWaveRect(
@@ -123,9 +129,11 @@ function buildAudioWaveChain(
   const color = /^[\da-f]{6}$/i.test(colorHex) ? colorHex.toUpperCase() : 'FFFFFF';
   const rate = Math.max(1, Math.round(positiveOr(frameRate, 30)));
   const bars = style === 'bars';
-  const draw =
-    '[0:a]asetpts=PTS-STARTPTS,aformat=channel_layouts=mono,' +
-    `showwaves=s=${bars ? BAR_COUNT : w}x${h}:mode=cline:rate=${rate}:colors=0x${color}:draw=full:scale=sqrt`;
+  const draw = [
+    `[0:a]asetpts=PTS-STARTPTS,apad=pad_dur=${decimalText(LATE_PICTURES / rate)},aformat=channel_layouts=mono`,
+    `showwaves=s=${bars ? BAR_COUNT : w}x${h}:mode=cline:rate=${rate}:colors=0x${color}:draw=full:scale=sqrt`,
+    `setpts=PTS-${LATE_PICTURES}*STARTPTS`,
+  ].join();
   if (!bars) return `${draw},format=rgba[aw]`;
   // One column for each bar, stretched; then the gaps are cut out.
   const step = w / BAR_COUNT;
