@@ -53,7 +53,7 @@ export function previewArgs(source: string, start: number, gainDb: number, targe
   const fades = `afade=t=in:d=0.3,afade=t=out:st=${BGM_PREVIEW_SECONDS - 1}:d=1`;
   return [
     ...['-v', 'error', '-y', '-ss', String(start), '-t', String(BGM_PREVIEW_SECONDS), '-i', source, '-vn'],
-    ...['-af', `volume=${gainDb.toFixed(2)}dB,alimiter=limit=0.84,${fades},aresample=48000`],
+    ...['-af', `volume=${gainDb.toFixed(2)}dB,alimiter=limit=0.84:level=0,${fades},aresample=48000`],
     ...['-c:a', 'libopus', '-b:a', '24k', '-vbr', 'constrained', '-ac', '1', ...EXACT, target],
   ];
 }
