@@ -154,15 +154,18 @@ test('what the application made itself is linked, and found again by its link', 
 test('a video that is still being written, and one whose taking is stopped, leave nothing behind', async () => {
   const growing = given('녹화 중.mkv');
   ffmpeg(...picture, growing);
-  const taking = library.persistShortsSourceVideo(growing);
-  setTimeout(() => appendFileSync(growing, Buffer.alloc(10_000)), 200);
+  // However long this machine takes to read it, the file has just been changed.
+  const now = vi.spyOn(Date, 'now').mockReturnValue(statSync(growing).mtimeMs);
+  const taking = library.persistShortsSourceVideo(growing, {
+    onRead: (bytes, total) =>
+      bytes === total && setTimeout(() => appendFileSync(growing, Buffer.alloc(10_000)), 200),
+  });
   await expect(taking).rejects.toThrow(VIDEO_FAULTS.writing);
+  now.mockRestore();
 
   const large = given('large.mp4');
   writeFileSync(large, Buffer.alloc(60_000_000));
-  const stopped = library.persistShortsSourceVideo(settle(large));
-  await vi.waitFor(() => expect(files()).toHaveLength(1), { interval: 1 });
-  library.stop();
+  const stopped = library.persistShortsSourceVideo(settle(large), { onRead: () => library.stop() });
   await expect(stopped).rejects.toThrow();
   expect(files()).toEqual([]);
   expect(onTaken).not.toHaveBeenCalled();

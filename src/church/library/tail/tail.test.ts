@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, describe, expect, test } from 'vitest';
 import { runProcess } from '#kit/process/run-process.ts';
+import { TAG_BT709 } from '#media/ffmpeg/picture-colours.ts';
 import { buildCardGraph } from '#render/encode/cards.ts';
 import type { ChurchDeps } from '../../hub/church-deps.ts';
 import { createMediaTools } from '../media-tools.ts';
@@ -53,7 +54,7 @@ describe('the layout', () => {
 describe('the join', { timeout: 180_000 }, () => {
   const SOUND = '-f lavfi -i sine=d=1 -ar 48000 -ac 2';
   const LIKE_OURS = `${SOUND} -preset slow -crf 20 -g 60`;
-  const TAGS = '-colorspace bt709 -color_primaries bt709 -color_trc bt709 -color_range tv';
+  const TAGS = `-vf ${TAG_BT709}`;
   const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', ...args]);
   const plainCard: ChurchDeps['cardGraph'] = ({ tempDir, width, height, frameRate, seconds }) =>
     buildCardGraph(tempDir, 'card', { renderSize: { width, height }, frameRate, durationSeconds: seconds });
