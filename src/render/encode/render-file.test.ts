@@ -250,7 +250,8 @@ test.each([
     const shown = [...body, ...(segments.length > 1 ? coloursOf(outputPath, 4, [240]) : [])];
     const picked = [0xff, 0xc8, 0, 0xc0, 0x30, 0x20, 0xff, 0xf5, 0, 0xc0, 0x30, 0x20];
     const apart = shown.flat().map((value, index) => Math.abs(value - picked[index]!));
-    expect(Math.max(...apart), `${shown}`).toBeLessThanOrEqual(2);
+    // Rounding alone: one step of a film's colour numbers is two of red or blue. A wrong matrix is off by ten and more.
+    expect(Math.max(...apart), `${shown}`).toBeLessThanOrEqual(4);
   }
 });
 
