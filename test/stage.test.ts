@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -16,6 +17,8 @@ interface StageCase {
   camera?: 1 | 2;
   /** A stretch of the second cut opens the clip. */
   hook?: true;
+  /** Stands before a dark red picture, dimmed. */
+  picture?: true;
   /** The frame of the film to stop at. */
   frame: number;
 }
@@ -34,6 +37,7 @@ const CASES: Record<string, StageCase> = {
       videoAlignY: 80,
       captionAnimation: 'pop',
     },
+    picture: true,
     frame: 2,
   },
   'square, in the middle of a transition': {
@@ -90,6 +94,7 @@ function commandsFor(name: string, { design, title, transition, camera, hook }: 
             type: 'set-title',
             clipId: name,
             title: { mode: 'fixed', line1: '바다에서', line2: '하루' },
+            keepsName: true,
           } as const,
         ]
       : []),
@@ -120,12 +125,22 @@ async function compare(cases: Record<string, StageCase>) {
   if (clips.some(([, { camera }]) => camera))
     makeVideo(path, '-vf', 'vflip,crop=1200:720', '-preset', 'ultrafast', '-crf', '12');
   const side = { id: 'side', name: 'side', path, offset: 0.5, durationSeconds: 10, width: 1200, height: 720 };
+  const red = join(app.userDataDir, 'assets', 'red.png');
+  mkdirSync(dirname(red), { recursive: true });
+  const drawing = '-v error -f lavfi -i color=0xc00000:s=90x160 -frames:v 1'.split(' ');
+  execFileSync('ffmpeg', [...drawing, red]);
+  const pictures = clips
+    .filter(([, { picture }]) => picture)
+    .map(([clipId]): EditCommand => {
+      return { type: 'set-background', clipId, background: { kind: 'image', path: red, dim: 0.3 } };
+    });
   const cameras: EditCommand = { type: 'set-camera-angles', angles: [side] };
   const project = await openEditor(
     app,
     video,
     cameras,
     ...clips.flatMap(([name, each]) => commandsFor(name, each)),
+    ...pictures,
   );
 
   for (const [name, { frame }] of clips) {

@@ -20,24 +20,34 @@ export function fitSurface({ canvas }: Surface, width: number, height: number): 
 
 /** Films hold brightness from 16 to 235: a drop in them is a larger one on the screen. */
 const FILM_RANGE = 219;
+/** How far they can go below black, in levels of the screen. */
+const BELOW_BLACK = (16 * 255) / FILM_RANGE;
 
 /**
  * Takes the same off every channel, as the film's brightness does; a black veil would spare the dark parts. Upside
- * down, taking away is adding.
+ * down, taking away is adding. No pixel loses more than its own brightness: a dark red stays red.
  */
-function darken(target: Surface, drop: number): void {
+function darken(target: Surface, drop: number, loss: Surface): void {
   const level = Math.round((drop * 255 * 255) / FILM_RANGE);
   if (level <= 0) return;
-  const { width, height } = target.canvas;
-  const fill = (mode: GlobalCompositeOperation, colour: string) => {
-    target.globalCompositeOperation = mode;
-    target.fillStyle = colour;
-    target.fillRect(0, 0, width, height);
+  const { canvas } = target;
+  const fill = (surface: Surface, mode: GlobalCompositeOperation, grey: number) => {
+    surface.globalCompositeOperation = mode;
+    surface.fillStyle = `rgb(${grey} ${grey} ${grey})`;
+    surface.fillRect(0, 0, canvas.width, canvas.height);
+    surface.globalCompositeOperation = 'source-over';
   };
-  fill('difference', 'white');
-  fill('lighter', `rgb(${level} ${level} ${level})`);
-  fill('difference', 'white');
-  target.globalCompositeOperation = 'source-over';
+  fitSurface(loss, canvas.width, canvas.height);
+  loss.filter = 'grayscale(1)';
+  loss.drawImage(canvas, 0, 0);
+  loss.filter = 'none';
+  fill(loss, 'lighter', BELOW_BLACK);
+  fill(loss, 'darken', level);
+
+  fill(target, 'difference', 255);
+  target.globalCompositeOperation = 'lighter';
+  target.drawImage(loss.canvas, 0, 0);
+  fill(target, 'difference', 255);
 }
 
 /** Draws a rectangle of the stored picture, turned and mirrored as it is shown. A canvas may be a smaller copy. */
@@ -126,6 +136,7 @@ export function createPlanPainter(onReady: () => void): PlanPainter {
   const scratch = createSurface();
   const copied = createSurface();
   const backdrop = createSurface();
+  const loss = createSurface();
   const cutCard = createCardCutter();
   /** What the backdrop shows now. */
   let shown: ImageBase | null = null;
@@ -153,7 +164,7 @@ export function createPlanPainter(onReady: () => void): PlanPainter {
       const [w, h] = [photo.naturalWidth * scale, photo.naturalHeight * scale];
       backdrop.imageSmoothingQuality = 'high';
       backdrop.drawImage(photo, (width - w) / 2, (height - h) / 2, w, h);
-      darken(backdrop, base.darken);
+      darken(backdrop, base.darken, loss);
       shown = base;
     }
     target.drawImage(backdrop.canvas, 0, 0);
@@ -188,7 +199,7 @@ export function createPlanPainter(onReady: () => void): PlanPainter {
       const [left, top] = [(x - source.x) * across, (y - source.y) * down];
       surface.drawImage(copied.canvas, left, top, w * across, h * down, to.x, to.y, to.w, to.h);
     });
-    darken(blurred, base.darken);
+    darken(blurred, base.darken, loss);
     target.imageSmoothingQuality = 'low';
     target.drawImage(blurred.canvas, 0, 0, width, height);
     placeVideo(target, scene);
