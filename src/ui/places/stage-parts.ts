@@ -47,6 +47,8 @@ export interface PaintedMoment extends StageClip {
 export interface Painter {
   /** Changes the source's picture before it is framed. The answer may be a smaller canvas of the same shape. */
   picture?(picture: CanvasImageSource, moment: PaintedMoment): CanvasImageSource;
+  /** Paints on the picture of one cut, which a transition moves away with all that is on it. */
+  paintCut?(target: CanvasRenderingContext2D, moment: PaintedMoment): void;
   /** The canvas is the film's frame, at the size in which it is shown. */
   paint?(target: CanvasRenderingContext2D, moment: PaintedMoment): void;
   /** The same, over the texts and the fades. That canvas is shown only while somebody asks for it. */

@@ -263,6 +263,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const { playing } = head.get();
     const moment = { payload, map, captions, scene, spanIndex, sourceSeconds, joinedSeconds, playing };
     painter.draw(surface, scene.otherCamera ? picture : guests.picture(picture, moment), scene);
+    guests.paint('paintCut', surface, moment);
     return moment;
   };
 
@@ -301,7 +302,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       const before = moving ?? (isFreezeTransition(state.kind) ? oldPicture(index) : null);
       drawTransition(target, before, state, scratch);
     }
-    guests.paint(target, moment);
+    guests.paint('paint', target, moment);
     guests.paintOnTop(options.top, canvas, moment);
     // What listens is drawn by React, and so must not hear of every frame of a glide.
     const scene = moment.playing && moment.scene === glided?.scene ? glided.of : moment.scene;

@@ -59,12 +59,12 @@ export function createStageGuests({ invalidate, onSound, onFailure }: StageGuest
       });
       return picture;
     },
-    paint(target: CanvasRenderingContext2D, moment: PaintedMoment): void {
+    paint(step: 'paintCut' | 'paint', target: CanvasRenderingContext2D, moment: PaintedMoment): void {
       eachPainter((painter) => {
-        if (!painter.paint) return;
+        if (!painter[step]) return;
         target.save();
         try {
-          painter.paint(target, moment);
+          painter[step](target, moment);
         } finally {
           target.restore();
         }

@@ -14,6 +14,8 @@ import { levelsOf } from '#ui/features/stage/beside/source-levels.ts';
 import { filmSize } from '#ui/features/stage/live-stage.ts';
 import type { Painter } from '#ui/places/stage-parts.ts';
 
+/** The peaks of a voice rise so far above its root mean square. */
+const VOICE_PEAK = 3;
 /** Pixels of the film for one column of the line. */
 const COLUMN_PX = 3;
 
@@ -23,7 +25,7 @@ const swing = (along: number, frame: number) =>
 
 export function createWavePainter(): Painter {
   return {
-    paint(target, { payload, scene, sourceSeconds }) {
+    paintCut(target, { payload, scene, sourceSeconds }) {
       const wave = normalizeAudioWave(payload.audioWave);
       const curve = wave && levelsOf(payload.videoPath);
       if (!wave || !curve || !scene.plan.video) return;
@@ -31,7 +33,7 @@ export function createWavePainter(): Painter {
       const band = captionBand(payload.captionPositionY, film.height, payload.captionScale);
       const { x, y, w, h } = audioWaveRect(videoRectFor(scene.plan.video), film, wave.style, band);
       const frame = Math.floor(sourceSeconds / curve.step);
-      const peak = Math.SQRT2 * amplitudeOf(curve.levels[frame] ?? 0);
+      const peak = Math.min(1, VOICE_PEAK * amplitudeOf(curve.levels[frame] ?? 0));
 
       const isBars = wave.style === 'bars';
       const count = isBars ? BAR_COUNT : Math.floor(w / COLUMN_PX);
@@ -40,9 +42,7 @@ export function createWavePainter(): Painter {
       target.fillStyle = assColorHex(getAssColor(wave.color))!;
       target.beginPath();
       for (let column = 0; column < count; column += 1) {
-        // A bar stands for many samples, and shows the loudest.
-        const share = isBars ? 0.5 + 0.5 * swing(column / count, frame) : swing(column / count, frame);
-        const height = h * Math.sqrt(peak * share);
+        const height = h * Math.sqrt(peak * swing(column / count, frame));
         target.rect(x + column * step, y + (h - height) / 2, isBars ? step * BAR_FILL : step, height);
       }
       target.fill();
