@@ -1,9 +1,11 @@
 /** How well a Korean text reads when it breaks between two words. Lines, captions and titles all ask here. */
 
-const BOUND_NOUN = /^(수|것|때|데|줄|바|뿐|만큼|듯|채|리)[은는이가을를도만]?[.,!?…]*$/;
+const BOUND_NOUN = /^(수|것|건|걸|게|날|때|데|줄|바|뿐|만큼|듯|채|리)[은는이가을를도만]?[.,!?…]*$/;
 /** Those that also belong to the word behind them: "할 수 있다". */
 const TIED_NOUN = /^(수|줄|바|만큼|듯|채|리)[은는이가을를도만]?[.,!?…]*$/;
-const DETERMINERS = new Set('어떤 모든 무슨 온갖 여러 다른 아무'.split(' '));
+const DETERMINERS = new Set(
+  '어떤 모든 무슨 온갖 여러 다른 아무 이번 지난 다음 첫째 둘째 셋째 넷째'.split(' '),
+);
 /** "새", "그", "안", "더" and nearly all other words of one syllable. */
 const ONE_SYLLABLE = /^[가-힣]$/;
 
@@ -20,8 +22,13 @@ export function isAttributive(word: string): boolean {
   return ATTRIBUTIVE.test(word) || ATTRIBUTIVE_END.test(word.normalize('NFD'));
 }
 
-/** Parts of one amount, date or time: "3만 9,000원", "9월 3일", "오후 2시". */
-const NUMBER_PART = /(\d[만억조천]|\d년|\d월|\d시|오전|오후|새벽|약|총|최대|최소)$/;
+/** Parts of one amount, date or time: "3만 9,000원", "3분의 1", "9월 3일", "오후 2시". */
+const NUMBER_PART = /(\d[만억조천]|\d분의|\d년|\d월|\d시|오전|오후|새벽|약|총|최대|최소)$/;
+
+/** What follows a number and its unit, and means nothing without them: "12주 뒤에", "3만 원 이상". */
+const COUNTED = /\d[가-힣a-z%]{0,3}$/i;
+const BEHIND_COUNT =
+  /^(뒤|후|전|동안|안|이내|정도|이상|이하|미만|넘게|만에)(에는?|부터|까지|의|이면|은|는)?[.,!?…]*$/;
 
 /** Whether a break strands a word: a bound noun belongs to the word before it, a determiner to the one after it. */
 export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean {
@@ -32,7 +39,8 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
     TIED_NOUN.test(tail) ||
     ONE_SYLLABLE.test(tail) ||
     DETERMINERS.has(tail) ||
-    (NUMBER_PART.test(tail) && /^\d/.test(head))
+    (NUMBER_PART.test(tail) && /^[\d원]/.test(head)) ||
+    (COUNTED.test(tail) && BEHIND_COUNT.test(head))
   );
 }
 
@@ -44,9 +52,17 @@ const CARRYING =
   /^(주[는세셨]|줘|준|줄|드[리려릴립]|보[세는고]|봐|봤|볼|본|있|버[리려렸]|하[는세고면]|해|합|한|되|돼|됩|않|못|싶)/;
 const CARRIED = /(야|고|지|게|[가-힣]*[아어여려해워와켜쳐져])$/;
 
-/** Whether the first word of a clause stands alone behind the end of another one. */
+/** Whether the first word of a clause stands alone behind the end of another one, or its last before the next. */
 const isStray = (words: readonly string[], at: number) =>
-  at > 1 && CLAUSE_END.test(words[at - 2]!) && !CLAUSE_END.test(words[at - 1]!);
+  !CLAUSE_END.test(words[at - 1]!) &&
+  ((at > 1 && CLAUSE_END.test(words[at - 2]!)) || (at < words.length - 1 && CLAUSE_END.test(words[at]!)));
+
+const PRICE = /^\d[\d,.]*[만천]?원/;
+const PARTICLE = /[은는이가을를에서로도만의와과]$/;
+
+/** Whether the word is a number of what stands before it: "냉면 9,000원", "하루 8시간". */
+const isCountOf = (tail: string, head: string) =>
+  /^\d/.test(head) && !CONNECTIVE.test(tail) && (PRICE.test(head) || !PARTICLE.test(tail));
 
 /** Whether a text on two lines can stay so, or had better be shown in two parts. */
 export function readsOnTwoLines([first = '', second]: readonly string[]): boolean {
@@ -63,7 +79,7 @@ export function breakCost(words: readonly string[], at: number): number {
   const [tail, head] = [words[at - 1]!, words[at]!];
   if (CLAUSE_END.test(tail)) return BEST_BREAK;
   if (isBadKoreanBreak(tail, head)) return 10;
-  if (isStray(words, at) || (CARRIED.test(tail) && CARRYING.test(head))) return 4;
+  if (isStray(words, at) || isCountOf(tail, head) || (CARRIED.test(tail) && CARRYING.test(head))) return 4;
   if (isAttributive(tail)) return 2;
   return CONNECTIVE.test(tail) ? BEST_BREAK : 0;
 }

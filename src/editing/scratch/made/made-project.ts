@@ -1,4 +1,6 @@
 // A baked reel becomes an ordinary project: its source, its words, and one clip with a cut for each scene.
+import { layoutPhraseLines } from '#captions/caption-lines.ts';
+import { isBadKoreanBreak } from '#captions/korean-breaks.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
@@ -24,7 +26,8 @@ import { FIRST_TEMPLATE, templateOf } from '../ko-templates.ts';
 import { type ReelScene, templateLayers } from './template-motion.ts';
 
 const SHORTEST_SPAN_SECONDS = 0.4;
-const TITLE_SKEW = 0.2;
+/** Caption characters of a title's line: what every template's font has room for, and what some have. */
+const TITLE_ROOMS = [10.5, 14];
 const SOUNDS_MAX = 6;
 const DING = { sound: 'ding', after: 0.35, volume: 0.35 };
 /** The reel has nothing but a voice, so its music may be louder than under filmed speech. */
@@ -121,11 +124,14 @@ function reelProject({ id, name, now, source, plan, transcript, design, reel }: 
 const reelScenesOf = ({ reel, voiceSeconds, spots }: ScratchBuild): ReelScene[] =>
   reel.scenes.map((scene, at) => ({ ...scene, voiceSeconds: voiceSeconds[at] ?? 0, cardY: spots?.[at] }));
 
-/** A hook breaks where it takes a breath, unless that leaves one line much longer than the other. */
+/** A hook breaks as a caption does. The title would break a line beyond its room a second time. */
 function titleLines(hook: string): string[] {
-  const breaths = [...hook.matchAll(/[,?!.:…] /g)].map(({ index }) => index + 1);
-  const at = breaths.find((place) => Math.abs(place / hook.length - 0.5) <= TITLE_SKEW);
-  return at ? [hook.slice(0, at), hook.slice(at + 1)] : splitLabel(hook);
+  const fitting = TITLE_ROOMS.flatMap((room) => {
+    const lines = layoutPhraseLines(hook, room, 2, true);
+    return lines ? [lines] : [];
+  });
+  const sound = fitting.find(([first = '', second]) => !second || !isBadKoreanBreak(first, second));
+  return sound ?? fitting[0] ?? splitLabel(hook);
 }
 
 /** A caption that broke inside 1만 4,900원 would show another price. */
