@@ -25,7 +25,7 @@ const OLD_MARK = /(?:정가|정상가|원가|원래|기존|평소|출시가|소�
 const SOLD = any('만나 드려 드립 팔 판매 데려 가져 사 살 구매 주문 모셔 모십 준비 누려 나왔 내놓');
 /** What follows a price that is asked. A discount, a coupon or a fee goes on with its own word: 5,000원 할인. */
 const ASKED = new RegExp(
-  `^(?:$|[.,!?…)]|에(?:$|[.,!?…]| ${SOLD})|으로(?!도)|이에요|예요|입니다|이죠|이래|이네|이니|이랍|이거든|인데|이라(?!도)|이면 ${any('돼 됩 살 만나')}| ${any('특가 할인가 세일가 행사가')})`,
+  `^(?:$|[.,!?…)]|에(?:$|[.,!?…]| ${SOLD})|으로(?!도)|이고|이에요|예요|입니다|이죠|이래|이네|이니|이랍|이거든|인데|이라(?!도)|이면 ${any('돼 됩 살 만나')}| ${any('특가 할인가 세일가 행사가')})`,
 );
 const RANGE_BEFORE = /[~∼〜–-] ?$/;
 const PERCENT = /(\d+) ?(?:%|퍼센트)/;
@@ -49,6 +49,30 @@ export function priceCutIn(text: string): PriceCut | null {
   // A third price may be the one of today: 39,000원에서 29,000원, 오늘은 24,000원까지.
   const goesOn = sale && next && TOLD_APART.test(text.slice(sale.end, next.start));
   return at > 0 && !goesOn ? { old: old!, sale: sale! } : null;
+}
+
+/**
+ * The seconds of the reel in which a line speaks of the label's price, where it names prices of other things, too. Null
+ * when it names no other, or cuts the one price to the other.
+ */
+export function priceSpanIn(
+  line: string,
+  label: string,
+  { voiceAt, voiceSeconds }: { voiceAt: number; voiceSeconds: number },
+): { from?: number; to?: number } | null {
+  const prices = pricesIn(line);
+  const at = prices.findIndex(({ value }) => value === priceOf(label));
+  if (at < 0 || prices.length < 2 || priceCutIn(line) || !(voiceSeconds > 0)) return null;
+  const [before, own, after] = [prices[at - 1], prices[at]!, prices[at + 1]];
+  const secondOf = (place: number) => roundTo(voiceAt + (voiceSeconds * place) / line.length, 3);
+  const clauseBehind = ({ end }: Amount, limit: number) => {
+    const rest = /[,.!?] |\s/.exec(line.slice(end, limit));
+    return rest ? end + rest.index + rest[0].length : limit;
+  };
+  return {
+    from: before && secondOf(clauseBehind(before, own.start)),
+    to: after && secondOf(clauseBehind(own, after.start)),
+  };
 }
 
 /** The second of the reel at which a line turns from the label's price to the sale price. */

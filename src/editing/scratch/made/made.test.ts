@@ -81,6 +81,15 @@ test('a reel becomes a project that loads as it was made, with a caption in ever
   expect(projectOf(plan).clips[0]!.design.sfx).toBeUndefined();
 });
 
+test.each([
+  ['꽃다발, 만 원대로도 됩니다', '꽃다발,', '만 원대로도 됩니다'],
+  ['망원동에서 줄 서는 순두부집', '망원동에서 줄 서는', '순두부집'],
+  ['귤 한 박스, 아직도 마트에서 사세요?', '귤 한 박스, 아직도', '마트에서 사세요?'],
+  ['강릉 1박 2일, 18만 원으로 다녀왔어요', '강릉 1박 2일,', '18만 원으로 다녀왔어요'],
+])('the title %s tears no word and keeps to two lines', (hook, line1, line2) => {
+  expect(projectOf({ ...planOf(3), hook }).clips[0]!.design.title).toMatchObject({ line1, line2 });
+});
+
 test('neither the title nor a caption breaks in the wrong place', () => {
   const plan = {
     ...planOf([{ text: '지금은 1만 4,900 원이에요' }]),
@@ -119,7 +128,12 @@ test('the price stands whole at its scene’s calm place, and turns when the sal
     { lines: ['30,000원'], from: 4, to: sale!.from, y: 0.4 },
     { lines: ['15,000원', '30,000원'], to: 8 },
   ]);
-  expect(priced('라떼 5,800원, 쿠키 2,000원', '5,800원')).toMatchObject([{ lines: ['5,800원'], to: 8 }]);
+  // The card of one thing leaves before the price of another one is said.
+  const [latte] = priced('라떼 5,800원, 쿠키 2,000원', '5,800원')!;
+  const [cookie] = priced('라떼 5,800원, 쿠키 2,000원', '2,000원')!;
+  expect([latte, cookie]).toMatchObject([{ lines: ['5,800원'], from: 4, still: true }, { to: 8 }]);
+  expect(latte!.to).toBeLessThan(6.5);
+  expect(cookie!.from).toBeGreaterThan(5);
 });
 
 const placesIn = (

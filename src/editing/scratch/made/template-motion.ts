@@ -6,8 +6,8 @@ import { motionRow } from '#motion/rows.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { type Layer, type MotionLayer, roundSeconds, type TextLayer } from '#shared/project/project-types.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
-import { priceCutIn, priceTurnAt } from '#shared/scratch/price-cut.ts';
-import { priceOf, splitLabel, statedPriceOf, wonText } from '#shared/scratch/prices.ts';
+import { priceCutIn, priceSpanIn, priceTurnAt } from '#shared/scratch/price-cut.ts';
+import { priceOf, pricesIn, splitLabel, statedPriceOf, wonText } from '#shared/scratch/prices.ts';
 import { templateOf } from '../ko-templates.ts';
 import { oneLine } from '../text.ts';
 import { toldPlaces } from './told-places.ts';
@@ -22,6 +22,8 @@ export interface ReelScene {
 }
 
 const SHORTEST_SECONDS = 0.5;
+/** To read a price takes so long. */
+const PRICE_SECONDS = 1.5;
 /** Between the title and the captions. */
 const CARD_Y = { min: 0.25, max: 0.72 };
 const FREE_BAND = { top: 0.235, bottom: 0.765 };
@@ -63,9 +65,14 @@ const priceSceneOf = ({ scenes }: ScratchPlan) =>
 const cutLines = (cut: NonNullable<ReturnType<typeof priceCutIn>>) =>
   [cut.sale, cut.old].map(({ value }) => wonText(value));
 
-function priceLines(label: string): string[] {
+/** A price from which others begin stays one, although the label leaves that out. */
+function priceLines(label: string, said: string): string[] {
   const cut = priceCutIn(label);
-  return cut ? cutLines(cut) : [statedPriceOf(label)?.text ?? label];
+  if (cut) return cutLines(cut);
+  const price = statedPriceOf(label)?.text ?? label;
+  const own = pricesIn(said).find(({ value }) => value === priceOf(label));
+  const isLowest = own && price.endsWith('원') && /^ ?부터/.test(said.slice(own.end));
+  return [isLowest ? `${price}부터` : price];
 }
 
 /** What the label's price is for. */
@@ -86,7 +93,10 @@ function repeatsHook({ title, hook }: ScratchPlan): boolean {
 
 function linesOf(plan: ScratchPlan, motion: string): string[] {
   if (motion.startsWith('intro-')) return repeatsHook(plan) ? [] : [plan.title.trim()].filter(Boolean);
-  if (motion === 'price-tag') return labelsOf(plan, 'price').slice(0, 1).map(withWon).flatMap(priceLines);
+  if (motion === 'price-tag') {
+    const { card, text } = plan.scenes[priceSceneOf(plan)] ?? {};
+    return card && text !== undefined ? priceLines(withWon(card.label), text) : [];
+  }
   const lines = ['before', 'after'].flatMap((kind) => labelsOf(plan, kind)[0] ?? []);
   return lines.length === 2 ? lines : [];
 }
@@ -158,7 +168,19 @@ function templateMotion(
   if (!priced || priced.end <= priced.start) return layer;
   const { start, end, cardY } = priced;
   const isCalm = typeof cardY === 'number' && cardY >= CARD_Y.min && cardY <= CARD_Y.max;
-  return { ...layer, ...spanOf(start, end), y: isCalm ? cardY : layer.y };
+  const { text, card } = plan.scenes[priceSceneOf(plan)]!;
+  // Without a name it would pass for the price of the next thing.
+  const said = priceNameOf(withWon(card!.label)) ? null : priceSpanIn(text, card!.label, priced);
+  const { from = start, to = end } = said ?? {};
+  const span = spanOf(Math.min(from, end - PRICE_SECONDS), Math.max(to, from + PRICE_SECONDS));
+  // A price that counts up is a wrong one until it stands.
+  return {
+    ...layer,
+    from: Math.max(start, span.from),
+    to: Math.min(end, span.to),
+    y: isCalm ? cardY : layer.y,
+    still: true,
+  };
 }
 
 /** Each place of a ranking and each step of a method, while its line is told. */
@@ -188,7 +210,7 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
   if (cut && turn) {
     const lines = cutLines(cut);
     const hasRoom = turn - from >= SHORTEST_SECONDS && to - turn >= SHORTEST_SECONDS;
-    layers[0] = hasRoom ? { ...layer, to: turn, still: true } : { ...layer, lines };
+    layers[0] = hasRoom ? { ...layer, to: turn } : { ...layer, lines };
     if (hasRoom) layers.push({ ...layer, id: `${id}-sale`, from: turn, lines });
   } else if (cut?.sale.value === priceOf(label)) {
     layers[0] = { ...layer, lines: cutLines(cut) };
