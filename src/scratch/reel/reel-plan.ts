@@ -18,6 +18,9 @@ export const PRODUCT_Y = 0.45;
 /** The shares of the frame that a screen capture leaves to title and captions. */
 export const SCREEN_BAND = { top: 0.18, bottom: 0.2 } as const;
 
+/** The title ends here, as a share of the frame's height. */
+export const TITLE_FLOOR = 0.23;
+
 export const round3 = (value: number): number => roundTo(value, 3);
 export const framesOf = (seconds: number): number => Math.round(seconds * REEL.fps);
 export const sumOf = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0);

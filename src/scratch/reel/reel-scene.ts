@@ -18,8 +18,12 @@ export interface PictureFacts {
   src?: PictureSize;
   textBoxes?: Box[];
   faces?: Box[];
+  /** What fills the frame of it; its middle without one. */
+  crop?: Box;
   /** The colour of its edge, which pads it. */
   fill?: string;
+  /** It has that colour itself, as a white cup on white: keying out the ground would take it along. */
+  blends?: boolean;
   /** Pictures and videos with one origin count as one picture. */
   origin?: string;
 }

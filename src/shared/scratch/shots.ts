@@ -1,4 +1,5 @@
 /** One cut inside a scene of the reel. Places are shares of the 9:16 frame. */
+import type { Box } from '#geometry/crop-framing.ts';
 import type { SceneRole } from './plan.ts';
 
 /** `cover` fills and crops, `contain` pads, `screen` keeps clear of title and captions. */
@@ -31,6 +32,8 @@ export interface PictureShot {
   fit: PictureFit;
   /** The colour of the padding. */
   fill?: string;
+  /** What `cover` shows of it, in shares of the picture; its middle without one. */
+  crop?: Box;
   /** The share of the free height that lies above a padded picture. */
   alignY?: number;
   motion?: MovePlan;

@@ -49,10 +49,41 @@ export function edgeColorOf(bitmap: Uint8Array, width: number, height: number): 
   return `#${channels.map((mean) => Math.round(mean).toString(16).padStart(2, '0')).join('')}`;
 }
 
+/** Where the reel keys out a colour by half. Distances are those of red, green and blue. */
+const KEYED = 60;
+/** Of what stands before the ground, so much may be lost. */
+const LOST_MAX = 0.1;
+const SEEN_MIN = 0.02;
+
+/** Whether too much of what a picture shows would vanish with its ground, which has the colour of its edge. */
+export function blendsIn(bitmap: Uint8Array, width: number, height: number, edge: string): boolean {
+  const ground = [1, 3, 5].map((at) => Number.parseInt(edge.slice(at, at + 2), 16));
+  const isKeyed = Array.from(
+    { length: width * height },
+    (_, at) => Math.hypot(...ground.map((value, channel) => value - bitmap[4 * at + channel]!)) < KEYED,
+  );
+  const outside = new Set<number>();
+  const open = isKeyed.flatMap((_, at) => {
+    const [x, y] = [at % width, Math.floor(at / width)];
+    return x === 0 || y === 0 || x === width - 1 || y === height - 1 ? at : [];
+  });
+  for (let at = open.pop(); at !== undefined; at = open.pop()) {
+    if (!isKeyed[at] || outside.has(at)) continue;
+    outside.add(at);
+    const x = at % width;
+    open.push(at - width, at + width, ...(x > 0 ? [at - 1] : []), ...(x < width - 1 ? [at + 1] : []));
+  }
+  const shown = isKeyed.length - outside.size;
+  const lost = isKeyed.filter(Boolean).length - outside.size;
+  return shown < SEEN_MIN * isKeyed.length || lost > LOST_MAX * shown;
+}
+
 interface SpotOptions {
   fit?: 'cover' | 'contain' | 'screen';
   /** Where a contained picture stands: 0 at the top, 1 at the bottom. */
   alignY?: number;
+  /** What a covering picture shows; its middle without one. */
+  crop?: Box;
   /** In fractions of the picture. */
   textBoxes?: readonly Box[];
 }
@@ -66,7 +97,13 @@ interface SpotScore {
 }
 
 /** Where the picture lies, in fractions of the frame. */
-function placeInFrame(width: number, height: number, { fit = 'cover', alignY = 0.5 }: SpotOptions): Box {
+function placeInFrame(
+  width: number,
+  height: number,
+  { fit = 'cover', alignY = 0.5, crop }: SpotOptions,
+): Box {
+  if (fit === 'cover' && crop)
+    return { x: -crop.x / crop.w, y: -crop.y / crop.h, w: 1 / crop.w, h: 1 / crop.h };
   const band = fit === 'screen' ? SCREEN_BAND : { top: 0, height: FRAME.height };
   const scale = (fit === 'cover' ? Math.max : Math.min)(FRAME.width / width, band.height / height);
   const top = band.top + (band.height - height * scale) * (fit === 'contain' ? alignY : 0.5);

@@ -6,7 +6,7 @@ import sharp from 'sharp';
 import { afterAll, describe, expect, test } from 'vitest';
 import { uprightSize } from '#media/pictures/upright.ts';
 import { classifyPhoto, detailSpans, sliceDetail, spreadPick, textShareOf } from './photo-kind.ts';
-import { calmSpotOf, edgeColorOf, edgeVarianceOf } from './photo-measures.ts';
+import { blendsIn, calmSpotOf, edgeColorOf, edgeVarianceOf } from './photo-measures.ts';
 import { usablePhoto } from './usable-photo.ts';
 
 const covering = (share: number) => [{ x: 0, y: 0, w: 1, h: share }];
@@ -56,6 +56,19 @@ describe('kinds', () => {
 });
 
 describe('measures', () => {
+  test.each([
+    ['a red cup on white', [200, 20, 20], false],
+    ['a white cup with a red handle on white', [250, 250, 250], true],
+  ] as const)('%s vanishes with its ground: %s', (_, cup, blends) => {
+    const isIn = (at: number, from: number, to: number) => at >= from && at < to;
+    const photo = drawn(50, 50, (x, y) => {
+      if (isIn(x, 12, 36) && isIn(y, 12, 36))
+        return isIn(x, 14, 34) && isIn(y, 14, 34) ? [...cup] : [200, 20, 20];
+      return [255, 255, 255];
+    });
+    expect(blendsIn(photo, 50, 50, '#ffffff')).toBe(blends);
+  });
+
   test('the edge band knows nothing of the middle', () => {
     const isMiddle = (at: number) => at >= 4 && at < 46;
     const framed = drawn(50, 50, (x, y) => (isMiddle(x) && isMiddle(y) ? [0, 255, 255] : [200, 10, 0]));

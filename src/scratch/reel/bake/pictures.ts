@@ -11,9 +11,10 @@ import { SPARE_KINDS } from '#shared/scratch/plan.ts';
 import type { FaceDetector } from '#vision/detect/face-sample.ts';
 import type { TextDetector } from '#vision/finders/text-detector.ts';
 import { scratchFileIn } from '../../intake/flow-files.ts';
-import { calmSpotOf, edgeColorOf } from '../../intake/photos/photo-measures.ts';
+import { blendsIn, calmSpotOf, edgeColorOf } from '../../intake/photos/photo-measures.ts';
 import type { CutScene } from '../cuts/cutter.ts';
 import { fitOf } from '../cuts/views.ts';
+import { cropFor } from '../moves/face-places.ts';
 import { PRODUCT_Y } from '../reel-plan.ts';
 import { isVideoKind, type PictureFacts, type PictureSize, showsPicture } from '../reel-scene.ts';
 import { originOf } from './check-scenes.ts';
@@ -61,9 +62,10 @@ export function createPictureReader({ workDir }: BakeJob): ReadPicture {
   };
 }
 
-async function fillOf({ bytes }: Picture): Promise<string | undefined> {
+async function groundOf({ bytes }: Picture): Promise<Pick<PictureFacts, 'fill' | 'blends'>> {
   const small = await bitmapOf(bytes, FILL_WIDTH);
-  return small ? edgeColorOf(small.bitmap, small.width, small.height) : undefined;
+  const fill = small && edgeColorOf(small.bitmap, small.width, small.height);
+  return fill ? { fill, blends: blendsIn(small.bitmap, small.width, small.height, fill) } : {};
 }
 
 /** A video shows its first moments under the card. The reel crops it in the same way. */
@@ -128,8 +130,10 @@ export function createSpotFinder({ newTextDetector, newFaceDetector }: SpotDetec
       signal.throwIfAborted();
       if (!small) return null;
       const { texts, faces } = await unlessAborted(foundOn(picture), signal);
-      if (showsPicture(scene)) scene.textBoxes = texts;
-      const place = { fit: fitOf(scene.photoKind), alignY: PRODUCT_Y, textBoxes: [...texts, ...faces] };
+      const crop = showsPicture(scene) ? cropFor(faces, picture.src) : undefined;
+      if (showsPicture(scene)) Object.assign(scene, { textBoxes: texts, faces, crop });
+      const textBoxes = [...texts, ...faces];
+      const place = { fit: fitOf(scene.photoKind), alignY: PRODUCT_Y, textBoxes, crop };
       return calmSpotOf(small.bitmap, small.width, small.height, place).y;
     },
     dispose() {
@@ -158,7 +162,7 @@ export const preparePictures = (
     const picture = showsPicture(scene) ? await readPicture(scene.path) : null;
     if (!picture) return null;
     Object.assign(scene, { path: picture.path, src: picture.src });
-    if (scene.photoKind) scene.fill = await fillOf(picture);
+    if (scene.photoKind) Object.assign(scene, await groundOf(picture));
     return finder ? finder.spotOf(scene, picture) : null;
   });
 
@@ -172,10 +176,10 @@ export async function sparePhotos(
   const spares = await eachLimit(listed, LANES, async ({ file, kind, origin }) => {
     const path = await scratchFileIn(dir, file);
     const picture = path && (await readPicture(path));
-    const fill = picture && (await fillOf(picture));
-    if (!picture || !fill) return [];
+    const ground = picture ? await groundOf(picture) : {};
+    if (!picture || !ground.fill) return [];
     const photoKind = SPARE_KINDS.find((each) => each === kind) ?? 'lifestyle';
-    return [{ path: picture.path, src: picture.src, photoKind, fill, origin: originOf(origin) }];
+    return [{ path: picture.path, src: picture.src, photoKind, ...ground, origin: originOf(origin) }];
   });
   return spares.flat();
 }

@@ -2,6 +2,7 @@
 import type { ReelPlan } from '#shared/scratch/bake.ts';
 import type { SceneRole } from '#shared/scratch/plan.ts';
 import type { MoveId, MovePlan, ShotContent, VideoShot } from '#shared/scratch/shots.ts';
+import { belowTitle } from '../moves/face-places.ts';
 import { FRAME_SIZE } from '../moves/frame-places.ts';
 import { motionPlan } from '../moves/move-plan.ts';
 import { type MoveHistory, pickMotion, TALL } from '../moves/pick-move.ts';
@@ -130,15 +131,16 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
     }
     const { w, h } = picture.src ?? FRAME_SIZE;
     const kind = h / w > TALL && view.name === 'full' ? 'detail' : picture.photoKind;
-    const faces = facts.faces.length;
+    const [faces, { blends }] = [facts.faces.length, picture];
     const { id, punch, focus } = pickMotion(
-      { role, kind, aspect: w / h, faces, boxes, closeUp, steady, focus: view.focus, base, seconds },
+      { role, kind, aspect: w / h, faces, boxes, closeUp, blends, steady, focus: view.focus, base, seconds },
       history,
     );
     noteMove(id);
     history.seed += 1;
     const move = motionPlan(id, { seconds, base, focus, boxes, punchAt: punch ? ACCENT_AT : undefined });
-    return fit === 'contain' && closeUp && 'z' in move ? keepInside(move, area) : move;
+    if (!('z' in move)) return move;
+    return fit === 'contain' && closeUp ? keepInside(move, area) : belowTitle(move, facts.faces);
   }
 
   /** One cut for each length, the first in the view that `order` has for number `from`. */
@@ -148,9 +150,10 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
     { role, order, from = 0, label }: { role: SceneRole; order: ViewOrder; from?: number; label?: string },
   ): TimedShot[] {
     const facts = viewsOf(picture);
-    const { path, fill } = picture;
-    // The price card's place was chosen on the whole picture. A pan or a close view would push a logo under it.
-    const viewOf = picture.priced && !label && facts.boxes.length > 0 ? steadyView : order;
+    const { path, fill, crop } = picture;
+    // The price card's place was chosen on the whole picture. A pan or a close view would push a logo or a face under it.
+    const isFull = facts.boxes.length + facts.faces.length > 0;
+    const viewOf = picture.priced && !label && isFull ? steadyView : order;
     return lengths.map((seconds, k) => {
       const view = viewOf(facts, from + k);
       const motion = moveOf(picture, facts, view, seconds, role);
@@ -160,6 +163,7 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
         path,
         fit,
         fill,
+        crop,
         alignY: PRODUCT_Y,
         motion,
         view: label ?? view.name,

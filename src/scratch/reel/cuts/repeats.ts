@@ -24,8 +24,9 @@ export function createPictureUses() {
 }
 
 function swapPicture<Scene extends ReelScene>(scene: Scene, from: Partial<ReelScene>, again?: true): Scene {
-  const { kind = 'photo', path, origin, photoKind, src, fill, textBoxes, faces } = from;
-  return { ...scene, kind, path, origin, photoKind, src, fill, textBoxes, faces, pairPath: undefined, again };
+  const { kind = 'photo', path, origin, photoKind, src, fill, textBoxes, faces, crop, blends } = from;
+  const shown = { kind, path, origin, photoKind, src, fill, textBoxes, faces, crop, blends };
+  return { ...scene, ...shown, pairPath: undefined, again };
 }
 
 /** A picture's third showing gives way to a spare photo, else to the picture of an earlier scene. */

@@ -97,16 +97,17 @@ export function viewsOf({
   src = FRAME_SIZE,
   faces = [],
   textBoxes = [],
+  crop,
 }: PictureFacts): ViewFacts {
   const fit = fitOf(photoKind);
-  const onFrame = (box: Box) => boxToFrame(box, src, fit);
+  const onFrame = (box: Box) => boxToFrame(box, src, fit, crop);
   const facts: ViewFacts = {
     views: [],
     boxes: bigBoxes(textBoxes.map(onFrame)),
     faces: faces.map(onFrame).filter(({ w }) => w >= FACE_WIDTH_MIN),
     area: onFrame({ x: 0, y: 0, w: 1, h: 1 }),
     fit,
-    zoomCap: Math.max(1.15, UPSCALE_MAX / Math.max(0.2, fitScale(src, fit))),
+    zoomCap: Math.max(1.15, UPSCALE_MAX / Math.max(0.2, fitScale(src, fit, crop))),
   };
   return { ...facts, views: fit === 'screen' ? screenViews(facts) : photoViews(photoKind, facts) };
 }

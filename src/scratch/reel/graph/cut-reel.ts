@@ -71,17 +71,17 @@ function shotChain(graph: ReelGraph, shot: ShotContent, frames: number): Chain {
   if (shot.kind === 'card')
     return through(cardPicture(graph, shot), `scale=${CANVAS.width}:${CANVAS.height}`, pushIn);
 
-  const { path, fit, fill, alignY, motion, pair } = shot;
+  const { path, fit, fill, alignY, crop, motion, pair } = shot;
   if (motion?.id === 'scroll') return scrollChain(graph, shot, frames);
   if (motion?.id === 'parallax') return parallaxChain(graph, shot, frames);
   if (motion?.id === 'split' && pair) return splitChain(graph, path, pair.path, frames);
   const move = motion && 'z' in motion ? zoompan(motionExpr(motion, frames), frames) : pushIn;
-  return through(graph.still(path, fitFilter(fit, fill, alignY)), move);
+  return through(graph.still(path, fitFilter(fit, fill, alignY, crop)), move);
 }
 
 function sceneAsShot(scene: ReelScene, frames: number): ReelShot {
-  const { kind, path, fill, color, word, fontPath } = scene;
-  if (showsPicture(scene)) return { kind: 'picture', path: scene.path, fit: 'cover', fill, frames };
+  const { kind, path, fill, crop, color, word, fontPath } = scene;
+  if (showsPicture(scene)) return { kind: 'picture', path: scene.path, fit: 'cover', fill, crop, frames };
   if (isVideoKind(kind) && path) return { kind: 'video', path, clip: wholeClip(scene, frames), frames };
   return { kind: 'card', color, word, fontPath, frames };
 }

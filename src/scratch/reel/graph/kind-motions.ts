@@ -59,12 +59,12 @@ function kindZoomExpr({ zoom, rise, punch, pan }: KindMotion, frames: number, pa
 
 export function kindPictureGraph(
   graph: ReelGraph,
-  { path, photoKind, fill, faces }: PictureFacts & { photoKind: ScenePhotoKind },
+  { path, photoKind, fill, faces, crop }: PictureFacts & { photoKind: ScenePhotoKind },
   index: number,
   frames: number,
 ): Chain {
   const motion = motionFor(photoKind, frames / REEL.fps, Boolean(faces?.length), index);
-  const fit = fitFilter(fitOf(photoKind), fill, photoKind === 'product' ? PRODUCT_Y : 0.5);
+  const fit = fitFilter(fitOf(photoKind), fill, photoKind === 'product' ? PRODUCT_Y : 0.5, crop);
   return concatOf(
     cutParts(frames).map((own, part) =>
       graph.exactly(through(graph.still(path, fit), zoompan(kindZoomExpr(motion, own, part), own)), own),

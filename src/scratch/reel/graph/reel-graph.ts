@@ -1,8 +1,9 @@
 /** Collects the inputs and lines of a reel's filter graph, and has the filters that its kinds of scene share. */
+import type { Box } from '#geometry/crop-framing.ts';
 import type { PictureFit, VideoShot } from '#shared/scratch/shots.ts';
 import { videoInput } from '../../intake/videos/video-input.ts';
 import type { ZoomExpr } from '../moves/move-expr.ts';
-import { PRODUCT_Y, REEL, round3, SCREEN_BAND } from '../reel-plan.ts';
+import { PRODUCT_Y, REEL, round3, SCREEN_BAND, TITLE_FLOOR } from '../reel-plan.ts';
 import { colorOf } from './word-card.ts';
 
 /** `zoompan` puts its window on whole pixels. At the reel's own size a slow zoom would stall and step. */
@@ -47,8 +48,10 @@ export const coverFilter = (width: number, height: number): string =>
   `crop='min(iw,ceil(ih*${width}/${height}))':'min(ih,ceil(iw*${height}/${width}))':exact=1,${scaleStill(`${width}:${height}`)}`;
 
 /** Puts a picture on the canvas. */
-export function fitFilter(fit: PictureFit, fill?: string, alignY = PRODUCT_Y): string {
+export function fitFilter(fit: PictureFit, fill?: string, alignY = PRODUCT_Y, crop?: Box): string {
   const { width, height } = CANVAS;
+  if (fit === 'cover' && crop)
+    return `crop=iw*${crop.w}:ih*${crop.h}:iw*${crop.x}:ih*${crop.y}:exact=1,${scaleStill(`${width}:${height}`)}`;
   if (fit === 'cover') return coverFilter(width, height);
   const band = Math.round(height * (1 - SCREEN_BAND.top - SCREEN_BAND.bottom));
   const [room, top] =
@@ -103,7 +106,7 @@ export function createReelGraph({ fontPath, looks }: GraphSetting) {
 
     /** A stretch of a video, without its sound, filling the frame. */
     video({ path, clip }: Pick<VideoShot, 'path' | 'clip'>): Chain {
-      const { start, length, focus = 0.5, zoom = 1, speed = 1 } = clip;
+      const { start, length, focus, zoom = 1, speed = 1 } = clip;
       const stretch = ['-ss', `${round3(Math.max(0, start))}`, '-t', `${round3(Math.max(0.1, length))}`];
       const closer = (side: number) => 2 * Math.round((side * Math.min(zoom, VIDEO_ZOOM_MAX)) / 2);
       const look = looks.get(path);
@@ -113,7 +116,8 @@ export function createReelGraph({ fontPath, looks }: GraphSetting) {
         // Before the costly steps: half the pictures of a fast video are not needed.
         `fps=${REEL.fps}:eof_action=pass`,
         `scale=${closer(REEL.width)}:${closer(REEL.height)}:force_original_aspect_ratio=increase`,
-        `crop=${REEL.width}:${REEL.height}:(iw-ow)*${round3(focus)}:(ih-oh)/2`,
+        // Coming closer to somebody around the title's lower edge never lifts the face under the title.
+        `crop=${REEL.width}:${REEL.height}:(iw-ow)*${round3(focus ?? 0.5)}:(ih-oh)*${focus === undefined ? 0.5 : TITLE_FLOOR}`,
         ...(look?.colours ? [look.colours] : []),
       ];
       return {

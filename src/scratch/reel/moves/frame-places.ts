@@ -20,8 +20,8 @@ const BIG_BOXES_MAX = 8;
 const HAIR = 1e-6;
 
 /** How many pixels of the frame one pixel of the picture becomes. */
-export function fitScale({ w, h }: PictureSize, fit: PictureFit): number {
-  if (fit === 'cover') return Math.max(REEL.width / w, REEL.height / h);
+export function fitScale({ w, h }: PictureSize, fit: PictureFit, crop?: Box): number {
+  if (fit === 'cover') return Math.max(REEL.width / w, REEL.height / h, REEL.width / (w * (crop?.w ?? 1)));
   return Math.min(REEL.width / w, (fit === 'screen' ? BAND_HEIGHT : REEL.height) / h);
 }
 
@@ -38,7 +38,11 @@ function toFrame({ x, y }: Point, src: PictureSize, fit: PictureFit): Point {
   };
 }
 
-export function boxToFrame(box: Box, src: PictureSize, fit: PictureFit): Box {
+export function boxToFrame(box: Box, src: PictureSize, fit: PictureFit, crop?: Box): Box {
+  if (crop && fit === 'cover') {
+    const [x, y] = [(box.x - crop.x) / crop.w, (box.y - crop.y) / crop.h];
+    return { x: round3(x), y: round3(y), w: round3(box.w / crop.w), h: round3(box.h / crop.h) };
+  }
   const { x, y } = toFrame(box, src, fit);
   const far = toFrame({ x: box.x + box.w, y: box.y + box.h }, src, fit);
   return { x, y, w: round3(far.x - x), h: round3(far.y - y) };

@@ -36,6 +36,8 @@ export interface PictureCut extends Omit<MoveSetting, 'punchAt'> {
   aspect: number;
   faces?: number;
   closeUp?: boolean;
+  /** It can't be cut out of its ground. */
+  blends?: boolean;
   /** What it shows has to stay in its place. */
   steady?: boolean;
 }
@@ -51,12 +53,13 @@ export interface MoveHistory {
 }
 
 /** The best first. */
-function shapeCandidates({ kind, aspect, faces, closeUp }: PictureCut): MoveId[] {
+function shapeCandidates({ kind, aspect, faces, closeUp, blends }: PictureCut): MoveId[] {
   if (kind === 'detail' && 1 / aspect > TALL) return ['scroll'];
   if (aspect > TALL) return ['pan-lr', 'pan-rl'];
   if (kind === 'screen') return closeUp ? ['pan-tb', 'in', 'out'] : ['focus', 'in', 'pan-tb', 'out'];
   if (kind === 'product') {
-    return closeUp ? ['pan-tb', 'rise', 'out', 'in'] : ['rise', 'parallax', 'in', 'out', 'punch'];
+    if (closeUp) return ['pan-tb', 'rise', 'out', 'in'];
+    return blends ? ['rise', 'in', 'out', 'punch'] : ['rise', 'parallax', 'in', 'out', 'punch'];
   }
   if (faces) return closeUp ? ['out', 'in'] : ['in', 'out', 'pan-tb'];
   if (kind === 'detail') return ['pan-tb', 'focus', 'in', 'rise', 'out'];
