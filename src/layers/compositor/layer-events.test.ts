@@ -71,14 +71,15 @@ test('layers share their styles, and blended effects go to one track for each mo
   expect(built.blendTracks).toMatchObject([{ mode: 'screen', events: { length: 2 }, owners: { length: 2 } }]);
 });
 
-test('the bars of a ranking follow its values, else its places', () => {
-  const board = (color: string, ...values: unknown[]) =>
+test('the bars of a ranking follow its values, else its places, and hold their texts', () => {
+  const ranked = (label: string, color: string, ...values: unknown[]) =>
     build({
       kind: 'rank',
       x: 0.08,
       color,
-      items: values.map((value) => ({ label: `${'가'.repeat(23)}🙂`, value })),
+      items: values.map((value) => ({ label, value })),
     }).texts;
+  const board = (color: string, ...values: unknown[]) => ranked('가', color, ...values);
   const widths = (...values: unknown[]) =>
     board('ink', ...values)
       .flatMap((line) => /b \d+ 0 (\d+) 21/.exec(line)?.[1] ?? [])
@@ -91,10 +92,19 @@ test('the bars of a ranking follow its values, else its places', () => {
   expect(board('yellow', 9, 4.5).slice(4)).toEqual([
     String.raw`{\an7\pos(86,494)\p1\c&H00F5FF&\fscx0\t(140,560,\fscx100)\fad(0,200)}m 46 0 l 408 0 b 433 0 454 21 454 46 b 454 71 433 92 408 92 l 46 92 b 21 92 0 71 0 46 b 0 21 21 0 46 0{\p0}`,
     String.raw`{\an4\pos(125,540)\fs42\b1\c&H281C14&\alpha&HFF&\t(350,560,\alpha&H00&)\fad(0,200)}2`,
-    String.raw`{\an4\pos(182,540)\fs42\c&H281C14&\alpha&HFF&\t(350,560,\alpha&H00&)\fad(0,200)}${'가'.repeat(23)}`,
+    String.raw`{\an4\pos(182,540)\fs42\c&H281C14&\alpha&HFF&\t(350,560,\alpha&H00&)\fad(0,200)}가`,
     String.raw`{\an6\pos(507,540)\fs42\b1\c&H281C14&\alpha&HFF&\t(560,720,\alpha&H00&)\fad(0,200)}4.5`,
   ]);
   expect(board('blue', 1)[1]).toContain('\\c&HFFFFFF&');
+
+  // The second bar grows to its name and value, and the third stays the shortest.
+  const [first, second, third] = ranked('수제 불고기 버거', 'ink', 100, 40, 10).flatMap(
+    (line) => /b \d+ 0 (\d+) 21/.exec(line)?.[1] ?? [],
+  );
+  const texts = 182 - 86 + 42 * 0.84 * 8 + 42 * 2;
+  expect([Number(first), Number(second) > Number(third), Number(third) > texts]).toEqual([907, true, true]);
+  const long = ranked(`${'가'.repeat(23)}🙂`, 'ink', 9, 4)[2]!;
+  expect([long.endsWith(`}${'가'.repeat(23)}`), Number(/fs(\d+)/.exec(long)![1]) < 42]).toEqual([true, true]);
 });
 
 test('the box of a text reaches as far as its edge, and a row that can not be measured is guessed', () => {

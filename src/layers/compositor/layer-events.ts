@@ -40,8 +40,10 @@ function drawLayer(layer: Layer, options: LayerEventOptions, textStyles: TextSty
         layer.fontFamily ?? resolveFontFamily(layer.fontPreset),
         textStyles,
       );
-    case 'rank':
-      return rankBoardEvents(layer, playRes, resolveFontFamily());
+    case 'rank': {
+      const family = resolveFontFamily();
+      return rankBoardEvents(layer, playRes, family, options.measureText?.(family) ?? undefined);
+    }
     case 'motion': {
       const family = resolveFontFamily();
       return drawnMotion(layer, playRes, family, options.measureText?.(family));

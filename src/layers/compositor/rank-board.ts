@@ -2,6 +2,7 @@
 import { assColorHex, colorLuminance, getAssColor, getAssOverrideColor } from '#ass/ass-colour.ts';
 import { styleLine } from '#ass/ass-lines.ts';
 import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
+import { bigTextWidth } from '#motion/kit/font-widths.ts';
 import { clamp, decimalText } from '#shared/numbers.ts';
 import { MAX_RANK_ITEMS, MAX_RANK_LABEL, type RankLayer } from '#shared/project/project-types.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
@@ -11,6 +12,10 @@ import { type DrawnLayer, LAYER_STYLE_COLOURS, TOP_ASS_LAYER } from './drawn-lay
 export const RANK_WIDTH = 0.84;
 const RANK_ROW = 0.085;
 const RANK_GAP = 0.017;
+
+/** Where a name begins and a value ends, as shares of the bar's height. */
+const LABEL_AT = 1.05;
+const END_MARGIN = 0.36;
 
 const GROW_MS = 420;
 const STAGGER_MS = 140;
@@ -28,11 +33,15 @@ export function rankBoardHeight(count: number): number {
   return rows * RANK_ROW + (rows - 1) * RANK_GAP;
 }
 
-function rankBarShares(items: RankLayer['items']): number[] {
+/** `needs`: the share that each bar's texts take. Where one needs more, all get longer, so that their order still shows. */
+function rankBarShares(items: RankLayer['items'], needs: readonly number[]): number[] {
   const top = Math.max(0, ...items.map(({ value }) => value ?? 0));
-  return items.map(({ value = -1 }, place) =>
+  const shares = items.map(({ value = -1 }, place) =>
     clamp(value >= 0 && top > 0 ? value / top : 1 - PLACE_STEP * place, SHORTEST_BAR, 1),
   );
+  const lifts = shares.map((share, place) => (share < 1 ? (needs[place]! - share) / (1 - share) : 0));
+  const lift = clamp(Math.max(...lifts), 0, 1);
+  return shares.map((share) => share + lift * (1 - share));
 }
 
 function pillPath(width: number, height: number): string {
@@ -57,34 +66,48 @@ const fadeIn = (from: number, to: number) => `\\alpha&HFF&\\t(${from},${to},\\al
 const rankBoardSettle = ({ items }: RankLayer) =>
   ((items.length - 1) * STAGGER_MS + GROW_MS + VALUE_FADE_MS) / 1000;
 
-export function rankBoardEvents(layer: RankLayer, playRes: PlayRes, family: string): DrawnLayer {
+export function rankBoardEvents(
+  layer: RankLayer,
+  playRes: PlayRes,
+  family: string,
+  widthOf: (text: string, size: number) => number = bigTextWidth,
+): DrawnLayer {
   const { items, color = 'yellow' } = layer;
   const [row, gap, full] = [RANK_ROW * playRes.x, RANK_GAP * playRes.x, RANK_WIDTH * playRes.x];
   const [x0, y0] = [Math.round(layer.x * playRes.x), Math.round(layer.y * playRes.y)];
   const size = Math.round(row * 0.46);
   const isLight = colorLuminance(assColorHex(getAssColor(color))!) > 0.5;
   const ink = getAssOverrideColor(isLight ? 'ink' : 'white');
-  const shares = rankBarShares(items);
+  const rows = items.map(({ label, value }) => {
+    const [name, number] = [shortLabel(label), value === undefined ? '' : decimalText(value)];
+    const beside = row * (LABEL_AT + END_MARGIN) + (number ? widthOf(number, size) + 0.4 * row : 0);
+    const nameSize = Math.min(size, Math.floor((size * (full - beside)) / widthOf(name, size)));
+    return { name, number, nameSize, need: (beside + widthOf(name, nameSize)) / full };
+  });
+  const shares = rankBarShares(
+    items,
+    rows.map(({ need }) => need),
+  );
 
-  const texts = items.flatMap(({ label, value }, place) => {
+  const texts = rows.flatMap(({ name, number, nameSize }, place) => {
     const top = Math.round(y0 + place * (row + gap));
     const bar = full * shares[place]!;
     const at = STAGGER_MS * place;
     const grown = at + GROW_MS;
-    const inside = (an: number, x: number, bold: string, entry: string, text: string) =>
-      `{\\an${an}\\pos(${Math.round(x0 + x)},${Math.round(top + row / 2)})\\fs${size}${bold}\\c${ink}${entry}${FADE_OUT}}${text}`;
+    const inside = (an: number, x: number, bold: string, entry: string, text: string, px = size) =>
+      `{\\an${an}\\pos(${Math.round(x0 + x)},${Math.round(top + row / 2)})\\fs${px}${bold}\\c${ink}${entry}${FADE_OUT}}${text}`;
     const grow = `\\fscx0\\t(${at},${grown},\\fscx100)`;
     const reveal = fadeIn(at + GROW_MS / 2, grown);
     const lines = [
       `{\\an7\\pos(${x0},${top})\\p1\\c${getAssOverrideColor(color)}${grow}${FADE_OUT}}${pillPath(bar, row)}{\\p0}`,
       inside(4, row * 0.42, '\\b1', reveal, String(place + 1)),
-      inside(4, row * 1.05, '', reveal, escapeAssText(shortLabel(label))),
+      inside(4, row * LABEL_AT, '', reveal, escapeAssText(name), nameSize),
     ];
-    if (value === undefined) return lines;
+    if (!number) return lines;
     // Any earlier, the value would float beside its growing bar.
     return [
       ...lines,
-      inside(6, bar - row * 0.36, '\\b1', fadeIn(grown, grown + VALUE_FADE_MS), decimalText(value)),
+      inside(6, bar - row * END_MARGIN, '\\b1', fadeIn(grown, grown + VALUE_FADE_MS), number),
     ];
   });
   return {
