@@ -13,7 +13,14 @@ import {
   SLIDE_ANIMATIONS,
   WORD_ANIMATIONS,
 } from './catalogue.ts';
-import { BASE_SCALE, type CueTextOptions, formatCueWords, scaleTags, transform } from './cue-text.ts';
+import {
+  BASE_SCALE,
+  type CueTextOptions,
+  formatCueWords,
+  inkOnBox,
+  scaleTags,
+  transform,
+} from './cue-text.ts';
 import { formatOverlayBaseAssText } from './word-overlays.ts';
 import {
   formatBoxAssText,
@@ -126,7 +133,9 @@ function animateWholeCue(
 ): CueAnimation {
   // The line boxes lie under the whole cue, so its outline is thin throughout. A boxed caption has none of them.
   const overBoxes = mode === 'box-line' && options.borderStyle !== 3;
-  const group = overBoxes ? `\\bord${thinOutline(options.outline ?? 8)}` : (GROUP_TAGS[mode] ?? '');
+  const group = overBoxes
+    ? `\\bord${thinOutline(options.outline ?? 8)}${inkOnBox(options)}`
+    : (GROUP_TAGS[mode] ?? '');
   const body = formatPlainAssTextWithEmphasis(cueText, {
     ...options,
     restoreTags: CAPTION_BASE_TAGS + group,

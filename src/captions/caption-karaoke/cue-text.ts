@@ -3,8 +3,10 @@
  * Tags hold to the end of the line, so a word states its resting state before it moves; one that stated nothing
  * would move with the word before it. Emphasis wins: an emphasised word keeps its own colour.
  */
+import { assColorHex, colorLuminance, getAssOverrideColor } from '#ass/ass-colour.ts';
 import { CAPTION_BASE_TAGS } from '#ass/ass-text.ts';
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
+import { contrastRatio, MIN_LIGHT_CONTRAST } from '#ass/light-ink.ts';
 import type {
   CueAnimationOptions,
   EmphasisKeyword,
@@ -37,6 +39,17 @@ export function toOverrideAlpha(assColor: string | undefined): string {
 export function toOverrideColor(color: string | undefined): string {
   const [, override, style] = /^&H(?:([\da-f]{6})&|[\da-f]{2}([\da-f]{6}))$/i.exec(color ?? '') ?? [];
   return `&H${override ?? style ?? 'FFFFFF'}&`;
+}
+
+/** The colour tag of a word on its box, where its own colour can't be read there: white on yellow turns dark. */
+export function inkOnBox({
+  baseColor,
+  activeColor,
+}: Pick<CueAnimationOptions, 'baseColor' | 'activeColor'>): string {
+  const [text, box] = [baseColor, activeColor].map((color) => assColorHex(color ?? ''));
+  if (!text || !box || contrastRatio(text, box) >= MIN_LIGHT_CONTRAST) return '';
+  const ink = colorLuminance(box) > 0.4 ? 'ink' : 'white';
+  return `\\c${getAssOverrideColor(ink)}`;
 }
 
 /** The last value of an alpha tag in a run of tags. */

@@ -12,6 +12,7 @@ import { normalizeCaptionAnimation, OPENING_FADE_ANIMATIONS, WORD_TIMED_ANIMATIO
 import {
   BASE_SCALE,
   formatCueWords,
+  inkOnBox,
   scaleTags,
   switchAt,
   toOverrideAlpha,
@@ -99,13 +100,15 @@ export function formatBoxAssText(
   const { bord, look } = outlineOf(options);
   // On a boxed caption, which has no word boxes, this would resize the card.
   if (bord === 0 || options.borderStyle === 3) return formatCueWords(cueText, options, () => '');
-  const thin = `\\bord${thinOutline(bord)}`;
-  const thick = `\\bord${bord}`;
+  const ink = inkOnBox(options);
+  const plain = ink && `\\c${toOverrideColor(options.baseColor)}`;
   // The reset behind an emphasised word returns to the style's outline, not to the user's ring.
   const ring = outlineLayer ? look : '';
-  return formatCueWords(cueText, options, ({ index }) => {
+  return formatCueWords(cueText, options, ({ index, emphasised }) => {
     const lit = windows[index];
     if (stream && lit === undefined) return '';
+    const thin = `\\bord${thinOutline(bord)}${emphasised ? '' : ink}`;
+    const thick = `\\bord${bord}${emphasised ? '' : plain}`;
     if (!lit) return thick + ring;
     const on = lit.onCs * 10;
     const thinned = on > 0 ? thick + ring + switchAt(on, thin) : thin + ring;

@@ -48,16 +48,20 @@ function gradeOf(value: number, good: number, fair: number): GuideGrade {
 }
 
 function colorGrade(design: Design): GuideGrade {
-  const { layout, background, captionStyle, captionBackground, captionBoxColor, captionOutlines } = design;
-  const { captionAnimation, captionAnimationColor } = design;
+  const {
+    layout,
+    background,
+    captionStyle,
+    captionBackground,
+    captionBoxColor,
+    captionOutlines,
+    captionAnimation,
+  } = design;
   const boxed = isBoxedCaption(captionStyle, captionBackground);
   const canvas = background?.kind === 'color' && isPadLayout(layout) ? background.color : 'black';
-  // There the film itself darkens every colour until it can be read.
-  if (!boxed && isLightCanvasBackground(canvas)) return 'good';
-  const isLined = captionAnimation === 'box-line' && !boxed;
-  const behind = isLined
-    ? (captionAnimationColor ?? 'yellow')
-    : ((boxed ? captionBoxColor : captionOutlines?.[0]?.color) ?? '#000000');
+  // There the film itself chooses a colour that can be read.
+  if (!boxed && (isLightCanvasBackground(canvas) || captionAnimation === 'box-line')) return 'good';
+  const behind = (boxed ? captionBoxColor : captionOutlines?.[0]?.color) ?? '#000000';
   return gradeOf(contrastRatio(faceOf(design.captionColor ?? 'white'), faceOf(behind)), 4.5, 3);
 }
 
