@@ -29,10 +29,7 @@ const TWO_LINES: [nameSize: number, TagShape] = [
 ];
 const TAGS: Record<string, typeof TWO_LINES> = {
   'nt-underline': [80, ({ N, R, n, r }) => [Math.max(n, r, 80), 1.2 * N + 11 + (R && 22 + 1.3 * R)]],
-  'nt-tab': [
-    66,
-    ({ N, R, n, r }) => [Math.max(n + 76, R ? r + 1.1 * R + 40 : 150), 1.56 * (R || 36) + 1.5 * N],
-  ],
+  'nt-tab': [66, ({ N, R, n, r }) => [Math.max(n + 76, R && r + 1.1 * R + 40), 1.56 * R + 1.5 * N]],
   'nt-tail': [62, ({ N, R, n, r }) => [Math.max(n, r) + 72, 30 + 1.22 * N + 1.36 * R + 40]],
   'nt-corner': [66, ({ N, R, n, r }) => [Math.max(n + 92, r + 6), 1.44 * N + (R && 14 + 1.3 * R)]],
   'nt-glass': [64, ({ N, R, n, r }) => [Math.max(n, r) + 96, 1.22 * N + 1.36 * R + 50]],

@@ -16,7 +16,6 @@ import {
   every,
   FONTS,
   fitLabels,
-  halo,
   INK,
   infoFit,
   infoText,
@@ -44,22 +43,18 @@ const RED = '#ff3b30';
 
 const roomV = ({ H, Y, U }: MotionKit) => Math.max(120 * U, 2 * Math.min(Y, H - Y) - 80 * U);
 
-/** The yellow theme's accent is ink, which can't be read on a scrim. */
-const accentOnScrim = (k: MotionKit) => (themeId(k) === 'yellow' ? k.theme.bg : dataLook(k).series[0]!);
+/** For letters in a dark outline, where the yellow theme's accent, which is ink, can't be read. */
+const outlinedAccent = (k: MotionKit) => (themeId(k) === 'yellow' ? k.theme.bg : dataLook(k).series[0]!);
 
-/** A soft dark backing around the layer's point. */
-function scrim(k: MotionKit, w: number, h: number): void {
-  const tags = blur(0.22 * Math.min(w, h) + 10 * k.U) + appear(k, 0, 260, { fill: '70' });
-  k.shape(k.X, k.Y, k.rrect(w, h, 0.4 * h), { an: 5, color: BLACK, tags });
-}
+/** Carries letters over bright and dark pictures alike; a dark cloud behind them would soil a white one. */
+const darkOutline = (k: MotionKit, px: number) => stroke(k, INK, 0.07 * px);
 
 export function statPop(k: MotionKit): void {
   const { U, X, Y } = k;
   const [text, label] = [k.line(0, SAMPLES.statPop), k.line(1)];
-  const [room, color] = [usableWidth(k), accentOnScrim(k)];
+  const [room, color] = [usableWidth(k), outlinedAccent(k)];
   const [np, lp] = [numberFit(k, [text], 210, 0.86 * room), optionalFit(k, label, 50, 0.8 * room)];
   const [nw, lw] = [numberWidth(text, np), infoWidth(label, lp)];
-  scrim(k, Math.max(nw, lw) + 160 * U, 1.6 * np + 2.2 * lp);
 
   const R = Math.min(roomV(k) / 2.3, Math.max(0.62 * nw, 0.9 * np));
   const flash = `${scale(40)}\\t(980,1300,0.5,${scale(100)})\\1a&HFF&\\t(980,1060,\\1a&H30&)\\t(1300,1700,\\1a&HFF&)`;
@@ -77,8 +72,7 @@ export function statPop(k: MotionKit): void {
     extra: `${blur(0.06 * np)}\\1a&H70&`,
     alphas: { fill: '70' },
   });
-  const glow = `${stroke(k, color, 0.06 * np)}${blur(0.12 * np)}\\3a&H90&`;
-  countUp(k, X, y, text, np, { color, delay: 380, extra: glow, alphas: { line: '90' } });
+  countUp(k, X, y, text, np, { color, delay: 380, extra: darkOutline(k, np) });
 }
 
 function struckPrice(k: MotionKit, y: number, text: string, px: number): void {
@@ -102,7 +96,6 @@ export function priceTag(k: MotionKit): void {
   const np = numberFit(k, [price], 170, 0.82 * room);
   const op = optionalFit(k, old, Math.max(46, (0.36 * np) / U), 0.82 * room);
   const [nw, y] = [numberWidth(price, np), k.Y + 0.7 * op];
-  scrim(k, Math.max(nw, infoWidth(old, op)) + 180 * U, 1.4 * np + 2.4 * op);
   if (old) struckPrice(k, y - 0.62 * np - 0.75 * op, old, op);
 
   const [now, before = 0] = [amountOf(k, price), amountOf(k, old)];
@@ -113,9 +106,8 @@ export function priceTag(k: MotionKit): void {
     : { from: now ? (before * first) / now : before, delay: old ? 640 : 300 };
   countUp(k, X, y, price, np, {
     ...counting,
-    color: accentOnScrim(k),
-    extra: halo(k, np),
-    alphas: { line: '78' },
+    color: outlinedAccent(k),
+    extra: darkOutline(k, np),
     unitScale: 0.56,
   });
   if (still || now === undefined || before <= Math.max(0, now)) return;
@@ -130,10 +122,14 @@ export function priceTag(k: MotionKit): void {
 /** Under the other themes the word chooses its ink. */
 const VERDICT_INKS: Partial<Record<MotionThemeId, string>> = { yellow: '#ffd23f', red: RED, blue: '#3a86ff' };
 
+/** As whole words: 불고기 and NOW are no failures. */
+const FAILURE =
+  /불합격|탈락|실패|오답|(?<!\p{L})(?:불(?:통과|허|만족|인정|승인|량|법)|불가(?:능|(?!\p{L}))|거절|반려|금지|(?:NO|FAIL(?:ED)?|REJECTED|X)(?!\p{L}))/iu;
+
 export function verdict(k: MotionKit): void {
   const { U, X, Y } = k;
   const [word, caption, room] = [k.line(0, SAMPLES.verdict), k.line(1), usableWidth(k)];
-  const color = VERDICT_INKS[themeId(k)] ?? (/불|탈락|NO|FAIL|X/i.test(word) ? RED : '#16b364');
+  const color = VERDICT_INKS[themeId(k)] ?? (FAILURE.test(word) ? RED : '#16b364');
   const px = Math.min(190 * U, (0.7 * room) / Math.max(0.5, bigTextWidth(word, 1)));
   // The letter spacing of a long word needs more than the usual margin.
   const [w, h] = [px * (bigTextWidth(word, 1) + Math.max(0.9, 0.5 + 0.06 * [...word].length)), 1.5 * px];

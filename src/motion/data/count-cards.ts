@@ -140,12 +140,19 @@ function labelledPanel(k: MotionKit, below: number) {
   return { ...p, y0: p.top + p.pad + 1.4 * lp };
 }
 
+/** Of a percentage, of some out of all, and of points. Other numbers, such as 3.5배, fill the bar. */
+function shareOf(text: string): number {
+  const points = /^(\d+(?:\.\d+)?)\s*점?$/.exec(text)?.[1];
+  const [whole, part] = wholeAndPart(text) ?? [100, Number(points ?? 100)];
+  return clamp(part / whole, 0, 1);
+}
+
 export function bigStat(k: MotionKit): void {
   const text = k.line(0, SAMPLES.bigStat);
   const { inner } = panelWidth(k);
   const [np, h] = [numberFit(k, [text], 190, inner), 28 * k.U];
   const p = labelledPanel(k, 1.08 * np + 24 * k.U + h);
-  const share = clamp((splitNumber(text)?.value ?? 100) / 100, 0, 1);
+  const share = shareOf(text);
   const [filling, y] = [{ color: p.accent, delay: 420, dur: 1000 }, p.bottom - p.pad - h];
   count(k, p, p.x0 - 0.03 * np, p.y0 + 0.54 * np, text, np, { ...filling, an: 4 });
   track(k, p, y, h, share, filling);
@@ -177,13 +184,18 @@ export function scoreCard(k: MotionKit): void {
   const [np, h, gap] = [numberFit(k, [score], 190, inner - infoWidth(rest, rp) - 20 * U), 24 * U, 8 * U];
   const p = labelledPanel(k, 1.06 * np + 30 * U + h);
   const baseline = p.y0 + 0.96 * np;
-  const { width } = count(k, p, p.x0, baseline, score, np, { an: 1, color: p.accent, delay: 420, dur: 1000 });
+  const { width, end } = count(k, p, p.x0, baseline, score, np, {
+    an: 1,
+    color: p.accent,
+    delay: 420,
+    dur: 1000,
+  });
   if (rest)
     say(k, p, p.x0 + width + 12 * U, baseline - 0.08 * np, rest, rp, {
       an: 1,
       font: 'title',
       color: p.look.sub,
-      delay: 600,
+      delay: end,
     });
 
   const w = (inner - 9 * gap) / 10;

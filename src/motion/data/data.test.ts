@@ -123,6 +123,9 @@ test('a still price neither counts nor gets a discount', () => {
 test.each([
   ['불합격', 'ink', '303BFF'],
   ['통과', 'white', '64B316'],
+  ['불고기 맛집', 'ink', '64B316'],
+  ['NOW OPEN', 'ink', '64B316'],
+  ['사용 불가', 'ink', '303BFF'],
   ['불합격', 'blue', 'FF863A'],
 ])('the verdict %s under %s has its ink', (word, theme, ink) => {
   expect(motionOf('verdict', [word], { theme }).events.at(-1)).toContain(`\\1c&H${ink}&`);

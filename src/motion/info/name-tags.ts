@@ -135,13 +135,12 @@ function tab(k: MotionKit): void {
   const { X, Y, U } = k;
   const key = onWhite(k);
   const { role, np, rp, nw, rw, writeName } = who(k, roomLeft(k) - 80 * U, { name: 66 });
-  const [tp, tw] = role ? [rp, rw + 1.1 * rp] : [36 * U, 110 * U];
-  const th = 1.56 * tp;
+  const [tw, th] = role ? [rw + 1.1 * rp, 1.56 * rp] : [0, 0];
   const [w, h, top] = [Math.max(nw + 76 * U, tw + 40 * U), 1.5 * np, Y + th];
   const tags = glide(k, { dy: 24 * U, dur: 360 });
-  card(k, X, Y, tw, th + 14 * U, { ...accentChip(key), radius: 12 * U, tags });
   if (role) {
-    infoText(k, X + 0.55 * tp, Y + th / 2 + 2 * U, role, tp, {
+    card(k, X, Y, tw, th + 14 * U, { ...accentChip(key), radius: 12 * U, tags });
+    infoText(k, X + 0.55 * rp, Y + th / 2 + 2 * U, role, rp, {
       an: 4,
       color: inkOn(k, key),
       delay: 120,

@@ -48,10 +48,17 @@ const SUB_LOOKS = {
   blue: { pill: '#2f6bff', text: WHITE, ring: null, done: '#14213f', doneText: '#cfe0ff' },
 };
 
+/** What a pressed button says: 구독중 for 구독 and 구독하기. Other words and whole sentences take no 중. */
+function pressedText(label: string): string {
+  const [, noun] = /^([가-힣]+?)(?:\s?하기)?$/.exec(label) ?? [];
+  return noun && !/[요줘자]$/.test(noun) ? `${noun}중` : '구독중';
+}
+
 function subscribe(k: MotionKit): void {
   const { X, Y, U } = k;
   const look = SUB_LOOKS[themeId(k)];
   const label = k.line(0, '구독');
+  const pressed = pressedText(label);
   const px = infoFit(k, label, 56, roomLeft(k) - 200 * U);
   const [h, bellSize, cy] = [2 * px, 0.9 * px, Y + px];
   const { click, before, after, shrink } = pressOf(k, 1100);
@@ -70,7 +77,7 @@ function subscribe(k: MotionKit): void {
     first(look.ring, `${hollow(k, look.ring, 2.5 * U)}\\3a&H${look.ring === BLACK ? 'C8' : '00'}&`);
   glyph(k, X + w1 / 2, cy, label, px, { ...before, color: look.text, tags: pressing });
 
-  const w2 = infoWidth(`${label}중`, px) + 0.9 * h + bellSize + 16 * U;
+  const w2 = infoWidth(pressed, px) + 0.9 * h + bellSize + 16 * U;
   const spring = overshoot(k, 0, [94, 103], [140, 240]);
   const second = pillOf(w2, after, spring);
   second(BLACK, `${blur(16 * U)}\\1a&HA0&`, 10 * U);
@@ -85,7 +92,7 @@ function subscribe(k: MotionKit): void {
     an: 5,
     tags: org(pivot, cy) + spring + swing(200, [16, -14, 8, 0]),
   });
-  glyph(k, bellLeft + bellSize + 16 * U, cy, `${label}중`, px, { ...done, an: 4, tags: spring });
+  glyph(k, bellLeft + bellSize + 16 * U, cy, pressed, px, { ...done, an: 4, tags: spring });
 
   const [x, y] = [X + 0.62 * w1, Y + 0.55 * h];
   dot(

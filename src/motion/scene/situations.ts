@@ -75,6 +75,8 @@ export function dateStamp(k: MotionKit): void {
       [100, 104],
       [90, 100],
     ]);
+  // Ink alone can't be read on skin.
+  centred(k, X, Y, k.rrect(w, h, 16 * U), WHITE, appear(k, 0, 90, { fill: '38' }) + slam);
   for (const [inset, width, line] of [
     [0, 9, '00'],
     [36 * U, 3, '20'],

@@ -57,14 +57,14 @@ export function writeNumber(
 
 export const easeOut = (t: number) => 1 - (1 - t) ** 3;
 
-/** Digits of equal width in Pretendard Black, with a smaller unit behind them. */
+/** A number in Pretendard Black, with a smaller unit behind it. Its digits are equally wide unless it has landed. */
 export function tabular(
   text: string,
   px: number,
-  { unit = '', unitScale = DATA.unit } = {},
+  { unit = '', unitScale = DATA.unit, landed = false } = {},
 ): { parts: Fragment[]; width: number } {
   const signs = graphemesOf(text);
-  const cellOf = (sign: string) => (/\d/.test(sign) ? DIGIT : infoEm(sign));
+  const cellOf = (sign: string) => (/\d/.test(sign) && !landed ? DIGIT : infoEm(sign));
   const slackOf = (sign: string) => (cellOf(sign) - infoEm(sign)) / 2;
   // Spacing follows its glyph, so each carries half its own slack and half its neighbour's.
   const parts = signs.map((sign, index) => {
@@ -80,9 +80,15 @@ export function tabular(
 }
 
 /** A value between the head and the tail of its line, as `countUp` writes it. */
-export function numberParts(number: SplitNumber, value: number, px: number, unitScale = DATA.unit) {
+export function numberParts(
+  number: SplitNumber,
+  value: number,
+  px: number,
+  unitScale = DATA.unit,
+  landed = false,
+) {
   const { head, tail } = number;
-  const digits = tabular(writeNumber(number, value), px, { unit: tail, unitScale });
+  const digits = tabular(writeNumber(number, value), px, { unit: tail, unitScale, landed });
   if (!head) return digits;
   const size = Math.round(px * ([...head.trim()].length > 1 ? unitScale : 0.86));
   const [first, ...rest] = digits.parts as [Fragment, ...Fragment[]];
@@ -160,7 +166,7 @@ export function countUp(
   if (group && Math.abs(number.value) >= 1000 && !NO_AMOUNT.test(number.tail)) number.grouped = true;
 
   function step(value: number, tags: string, when: number, at: number, length?: number): number {
-    const { parts, width } = numberParts(number!, value, px, unitScale);
+    const { parts, width } = numberParts(number!, value, px, unitScale, length === undefined);
     emit(k, x, yAt?.(when) ?? y, parts, px, {
       an,
       color,
