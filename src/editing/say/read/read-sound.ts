@@ -78,10 +78,14 @@ const takesOut = (clause: string) =>
   has(clause, TAKE_OUT) && knowsAll(clause, TAKE_OUT, GRIPE, SOUND, TOO_LOUD, LEVEL);
 
 const PUT_IN = anyOf(ADD, SWITCH_ON, words('필요[해하합]|나오게'));
-const QUIETLY = anyOf(DOWN, words('은은한|잔잔한|조용한|작은|살짝|살살|가볍게', 'subtle|gentle|light|low'));
+const QUIETLY = anyOf(DOWN, words('은은한|조용한|작은|살짝|살살|가볍게', 'subtle|gentle|light|low'));
+/** Those by which the tracks are listed: another kind of music is the user's to choose. */
+const KIND = words(
+  '신나는|신나게|밝은|경쾌한|차분한|감성적인|감성|따뜻한|귀여운|웅장한|잔잔한|여유로운|설레는|몽환적인|유쾌한|피아노|기타|드럼|우쿨렐레|로파이|힙합|어쿠스틱|디스코|레트로',
+);
 const MOOD = words(
-  '(?:잘 )?어울리는|신나는|신나게|밝은|경쾌한|차분한|감성적인|편안한|따뜻한|가벼운|적당한|괜찮은|좋은|귀여운|슬픈|웅장한|분위기(?: 있는|에 맞는)?|느낌|아무 거나|아무|하나|뭐라도|뒤에',
-  'upbeat|calm|chill|happy|nice|fitting|behind|under',
+  '(?:잘 )?어울리는|적당한|괜찮은|좋은|분위기(?: 있는|에 맞는)?|느낌|아무 거나|아무|하나|뭐라도|뒤에',
+  'nice|fitting|behind|under',
 );
 
 export function readMusic(clause: string): Reading {
@@ -89,7 +93,7 @@ export function readMusic(clause: string): Reading {
   // 「더 작게 깔아줘」 is about music that is there.
   const isThere = /더\s*(?:작게|크게|낮게)/.test(clause);
   if (isThere) return readMusic(clause.replace(PUT_IN, READ).replace('더', ''));
-  if (has(clause, PUT_IN) && knowsAll(clause, PUT_IN, QUIETLY, MOOD, SOUND, LEVEL))
+  if (has(clause, PUT_IN) && knowsAll(clause, PUT_IN, QUIETLY, KIND, MOOD, SOUND, LEVEL))
     return reading('bgm-add', { size: has(clause, QUIETLY) ? 'small' : 'normal' });
   if (takesOut(clause)) return reading('bgm-remove', {});
   const volume = readVolume(clause, SAY_TIMES_MAX);

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Clip } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { musicStep } from './auto-music.ts';
+import { addMusic, musicStep } from './auto-music.ts';
 import { setAutoMusic } from './music-store.ts';
 
 afterEach(() => vi.unstubAllGlobals());
@@ -27,4 +27,28 @@ test('new clips get music only when it is wished, keep what their look brought, 
   expect(await musicAfter()).toEqual([undefined, undefined, 'a', 'c']);
   setAutoMusic(true);
   expect(await musicAfter()).toEqual([undefined, 'b', 'a', 'c']);
+});
+
+test.each([
+  ['신나는 음악 깔아줘', ['disco']],
+  ['잔잔한 피아노 음악 깔아줘', ['waltz']],
+  ['음악 넣어줘', ['late', 'waltz']],
+])('「%s」 gets music of that kind', async (text, ids) => {
+  const tracks = [
+    { id: 'disco', source: 'bundled', genre: 'disco', mood: '신나는', instruments: ['guitar'] },
+    { id: 'waltz', source: 'bundled', genre: 'acoustic', mood: '잔잔한', instruments: ['piano', 'guitar'] },
+    { id: 'late', source: 'bundled', genre: 'lofi', mood: '감성', instruments: ['piano'] },
+  ];
+  vi.stubGlobal('qxDesktop', { shorts: { listBgmTracks: () => tracks } });
+  const [clip] = sampleProject.clips;
+  const found = new Set<string | undefined>();
+  for (const id of ['a', 'b', 'c', 'd', 'e', 'f']) {
+    const other = { ...clip!, id };
+    const project = { ...sampleProject, clips: [other] };
+    const context = { project, clip: other, cutsLocked: false, layersLocked: false };
+    const step = { intent: 'bgm-add' as const, args: { size: 'normal' as const }, text };
+    const outcome = await addMusic(step, context);
+    if ('commands' in outcome) found.add(edited(project, ...outcome.commands).clips[0]!.design.bgm?.id);
+  }
+  expect([...found].sort()).toEqual(ids);
 });

@@ -1,5 +1,7 @@
 // Music that the application chooses: for new clips, for all clips at once, and for a typed request.
 import { assignClipMusic, musicCommand } from '#editing/music/music-choice.ts';
+import { tracksNamed } from '#editing/music/named-music.ts';
+import type { MusicTrack } from '#media/music/types.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Clip, DEFAULT_BGM_VOLUME, type Project } from '#shared/project/project-types.ts';
 import type { IntentRunner, NewClipStep } from '#ui/places/steps.ts';
@@ -9,9 +11,14 @@ import { musicTaste, musicTracks } from './music-store.ts';
 const QUIET_VOLUME = 0.1;
 
 /** The clips that keep their music come first, so that the others get another. */
-function chooseFor({ clips, transcript }: Project, wanted: readonly Clip[], skip = 0) {
+function chooseFor(
+  { clips, transcript }: Project,
+  wanted: readonly Clip[],
+  skip = 0,
+  offered: readonly MusicTrack[] = musicTracks.get(),
+) {
   const keeping = clips.filter((clip) => clip.design.bgm && !wanted.includes(clip));
-  const choices = assignClipMusic([...keeping, ...wanted], musicTracks.get(), {
+  const choices = assignClipMusic([...keeping, ...wanted], offered, {
     chosen: Object.fromEntries(keeping.map(({ id, design }) => [id, design.bgm!.id])),
     skips: Object.fromEntries(wanted.map(({ id }) => [id, skip])),
     language: transcript?.language,
@@ -36,10 +43,11 @@ export const musicStep: NewClipStep = {
 };
 
 /** A clip that has music gets another track. */
-export const addMusic: IntentRunner<'bgm-add'> = async ({ args }, { project, clip }) => {
+export const addMusic: IntentRunner<'bgm-add'> = async ({ args, text }, { project, clip }) => {
   await musicTracks.reload();
   const { bgm } = clip.design;
-  const tracks = [0, 1].flatMap((skip) => chooseFor(project, [clip], skip)).map(({ track }) => track);
+  const named = tracksNamed(musicTracks.get(), text);
+  const tracks = [0, 1].flatMap((skip) => chooseFor(project, [clip], skip, named)).map(({ track }) => track);
   const track = tracks.find(({ id }) => id !== bgm?.id) ?? tracks[0];
   if (!track) return { why: MUSIC_TEXTS.noTracks };
   const now = bgm?.volume ?? DEFAULT_BGM_VOLUME;
