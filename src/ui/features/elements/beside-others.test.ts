@@ -37,3 +37,13 @@ test('a new text finds a place clear of title and captions', () => {
   expect(y).toBeGreaterThan((226 + 190) / 1920);
   expect(y).toBeLessThan(0.7);
 });
+
+test('a new element keeps off a face, unless that fills the frame', () => {
+  const text: Layer = { id: 't', ...time, kind: 'text', text: '제철 딸기', x: 0.5, y: 0.2, size: 80 };
+  const board: Layer = { id: 'r', ...time, kind: 'rank', items: [{ label: '딸기' }], x: 0.1, y: 0.2 };
+  const beside = (layer: Layer, h: number) =>
+    besideOthers(layer, clipWith([]), {}, shown, [{ x: 0.2, y: 0.05, w: 0.6, h }]).y;
+  for (const layer of [text, board]) expect(beside(layer, 0.35)).toBeGreaterThan(0.4);
+  for (const layer of [text, board])
+    expect(beside(layer, 0.8)).toBe(besideOthers(layer, clipWith([]), {}, shown).y);
+});

@@ -1,5 +1,6 @@
-// Finds a place for a new element where it neither covers another one nor is covered by one.
+// Finds a place for a new element where it neither covers another one or a face nor is covered by one.
 import { stageAvoidBoxes } from '#editing/layers/avoid-boxes.ts';
+import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { textLayerRect } from '#layers/compositor/text-layer.ts';
 import { WHOLE } from '#motion/catalogue.ts';
@@ -15,6 +16,7 @@ import {
   wayClear,
 } from '#ui/editor/layer-boxes.ts';
 import { pictureRatios } from '#ui/editor/shown-layers.ts';
+import { headsUnder } from './heads.ts';
 import { stageDocument } from './stage-facts.ts';
 
 /** Further up and down, platforms lay their own texts and buttons over a film. */
@@ -34,6 +36,7 @@ export function besideOthers<New extends Layer>(
   clip: Clip,
   measures: LayerMeasures = {},
   shown: Pick<StageCaptions, 'layerRects' | 'textRects'> | null = stageDocument()?.captions ?? null,
+  heads: readonly Box[] = headsUnder(clip, layer),
 ): New {
   const [aspect, layers] = [aspectOf(clip), layersOf(clip)];
   const nudged = () => nudgeNewLayer(layer, layers, aspect, measures.ratio);
@@ -55,17 +58,21 @@ export function besideOthers<New extends Layer>(
     });
   const texts = stageAvoidBoxes(textRects, renderSize);
   const own = boxOf(layer, measures);
-  const wayFrom = (x: number) =>
+  const wayFrom = (x: number, others: readonly Box[]) =>
     hasOwnPlace(layer)
-      ? wayClear(own, taken, { ...ROOM, texts })
-      : wayClear({ ...own, x }, [...taken, ...texts], ROOM);
+      ? wayClear(own, others, { ...ROOM, texts })
+      : wayClear({ ...own, x }, [...others, ...texts], ROOM);
   // A picture may also change sides.
   const sides = isPicture(layer) ? [own.x, 1 - own.x - own.w] : [own.x];
-  const free = sides.flatMap((x) => {
-    const way = wayFrom(x);
-    return way === null ? [] : { x, way };
-  });
-  const [nearest] = free.sort((one, other) => Math.abs(one.way) - Math.abs(other.way));
+  const nearestBeside = (others: readonly Box[]) =>
+    sides
+      .flatMap((x) => {
+        const way = wayFrom(x, others);
+        return way === null ? [] : { x, way };
+      })
+      .sort((one, other) => Math.abs(one.way) - Math.abs(other.way))[0];
+  // A face may fill the frame.
+  const nearest = nearestBeside([...taken, ...heads]) ?? nearestBeside(taken);
   if (!nearest) return nudged();
   const moved = (value: number, by: number) => roundTo(clamp(value + by, 0, 1), 4);
   return { ...layer, x: moved(layer.x, nearest.x - own.x), y: moved(layer.y, nearest.way) };

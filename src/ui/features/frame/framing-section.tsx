@@ -10,6 +10,7 @@ import { usePlayhead } from '#ui/editor/playhead.ts';
 import { FRAME_TEXTS, LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { useSourceFrames } from '#ui/features/looks/source-frames.tsx';
+import { sceneOf } from '#ui/features/stage/cut-scene.ts';
 import { drawShown } from '#ui/features/stage/draw-plan.ts';
 import { type StageScene, shownSize, storedRect } from '#ui/features/stage/live-stage.ts';
 import { dragFraming } from '#ui/features/stage/video/drag-framing.ts';
@@ -24,7 +25,6 @@ import { PanelSection } from '#ui/kit/panel.tsx';
 import { Scope } from './controls.tsx';
 import styles from './frame.module.css';
 import { FRAMING_TEXTS } from './ko-frame.ts';
-import { sceneOf } from './layout-cards.tsx';
 
 /** Less room than that is none: windows are rounded to whole pixels. */
 const LEAST_ROOM = 0.015;

@@ -1,40 +1,17 @@
 import { useLayoutEffect, useMemo, useRef } from 'react';
 import { normalizeSegmentLayout } from '#geometry/aspects.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
-import { buildPayload } from '#shared/project/build-payload.ts';
 import { type Design, LAYOUTS, type Layout, type Segment } from '#shared/project/project-types.ts';
-import type { RenderPayload } from '#shared/render/render-payload.ts';
-import type { Size } from '#shared/render/render-types.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { openClipId, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { FRAME_TEXTS, LAYOUT_NAMES } from '#ui/features/looks/ko-looks.ts';
 import { LookGrid } from '#ui/features/looks/look-grid.tsx';
+import { sceneOf } from '#ui/features/stage/cut-scene.ts';
 import { createPlanPainter } from '#ui/features/stage/draw-plan.ts';
-import { type StageScene, stageSceneAt } from '#ui/features/stage/live-stage.ts';
 import { Scope } from './controls.tsx';
 
 const CARDS = LAYOUTS.map((id) => ({ id, name: LAYOUT_NAMES[id] }));
 const PICTURE_WIDTH = 144;
-const ONE_CUT = { ids: ['cut'], spans: [], durationSeconds: 0, playbackSpeed: 1 };
-
-/** What of the clip decides how a cut stands in the frame. Without one it is the first, in the clip's layout. */
-function framingPayload(design: Design, shown?: Segment): RenderPayload | null {
-  const { project, clip } = editor.get();
-  const cut = shown ?? clip?.segments[0];
-  if (!clip || !cut) return null;
-  // Without its track a crop that glides stands at the face's usual place.
-  const segments = [{ ...cut, layout: shown?.layout, id: 'cut', captions: [], faceTrack: undefined }];
-  return buildPayload({ ...project, clips: [{ ...clip, design, segments }] }, clip.id);
-}
-
-/** How a picture of the source would stand in the frame with another layout. */
-export function sceneOf(design: Design, picture: Size, width: number, cut?: Segment): StageScene | null {
-  const payload = framingPayload(design, cut);
-  if (!payload) return null;
-  const { playRes } = geometryFor(design.aspect);
-  const frame = { width, height: Math.round((width * playRes.y) / playRes.x) };
-  return stageSceneAt(payload, ONE_CUT, 0, picture, frame);
-}
 
 const painter = createPlanPainter(() => {});
 

@@ -7,6 +7,7 @@ import type { Clip, Project } from '#shared/project/project-types.ts';
 import { type EditorState, editor } from '#ui/editor/editor-store.ts';
 import { aspectOf } from '#ui/editor/layer-actions.ts';
 import { stageView } from '#ui/editor/stage-view.ts';
+import { besideOthers } from '#ui/features/elements/beside-others.ts';
 import { newLayerStart, openLayer, showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { ELEMENT_TEXTS } from '#ui/features/elements/ko-elements.ts';
 import { fontResetCommands } from '#ui/features/fonts/font-use.ts';
@@ -63,7 +64,12 @@ export async function applyAsset(picked: Usable, use: AssetUse): Promise<void> {
   const { clip } = editor.get();
   if (!clip || clip.id !== clipId) return;
 
-  const commands = assetUseCommands(use, item, { clip, at: newLayerStart(clip), view: stageView() });
+  const commands = assetUseCommands(use, item, { clip, at: newLayerStart(clip), view: stageView() }).map(
+    (command) =>
+      command.type === 'add-layer'
+        ? { ...command, layer: besideOthers(command.layer, clip, { ratio: ratioOf(item) }) }
+        : command,
+  );
   if (commands.length === 0) return editor.say(USE_TEXTS.onlyLayer);
   const undo = editor.dispatchAll(commands);
   if (use !== 'layer') return editor.say(undo ? USE_DONE[use] : USE_TEXTS.already, { undo });

@@ -22,7 +22,7 @@ import shared from '#ui/features/elements/elements.module.css';
 import { showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { panelView } from '#ui/features/elements/panel-view.ts';
 import { stageDocument } from '#ui/features/elements/stage-facts.ts';
-import { faceOnFrame } from '#ui/features/frame/faces/face-on-frame.ts';
+import { faceOnFrame } from '#ui/features/stage/face-on-frame.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
 import type { PersonSpot } from '#vision/requests.ts';

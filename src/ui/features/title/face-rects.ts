@@ -1,20 +1,17 @@
-import { geometryFor } from '#geometry/render-geometry.ts';
 import type { Clip, FaceSummary, Project, Segment } from '#shared/project/project-types.ts';
 import type { TextRect } from '#subtitles/stage/stage-text-rects.ts';
-import { faceOnFrame } from '#ui/features/frame/faces/face-on-frame.ts';
+import { headOnFrame } from '#ui/features/stage/face-on-frame.ts';
 
 const WAIT_MS = 8000;
 /** As many as are searched well within that time. */
 const MOST_CUTS = 8;
-/** Of a head, with its hair. */
-const HEAD_ASPECT = 0.8;
 
 /** Kept out of the project: placing a title doesn't change how a cut is framed. */
 const searched = new Map<string, FaceSummary | null>();
 
 /** Where the first cuts of the open clip show their faces; none when that can't be found out in time. */
 export async function faceRects({ id: projectId, source }: Project, clip: Clip): Promise<TextRect[]> {
-  const { rotate, aspect } = clip.design;
+  const { rotate } = clip.design;
   const cuts = clip.segments.filter(({ angle }) => !angle).slice(0, MOST_CUTS);
   const keyOf = (cut: Segment) => [source?.fingerprint, rotate, cut.sourceStart, cut.sourceEnd].join('|');
   const unknown = cuts.filter((cut) => !cut.face && !searched.has(keyOf(cut)));
@@ -31,13 +28,8 @@ export async function faceRects({ id: projectId, source }: Project, clip: Clip):
       });
     await Promise.race([search.catch(() => {}), new Promise((resolve) => setTimeout(resolve, WAIT_MS))]);
   }
-  const { playRes } = geometryFor(aspect);
   return cuts.flatMap((cut) => {
     const face = cut.face ?? searched.get(keyOf(cut));
-    const head = face && faceOnFrame(clip, cut, face);
-    if (!head) return [];
-    const h = head.chin - head.top;
-    const w = (HEAD_ASPECT * h * playRes.y) / playRes.x;
-    return { x: head.cx - w / 2, y: head.top, w, h };
+    return (face && headOnFrame(clip, cut, face)) || [];
   });
 }

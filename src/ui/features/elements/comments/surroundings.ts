@@ -1,10 +1,12 @@
 import { stageAvoidBoxes } from '#editing/layers/avoid-boxes.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { type Clip, newId } from '#shared/project/project-types.ts';
+import { headsUnder } from '../heads.ts';
 import { stageDocument } from '../stage-facts.ts';
 
 /** What new comment cards have to keep clear of on the stage. */
 export function surroundingsOf(clip: Clip) {
   const canvas = geometryFor(clip.design.aspect).renderSize;
-  return { newId, canvas, avoid: stageAvoidBoxes(stageDocument()?.captions?.textRects, canvas) };
+  const texts = stageAvoidBoxes(stageDocument()?.captions?.textRects, canvas);
+  return { newId, canvas, avoid: [...texts, ...headsUnder(clip, { from: 0, to: Number.POSITIVE_INFINITY })] };
 }

@@ -1,8 +1,13 @@
 import { type FaceInOutput, faceInOutput } from '#editing/layers/name-tags.ts';
+import type { Box } from '#geometry/crop-framing.ts';
+import { geometryFor } from '#geometry/render-geometry.ts';
 import type { Clip, PersonSeed, Segment } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
-import { shownSize, turnedRect } from '#ui/features/stage/live-stage.ts';
-import { sceneOf } from '../layout-cards.tsx';
+import { sceneOf } from './cut-scene.ts';
+import { shownSize, turnedRect } from './live-stage.ts';
+
+/** Width over height of a head with its hair. */
+const HEAD_ASPECT = 0.8;
 
 /** Where the film shows a face of the open clip's cut. Faces are stored as the source is, before turn and mirror. */
 export function faceOnFrame(
@@ -18,4 +23,14 @@ export function faceOnFrame(
   const { x, y } = turnedRect({ x: face.cx, y: face.cy, w: 0, h: 0 }, turn, { width: 1, height: 1 });
   const turned = { cx: mirrored ? 1 - x : x, cy: y, h: (face.h * natural.height) / shown.height };
   return faceInOutput(turned, plan, shown, plan.frame);
+}
+
+/** The whole head, in shares of the film's frame. */
+export function headOnFrame(clip: Clip, cut: Segment, face: PersonSeed): Box | null {
+  const shown = faceOnFrame(clip, cut, face);
+  if (!shown) return null;
+  const { playRes } = geometryFor(clip.design.aspect);
+  const h = shown.chin - shown.top;
+  const w = (HEAD_ASPECT * h * playRes.y) / playRes.x;
+  return { x: shown.cx - w / 2, y: shown.top, w, h };
 }
