@@ -1,5 +1,5 @@
 import { ChevronLeft, Trash2 } from 'lucide-react';
-import { type ReactNode, useEffect } from 'react';
+import { type MouseEvent, type ReactNode, useEffect } from 'react';
 import type { Layer } from '#shared/project/project-types.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { LAYER_BLOCK_TEXTS } from '#ui/editor/ko-layers.ts';
@@ -18,6 +18,8 @@ import { panelView } from './panel-view.ts';
 import { LayerTime } from './settings/layer-time.tsx';
 
 const closePicker = () => panelView.set({ picker: null });
+/** A double-click, as in a file manager, means one element: its second click comes before the picker has closed. */
+const dropSecondClick = (event: MouseEvent) => event.detail > 1 && event.stopPropagation();
 
 /** The picked layer's settings, else an open picker, else all that can be added and all that is there. */
 export function ElementsPanel() {
@@ -33,7 +35,9 @@ export function ElementsPanel() {
     return (
       <>
         <Head title={card.name} onBack={closePicker} />
-        <Placed id={`element ${card.id}`} view={card.picker} props={{}} failure="line" />
+        <div className={styles.picker} onClickCapture={dropSecondClick}>
+          <Placed id={`element ${card.id}`} view={card.picker} props={{}} failure="line" />
+        </div>
       </>
     );
   }
