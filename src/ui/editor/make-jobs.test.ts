@@ -156,6 +156,22 @@ test('pauses that a rule cuts before a film are cut in the project, once, as one
   expect(editor.get().clip!.segments).toBe(clip!.segments);
 });
 
+test('the preparations of a film don’t count for the time that is left', async () => {
+  const { jobs, shorts, renders } = open();
+  let tell = (_percent: number) => {};
+  const onRenderProgress = (hear: (progress: object) => void) => {
+    tell = (percent) => hear({ percent, index: 0, count: 1 });
+    return () => {};
+  };
+  Object.assign(shorts, { onRenderProgress });
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  tell(0);
+  expect(jobs.get().running).toMatchObject({ progress: { percent: 0 }, first: null });
+  tell(2);
+  expect(jobs.get().running?.first?.percent).toBe(2);
+});
+
 test('the time left comes from the pace, and a long message keeps its last whole lines', () => {
   const running = {
     projectId: '',

@@ -27,7 +27,7 @@ interface OfClip {
 interface RunningMake extends OfClip {
   kind: RenderKind;
   progress: ShownProgress | null;
-  /** The first progress, from which the time left is reckoned. */
+  /** The first progress after the preparations, from which the time left is reckoned. */
   first: { at: number; percent: number } | null;
 }
 
@@ -169,7 +169,8 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       const { running } = store.get();
       // A batch tells of its own progress meanwhile.
       if (!running || progress.runKey !== undefined) return;
-      const first = running.first ?? { at: now(), percent: progress.percent };
+      const { percent } = progress;
+      const first = running.first ?? (percent > 0 ? { at: now(), percent } : null);
       store.set({ running: { ...running, progress, first } });
     });
     try {
