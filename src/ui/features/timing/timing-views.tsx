@@ -20,10 +20,9 @@ export function TimingLine() {
   if (isStopped) return row(TIMING.stopped, TIMING.resume, timing.resume);
   if (pass) {
     const label = TIMING.passes[pass];
-    return row(percent ? `${label} · ${percent}%` : label, TIMING.stop, timing.stop, {
-      label,
-      percent: percent || null,
-    });
+    // What was heard badly is heard again, which no percent counts.
+    const known = percent && percent < 100 ? percent : null;
+    return row(known ? `${label} · ${known}%` : label, TIMING.stop, timing.stop, { label, percent: known });
   }
   return (
     failure &&
