@@ -82,7 +82,7 @@ export const TITLE_TEXTS = {
   tags: '해시태그',
   tagColor: '해시태그 색',
   tagsHint: '자막의 돋보이는 말을 제목 아래에 한 번 더 보여 줘요',
-  noTagWords: '자막 칸에서 돋보이는 말을 먼저 넣어 주세요',
+  noTagWords: '자막 탭에서 돋보이는 말을 먼저 넣어 주세요',
   toWords: '돋보이는 말 넣기',
 } as const;
 

@@ -15,7 +15,7 @@ export const NEWS: readonly NewsItem[] = [
     id: 'finish',
     version: '0.1.0',
     name: '표지부터 끝 화면까지',
-    line: '편집기의 마무리 칸에서 표지, 끝 화면, 채널 이름을 넣고 썸네일도 저장할 수 있어요.',
+    line: '편집 화면의 마무리 탭에서 표지, 끝 화면, 채널 이름을 넣고 썸네일도 저장할 수 있어요.',
     tab: 'clip',
   },
 ];

@@ -79,7 +79,7 @@ export const MUSIC_TEXTS = {
     unreadable: '파일을 읽을 수 없어요',
     unwritable: '저장하지 못했어요. 디스크에 자리가 있는지 봐 주세요',
   },
-  put: (name: string) => `배경음악 「${name}」 넣었어요`,
+  put: (name: string) => `배경음악으로 「${name}」 곡을 넣었어요`,
   noTracks: '넣을 수 있는 음악이 없어요',
   ai: 'AI에게 고르게 하기',
   aiInvalid: '자막이 있어야 고를 수 있어요',

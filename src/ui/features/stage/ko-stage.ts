@@ -59,7 +59,7 @@ export const CAPTION_BLOCK_TEXTS: Record<CaptionAddBlock, string> = {
 export const NO_CAPTION_SPOT = {
   playing: '재생을 멈추면 넣을 수 있어요',
   taken: '여기에는 이미 자막이 있어요',
-  off: '자막이 꺼져 있어요. 자막 칸에서 켜 주세요',
+  off: '자막이 꺼져 있어요. 자막 탭에서 켜 주세요',
 } as const;
 
 export const speedText = (speed: number): string => `${speed}배`;
