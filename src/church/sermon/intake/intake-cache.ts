@@ -6,7 +6,7 @@ import { integer, listOf, oneOf, recordOf, text } from '#shared/project/fields.t
 import type { ConversionKind } from '../requests.ts';
 
 /** Changes with the way of converting, so that no older conversion is reused. */
-const INTAKE_VERSION = 'church-intake-v1';
+const INTAKE_VERSION = 'church-intake-v2';
 const INTAKE_CACHE_MAX = 30;
 
 interface CacheRow {

@@ -5,6 +5,8 @@ import { asRecord } from '#shared/record.ts';
 import type { ConversionKind } from '../requests.ts';
 
 export const INTAKE_STILL = { width: 720, height: 1280, fps: 2, gop: 20, backdrop: 'cross-hill' } as const;
+/** The picture stands higher by so many pixels, and its dark ground goes on below: captions have that behind them. */
+const RAISED = { by: 256, ground: '0x1C1326' };
 const MAX_LONG_SIDE = 1920;
 const INTERLACED: readonly unknown[] = ['tt', 'bb', 'tb', 'bt'];
 /** What the page plays as it is. */
@@ -105,7 +107,14 @@ export function audioStillArgs(job: SoundStill) {
   // The encoder adds a moment to the sound, which never outlasts the picture.
   const frames = Math.ceil((job.seconds + 0.1) * fps);
   // The picture is scaled and converted once; `loop` repeats the result.
-  const filters = [`scale=${width}:${height}`, 'format=yuv420p', FILM_COLOURS, `loop=${frames - 1}:1`];
+  const filters = [
+    `scale=${width}:${height}`,
+    `crop=${width}:${height - RAISED.by}:0:${RAISED.by}`,
+    `pad=${width}:${height}:0:0:${RAISED.ground}`,
+    'format=yuv420p',
+    FILM_COLOURS,
+    `loop=${frames - 1}:1`,
+  ];
   return [
     ...HEAD,
     ...['-framerate', String(fps), '-i', job.image, '-i', job.audio],
