@@ -59,7 +59,7 @@ describe.each(books)('$id', ({ id, chapters, cover, texts, parsed, accent }) => 
     expect([...new Set(controlsIn(all))].filter((label) => !isLabel(label))).toEqual([]);
     const known = SOURCES.map(sourceLine);
     expect(all.split('\n').filter((line) => line.includes('](http') && !known.includes(line))).toEqual([]);
-    const named = new Set([...picturesOf(blocks).map(({ src }) => src), ...(cover ? [cover] : [])]);
+    const named = new Set([...picturesOf(blocks).map(({ src }) => src), cover]);
     const files = readdirSync(at('img', id)).map((name) => `img/${id}/${name}`);
     expect([...named].sort()).toEqual(files.sort());
     expect(files.filter((path) => statSync(at(path)).size > EBOOK_PDF_MAX_IMAGE)).toEqual([]);
@@ -98,9 +98,13 @@ test('no long sentence stands twice, apart from the fixed notices', () => {
   expect(sentences.filter((sentence, place) => sentences.indexOf(sentence) < place)).toEqual([]);
 });
 
-test('the guide names only controls that are there, in words that are right', () => {
-  const articles = guideArticles({ tips: [], news: [] });
-  const text = articles.flatMap(({ title, summary, steps }) => [title, summary, ...steps]).join('\n');
-  expect(controlsIn(text).filter((label) => !isLabel(label))).toEqual([]);
-  expect(unknownWords(`${text} 됬어요`)).toEqual(['됬어요']);
-});
+test.each([false, true])(
+  'the guide names only controls that are there, in right words (church: %s)',
+  (church) => {
+    const isLabel = readAppLabels({ church });
+    const articles = guideArticles({ tips: [], news: [], church });
+    const text = articles.flatMap(({ title, summary, steps }) => [title, summary, ...steps]).join('\n');
+    expect(controlsIn(text).filter((label) => !isLabel(label))).toEqual([]);
+    expect(unknownWords(`${text} 됬어요`)).toEqual(['됬어요']);
+  },
+);

@@ -1,4 +1,11 @@
-import { FAQ, FIRST_ARTICLES, GUIDE_COPY, type GUIDE_SECTIONS, MORE_ARTICLES } from './ko-articles.ts';
+import {
+  CHURCH_ARTICLES,
+  FAQ,
+  FIRST_ARTICLES,
+  GUIDE_COPY,
+  type GUIDE_SECTIONS,
+  MORE_ARTICLES,
+} from './ko-articles.ts';
 
 export interface GuideArticle {
   /** A vote names it, and the feedback service takes only letters, digits and hyphens, 64 at most. */
@@ -13,19 +20,22 @@ export interface GuideArticle {
 interface GuideSources {
   tips: readonly string[];
   news: readonly { id: string; name: string; line: string }[];
+  /** With the articles of the church edition. */
+  church: boolean;
 }
 
 /** Until the first pictures of a two-hour project stand: `node scripts/measure-editor.mjs long`, rounded up. */
 const LONG_OPEN_SECONDS = 3;
 
 export function guideArticles(
-  { tips, news }: GuideSources,
+  { tips, news, church }: GuideSources,
   measured: number | null = LONG_OPEN_SECONDS,
 ): GuideArticle[] {
   const { tourTitle, tourSummary, disconnectTitle, disconnectSummary, disconnectWarning } = GUIDE_COPY;
   return [
     { id: 'tour', section: 'start', title: tourTitle, summary: tourSummary, steps: tips, action: 'make' },
     ...FIRST_ARTICLES,
+    ...(church ? CHURCH_ARTICLES : []),
     ...MORE_ARTICLES.map((article) =>
       article.id === 'longform' && measured !== null
         ? { ...article, steps: [...article.steps, GUIDE_COPY.measured(measured)] }

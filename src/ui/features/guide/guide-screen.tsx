@@ -2,6 +2,7 @@ import { ChevronDown, MessageCircle } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { type GuideArticle, guideArticles } from '#guides/articles/guide-articles.ts';
 import { GUIDE_SECTIONS } from '#guides/articles/ko-articles.ts';
+import { isChurch } from '#shared/edition.ts';
 import { EDITOR_TIP_COPY } from '#ui/features/coach/ko-coach.ts';
 import { openFeedback } from '#ui/features/feedback/feedback-store.ts';
 import { castVote, guideVotes } from '#ui/features/feedback/guide-votes.ts';
@@ -79,7 +80,7 @@ function Article({ id, title, summary, steps, action }: GuideArticle) {
 }
 
 export function GuideScreen() {
-  const articles = guideArticles({ tips: Object.values(EDITOR_TIP_COPY), news: NEWS });
+  const articles = guideArticles({ tips: Object.values(EDITOR_TIP_COPY), news: NEWS, church: isChurch() });
   return (
     <div className="cguide">
       <header>
@@ -91,14 +92,18 @@ export function GuideScreen() {
           {FEEDBACK.open}
         </Button>
       </header>
-      {Object.entries(GUIDE_SECTIONS).map(([section, name]) => (
-        <section key={section}>
-          <h2>{name}</h2>
-          {articles.map(
-            (article) => article.section === section && <Article key={article.id} {...article} />,
-          )}
-        </section>
-      ))}
+      {Object.entries(GUIDE_SECTIONS).map(([section, name]) => {
+        const own = articles.filter((article) => article.section === section);
+        if (own.length === 0) return null;
+        return (
+          <section key={section}>
+            <h2>{name}</h2>
+            {own.map((article) => (
+              <Article key={article.id} {...article} />
+            ))}
+          </section>
+        );
+      })}
     </div>
   );
 }
