@@ -1,6 +1,6 @@
-// Draws the diagnosis book's scenes and its cover: node scripts/books/scenes.mjs [NAME…]
+// Draws the covers, and the diagnosis book's scenes: node scripts/books/scenes.mjs [NAME…]
 import { existsSync } from 'node:fs';
-import { mkdir, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { env, platform } from 'node:process';
 import puppeteer from 'puppeteer-core';
@@ -38,12 +38,11 @@ import {
   words,
 } from './scene-kit.mjs';
 
-const FOLDER = 'src/guides/img/diagnosis';
+const FOLDER = 'src/guides/img';
 const { EBOOK_CATALOG, EBOOK_COPY, findBrowser } = await loadAppModules(
   `export * from './src/guides/catalog.ts'; export * from './src/guides/ko-ebooks.ts';
    export * from './src/platform/browser/find-browser.ts';`,
 );
-const book = EBOOK_CATALOG.find(({ id }) => id === 'diagnosis');
 
 const VIEWERS = [
   'woman-light',
@@ -68,34 +67,85 @@ const titled = (first, second) => [
 ];
 const captioned = (text) => [box(-80, 96, 160, 36, NIGHT, 8), words(0, 121, text, 19, PAPER)];
 
-const SCENES = {
-  // A short on the examination table: its line is flat before it and beats behind it.
-  cover: {
+/** A book's front: its name above, and below what it is about, in its own colour. */
+function cover(id, rows, ...parts) {
+  const { no, accent, sub } = EBOOK_CATALOG.find((book) => book.id === id);
+  return {
     size: [1000, 1419],
     parts: [
       box(0, 0, 1000, 1419, NIGHT, 0),
       dot(560, 1010, 470, '#18223b'),
       dot(560, 1010, 340, DEEP),
-      words(95, 149, `${EBOOK_COPY.series} 0${book.no}`, 31, CORAL, 'start', 700),
-      book.title.ko
-        .split(/(?<=멈춘) /)
-        .map((text, row) => words(95, 297 + row * 127, text, 101, PAPER, 'start', 900)),
-      words(95, 514, book.sub.ko, 35, MIST, 'start', 400),
-      line('M0 1040H400', SLATE, 12),
-      at(
-        540,
-        1000,
-        -5,
-        1.7,
-        phone(shot('woman-cook-light', SAND, CORAL), titled('3분이면 되는', '달걀 한 접시')),
-      ),
-      pulse(735, 1040, CORAL, 12),
-      line('M925 1040h80', CORAL, 12),
-      thing('stethoscope', 290, 1170, 280, -12),
-      thing('sparkles', 830, 760, 120),
+      words(95, 149, `${EBOOK_COPY.series} 0${no}`, 31, accent, 'start', 700),
+      rows.map((text, row) => words(95, 297 + row * 127, text, 101, PAPER, 'start', 900)),
+      words(95, 514, sub.ko, 35, MIST, 'start', 400),
+      parts,
     ],
-  },
+  };
+}
 
+const [GOLD, CYAN] = ['#f2b84b', '#4fd2ea'];
+const COVERS = {
+  // A short on the examination table: its line is flat before it and beats behind it.
+  diagnosis: cover(
+    'diagnosis',
+    ['조회수가 멈춘', '쇼츠 진단법'],
+    line('M0 1040H400', SLATE, 12),
+    at(
+      540,
+      1000,
+      -5,
+      1.7,
+      phone(shot('woman-cook-light', SAND, CORAL), titled('3분이면 되는', '달걀 한 접시')),
+    ),
+    pulse(735, 1040, CORAL, 12),
+    line('M925 1040h80', CORAL, 12),
+    thing('stethoscope', 290, 1170, 280, -12),
+    thing('sparkles', 830, 760, 120),
+  ),
+  // A feed that runs past, and the one title at which the thumb stops.
+  titles: cover(
+    'titles',
+    ['손을 멈추게 하는', '쇼츠 제목'],
+    faint(0.45, at(190, 900, -8, 1.15, phone(shot('potted-plant', MIST, SLATE)))),
+    faint(0.45, at(880, 1150, 8, 1.15, phone(shot('bicycle', MIST, SLATE)))),
+    at(
+      540,
+      1000,
+      3,
+      1.75,
+      phone(shot('hot-beverage', SAND, GOLD), titled('3주 쓴 텀블러', '뚜껑이 문제였어요')),
+    ),
+    thing('raised-hand-light', 300, 1190, 270, -14),
+    thing('sparkles', 830, 740, 120),
+  ),
+  // Four links that hold on to each other: stop, stay, watch again, come back.
+  views: cover(
+    'views',
+    ['조회수를 만드는', '네 개의 고리'],
+    [
+      ['raised-hand-light', 300, 800],
+      ['eyes', 700, 800],
+      ['counterclockwise-arrows-button', 700, 1170],
+      ['house-with-garden', 300, 1170],
+    ].map(([object, x, y], place) => [
+      `<circle cx="${x}" cy="${y}" r="205" fill="none" stroke="${place % 2 ? PAPER : CYAN}" stroke-width="26"/>`,
+      thing(object, x, y, 170),
+    ]),
+  ),
+  // A short under a shield, and what one asks about before it is posted.
+  copyright: cover(
+    'copyright',
+    ['올리기 전에 읽는', '쇼츠 저작권'],
+    at(430, 990, -5, 1.7, phone(shot('guitar', SKY, MINT), titled('퇴근하고', '한 곡만 칠게요'))),
+    thing('shield', 730, 1150, 330, 6),
+    tick(722, 1146, PAPER, 4),
+    thing('headphone', 790, 770, 170, 8),
+    thing('framed-picture', 165, 1240, 170, -8),
+  ),
+};
+
+const SCENES = {
   promise: daylight(
     [
       ['magnifying-glass-tilted-right', '찾고', GREY],
@@ -492,15 +542,18 @@ try {
   await page.setContent(`<style>@font-face{font-family:Own;font-weight:45 920;src:url(data:font/woff2;base64,${font})}
     body{margin:0;font-family:Own}svg{display:block}</style>가`);
   await page.evaluate(() => document.fonts.ready);
-  await mkdir(FOLDER, { recursive: true });
   const wanted = process.argv.slice(2);
+  const pictures = {
+    ...Object.fromEntries(Object.entries(COVERS).map(([id, scene]) => [`${id}/cover`, scene])),
+    ...Object.fromEntries(Object.entries(SCENES).map(([name, scene]) => [`diagnosis/${name}`, scene])),
+  };
   for (const [
     name,
     {
       size: [width, height],
       parts,
     },
-  ] of Object.entries(SCENES)) {
+  ] of Object.entries(pictures)) {
     if (wanted.length > 0 && !wanted.includes(name)) continue;
     await page.setViewport({ width, height, deviceScaleFactor: 1.5 });
     const svg = `<svg width="${width}" height="${height}">${parts.flat(9).join('')}</svg>`;

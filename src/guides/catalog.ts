@@ -15,8 +15,7 @@ export interface Ebook {
   /** The introduction first; a chapter's place is its number. */
   chapters: readonly string[];
   accent: string;
-  /** Without one the cover is drawn. */
-  cover?: string;
+  cover: string;
 }
 
 /** Marks the scenes that were drawn for the books, which are shown and printed smaller than screens. */
@@ -47,6 +46,7 @@ export const EBOOK_CATALOG: readonly Ebook[] = [
     sub: { ko: '열두 가지 문장 틀과 예시 300개' },
     chapters: ids('intro job patterns first-screen words avoid test hashtags examples'),
     accent: '#f2b84b',
+    cover: 'img/titles/cover.webp',
   },
   {
     id: 'views',
@@ -55,6 +55,7 @@ export const EBOOK_CATALOG: readonly Ebook[] = [
     sub: { ko: '멈추고, 끝까지 보고, 다시 보고, 또 찾아오게' },
     chapters: ids('intro formula swipe retention loop series analytics experiment checklist'),
     accent: '#4fd2ea',
+    cover: 'img/views/cover.webp',
   },
   {
     id: 'copyright',
@@ -63,5 +64,6 @@ export const EBOOK_CATALOG: readonly Ebook[] = [
     sub: { ko: '음악, 남의 영상, 소유권 주장과 경고' },
     chapters: ids('intro basics content-id strikes reused music others platforms dispute checklist'),
     accent: '#54c98f',
+    cover: 'img/copyright/cover.webp',
   },
 ];

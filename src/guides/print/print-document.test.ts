@@ -4,7 +4,7 @@ import { parseEbookChapter } from '../chapter/parse-chapter.ts';
 import { wrapFigureText } from '../page/figure-text.ts';
 import { EBOOK_ART_LONG_SIDE, ebookImagePlan, ebookPrintHtml } from './print-document.ts';
 
-const book = { ...EBOOK_CATALOG[0]!, cover: undefined, chapters: ['00-a', '01-b', '02-c', '03-d'] };
+const book = { ...EBOOK_CATALOG[0]!, cover: 'img/a/cover.webp', chapters: ['00-a', '01-b', '02-c', '03-d'] };
 const picture = (name: string, credit = ART_CREDIT) => `![글](img/a/${name}.webp "캡션 | ${credit}")`;
 const cited = '글[^1]\n\n## 출처\n\n- [가](https://www.copyright.or.kr) · 확인 전';
 const chapters = [
@@ -19,6 +19,7 @@ test('pictures that fill a page keep their size, drawn scenes shrink, screens st
     'img/a/both.webp': 0,
     'img/a/art.webp': EBOOK_ART_LONG_SIDE,
     'img/a/opener.webp': 0,
+    'img/a/cover.webp': 0,
   });
 });
 

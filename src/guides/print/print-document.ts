@@ -29,7 +29,7 @@ export function ebookImagePlan({ cover }: Ebook, chapters: Chapters): Map<string
     if (credit === ART_CREDIT) plan.set(src, EBOOK_ART_LONG_SIDE);
   const large = allBlocks(blocks).filter(({ kind }) => kind === 'opener' || kind === 'promise');
   for (const { src } of picturesOf(large)) plan.set(src, 0);
-  if (cover) plan.set(cover, 0);
+  plan.set(cover, 0);
   return plan;
 }
 

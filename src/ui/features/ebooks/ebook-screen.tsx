@@ -22,8 +22,7 @@ const open = (id?: string) => go({ screen: 'ebooks', id });
 function EbookShelf({ onOpen }: { onOpen(id: string): void }) {
   const [covers, setCovers] = useState<PictureUrls>({});
   useEffect(() => {
-    // Until then, and without it, a cover is drawn.
-    resolveEbookPictures(EBOOK_CATALOG.flatMap(({ cover }) => cover ?? [])).then(setCovers, () => {});
+    resolveEbookPictures(EBOOK_CATALOG.map(({ cover }) => cover)).then(setCovers, () => {});
   }, []);
   return (
     <section className="ebk ebk-shelf">

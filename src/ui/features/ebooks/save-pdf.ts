@@ -43,7 +43,7 @@ async function shrinkEbookImages(plan: ReadonlyMap<string, number>, given: Pictu
 export async function savePdf(book: Ebook): Promise<EbookPdfAnswer> {
   const chapters = await Promise.all(book.chapters.map((id) => loadChapter(book, id)));
   const paths = picturesOf(chapters.flatMap((chapter) => chapter?.blocks ?? [])).map(({ src }) => src);
-  const pictures = await resolveEbookPictures([...paths, ...(book.cover ? [book.cover] : [])]);
+  const pictures = await resolveEbookPictures([...paths, book.cover]);
   const { urls, small } = await shrinkEbookImages(ebookImagePlan(book, chapters), pictures);
   const html = ebookPrintHtml(book, PAGE_LANGUAGE, chapters, stylesheet, urls, small);
   return qxDesktop!.shorts.ebook.pdf({ html, name: book.title[PAGE_LANGUAGE] });
