@@ -99,9 +99,9 @@ export const POINT_RECIPES = {
 
   burst(scene) {
     const { U, tint, random } = scene;
-    const path = outline(
-      times(32, (i) => along((i / 32) * TURN, (i % 2 ? 0.62 + 0.12 * random() : 1) * 300 * U)),
-    );
+    // Its point mostly lies on the speaker, so the spikes stand around a face.
+    const star = times(32, (i) => along((i / 32) * TURN, (i % 2 ? 0.7 + 0.1 * random() : 1) * 460 * U));
+    const path = `${outline(star)} ${ellipseReverse(0, 0, 310 * U, 310 * U)}`;
     const tags = growing(0, [140, 112], [240, 100]);
     return [drawing({ pos: beside(scene), path, color: tint, opacity: 0.9, fade: FADE_OUT, tags })];
   },
