@@ -77,8 +77,9 @@ test('bars reach from the edge of the frame to the text', () => {
   expect([
     bar(''),
     bar('square-title'),
-    bar('original-fit', { ...TITLE, sourceAspectRatio: 16 / 9 }),
-  ]).toEqual(['510', '474', '656']);
+    bar('original-fit', { ...TITLE, line3: 'C', sourceAspectRatio: 16 / 9 }),
+    bar('square-title', { ...TITLE, line3: 'C' }),
+  ]).toEqual(['510', '420', '656', '502']);
   expect(bar('', { ...TITLE, line1: '', line2: '' })).toBeUndefined();
   expect(getCaptionBarEvents([1], 10, '', 'bar', { x: 1080, y: 1080 })).toEqual([
     'Dialogue: 0,0:00:00.00,0:00:10.00,CaptionBar,,0,0,0,,{\\an7\\pos(0,0)\\p1}m 0 816 l 1080 816 l 1080 1080 l 0 1080{\\p0}',

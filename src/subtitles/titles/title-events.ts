@@ -178,8 +178,8 @@ export function getTitleBackgroundEvents(
 
   const px = (value: number) => scalePlayResPx(value, getPlayResScale(playRes));
   const margin = marginAboveVideo(layout, title.sourceAspectRatio, playRes, room);
-  const floor = layout === 'square-title' ? Math.max(px(360), margin) : px(360);
-  const textBar = Math.min(px(720), Math.max(floor, bottom + px(96)));
-  // A title of many rows reaches further down than the bar usually does.
-  return [barEvent('TitleTopBar', duration, playRes, 0, Math.max(margin, textBar, bottom + px(24)))];
+  // Above a video the bar fills the margin, and covers no more of the picture than a long title does itself.
+  const usual = margin > 0 ? margin : clamp(bottom + px(96), px(360), px(720));
+  const end = bottom > usual ? bottom + px(24) : usual;
+  return [barEvent('TitleTopBar', duration, playRes, 0, end)];
 }
