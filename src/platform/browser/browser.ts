@@ -12,6 +12,8 @@ const QUIET = [
   '--hide-crash-restore-bubble',
   '--noerrdialogs',
   '--disable-pinch',
+  // On a full screen it names the page's address.
+  '--disable-features=FullscreenBubbleShowOrigin',
 ];
 
 /** What it says of its own on a page, such as the order of a date, is Korean on every machine whose browser can be. */
