@@ -64,19 +64,22 @@ const masked =
     target.drawImage(scratch.canvas, 0, 0);
   };
 
-const BLUR_STEPS = 12;
+const BLUR_STEPS = 8;
 
 /** The average of what lies to the right of every point; where the picture ends, of what is left of it. */
 function blurAcross(target: Surface, reach: number, scratch: Surface): void {
   const { canvas } = target;
   fitSurface(scratch, canvas.width, canvas.height);
   scratch.globalCompositeOperation = 'copy';
-  scratch.drawImage(canvas, 0, 0);
-  for (let step = 1; step < BLUR_STEPS; step += 1) {
-    target.globalAlpha = 1 / (step + 1);
-    target.drawImage(scratch.canvas, (-reach * step) / BLUR_STEPS, 0);
+  // The first round fills the gaps between the copies of the second, which would show as stripes.
+  for (const distance of [reach / BLUR_STEPS, reach]) {
+    scratch.drawImage(canvas, 0, 0);
+    for (let step = 1; step < BLUR_STEPS; step += 1) {
+      target.globalAlpha = 1 / (step + 1);
+      target.drawImage(scratch.canvas, (-distance * step) / BLUR_STEPS, 0);
+    }
+    target.globalAlpha = 1;
   }
-  target.globalAlpha = 1;
 }
 
 function drawSquares(target: Surface, size: number, scratch: Surface): void {
