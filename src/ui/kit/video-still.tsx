@@ -65,7 +65,14 @@ const unplayable = new Set<string>();
 /** The picture covers its box, so it may be so much wider than the box is high. */
 const COVER = 16 / 9;
 
-const FILL: CSSProperties = { display: 'block', width: '100%', height: '100%', objectFit: 'cover' };
+const FILL: CSSProperties = {
+  display: 'block',
+  width: '100%',
+  height: '100%',
+  objectFit: 'cover',
+  // In a flat box the middle of an upright video shows a chest without a head.
+  objectPosition: '50% 25%',
+};
 
 /** Where a video shows what it is about: many begin in black. */
 export const TELLING_SHARE = 0.1;
