@@ -14,6 +14,7 @@ import { DesktopError } from './desktop-error.ts';
 import { LANES } from './server/connection.ts';
 import { type PageServer, startPageServer } from './server/page-server.ts';
 import { createProcessShell } from './shell.ts';
+import { createDesktopNotices } from './system/desktop-notices.ts';
 import { createDialogFolders } from './system/dialog-folders.ts';
 import { createOs } from './system/os.ts';
 import { createSecrets, fileKeyStore, systemKeyStore } from './system/secrets.ts';
@@ -204,8 +205,10 @@ export function createDesktop(options: DesktopOptions): Desktop {
     },
   };
   const menus = createMenus(() => shell, process.platform === 'darwin');
+  const hasNotifier = process.platform === 'linux' && !isHeadless;
   const os = createOs({
     hooks,
+    tellDesktop: hasNotifier ? createDesktopNotices(join(appDir, 'ui', 'icon.svg')) : undefined,
     mainWindow: () => main,
     dialogFolders: () => createDialogFolders(join(profileDir(), 'dialog-folders.json'), shell.getPath),
     secrets: createSecrets(() =>

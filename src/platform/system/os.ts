@@ -8,6 +8,7 @@ import type { OwnWindow } from '../browser/main-window.ts';
 import { findHook, type HostHook } from '../browser/request-filter.ts';
 import type { DialogFault } from '../page/messages.ts';
 import type { Os } from '../types.ts';
+import type { TellDesktop } from './desktop-notices.ts';
 import type { createDialogFolders } from './dialog-folders.ts';
 import type { DialogRequest } from './dialog-programs.ts';
 import { NoDialogProgram, showDialog, showLastMessage } from './dialogs.ts';
@@ -21,11 +22,13 @@ export interface OsOptions {
   secrets: Os['secrets'];
   hooks: HostHook[];
   dialogFolders(): ReturnType<typeof createDialogFolders>;
+  /** Where the system has a notifier of its own to ask. */
+  tellDesktop?: TellDesktop;
 }
 
 type OwnOs = Os & { clickNotice(id: number): void; raiseDialog(): void };
 
-export function createOs({ mainWindow, secrets, hooks, dialogFolders }: OsOptions): OwnOs {
+export function createOs({ mainWindow, secrets, hooks, dialogFolders, tellDesktop }: OsOptions): OwnOs {
   const networkFetch = globalThis.fetch;
   const notices = new Map<number, () => void>();
   let lastNotice = 0;
@@ -112,7 +115,8 @@ export function createOs({ mainWindow, secrets, hooks, dialogFolders }: OsOption
       // A name may hold brackets and stars.
       await moveToTrash(path, { glob: false });
     },
-    notify({ title, body }, onClick) {
+    async notify({ title, body }, onClick) {
+      if (await tellDesktop?.({ title, body }, onClick)) return;
       lastNotice += 1;
       notices.set(lastNotice, onClick);
       void mainWindow()?.showNotice({ id: lastNotice, title, body });

@@ -1,0 +1,54 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { createInterface } from 'node:readline';
+import { ownChild } from '#kit/process/children.ts';
+
+const SERVICE = 'org.freedesktop.Notifications';
+const PLACE = ['--session', '--dest', SERVICE, '--object-path', `/${SERVICE.replaceAll('.', '/')}`];
+const NOTIFY = ['call', ...PLACE, '--timeout', '5', '--method', `${SERVICE}.Notify`];
+const SHOWN_MS = 25_000;
+
+const gdbus = (args: readonly string[]): Promise<string> =>
+  new Promise((done, failed) => {
+    ownChild(execFile('gdbus', args, (error, answer) => (error ? failed(error) : done(answer))));
+  });
+
+export type TellDesktop = (notice: { title: string; body: string }, onClick: () => void) => Promise<boolean>;
+
+/**
+ * Shows notices with Linux's own notifier, and answers whether there is one. What the browser hands to it comes under
+ * the browser's name, with a button that leads to the browser's settings.
+ */
+export function createDesktopNotices(icon: string): TellDesktop {
+  const clicks = new Map<string, () => void>();
+  let listener: ChildProcess | null = null;
+
+  /** Hears of clicks, and runs only while there is something to click. */
+  function listen(): void {
+    if (listener) return;
+    const child = ownChild(spawn('gdbus', ['monitor', ...PLACE], { stdio: ['ignore', 'pipe', 'ignore'] }));
+    listener = child;
+    child.on('error', () => {});
+    createInterface(child.stdout).on('line', (line) => {
+      const [, event, id = ''] = /\.(ActionInvoked|NotificationClosed) \(uint32 (\d+),/.exec(line) ?? [];
+      const onClick = clicks.get(id);
+      if (!onClick) return;
+      clicks.delete(id);
+      if (event === 'ActionInvoked') onClick();
+      if (clicks.size > 0) return;
+      child.kill();
+      listener = null;
+    });
+  }
+
+  return async ({ title, body }, onClick) => {
+    // Texts are written there as in JSON.
+    const [name, picture, text] = [title, icon, body].map((each) => JSON.stringify(each));
+    const shown = [name!, '0', picture!, name!, text!, '["default", ""]', '{}', String(SHOWN_MS)];
+    const answer = await gdbus([...NOTIFY, ...shown]).catch(() => '');
+    const id = /uint32 (\d+)/.exec(answer)?.[1];
+    if (!id) return false;
+    clicks.set(id, onClick);
+    listen();
+    return true;
+  };
+}
