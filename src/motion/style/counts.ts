@@ -88,7 +88,9 @@ export function numberParts(
   landed = false,
 ) {
   const { head, tail } = number;
-  const digits = tabular(writeNumber(number, value), px, { unit: tail, unitScale, landed });
+  // The amount 1만 9,900원 goes on behind its first number, so the rest is no small unit.
+  const tailScale = /\d/.test(tail) ? 1 : unitScale;
+  const digits = tabular(writeNumber(number, value), px, { unit: tail, unitScale: tailScale, landed });
   if (!head) return digits;
   const size = Math.round(px * ([...head.trim()].length > 1 ? unitScale : 0.86));
   const [first, ...rest] = digits.parts as [Fragment, ...Fragment[]];
