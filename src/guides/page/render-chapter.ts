@@ -69,10 +69,6 @@ export function renderEbookChapter(
   const texts = chapter.blocks.map((block) =>
     renderEbookBlock(block, { slug, accent: book.accent, urls, small }),
   );
-  // In print these two stay together: a page with only the list's last line would look forgotten.
-  const [list, sources] = chapter.blocks.slice(-2);
-  if (sources?.kind === 'sources' && 'items' in list!)
-    texts.push(tag('div', { class: 'eb-end' }, texts.splice(-2).join('')));
   const parts = [
     promise ? renderPromisePage(book, chapter, urls) : '',
     renderHeader(book, no, chapter, urls),
