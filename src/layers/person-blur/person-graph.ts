@@ -60,7 +60,7 @@ function lookBranch(look: PersonBlur, mask: PersonMask, escapePath: EscapePath):
   const masks = maskSource(mask, escapePath);
   // Left to itself ffmpeg goes to RGB by the source's matrix and comes back by another, which shifts the colours.
   const toRgb = `in_color_matrix=${mask.sourceMatrix}`;
-  const fromRgb = `scale=out_color_matrix=${mask.sourceMatrix},format=yuv420p`;
+  const fromRgb = `scale=out_color_matrix=${mask.sourceMatrix}:out_range=tv,format=yuv420p`;
   if (look.mode !== 'blur')
     return [`[pbb]scale=${toRgb},${lookChain(look)},${fromRgb}[pbl]`, `${masks}[pbm0]`];
 
@@ -82,10 +82,12 @@ function lookBranch(look: PersonBlur, mask: PersonMask, escapePath: EscapePath):
 /** Reads `[0:v]` and gives it `count` times, from `[pbv0]` on. */
 function personBlurHead(look: PersonBlur, mask: PersonMask, escapePath: EscapePath, count: number): string {
   const outputs = Array.from({ length: count }, (_, index) => `[pbv${index}]`).join('');
-  // The overlay narrows the range of brightness, and the rest of the graph counts on the source's own.
+  // Without such names ffmpeg 9 lays the two over each other in the mask's colours, which shifts the person's.
+  const named = `scale=in_color_matrix=${mask.sourceMatrix}:out_color_matrix=${mask.sourceMatrix}:out_range=tv`;
+  // The rest of the graph counts on the source's own range of brightness.
   const range = mask.sourceFullRange ? ',scale=out_range=pc,format=yuvj420p' : '';
   return [
-    '[0:v]setpts=PTS-STARTPTS,split=2[pbf][pbb]',
+    `[0:v]setpts=PTS-STARTPTS,split=2[pbp0][pbb];[pbp0]${named}[pbf]`,
     ...lookBranch(look, mask, escapePath),
     `[pbm0]scale=${mask.sourceWidth}:${mask.sourceHeight}:flags=bicubic,negate[pbm]`,
     '[pbl][pbm]alphamerge[pba]',
