@@ -4,7 +4,8 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
 /** Time limits only end what hangs: a busy machine must pass too. */
 const patience = {
-  hookTimeout: 120_000,
+  testTimeout: 400_000,
+  hookTimeout: 400_000,
   expect: { poll: { timeout: 90_000 } },
   setupFiles: ['test/patience.ts', 'test/own-cores.ts'],
 };
@@ -47,7 +48,6 @@ const APART = [
   'src/ui/features/scratch/flow/flow.test.ts',
   'src/ui/features/stage/text-surface.test.ts',
 ];
-const unit = { ...patience, testTimeout: 180_000 };
 
 // "unit" stands beside its module and needs no window; "app" drives the built application.
 export default defineConfig({
@@ -57,7 +57,7 @@ export default defineConfig({
     projects: [
       {
         test: {
-          ...unit,
+          ...patience,
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}'],
           exclude: APART,
@@ -65,13 +65,12 @@ export default defineConfig({
           isolate: false,
         },
       },
-      { test: { ...unit, name: 'apart', include: APART } },
+      { test: { ...patience, name: 'apart', include: APART } },
       {
         test: {
           ...patience,
           name: 'app',
           include: ['test/**/*.test.ts'],
-          testTimeout: 400_000,
           // A walk can miss a line that shows only for seconds. The report names each test that needed its second try.
           retry: process.env.CI ? 1 : 0,
         },

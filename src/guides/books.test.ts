@@ -67,7 +67,7 @@ describe.each(books)('$id', ({ id, chapters, cover, texts, parsed, accent }) => 
 
   test('it is spelled right', () => {
     expect(unknownWords(texts.join('\n').replaceAll(PRODUCT_MARK, 'X'), id)).toEqual([]);
-  }, 300_000);
+  });
 });
 
 test('the 300 example titles keep their rules', () => {

@@ -72,5 +72,4 @@ test.each(drawers)(
       pictures.set(digest, name);
     }
   },
-  120_000,
 );

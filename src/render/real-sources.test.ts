@@ -166,46 +166,42 @@ test.each<[string, () => string, { seconds?: number; films?: Cut[][]; flashes?: 
   ],
   ['a change of size', makeChangingSource, { films: [ONE, TWO, BLENDED] }],
   ['two seconds', () => makeSource('short.mp4', { seconds: 2 }), { seconds: 2, films: [[[0, 2]]] }],
-])(
-  'a source with %s keeps its shape, its length and its beat',
-  async (_, make, expected = {}) => {
-    const { seconds = 6, films = [ONE, TWO], flashes: pictureSeconds = seconds } = expected;
-    const path = make();
-    expect((await checkVideo(path, probe))?.durationSeconds).toBeCloseTo(seconds, 1);
+])('a source with %s keeps its shape, its length and its beat', async (_, make, expected = {}) => {
+  const { seconds = 6, films = [ONE, TWO], flashes: pictureSeconds = seconds } = expected;
+  const path = make();
+  expect((await checkVideo(path, probe))?.durationSeconds).toBeCloseTo(seconds, 1);
 
-    const still = await stills.renderShortPayloadToFrame(payloadOf(path, [[0, seconds]]), {
-      renderSize,
-      atSourceSecond: seconds - 1,
-    });
-    expect(squareAspect(still.framePath)).toBeCloseTo(1, 1);
+  const still = await stills.renderShortPayloadToFrame(payloadOf(path, [[0, seconds]]), {
+    renderSize,
+    atSourceSecond: seconds - 1,
+  });
+  expect(squareAspect(still.framePath)).toBeCloseTo(1, 1);
 
-    for (const cuts of films) {
-      const film = await filmOf(path, cuts);
-      const marks: { onFilm: number; inSource: number }[] = [];
-      let length = 0;
-      for (const [from, to] of cuts) {
-        for (let inSource = Math.round(from) + 0.5; inSource < to; inSource += 1) {
-          marks.push({ onFilm: length + inSource - from, inSource });
-        }
-        length += to - from;
+  for (const cuts of films) {
+    const film = await filmOf(path, cuts);
+    const marks: { onFilm: number; inSource: number }[] = [];
+    let length = 0;
+    for (const [from, to] of cuts) {
+      for (let inSource = Math.round(from) + 0.5; inSource < to; inSource += 1) {
+        marks.push({ onFilm: length + inSource - from, inSource });
       }
-      const withinAFrame = (found: number[], wanted: typeof marks) =>
-        expect(
-          found.map((second, at) => Math.abs(second - (wanted[at]?.onFilm ?? 0)) < 0.034),
-          `${cuts}: ${found}`,
-        ).toEqual(wanted.map(() => true));
-      const { frames, flashes, beeps } = eventsOf(film);
-      expect(frames, `${cuts}`).toBe(Math.round(length * 30));
-      withinAFrame(beeps, marks);
-      withinAFrame(
-        flashes,
-        marks.filter(({ inSource }) => inSource < pictureSeconds),
-      );
-      expect(squareAspect(film)).toBeCloseTo(1, 1);
+      length += to - from;
     }
-  },
-  120_000,
-);
+    const withinAFrame = (found: number[], wanted: typeof marks) =>
+      expect(
+        found.map((second, at) => Math.abs(second - (wanted[at]?.onFilm ?? 0)) < 0.034),
+        `${cuts}: ${found}`,
+      ).toEqual(wanted.map(() => true));
+    const { frames, flashes, beeps } = eventsOf(film);
+    expect(frames, `${cuts}`).toBe(Math.round(length * 30));
+    withinAFrame(beeps, marks);
+    withinAFrame(
+      flashes,
+      marks.filter(({ inSource }) => inSource < pictureSeconds),
+    );
+    expect(squareAspect(film)).toBeCloseTo(1, 1);
+  }
+});
 
 test('what moves in an interlaced source has no combs', async () => {
   const path = join(root, 'moving.mp4');

@@ -205,7 +205,6 @@ test('Facebook pictures come only from its own hosts, and only as plain pictures
 
 test.for([1, 2])(
   'whatever is lost, killed or pressed twice, nothing is posted twice (seed %i)',
-  { timeout: 180_000 },
   async (seed) => {
     const { standIn, files, post, start } = await world(100);
     const { social } = standIn;

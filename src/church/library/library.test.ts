@@ -135,7 +135,7 @@ test.each([
   ['가'.repeat(90), '나'.repeat(50), `${'가'.repeat(37)} - ${'나'.repeat(40)}.mp4`],
 ])('names the file of %j', (title, church, name) => expect(fileNameOf(title, church)).toBe(name));
 
-describe('an upload', { timeout: 180_000 }, () => {
+describe('an upload', () => {
   test('asks for no file without the right or with a bad form, and takes no long one', async () => {
     const { library, world, pickVideos, source } = setUp();
     world.admin = false;

@@ -69,7 +69,7 @@ test.each([
   ['silent.mp4', 'compress', { level: 'small' }, { width: 1280, height: 160, hasAudio: false }],
   ['silent.mp4', 'compress', { level: 'huge' }, { width: 1600, height: 200 }],
   ['sound.mp4', 'audio', { format: 'ogg' }, { codec: null, hasAudio: true }],
-])('%s: %s %j', { timeout: 180_000 }, async (file, tool, options, facts) => {
+])('%s: %s %j', async (file, tool, options, facts) => {
   const { run, call, send, showItem } = setUp();
   const { outputPath } = await run(file, tool, options);
   expect(await probe.probeMediaPath(outputPath)).toMatchObject(facts);

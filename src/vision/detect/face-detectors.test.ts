@@ -90,7 +90,6 @@ test.skipIf(lacksRealFaces)(
       expect.closeTo(0.22, 1),
     ]);
   },
-  60_000,
 );
 
 test('one run gives the frames and scene changes that single grabs give', async () => {

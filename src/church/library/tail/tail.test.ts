@@ -51,7 +51,7 @@ describe('the layout', () => {
   });
 });
 
-describe('the join', { timeout: 180_000 }, () => {
+describe('the join', () => {
   const SOUND = '-f lavfi -i sine=d=1 -ar 48000 -ac 2';
   const LIKE_OURS = `${SOUND} -preset slow -crf 20 -g 60`;
   const TAGS = `-vf ${TAG_BT709}`;

@@ -12,7 +12,6 @@ import { reelGraph } from './reel-args.ts';
 import type { VideoLook } from './reel-graph.ts';
 import { drawWord } from './word-card.ts';
 
-const SLOW = { timeout: 240_000 };
 const COLOURS = { r: [200, 40, 40], g: [34, 84, 61], b: [30, 60, 200], w: [255, 255, 255] };
 const dir = mkdtempSync(join(tmpdir(), 'reel-graph-test-'));
 const ffmpeg = (line: string, ...more: string[]) =>
@@ -59,7 +58,7 @@ const picture = (path: string, frames: number, own: Partial<PictureShot & ReelSh
 });
 const green = (frames: number, whip?: true): ReelShot => ({ kind: 'card', color: '#22543d', frames, whip });
 
-test('every cut keeps its frames, through whips and a scene border that a beat has moved', SLOW, () => {
+test('every cut keeps its frames, through whips and a scene border that a beat has moved', () => {
   const { top, middle, bottom } = draw([
     { frames: 8, cuts: [picture('strip.png', 5, { motion: { id: 'scroll' }, whip: true }), green(5)] },
     { frames: 9, cuts: [picture('red.jpg', 7, { whip: true })] },
@@ -78,24 +77,20 @@ test('every cut keeps its frames, through whips and a scene border that a beat h
   expect(bottom).toMatch(/^r.{3}b.{19}bbb.{3}$/);
 });
 
-test(
-  'cuts that do not add up are fitted to their scenes, and a video holds its last frame',
-  SLOW,
-  async () => {
-    const colours = await toDrawingColours(Promise.resolve(pictureColours({ pix_fmt: 'yuvj420p' })), '');
-    const { middle } = draw(
-      [
-        { frames: 4, cuts: [picture('red.jpg', 9), picture('blue.png', 9)] },
-        { frames: 20, kind: 'video', path: 'full-range.mp4' },
-        { frames: 3, kind: 'image', path: 'red.jpg' },
-      ],
-      new Map([['full-range.mp4', { plain: [], colours }]]),
-    );
-    expect(middle).toBe(`rrrb${'g'.repeat(20)}rrr`);
-  },
-);
+test('cuts that do not add up are fitted to their scenes, and a video holds its last frame', async () => {
+  const colours = await toDrawingColours(Promise.resolve(pictureColours({ pix_fmt: 'yuvj420p' })), '');
+  const { middle } = draw(
+    [
+      { frames: 4, cuts: [picture('red.jpg', 9), picture('blue.png', 9)] },
+      { frames: 20, kind: 'video', path: 'full-range.mp4' },
+      { frames: 3, kind: 'image', path: 'red.jpg' },
+    ],
+    new Map([['full-range.mp4', { plain: [], colours }]]),
+  );
+  expect(middle).toBe(`rrrb${'g'.repeat(20)}rrr`);
+});
 
-test('without cuts each kind of photo is fitted in its own way', SLOW, () => {
+test('without cuts each kind of photo is fitted in its own way', () => {
   const kinds = ['product', 'screen', 'detail', 'lifestyle'] as const;
   const { top, middle } = draw(
     kinds.map((photoKind) => ({
