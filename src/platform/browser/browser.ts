@@ -74,8 +74,8 @@ export async function startBrowser(options: BrowserOptions): Promise<RunningBrow
         userDataDir: options.profileDir,
         headless: options.headless,
         args,
-        // On Linux it asks this variable and no switch.
-        env: { ...process.env, LANGUAGE: 'ko' },
+        // On Linux it asks these variables and no switch. A light theme would paint the window white until it has a page.
+        env: { ...process.env, LANGUAGE: 'ko', GTK_THEME: 'Adwaita:dark' },
         pipe: true,
         defaultViewport: null,
         enableExtensions: true,
