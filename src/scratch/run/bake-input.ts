@@ -69,6 +69,7 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
       mention: notes[index]?.mention,
       lead: notes[index]?.lead,
       priced: isPriceLine || (role && planned.card?.kind === 'price') || undefined,
+      carded: index === 0 || planned.card ? true : undefined,
       menuFrom: isPriceLine ? menuSceneOf(run, materials, index) : undefined,
       origin:
         role && (kind === 'photo' || kind === 'video') && chosen?.photo ? originOf(chosen.photo) : undefined,

@@ -210,7 +210,15 @@ test('the bake is told of prices, clips and voices, and a swap changes only its 
   const first = bakeInputOf(run);
   expect(first).toMatchObject({ fit: 45, voiceTempo: 1.2 });
   expect(first.scenes).toEqual([
-    { pick: 'photo', file: 'photo-0.file', photoKind: 'detail', role, origin: 'a.jpg', voice: 'a.wav' },
+    {
+      pick: 'photo',
+      file: 'photo-0.file',
+      carded: true,
+      photoKind: 'detail',
+      role,
+      origin: 'a.jpg',
+      voice: 'a.wav',
+    },
     { pick: 'card', color: '#14213d', word: '라떼', role, priced: true, menuFrom: 0, voice: 'b.wav' },
     { pick: 'stock', file: 'stock-2.file', voice: null },
     {
@@ -221,7 +229,7 @@ test('the bake is told of prices, clips and voices, and a swap changes only its 
       voice: 'c.wav',
     },
   ]);
-  const swapped = { pick: 'image', file: 'new.png', motion: 2, role, voice: 'a.wav' };
+  const swapped = { pick: 'image', file: 'new.png', carded: true, motion: 2, role, voice: 'a.wav' };
   expect(bakeInputOf(run, { 0: { image: 'new.png', motion: 2 } })).toEqual({
     ...first,
     scenes: [swapped, ...first.scenes.slice(1)],

@@ -25,6 +25,8 @@ export interface BakeScene {
   /** Scenes that show the place, to open with. */
   lead?: { scenes: number[] };
   priced?: true;
+  /** Another card may lie over it: the opening one, a step or a place. */
+  carded?: true;
   /** The scene that shows what this card's price is for. */
   menuFrom?: number;
   /** The name of the user's photo that the material came from. */

@@ -145,15 +145,16 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
 
   /** One cut for each length, the first in the view that `order` has for number `from`. */
   function pictureShots(
-    picture: PictureFacts & Pick<ReelScene, 'priced'>,
+    picture: PictureFacts & Pick<ReelScene, 'priced' | 'carded'>,
     lengths: readonly number[],
     { role, order, from = 0, label }: { role: SceneRole; order: ViewOrder; from?: number; label?: string },
   ): TimedShot[] {
     const facts = viewsOf(picture);
     const { path, fill, crop } = picture;
-    // The price card's place was chosen on the whole picture. A pan or a close view would push a logo or a face under it.
-    const isFull = facts.boxes.length + facts.faces.length > 0;
-    const viewOf = picture.priced && !label && isFull ? steadyView : order;
+    // A card's place was chosen on the whole picture. A pan or a close view would push a logo or a face under it.
+    const { priced, carded } = picture;
+    const isHeld = (priced && facts.boxes.length > 0) || ((priced || carded) && facts.faces.length > 0);
+    const viewOf = isHeld && !label ? steadyView : order;
     return lengths.map((seconds, k) => {
       const view = viewOf(facts, from + k);
       const motion = moveOf(picture, facts, view, seconds, role);

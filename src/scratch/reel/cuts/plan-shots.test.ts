@@ -205,6 +205,14 @@ test('a priced card moves onto its menu, else onto the nearest picture that is n
   expect(endPictureScene([image('a'), priced()])).toBeNull();
 });
 
+test('a face stays where it was when a card was placed, and is shown closer without one', () => {
+  const faces = [{ x: 0.4, y: 0.3, w: 0.2, h: 0.15 }];
+  const viewsWith = (own: Partial<CutScene>) =>
+    planOf([image('a', 5, { faces, ...own })]).cuts[0]!.map(({ view }) => view);
+  expect(viewsWith({})).toContain('face');
+  expect(new Set(viewsWith({ carded: true }))).toEqual(new Set(['full']));
+});
+
 test('a logo stays where it was when the price card was placed', () => {
   const textBoxes = [{ x: 0.3, y: 0.2, w: 0.4, h: 0.1 }];
   const { cuts } = planOf([

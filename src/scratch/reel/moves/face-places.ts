@@ -8,8 +8,8 @@ import { bigBoxes } from './frame-places.ts';
 
 /** How much closer a picture may be cropped to bring a face down from under the title. */
 const CLOSER_MAX = 1.5;
-/** The most that a face may have of the frame's width after that. */
-const FACE_WIDTH_MAX = 0.6;
+/** The most that a face may have of the frame's width after that: close views come nearer still. */
+const FACE_WIDTH_MAX = 0.45;
 
 const areaOf = ({ w, h }: Box) => w * h;
 
