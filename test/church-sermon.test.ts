@@ -87,10 +87,10 @@ async function quitWhileConverting(): Promise<void> {
 }
 
 test('a recording becomes a short of many pieces, and a light copy of it', async () => {
-  writeFileSync(join(files, '주보.pdf'), '%PDF-1.4');
+  writeFileSync(join(files, '주보.hwp'), 'HWP');
   ffmpeg(`-f lavfi -i sine=r=16000:d=${PIECES * STEP} REC0012.mp3`);
   await hands.sees('이 설교의 원고를 보고');
-  await hands.drop(join(files, '주보.pdf'));
+  await hands.drop(join(files, '주보.hwp'));
   await hands.sees('이 파일은 넣을 수 없어요 — 영상이나 설교 녹음 파일을 넣어 주세요');
   await hands.picture('bulletin');
 

@@ -22,7 +22,7 @@ export const pickFilters = (videoExtensions: readonly string[]): FileFilter[] =>
   { name: '모든 파일', extensions: ['*'] },
 ];
 
-const INTAKE_TEXT = {
+export const INTAKE_TEXT = {
   unsupported: '이 파일은 넣을 수 없어요 — 영상이나 설교 녹음 파일을 넣어 주세요',
   noAudio: '소리가 없는 파일이에요',
   unreadable: '이 파일을 열지 못했어요 — 다른 파일로 해 볼까요?',

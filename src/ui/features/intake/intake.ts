@@ -1,6 +1,6 @@
 // How a video comes into a new project: as a file, by a link, or as a sample. One thing at a time.
 import type { QxDesktop } from '#bridge/contract.ts';
-import { intakeKind } from '#church/sermon/intake/intake-kinds.ts';
+import { INTAKE_TEXT, intakeKind } from '#church/sermon/intake/intake-kinds.ts';
 import type { ConversionStep, SermonRangeAnswer } from '#church/sermon/requests.ts';
 import { type IntakeFile, projectFromSample, projectFromSource } from '#editing/proposals/new-project.ts';
 import { SAMPLES } from '#editing/proposals/samples.ts';
@@ -357,7 +357,8 @@ export function createIntake(options: IntakeOptions) {
       if (!isVideo) {
         const known = files.filter(isOtherSource);
         if (handOver && known.length > 0) return handOver({ files: known });
-        return store.set({ ...CLEARED, card: null, file: null, fileFault: withoutStop(UNSUPPORTED_VIDEO) });
+        const fileFault = bridge().church ? INTAKE_TEXT.unsupported : withoutStop(UNSUPPORTED_VIDEO);
+        return store.set({ ...CLEARED, card: null, file: null, fileFault });
       }
       const path = await bridge().shorts.getPathForFile(file);
       if (!path) return;
