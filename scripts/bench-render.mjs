@@ -181,13 +181,16 @@ async function twentyLayers() {
   }));
 }
 
-/** The most megabytes that the run takes which draws the body, and with it the layers. Needs `ps`. */
+/** The most megabytes that the encoders of the body take together. Needs `ps`. */
 async function withPeakMemory(job) {
   let megabytes = 0;
   const look = setInterval(async () => {
     const { stdout } = await run('ps', ['-A', '-ww', '-o', 'rss=,args=']).catch(() => ({ stdout: '' }));
-    const body = stdout.split('\n').find((line) => line.includes(work) && /libx264.*body-picture/.test(line));
-    megabytes = Math.max(megabytes, Number.parseInt(body ?? '0', 10) / 1024);
+    const encoders = stdout
+      .split('\n')
+      .filter((line) => line.includes(work) && /libx264.*stretch-/.test(line));
+    const taken = encoders.reduce((sum, line) => sum + Number.parseInt(line, 10), 0);
+    megabytes = Math.max(megabytes, taken / 1024);
   }, 200);
   try {
     return { time: await seconds(job), megabytes };

@@ -1,10 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  buildAudioFadeFilter,
-  buildAudioFilterChain,
-  buildSourceVolumeFilter,
-  withSilentSource,
-} from './audio-graph.ts';
+import { buildAudioFadeFilter, buildAudioFilterChain, buildSourceVolumeFilter } from './audio-graph.ts';
 
 const plain = { voiceEnhancement: 'off' };
 const music = { volume: 0.18, fade: true, ducking: true };
@@ -17,7 +12,6 @@ test('a feature that is off adds nothing, and enhancement is on unless it is swi
   expect(buildAudioFilterChain(12, null, null, null, 1, { voiceEnhancement: 'loud' })).toBe(
     '[0:a]asetpts=PTS-STARTPTS,highpass=f=80,loudnorm=I=-16:TP=-1.5:LRA=11,alimiter=limit=0.95:level=0[a]',
   );
-  expect(withSilentSource(bare, 12)).toBe('anullsrc=r=48000:cl=stereo:d=12.00,asetpts=PTS-STARTPTS[a]');
 });
 
 test('music keeps its speed, ends with the body as played and gives way to the voice', () => {

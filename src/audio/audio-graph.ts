@@ -199,18 +199,3 @@ export function buildAudioFilterChain(
     'narr',
   );
 }
-
-/** The same text for a source without sound: silence stands in, so that music and narration still work. */
-export function withSilentSource(chain: string, bodySeconds: JoinedSeconds): string {
-  return chain.replace(/^\[0:a\]/, `anullsrc=r=48000:cl=stereo:d=${seconds(bodySeconds)},`);
-}
-
-/**
- * The same text for a source that is read as it is. Its sound may begin after its picture, have holes or end early: it
- * would close up and come early, and take the music along when it ends. It may also have one channel or six, and music
- * takes on those of the voice.
- */
-export function withSourceGaps(chain: string, bodySeconds: JoinedSeconds): string {
-  const whole = `aresample=48000:async=1:first_pts=0,aformat=channel_layouts=stereo,apad=whole_dur=${seconds(bodySeconds)}`;
-  return chain.replace(/^\[0:a\]/, `[0:a]${whole},`);
-}

@@ -12,6 +12,7 @@ import { blendChain } from './blend-chain.ts';
 import { blendAssName } from './blend-files.ts';
 import { SPARE_FRAME } from './filter-text.ts';
 import { blurChain, imageOverlay, type Plate, videoOverlay } from './picture-layers.ts';
+import { atTime } from './stretch.ts';
 
 interface LayerBuildOptions {
   /** As a plan has cleaned them. */
@@ -28,6 +29,8 @@ interface LayerBuildOptions {
   fontsDir?: string | null;
   /** Length of the body, where it is known. */
   blendTotalSeconds?: number;
+  /** When the picture begins in the film. The layers' times are its own, those of the documents the film's. */
+  at?: number;
   /** The graph goes on to change the video's speed. */
   retimed?: boolean;
 }
@@ -63,7 +66,7 @@ export function buildLayerFilters(options: LayerBuildOptions): LayerChains {
     chain.push(`${overlay.picture}${picture};${below}${picture}overlay=${overlay.options}`);
   }
 
-  const { fontsDir, blendTotalSeconds: totalSeconds } = options;
+  const { fontsDir, at = 0, blendTotalSeconds: totalSeconds } = options;
   for (const [mode, spans] of blendedLayers(layers)) {
     const path = findBlendFile?.(blendAssName(mode));
     if (!path) continue;
@@ -71,7 +74,7 @@ export function buildLayerFilters(options: LayerBuildOptions): LayerChains {
     const hasLetters = spans
       .flatMap((layer) => effectLayerEvents(layer))
       .some((event) => event.includes('\\fn'));
-    const burn = buildAssFilter(path, hasLetters ? fontsDir : null);
+    const burn = atTime(at, buildAssFilter(path, hasLetters ? fontsDir : null));
     overs.push(blendChain(overs.length, { mode, burn, spans, totalSeconds, frameRate: plate.frameRate }));
   }
   const last = overs.length > 0 ? overs : fills;

@@ -38,12 +38,13 @@ export interface DrawServices {
 export const newDrawCaches = () => ({
   angleLengths: new Map<string, Promise<number>>(),
   masks: new Map<string, unknown>(),
+  cuts: new Map<number, Promise<DrawnCut>>(),
 });
-type DrawCaches = ReturnType<typeof newDrawCaches>;
+export type DrawCaches = ReturnType<typeof newDrawCaches>;
 
 export interface DrawnCut {
   cut: PlanSegment;
-  /** Reads from the cut's start or a little earlier; how much is taken is up to the output. */
+  /** Reads from where it is drawn or a little earlier; how much is taken is up to the output. */
   input: string[];
   /** How much earlier. */
   early: number;
@@ -60,20 +61,42 @@ const DROP_REPEATS = ['-frame_drop_threshold', '-0.5'];
 /** Names of the files of one piece end in its number: 01, 02 … 100. */
 export const numbered = (index: number) => String(index + 1).padStart(2, '0');
 
-export async function drawCut(
+interface CutSpan {
+  /** How far into the cut it is drawn from, in seconds of the source. */
+  from: number;
+  seconds: number;
+}
+
+/** Without a span, the whole cut: sound and picture then read the same input, which may have to be made first. */
+export function drawCut(
+  services: DrawServices,
+  request: BodyRequest,
+  index: number,
+  caches: DrawCaches,
+  span?: CutSpan,
+): Promise<DrawnCut> {
+  const known = span ? undefined : caches.cuts.get(index);
+  const drawn = known ?? drawSpan(services, request, index, caches, span);
+  if (!span) caches.cuts.set(index, drawn);
+  return drawn;
+}
+
+async function drawSpan(
   services: DrawServices,
   { payload, plan, effects, framings, sourceColours, warnings, tempDir }: BodyRequest,
   index: number,
   caches: DrawCaches,
+  span?: CutSpan,
 ): Promise<DrawnCut> {
   const { videoPath } = plan;
   const cut = plan.segments[index]!;
-  const { startSeconds, angle } = cut;
-  const durationSeconds = sourceDurationOf(cut);
+  const { from, seconds: durationSeconds } = span ?? { from: 0, seconds: sourceDurationOf(cut) };
+  const { angle } = cut;
+  const startSeconds = cut.startSeconds + from;
 
-  const span = { videoPath, startSeconds, durationSeconds, lengths: caches.angleLengths };
+  const filmed = { videoPath, startSeconds, durationSeconds, lengths: caches.angleLengths };
   const angleFile = angle
-    ? await services.prepareAngleInput(tempDir, `angle-${numbered(index)}`, { ...span, angle })
+    ? await services.prepareAngleInput(tempDir, `angle-${numbered(index)}`, { ...filmed, angle })
     : null;
   if (angle && !angleFile) warnings.add('angle-out-of-range');
 
@@ -97,6 +120,7 @@ export async function drawCut(
       ...(await cutPictureOptions(services.sourceOptions, payload, plan, cut, angleFile, framing)),
       ...(!angleFile && { sourceColours }),
       frameRate: effects.frameRate,
+      ...(from > 0 && { cutSeconds: from }),
     },
     blur,
   };

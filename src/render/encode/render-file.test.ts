@@ -255,6 +255,50 @@ test.each([
   }
 });
 
+test('a long cut that several encoders share has each frame once, and its texts and layers at their times', async () => {
+  // Each frame is lighter than the one before, and begins anew after 100.
+  const steps = join(root, 'steps.mp4');
+  const light = "geq=lum='30+2*mod(N,100)':cb=128:cr=128";
+  ffmpeg('-f', 'lavfi', '-i', `color=s=64x36:r=30:d=14,${light}`, '-crf', '4', '-g', '60', steps);
+  const card = join(root, 'white.png');
+  ffmpeg('-f', 'lavfi', '-i', 'color=c=white:s=64x64', '-frames:v', '1', card);
+  const layers = [
+    { id: 'a', kind: 'image', path: card, from: 5, to: 9, x: 0, y: 0, w: 0.2 },
+  ] as RenderPlan['layers'];
+  const box = '{\\an7\\pos(0,1600)\\bord0\\shad0\\p1}m 0 0 l 1080 0 l 1080 320 l 0 320';
+  const times = (from: string, to: string) =>
+    CAPTIONS.replace(/0:00:00.00,0:00:09.00/, `0:00:${from},0:00:${to}`);
+  const { outputPath } = await render(planOf([cut(1, 13)], { videoPath: steps, layers }), {
+    writeAssSubtitles: async (dir) => {
+      const path = join(dir, 'captions.ass');
+      writeFileSync(path, times('03.00', '10.00').replace('자막', box));
+      return path;
+    },
+  });
+  const bands = (crop: string) => [
+    ...ffmpeg(
+      '-i',
+      outputPath,
+      '-vf',
+      `crop=${crop},scale=1:1:flags=area,format=gray`,
+      '-f',
+      'rawvideo',
+      '-',
+    ),
+  ];
+  const video = bands('40:40:115:220');
+  expect(video).toHaveLength(360);
+  const leaps = video.slice(1).map((value, at) => value - video[at]!);
+  const falls = leaps.flatMap((leap, at) => (leap < -100 ? at + 1 : []));
+  expect(falls).toEqual([70, 170, 270]);
+  const shownIn = (values: number[]) => {
+    const on = values.flatMap((value, at) => (value > 200 ? at : []));
+    return [on[0]! / 30, (on.at(-1)! + 1) / 30, on.length / 30].map((second) => Math.round(second * 10) / 10);
+  };
+  expect(shownIn(bands('200:40:30:430'))).toEqual([3, 10, 7]);
+  expect(shownIn(bands('30:30:10:10'))).toEqual([5, 9, 4]);
+});
+
 test('a source without sound gets its music, for as long as the slowed-down film lasts', async () => {
   const path = join(root, 'music.wav');
   ffmpeg('-f', 'lavfi', '-i', 'sine=f=300:d=1', path);

@@ -135,8 +135,8 @@ export function createFileRender(services: FileRenderServices) {
     await access(dirname(outputPath), constants.W_OK);
     const plan = await services.createShortsRenderPlan(payload, options);
     const { segments, titlePayload, renderSize, videoPath } = plan;
-    const progress = createRenderProgress(options.onProgress, segments.length);
-    progress.segment(0, 1);
+    const progress = createRenderProgress(options.onProgress);
+    progress.body(0);
     const music = await chooseMusic(payload);
     if (!videoPath || !(plan.durationSeconds > 0)) {
       throw new Error(payload.candidate?.segments?.length ? NO_CUTS_LEFT_TEXT : NO_CUTS_TEXT);

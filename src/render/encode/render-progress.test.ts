@@ -11,15 +11,11 @@ test('the percentage only rises, and a closed page does not stop the render', ()
   const progress = createRenderProgress(({ percent, phase }: RenderProgress) => {
     seen.push(`${phase} ${percent}`);
     throw new Error('closed');
-  }, 4);
-  for (const done of [1, 2, 3, 4]) progress.segment(done, 4);
+  });
   for (const fraction of [0, 0.5, 0.501, 0.2, 1]) progress.body(fraction);
   progress.finish();
   progress.finish();
-  expect(seen).toEqual([
-    ...['segments 10', 'segments 20', 'segments 30', 'segments 40'],
-    ...['body 67', 'body 95', 'done 100'],
-  ]);
+  expect(seen).toEqual(['body 0', 'body 47', 'body 95', 'done 100']);
 });
 
 test('times are read from the error output, also when a report comes in two parts', () => {

@@ -3,17 +3,14 @@ import { clamp } from '#shared/numbers.ts';
 
 export interface RenderProgress {
   percent: number;
-  phase: 'segments' | 'body' | 'done';
+  phase: 'body' | 'done';
 }
 
-const PIECES_SHARE = 0.4;
 const BODY_END = 0.95;
 /** Enough of ffmpeg's last words to find a time report that came in two parts. */
 const TAIL_LENGTH = 600;
 
 export interface RenderProgressReporter {
-  /** How much of all pieces is encoded, in any unit. */
-  segment(done: number, total: number): void;
   /** `fraction` of the body encode, 0 to 1. */
   body(fraction: number): void;
   finish(): void;
@@ -21,9 +18,7 @@ export interface RenderProgressReporter {
 
 export function createRenderProgress(
   onProgress: ((progress: RenderProgress) => void) | undefined,
-  segmentCount = 1,
 ): RenderProgressReporter {
-  const split = segmentCount > 1 ? PIECES_SHARE : 0;
   let last = -1;
   const send = (fraction: number, phase: RenderProgress['phase']) => {
     const percent = clamp(Math.floor(fraction * 100), 0, 100);
@@ -36,10 +31,7 @@ export function createRenderProgress(
     }
   };
   return {
-    segment: (done, total) => {
-      if (total > 0) send((split * done) / total, 'segments');
-    },
-    body: (fraction) => send(split + (BODY_END - split) * fraction, 'body'),
+    body: (fraction) => send(BODY_END * fraction, 'body'),
     finish: () => send(1, 'done'),
   };
 }

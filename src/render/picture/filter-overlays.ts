@@ -22,7 +22,9 @@ import { cleanVideoPlace, placeApplies } from '#geometry/video-place.ts';
 import { videoCardFor, videoCardGeometry } from '#layers/card/video-card.ts';
 import { buildLayerFilters, type LayerChains } from '#layers/compositor/layer-filters.ts';
 import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
+import type { JoinedSeconds } from '#shared/clocks.ts';
 import { DEFAULT_PLAY_RES, FINAL_FRAME_RATE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
+import { decimalText } from '#shared/numbers.ts';
 import type { VideoPlace } from '#shared/project/project-types.ts';
 import type { PlayRes, Point } from '#shared/render/caption-types.ts';
 import type { BrandOverlay, Size, VideoFilterOptions } from '#shared/render/render-types.ts';
@@ -75,6 +77,8 @@ export function buildLayerChains(
   options: VideoFilterOptions,
   assPath: string | null,
   { isAllowedLayerPath, readImageOrientation, getRenderFontsDir }: FilterServices,
+  /** When the picture begins in the film. */
+  at: JoinedSeconds = 0,
 ): LayerChains {
   const { renderSize = FINAL_RENDER_SIZE, frameRate = FINAL_FRAME_RATE, sourceFrames } = options;
   return buildLayerFilters({
@@ -88,6 +92,7 @@ export function buildLayerChains(
       return path && existsSync(path) ? path : null;
     },
     fontsDir: getRenderFontsDir(),
+    at,
     blendTotalSeconds: options.durationSeconds,
     retimed: (options.speed ?? 1) !== 1,
   });
@@ -115,7 +120,8 @@ export function buildAudioWaveTail(layout: string | undefined, options: VideoFil
   const rect = audioWaveRect(video, renderSize, wave.style, band);
   const drawn = buildAudioWaveOverlay(wave.style, rect, { colorHex, frameRate });
   // Sound that begins after its picture would be drawn early.
-  return drawn.replace('[0:a]', '[0:a]aresample=async=1:first_pts=0,');
+  const shift = options.cutSeconds ? `asetpts=PTS+${decimalText(options.cutSeconds)}/TB,` : '';
+  return drawn.replace('[0:a]', `[0:a]aresample=async=1:first_pts=0,${shift}`);
 }
 
 /** Lays the mark over a finished graph. */

@@ -5,7 +5,7 @@ import { brandNameFontArgs } from '#subtitles/document/brand-row.ts';
 import { PLAIN_FILTERS } from '../testing/plain-services.ts';
 import { buildFadeFilter, createVideoFilters } from './video-filter.ts';
 
-const { buildVideoFilter, buildSubtitleOnlyFilter } = createVideoFilters(PLAIN_FILTERS);
+const { buildVideoFilter, drawBody } = createVideoFilters(PLAIN_FILTERS);
 const START = '[0:v]setpts=PTS-STARTPTS';
 
 test('each layout draws its plain graph when nothing else is on', () => {
@@ -49,10 +49,18 @@ test('captions are burned before the clip is sped up, and fades come last, on th
   const options = { speed: 1.25, frameRate: 30, durationSeconds: 12.5, fadeOut: true };
   const tail = ",ass='/t/O'\\\\\\''B/a.ass',setpts=PTS/1.25,fps=30,fade=t=out:st=9.30:d=0.70[v]";
   expect(buildVideoFilter('top-gradient', "/t/O'B/a.ass", options).endsWith(tail)).toBe(true);
-  expect(buildSubtitleOnlyFilter("/t/O'B/a.ass", options)).toBe(`[0:v]${tail.slice(1)}`);
-  expect(buildSubtitleOnlyFilter(null, {})).toBe('[0:v]null[v]');
-  expect(buildFadeFilter(0.3, { fadeIn: true, fadeInColor: '0xf7f7f5', fadeOut: true })).toBe(
-    ',fade=t=in:st=0:d=0.28:color=0xf7f7f5,fade=t=out:st=0.25:d=0.25',
+  const whole = { at: 0, playedAt: 0, seconds: 12.5 };
+  expect(drawBody('[v]', "/t/O'B/a.ass", options, whole)).toBe(`[vbody];[vbody]setpts=PTS-STARTPTS${tail}`);
+  // A later stretch is timed from 0, and its captions and fades by the film.
+  const later = { at: 5, playedAt: 4, seconds: 7.5 };
+  const shifted = (ticks: number, filter: string) =>
+    `,settb=AVTB,setpts=PTS+${ticks},${filter},setpts=PTS-${ticks}`;
+  expect(drawBody('[v]', '/a.ass', options, later)).toBe(
+    `[vbody];[vbody]setpts=PTS-STARTPTS${shifted(5e6, "ass='/a.ass'")},setpts=PTS/1.25,fps=30` +
+      `${shifted(4e6, 'fade=t=out:st=9.30:d=0.70')}[v]`,
+  );
+  expect(buildFadeFilter(0.3, { fadeIn: true, fadeInColor: '0xf7f7f5', fadeOut: true })).toMatch(
+    /fade=t=in:st=0:d=0\.28:color=0xf7f7f5,.*fade=t=out:st=0\.25:d=0\.25$/,
   );
 });
 
@@ -84,9 +92,6 @@ test('layers and brand mark are stacked by the services that draw them', () => {
   const brandOverlay = { markPath: '/m.png' } as VideoFilterOptions['brandOverlay'];
   expect(filters.buildVideoFilter('top-gradient', '/c.ass', { layers, brandOverlay })).toMatch(
     /^\[0:v\].*\[lf0\];movie='\/under.*\[lfout\];\[lfout\]null\[lv0\];movie='\/over.*\[lvout\];\[lvout\]null,ass='\/c\.ass'\[v\];mark \/m\.png$/,
-  );
-  expect(filters.buildSubtitleOnlyFilter('/c.ass', { layers })).toMatch(
-    /^\[0:v\]null\[lf0\];movie='\/under.*\[lfout\]null,null\[lv0\];movie='\/over.*\[lvout\]ass='\/c\.ass'\[v\]$/,
   );
 });
 

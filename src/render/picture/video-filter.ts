@@ -26,8 +26,10 @@ import {
 import { buildPlacedChain, placedBox } from '#geometry/video-place.ts';
 import { buildVideoCardComposition } from '#layers/card/card-graph.ts';
 import { videoCardFor } from '#layers/card/video-card.ts';
+import { atTime, layersOfStretch } from '#layers/compositor/stretch.ts';
 import { applyPersonBlurToFilter } from '#layers/person-blur/person-graph.ts';
 import { buildAssFilter, escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
+import type { JoinedSeconds, PlayedSeconds } from '#shared/clocks.ts';
 import { FINAL_RENDER_SIZE, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
 import { decimalText } from '#shared/numbers.ts';
 import type { FramePart, VideoFilterOptions } from '#shared/render/render-types.ts';
@@ -46,6 +48,14 @@ const TONES: Readonly<Record<string, string>> = {
   soft: ',eq=contrast=0.94:saturation=0.9:brightness=0.02',
   clear: ',eq=contrast=1.12:saturation=1.08',
 };
+
+/** Where a stretch of the body lies, before the clip's speed and after it. */
+export interface BodyStretch {
+  at: JoinedSeconds;
+  playedAt: PlayedSeconds;
+  /** Its length before the clip's speed. */
+  seconds: number;
+}
 
 export type VideoFilters = ReturnType<typeof createVideoFilters>;
 
@@ -87,33 +97,59 @@ export function createVideoFilters(services: FilterServices) {
       return applyBrandMarkToFilter(blurred, layout, options, services);
     },
 
-    /** For the joined pieces of a body, which need only what runs over all of them. */
-    buildSubtitleOnlyFilter(assPath: string | null, options: VideoFilterOptions): string {
+    /**
+     * Draws on a stretch of the body what runs over all of it. The picture's time starts at 0; captions and fades are
+     * given the time that it has in the body.
+     */
+    drawBody(
+      graph: string,
+      assPath: string | null,
+      options: VideoFilterOptions,
+      stretch: BodyStretch,
+    ): string {
       const { speed, frameRate, durationSeconds } = options;
-      const { under, over } = buildLayerChains(options, assPath, services);
-      const filter = [
-        '[0:v]',
-        under && `null[lf0];${under};[lfout]null,`,
-        over && `null[lv0];${over};[lvout]`,
-        burn(assPath) || 'null',
+      const { at, playedAt, seconds } = stretch;
+      const layers = layersOfStretch(options.layers ?? [], at, seconds);
+      const { under, over } = buildLayerChains(
+        { ...options, layers, durationSeconds: seconds },
+        assPath,
+        services,
+        at,
+      );
+      const length = getSpedUpDuration(durationSeconds, speed);
+      const fades = buildFadeFilter(length, {
+        ...options,
+        fadeIn: options.fadeIn && playedAt < TITLE_TRANSITION_SECONDS,
+        fadeOut: options.fadeOut && playedAt + getSpedUpDuration(seconds, speed) > bodyFadeOut(length).start,
+      }).slice(1);
+      const drawn = [
+        graph.replace(/\[v\]$/, '[vbody];[vbody]setpts=PTS-STARTPTS'),
+        under && `[lf0];${under};[lfout]null`,
+        over && `[lv0];${over};[lvout]null`,
+        assPath && `,${atTime(at, burn(assPath))}`,
         getSpeedVideoFilter(speed, frameRate),
-        buildFadeFilter(getSpedUpDuration(durationSeconds, speed), options),
+        fades && `,${atTime(playedAt, fades)}`,
         '[v]',
       ].join('');
-      return applyBrandMarkToFilter(filter, options.layout, options, services);
+      return applyBrandMarkToFilter(drawn, options.layout, options, services);
     },
   };
 }
+
+/** From a colour ffmpeg fades in RGB alone. Its quick way there and back dims the picture by two levels. */
+const EXACT = 'scale=flags=bicubic+accurate_rnd+full_chroma_int+full_chroma_inp';
+const [EXACT_RGB, EXACT_YUV] = [`${EXACT},format=gbrp`, `${EXACT},format=yuv420p`];
 
 /** The fades of a body of this length as played; its sound fades with it. */
 export function buildFadeFilter(
   length: number,
   { fadeIn, fadeInColor, fadeOut }: Pick<VideoFilterOptions, 'fadeIn' | 'fadeInColor' | 'fadeOut'>,
 ): string {
-  const color = fadeInColor ? `:color=${fadeInColor}` : '';
+  const fadeInFilter = `fade=t=in:st=0:d=${TITLE_TRANSITION_SECONDS}`;
   const { start, duration } = bodyFadeOut(length);
   return [
-    fadeIn ? `,fade=t=in:st=0:d=${TITLE_TRANSITION_SECONDS}${color}` : '',
+    fadeIn && !fadeInColor ? `,${fadeInFilter}` : '',
+    fadeIn && fadeInColor ? `,${EXACT_RGB},${fadeInFilter}:color=${fadeInColor},${EXACT_YUV}` : '',
     fadeOut ? `,fade=t=out:st=${start.toFixed(2)}:d=${duration.toFixed(2)}` : '',
   ].join('');
 }
@@ -150,7 +186,7 @@ function sourceChain(
     sourceCropFilter(options.sourceCrop),
     rotateFilter(options.rotate),
     mirrorFilter(options.mirror),
-    'setpts=PTS-STARTPTS',
+    `setpts=PTS-STARTPTS${options.cutSeconds ? `+${decimalText(options.cutSeconds)}/TB` : ''}`,
     frontCrop,
   ].join('');
 }

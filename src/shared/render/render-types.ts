@@ -256,6 +256,8 @@ export interface VideoFilterOptions {
   frameRate?: number;
   /** So many frames a second are taken of the source, from this second of the input on; all of them when absent. */
   sourceFrames?: { rate: number; from: number };
+  /** How far into its cut the picture begins: a window that follows a face goes by it. */
+  cutSeconds?: number;
   /** Body length before the clip's speed. */
   durationSeconds?: number;
   speed?: number;
