@@ -210,6 +210,9 @@ test('a face stays where it was when a card was placed, and is shown closer with
   const viewsWith = (own: Partial<CutScene>) =>
     planOf([image('a', 5, { faces, ...own })]).cuts[0]!.map(({ view }) => view);
   expect(viewsWith({})).toContain('face');
+  const textBoxes = [{ x: 0.6, y: 0.8, w: 0.3, h: 0.1 }];
+  const closer = planOf([image('a', 5, { faces, textBoxes })]).cuts[0]!.find(({ view }) => view === 'face');
+  expect(closer).toMatchObject({ motion: { cx: [0.5, 0.5] } });
   expect(new Set(viewsWith({ carded: true }))).toEqual(new Set(['full']));
 });
 

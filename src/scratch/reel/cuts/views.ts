@@ -72,7 +72,9 @@ function photoViews(kind: ScenePhotoKind | undefined, { boxes, faces, area, zoom
 
   const close = (name: string, x: number, y: number, z: number) => {
     const [cx, cy] = [round3(clamp(x, 0, 1)), round3(clamp(y, 0, 1))];
-    views.push({ name, base: { z: round3(clamp(z, CLOSE_MIN, zoomCap)), cx, cy }, closeUp: true });
+    const base = { z: round3(clamp(z, CLOSE_MIN, zoomCap)), cx, cy };
+    // A move goes to the picture's text unless it is told where to: away from the face.
+    views.push({ name, base, closeUp: true, ...(name === 'face' && { focus: { x: cx, y: cy } }) });
   };
   const [face] = faces.toSorted((one, other) => other.w * other.h - one.w * one.h);
   const text = boxesCenter(boxes);
