@@ -55,16 +55,26 @@ test('an ordinary user sees the page on the whole window, and the browser calls 
       https_proxy: proxyUrl,
     },
   });
-  // A form, since the browser would ask what its fields are for.
-  const window = await app.page.evaluate(async () => {
+  // A form, since the browser would ask what its fields are for, and offer to keep the password that was sent.
+  await app.page.evaluate(() => {
     const cover = document.createElement('form');
-    cover.innerHTML = '<input name="email"><input name="name"><input name="address">';
+    cover.id = 'cover';
+    cover.innerHTML = '<input name="email"><input name="address"><input type="password"><button>';
     cover.style.cssText = 'position: fixed; inset: 0; margin: 0; border: 0; width: 100%; height: 100%';
     cover.popover = 'manual';
+    cover.onsubmit = (event) => {
+      event.preventDefault();
+      void fetch('icon.svg').then(() => cover.replaceChildren());
+    };
     document.body.append(cover);
     cover.showPopover();
+  });
+  await app.page.type('#cover [name=email]', 'sori@example.com');
+  await app.page.type('#cover [type=password]', 'a long secret');
+  await app.page.click('#cover button');
+  const window = await app.page.evaluate(async () => {
+    const cover = document.getElementById('cover')!;
     await new Promise((done) => setTimeout(done, 3000));
-    cover.replaceChildren();
     cover.style.background = '#f0f';
     await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
     return { width: outerWidth, height: outerHeight };

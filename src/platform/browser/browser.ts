@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Browser, CDPSession } from 'puppeteer-core';
 import { DesktopError } from '../desktop-error.ts';
+import { quietProfile } from './profile-settings.ts';
 
 const START_MS = 30_000;
 /** A browser that has just lost its core needs a moment to leave its profile. */
@@ -65,6 +66,9 @@ export async function startBrowser(options: BrowserOptions): Promise<RunningBrow
   // A colour profile of its own would show wide screens wrong.
   const ignoreDefaultArgs = ['--enable-automation', '--force-color-profile=srgb'];
   if (options.blocksPopups) ignoreDefaultArgs.push('--disable-popup-blocking');
+
+  // A profile that can't be written fails at the start below, with its reason.
+  await quietProfile(options.profileDir).catch(() => {});
 
   const deadline = Date.now() + PROFILE_MS;
   for (;;) {
