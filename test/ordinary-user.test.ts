@@ -59,7 +59,8 @@ test('an ordinary user sees the page on the whole window, and the browser calls 
   await app.page.evaluate(() => {
     const cover = document.createElement('form');
     cover.id = 'cover';
-    cover.innerHTML = '<input name="email"><input name="address"><input type="password"><button>';
+    cover.innerHTML =
+      '<input name="email"><input name="address"><input type="password"><button>확인</button>';
     cover.style.cssText = 'position: fixed; inset: 0; margin: 0; border: 0; width: 100%; height: 100%';
     cover.popover = 'manual';
     cover.onsubmit = (event) => {
@@ -71,7 +72,7 @@ test('an ordinary user sees the page on the whole window, and the browser calls 
   });
   await app.page.type('#cover [name=email]', 'sori@example.com');
   await app.page.type('#cover [type=password]', 'a long secret');
-  await app.page.click('#cover button');
+  await app.page.keyboard.press('Enter');
   const window = await app.page.evaluate(async () => {
     const cover = document.getElementById('cover')!;
     await new Promise((done) => setTimeout(done, 3000));

@@ -4,8 +4,8 @@ import { replaceFile } from '#kit/atomic-file.ts';
 import { asRecord } from '#shared/record.ts';
 
 /**
- * Switches off, before the browser starts, what it would offer over the page for words that the user types: to keep a
- * password, to fill in a form as the last time, and to mark the spelling.
+ * Switches off, before the browser starts, what it does of its own with words that the user types: it offers to keep a
+ * password, asks its maker whether that is known to others, fills in forms as the last time, and marks the spelling.
  */
 export async function quietProfile(profileDir: string): Promise<void> {
   const file = join(profileDir, 'Default', 'Preferences');
@@ -17,6 +17,7 @@ export async function quietProfile(profileDir: string): Promise<void> {
     ...stored,
     credentials_enable_service: false,
     autofill: { ...asRecord(stored?.autofill), profile_enabled: false, credit_card_enabled: false },
+    profile: { ...asRecord(stored?.profile), password_manager_leak_detection: false },
     browser: { ...asRecord(stored?.browser), enable_spellchecking: false },
   };
   const text = JSON.stringify(quiet);
