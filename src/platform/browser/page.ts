@@ -8,7 +8,7 @@ import { writeDocumentHead } from '../server/document-head.ts';
 import type { Guest, PageServer } from '../server/page-server.ts';
 import type { CloseReason, MediaHandler, Page, PageEvents, RequestEvent, Win } from '../types.ts';
 
-/** A page that takes longer to say its last words is stuck. */
+/** A page that takes longer to hear a question, or to say its last words, is stuck. */
 const LEAVE_MS = 5000;
 
 /** What stands for the server's `/media` in the application's addresses. */
@@ -113,7 +113,10 @@ export function createPage(options: PageOptions): OwnPage {
   /** So many documents may the server still hand out. One reload can begin before the last one's has come. */
   let passes = 0;
   /** Whoever waits for the page to answer a question, by the kind of the answer. */
-  const awaited = new Map<Farewell['kind'], { answer: Promise<boolean>; settle(agrees: boolean): void }>();
+  const awaited = new Map<
+    Farewell['kind'],
+    { answer: Promise<boolean>; settle(agrees: boolean): void; hasTime(): void }
+  >();
   let leaveServer = () => {};
 
   const later = (job: (tab: Tab) => Promise<unknown>) => void tab.then(job).catch(() => {});
@@ -127,6 +130,7 @@ export function createPage(options: PageOptions): OwnPage {
     },
     hear(message) {
       if (message.kind === 'unloaded') awaited.get(message.kind)?.settle(true);
+      else if (message.kind === 'close-heard') awaited.get('close-answer')?.hasTime();
       else if (message.kind === 'close-answer') awaited.get(message.kind)?.settle(message.agrees);
       else options.hear?.(message);
     },
@@ -243,15 +247,17 @@ export function createPage(options: PageOptions): OwnPage {
     const running = awaited.get(answerKind);
     if (running) return running.answer;
     let settle = (_agrees: boolean) => {};
+    let hasTime = () => {};
     const answer = new Promise<boolean>((done) => {
       const timer = setTimeout(() => settle(true), LEAVE_MS);
+      hasTime = () => clearTimeout(timer);
       settle = (agrees) => {
         clearTimeout(timer);
         awaited.delete(answerKind);
         done(agrees);
       };
     });
-    awaited.set(answerKind, { answer, settle });
+    awaited.set(answerKind, { answer, settle, hasTime });
     connection.send(question);
     return answer;
   }

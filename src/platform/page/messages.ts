@@ -18,8 +18,9 @@ export type WindowNews =
   | { kind: 'raise-dialog' }
   | { kind: 'notice-click'; id: number };
 
-/** What the core waits for while a window closes. */
-export type Farewell = { kind: 'close-answer'; agrees: boolean } | { kind: 'unloaded' };
+/** What the core waits for while a window closes. "close-heard" comes at once, its answer when a save has ended. */
+export type Farewell =
+  { kind: 'close-heard' } | { kind: 'close-answer'; agrees: boolean } | { kind: 'unloaded' };
 
 /** Messages arrive in the order they were sent. The plain "unloaded" is the last of a page. */
 export type FromPage = PageQuestion | WindowNews | Farewell;

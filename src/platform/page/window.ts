@@ -161,6 +161,7 @@ export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Sh
     true,
   );
   link.on('may-close', async ({ reason }) => {
+    link.tell({ kind: 'close-heard' });
     const detail: CloseRequest = { reason, answers: [] };
     dispatchEvent(new CustomEvent('close-request', { detail }));
     const agreed = await Promise.all(detail.answers).catch(() => []);

@@ -6,6 +6,9 @@ import { guardLeaving } from '#ui/places/place.ts';
 import { SAVE_TEXTS } from './ko-editor.ts';
 import type { ProjectSaver } from './project-saver.ts';
 
+/** A drive that sleeps wakes up in less. One that is gone may never answer, and then the user is asked. */
+const SAVE_MS = 30_000;
+
 /** The questions that were answered with closing. Each counts until the user decides to stay after all. */
 const closesAnyway = new Set<unknown>();
 
@@ -62,7 +65,11 @@ export function useHeldWay(mayLeave: () => boolean | Promise<boolean>) {
 
 /** Every way out of an open project saves first, and asks when that fails. Answers the question, for the caller to draw. */
 export function useLeaveGuard(saver: ProjectSaver) {
-  const { asked, stay } = useHeldWay(useCallback(() => saver.flush(), [saver]));
+  const save = useCallback(
+    () => Promise.race([saver.flush(), new Promise<boolean>((done) => setTimeout(done, SAVE_MS, false))]),
+    [saver],
+  );
+  const { asked, stay } = useHeldWay(save);
   const { failure } = saver.get();
   return (
     asked && (
