@@ -60,9 +60,9 @@ test('a talk is dropped on the window and becomes a film with everything that wa
   const { keyboard, drop, sees, press, goTo, picture } = handsOn(first);
   await picture('home');
 
-  const notes = join(folder, '메모.txt');
-  writeFileSync(notes, '');
-  await drop(notes);
+  const archive = join(folder, '메모.zip');
+  writeFileSync(archive, '');
+  await drop(archive);
   await sees('지원하는 영상 파일을 선택해 주세요');
   await picture('wrong file');
 
