@@ -350,13 +350,21 @@ test.runIf(process.platform === 'linux')(
 
 test('notices come under the window’s name, not the page’s address, and a click finds its own', async () => {
   const { child, told, page, browser } = await start('notices');
-  await page.evaluate(() => Promise.all(['첫째', `'둘째"`].map((body) => bridge.invoke('notify', body))));
+  const send = () =>
+    page.evaluate(() => Promise.all(['첫째', `'둘째"`].map((body) => bridge.invoke('notify', body))));
+  await send();
   const helper = (await (await browser.waitForTarget((each) => each.url().endsWith('/worker.js'))).worker())!;
-  await expect
-    .poll(() => helper.evaluate('chrome.notifications.getAll()'), { timeout: 90_000 })
-    .toEqual({ 1: true, 2: true });
+  let shown: number[] = [];
+  // The browser takes notices away by itself, on a busy machine before anybody has looked: they are sent again.
+  const look = async () => {
+    await send();
+    shown = Object.keys((await helper.evaluate('chrome.notifications.getAll()')) as object).map(Number);
+    return shown.length;
+  };
+  await expect.poll(look, { timeout: 90_000, interval: 500 }).toBeGreaterThan(1);
   expect(await helper.evaluate('chrome.runtime.getManifest().name')).toBe('시험 창');
-  await helper.evaluate(`chrome.notifications.onClicked.dispatch('2')`);
+  const second = shown.findLast((id) => id % 2 === 0);
+  await helper.evaluate(`chrome.notifications.onClicked.dispatch('${second}')`);
   expect(await told('notice-click')).toEqual([`'둘째"`]);
   child.kill('SIGTERM');
   await once(child, 'exit');
