@@ -141,7 +141,7 @@ test('the server writes for a clip, reads a typed request and translates; no fil
         captionsOf(copy).map(({ translation }) => translation?.text),
       ],
   ).toEqual([
-    '할 일 · 일본어',
+    '할 일 이 장면 보세요 · 일본어',
     'only',
     translationOf('ja', '이 장면 보세요'),
     lines.map(({ text }) => translationOf('ja', text)),

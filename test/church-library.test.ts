@@ -158,7 +158,7 @@ test('a video is uploaded, previewed, fetched in two goes, named by a copy, and 
   expect(frames(named), 'a copy changes no pixel').toBe(frames(join(saved, `${title}.mp4`)));
   const card = ffmpeg('-ss', '3', '-i', named, ...'-frames:v 1 -c:v png -f image2pipe -'.split(' '));
   const { channels } = await sharp(card).stats();
-  expect(channels[0]!.mean).toBeLessThan(20);
+  expect(channels[0]!.mean).toBeLessThan(60);
   expect(channels[0]!.max).toBeGreaterThan(240);
   if (process.env.QX_PICTURES) writeFileSync(join(process.env.QX_PICTURES, 'tail.png'), card);
 

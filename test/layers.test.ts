@@ -61,7 +61,8 @@ test('film, thumbnail and stage have the layers, and one whose file is broken or
       id: 'glow',
       kind: 'effect',
       effect: 'burst',
-      x: 0.5,
+      // One of its spikes reaches the frame's middle.
+      x: 0.148,
       y: 0.5,
       color: '#00ff00',
       blend: 'screen',

@@ -112,7 +112,7 @@ test('a clip that wants no music offers to take it out; stage, film and timeline
     removed: 0,
     bytes: 0,
   });
-  await press('그대로', 'radio');
+  await page.locator('[aria-label="영상 속 음악"] ::-p-text(그대로)').click();
   await stagePlays(/source-media/);
   await app.quit();
 });
