@@ -66,12 +66,13 @@ test('music and effects are picked in their tab and lie on their lanes; the stag
   });
   await picture('music');
 
-  // From the playhead on, at the film's level, and no longer than the clip plays.
+  // From the playhead on, under the voice as in the film, and no longer than the clip plays.
   await goTo(3);
   await press('재생');
-  await page.waitForFunction(
-    () => heard.player && heard.player.currentTime > 3 && Math.abs(heard.fader!.gain.value - 0.1) < 0.001,
-  );
+  await page.waitForFunction(() => {
+    const level = heard.fader?.gain.value ?? 0;
+    return heard.player && heard.player.currentTime > 3 && level > 0.005 && level <= 0.101;
+  });
   expect(await page.evaluate(() => heard.player!.played.start(0))).toBeGreaterThan(2.9);
   await page.waitForFunction(() => heard.player!.paused);
 

@@ -133,7 +133,7 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
     });
     // Behind the page's title and colours: until they are read the window shows an address on white. A policy of the
     // page's own would bind these scripts, though.
-    const at = html.search(/<script|<\/head|<meta http-equiv/i);
+    const at = html.search(/<script|<\/head|<meta\s[^>]*http-equiv/i);
     response.end(at < 0 ? head + html : html.slice(0, at) + head + html.slice(at));
   }
 
