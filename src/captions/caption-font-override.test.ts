@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import type { CaptionAnimation } from '#shared/project/caption-animations.ts';
 import { resolveCaptionFontOverride } from './caption-font-override.ts';
 
 test('a font of the user’s takes the place of the preset’s, without boxes that it can’t carry', () => {
-  const pick = (captionFontFamily: string, captionAnimation?: string) =>
+  const pick = (captionFontFamily: string, captionAnimation?: CaptionAnimation) =>
     resolveCaptionFontOverride({ captionFontFamily, captionAnimation }, ['My Font']);
   expect(pick(' ', 'box')).toEqual({ extra: {}, warnings: [] });
   expect(pick('{,}')).toEqual({ extra: {}, warnings: ['invalid-font-family'] });

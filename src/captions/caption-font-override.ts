@@ -1,9 +1,9 @@
 /** The font that the user picked for a clip's captions, in place of the preset's. */
 import { onlyTranslationFamilyFor, sanitizeFontFamily } from '#media/shorts-font-presets.ts';
+import { BOX_ANIMATIONS, normalizeCaptionAnimation } from '#shared/project/caption-animations.ts';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { getCaptionFontMetrics } from './caption-font-table.ts';
-import { BOX_ANIMATIONS, normalizeCaptionAnimation } from './caption-karaoke/catalogue.ts';
 
 export interface CaptionFontOverride {
   /** Laid over the caption options of the payload. */

@@ -49,7 +49,7 @@ test('the film gets the plan decisions, cut ends for holds, and those for gaps o
     squareRoom: false,
     segments: [{ durationSeconds: 2 }, { durationSeconds: 3 }] as PlanSegment[],
   } satisfies Partial<RenderPlan>;
-  const payload = { captionAnimation: 'box' };
+  const payload = { captionAnimation: 'box' } as const;
   const extra = { fontOverrideExtra: { captionAnimation: 'none' } };
   const options = buildFinalCaptionExtras(payload, { ...plan, sourceAspect: 0.5 }, extra);
   expect(options).toMatchObject({ captionAnimation: 'none', cutBoundaries: [2, 5], segmentBoundaries: [] });

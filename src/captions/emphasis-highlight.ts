@@ -3,8 +3,8 @@
  * whichever of ink and white reads better on that box.
  */
 import { assColorHex, CAPTION_TEXT_COLOR_NAMES, colorLuminance, getAssColor } from '#ass/ass-colour.ts';
+import { HIGHLIGHT_ANIMATIONS, normalizeCaptionAnimation } from '#shared/project/caption-animations.ts';
 import type { EmphasisKeyword, EmphasisTarget } from '#shared/render/caption-types.ts';
-import { HIGHLIGHT_ANIMATIONS, normalizeCaptionAnimation } from './caption-karaoke/catalogue.ts';
 import { emphasisRanges, overlaps } from './caption-karaoke/cue-text.ts';
 import type { BoxRect } from './caption-karaoke/word-layout.ts';
 import { tokenizeCueWords } from './caption-karaoke/word-timings.ts';

@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { getAssOverrideColor } from '#ass/ass-colour.ts';
 import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
-import type { CaptionAnimation, CueAnimationOptions, WordTiming } from '#shared/render/caption-types.ts';
+import { CAPTION_ANIMATIONS, type CaptionAnimation } from '#shared/project/caption-animations.ts';
+import type { CueAnimationOptions, WordTiming } from '#shared/render/caption-types.ts';
 import { createTextDrawing, plainDocument } from '../testing/drawn-text.ts';
-import { CAPTION_ANIMATIONS } from './catalogue.ts';
 import { buildRiseTag, formatCueAnimation, shouldPinCaptionPosition } from './cue-animation.ts';
 import { getCuePrefixFade } from './word-texts.ts';
 

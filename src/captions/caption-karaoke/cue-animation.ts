@@ -1,18 +1,13 @@
 /** The one entry for an animated caption: one cue, one decoration layer, any of the animations. */
 import { CAPTION_BASE_TAGS } from '#ass/ass-text.ts';
-import type {
-  CaptionAnimation,
-  CueAnimation,
-  CueAnimationOptions,
-  Point,
-  WordTiming,
-} from '#shared/render/caption-types.ts';
 import {
+  type CaptionAnimation,
   normalizeCaptionAnimation,
   OVERLAY_ANIMATIONS,
   SLIDE_ANIMATIONS,
-  WORD_ANIMATIONS,
-} from './catalogue.ts';
+  traitsOf,
+} from '#shared/project/caption-animations.ts';
+import type { CueAnimation, CueAnimationOptions, Point, WordTiming } from '#shared/render/caption-types.ts';
 import {
   BASE_SCALE,
   type CueTextOptions,
@@ -33,21 +28,57 @@ import {
 
 const BASE = scaleTags(BASE_SCALE);
 
-/** Tags that move the whole cue. Their times count from the event's start, so they can be set again later in it. */
-const GROUP_TAGS: Partial<Record<CaptionAnimation, string>> = {
-  'pop-group': transform(0, 120, scaleTags(112)) + transform(120, 220, BASE),
-  'stretch-group': `\\fscx0${transform(0, 220, `\\fscx${BASE_SCALE}`)}`,
-  'bounce-group':
-    scaleTags(0) +
-    transform(0, 140, scaleTags(118)) +
-    transform(140, 230, scaleTags(96)) +
-    transform(230, 300, BASE),
-  'elevate-group': `\\fscy70${transform(0, 260, `\\fscy${BASE_SCALE}`)}`,
-};
+type WordsWriter = (
+  cueText: string,
+  wordTimings: readonly WordTiming[],
+  options: CueAnimationOptions,
+) => string;
 
-/** How far below its place a rising cue starts, and how long it takes. */
-const SLIDE = { px: 30, ms: 150 };
-const ELEVATE_GROUP = { px: 60, ms: 260 };
+/**
+ * How an animation is written: with tags on every word, which keep time with the voice, or with one group of tags for
+ * the whole cue. The latter count from the event's start, so they can be set again later in it.
+ */
+type Drawing = { words: WordsWriter } | { cue: (options: CueAnimationOptions) => string };
+
+const eachWord = (mode: WordAnimation): Drawing => ({
+  words: (...cue) => formatWordAnimatedAssText(mode, ...cue),
+});
+
+/** The opening fade or the rise of the caption is all that is seen. */
+const STILL: Drawing = { cue: () => '' };
+
+const DRAWINGS: Record<Exclude<CaptionAnimation, 'none'>, Drawing> = {
+  karaoke: { words: formatKaraokeAssText },
+  pop: { words: formatPopAssText },
+  box: { words: formatBoxAssText },
+  'highlight-stream': {
+    words: (text, timings, options) => formatBoxAssText(text, timings, { ...options, stream: true }),
+  },
+  bounce: eachWord('bounce'),
+  'fade-in': eachWord('fade-in'),
+  neon: eachWord('neon'),
+  typing: eachWord('typing'),
+  'karaoke-bounce': eachWord('karaoke-bounce'),
+  elevate: eachWord('elevate'),
+  'slide-up': STILL,
+  'slide-up-group': STILL,
+  'fade-in-group': STILL,
+  'pop-group': { cue: () => transform(0, 120, scaleTags(112)) + transform(120, 220, BASE) },
+  'stretch-group': { cue: () => `\\fscx0${transform(0, 220, `\\fscx${BASE_SCALE}`)}` },
+  'bounce-group': {
+    cue: () =>
+      scaleTags(0) +
+      transform(0, 140, scaleTags(118)) +
+      transform(140, 230, scaleTags(96)) +
+      transform(230, 300, BASE),
+  },
+  'elevate-group': { cue: () => `\\fscy70${transform(0, 260, `\\fscy${BASE_SCALE}`)}` },
+  'box-line': {
+    // The boxes lie under the whole cue, so its outline is thin throughout. A boxed caption has none of them.
+    cue: (options) =>
+      options.borderStyle === 3 ? '' : `\\bord${thinOutline(options.outline ?? 8)}${inkOnBox(options)}`,
+  },
+};
 
 export function isSlideAnimation(animation: unknown): boolean {
   return SLIDE_ANIMATIONS.has(normalizeCaptionAnimation(animation));
@@ -55,10 +86,10 @@ export function isSlideAnimation(animation: unknown): boolean {
 
 /** The move of a rising cue; null without a place to rise to. */
 export function buildRiseTag(animation: CaptionAnimation, anchor: Point | null | undefined): string | null {
-  if (!anchor || !Number.isFinite(anchor.x) || !Number.isFinite(anchor.y)) return null;
-  const { px, ms } = animation === 'elevate-group' ? ELEVATE_GROUP : SLIDE;
+  const { rise } = traitsOf(animation);
+  if (!rise || !anchor || !Number.isFinite(anchor.x) || !Number.isFinite(anchor.y)) return null;
   const [x, y] = [Math.round(anchor.x), Math.round(anchor.y)];
-  return `\\move(${x},${y + px},${x},${y},0,${ms})`;
+  return `\\move(${x},${y + rise.px},${x},${y},0,${rise.ms})`;
 }
 
 /**
@@ -95,53 +126,21 @@ export function formatCueAnimation(
     const fallback = mode === 'slide-up' ? 'fade-in' : 'fade-in-group';
     return { ...formatCueAnimation(fallback, cueText, wordTimings, options), warnings: ['anchor-missing'] };
   }
-  const body = wordTimedBody(mode, cueText, wordTimings, options);
-  if (body !== null) return { text: body, lead: '', body, mode, warnings: [] };
-  return animateWholeCue(mode, cueText, options);
-}
-
-/** The animations that write tags on every word; null for the others. */
-function wordTimedBody(
-  mode: CaptionAnimation,
-  cueText: string,
-  wordTimings: readonly WordTiming[],
-  options: CueAnimationOptions,
-): string | null {
-  if (OVERLAY_ANIMATIONS.has(mode) && options.wordOverlays) {
-    return formatOverlayBaseAssText(cueText, options.wordOverlays, options);
+  const drawing = DRAWINGS[mode];
+  if ('words' in drawing) {
+    const body =
+      OVERLAY_ANIMATIONS.has(mode) && options.wordOverlays
+        ? formatOverlayBaseAssText(cueText, options.wordOverlays, options)
+        : drawing.words(cueText, wordTimings, options);
+    return { text: body, lead: '', body, mode, warnings: [] };
   }
-  if (WORD_ANIMATIONS.has(mode)) {
-    return formatWordAnimatedAssText(mode as WordAnimation, cueText, wordTimings, options);
-  }
-  switch (mode) {
-    case 'karaoke':
-      return formatKaraokeAssText(cueText, wordTimings, options);
-    case 'pop':
-      return formatPopAssText(cueText, wordTimings, options);
-    case 'box':
-    case 'highlight-stream':
-      return formatBoxAssText(cueText, wordTimings, { ...options, stream: mode === 'highlight-stream' });
-    default:
-      return null;
-  }
-}
-
-function animateWholeCue(
-  mode: CaptionAnimation,
-  cueText: string,
-  options: CueAnimationOptions,
-): CueAnimation {
-  // The line boxes lie under the whole cue, so its outline is thin throughout. A boxed caption has none of them.
-  const overBoxes = mode === 'box-line' && options.borderStyle !== 3;
-  const group = overBoxes
-    ? `\\bord${thinOutline(options.outline ?? 8)}${inkOnBox(options)}`
-    : (GROUP_TAGS[mode] ?? '');
+  const group = drawing.cue(options);
   const body = formatPlainAssTextWithEmphasis(cueText, {
     ...options,
     restoreTags: CAPTION_BASE_TAGS + group,
   });
-  const isSlide = SLIDE_ANIMATIONS.has(mode);
-  const tags = (isSlide ? buildRiseTag(mode, options.anchor) : '') + group;
+  const rise = buildRiseTag(mode, options.anchor);
+  const tags = (rise ?? '') + group;
   const lead = body && tags && `{${tags}}`;
-  return { text: lead + body, lead, body, mode, warnings: [], ...(isSlide && { motion: group }) };
+  return { text: lead + body, lead, body, mode, warnings: [], ...(rise !== null && { motion: group }) };
 }

@@ -1,5 +1,4 @@
 /** What the subtitle writer and the page call of the caption animations. */
-export * from './catalogue.ts';
 export {
   buildRiseTag,
   formatCueAnimation,
@@ -17,5 +16,5 @@ export {
   toBoxStyleColor,
 } from './word-layout.ts';
 export { formatWordOverlays, planWordOverlays, type WordOverlayPlan } from './word-overlays.ts';
-export { getCuePrefixFade } from './word-texts.ts';
+export { CUE_FADE_OUT_MS, getCuePrefixFade } from './word-texts.ts';
 export { tokenizeCueWords } from './word-timings.ts';

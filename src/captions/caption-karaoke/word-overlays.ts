@@ -4,15 +4,14 @@
  * in the very frames in which its copy stands in its place.
  */
 import { CAPTION_BASE_TAGS } from '#ass/ass-text.ts';
+import { type CaptionAnimation, OVERLAY_ANIMATIONS } from '#shared/project/caption-animations.ts';
 import type {
-  CaptionAnimation,
   CueAnimationOptions,
   WordGeometry,
   WordOverlayEntry,
   WordTiming,
 } from '#shared/render/caption-types.ts';
 import { formatPos } from '../caption-line-split.ts';
-import { OVERLAY_ANIMATIONS } from './catalogue.ts';
 import {
   BASE_SCALE,
   emphasisOpener,

@@ -1,14 +1,13 @@
 /** The animations that keep time with the voice, as tags inside the caption's own event. */
 
 import { graphemesOf } from '#shared/letters.ts';
-import type {
-  CaptionAnimation,
-  CueAnimationOptions,
-  LitWindow,
-  WordTiming,
-} from '#shared/render/caption-types.ts';
+import {
+  type CaptionAnimation,
+  normalizeCaptionAnimation,
+  traitsOf,
+} from '#shared/project/caption-animations.ts';
+import type { CueAnimationOptions, LitWindow, WordTiming } from '#shared/render/caption-types.ts';
 import { splitAssLines } from '../caption-line-split.ts';
-import { normalizeCaptionAnimation, OPENING_FADE_ANIMATIONS, WORD_TIMED_ANIMATIONS } from './catalogue.ts';
 import {
   BASE_SCALE,
   formatCueWords,
@@ -43,9 +42,8 @@ const STRUT = `{\\fscx0\\fscy${ELEVATE.scale}}\\h`;
 
 /** Fades of the caption's head, in milliseconds. */
 export function getCuePrefixFade(animation: unknown): { inMs: number; outMs: number } {
-  const name = normalizeCaptionAnimation(animation);
-  const inMs = WORD_TIMED_ANIMATIONS.has(name) ? 0 : OPENING_FADE_ANIMATIONS.has(name) ? 150 : 18;
-  return { inMs, outMs: CUE_FADE_OUT_MS };
+  const { fadeInMs } = traitsOf(normalizeCaptionAnimation(animation));
+  return { inMs: fadeInMs, outMs: CUE_FADE_OUT_MS };
 }
 
 /** The lit word's colour, as tags before and behind its other changes. */

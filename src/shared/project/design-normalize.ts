@@ -3,6 +3,7 @@
 import { cleanVideoPlace, normalizeSourceCrop } from '../orientation.ts';
 import { asRecord } from '../record.ts';
 import { MAX_STYLE_TEXT, MAX_TTS_TEXT, TTS_SPEEDS, TTS_STYLE_KEYS } from '../speech.ts';
+import { CAPTION_ANIMATIONS } from './caption-animations.ts';
 import * as limits from './editor-limits.ts';
 import { LAYER_EFFECTS } from './effect-catalogue.ts';
 import {
@@ -309,7 +310,7 @@ export const designFields: FieldTable<Design> = {
   captionItalic: onlyTrue,
   captionUnderline: onlyTrue,
   captionWordTint: onlyTrue,
-  captionAnimation: text(),
+  captionAnimation: oneOf(CAPTION_ANIMATIONS),
   captionAnimationColor: text(),
   captionColor: color,
   captionBoxColor: color,

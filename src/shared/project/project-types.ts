@@ -3,6 +3,7 @@
 
 import type { JoinedSeconds, PlayedSeconds, SegmentSeconds, SourceSeconds } from '../clocks.ts';
 import { clamp, roundTo } from '../numbers.ts';
+import type { CaptionAnimation } from './caption-animations.ts';
 import type { LayerEffect } from './effect-catalogue.ts';
 
 export const CAPTION_PALETTE_COLORS = ['green', 'yellow', 'blue', 'orange', 'cyan', 'white', 'ink'] as const;
@@ -602,7 +603,7 @@ export interface Design {
   captionItalic?: true;
   captionUnderline?: true;
   captionWordTint?: true;
-  captionAnimation?: string;
+  captionAnimation?: CaptionAnimation;
   captionAnimationColor?: string;
   captionColor?: Color;
   captionBoxColor?: Color;

@@ -8,6 +8,7 @@
  */
 
 import type { JoinedSeconds, SegmentSeconds, SourceSeconds } from '../clocks.ts';
+import type { CaptionAnimation } from '../project/caption-animations.ts';
 import type {
   CAPTION_LINE_MODES,
   DualFrame,
@@ -124,27 +125,6 @@ export interface RenderCandidate extends Omit<PayloadCandidate, 'captions'> {
 }
 
 // ---- Caption events ---------------------------------------------------------------------------------------
-
-export type CaptionAnimation =
-  | 'none'
-  | 'karaoke'
-  | 'pop'
-  | 'box'
-  | 'bounce'
-  | 'fade-in'
-  | 'neon'
-  | 'slide-up'
-  | 'fade-in-group'
-  | 'pop-group'
-  | 'slide-up-group'
-  | 'stretch-group'
-  | 'typing'
-  | 'karaoke-bounce'
-  | 'elevate'
-  | 'highlight-stream'
-  | 'box-line'
-  | 'bounce-group'
-  | 'elevate-group';
 
 /** Offsets in UTF-16 units; `to` is not included. */
 export interface TextRange {

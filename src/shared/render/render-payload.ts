@@ -4,6 +4,7 @@
  * whoever reads a field cleans it and falls back to its default.
  */
 
+import type { CaptionAnimation } from '../project/caption-animations.ts';
 import type { LayerEffect } from '../project/effect-catalogue.ts';
 import type {
   Aspect,
@@ -261,7 +262,7 @@ export interface RenderPayload {
   captionItalic?: boolean;
   captionUnderline?: boolean;
   captionWordTint?: boolean;
-  captionAnimation?: string;
+  captionAnimation?: CaptionAnimation;
   captionAnimationColor?: Color;
   captionColor?: Color;
   captionBoxColor?: Color;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { getCaptionFontMetrics } from '#captions/caption-font-table.ts';
-import type { CaptionAnimation, CaptionEvent, CaptionStyleOptions } from '#shared/render/caption-types.ts';
+import type { CaptionAnimation } from '#shared/project/caption-animations.ts';
+import type { CaptionEvent, CaptionStyleOptions } from '#shared/render/caption-types.ts';
 import { type CaptionScene, highlightLines, planCaptionOverlays, wordBoxLines } from './word-shapes.ts';
 
 const CUE = '오늘은 정말\n중요해요';

@@ -9,15 +9,13 @@ import { decorateLayerText } from '#ass/caption-decoration.ts';
 import { readableKeywords } from '#ass/light-ink.ts';
 import { heavierAdvanceFor, type MeasuredFonts } from '#ass/word-advance.ts';
 import {
-  BOX_ANIMATIONS,
   BOX_RADIUS,
   type BoxRect,
   buildWordBoxes,
+  CUE_FADE_OUT_MS,
   emphasisRanges,
   formatWordOverlays,
-  getCuePrefixFade,
   lineBoxesOf,
-  OVERLAY_ANIMATIONS,
   planWordOverlays,
   roundedRectPath,
   tokenizeCueWords,
@@ -27,8 +25,8 @@ import {
 import { getCaptionEventMarginV } from '#captions/caption-line-budget.ts';
 import { countCaptionTextLines } from '#captions/caption-lines.ts';
 import { highlightBoxes, textKeywordsFor } from '#captions/emphasis-highlight.ts';
+import { BOX_ANIMATIONS, OVERLAY_ANIMATIONS, traitsOf } from '#shared/project/caption-animations.ts';
 import type {
-  CaptionAnimation,
   CaptionEvent,
   CaptionStyleOptions,
   DecorationLayer,
@@ -113,9 +111,8 @@ export function wordBoxLines(event: CaptionEvent, scene: CaptionScene): string[]
   if (!karaoke || !BOX_ANIMATIONS.has(karaoke.mode) || scene.style.borderStyle === 3) return [];
   const { mode, cueText, words } = karaoke;
   const radius = scene.style.fontSize * BOX_RADIUS;
-  const { outMs } = getCuePrefixFade(mode);
   // Without the caption's fade the last frame would show boxes that have lost their words.
-  const fade = `\\fad(0,${outMs})`;
+  const fade = `\\fad(0,${CUE_FADE_OUT_MS})`;
   const line = (from: number, to: number, text: string) =>
     dialogueLine({ layer: 1, start: from, end: to, style: 'WordBox', text });
 
@@ -136,13 +133,10 @@ export function wordBoxLines(event: CaptionEvent, scene: CaptionScene): string[]
     const before = boxes[at - 1];
     const joined = untilEnd && windows[at - 1] && before?.y0 === box.y0;
     const cut = joined ? `\\iclip(${roundedRectPath(before, radius)})` : '';
-    const tags = `\\pos(0,0)${cut}${lit.end > end - outMs / 1000 ? fade : ''}`;
+    const tags = `\\pos(0,0)${cut}${lit.end > end - CUE_FADE_OUT_MS / 1000 ? fade : ''}`;
     return [line(lit.start, lit.end, drawing(tags, box, radius))];
   });
 }
-
-/** How long the cue is on its way to its place, where the boxes wait for it. */
-const CUE_ARRIVAL_MS: Partial<Record<CaptionAnimation, number>> = { 'pop-group': 220, 'stretch-group': 220 };
 
 /** The boxes behind words of the highlighter. For documents whose captions can have them. */
 export function highlightLines(
@@ -153,9 +147,9 @@ export function highlightLines(
   const { start, end, plainText, karaoke } = event;
   if (!plainText) return [];
   const { fontSize, outline } = scene.style;
-  const mode = karaoke?.mode ?? 'none';
-  const { inMs, outMs } = getCuePrefixFade(mode);
-  const fade = still ? '' : `\\fad(${CUE_ARRIVAL_MS[mode] ?? inMs},${outMs})`;
+  const fade = still
+    ? ''
+    : `\\fad(${traitsOf(karaoke?.mode ?? 'none').highlighterFadeInMs},${CUE_FADE_OUT_MS})`;
   const boxes = highlightBoxes(plainText, scene.emphasisKeywords, standingBoxes(plainText, event, scene), {
     grow: Math.round(outline / 2),
   });

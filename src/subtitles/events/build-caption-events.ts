@@ -28,7 +28,6 @@ import {
   makeRoomAfterShortEvents,
   stabilizeCaptionEvents,
 } from '#captions/caption-events.ts';
-import { normalizeCaptionAnimation } from '#captions/caption-karaoke/catalogue.ts';
 import { buildWordTimingsFrom } from '#captions/caption-karaoke/word-timings.ts';
 import { captionLimit } from '#captions/caption-limit.ts';
 import {
@@ -42,6 +41,7 @@ import {
 import { hasHighlight } from '#captions/emphasis-highlight.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp, looseNumber } from '#shared/numbers.ts';
+import { normalizeCaptionAnimation } from '#shared/project/caption-animations.ts';
 import type {
   CaptionCue,
   CaptionEvent,

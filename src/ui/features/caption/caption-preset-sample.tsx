@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react';
-import { GROUP_ANIMATIONS } from '#captions/caption-karaoke/catalogue.ts';
+import type { CaptionAnimation } from '#shared/project/caption-animations.ts';
 import type { CaptionStyle, Design } from '#shared/project/project-types.ts';
 import { captionSampleLook } from '#ui/features/looks/caption-presets.ts';
 import { CAPTION_LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
@@ -9,7 +9,7 @@ import styles from './caption-preset-sample.module.css';
 interface CaptionPresetSampleProps {
   style?: CaptionStyle;
   color?: string;
-  animation?: string;
+  animation?: CaptionAnimation;
   /** What the caption looks like besides; its layout and background are hinted at. */
   design?: Design;
   sample?: string;
@@ -18,6 +18,35 @@ interface CaptionPresetSampleProps {
   underline?: boolean;
   spacing?: number;
 }
+
+/** What of the sample an animation marks while it stands still, and the keyframes that move its words or its line. */
+interface MotionSample {
+  rest?: 'lit-word' | 'marked-word' | 'marked-line' | 'glow' | 'large' | 'faint-word' | 'low-word';
+  keyframes?: 'light' | 'pop' | 'bounce' | 'fade' | 'rise' | 'stretch' | 'mark';
+  moves?: 'line';
+}
+
+const SAMPLES: Record<CaptionAnimation, MotionSample> = {
+  none: {},
+  karaoke: { rest: 'lit-word', keyframes: 'light' },
+  pop: { rest: 'large', keyframes: 'pop' },
+  box: { rest: 'marked-word', keyframes: 'mark' },
+  bounce: { keyframes: 'bounce' },
+  'fade-in': { keyframes: 'fade' },
+  neon: { rest: 'glow', keyframes: 'light' },
+  'slide-up': { keyframes: 'rise', moves: 'line' },
+  'fade-in-group': { keyframes: 'fade', moves: 'line' },
+  'pop-group': { rest: 'large', keyframes: 'pop', moves: 'line' },
+  'slide-up-group': { keyframes: 'rise', moves: 'line' },
+  'stretch-group': { keyframes: 'stretch', moves: 'line' },
+  typing: { rest: 'faint-word', keyframes: 'fade' },
+  'karaoke-bounce': { rest: 'lit-word', keyframes: 'bounce' },
+  elevate: { rest: 'low-word', keyframes: 'rise' },
+  'highlight-stream': { rest: 'marked-word', keyframes: 'mark' },
+  'box-line': { rest: 'marked-line', keyframes: 'fade', moves: 'line' },
+  'bounce-group': { keyframes: 'bounce', moves: 'line' },
+  'elevate-group': { keyframes: 'rise', moves: 'line' },
+};
 
 /** A caption drawn by the page. It moves while the pointer is over the button that it stands on. */
 export function CaptionPresetSample({
@@ -41,18 +70,20 @@ export function CaptionPresetSample({
     WebkitTextStroke: stroke && `${stroke.width}px ${faceOf(stroke.color)}`,
     textShadow: shadow && `${shadow.x}px ${shadow.y}px ${shadow.blur}px ${faceOf(shadow.color)}`,
   };
-  const moves = GROUP_ANIMATIONS.has(animation as never) || animation === 'box-line' ? 'line' : 'words';
+  const { rest, keyframes, moves = 'words' } = SAMPLES[animation];
   return (
     <span
       className={styles.sample}
       data-layout={design.layout}
       data-background={design.captionBackground}
       data-style={style}
-      data-motion={animation}
+      data-rest={rest}
       data-moves={moves}
       style={
         {
           '--words': words.length,
+          // The build renames keyframes, so their name comes from the module.
+          '--motion': keyframes && styles[keyframes],
           '--text': faceOf(color),
           '--lit': faceOf(design.captionAnimationColor ?? 'yellow'),
         } as CSSProperties

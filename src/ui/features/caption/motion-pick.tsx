@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { CAPTION_ANIMATIONS } from '#captions/caption-karaoke/catalogue.ts';
+import { CAPTION_ANIMATIONS } from '#shared/project/caption-animations.ts';
 import { motionPatch } from '#ui/features/looks/caption-presets.ts';
 import { setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { CAPTION_LOOK_TEXTS, MOTION_NAMES } from '#ui/features/looks/ko-looks.ts';
@@ -10,7 +10,7 @@ import { Popover } from '#ui/kit/popup.tsx';
 import styles from './caption.module.css';
 import { CaptionPresetSample } from './caption-preset-sample.tsx';
 
-const CARDS = CAPTION_ANIMATIONS.map((id) => ({ id, name: MOTION_NAMES[id] ?? id }));
+const CARDS = CAPTION_ANIMATIONS.map((id) => ({ id, name: MOTION_NAMES[id] }));
 
 /** Another motion for the look that the captions have. */
 export function MotionPick() {

@@ -1,5 +1,5 @@
 // Finished looks for captions. Picking one replaces the whole look of a clip's captions and nothing else.
-import { BOX_ANIMATIONS, normalizeCaptionAnimation } from '#captions/caption-karaoke/catalogue.ts';
+import { BOX_ANIMATIONS, type CaptionAnimation, traitsOf } from '#shared/project/caption-animations.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import { same } from '#shared/project/fields.ts';
 import type {
@@ -16,7 +16,7 @@ type CaptionBackground = (typeof CAPTION_BACKGROUNDS)[number];
 export interface CaptionPreset {
   id: CaptionPresetId;
   style: CaptionStyle;
-  animation?: string;
+  animation?: CaptionAnimation;
   /** Of the words that light up, or of their boxes. */
   color?: Color;
   background?: CaptionBackground;
@@ -146,23 +146,18 @@ export function captionPresetOf(design: Design): CaptionPresetId | null {
 
 // ── Single choices ──────────────────────────────────────────────────────────────────────────────────────
 
-/** Motions that colour the word that is being said, or the box behind it. */
-const LIT_MOTIONS = ['karaoke', 'karaoke-bounce', 'neon', 'box', 'highlight-stream', 'box-line'];
-/** These do it only when the user wants it. */
-const TINTED_MOTIONS = ['pop', 'bounce'];
-
 export function hasLitColor({ captionAnimation = 'none' }: Design): boolean {
-  return [...LIT_MOTIONS, ...TINTED_MOTIONS].includes(captionAnimation);
+  return traitsOf(captionAnimation).litColor !== undefined;
 }
 
 export function litColorPatch({ captionAnimation = 'none' }: Design, color: Color): Patch<Design> {
   return {
     captionAnimationColor: color,
-    ...(TINTED_MOTIONS.includes(captionAnimation) && { captionWordTint: true }),
+    ...(traitsOf(captionAnimation).litColor === 'on-request' && { captionWordTint: true }),
   };
 }
 
-const isBoxMotion = (motion = 'none') => BOX_ANIMATIONS.has(normalizeCaptionAnimation(motion));
+const isBoxMotion = (motion: CaptionAnimation = 'none') => BOX_ANIMATIONS.has(motion);
 
 export function captionBackgroundOf({ captionStyle, captionBackground = 'none' }: Design): CaptionBackground {
   if (captionBackground !== 'none') return captionBackground;
@@ -181,7 +176,7 @@ export function backgroundPatch(design: Design, background: CaptionBackground): 
   };
 }
 
-export function motionPatch(design: Design, motion: string): Patch<Design> {
+export function motionPatch(design: Design, motion: CaptionAnimation): Patch<Design> {
   const background = captionBackgroundOf(design);
   const isBoxed = background === 'box' || background === 'card';
   return {

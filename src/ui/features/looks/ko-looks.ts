@@ -1,4 +1,5 @@
 // Texts of the panels where a clip gets its look: templates, title, captions, frame and transitions.
+import type { CaptionAnimation } from '#shared/project/caption-animations.ts';
 import type {
   CAPTION_BACKGROUNDS,
   CAPTION_LINE_MODES,
@@ -171,8 +172,7 @@ export const CAPTION_PRESET_NAMES: Record<CaptionPresetId, string> = {
   'preset-elevate-group': '손글씨',
 };
 
-/** By the names of the caption animations. */
-export const MOTION_NAMES: Record<string, string> = {
+export const MOTION_NAMES: Record<CaptionAnimation, string> = {
   none: '없음',
   karaoke: '말하는 낱말 색',
   pop: '말하는 낱말 크게',
