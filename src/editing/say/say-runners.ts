@@ -1,6 +1,7 @@
 // What each intent does to a clip. A runner changes nothing itself: it answers commands, or why there are none.
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { turnedRight } from '#shared/orientation.ts';
+import { captionSwitchPatch } from '#shared/project/caption-switch.ts';
 import { playedLength } from '#shared/project/cut-times.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { MAX_TITLE_LINE_CHARS } from '#shared/project/editor-limits.ts';
@@ -158,10 +159,7 @@ function showCaptions({ args: { show } }: SayStep<'caption-show'>, { clip }: Run
   if (show === 'on' && clip.segments.every(({ captions }) => captions.length === 0))
     return { why: WHY_TEXTS.noCaptions };
   if ((clip.design.captionStyle === 'none') === (show === 'off')) return { why: WHY_TEXTS.already };
-  return done(
-    DONE_TEXTS.captionShown[show],
-    setDesign(clip, { captionStyle: show === 'on' ? 'outline' : 'none' }),
-  );
+  return done(DONE_TEXTS.captionShown[show], setDesign(clip, captionSwitchPatch(clip.design, show === 'on')));
 }
 
 /** Longer titles are broken in two, at the blank nearest to their middle. */

@@ -294,6 +294,7 @@ export const designFields: FieldTable<Design> = {
   background: cleanBackground,
 
   captionStyle: oneOf(types.CAPTION_STYLES),
+  hiddenCaptionStyle: oneOf(types.CAPTION_STYLES),
   captionFontPreset: presetName,
   captionFontFamily: text(),
   translationFontFamily: text(),

@@ -587,6 +587,8 @@ export interface Design {
   background?: Background;
 
   captionStyle?: CaptionStyle;
+  /** The style that captions had when they were switched off. */
+  hiddenCaptionStyle?: CaptionStyle;
   captionFontPreset?: string;
   captionFontFamily?: string;
   translationFontFamily?: string;

@@ -1,5 +1,5 @@
 import { TriangleAlert } from 'lucide-react';
-import { useRef } from 'react';
+import { captionSwitchPatch } from '#shared/project/caption-switch.ts';
 import { CAPTION_BACKGROUNDS, CAPTION_LINE_MODES, type Color } from '#shared/project/project-types.ts';
 import { useClip } from '#ui/editor/editor-store.ts';
 import { FontPick } from '#ui/features/fonts/font-pick.tsx';
@@ -43,20 +43,13 @@ import { QualityGuideBar, QualityGuideLine } from './quality-guide.tsx';
 /** How the captions look. */
 export function CaptionPanel() {
   const design = useDesign();
-  const { captionStyle = 'outline' } = design;
-  const isOn = captionStyle !== 'none';
-  const lastStyle = useRef(captionStyle);
-  if (isOn) lastStyle.current = captionStyle;
+  const isOn = design.captionStyle !== 'none';
   return (
     <>
       <PanelSection
         title={CAPTION_LOOK_TEXTS.looks}
         on={isOn}
-        onToggle={(on) =>
-          setDesign({
-            captionStyle: !on ? 'none' : lastStyle.current === 'none' ? 'outline' : lastStyle.current,
-          })
-        }
+        onToggle={(on) => setDesign(captionSwitchPatch(design, on))}
       >
         <CaptionPresetGrid
           presets={CAPTION_PRESETS}

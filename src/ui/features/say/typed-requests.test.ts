@@ -60,6 +60,14 @@ test.each<[string, Design, object]>([
   expect([turn().state, turn().misses, steps()]).toEqual(['done', [], 1]);
 });
 
+test('captions that were hidden come back in their look', async () => {
+  open({ captionStyle: 'large-bottom' });
+  await answerTypedRequest('자막 꺼줘');
+  expect(clip().design.captionStyle).toBe('none');
+  await answerTypedRequest('자막 다시 켜줘');
+  expect(clip().design.captionStyle).toBe('large-bottom');
+});
+
 test.each([
   ['제목에서 영상 편집을 사진 촬영으로 바꿔줘', '오늘은 사진 촬영/이야기를 해 보겠습니다'],
   ['제목 영상편집 이야기를 요리로 바꿔줘', '오늘은 요리를/해 보겠습니다'],

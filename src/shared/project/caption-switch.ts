@@ -1,0 +1,13 @@
+import type { Patch } from './edit-commands.ts';
+import type { Design } from './project-types.ts';
+
+/** Shows or hides a clip's captions. Hidden ones keep their look for when they are shown again. */
+export function captionSwitchPatch(
+  { captionStyle = 'outline', hiddenCaptionStyle }: Design,
+  isOn: boolean,
+): Patch<Design> {
+  if (isOn === (captionStyle !== 'none')) return {};
+  return isOn
+    ? { captionStyle: hiddenCaptionStyle ?? 'outline', hiddenCaptionStyle: null }
+    : { captionStyle: 'none', hiddenCaptionStyle: captionStyle };
+}
