@@ -1,5 +1,4 @@
-// Development only: the editor on a made-up talk, without the core. `npx vite`, then /editor.html. A video in
-// .cache/dev/ is its source.
+// npm run editor: the editor on a made-up talk, without the core. A video in .cache/dev/ is its source.
 import './edition.ts';
 import './all-features.ts';
 import { createRoot } from 'react-dom/client';
