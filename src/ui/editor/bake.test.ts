@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
+import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
 import { exportAiInfo } from '#shared/ai-label.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
+import { joinedLength } from '#shared/project/cut-times.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { sampleProject } from '#shared/testing/sample-project.ts';
-import { libraryRecord } from './bake.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { createBake, libraryRecord } from './bake.ts';
+import { createEditor } from './editor-store.ts';
 
 test.each([
   [true, ['scratch']],
@@ -37,4 +40,25 @@ test('a film tells of everything that may ask for a credit, wherever the clip sh
   });
   const own = ['/emoji/anim-512/emoji_uqx-heart.png', '/emoji/3d-512/emoji_u1f600.png'];
   expect(own.map((path) => recordOf(path).emojiCredit)).toEqual([undefined, undefined]);
+});
+
+test('elements of a clip that isn’t open keep to their scenes when its pauses are cut', async () => {
+  const layer = { id: 'text', kind: 'text', text: '끝', from: 9, to: 9.5, x: 0.1, y: 0.1, w: 0.5 } as const;
+  const closed = edited(
+    sampleProject,
+    { type: 'add-layer', clipId: 'clip', layer: layer as never },
+    { type: 'set-design', clipId: 'clip', design: { pauseAuto: { overSeconds: 0.4, keepSeconds: 0.1 } } },
+  );
+  // The words of the sample sound for the first half of each second.
+  const levels = Array.from({ length: 600 }, (_, step) => (step % 30 < 15 ? 0.7 : 0));
+  const bridge = { shorts: { getAudioLevels: async () => ({ step: LEVEL_STEP_SECONDS, levels }) } };
+  const bake = createBake(createEditor(), () => bridge as never, Date.now);
+  const { project } = await bake.prepareClipsForBake(closed, ['clip']);
+  const [clip] = project.clips;
+  const [cut] = clip!.segments.filter(({ sourceStart }) => sourceStart >= 8.5);
+  expect(joinedLength(clip!)).toBeLessThan(7);
+  expect(clip!.design.layers![0]!.from).toBeCloseTo(
+    joinedLength(clip!) - (cut!.sourceEnd - cut!.sourceStart),
+    0,
+  );
 });

@@ -11,6 +11,7 @@ import { type Clip, newId, type Project } from '#shared/project/project-types.ts
 import type { BatchWishes } from '#ui/places/steps.ts';
 import { films } from './activity.ts';
 import { runRenderSteps } from './clip-steps.ts';
+import { applyEdits } from './edit-rules.ts';
 import type { Editor } from './editor-store.ts';
 import { MAKE_TEXTS } from './ko-editor.ts';
 
@@ -57,7 +58,7 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
       return latest;
     }
     const { commands, count } = applyPauseRules(latest, latest.clips.filter(isDue), answer.levels, newId);
-    if (!isOpen(project.id)) return commands.reduce(applyCommand, latest);
+    if (!isOpen(project.id)) return applyEdits(latest, commands);
     editor.dispatchAll(commands, `pause-batch:${clipIds.join()}:${now()}`);
     if (count > 0) editor.say(MAKE_TEXTS.pausesCut(count), { undo: true });
     return editor.get().project;

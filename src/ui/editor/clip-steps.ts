@@ -1,10 +1,10 @@
 // Runs the steps that features have registered for new clips and for clips that are about to be rendered.
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { capture } from '#ui/kit/capture.ts';
 import { registered } from '#ui/places/register.ts';
 import { type BatchWishes, type FlowApply, RENDER_ORDER } from '#ui/places/steps.ts';
+import { applyEdits } from './edit-rules.ts';
 import type { Editor } from './editor-store.ts';
 
 interface ReadyClips {
@@ -28,7 +28,7 @@ export async function runRenderSteps(
     const clipIds = wanted.filter((id) => !(id in ready.held));
     if (clipIds.length === 0) break;
     const { commands = [], held } = await (await load())({ ...wishes, project: ready.project, clipIds });
-    ready.project = commands.reduce(applyCommand, ready.project);
+    ready.project = await applyEdits(ready.project, commands);
     ready.commands.push(...commands);
     Object.assign(ready.held, held);
   }
@@ -39,12 +39,12 @@ const newClipSteps = () => Promise.all(registered('newClipSteps').map(({ load })
 
 /** The project with the clips that `own` makes, and with all that the steps give them. It needn't be the open one. */
 export async function withNewClips(before: Project, own: readonly EditCommand[], flow: FlowApply = {}) {
-  let project = own.reduce(applyCommand, before);
+  let project = await applyEdits(before, own);
   const clipIds = own.flatMap((command) => (command.type === 'add-clip' ? command.clipId : []));
   const commands = [...own];
   for (const step of await newClipSteps()) {
     const added = (await step.commands?.({ project, clipIds }, flow)) ?? [];
-    project = added.reduce(applyCommand, project);
+    project = await applyEdits(project, added);
     commands.push(...added);
   }
   return { project, commands, clipIds };

@@ -7,6 +7,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, emptyProject, newId, type Project } from '#shared/project/project-types.ts';
 import { createStore, type Readable, useStore } from '#ui/kit/store.ts';
 import { tabFor } from '#ui/places/register.ts';
+import type { EditRule } from '#ui/places/steps.ts';
 import {
   carryHistoryMeta,
   type HistoryMeta,
@@ -52,9 +53,6 @@ export interface EditorState extends Picked {
   layersLocked: boolean;
   notice: Notice | null;
 }
-
-/** Answers what an edit must change besides. */
-export type EditRule = (before: Project, after: Project) => readonly EditCommand[];
 
 export interface Editor extends Readable<EditorState> {
   open(project: Project, clipId?: string | null): void;

@@ -11,7 +11,7 @@ import type { PaletteFacts } from '#ui/editor/palette.ts';
 import type { Readable } from '#ui/kit/store.ts';
 import type { Place } from './place.ts';
 import type { LaneProps, OverlayProps, Painter, StageHost, StageSound } from './stage-parts.ts';
-import type { IntentRunner, NewClipStep, RenderStep } from './steps.ts';
+import type { EditRule, IntentRunner, NewClipStep, RenderStep } from './steps.ts';
 
 /** `async () => (await import('./my-panel.tsx')).MyPanel` */
 export type Load<Thing> = () => Promise<Thing>;
@@ -210,6 +210,7 @@ export interface Feature {
   sounds?: readonly Loaded<(host: StageHost) => StageSound>[];
 
   intents?: readonly Intent[];
+  editRules?: readonly Loaded<EditRule>[];
   /** Ordered by `RENDER_ORDER`. */
   renderSteps?: readonly Loaded<RenderStep>[];
   /** Ordered by `NEW_CLIP_ORDER`. */

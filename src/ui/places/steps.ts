@@ -19,6 +19,9 @@ export type IntentRunner<Name extends SayIntent = SayIntent> = (
   context: IntentContext,
 ) => Soon<{ commands: readonly EditCommand[]; line: string } | { why: string }>;
 
+/** Returns what an edit must change besides. */
+export type EditRule = (before: Project, after: Project) => readonly EditCommand[];
+
 /** The project as the earlier steps have left it, and the clips that the work is about. */
 export interface ClipsAtWork {
   project: Project;

@@ -26,13 +26,8 @@ export const feature: Feature = {
       view: async () => (await import('./elements-panel.tsx')).ElementsPanel,
     },
   ],
-  parts: [
-    {
-      id: 'follow-covers',
-      slot: 'editor',
-      order: 50,
-      view: async () => (await import('./follow-covers.ts')).FollowCovers,
-    },
+  editRules: [
+    { id: 'covers', order: 100, load: async () => (await import('./follow-covers.ts')).coversAfter },
   ],
   overlays: [
     { id: 'stage-facts', order: 0, view: async () => (await import('./stage-facts.ts')).StageFacts },

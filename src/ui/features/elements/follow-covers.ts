@@ -1,5 +1,4 @@
 // Burned-in subtitles stay covered when the picture under their covers moves: by another layout, a crop, a longer cut.
-import { useEffect } from 'react';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { same } from '#shared/project/fields.ts';
 import {
@@ -10,7 +9,6 @@ import {
   type Project,
   type SubtitleCover,
 } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
 import { layersOf } from '#ui/editor/layer-actions.ts';
 import { bandUnder } from './cover-layers.ts';
 import { clipPicture, coversOfClip } from './cover-subtitles.ts';
@@ -91,10 +89,4 @@ export function coversAfter(before: Project, after: Project): EditCommand[] {
     const subtitleCover = { band: cover.band, layers: fresh.map(({ id }) => id) };
     return [...set({ layers: others.toSpliced(place, 0, ...fresh), subtitleCover })];
   });
-}
-
-/** Draws nothing: it is there for as long as the editor is. */
-export function FollowCovers() {
-  useEffect(() => editor.follow(coversAfter), []);
-  return null;
 }

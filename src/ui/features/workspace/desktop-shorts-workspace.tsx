@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
+import { followFeatureRules } from '#ui/editor/edit-rules.ts';
 import { rememberEditorContext } from '#ui/editor/editor-context.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { BAR_TEXTS, OPEN_TEXTS, SAVE_TEXTS } from '#ui/editor/ko-editor.ts';
@@ -61,6 +62,7 @@ function Workspace({ saver, missingPath }: WorkspaceProps) {
   const closePalette = useCallback(() => setPalette(false), []);
   useEditorKeys();
   useEffect(() => pauses.follow(), []);
+  useEffect(() => followFeatureRules(editor), []);
   useEffect(
     () =>
       actions.provide({

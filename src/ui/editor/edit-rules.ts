@@ -1,0 +1,31 @@
+// What has to go with every edit, whether its project is open or not.
+import { followCuts } from '#editing/layers/follow-cuts.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { registered } from '#ui/places/register.ts';
+import type { Editor } from './editor-store.ts';
+
+const featureRules = () => Promise.all(registered('editRules').map(({ load }) => load()));
+
+/** Applies edits to a project that needn't be open, with what must follow them. The open one's `dispatch` does the same. */
+export async function applyEdits(before: Project, commands: readonly EditCommand[]): Promise<Project> {
+  let project = commands.reduce(applyCommand, before);
+  if (project === before) return before;
+  for (const rule of [followCuts, ...(await featureRules())]) {
+    project = rule(before, project).reduce(applyCommand, project);
+  }
+  return project;
+}
+
+/** Adds the features' rules to the open project's edits, until the returned function is called. */
+export function followFeatureRules(editor: Editor): () => void {
+  let ends: (() => void)[] | null = [];
+  void featureRules().then((rules) => {
+    ends &&= rules.map(editor.follow);
+  });
+  return () => {
+    for (const end of ends ?? []) end();
+    ends = null;
+  };
+}
