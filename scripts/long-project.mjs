@@ -115,7 +115,7 @@ async function timeOpening(card) {
     canvas.getContext('2d').getImageData(0, 0, canvas.width, canvas.height).data.some(Boolean);
   const parts = {
     editor: () => document.querySelector('[data-cut]'),
-    waveform: () => hasInk(document.querySelector('[data-cut] canvas')),
+    waveform: () => hasInk(document.querySelector('canvas:has(~ ol [data-cut])')),
     pictures: () => document.querySelector('[data-cut] [style*="background-image"]'),
   };
   const times = {};

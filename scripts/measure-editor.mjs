@@ -1,7 +1,8 @@
 // node scripts/measure-editor.mjs: tells which components of the editor draw again while somebody plays, trims and
 // types, and the longest frame of each. Only what moves should be in the list.
 // With `guides` a platform's screen and all guides lie over the stage.
-// With `long` it measures the long project in the real application instead.
+// With `long` it measures the long project in the real application instead, and with `cuts [FOLDER]` a long talk that is
+// cut into hundreds of parts.
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { fileURLToPath } from 'node:url';
@@ -102,11 +103,11 @@ async function measure({ start, frame, end }, seconds) {
   };
 }
 
-if (process.argv[2] === 'long') {
+if (['long', 'cuts'].includes(process.argv[2])) {
   process.chdir(fileURLToPath(new URL('..', import.meta.url)));
   await buildApplication();
-  const { measureLongProject } = await import('./long-project.mjs');
-  await measureLongProject();
+  if (process.argv[2] === 'long') await (await import('./long-project.mjs')).measureLongProject();
+  else await (await import('./long-cut.mjs')).measureLongCut(process.argv[3]);
   process.exit();
 }
 

@@ -20,15 +20,37 @@ export function fadeGain(at: PlayedSeconds, length: PlayedSeconds, fades: boolea
 
 type SourceRange = Pick<RenderCut, 'sourceStartSeconds' | 'sourceEndSeconds'>;
 
+/** What was heard from a source's start up to each of its levels. */
+interface HeardSums {
+  power: Float64Array;
+  count: Uint32Array;
+}
+
+/** Hours of levels aren't added up again at every edit. */
+const knownSums = new WeakMap<readonly number[], HeardSums>();
+
+function heardSums(levels: readonly number[]): HeardSums {
+  const known = knownSums.get(levels);
+  if (known) return known;
+  const sums = { power: new Float64Array(levels.length + 1), count: new Uint32Array(levels.length + 1) };
+  for (const [place, level] of levels.entries()) {
+    sums.power[place + 1] = sums.power[place]! + amplitudeOf(level) ** 2;
+    sums.count[place + 1] = sums.count[place]! + Number(level > 0);
+  }
+  knownSums.set(levels, sums);
+  return sums;
+}
+
 /** By about how much the film's voice enhancement raises these stretches of a source. */
 export function voiceLift({ step, levels }: AudioLevels, cuts: readonly SourceRange[]): number {
-  const heard = cuts
-    .flatMap((cut) =>
-      levels.slice(Math.floor(cut.sourceStartSeconds / step), Math.ceil(cut.sourceEndSeconds / step)),
-    )
-    .filter((level) => level > 0);
-  const power = heard.reduce((sum, level) => sum + amplitudeOf(level) ** 2, 0) / heard.length;
-  return power > 0 ? EVEN_VOICE / Math.sqrt(power) : 1;
+  const { power, count } = heardSums(levels);
+  const within = (sums: ArrayLike<number>, { sourceStartSeconds, sourceEndSeconds }: SourceRange) => {
+    const [from, to] = [Math.floor(sourceStartSeconds / step), Math.ceil(sourceEndSeconds / step)];
+    return sums[clamp(to, 0, levels.length)]! - sums[clamp(from, 0, levels.length)]!;
+  };
+  const total = (sums: ArrayLike<number>) => cuts.reduce((sum, cut) => sum + within(sums, cut), 0);
+  const mean = total(power) / total(count);
+  return mean > 0 ? EVEN_VOICE / Math.sqrt(mean) : 1;
 }
 
 /** From 0 to 1: what the voice leaves of the music. `voiceGain` is what the film does to the source. */

@@ -9,6 +9,8 @@ import {
   spanLength,
 } from '#shared/project/cut-times.ts';
 import { type Clip, clipSpeed, roundSeconds, type SourceSpan } from '#shared/project/project-types.ts';
+import { firstIndex } from '#shared/sorted.ts';
+import { coveredStretches } from '../script/script-cuts.ts';
 import { sourceToPlayed } from './clip-clocks.ts';
 import { gapsIn } from './cut-places.ts';
 import { spansFit } from './trim-drag.ts';
@@ -64,15 +66,12 @@ export function lengthMeter(
 /** The stretches of the cuts that the render leaves out. */
 export function trimmedRanges(cuts: readonly CutSpan[], plan: LengthPlan, shortest = 0.05): SourceSpan[] {
   if (!planFits(cuts, plan)) return [];
-  const kept = plan.spans.map(({ sourceStart, sourceEnd }) => ({ start: sourceStart, end: sourceEnd }));
-  const left: SourceSpan[] = [];
-  let covered = 0;
-  for (const { sourceStart, sourceEnd } of cuts.toSorted(
-    (one, other) => one.sourceStart - other.sourceStart,
-  )) {
-    const start = Math.max(sourceStart, covered);
-    if (sourceEnd > start) left.push(...gapsIn({ start, end: sourceEnd }, kept));
-    covered = Math.max(covered, sourceEnd);
-  }
-  return left.filter(({ start, end }) => end - start >= shortest - 1e-6);
+  const kept = coveredStretches(plan.spans).map(({ from, to }) => ({ start: from, end: to }));
+  return coveredStretches(cuts)
+    .flatMap(({ from, to }) => {
+      const first = firstIndex(kept, ({ end }) => end > from);
+      const next = firstIndex(kept, ({ start }) => start >= to);
+      return gapsIn({ start: from, end: to }, kept.slice(first, next));
+    })
+    .filter(({ start, end }) => end - start >= shortest - 1e-6);
 }

@@ -15,6 +15,7 @@ import {
 } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
 import type { Zoom } from '#ui/features/timeline/timeline-layout.ts';
+import { coveredStretches } from '../script/script-cuts.ts';
 import { type EdgeBounds, MIN_CUT_SECONDS, type SourceRange } from './cut-commands.ts';
 
 const SNAP_PX = 6;
@@ -258,9 +259,11 @@ export function cutLookDiffers(one: Segment, other: Segment): boolean {
 
 /** Whether stretches that the render kept are those of the clip as it is now. */
 export function spansFit(cuts: readonly KeptSpan[], spans: readonly KeptSpan[]): boolean {
-  const meets = (one: KeptSpan) => (other: KeptSpan) => {
-    const middle = (one.sourceStart + one.sourceEnd) / 2;
-    return other.sourceStart <= middle && middle < other.sourceEnd;
+  const covered = coveredStretches(cuts);
+  const isShown = ({ sourceStart, sourceEnd }: KeptSpan) => {
+    const middle = (sourceStart + sourceEnd) / 2;
+    const stretch = covered[firstIndex(covered, ({ from }) => from > middle) - 1];
+    return stretch !== undefined && middle < stretch.to;
   };
-  return spans.length > 0 && spans.every((span) => cuts.some(meets(span)));
+  return spans.length > 0 && spans.every(isShown);
 }

@@ -1,7 +1,7 @@
 // Pauses between words, and what cutting a stretch of the source out of a clip leaves of its cuts. Works on light copies
 // of the cuts, so that hundreds of cuts can be tried before one edit is made.
 import type { SourceSeconds } from '#shared/clocks.ts';
-import type { CutSpan } from '#shared/project/cut-times.ts';
+import type { CutSpan, KeptSpan } from '#shared/project/cut-times.ts';
 import type { CommandOf } from '#shared/project/edit-commands.ts';
 import { MIN_SEGMENT_SECONDS, roundSeconds, type TranscriptWord } from '#shared/project/project-types.ts';
 import { partsAround } from '#shared/project/segment-builder.ts';
@@ -16,12 +16,13 @@ export interface SourceStretch {
 }
 
 /** A stretch of the source that cuts show without a hole. */
-interface Covered extends SourceStretch {
-  cuts: CutSpan[];
+interface Covered<Cut> extends SourceStretch {
+  cuts: Cut[];
 }
 
-export function coveredStretches(cuts: readonly CutSpan[]): Covered[] {
-  const covered: Covered[] = [];
+/** In order, and apart from each other. */
+export function coveredStretches<Cut extends KeptSpan>(cuts: readonly Cut[]): Covered<Cut>[] {
+  const covered: Covered<Cut>[] = [];
   for (const cut of cuts.toSorted((one, other) => one.sourceStart - other.sourceStart)) {
     const last = covered.at(-1);
     if (last && cut.sourceStart <= last.to + TOUCH_SECONDS) {

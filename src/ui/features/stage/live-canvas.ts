@@ -6,6 +6,7 @@ import type { QxDesktop } from '#bridge/contract.ts';
 import { transitionAt } from '#editing/cuts/cut-transitions.ts';
 import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { mediaSrc } from '#shared/media-src.ts';
+import { same } from '#shared/project/fields.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { CaptionRect } from '#subtitles/stage/stage-text-rects.ts';
 import { isFreezeTransition, isMoveTransition } from '#timing/segment-transitions.ts';
@@ -176,7 +177,10 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const before = view.get().document;
     if (document === before && played) return;
     view.set({ document });
-    if (document.captions !== before.captions || !played) lengthPlan.set({ plan: lengthPlanOf(document) });
+    if (document.captions !== before.captions || !played) {
+      const plan = lengthPlanOf(document);
+      if (!same(plan, lengthPlan.get().plan)) lengthPlan.set({ plan });
+    }
     const { clip, project } = editor.get();
     const { payload, map } = document;
     scenes = [];

@@ -6,14 +6,11 @@ import type { LaneProps } from '#ui/places/stage-parts.ts';
 import { type CaptionHandlers, createCaptionHandlers } from './caption-gestures.ts';
 import { TIMELINE_TEXTS } from './ko-timeline.ts';
 import styles from './timeline.module.css';
-import { bandNarrow } from './timeline-layout.ts';
+import { bandNarrow, PRESSABLE_PX } from './timeline-layout.ts';
 import { heard } from './timeline-store.ts';
 
 /** Of a narrower one only a piece of a letter would be seen. */
 const READABLE_PX = 28;
-
-/** A narrower one is part of a band, on which a press moves the playhead. */
-const PRESSABLE_PX = 6;
 
 const EDGES = ['start', 'end'] as const;
 

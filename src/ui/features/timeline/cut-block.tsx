@@ -4,14 +4,9 @@ import { fixedText } from '#shared/numbers.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import type { Rotation, Segment } from '#shared/project/project-types.ts';
 import { classes } from '#ui/kit/classes.ts';
-import { useStore } from '#ui/kit/store.ts';
 import { CUT_TEXTS } from './ko-timeline.ts';
 import styles from './timeline.module.css';
-import { timelineMedia } from './timeline-store.ts';
 import { TimelineThumbs } from './timeline-thumbs.tsx';
-import { TimelineWave } from './timeline-wave.tsx';
-
-const WAVE_HEIGHT = 36;
 
 export interface CutHandlers {
   onPress: (event: PointerEvent<HTMLElement>, cut: Segment) => void;
@@ -65,20 +60,16 @@ export const CutBlock = memo(function CutBlock(props: CutBlockProps) {
   );
 });
 
-/** The pictures and the sound of the cut, as far as they are seen and prepared. */
+/** The pictures of the cut, as far as they are seen and prepared. */
 function Film({ cut, seenFrom, seenTo, pxPerSecond, rotate }: CutBlockProps) {
-  const timeline = useStore(timelineMedia, (state) => state.timeline);
-  const spriteUrls = useStore(timelineMedia, (state) => state.spriteUrls);
-  const waveform = useStore(timelineMedia, (state) => state.waveform);
-  const seen = {
-    zoom: { pxPerSecond },
-    scrollLeftPx: cut.sourceStart * pxPerSecond + seenFrom,
-    viewportPx: seenTo - seenFrom,
-  };
   return (
     <span className={styles.film} style={{ left: seenFrom, width: seenTo - seenFrom }}>
-      {timeline && <TimelineThumbs timeline={timeline} spriteUrls={spriteUrls} rotate={rotate} {...seen} />}
-      <TimelineWave waveform={waveform} height={WAVE_HEIGHT} {...seen} />
+      <TimelineThumbs
+        zoom={{ pxPerSecond }}
+        scrollLeftPx={cut.sourceStart * pxPerSecond + seenFrom}
+        viewportPx={seenTo - seenFrom}
+        rotate={rotate}
+      />
     </span>
   );
 }

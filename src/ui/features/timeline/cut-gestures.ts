@@ -68,7 +68,9 @@ function sendTrim(
 }
 type SourceRange = Pick<Segment, 'sourceStart' | 'sourceEnd'>;
 
-export function createCutHandlers(facts: RefObject<GestureFacts>): CutHandlers {
+export function createCutHandlers(
+  facts: RefObject<GestureFacts>,
+): CutHandlers & { onBandPress: (event: PointerEvent<HTMLElement>) => void } {
   const onEdgePress = (event: PointerEvent<HTMLElement>, cut: Segment, edge: Edge) => {
     event.stopPropagation();
     const { project, cutsLocked, clip } = editor.get();
@@ -174,18 +176,29 @@ export function createCutHandlers(facts: RefObject<GestureFacts>): CutHandlers {
         const drop = toIndex === 0 ? 0 : others[toIndex - 1]!.axisEnd;
         block.style.translate = `${deltaPx}px`;
         block.dataset.lifted = '';
-        gesture.set({ dropX: toIndex === place ? null : drop * pxPerSecond });
+        gesture.set({
+          dropX: toIndex === place ? null : drop * pxPerSecond,
+          lifted: { cutId: cut.id, byPx: deltaPx },
+        });
       },
       onEnd({ moved, canceled }) {
         block.style.translate = '';
         delete block.dataset.lifted;
-        gesture.set({ dropX: null });
+        gesture.set({ dropX: null, lifted: null });
         if (canceled) return;
         editor.pick({ cutId: cut.id, captionId: null, layerId: null, stagePick: null });
         if (!moved) playhead.seek(headAt(axis, own.axisStart + pressedAt / pxPerSecond, cut.id));
         else if (toIndex !== place) moveCut(cut, toIndex);
       },
     });
+  };
+
+  /** Picks the cut under the pointer. The track moves the playhead there. */
+  const onBandPress = ({ clientX }: PointerEvent<HTMLElement>) => {
+    const { axis, pxPerSecond, track } = facts.current;
+    const at = (clientX - track.getBoundingClientRect().left) / pxPerSecond;
+    const pressed = axis.spans.find(({ axisStart, axisEnd }) => axisStart <= at && at < axisEnd);
+    if (pressed) editor.pick({ cutId: pressed.segmentId, captionId: null, layerId: null, stagePick: null });
   };
 
   const onKey = (event: KeyboardEvent<HTMLElement>, cut: Segment) => {
@@ -197,7 +210,7 @@ export function createCutHandlers(facts: RefObject<GestureFacts>): CutHandlers {
     event.preventDefault();
     event.stopPropagation();
   };
-  return { onPress, onKey, onEdgePress, onEdgeKey };
+  return { onPress, onBandPress, onKey, onEdgePress, onEdgeKey };
 }
 
 /** The played second of a place on the axis. */

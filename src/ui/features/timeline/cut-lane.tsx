@@ -1,6 +1,6 @@
 import { memo, useCallback, useMemo, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import type { AxisSpan, TimelineAxis } from '#editing/cuts/clip-clocks.ts';
+import { type AxisSpan, axisToSource, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { trimmedRanges } from '#editing/cuts/length-meter.ts';
 import { bandCut, type PauseBand } from '#editing/cuts/pause-batch.ts';
 import type { SourceStretch } from '#editing/script/script-cuts.ts';
@@ -18,10 +18,13 @@ import type { LaneProps } from '#ui/places/stage-parts.ts';
 import { UnusedSource } from './add-cut/unused-source.tsx';
 import { CutBlock } from './cut-block.tsx';
 import { createCutHandlers } from './cut-gestures.ts';
-import { PAUSE_TEXTS } from './ko-timeline.ts';
+import { CUT_TEXTS, PAUSE_TEXTS } from './ko-timeline.ts';
 import { PauseBandsRow } from './pause-bands-row.tsx';
 import styles from './timeline.module.css';
+import { bandNarrow, PRESSABLE_PX } from './timeline-layout.ts';
 import { useReadyShares } from './timeline-store.ts';
+import { TimelineThumbs } from './timeline-thumbs.tsx';
+import { TimelineWave } from './timeline-wave.tsx';
 import { TransitionMarks } from './transition-marks.tsx';
 import type { Scale } from './use-scale.ts';
 
@@ -29,7 +32,7 @@ import type { Scale } from './use-scale.ts';
 export function CutLane({ clip, axis, scale, facts }: LaneProps) {
   const cutId = useEditor((state) => state.cutId);
   const cutsLocked = useEditor((state) => state.cutsLocked);
-  const [cutHandlers] = useState(() => createCutHandlers(facts));
+  const [{ onBandPress, ...cutHandlers }] = useState(() => createCutHandlers(facts));
   const { pxPerSecond } = scale;
 
   /** The cut whose transition is being chosen. */
@@ -42,14 +45,38 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
   }, []);
   const closeTransition = useCallback(() => setJoint(null), []);
 
-  const isSeen = ({ axisStart, axisEnd }: AxisSpan) => axisEnd > scale.from && axisStart < scale.to;
+  const rotate = clip.design.rotate ?? 0;
+  const seen = useMemo(() => spansSeen(axis, scale), [axis, scale]);
+  const placed = seen.map((span) => ({ span, from: span.axisStart, to: span.axisEnd }));
+  const { wide, bands } = bandNarrow(placed, scale, PRESSABLE_PX);
+  const blocks = new Set(wide.map(({ span }) => span.segmentId)).add(cutId ?? '');
+  const toSource = (seconds: number) => axisToSource(axis, seconds).sourceSeconds;
   return (
     <div className={classes(styles.cuts, cutsLocked && styles.locked)}>
       {axis.kind === 'output' ? <Preparation /> : <UnusedSource axis={axis} scale={scale} />}
+      <TimelineWave spans={seen} scale={scale} />
       <ol>
+        {bands.map(({ from, to }, place) => (
+          <li
+            // biome-ignore lint/suspicious/noArrayIndexKey: a band is its place
+            key={place}
+            className={styles.cutBand}
+            style={{ transform: `translateX(${from * pxPerSecond}px)`, width: (to - from) * pxPerSecond }}
+            title={CUT_TEXTS.band}
+            onPointerDown={onBandPress}
+          >
+            <TimelineThumbs
+              zoom={scale}
+              scrollLeftPx={from * pxPerSecond}
+              viewportPx={(to - from) * pxPerSecond}
+              rotate={rotate}
+              toSource={toSource}
+            />
+          </li>
+        ))}
         {axis.spans.map((span, place) => {
           const cut = clip.segments[place]!;
-          if (!isSeen(span) && cut.id !== cutId) return null;
+          if (!blocks.has(cut.id)) return null;
           const left = span.axisStart * pxPerSecond;
           // Without the dust of computing, which would draw a cut anew that only moves.
           const width = roundTo((span.axisEnd - span.axisStart) * pxPerSecond, 3);
@@ -69,7 +96,7 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
                 pxPerSecond={pxPerSecond / span.rate}
                 picked={cut.id === cutId}
                 isShownAgain={cut.repeat === true && overlapsOther(clip, cut)}
-                rotate={clip.design.rotate ?? 0}
+                rotate={rotate}
                 {...cutHandlers}
               />
             </li>

@@ -27,6 +27,7 @@ export const LANE_TEXTS = {
 
 export const CUT_TEXTS = {
   cut: (place: number, length: string) => `컷 ${place}, ${length}`,
+  band: '타임라인을 키우면 컷이 하나씩 보여요',
   move: '끌어서 옮겨요 (Alt+←→)',
   pickToMove: '먼저 옮길 컷을 골라 주세요',
   splitInto: (count: number) => `컷 ${count}개로 나눴어요`,

@@ -64,6 +64,9 @@ export function fitZoom(
 
 // ── Lanes ───────────────────────────────────────────────────────────────────────────────────────────────
 
+/** A narrower thing is part of a band, on which a press moves the playhead. */
+export const PRESSABLE_PX = 6;
+
 interface Stretch {
   from: number;
   to: number;

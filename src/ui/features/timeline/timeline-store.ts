@@ -22,11 +22,15 @@ interface TrimHint extends Pick<TrimAnswer, 'snapped' | 'stop'> {
   word: string | null;
 }
 
+interface Gesture {
+  trim: TrimHint | null;
+  dropX: number | null;
+  /** The cut that is being dragged to another place, and how far it is from its own. */
+  lifted: { cutId: string; byPx: number } | null;
+}
+
 /** What moves under the pointer: only the parts that show it draw again. */
-export const gesture = createStore<{ trim: TrimHint | null; dropX: number | null }>({
-  trim: null,
-  dropX: null,
-});
+export const gesture = createStore<Gesture>({ trim: null, dropX: null, lifted: null });
 
 let shown: Clip | null = null;
 

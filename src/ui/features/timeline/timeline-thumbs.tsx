@@ -1,33 +1,38 @@
 import type { CSSProperties } from 'react';
 import type { MediaTimeline } from '#media/timeline/media-timeline.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import type { Rotation } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
+import { useStore } from '#ui/kit/store.ts';
 import styles from './timeline.module.css';
 import type { Zoom } from './timeline-layout.ts';
+import { timelineMedia } from './timeline-store.ts';
 
 const THUMBS_HEIGHT = 56;
 
 interface TimelineThumbsProps {
-  timeline: MediaTimeline;
-  spriteUrls: readonly string[];
-  /** In seconds of the source. */
   zoom: Zoom;
-  /** The part of the source's film strip that is seen. */
+  /** The part of the film strip that is seen. */
   scrollLeftPx: number;
   viewportPx: number;
   rotate: Rotation;
+  /** The source's second at one of the strip. Without it the strip is that of the source. */
+  toSource?: (seconds: number) => SourceSeconds;
 }
 
-/** A window on the film strip of the source: pictures side by side, each as wide as it is. */
-export function TimelineThumbs({
-  timeline,
-  spriteUrls,
-  zoom,
-  scrollLeftPx,
-  viewportPx,
-  rotate,
-}: TimelineThumbsProps) {
+/** A window on a film strip: pictures side by side, each as wide as it is. */
+export function TimelineThumbs(props: TimelineThumbsProps) {
+  const timeline = useStore(timelineMedia, (state) => state.timeline);
+  const spriteUrls = useStore(timelineMedia, (state) => state.spriteUrls);
+  return <div className={styles.thumbs}>{timeline && tilesOf(timeline, spriteUrls, props)}</div>;
+}
+
+function tilesOf(
+  timeline: MediaTimeline,
+  spriteUrls: readonly string[],
+  { zoom, scrollLeftPx, viewportPx, rotate, toSource = (seconds) => seconds }: TimelineThumbsProps,
+) {
   const { thumbWidth, thumbHeight, perSprite, sprites, durationSeconds } = timeline;
   const lies = rotate === 90 || rotate === 270;
   const scale = THUMBS_HEIGHT / (lies ? thumbWidth : thumbHeight);
@@ -40,7 +45,7 @@ export function TimelineThumbs({
     tile * tileWidth < scrollLeftPx + viewportPx;
     tile++
   ) {
-    const second = Math.min(Math.floor((tile * tileWidth) / zoom.pxPerSecond), lastSecond);
+    const second = Math.min(Math.floor(toSource((tile * tileWidth) / zoom.pxPerSecond)), lastSecond);
     const sheet = firstIndex(sprites, ({ startSeconds }) => startSeconds > second) - 1;
     const { startSeconds, count } = sprites[sheet] ?? { startSeconds: 0, count: 0 };
     const url = spriteUrls[sheet];
@@ -60,5 +65,5 @@ export function TimelineThumbs({
     };
     tiles.push(<span key={tile} className={styles.thumb} style={style} />);
   }
-  return <div className={styles.thumbs}>{tiles}</div>;
+  return tiles;
 }

@@ -1,20 +1,17 @@
-import { useLayoutEffect, useRef } from 'react';
+import { memo, useLayoutEffect, useRef } from 'react';
+import type { AxisSpan } from '#editing/cuts/clip-clocks.ts';
 import type { Waveform } from '#media/timeline/media-timeline.ts';
+import { useStore } from '#ui/kit/store.ts';
 import styles from './timeline.module.css';
-import type { Zoom } from './timeline-layout.ts';
+import { PRESSABLE_PX } from './timeline-layout.ts';
+import { gesture, timelineMedia } from './timeline-store.ts';
+import type { Scale } from './use-scale.ts';
 
 /** Asking the page's styles for it would lay the page out anew with every move of an edge. */
 const COLOUR = '#7d848d';
-
-interface TimelineWaveProps {
-  waveform: Waveform | null;
-  /** In seconds of the source. */
-  zoom: Zoom;
-  height: number;
-  /** The part of the source's sound that is seen. */
-  scrollLeftPx: number;
-  viewportPx: number;
-}
+const HEIGHT = 36;
+/** Between two cuts. */
+const GAP_PX = 2;
 
 /** The loudest of what lies under one column of pixels; null where nothing is prepared. */
 function peakUnder({ binSeconds, peaks }: Waveform, from: number, to: number): number | null {
@@ -28,26 +25,55 @@ function peakUnder({ binSeconds, peaks }: Waveform, from: number, to: number): n
   return peak;
 }
 
-export function TimelineWave({ waveform, zoom, height, scrollLeftPx, viewportPx }: TimelineWaveProps) {
+interface TimelineWaveProps {
+  spans: readonly AxisSpan[];
+  scale: Scale;
+}
+
+/** The sound of all cuts in view. A canvas for each would cost every frame of the page as much as hundreds of pictures. */
+export const TimelineWave = memo(function TimelineWave({ spans, scale }: TimelineWaveProps) {
+  const waveform = useStore(timelineMedia, (state) => state.waveform);
+  const lifted = useStore(gesture, (state) => state.lifted);
   const canvas = useRef<HTMLCanvasElement>(null);
-  const width = Math.ceil(viewportPx);
+  const { pxPerSecond } = scale;
+  const end = spans.reduce((latest, { axisEnd }) => Math.max(latest, axisEnd), 0);
+  const left = Math.floor(scale.from * pxPerSecond);
+  const width = Math.max(0, Math.ceil(Math.min(scale.to, end) * pxPerSecond) - left);
+
   useLayoutEffect(() => {
     const element = canvas.current!;
     const density = devicePixelRatio;
-    element.width = width * density;
-    element.height = height * density;
     const pen = element.getContext('2d');
-    if (!pen || !waveform || !(waveform.binSeconds > 0)) return;
-    pen.scale(density, density);
-    pen.fillStyle = COLOUR;
-    // On whole pixels of the source's own curve, so that it doesn't shimmer while an edge is dragged.
-    const first = Math.floor(scrollLeftPx);
-    for (let column = first; column < scrollLeftPx + width; column++) {
-      const peak = peakUnder(waveform, column / zoom.pxPerSecond, (column + 1) / zoom.pxPerSecond);
-      if (peak === null) continue;
-      const half = Math.max(1, (peak * height) / 2);
-      pen.fillRect(column - scrollLeftPx, height / 2 - half, 1, 2 * half);
+    // A new size clears it, too, but takes new memory.
+    if (element.width === width * density) pen?.clearRect(0, 0, width, HEIGHT);
+    else {
+      element.width = width * density;
+      element.height = HEIGHT * density;
+      pen?.scale(density, density);
     }
-  }, [waveform, zoom.pxPerSecond, height, width, scrollLeftPx]);
-  return <canvas ref={canvas} className={styles.wave} style={{ width, height }} />;
-}
+    if (!pen || !waveform || !(waveform.binSeconds > 0)) return;
+    pen.fillStyle = COLOUR;
+
+    const draw = ({ sourceStart, axisStart, axisEnd, rate }: AxisSpan, byPx = 0) => {
+      const start = axisStart * pxPerSecond - left + byPx;
+      const ownWidth = (axisEnd - axisStart) * pxPerSecond;
+      const stop = start + ownWidth - (ownWidth < PRESSABLE_PX ? 0 : GAP_PX);
+      if (byPx !== 0) pen.clearRect(start, 0, stop - start, HEIGHT);
+      // On whole pixels of the source's own curve, so that it doesn't shimmer while an edge is dragged.
+      const ownPxPerSecond = pxPerSecond / rate;
+      const origin = start - sourceStart * ownPxPerSecond;
+      const [from, to] = [Math.max(0, start), Math.min(width, stop)];
+      for (let column = Math.floor(from - origin); column + origin < to; column++) {
+        const peak = peakUnder(waveform, column / ownPxPerSecond, (column + 1) / ownPxPerSecond);
+        if (peak === null) continue;
+        const half = Math.max(1, (peak * HEIGHT) / 2);
+        const x = Math.max(from, column + origin);
+        pen.fillRect(x, HEIGHT / 2 - half, Math.min(to, column + origin + 1) - x, 2 * half);
+      }
+    };
+    for (const span of spans) if (span.segmentId !== lifted?.cutId) draw(span);
+    const moved = lifted && spans.find(({ segmentId }) => segmentId === lifted.cutId);
+    if (moved) draw(moved, lifted.byPx);
+  }, [waveform, spans, pxPerSecond, left, width, lifted]);
+  return <canvas ref={canvas} className={styles.wave} style={{ left, width, height: HEIGHT }} />;
+});
