@@ -137,6 +137,7 @@ async function measureActions(page) {
   const isWide = () =>
     page.evaluate((selector) => document.querySelector(selector)?.getBoundingClientRect().width > 80, cut);
   while (!(await isWide())) await keyboard.press('+');
+  await pause(500);
   await mouse.click(...(await middleOf(page, cut)));
   await pause(1000);
   const [x, y] = await middleOf(page, `${cut} [role="slider"]:last-of-type`);
