@@ -40,33 +40,19 @@ export const SHORTS_AUDIO_CHUNK_DURATION_TOLERANCE_SECONDS = 0.05;
 export const YOUTUBE_DOWNLOAD_TIMEOUT_MS = 30 * 60_000;
 export const YOUTUBE_METADATA_TIMEOUT_MS = 60_000;
 
-/** The only hosts whose post pages the publishing schedule opens. */
-export const RESULT_URL_HOSTNAMES: readonly string[] = [
-  'youtube.com',
-  'www.youtube.com',
-  'studio.youtube.com',
-  'instagram.com',
-  'www.instagram.com',
-  'tiktok.com',
-  'www.tiktok.com',
-  'facebook.com',
-  'www.facebook.com',
-  'threads.net',
-  'www.threads.net',
-  'threads.com',
-  'www.threads.com',
-  'bsky.app',
-];
+/** The social platforms, each with the hosts of its post pages: the publishing schedule opens no others. */
+const POST_HOSTNAMES = {
+  youtube: ['youtube.com', 'www.youtube.com', 'studio.youtube.com'],
+  instagram: ['instagram.com', 'www.instagram.com'],
+  tiktok: ['tiktok.com', 'www.tiktok.com'],
+  facebook: ['facebook.com', 'www.facebook.com'],
+  threads: ['threads.net', 'www.threads.net', 'threads.com', 'www.threads.com'],
+  bluesky: ['bsky.app'],
+} as const;
 
-export const SOCIAL_PLATFORM_KEYS = [
-  'youtube',
-  'instagram',
-  'tiktok',
-  'facebook',
-  'threads',
-  'bluesky',
-] as const;
-export type SocialPlatform = (typeof SOCIAL_PLATFORM_KEYS)[number];
+export type SocialPlatform = keyof typeof POST_HOSTNAMES;
+export const SOCIAL_PLATFORM_KEYS = Object.keys(POST_HOSTNAMES) as readonly SocialPlatform[];
+export const RESULT_URL_HOSTNAMES: readonly string[] = Object.values(POST_HOSTNAMES).flat();
 
 /** The longest fade-out at the end of a body. */
 export const BODY_FADE_SECONDS = 0.7;

@@ -1,5 +1,6 @@
 // Only these events leave the machine, and only with these properties. No free text has a place to go.
 import { FAIL_CODES } from '#shared/fail-codes.ts';
+import { SOCIAL_PLATFORM_KEYS } from '#shared/limits.ts';
 import { asRecord } from '#shared/record.ts';
 
 const COUNT_MAX = 50;
@@ -27,7 +28,7 @@ const EVENTS = {
   // In tens, so that a length doesn't point at one video.
   export_done: { seconds: amount(10, SECONDS_MAX) },
   upload_scheduled: {
-    platform: oneOf(['youtube', 'instagram', 'tiktok', 'facebook', 'threads', 'bluesky']),
+    platform: oneOf(SOCIAL_PLATFORM_KEYS),
     later: oneOf([true, false]),
   },
   ai_used: { kind: oneOf(['transcribe', 'say', 'recommend', 'translate', 'image', 'voice', 'longform']) },

@@ -12,15 +12,9 @@ import {
   trackAspectFallback,
 } from '#geometry/render-geometry.ts';
 import { looseNumber } from '#shared/numbers.ts';
-import { between, recordOf } from '#shared/project/fields.ts';
+import { cleanFrame } from '#shared/project/design-normalize.ts';
 import { cleanFaceSummary } from '#shared/project/project-normalize.ts';
-import {
-  type FaceSummary,
-  type Layout,
-  MAX_VIDEO_ZOOM,
-  MIN_VIDEO_ZOOM,
-  type FramePart as StillFraming,
-} from '#shared/project/project-types.ts';
+import type { FaceSummary, Layout, FramePart as StillFraming } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { FaceFraming, FacePath, PlanSegment, Size } from '#shared/render/render-types.ts';
@@ -29,15 +23,6 @@ import { trackPath } from '#vision/framing/follow-path.ts';
 import { easeFromPrevious } from '#vision/framing/path-ease.ts';
 
 export { cleanFaceSummary as normalizeFaceSummary };
-
-const cleanFrame = recordOf<StillFraming>(
-  {
-    zoom: between(MIN_VIDEO_ZOOM, MAX_VIDEO_ZOOM),
-    alignX: between(0, 100),
-    alignY: between(0, 100),
-  },
-  { strict: 'all' },
-);
 
 /** A crop set by hand; one bad value spoils it whole. */
 export function normalizeSegmentFrame(value: unknown): StillFraming | null {

@@ -1,6 +1,8 @@
 // Short notices of what happened while the user looked elsewhere: one for each id, newest first, kept on this computer.
 import { isOneOf } from '#diagnostics/feedback/formats.ts';
+import type { SocialPlatform } from '#shared/limits.ts';
 import { asRecord } from '#shared/record.ts';
+import { isSocialPlatform } from '#shared/social.ts';
 import { readKept, writeKept } from '#ui/kit/page-storage.ts';
 import { createStore } from '#ui/kit/store.ts';
 
@@ -18,7 +20,6 @@ const INBOX_KINDS = [
   'draft-made',
   'draft-failed',
 ] as const;
-const PLATFORMS = ['youtube', 'instagram', 'tiktok', 'facebook', 'threads', 'bluesky'] as const;
 const SCREENS = ['project', 'schedule', 'connections', 'account'] as const;
 const OWNER = /^u[0-9a-f]{8}$/;
 export const MAX_NOTICES = 100;
@@ -33,7 +34,7 @@ export interface InboxNotice {
   read?: true;
   /** From `ownerOf`: it is shown only while that user is signed in. */
   owner?: string;
-  platform?: (typeof PLATFORMS)[number];
+  platform?: SocialPlatform;
   target?: { screen: (typeof SCREENS)[number]; id?: string };
 }
 
@@ -53,7 +54,7 @@ export function cleanInboxNotice(value: unknown): InboxNotice | null {
   if (!isText(id, 200) || !isOneOf(INBOX_KINDS, kind) || !isText(text, 300)) return null;
   if (!isText(at, 40) || Number.isNaN(Date.parse(at)) || (read !== undefined && read !== true)) return null;
   if (owner !== undefined && !(typeof owner === 'string' && OWNER.test(owner))) return null;
-  if (platform !== undefined && !isOneOf(PLATFORMS, platform)) return null;
+  if (platform !== undefined && !isSocialPlatform(platform)) return null;
   const target = told === undefined ? undefined : targetOf(told);
   return target === null ? null : { id, kind, at, text, read, owner, platform, target };
 }
