@@ -12,6 +12,8 @@ interface JsonStoreOptions<State> {
   parse(root: Record<string, unknown>): State | null;
   /** The state of a missing or broken file. */
   empty(): State;
+  /** The state is never changed in place, so a file that stays the same is parsed only once. */
+  isImmutable?: true;
   /** What is written, where that isn't the state itself. */
   toJson?(state: State): unknown;
   now?: () => number;
@@ -37,15 +39,19 @@ function rootOf(text: string): Record<string, unknown> | null {
 }
 
 export function createJsonStore<State>(options: JsonStoreOptions<State>) {
-  const { filePath, parse, empty, toJson = (state) => state, now = Date.now } = options;
+  const { filePath, parse, empty, toJson = (state) => state, isImmutable, now = Date.now } = options;
   const inTurn = createSerialQueue();
+  let last: { bytes: Buffer; answer: { state: State; corrupt: boolean } } | null = null;
 
   async function read(): Promise<{ state: State; corrupt: boolean }> {
-    const text = await readFile(filePath, 'utf8').catch(unlessMissing);
-    if (text === null) return { state: empty(), corrupt: false };
-    const root = rootOf(text);
+    const bytes = await readFile(filePath).catch(unlessMissing);
+    if (bytes === null) return { state: empty(), corrupt: false };
+    if (last?.bytes.equals(bytes)) return last.answer;
+    const root = rootOf(bytes.toString());
     const state = root && parse(root);
-    return { state: state ?? empty(), corrupt: state === null };
+    const answer = { state: state ?? empty(), corrupt: state === null };
+    if (isImmutable) last = { bytes, answer };
+    return answer;
   }
 
   /** Under a name of its own, so that no earlier copy is lost. */

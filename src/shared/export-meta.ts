@@ -15,7 +15,6 @@ export interface ExportMeta {
   scratchAi?: boolean;
   /** The line that names the source. */
   credit: string | null;
-  creditFrom?: 'video' | 'mine';
   /** `clipDigest` of the clip as it was made. */
   digest: string | null;
   /** It shows emoji whose licence asks for a credit. */

@@ -1,11 +1,8 @@
 /** The lasting list of every finished film. It changes rows only, never a user's video. */
-import { randomBytes, randomUUID } from 'node:crypto';
-import { mkdir, readFile, rename } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
 import { basename, dirname, join, resolve } from 'node:path';
-import { replaceFile } from '#kit/atomic-file.ts';
-import { createSerialQueue } from '#kit/serial-queue.ts';
+import { createJsonStore } from '#kit/json-store.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
-import { asRecord } from '#shared/record.ts';
 import { formsOf, isInsideAny } from './files.ts';
 import {
   cleanMeta,
@@ -47,20 +44,6 @@ interface ExportLibraryOptions {
 
 export type ExportLibrary = ReturnType<typeof createExportLibraryStore>;
 
-function unlessMissing(error: NodeJS.ErrnoException): null {
-  if (error.code === 'ENOENT') return null;
-  throw error;
-}
-
-function storedRows(text: string): unknown[] | null {
-  try {
-    const { version, entries } = asRecord(JSON.parse(text)) ?? {};
-    return version === 1 && Array.isArray(entries) ? entries : null;
-  } catch {
-    return null;
-  }
-}
-
 function capped(rows: Entry[], added?: Entry): Entry[] {
   if (rows.length <= LIBRARY_MAX) return rows;
   const others = rows.filter((row) => row !== added).sort(oldestFirst);
@@ -78,37 +61,27 @@ export function createExportLibraryStore({
   now = Date.now,
   randomId = () => randomUUID().replaceAll('-', '').slice(0, 24),
 }: ExportLibraryOptions) {
-  const inTurn = createSerialQueue();
   const nowText = () => new Date(now()).toISOString();
-  /** Each row in view asks for its thumbnail: the same text is checked only once. */
-  let lastRead: { bytes: Buffer; entries: readonly Entry[]; corrupt: boolean } | null = null;
+  const store = createJsonStore<readonly Entry[]>({
+    filePath,
+    parse: ({ version, entries }) =>
+      version === 1 && Array.isArray(entries) ? entries.flatMap((row) => readRow(row) ?? []) : null,
+    empty: () => [],
+    toJson: (entries) => ({ version: 1, entries }),
+    // Each row in view asks for its thumbnail.
+    isImmutable: true,
+    now,
+  });
 
-  /** Fails when the file is there and can't be read: such a file isn't broken, and must not be replaced. */
   const snapshot = async (): Promise<{ entries: Entry[]; corrupt: boolean }> => {
-    const bytes = await readFile(filePath).catch(unlessMissing);
-    if (bytes === null) return { entries: [], corrupt: false };
-    if (!lastRead?.bytes.equals(bytes)) {
-      const stored = storedRows(bytes.toString());
-      lastRead = { bytes, entries: (stored ?? []).flatMap((row) => readRow(row) ?? []), corrupt: !stored };
-    }
-    return { entries: [...lastRead.entries], corrupt: lastRead.corrupt };
+    const { state, corrupt } = await store.read();
+    return { entries: [...state], corrupt };
   };
 
   const change = <Answer>(work: (rows: Entry[]) => Change<Answer>): Promise<Answer> =>
-    inTurn(async () => {
-      const { entries, corrupt } = await snapshot();
-      const { answer, rows, added } = work(entries);
-      if (!rows) return answer;
-      if (corrupt) {
-        const backup = `${filePath}.${nowText().replace(/[:.]/g, '-')}.${randomBytes(3).toString('hex')}.bak`;
-        await rename(filePath, backup).catch(unlessMissing);
-      }
-      await mkdir(dirname(filePath), { recursive: true });
-      await replaceFile(
-        filePath,
-        `${JSON.stringify({ version: 1, entries: capped(rows, added) }, null, 2)}\n`,
-      );
-      return answer;
+    store.change((state) => {
+      const { answer, rows, added } = work([...state]);
+      return { answer, state: rows && capped(rows, added) };
     });
 
   const usablePath = async (given: string): Promise<string | null> => {
@@ -146,7 +119,7 @@ export function createExportLibraryStore({
     snapshot,
     byId: async (id: string) => (await snapshot()).entries.find((row) => row.id === id) ?? null,
     /** Resolves when the changes that were asked for are written. */
-    idle: () => inTurn(() => {}),
+    idle: store.idle,
 
     async record(film: FoundFilm & { meta?: unknown }): Promise<OkAnswer<{ entry: Entry }>> {
       const path = await usablePath(film.path);

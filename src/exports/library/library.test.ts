@@ -121,7 +121,6 @@ test('only known fields of the page’s record are kept', () => {
     clipId: '../x',
     language: 'Korean',
     credit: '  ',
-    creditFrom: 'mine',
     digest: 'XYZ',
     scratchAi: true,
     stockPaths: ['/a', 'b', '/a'],

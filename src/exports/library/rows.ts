@@ -96,7 +96,6 @@ function aiInfoOf(meta: Loose<ExportMeta>): Pick<ExportMeta, 'aiKinds' | 'aiProv
 /** Rebuilds what the page sent from the fields that are known. */
 export function cleanMeta(value: unknown): ExportMeta {
   const meta: Loose<ExportMeta> = asRecord(value) ?? {};
-  const { creditFrom } = meta;
   const credit = textOf(meta.credit).trim() ? textOf(meta.credit, MAX_LETTERS.credit) : null;
   const isStock = (path: string) => path.length <= MAX_LETTERS.path && isAbsolute(path);
   const stockPaths = textsOf(meta.stockPaths, isStock, MAX_STOCK_PATHS);
@@ -110,7 +109,6 @@ export function cleanMeta(value: unknown): ExportMeta {
     language: matches(meta.language, /^[a-z]{2,3}(-[A-Za-z]{2,4})?$/) ? meta.language : 'ko',
     aiVoice: meta.aiVoice === true,
     credit,
-    ...(credit && (creditFrom === 'video' || creditFrom === 'mine') && { creditFrom }),
     digest: matches(meta.digest, /^[0-9a-f]{8}$/) ? meta.digest : null,
     ...(meta.emojiCredit === true && { emojiCredit: true }),
     ...(stockPaths.length > 0 && { stockPaths }),
