@@ -56,10 +56,13 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
   let isReady = false;
   let isQuitting = false;
   let reason: CloseReason = 'close';
+  /** Links that came before anybody listened. */
+  let unheardLinks: string[] = [];
 
   function tellLink(argv: readonly string[]): void {
     const link = linkOf(argv);
-    if (link) events.emit('open-url', link);
+    if (link && events.has('open-url')) events.emit('open-url', link);
+    else if (link) unheardLinks.push(link);
   }
 
   setImmediate(() => {
@@ -169,6 +172,10 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
       if (event === 'resume' && !events.has('resume')) watchSleep();
       events.on(event, listener);
       if (event === 'ready' && isReady) setImmediate(listener as () => void);
+      if (event === 'open-url') {
+        for (const link of unheardLinks) events.emit('open-url', link);
+        unheardLinks = [];
+      }
     },
     isQuitting: () => isQuitting,
   };

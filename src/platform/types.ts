@@ -35,7 +35,7 @@ export interface ShellEvents {
   'quit-refused': () => void;
   resume: () => void;
   'second-instance': (argv: string[]) => void;
-  /** A link among the arguments of this start, told before "ready", or of a second one. */
+  /** A link among the arguments of this start or of a second one. The first listener also hears of earlier ones. */
   'open-url': (url: string) => void;
   'before-quit': (event: Preventable) => void;
   'will-quit': (event: Preventable) => void;

@@ -10,7 +10,7 @@ import { isRecommendRequest, rebuildRecommendRequest } from './recommend-checks.
 import { type RecommendClient, recommendTag } from './recommend-client.ts';
 import type { RecommendAnswer, RecommendRequest } from './requests.ts';
 
-interface RecommendServices {
+export interface RecommendServices {
   client: RecommendClient;
   jobBoard: Pick<JobBoard, 'track'>;
   speed: Pick<SpeedLines, 'writeSpeed' | 'waitSinceTranscribe'>;

@@ -14,7 +14,6 @@ import {
   type TranscriptWord,
 } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
-import type { Zoom } from '#ui/features/timeline/timeline-layout.ts';
 import { coveredStretches } from '../script/script-cuts.ts';
 import { type EdgeBounds, MIN_CUT_SECONDS, type SourceRange } from './cut-commands.ts';
 
@@ -25,6 +24,11 @@ const HINT_CHARS = 6;
 const HINT_SLACK_SECONDS = 0.05;
 
 export type Edge = 'start' | 'end';
+
+/** How far the timeline is zoomed in. */
+interface Zoom {
+  pxPerSecond: number;
+}
 
 // ── Snapping ────────────────────────────────────────────────────────────────────────────────────────────
 

@@ -15,7 +15,6 @@ import {
 } from '#shared/project/project-types.ts';
 import type { Point } from '#shared/render/caption-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
-import type { StageDrawPlan } from '#ui/features/stage/live-stage.ts';
 
 const MAX_PEOPLE = 6;
 const SAME_PERSON = { distance: 0.12, ratio: 1.6 };
@@ -101,10 +100,16 @@ export function personRows<Person extends PersonCandidate>(
 /** In shares of the film's frame. */
 export type FaceInOutput = Record<'cx' | 'cy' | 'top' | 'chin', number>;
 
+/** Where parts of the source lie in a film. Without the source's size it is still to come. */
+interface DrawnParts {
+  kind: 'draw' | 'wait';
+  parts: readonly { source: Box; dest: Box }[];
+}
+
 /** Null when the film doesn't show the face's centre. */
 export function faceInOutput(
   face: PersonSeed,
-  { kind, parts }: Pick<StageDrawPlan, 'kind' | 'parts'>,
+  { kind, parts }: DrawnParts,
   source: Size,
   output: Size,
 ): FaceInOutput | null {

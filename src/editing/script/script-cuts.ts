@@ -3,7 +3,13 @@
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { CutSpan, KeptSpan } from '#shared/project/cut-times.ts';
 import type { CommandOf } from '#shared/project/edit-commands.ts';
-import { MIN_SEGMENT_SECONDS, roundSeconds, type TranscriptWord } from '#shared/project/project-types.ts';
+import {
+  MIN_SEGMENT_SECONDS,
+  roundSeconds,
+  type Segment,
+  type TranscriptWord,
+  type WordRange,
+} from '#shared/project/project-types.ts';
 import { partsAround } from '#shared/project/segment-builder.ts';
 import { firstIndex } from '#shared/sorted.ts';
 
@@ -13,6 +19,13 @@ const TOUCH_SECONDS = 0.001;
 export interface SourceStretch {
   from: SourceSeconds;
   to: SourceSeconds;
+}
+
+/** A stretch of the source that the clip leaves out, with the cuts that it lies between. */
+export interface ScriptGap extends SourceStretch {
+  words: WordRange;
+  before: Segment | null;
+  after: Segment | null;
 }
 
 /** A stretch of the source that cuts show without a hole. */

@@ -13,10 +13,9 @@ import {
   type TranscriptWord,
   type WordRange,
 } from '#shared/project/project-types.ts';
-import type { ScriptGap } from '#ui/features/script/script-rows.ts';
 import { addCutCommands } from '../cuts/cut-places.ts';
 import { cutLookDiffers } from '../cuts/trim-drag.ts';
-import { deletionOf, simulateDeleteWordRange } from './script-cuts.ts';
+import { deletionOf, type ScriptGap, simulateDeleteWordRange } from './script-cuts.ts';
 
 /** What of a cut is to go. */
 export interface PickedWords {

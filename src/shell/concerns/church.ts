@@ -1,16 +1,16 @@
 import { createChurchAssets } from '#church/hub/assets/church-assets.ts';
 import { registerChurchIpc } from '#church/hub/church-ipc.ts';
+import { recommendRules, requestExtras } from '#church/sermon/recommend-shape.ts';
 import { addGateRules } from '#server/consent/gate-rules.ts';
-import type { Concern } from '../concerns.ts';
+import type { Concern, ConcernRows } from '../concerns.ts';
 import type { Core } from '../core.ts';
+import { buildProposals } from './ai/proposals.ts';
 import { createChurchDeps } from './church/deps.ts';
+import { receiveLinks } from './church/links.ts';
 import { plugSermons } from './church/sermons.ts';
 
-/**
- * The church edition; the default one never loads this file. It is built after all other concerns, so what it changes
- * in them goes into a slot here, which they look up when they need it.
- */
-export function buildChurch(core: Core): Concern {
+/** Built after all other concerns: what it changes in them goes into slots, which they look up when they need it. */
+function buildChurch(core: Core): Concern {
   const deps = createChurchDeps(core);
   const { slots } = core;
   const assets = createChurchAssets(deps);
@@ -21,9 +21,16 @@ export function buildChurch(core: Core): Concern {
   let hub: ReturnType<typeof registerChurchIpc> | undefined;
   return {
     register() {
+      receiveLinks(core);
       hub = registerChurchIpc(deps, assets);
     },
     stop: () => void hub?.cancel(),
     idle: async () => hub?.idle(),
   };
 }
+
+/** What the church edition adds to the concerns or builds in another way. The default edition never loads this file. */
+export const CHURCH_CONCERNS: ConcernRows = {
+  proposals: (core) => buildProposals(core, { rules: recommendRules, requestExtras }),
+  church: buildChurch,
+};

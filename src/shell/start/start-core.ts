@@ -12,7 +12,7 @@ import { readBrand, readRuntimeConfig, readText } from './built-files.ts';
 import { resolveFlavor } from './flavor.ts';
 import { applyIsolatedSwitches } from './isolated-run.ts';
 import { keepLog } from './keep-log.ts';
-import { receiveLinks, registerInstallation } from './links.ts';
+import { registerInstallation } from './links.ts';
 import { failToStart, startWithoutWindow } from './no-window.ts';
 import { loadRuntimeConfig } from './runtime-config.ts';
 import { headlessModeOf, readStartArgs, type StartSource } from './start-args.ts';
@@ -71,7 +71,6 @@ export function startCore(desktop: Desktop, source: StartSource): void {
     failToStart(core, error);
     return;
   }
-  receiveLinks(core);
   registerInstallation(core);
   shell.on('second-instance', () => core.mainWindow.show());
   shell.on('ready', async () => {
@@ -88,7 +87,7 @@ export function startCore(desktop: Desktop, source: StartSource): void {
       const [{ openApplication }, ofEdition] = await Promise.all([
         import('./open-application.ts'),
         isChurch()
-          ? import('../concerns/church.ts').then(({ buildChurch }) => ({ church: buildChurch }))
+          ? import('../concerns/church.ts').then(({ CHURCH_CONCERNS }) => CHURCH_CONCERNS)
           : undefined,
       ]);
       const begin = openApplication(core, desktop.serveMedia, winSwitches, ofEdition);

@@ -1,16 +1,22 @@
 import { registerLongformChannels } from '#ai/longform/longform-channels.ts';
 import { createLongformClient } from '#ai/longform/longform-client.ts';
-import { registerRecommendChannels } from '#ai/recommend/recommend-channels.ts';
+import { type RecommendServices, registerRecommendChannels } from '#ai/recommend/recommend-channels.ts';
+import type { RecommendRules } from '#ai/recommend/recommend-checks.ts';
 import { createRecommendClient, recommendTag } from '#ai/recommend/recommend-client.ts';
-import { recommendRules, requestExtras } from '#church/sermon/recommend-shape.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 
+/** What an edition asks for beside the usual proposals, and what these have to be. */
+interface EditionShape {
+  rules?: RecommendRules;
+  requestExtras?: RecommendServices['requestExtras'];
+}
+
 /** What the server makes of a whole transcript: proposed clips, and the plan of a long cut. */
-export function buildProposals(core: Core): Concern {
+export function buildProposals(core: Core, { rules, requestExtras }: EditionShape = {}): Concern {
   const { slots, jobBoard, speed, notifyIfAway } = core;
   const isChurch = core.brand.flavor === 'church';
-  const recommend = createRecommendClient(core.server, { rules: isChurch ? recommendRules : undefined });
+  const recommend = createRecommendClient(core.server, { rules });
   const longform = createLongformClient(core.server);
   slots.recommendClient = recommend;
   core.removalFollowers.add(({ id }) => {
@@ -29,7 +35,7 @@ export function buildProposals(core: Core): Concern {
         client: recommend,
         jobBoard,
         speed,
-        requestExtras: isChurch ? requestExtras : undefined,
+        requestExtras,
         autoDraftQuietFor: (projectId) => slots.autoDrafts.isQuiet(projectId),
         notifyIfAway,
         noteUse: () => noteUse('recommend'),

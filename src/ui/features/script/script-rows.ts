@@ -1,7 +1,7 @@
 // The script of a clip, row by row as it plays: one row for each sentence, with what was cut out of it in its place.
 // What the clip leaves out stands struck between; where that is much, it is folded away.
 
-import { coveredStretches, type SourceStretch } from '#editing/script/script-cuts.ts';
+import { coveredStretches, type ScriptGap } from '#editing/script/script-cuts.ts';
 import { tidy } from '#editing/script/speech.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import { hasWords, wordsBetween } from '#shared/project/caption-builder.ts';
@@ -35,13 +35,6 @@ export interface SaidPart {
   first: number;
   /** How many it has. */
   count: number;
-}
-
-/** A stretch of the source that the clip leaves out, with the cuts that it lies between. */
-export interface ScriptGap extends SourceStretch {
-  words: WordRange;
-  before: Segment | null;
-  after: Segment | null;
 }
 
 export interface OutPart {

@@ -333,7 +333,7 @@ export function liveStagePlan(
 
   const { playRes } = geometryFor(design.aspect);
   const { titlePayload: title } = resolveIntroCover(design);
-  const room = squareRoomOn({ width: playRes.x, height: playRes.y, title, ...design });
+  const room = squareRoomOn({ ...design, width: playRes.x, height: playRes.y, title });
   const place = placeApplies({ ...design, dualFrame, faceFollow: Boolean(faceFraming) })
     ? cleanVideoPlace(design.videoPlace)
     : null;
