@@ -7,6 +7,7 @@ import { finiteNumber } from '#shared/numbers.ts';
 import { SILENCE_TRIM_MODES, type SilenceTrimMode } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
+import type { Variables } from '#shared/variables.ts';
 import { summarizeTrimModes, type TrimSummary } from '#timing/plan-length.ts';
 import { LEVEL_STEP_SECONDS } from './level-curve.ts';
 import type { SoundMeasures } from './sound-measures.ts';
@@ -16,15 +17,14 @@ const MAX_DELAY_MS = 30 * 60_000;
 interface AudioServices extends SoundMeasures {
   sourceMediaInfo: MediaProbe['sourceMediaInfo'];
   createShortsRenderPlan: CreateShortsRenderPlan;
-  /** Of a development run; a packaged application gives none. */
-  devEnv?: Readonly<Record<string, string | undefined>>;
+  env: Variables;
 }
 
 export function registerAudioChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
   services: AudioServices,
 ): void {
-  const { ensureSilenceMap, ensureAudioLevels, sourceMediaInfo, createShortsRenderPlan, devEnv } = services;
+  const { ensureSilenceMap, ensureAudioLevels, sourceMediaInfo, createShortsRenderPlan, env } = services;
 
   handle('qx:shorts:silence-map', async (_event, payload) => {
     const path = payload?.videoPath;
@@ -35,7 +35,7 @@ export function registerAudioChannels(
   handle('qx:shorts:audio-levels', async (_event, payload) => {
     const path = payload?.videoPath;
     // Lets a developer see how the page bears a slow answer.
-    const delay = finiteNumber(devEnv?.QX_AUDIO_LEVELS_DELAY_MS) ?? 0;
+    const delay = finiteNumber(env.QX_AUDIO_LEVELS_DELAY_MS) ?? 0;
     if (path && delay > 0) await wait(Math.min(delay, MAX_DELAY_MS));
     return { step: LEVEL_STEP_SECONDS, levels: await ensureAudioLevels(path) };
   });

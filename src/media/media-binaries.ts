@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Variables } from '#shared/variables.ts';
 
 type MediaProgram = 'ffmpeg' | 'ffprobe' | 'yt-dlp';
 
@@ -18,7 +19,7 @@ interface MediaBinaryPlaces {
   toolsDir: string;
   /** The yt-dlp that the application fetched for itself, once it has been checked in this run. */
   checkedYtDlp?(): string | null;
-  env?: Readonly<Record<string, string | undefined>>;
+  env?: Variables;
   platform?: NodeJS.Platform;
 }
 
@@ -35,7 +36,7 @@ export function createMediaBinaryResolver({
   resourcesDir,
   toolsDir,
   checkedYtDlp,
-  env = process.env,
+  env = {},
   platform = process.platform,
 }: MediaBinaryPlaces): ResolveMediaBinary {
   return (program, { skipUpdatable = false } = {}) => {

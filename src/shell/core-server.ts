@@ -5,13 +5,14 @@ import { createAgeWatch } from '#server/consent/age-watch.ts';
 import { createAskBroker } from '#server/consent/ask-broker.ts';
 import { createConsentGate } from '#server/consent/consent-gate.ts';
 import { createOwnServer } from '#server/own-server.ts';
+import type { Variables } from '#shared/variables.ts';
 import type { RuntimeConfig } from './start/runtime-config.ts';
 
 interface CoreServerOptions {
   shell: Pick<Shell, 'isPackaged' | 'getPath'>;
   secrets: Os['secrets'];
   config: RuntimeConfig;
-  env: Readonly<Record<string, string | undefined>>;
+  env: Variables;
   onSealError(line: string): void;
   onUpdateRequired(): void;
 }

@@ -20,6 +20,7 @@ import { createUsageLog } from '#server/account/usage-log.ts';
 import { createObjectStore } from '#server/object-store.ts';
 import type { UsageKind, UsageUnit } from '#server/requests.ts';
 import { type Brand, tempDirNameOf } from '#shared/brand.ts';
+import type { Variables } from '#shared/variables.ts';
 import { createPersonSegmenter } from '#vision/masks/person-segmenter.ts';
 import { createCoreServer } from './core-server.ts';
 import { createCoreSlots } from './core-slots.ts';
@@ -47,7 +48,7 @@ interface CoreOptions {
   config: RuntimeConfig;
   args: StartArgs;
   startup: UserDataStartup;
-  env: Readonly<Record<string, string | undefined>>;
+  env: Variables;
 }
 
 /** What concerns are built from. */
@@ -62,7 +63,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
   const log = (kind: string, message: string) => slots.diagLog?.write(kind, message);
   const toolsDir = join(shell.appDir, '..', '.qx-bin');
   const devServer = env.QX_UI_DEV_SERVER_URL ?? '';
-  const devUiUrl = !shell.isPackaged && URL.canParse(devServer) ? new URL(devServer).href : '';
+  const devUiUrl = URL.canParse(devServer) ? new URL(devServer).href : '';
 
   const resolveMediaBinary = createMediaBinaryResolver({
     isPackaged: shell.isPackaged,
@@ -143,7 +144,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     /** Where the server's results lie, and where large inputs go. */
     objectStore: createObjectStore({
       hostSuffix: config.resultStoreSuffix,
-      devUrl: shell.isPackaged ? '' : env.QX_RESULT_STORE_URL,
+      devUrl: env.QX_RESULT_STORE_URL,
     }),
     account,
     askBroker,
@@ -176,7 +177,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     toolsDir,
     resolveMediaBinary,
     /** Every model's manifest passes here before it is used: a development run may name stand-ins. */
-    resolveManifest: createManifestResolver(shell.isPackaged ? undefined : env.QX_DEV_MODELS),
+    resolveManifest: createManifestResolver(env.QX_DEV_MODELS),
     /** What is found out about a video once, for everybody who asks. */
     mediaProbe,
     soundMeasures: createSoundMeasures({ resolveMediaBinary, sourceMediaInfo: mediaProbe.sourceMediaInfo }),

@@ -2,12 +2,13 @@ import { existsSync } from 'node:fs';
 import { isAbsolute, join, resolve } from 'node:path';
 import { claimPrivateFolder } from '#kit/private-folder.ts';
 import type { Shell } from '#platform/types.ts';
+import type { Variables } from '#shared/variables.ts';
 
 interface FolderSources {
   shell: Pick<Shell, 'isPackaged' | 'appDir' | 'resourcesDir' | 'getPath'>;
   /** Of the running edition, so that two editions never tidy up each other's work. */
   tempDirName: string;
-  env: Readonly<Record<string, string | undefined>>;
+  env: Variables;
 }
 
 /**
@@ -63,7 +64,7 @@ export function createFolders({ shell, tempDirName, env }: FolderSources) {
     getEbookFontsDir: inAssets('ebook-fonts'),
     /** Where a development run puts e-book files without asking; empty when it asks. */
     ebookPdfDevDir: () => {
-      const dir = shell.isPackaged ? '' : (env.QX_DEV_EBOOK_PDF_DIR?.trim() ?? '');
+      const dir = env.QX_DEV_EBOOK_PDF_DIR?.trim() ?? '';
       return isAbsolute(dir) ? dir : '';
     },
   };

@@ -3,6 +3,7 @@ import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { isSourceFileOrGone } from '#media/source-path.ts';
 import { clamp, finiteNumber, roundTo } from '#shared/numbers.ts';
+import type { Variables } from '#shared/variables.ts';
 import type { TempFolders } from '#shell/stores/temp-folders.ts';
 import {
   type AudioChunk,
@@ -32,7 +33,7 @@ interface ExtractServices {
   audio: ReturnType<typeof createAudioChunks>;
   probeMediaPath: MediaProbe['probeMediaPath'];
   inWorkFolder: TempFolders['inWorkFolder'];
-  env: Readonly<Record<string, string | undefined>>;
+  env: Variables;
 }
 
 /** What all chunks have in common. */

@@ -1,5 +1,6 @@
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
+import type { Variables } from '#shared/variables.ts';
 import { createChunkNews } from './controller/chunk-news.ts';
 import { type ControllerContext, createWorkFolders, pickThreads } from './controller/context.ts';
 import { createDictPass, DICT_HOLD, type DictHold } from './controller/dict-pass.ts';
@@ -39,7 +40,7 @@ export interface TranscribeControllerOptions extends WhisperPlaces {
   /** For requests that name none, or one that nobody knows. */
   language?: string;
   cpuCount?: number;
-  env?: Readonly<Record<string, string | undefined>>;
+  env?: Variables;
   models?: { pickModelForDevice: (device: Parameters<typeof pickModelForDevice>[0]) => WhisperModel };
   /** The own server's client. Without it all speech is heard on this machine. */
   cloud?: ServerTranscriber;
@@ -74,7 +75,7 @@ export function createTranscribeController(options: TranscribeControllerOptions)
     emit,
     fetchImpl,
     cpuCount = availableParallelism(),
-    env = process.env,
+    env = {},
     models = { pickModelForDevice },
     cloud,
     renderActive,

@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Flavor } from '#shared/edition.ts';
+import type { Variables } from '#shared/variables.ts';
 import type { Names } from '../scrub/scrub-diag.ts';
 import type { ErrorClient, ErrorClientOptions } from './error-client.ts';
 
@@ -48,7 +49,7 @@ export async function startMainSentry(options: ErrorReportOptions): Promise<Erro
 interface SelfTestFacts {
   dsn: string | null;
   isolated: boolean;
-  env: Readonly<Record<string, string | undefined>>;
+  env: Variables;
 }
 
 /** A test error never reaches the real service. */

@@ -1,5 +1,6 @@
 import { httpCall } from '#server/http-call.ts';
 import type { Flavor } from '#shared/edition.ts';
+import type { Variables } from '#shared/variables.ts';
 import { cleanEvent } from './event-table.ts';
 import { createLiveLatch } from './gate.ts';
 
@@ -10,10 +11,7 @@ const APP_VERSION = /^\d{1,4}\.\d{1,4}\.\d{1,6}(?:-[A-Za-z0-9.]{1,24})?$/;
 const OS_NAMES: Record<string, string> = { darwin: 'mac', win32: 'windows', linux: 'linux' };
 
 /** Only an isolated run can be pointed elsewhere, and only at this machine. */
-export function posthogHost(
-  env: Readonly<Record<string, string | undefined>>,
-  isolated: boolean,
-): string | null {
+export function posthogHost(env: Variables, isolated: boolean): string | null {
   const host = env.QX_POSTHOG_HOST ?? '';
   return isolated && /^http:\/\/127\.0\.0\.1:\d{2,5}$/.test(host) ? host : null;
 }

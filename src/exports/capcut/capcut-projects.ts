@@ -1,7 +1,9 @@
 /** Finds and reads the projects of the user's CapCut. Nothing here writes, and no link inside a project is followed. */
+
 import { lstat, readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { dirname, join, posix, win32 } from 'node:path';
 import { asRecord } from '#shared/record.ts';
+import type { Variables } from '#shared/variables.ts';
 import { parseRecord, readSeed, type Seed, type SeedReason } from './capcut-draft.ts';
 import type { CapcutProject } from './requests.ts';
 
@@ -25,7 +27,7 @@ export interface CapcutPlaces {
   platform: string;
   home: string;
   localAppData: string | undefined;
-  env: Readonly<Record<string, string | undefined>>;
+  env: Variables;
 }
 
 /** With it the user's real folders are never looked at. */

@@ -1,5 +1,6 @@
 import { createCoalescer } from '#kit/coalescer.ts';
 import { asRecord } from '#shared/record.ts';
+import type { Variables } from '#shared/variables.ts';
 import { jsonOf } from '../http-call.ts';
 import type { AuthStore } from './auth-store.ts';
 
@@ -26,11 +27,11 @@ export const isSecureUrl = (url: string) =>
 export interface DevTokenSources {
   isPackaged: boolean;
   serverBaseUrl: string;
-  env?: Readonly<Record<string, string | undefined>>;
+  env?: Variables;
 }
 
 /** Stands in for a sign-in while developing, and only ever reaches a server on this machine. */
-export function createDevToken({ isPackaged, serverBaseUrl, env = process.env }: DevTokenSources) {
+export function createDevToken({ isPackaged, serverBaseUrl, env = {} }: DevTokenSources) {
   let dropped = isPackaged || !isLoopbackUrl(serverBaseUrl);
   return {
     devAccessToken: () => (dropped ? '' : (env.QX_DEV_ACCESS_TOKEN?.trim() ?? '')),

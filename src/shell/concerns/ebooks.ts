@@ -31,7 +31,7 @@ export function buildEbooks(core: Core): Concern {
     readImage: ownPictureReader(shell.appDir),
     tmpDir: folders.shortsTempRoot,
     createWindow(options) {
-      if (!shell.isPackaged && core.env.QX_DEV_EBOOK_PDF_FAIL === '1') throw new Error('asked to fail');
+      if (core.env.QX_DEV_EBOOK_PDF_FAIL === '1') throw new Error('asked to fail');
       return shell.createWindow(options);
     },
   });

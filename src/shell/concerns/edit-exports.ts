@@ -66,7 +66,7 @@ export function buildEditExports(core: Core): Concern {
           platform,
           env,
           home: isolatedHome ?? shell.getPath('home'),
-          localAppData: isolatedHome ? join(isolatedHome, 'AppData', 'Local') : env.LOCALAPPDATA,
+          localAppData: isolatedHome ? join(isolatedHome, 'AppData', 'Local') : process.env.LOCALAPPDATA,
         },
         capcutRootFile: core.inUserData('capcut-root.json'),
         sideDir: async () =>

@@ -23,7 +23,7 @@ export function buildFaces(core: Core): Concern {
   const { heavyFinderTurn, analyzingFaceIds, faceTrackControllers } = queues;
   const newFaceDetector = createFaceDetectors({
     platform: process.platform,
-    ownModelPath: shell.isPackaged ? undefined : env.QX_FACE_MODEL,
+    ownModelPath: env.QX_FACE_MODEL,
     shippedDirs: [...(shell.isPackaged ? [shell.resourcesDir] : []), shell.appDir].map((dir) =>
       join(dir, 'assets', 'face-model'),
     ),

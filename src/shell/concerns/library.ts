@@ -79,7 +79,7 @@ export function buildLibrary(core: Core): Concern {
   const { probeShownVideo } = core.mediaProbe;
   const library = createLibraryService({ assets, writes, plugs, prepareImage, probeShownVideo });
   slots.library = {
-    fetchAsset: createFetchAsset({ devHost: shell.isPackaged ? '' : env.QX_DEV_ASSET_HOST }),
+    fetchAsset: createFetchAsset({ devHost: env.QX_DEV_ASSET_HOST }),
     decodeWoff2,
     assets,
     addLibraryFiles: library.addLibraryFiles,

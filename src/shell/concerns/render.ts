@@ -138,7 +138,7 @@ export function buildRender(core: Core): Concern {
         ...core.soundMeasures,
         ...core.mediaProbe,
         createShortsRenderPlan: renderer.createShortsRenderPlan,
-        ...(!core.shell.isPackaged && { devEnv: core.env }),
+        env: core.env,
       });
       registerRenderChannels(frame, {
         ...renderer,

@@ -13,7 +13,7 @@ export function buildTemplates(core: Core): Concern {
   const store = createTemplatesStore(core.inUserData('templates.json'), core.mendBuiltInPaths);
   const reference = createDesignReference({
     server: core.server,
-    stills: createVideoStills({ devOrigin: shell.isPackaged ? '' : env.QX_DEV_ASSET_HOST }),
+    stills: createVideoStills({ devOrigin: env.QX_DEV_ASSET_HOST }),
     save: (template) => usageWrite(() => store.save(template, { fetched: true })),
     noteUse: () => core.noteUsage('design', 1, 'count'),
     notifyIfAway: core.notifyIfAway,

@@ -21,7 +21,7 @@ export function buildTools(core: Core): Concern {
     askSavePath,
     probe: core.mediaProbe,
     resolveMediaBinary,
-    smokePick: smokeOutputDir && !core.shell.isPackaged ? core.env.QX_SMOKE_TOOL_PICK : undefined,
+    smokePick: smokeOutputDir ? core.env.QX_SMOKE_TOOL_PICK : undefined,
   });
   core.busyTests.set(tools.freeToolBusy, 'file');
   slots.toolVideoPath = (token) => tools.toolInputs.get(token)?.path ?? null;

@@ -1,4 +1,5 @@
 import { type Flavor, normalizeFlavor } from '#shared/edition.ts';
+import type { Variables } from '#shared/variables.ts';
 
 /**
  * The line by which a build tells its edition. It is looked for in the text of the runtime configuration, so
@@ -14,7 +15,7 @@ export function readBuiltFlavor(text: unknown): Flavor | null {
 }
 
 interface FlavorSources {
-  env: Readonly<Record<string, string | undefined>>;
+  env: Variables;
   isPackaged: boolean;
   /** The text of the runtime configuration; empty when there is none. */
   baked: string;

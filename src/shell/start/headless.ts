@@ -25,7 +25,7 @@ interface Job {
 const MODES: Record<HeadlessMode, (job: Job) => Promise<{ line: object; ok: boolean }>> = {
   async render({ core, payload, outputPath }) {
     await mkdir(dirname(outputPath), { recursive: true });
-    const quick = core.env.QX_DESKTOP_RENDER_PREVIEW === '1' && !core.shell.isPackaged;
+    const quick = core.env.QX_DESKTOP_RENDER_PREVIEW === '1';
     const made = await core.slots.renderer.renderShortPayloadToFile(
       payload,
       outputPath,

@@ -1,6 +1,7 @@
 import { appendFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Os, Shell } from '#platform/types.ts';
+import type { Variables } from '#shared/variables.ts';
 
 /** A folder of its own isn't enough: the browser would open the user's real keychain, and the system would ask. */
 const ISOLATED_SWITCHES = ['use-mock-keychain'];
@@ -25,7 +26,7 @@ export function isolatedSubdir(
 }
 
 interface RehearsalOptions {
-  env: Readonly<Record<string, string | undefined>>;
+  env: Variables;
   userDataDir: string | null;
 }
 

@@ -1,6 +1,7 @@
 import type { Brand } from '#shared/brand.ts';
 import type { Flavor } from '#shared/edition.ts';
 import { asRecord } from '#shared/record.ts';
+import type { Variables } from '#shared/variables.ts';
 
 /** What the build decided about itself, and where its servers and pages are. Empty addresses are off. */
 export interface RuntimeConfig {
@@ -26,7 +27,7 @@ export interface RuntimeConfigSources {
   /** What the build wrote; anything else than a record counts as nothing. */
   baked: unknown;
   brand: Pick<Brand, 'updateFeedUrl'>;
-  env: Readonly<Record<string, string | undefined>>;
+  env: Variables;
 }
 
 export function loadRuntimeConfig({ baked, brand, env }: RuntimeConfigSources): RuntimeConfig {

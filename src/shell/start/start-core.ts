@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Desktop } from '#platform/types.ts';
 import { attachAppHeadersToRenderer, configureAppHeaders } from '#server/app-headers.ts';
 import { currentFlavor, fixFlavor, isChurch } from '#shared/edition.ts';
+import { readVariables } from '#shared/variables.ts';
 import { createCore } from '../core.ts';
 import { sweepClosingDirs } from '../userdata/quit-notice.ts';
 import { startQuitRun } from '../userdata/quit-run.ts';
@@ -20,8 +21,8 @@ import { headlessModeOf, readStartArgs, type StartSource } from './start-args.ts
 /** All that happens before the desktop is ready. The order matters: each step relies on those before it. */
 export function startCore(desktop: Desktop, source: StartSource): void {
   const { shell, os } = desktop;
-  const { env } = source;
   const { isPackaged } = shell;
+  const env = readVariables(source.env, isPackaged);
 
   const configPath = join(shell.appDir, 'runtime-config.cjs');
   fixFlavor(resolveFlavor({ env, isPackaged, baked: readText(configPath) }));

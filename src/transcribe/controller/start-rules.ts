@@ -1,4 +1,5 @@
 import { isMemberOf } from '#shared/project/project-types.ts';
+import type { Variables } from '#shared/variables.ts';
 import { TRANSCRIBE_LANGUAGES, type TranscribeLanguage } from '../types.ts';
 
 const MAX_TITLE = 300;
@@ -14,7 +15,7 @@ export function cleanTitle(value: unknown): string {
 }
 
 /** Whether speech may go to the server at all: a switch for those who keep everything on their machine. */
-export function fastTranscribeOn(env: Readonly<Record<string, string | undefined>>): boolean {
+export function fastTranscribeOn(env: Variables): boolean {
   return !['whisper', 'local'].includes(env.QX_TRANSCRIBE_PROVIDER?.trim().toLowerCase() ?? '');
 }
 

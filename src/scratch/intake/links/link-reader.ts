@@ -1,4 +1,5 @@
 import type { Shell } from '#platform/types.ts';
+import type { Variables } from '#shared/variables.ts';
 import { startGuardProxy } from './network/guard-proxy.ts';
 import { linkNetworkOf } from './network/link-network.ts';
 import { readLink } from './read-link.ts';
@@ -11,7 +12,7 @@ const LINK_PARTITION = 'persist:qx-link';
 interface LinkReaderOptions {
   shell: Pick<Shell, 'isPackaged' | 'createWebSession'>;
   productName: string;
-  env: NodeJS.ProcessEnv;
+  env: Variables;
 }
 
 export type LinkReader = ReturnType<typeof createLinkReader>;

@@ -15,8 +15,8 @@ import type { Core } from '../../core.ts';
 const LAUNCH_WORK_MS = 20_000;
 
 /** A development run gets the video site's pictures from a stand-in. */
-function thumbFetch({ shell, env, os }: Core): typeof fetch {
-  const devOrigin = !shell.isPackaged && env.QX_DEV_ASSET_HOST;
+function thumbFetch({ env, os }: Core): typeof fetch {
+  const devOrigin = env.QX_DEV_ASSET_HOST;
   return devOrigin ? (url, init) => os.fetch(devOrigin + new URL(String(url)).pathname, init) : os.fetch;
 }
 

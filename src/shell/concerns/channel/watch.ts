@@ -19,10 +19,9 @@ export interface ChannelWatch {
 /** Looks for new videos on the channels that the user follows. */
 export function buildWatch(core: Core): Concern {
   const { slots, shell } = core;
-  const test = shell.isPackaged ? {} : core.env;
-  const testEveryMs = Number(test.QX_TEST_WATCH_EVERY_MS);
+  const testEveryMs = Number(core.env.QX_TEST_WATCH_EVERY_MS);
   const everyMs = testEveryMs >= MIN_TEST_PERIOD_MS ? testEveryMs : WATCH_EVERY_MS;
-  const feeds = { fetchImpl: core.os.fetch, feedBase: test.QX_TEST_FEED_BASE || FEED_ORIGIN };
+  const feeds = { fetchImpl: core.os.fetch, feedBase: core.env.QX_TEST_FEED_BASE || FEED_ORIGIN };
   const hasDrafts = core.brand.flavor === 'pomka';
   const store = createWatchStore(core.inUserData());
 

@@ -1,4 +1,5 @@
 import { connect } from 'node:net';
+import type { Variables } from '#shared/variables.ts';
 import { defaultLookup, type Lookup } from './outside-address.ts';
 import { pinnedConnect, pinnedFetch } from './pinned-fetch.ts';
 
@@ -34,7 +35,7 @@ export function localSiteNetwork(port: number): LinkNetwork {
 }
 
 /** In a checkout `QX_DEV_LINK_SITE` may name the port of such a site. A packaged application ignores it. */
-export function linkNetworkOf(env: NodeJS.ProcessEnv, isPackaged: boolean): LinkNetwork {
+export function linkNetworkOf(env: Variables, isPackaged: boolean): LinkNetwork {
   const port = isPackaged ? 0 : Number(env.QX_DEV_LINK_SITE);
   return port > 0 ? localSiteNetwork(port) : OPEN_WEB;
 }

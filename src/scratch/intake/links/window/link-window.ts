@@ -1,7 +1,9 @@
 /** Opens the one page that the user gave in a hidden window, and takes what it shows. It follows no link. */
+
 import { setTimeout as pause } from 'node:timers/promises';
 import { unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
 import type { WebWindow } from '#platform/types.ts';
+import type { Variables } from '#shared/variables.ts';
 import { EXTRACT_SOURCE, SCROLL_SOURCE } from './link-extract-source.ts';
 import { cleanWindowResult, type WindowAnswer } from './window-answer.ts';
 
@@ -14,8 +16,8 @@ const HOSTS_MAX = 200;
 const SCROLL_PAUSE_MS = 700;
 const SCROLLS = 2;
 
-export const linkWindowOn = (env: NodeJS.ProcessEnv) => env.QX_SCRATCH_LINK_WINDOW !== '0';
-export const plainUserAgentOn = (env: NodeJS.ProcessEnv) => env.QX_SCRATCH_LINK_PLAIN_UA !== '0';
+export const linkWindowOn = (env: Variables) => env.QX_SCRATCH_LINK_WINDOW !== '0';
+export const plainUserAgentOn = (env: Variables) => env.QX_SCRATCH_LINK_PLAIN_UA !== '0';
 
 const plainUserAgent = (userAgent: string) => userAgent.replace('HeadlessChrome/', 'Chrome/');
 
