@@ -28,12 +28,16 @@ export interface SourceMediaRequests {
     url: string;
     ranges: TimelineRange[];
   }) => OkAnswer<{ parts: WaveformPart[] }>;
-  /** For a source that the page can't play: its picture at a moment, upright and in square pixels. A see-through one is a PNG. */
+  /** The picture of a video at a moment, upright and in square pixels. A see-through one is a PNG. */
   'qx:shorts:media:still': (payload: {
     url: string;
     at: SourceSeconds;
     /** Of its longer side. */
     mostPixels: number;
+    /** The picture stays on the disk for the next time, and may be larger. */
+    keep?: boolean;
+    /** Fails at once when there is no such picture yet. */
+    onlyKept?: boolean;
   }) => OkAnswer<{ jpeg: Uint8Array }>;
   'qx:shorts:media:has-sound': (payload: { url: string }) => boolean;
 

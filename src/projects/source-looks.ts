@@ -11,6 +11,7 @@ import { measureWaveform } from '#media/timeline/media-timeline.ts';
 import { validTimelineRanges } from '#media/timeline/timeline-ranges.ts';
 import { failed } from '#shared/answer.ts';
 import { clamp, decimalText, finiteNumber } from '#shared/numbers.ts';
+import type { KeptStills } from './kept-stills.ts';
 
 const STILL_PIXELS = { least: 16, most: 1920 };
 const STILL_MS = 30_000;
@@ -27,10 +28,11 @@ interface SourceLookServices {
   resolveMediaBinary: ResolveMediaBinary;
   createShortsTempDir(): Promise<string>;
   dropRenderTempDir(dir: string): Promise<unknown>;
+  keptStills: Pick<KeptStills, 'stillOf'>;
 }
 
 export function registerSourceLooks(handle: RegisterHandle, services: SourceLookServices): void {
-  const { probe } = services;
+  const { probe, keptStills } = services;
   const ffmpeg = () => services.resolveMediaBinary('ffmpeg');
 
   const sourceAt = async (url: unknown) => {
@@ -58,7 +60,21 @@ export function registerSourceLooks(handle: RegisterHandle, services: SourceLook
         Boolean,
       );
       const args = [
-        ...['-v', 'error', '-ss', decimalText(second), '-i', path, '-map', '0:v:0', '-frames:v', '1'],
+        // Several run at a time, and more threads cost more than they bring.
+        ...[
+          '-v',
+          'error',
+          '-threads',
+          '2',
+          '-ss',
+          decimalText(second),
+          '-i',
+          path,
+          '-map',
+          '0:v:0',
+          '-frames:v',
+          '1',
+        ],
         ...['-vf', filters.join(','), '-q:v', '4', '-c:v', seeThrough ? 'png' : 'mjpeg'],
         ...['-f', 'image2pipe', '-'],
       ];
@@ -72,7 +88,11 @@ export function registerSourceLooks(handle: RegisterHandle, services: SourceLook
     const path = await sourceAt(payload?.url);
     if (!path) return failed('invalid-path');
     const pixels = clamp(finiteNumber(payload?.mostPixels) ?? 0, STILL_PIXELS.least, STILL_PIXELS.most);
-    const jpeg = await takeStill(path, finiteNumber(payload?.at) ?? 0, pixels).catch(() => null);
+    const at = finiteNumber(payload?.at) ?? 0;
+    const take = async (mostPixels: number) =>
+      payload?.onlyKept === true ? null : takeStill(path, at, mostPixels);
+    const taken = payload?.keep === true ? keptStills.stillOf(path, at, pixels, take) : take(pixels);
+    const jpeg = await taken.catch(() => null);
     return jpeg?.length ? { ok: true, jpeg } : failed('failed');
   });
 

@@ -9,6 +9,7 @@ import { createHeavyLock } from '#kit/heavy-lock.ts';
 import { captureProcessOutput, runProcess } from '#kit/process/run-process.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { heldUpright } from '#media/testing/held-upright.ts';
+import { createKeptStills } from './kept-stills.ts';
 import { createProjectStore } from './project-store.ts';
 import { registerSourceLooks } from './source-looks.ts';
 import { createVideoFiles } from './sources/video-file.ts';
@@ -118,6 +119,7 @@ function createLooks() {
     resolveMediaBinary: (program) => program,
     createShortsTempDir: async () => dir,
     dropRenderTempDir: async () => {},
+    keptStills: createKeptStills(join(dir, 'stills')),
   });
   return (url: string) =>
     Promise.all(

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { realpath } from 'node:fs/promises';
+import { createKeptStills } from '#projects/kept-stills.ts';
 import { openSample } from '#projects/sample.ts';
 import { registerSourceLooks } from '#projects/source-looks.ts';
 import { createAngleAdder } from '#projects/sources/angles.ts';
@@ -14,6 +15,7 @@ export function buildSourceMedia(core: Core): Concern {
   const projectsDir = folders.getProjectsRootDir();
   const { isLibraryFile } = core.libraryPaths;
   const sampleDir = folders.getSampleAssetsDir();
+  const keptStills = createKeptStills(core.inUserData('stills'));
 
   return {
     register({ registerTrustedShortsHandle: handle }) {
@@ -39,6 +41,7 @@ export function buildSourceMedia(core: Core): Concern {
           (isLibraryFile(path) ? await realpath(path) : null),
         createShortsTempDir: core.tempFolders.createShortsTempDir,
         dropRenderTempDir: core.tempFolders.dropRenderTempDir,
+        keptStills,
       });
       handle('qx:shorts:sample:open', (_event, payload) =>
         openSample(existsSync(sampleDir) ? sampleDir : null, payload?.id, async (path) => {
@@ -57,5 +60,6 @@ export function buildSourceMedia(core: Core): Concern {
         }),
       );
     },
+    start: () => void keptStills.prune(),
   };
 }

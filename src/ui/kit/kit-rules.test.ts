@@ -89,3 +89,21 @@ test('slots go round in order, and giving one back twice frees only one', () => 
   first();
   expect(got).toEqual(['a', 'c']);
 });
+
+test('whoever comes first when a slot gets free passes those that wait longer', () => {
+  const slots = createSlots(1);
+  const got: string[] = [];
+  let seen = 'b';
+  const endOf = Object.fromEntries(
+    ['a', 'b', 'c', 'd'].map((name) => [
+      name,
+      slots.take(
+        () => got.push(name),
+        () => name === seen,
+      ),
+    ]),
+  );
+  seen = 'd';
+  for (const name of ['a', 'd', 'b']) endOf[name]!();
+  expect(got).toEqual(['a', 'd', 'b', 'c']);
+});

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { failed, type OkAnswer } from '#shared/answer.ts';
-import { mediaSrc } from '#shared/media-src.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { asRecord } from '#shared/record.ts';
 import { Button } from '#ui/kit/button.tsx';
@@ -71,7 +70,7 @@ export function StillDialog({ onStill, onClose }: { onStill: (id: string) => voi
             onChange={choose}
           />
           <div className={styles.still}>
-            <VideoStill key={project.id} src={mediaSrc(project.sourceUrl!)} at={second} />
+            <VideoStill key={project.id} src={project.sourceUrl!} at={second} />
           </div>
           <div className={styles.buttons}>
             <Slider label={EDITOR.moment} value={share} min={0} max={1} step={0.0005} onChange={setShare} />
