@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import {
+  cp,
   mkdir,
   mkdtemp,
   readdir,
@@ -159,6 +160,45 @@ test('the list shows every project that can be read, the newest first', async ()
     },
     { ...none, id: 'number', name: '', updatedAt: '' },
   ]);
+});
+
+test('the next start reads only documents that changed, whoever changed them', async () => {
+  const names = async () => {
+    const next = createProjectStore({ rootDir: root });
+    const rows = await next.list();
+    await next.idle();
+    return rows.map(({ name }) => name);
+  };
+  /** In place and with the same time, as nothing but this test does it: whoever reads it sees the new name. */
+  const nameUnseen = async (id: string, name: string) => {
+    const path = join(dirOf(id), 'project.json');
+    const { atime, mtime } = await stat(path);
+    await writeFile(path, JSON.stringify({ name }));
+    await utimes(path, atime, mtime);
+  };
+  const time = new Date(2026, 0, 1);
+  for (const id of ['one', 'two']) {
+    await lay(id, { 'project.json': JSON.stringify({ name: 'a' }) });
+    await utimes(join(dirOf(id), 'project.json'), time, time);
+  }
+  expect(await names()).toEqual(['a', 'a']);
+  await nameUnseen('one', 'b');
+  expect(await names()).toEqual(['a', 'a']);
+
+  // An older version saves one, and somebody copies another one in.
+  await store.create({ id: 'two', name: 'c', project: {} });
+  await cp(dirOf('one'), dirOf('copy'), { recursive: true, preserveTimestamps: true });
+  expect((await names()).sort()).toEqual(['a', 'b', 'c']);
+
+  const kept = join(root, 'summaries.json');
+  const text = await readFile(kept, 'utf8');
+  for (const wrong of [text.slice(0, -9), text.replaceAll('clipCount', 'clips'), '[]', '']) {
+    await writeFile(kept, wrong);
+    expect((await names()).sort()).toEqual(['b', 'b', 'c']);
+  }
+  await store.remove({ id: 'two' });
+  await names();
+  expect(await readFile(kept, 'utf8')).not.toContain('"c"');
 });
 
 test('what an interrupted write left is cleared only beside a whole document', async () => {

@@ -11,32 +11,16 @@ import { jsonOf } from '#server/http-call.ts';
 import { failed } from '#shared/answer.ts';
 import { revised, UNKNOWN_BASE, type Version } from '#shared/changes.ts';
 import { isValidId } from '#shared/ids.ts';
-import { isMediaUrl } from '#shared/media-src.ts';
 import { asRecord } from '#shared/record.ts';
 import { fingerprintFile } from './fingerprint.ts';
 import { PROJECT_DIR_SUFFIX, projectDir, projectFile, TIMELINE_DIR, timelineDir } from './project-id.ts';
+import { createProjectSummaries, type ProjectSummary } from './project-summaries.ts';
 import { writeJsonAtomic } from './write-json.ts';
 
 const MAX_COPY_FILES = 500;
 const MAX_NAME_CHARS = 300;
 /** A program that was just stopped, or a virus scanner, may still hold a file. */
 const PATIENT = { recursive: true, maxRetries: 5, retryDelay: 100 } as const;
-
-/** One row of the home screen. */
-export interface ProjectSummary {
-  id: string;
-  name: string;
-  updatedAt: string;
-  sourceName: string | null;
-  createdAt: string | null;
-  sourceTitle: string | null;
-  /** Where the page plays the source. */
-  sourceUrl: string | null;
-  durationSeconds: number | null;
-  clipCount: number;
-  /** A clip that was changed after its export still counts. */
-  exportedCount: number;
-}
 
 /** Whether the source is the file that the project was made with. */
 export type SourceStatus = 'ok' | 'missing' | 'changed';
@@ -50,7 +34,6 @@ interface ProjectStoreOptions {
 
 export type ProjectStore = ReturnType<typeof createProjectStore>;
 
-const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
 const versionNameOf = (text: string) => createHash('sha1').update(text).digest('hex');
 /** What `load` can open again. */
 const isProject = (value: unknown): value is Record<string, unknown> => asRecord(value)?.version === 1;
@@ -67,14 +50,10 @@ export function createProjectStore({
   mendBuiltInPaths = (json) => json,
 }: ProjectStoreOptions) {
   const { inTurn, idle } = createKeyedQueue();
-  /** With the state of the file they were read from: a long transcript isn't read again for every look at the list. */
-  const summaries = new Map<string, { state: string; summary: ProjectSummary | null }>();
+  const summaries = createProjectSummaries(rootDir);
 
   /** What the editor sent last, whether or not the disk took it: its next revision follows on that. */
   let edited: (Version & { id: string }) | null = null;
-
-  const readDocument = async (id: string): Promise<unknown> =>
-    JSON.parse(await readFile(projectFile(rootDir, id), 'utf8'));
 
   async function versionOnDisk(id: string): Promise<Version> {
     const text = await readFile(projectFile(rootDir, id), 'utf8');
@@ -98,22 +77,6 @@ export function createProjectStore({
       .filter((entry) => entry.isDirectory() && entry.name.endsWith(PROJECT_DIR_SUFFIX))
       .map((entry) => entry.name.slice(0, -PROJECT_DIR_SUFFIX.length))
       .filter(isValidId);
-  }
-
-  /** Null for a document that can't be read. */
-  async function summarize(id: string): Promise<ProjectSummary | null> {
-    try {
-      const { ino, size, mtimeMs } = await stat(projectFile(rootDir, id));
-      const state = `${ino} ${size} ${mtimeMs}`;
-      const known = summaries.get(id);
-      if (known?.state === state) return known.summary;
-      const document = await readDocument(id);
-      const summary = document === null ? null : summaryOf(id, asRecord(document) ?? {});
-      summaries.set(id, { state, summary });
-      return summary;
-    } catch {
-      return null;
-    }
   }
 
   async function sourceStatusOf(project: Record<string, unknown>): Promise<SourceStatus> {
@@ -155,14 +118,17 @@ export function createProjectStore({
     /** The newest first. A project whose document can't be read is left out, and stays as it is. */
     async list(): Promise<ProjectSummary[]> {
       const rows: ProjectSummary[] = [];
-      for (const id of await listIds()) {
-        const row = await summarize(id);
+      const ids = await listIds();
+      for (const id of ids) {
+        const row = await summaries.summarize(id);
         if (row) rows.push(row);
         void inTurn(id, async () => {
           await sweepTemporaryFiles(projectDir(rootDir, id));
           if (!row) await dropUnborn(projectDir(rootDir, id)).catch(() => {});
         });
       }
+      // No project has an empty id.
+      void inTurn('', () => summaries.keep(ids));
       return rows.sort((one, other) => compareTexts(other.updatedAt, one.updatedAt));
     },
 
@@ -299,23 +265,6 @@ export function createProjectStore({
 }
 
 const compareTexts = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0);
-
-function summaryOf(id: string, project: Record<string, unknown>): ProjectSummary {
-  const source = asRecord(project.source);
-  const clips: unknown[] = Array.isArray(project.clips) ? project.clips : [];
-  return {
-    id,
-    name: textOrNull(project.name) ?? '',
-    updatedAt: textOrNull(project.updatedAt) ?? '',
-    sourceName: textOrNull(source?.name),
-    createdAt: textOrNull(project.createdAt),
-    sourceTitle: textOrNull(source?.originalTitle),
-    sourceUrl: isMediaUrl(source?.playbackUrl) ? source.playbackUrl : null,
-    durationSeconds: typeof source?.durationSeconds === 'number' ? source.durationSeconds : null,
-    clipCount: clips.length,
-    exportedCount: clips.filter((clip) => typeof asRecord(clip)?.exportedAt === 'string').length,
-  };
-}
 
 /** Only names of files below "timeline/", whatever the system takes for a separator or a root. */
 function isTimelineName(name: unknown): name is string {

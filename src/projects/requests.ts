@@ -3,7 +3,8 @@ import type { Revision } from '#shared/changes.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import type { KeptLook, LastSpot, MyStyle, StyleKind, TextStyle } from './keep-rules.ts';
 import type { KeepView } from './keep-store.ts';
-import type { ProjectSummary, SourceStatus } from './project-store.ts';
+import type { SourceStatus } from './project-store.ts';
+import type { ProjectSummary } from './project-summaries.ts';
 import type { CleanAnswer, SourceList } from './sources/source-store.ts';
 import type { QxVideoFile } from './sources/video-file.ts';
 

@@ -38,7 +38,8 @@ export function ProjectList({ list, onOpen, onPick }: ProjectListProps) {
   const tags = useStore(list, (state) => state.tags);
   const [isWhole, setWhole] = useState(false);
   const [tag, setTag] = useState<string | null>(null);
-  if (!rows?.length) return null;
+  if (!rows) return <ComingProjects />;
+  if (rows.length === 0) return null;
   const known = [...new Set(rows.flatMap(({ id }) => tags[id] ?? []))].sort();
   const wanted = tag !== null && known.includes(tag) ? tag : null;
   const shown = rows.filter(({ id }) => wanted === null || tags[id]?.includes(wanted));
@@ -81,6 +82,27 @@ export function ProjectList({ list, onOpen, onPick }: ProjectListProps) {
     </section>
   );
 }
+
+/** Only a long list takes so long that the page is drawn before it. It then stands where these stood. */
+const ComingProjects = () => (
+  <section className={styles.area} aria-busy="true">
+    <div className={styles.head}>
+      <h2 className={styles.title}>{HOME.projects}</h2>
+    </div>
+    <div className={styles.cards}>
+      {Array.from({ length: FIRST_ROWS }, (_, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they are all the same
+        <span key={place} className={styles.card}>
+          <span className={styles.still}>
+            <Film size={22} />
+          </span>
+          <strong>&nbsp;</strong>
+          <small>&nbsp;</small>
+        </span>
+      ))}
+    </div>
+  </section>
+);
 
 interface ProjectCardProps {
   project: ProjectRow;
