@@ -22,7 +22,7 @@ import {
   MOVING_BY_LENGTH,
   type PagePlan,
   type PhotoFacts,
-  picturesFor,
+  PICTURES_MAX,
   type ScratchPlanned,
   type ScratchScene,
 } from './planned.ts';
@@ -167,10 +167,10 @@ function withVideos(
 }
 
 /** Decided once, so that drawing one scene ahead never changes which of the others are drawn. */
-function ownMarks(plan: PagePlan, { picks, source }: Choices, pictures: number): boolean[] {
+function ownMarks(plan: PagePlan, { picks, source }: Choices): boolean[] {
   const first = plan.scenes.findIndex(({ role }, at) => role === 'problem' && picks[at] === 'image');
   const must = picks.map((_, at) => at === first || source[at]?.kind === 'place');
-  const room = pictures - source.filter((each) => each?.kind === 'product-scene').length;
+  const room = PICTURES_MAX - source.filter((each) => each?.kind === 'product-scene').length;
   let budget = room;
   while (budget > 1 && imageReuse(plan.scenes, picks, budget, must).count > room) budget -= 1;
   return imageReuse(plan.scenes, picks, budget, must).from.map((from, at) => from === at);
@@ -214,7 +214,7 @@ export function planWithPicks(
   return {
     plan: addPriceCard(plan, product),
     picks: choices.picks,
-    own: ownMarks(plan, choices, picturesFor(plan.template, request.seconds)),
+    own: ownMarks(plan, choices),
     ...(facts.length + clips.length > 0 && { source: choices.source }),
     ...(typeof planId === 'string' && /^[\da-f-]{36}$/i.test(planId) && { planId }),
   };

@@ -2,22 +2,21 @@
 import {
   type FitSeconds,
   type PlanScene,
-  SCENES_MAX,
   type ScenePick,
   type ScratchLook,
   type ScratchPlan,
 } from '#shared/scratch/plan.ts';
 import type { ScratchPhoto } from '../asking/input.ts';
 import type { ShownAsk } from '../asking/wishes.ts';
-import { templateOf } from '../ko-templates.ts';
 
 export const SCENES_MIN = 3;
 export const LIMITS = { title: 60, hook: 80, line: 120, label: 20 } as const;
 
-const PICTURES_BY_LENGTH: Record<FitSeconds, number> = { 30: 4, 45: 6, 60: 8 };
-/** How many pictures are drawn. In a tale each scene shows what happens next, so none can stand in for another. */
-export const picturesFor = (template: string, seconds: FitSeconds) =>
-  templateOf(template)?.subject === 'tale' ? SCENES_MAX : PICTURES_BY_LENGTH[seconds];
+/**
+ * Each scene shows what its line tells, so none can stand in for another. Of the twelve pictures that the server draws
+ * for one script, two are left for those that the user wants to have drawn again.
+ */
+export const PICTURES_MAX = 10;
 export const MOVING_BY_LENGTH: Record<FitSeconds, number> = { 30: 1, 45: 2, 60: 2 };
 
 export interface ClipRef {

@@ -9,7 +9,7 @@ import { FIRST_TEMPLATE, hasRoles, templateOf } from '../ko-templates.ts';
 import { imageReuse } from '../plan/image-reuse.ts';
 import { needsWideScenes } from '../plan/moving-scenes.ts';
 import { factsOf } from '../plan/picks.ts';
-import { picturesFor, type ScratchPlanned } from '../plan/planned.ts';
+import { PICTURES_MAX, type ScratchPlanned } from '../plan/planned.ts';
 import { oneLine } from '../text.ts';
 import { PHRASES } from './prompt-phrases.ts';
 import { productScenePrompt, scenePicturePrompt, scenePrompts } from './prompts.ts';
@@ -26,11 +26,11 @@ export interface RunSettings {
 const PHONE = /\b(?:smart)?phones?\b|폰|휴대전화/i;
 
 /** A product video that the user has switched on takes the place of the last picture that nobody has seen yet. */
-function reuseWithin({ plan, picks, source, own = [], previews }: ScratchPlanned, pictures: number) {
+function reuseWithin({ plan, picks, source, own = [], previews }: ScratchPlanned) {
   const isFixed = (at: number) =>
     source?.[at]?.kind === 'place' || previews?.some(({ scene }) => scene === at) === true;
   const marks = picks.map((pick, at) => pick === 'image' && (own[at] || isFixed(at)));
-  const room = pictures - (source ?? []).filter((each) => each?.kind === 'product-scene').length;
+  const room = PICTURES_MAX - (source ?? []).filter((each) => each?.kind === 'product-scene').length;
   for (;;) {
     const reuse = imageReuse(plan.scenes, picks, 1, marks);
     const last = marks.findLastIndex((mark, at) => mark && !isFixed(at));
@@ -56,7 +56,7 @@ export function prepareRun(
   const photos = factsOf(request, input.photos);
   const products = photos.flatMap((photo) => (photo?.product && photo.kind !== 'screen' ? photo.path : []));
   const [paths, clips] = [scenePhotoPaths(planned, photos), sceneClips(planned, input.videos)];
-  const reuse = reuseWithin(planned, picturesFor(plan.template, request.seconds));
+  const reuse = reuseWithin(planned);
   const firstDrawn = reuse.from.findIndex((from, at) => from === at);
   const [screen, wide] = [template.subject === 'app', needsWideScenes(plan, photos)];
 

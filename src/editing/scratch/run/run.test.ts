@@ -39,7 +39,7 @@ function runOf(
 const drawnIn = ({ scenes }: ScratchRunRequest) =>
   scenes.filter(({ imageFrom, productScene }, at) => productScene || imageFrom === at).length;
 
-test('the length decides how much is drawn and how much moves, whatever the script wishes', () => {
+test('each scene is drawn, two pictures are left to draw again, and the length decides how much moves', () => {
   const wishes = Array.from({ length: 12 }, (_, at) => ({
     video: 'it moves',
     role: at === 1 ? ('problem' as const) : ('use' as const),
@@ -50,17 +50,17 @@ test('the length decides how much is drawn and how much moves, whatever the scri
     [planOf(wishes, 'product'), { photos }],
   ] as const) {
     const runs = FIT_SECONDS.map((seconds) => runOf(plan, input, seconds));
-    expect(runs.map(drawnIn)).toEqual([4, 6, 8]);
+    expect(runs.map(drawnIn)).toEqual([10, 10, 10]);
     expect(
       runs.map(({ picks }) => picks.filter((pick) => pick === 'video' || pick === 'i2v').length),
     ).toEqual([1, 2, 2]);
   }
   expect(
     drawnIn(runOf(planOf(12, 'product'), { photos }, 45, (planned) => setProductScene(planned, 11, true))),
-  ).toBe(6);
-  const tale = runOf(planOf(wishes, 'cartoon'));
-  expect(tale).toMatchObject({ look: 'cartoon', picks: Array(12).fill('image') });
-  expect(drawnIn(tale), 'a tale draws each scene').toBe(12);
+  ).toBe(10);
+  const tale = runOf(planOf(8, 'cartoon'));
+  expect(tale).toMatchObject({ look: 'cartoon', picks: Array(8).fill('image') });
+  expect(drawnIn(tale)).toBe(8);
 });
 
 test('a product’s run: the trouble is drawn without it, a displaced photo finds another scene, and the price has the item', () => {
