@@ -21,8 +21,11 @@ export interface SplitNumber {
   grouped: boolean;
 }
 
-/** Years, dates and telephone numbers take no commas: what follows their first digits. */
-const NO_AMOUNT = /^(?:년|[-./]\d)/;
+/** What follows the first digits of dates, times, telephone numbers, ranges, rooms, floors, exits and ranks. */
+const AFTER_NAME =
+  /^(?: ?[-./:~] ?\d| ?(?:월|시(?!간)|호|층|위|등|학년|교시|번지|번길|번 (?:출구|버스|게이트)))/;
+/** What stands before the digits of models and ordinals, as in S26, D-14, No. 7 and 제3회. */
+const BEFORE_NAME = /(?:[a-z#]|[a-z][-.] ?|제 ?)$/i;
 
 /**
  * A line around its first number; null when it has none, or one that counting would not bring back as it was: too
@@ -41,6 +44,12 @@ export function splitNumber(raw = ''): SplitNumber | null {
     decimals: fraction.length,
     grouped: number.includes(',') || Math.abs(value) >= 10000,
   };
+}
+
+/** Whether the number says how much. One that names something, as a year does, neither counts up nor takes commas. */
+function isAmount({ head, value, tail, decimals, grouped }: SplitNumber): boolean {
+  const isYear = !grouped && decimals === 0 && value >= 1900 && value < 2100 && /^(?:년|\s*$)/.test(tail);
+  return !isYear && !AFTER_NAME.test(tail) && !BEFORE_NAME.test(head);
 }
 
 /** A value in the form of a split number, however many decimals that has. */
@@ -130,7 +139,7 @@ export interface CountOptions {
   yAt?: (ms: number) => number;
 }
 
-/** Writes one event for each step. A line without a number only fades in. */
+/** Writes one event for each step. A line without an amount only fades in. */
 export function countUp(
   k: MotionKit,
   x: number,
@@ -143,7 +152,6 @@ export function countUp(
     an,
     color,
     steps = 18,
-    from = 0,
     pop = true,
     unitScale,
     extra = '',
@@ -165,10 +173,12 @@ export function countUp(
     emit(k, x, y, raw, px, { an, color, tags: base + appear(k, delay, fade, alphas) + (move?.(0) ?? '') });
     return { width: infoWidth(raw, px), end: delay + fade };
   }
-  if (group && Math.abs(number.value) >= 1000 && !NO_AMOUNT.test(number.tail)) number.grouped = true;
+  const counts = isAmount(number);
+  const from = counts ? (options.from ?? 0) : number.value;
+  if (group && counts && Math.abs(number.value) >= 1000) number.grouped = true;
 
   function step(value: number, tags: string, when: number, at: number, length?: number): number {
-    const { parts, width } = numberParts(number!, value, px, unitScale, length === undefined);
+    const { parts, width } = numberParts(number!, value, px, unitScale, !counts || length === undefined);
     emit(k, x, yAt?.(when) ?? y, parts, px, {
       an,
       color,

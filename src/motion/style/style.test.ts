@@ -113,12 +113,24 @@ test('a count ends within a short motion, keeps the blank after its head, and fa
     '약 1,080명',
     '약 1,234명',
   ]);
-  const year = written((k) => style.countUp(k, 0, 0, '2024년', 100, { group: true }), 2);
-  expect(readEvent(year.events.at(-1)!)!.text).toBe('2024년');
   expect(events.map((line) => line.includes('\\fad(0,0)')).indexOf(false)).toBe(18);
   const times = events.map((line) => line.split(',', 3));
   expect(times.slice(1).map(([, start]) => start)).toEqual(times.slice(0, -1).map(([, , end]) => end));
   expect(settle).toBe(420 + 820 + 320);
+});
+
+test('what is no amount stands from the start, without commas', () => {
+  const namesSomething = (text: string) => {
+    const { events } = written((k) => style.countUp(k, 0, 0, text, 100, { group: true }));
+    return events.every((line) => readEvent(line)!.text === text);
+  };
+  const names = [
+    '2024년 2026 2026.8.11 1588-1234 307호 S26 D-14 제3회 1위 3~5일 No.7'.split(' '),
+    ['8월 11일', '오후 3시 30분', '3번 출구'],
+  ].flat();
+  const amounts = ['10년', '3시간', '1,234명', '10번', '약 3.5배', '39,000원', '-5°C', '3개월', '1만 9,900원'];
+  expect(names.filter((text) => !namesSomething(text))).toEqual([]);
+  expect(amounts.filter(namesSomething)).toEqual([]);
 });
 
 test('a chip is sized by its text, and a sprig sprouts along its stem', () => {
