@@ -12,20 +12,27 @@ const CLIP = { min: 1.5, max: 6 };
 const CLIPS_MAX = 20;
 /** A frame that differs more from the one before begins a new scene. */
 const SCENE_DIFF = 0.12;
+/** So does one that differs less, but so many times more than the frames around it. */
+const SUDDEN = { diff: 0.05, times: 4 };
 /** The deviation of the Laplacian that counts as fully sharp. */
 const SHARP_DEVIATION = 40;
 const MOTION_GAIN = 8;
 const WEIGHTS = { motion: 0.5, face: 0.3, sharpness: 0.2 };
+/** An upright film shows a part of a wide video: its middle, unless another part has so many times the detail. */
+const MORE_DETAIL = 1.25;
+const FILM_ASPECT = 9 / 16;
 
 export interface ClipSpan {
   start: number;
   end: number;
 }
 
-/** For each frame, 0 to 1. */
 interface FrameMeasures {
+  /** These two are 0 to 1 for each frame. */
   diffs: number[];
   sharpness: number[];
+  /** For each frame, how much detail each of its columns has. */
+  columns: ArrayLike<number>[];
 }
 
 function differenceOf(frame: Uint8Array, before: Uint8Array): number {
@@ -34,7 +41,8 @@ function differenceOf(frame: Uint8Array, before: Uint8Array): number {
   return sum / (frame.length * 255);
 }
 
-function sharpnessOf(frame: Uint8Array): number {
+function detailOf(frame: Uint8Array): { sharpness: number; columns: Float64Array } {
+  const columns = new Float64Array(SIDE);
   let sum = 0;
   let squares = 0;
   for (let y = 1; y < SIDE - 1; y += 1) {
@@ -42,10 +50,12 @@ function sharpnessOf(frame: Uint8Array): number {
       const edge = 4 * frame[at]! - frame[at - 1]! - frame[at + 1]! - frame[at - SIDE]! - frame[at + SIDE]!;
       sum += edge;
       squares += edge * edge;
+      columns[at % SIDE]! += Math.abs(edge);
     }
   }
   const count = (SIDE - 2) ** 2;
-  return Math.min(1, Math.sqrt(Math.max(0, squares / count - (sum / count) ** 2)) / SHARP_DEVIATION);
+  const deviation = Math.sqrt(Math.max(0, squares / count - (sum / count) ** 2));
+  return { sharpness: Math.min(1, deviation / SHARP_DEVIATION), columns };
 }
 
 export function analyzeFrames(raw: Uint8Array): FrameMeasures {
@@ -53,15 +63,22 @@ export function analyzeFrames(raw: Uint8Array): FrameMeasures {
   const frames = Array.from({ length: Math.floor(raw.length / size) }, (_, n) =>
     raw.subarray(n * size, (n + 1) * size),
   );
+  const details = frames.map(detailOf);
   return {
     diffs: frames.map((frame, n) => (n === 0 ? 0 : differenceOf(frame, frames[n - 1]!))),
-    sharpness: frames.map(sharpnessOf),
+    sharpness: details.map(({ sharpness }) => sharpness),
+    columns: details.map(({ columns }) => columns),
   };
 }
 
 /** The seconds at which a scene changes, rising. */
-export const cutsFrom = (diffs: readonly number[]): number[] =>
-  diffs.flatMap((diff, n) => (diff > SCENE_DIFF ? [roundTo(n / FPS, 2)] : []));
+export function cutsFrom(diffs: readonly number[]): number[] {
+  const isSudden = (diff: number, n: number) => {
+    const around = [...diffs.slice(Math.max(1, n - 2), n), ...diffs.slice(n + 1, n + 3)];
+    return diff > SUDDEN.diff && diff > SUDDEN.times * Math.max(...around);
+  };
+  return diffs.flatMap((diff, n) => (diff > SCENE_DIFF || isSudden(diff, n) ? [roundTo(n / FPS, 2)] : []));
+}
 
 /** A scene that is too short joins its neighbour; one that is too long is split evenly. */
 export function clipsFrom(cuts: readonly number[], seconds: number): ClipSpan[] {
@@ -83,10 +100,27 @@ export function clipsFrom(cuts: readonly number[], seconds: number): ClipSpan[] 
 const meanOf = (values: readonly number[]) =>
   values.length && values.reduce((sum, value) => sum + value, 0) / values.length;
 
+/** The middle of the part that has most to show, across the picture; none where the picture's own middle will do. */
+function detailedPart(frames: readonly ArrayLike<number>[], aspect: number): number | undefined {
+  const width = Math.round((SIDE * FILM_ASPECT) / aspect);
+  if (width >= SIDE) return;
+  const detailFrom = (from: number) =>
+    frames.reduce((sum, columns) => {
+      for (let at = from; at < from + width; at += 1) sum += columns[at]!;
+      return sum;
+    }, 0);
+  const parts = Array.from({ length: SIDE - width + 1 }, (_, from) => detailFrom(from));
+  const most = Math.max(...parts);
+  if (most <= MORE_DETAIL * parts[Math.round((SIDE - width) / 2)]!) return;
+  return roundTo((parts.indexOf(most) + width / 2) / SIDE, 3);
+}
+
+/** `aspect`: the video's width for each height. */
 export function scoreClip(
   { start, end }: ClipSpan,
-  { diffs, sharpness }: FrameMeasures,
+  { diffs, sharpness, columns }: FrameMeasures,
   boxes: readonly Box[],
+  aspect: number,
 ): Pick<OwnVideoClip, 'score' | 'motion' | 'faces' | 'focus'> {
   const [from, to] = [Math.floor(start * FPS), Math.ceil(end * FPS)];
   // The first frame's difference may be the scene change itself.
@@ -98,7 +132,10 @@ export function scoreClip(
       meanOf(sharpness.slice(from, to)) * WEIGHTS.sharpness,
     3,
   );
-  if (faces.length === 0) return { score, motion, faces: 0 };
+  if (faces.length === 0) {
+    const focus = detailedPart(columns.slice(from, to), aspect);
+    return { score, motion, faces: 0, ...(focus !== undefined && { focus }) };
+  }
   const biggest = faces.reduce((best, face) => (face.w * face.h > best.w * best.h ? face : best));
   return { score, motion, faces: faces.length, focus: roundTo(clamp(biggest.x + biggest.w / 2, 0, 1), 3) };
 }

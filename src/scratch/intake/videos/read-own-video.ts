@@ -109,18 +109,19 @@ export async function readOwnVideo(
 
   // The same file always gets the same names, so reading it again leaves nothing more behind.
   const stamp = createHash('sha256').update(`${filePath}:${stats.size}`).digest('hex').slice(0, 8);
+  const { width, height, audio } = facts;
   const clips: OwnVideoClip[] = [];
   for (const [n, span] of spans.entries()) {
     const thumb = `own-${stamp}-${n}.jpg`;
     const jpeg = thumbs[n]!;
     if (jpeg.length > 0) await replaceFile(join(outDir, thumb), jpeg).catch(() => {});
-    const clip: OwnVideoClip = { ...span, ...scoreClip(span, measures, samples?.[n]?.faces ?? []), thumb };
+    const scores = scoreClip(span, measures, samples?.[n]?.faces ?? [], width / height);
+    const clip: OwnVideoClip = { ...span, ...scores, thumb };
     const words = wordsOf(lines ?? [], span);
     if (words) clip.words = words;
     const frame = await smallFrameOf(jpeg);
     if (frame) clip.frame = frame;
     clips.push(clip);
   }
-  const { width, height, audio } = facts;
   return { ok: true, video: { path: filePath, seconds, width, height, audio, clips } };
 }

@@ -6,7 +6,7 @@ import { afterAll, describe, expect, test, vi } from 'vitest';
 import { captureProcessOutput } from '#kit/process/run-process.ts';
 import { bitmapOf, uprightSize } from '#media/pictures/upright.ts';
 import { heldUpright } from '#media/testing/held-upright.ts';
-import { clipsFrom, scoreClip } from './clip-scores.ts';
+import { clipsFrom, cutsFrom, SIDE, scoreClip } from './clip-scores.ts';
 import { cutOwnClip } from './cut-own-clip.ts';
 import { readOwnVideo } from './read-own-video.ts';
 import type { RunMedia } from './video-input.ts';
@@ -48,12 +48,23 @@ describe('clips', () => {
     expect(clipsFrom(cuts, seconds)).toEqual(ends.map((end, n) => ({ start: ends[n - 1] ?? 0, end })));
   });
 
-  test('are scored without the scene change, and follow the biggest face', () => {
-    const measures = { diffs: [0.9, 0.05, 0.05, 0.05, 0.9], sharpness: [0.5, 0.5, 0.5, 0.5, 0] };
+  test('end where the picture changes suddenly, also before the same wall', () => {
+    const diffs = [0, 0.01, 0.01, 0.07, 0.01, 0.01, 0.06, 0.05, 0.07, 0.3, 0.02];
+    expect(cutsFrom(diffs)).toEqual([0.75, 2.25]);
+  });
+
+  test('are scored without the scene change, and follow the biggest face, else the detail', () => {
+    const columns = Array.from({ length: 5 }, () => new Float64Array(SIDE).fill(1, 10, 20));
+    const measures = { diffs: [0.9, 0.05, 0.05, 0.05, 0.9], sharpness: [0.5, 0.5, 0.5, 0.5, 0], columns };
     const faces = [0.1, 0.2].map((w) => ({ x: 3 * w, y: 0, w, h: w }));
     const clip = { start: 0, end: 1 };
-    expect(scoreClip(clip, measures, faces)).toEqual({ score: 0.6, motion: 0.4, faces: 2, focus: 0.7 });
-    expect(scoreClip(clip, measures, [])).toEqual({ score: 0.3, motion: 0.4, faces: 0 });
+    const scored = { motion: 0.4, faces: 0, score: 0.3 };
+    expect(scoreClip(clip, measures, faces, 1)).toEqual({ ...scored, score: 0.6, faces: 2, focus: 0.7 });
+    expect(scoreClip(clip, measures, [], 9 / 16)).toEqual(scored);
+    const { focus, ...rest } = scoreClip(clip, measures, [], 16 / 9);
+    expect(rest).toEqual(scored);
+    expect(focus! + 15 / SIDE).toBeGreaterThanOrEqual(20 / SIDE);
+    expect(focus).toBeLessThan(0.3);
   });
 });
 

@@ -117,7 +117,7 @@ export function createReelGraph({ fontPath, looks }: GraphSetting) {
         `fps=${REEL.fps}:eof_action=pass`,
         `scale=${closer(REEL.width)}:${closer(REEL.height)}:force_original_aspect_ratio=increase`,
         // Coming closer to somebody around the title's lower edge never lifts the face under the title.
-        `crop=${REEL.width}:${REEL.height}:(iw-ow)*${round3(focus ?? 0.5)}:(ih-oh)*${focus === undefined ? 0.5 : TITLE_FLOOR}`,
+        `crop=${REEL.width}:${REEL.height}:'clip(iw*${round3(focus ?? 0.5)}-ow/2,0,iw-ow)':(ih-oh)*${focus === undefined ? 0.5 : TITLE_FLOOR}`,
         ...(look?.colours ? [look.colours] : []),
       ];
       return {
