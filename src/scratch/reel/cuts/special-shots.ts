@@ -86,6 +86,9 @@ function mentionShots(cutter: Cutter, scene: PlacedScene): TimedShot[] | null {
 export const specialShots = (cutter: Cutter, scene: PlacedScene): TimedShot[] | null =>
   leadShots(cutter, scene) ?? mentionShots(cutter, scene);
 
+/** The user's photo of somebody belongs to the line that tells of them. */
+const isPortrait = ({ photoKind, faces }: PictureFacts) => Boolean(photoKind && faces?.length);
+
 /** A long last scene looks back on other pictures before it rests on its own. */
 export function endHoldShots(cutter: Cutter, scene: PlacedScene & PictureFacts): TimedShot[] | null {
   const { scenes, uses, freeSpares } = cutter;
@@ -96,7 +99,11 @@ export function endHoldShots(cutter: Cutter, scene: PlacedScene & PictureFacts):
 
   const suits = isScreen(scene) ? isScreen : showsPlace;
   const spares = [...freeSpares].filter((spare) => isScreen(spare) === isScreen(scene));
-  const earlier = scenes.slice(0, -2).filter(showsPicture).filter(suits).filter(uses.allows).reverse();
+  const earlier = scenes
+    .slice(0, -2)
+    .filter(showsPicture)
+    .filter((each) => suits(each) && uses.allows(each) && !isPortrait(each))
+    .reverse();
   const seen = new Set([scene.path, scenes[index - 1]?.path]);
   const fillers = [...spares, ...earlier].filter(({ path }) => !seen.has(path) && seen.add(path));
   if (fillers.length === 0) return null;
