@@ -138,7 +138,10 @@ const OWN_FIELDS: Record<LayerKind, (layer: Fields) => Fields | null> = {
       masked: onlyTrue(layer.masked),
       hide: isComment && hide.length > 0 ? hide : null,
       tail: template === 'nt-tail' ? oneOf(['down'])(layer.tail) : null,
-      kicker: parseSetTemplate(template) && someText(normalizeSetKicker(layer.kicker)),
+      kicker:
+        parseSetTemplate(template) && typeof layer.kicker === 'string'
+          ? normalizeSetKicker(layer.kicker)
+          : null,
       look: isComment ? oneOf(['instagram', 'tiktok'])(layer.look) : null,
       still: template === 'price-tag' ? onlyTrue(layer.still) : null,
     };

@@ -203,7 +203,7 @@ export function createMotionKit(layer: MotionSpec, options: MotionOptions) {
     tail: layer.tail === 'down' ? ('down' as const) : null,
     masked: layer.masked === true,
     hide: (Array.isArray(layer.hide) ? layer.hide : []) as readonly unknown[],
-    kicker: normalizeSetKicker(layer.kicker),
+    kicker: typeof layer.kicker === 'string' ? normalizeSetKicker(layer.kicker) : null,
     look: (['instagram', 'tiktok'] as const).find((look) => look === layer.look) ?? null,
     still: layer.still === true,
     text,

@@ -83,7 +83,7 @@ const HANGUL = /[\u1100-\u11ff\u3130-\u318f\uac00-\ud7a3]/;
 function kickerOf(k: MotionKit, look: SetLook, kind: SetKind): { text: string; track: number } {
   const base = look.kicker[kind];
   const track = look.font.kicker[2];
-  if (!k.kicker) return { text: base, track };
+  if (k.kicker === null) return { text: base, track };
   const text = /[A-Z]/.test(base) && base === base.toUpperCase() ? k.kicker.toUpperCase() : k.kicker;
   return { text, track: HANGUL.test(text) ? Math.min(track, 0.2) : track };
 }
@@ -144,7 +144,7 @@ function stack(k: MotionKit, kind: SetKind, texts: SetTexts, look: SetLook, w: n
   }
 
   const kicker = kickerOf(k, look, kind);
-  addFitted('kicker', kicker.text, 1.2, inner, kicker.track);
+  if (kicker.text) addFitted('kicker', kicker.text, 1.2, inner, kicker.track);
   if (texts.head) addFitted('head', texts.head, 1.06);
   const one = kind === 'outro' ? look.outroOne : 0;
   const title = wrapTitle(texts.title, sizeOf('title'), inner, look.font.title, one);

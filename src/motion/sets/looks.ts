@@ -184,7 +184,7 @@ export const LOOKS: Readonly<Record<SetTheme, SetLook>> = {
   news: {
     share: 0.88,
     cap: 960,
-    pad: [214, 44, 48, 120],
+    pad: [214, 44, 48, 64],
     out: [0, 24],
     align: 'left',
     itemAlign: 'left',

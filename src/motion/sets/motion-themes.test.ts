@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { parseSetTemplate } from '../catalogue.ts';
+import { parseSetTemplate, SET_THEMES } from '../catalogue.ts';
 import { createMotionKit, type MotionSpec } from '../kit/motion-kit.ts';
 import { readEvent } from '../kit/read-events.ts';
 import { motionBoxOf } from '../motion-box.ts';
@@ -56,6 +56,15 @@ describe('layout', () => {
     ['intro-noir', '사건 a', '사건 A', 0.2],
   ])('%s writes the kicker "%s" as "%s"', (template, kicker, text, track) => {
     expect(laidOut(template, { kicker }).rows[0]).toMatchObject({ text, track });
+  });
+
+  test.each(SET_THEMES)('an emptied kicker leaves no trace on %s', (theme) => {
+    const template = `intro-${theme}`;
+    const usual = laidOut(template);
+    const [kicker] = rowsOf(usual, 'kicker');
+    const emptied = laidOut(template, { kicker: '' });
+    expect(emptied.h).toBeLessThan(usual.h);
+    expect(textsOf(template, { kicker: '' }).map(({ text }) => text)).not.toContain(kicker!.text);
   });
 
   test.each([

@@ -53,6 +53,7 @@ const motionText = (limit: number) =>
   passing(
     (value): value is string => typeof value === 'string' && value !== '' && [...value].length <= limit,
   );
+const kicker: Clean<string> = (value) => (value === '' ? value : motionText(MAX_SET_KICKER)(value));
 
 type OwnFields<Kind extends Layer> = Omit<Kind, 'kind' | keyof LayerBase>;
 
@@ -136,7 +137,7 @@ const kinds: { [Kind in LayerKind]: Clean<object> } = {
       masked: onlyTrue,
       hide: listOf(oneOf(['date', 'likes'] as const)),
       tail: oneOf(['down'] as const),
-      kicker: motionText(MAX_SET_KICKER),
+      kicker,
       look: oneOf(['instagram', 'tiktok'] as const),
       still: onlyTrue,
     },

@@ -904,6 +904,7 @@ export interface MotionLayer extends LayerBase {
   masked?: true;
   hide?: ('date' | 'likes')[];
   tail?: 'down';
+  /** Of a set's card. Empty for a card without one; absent for the one that its look brings along. */
   kicker?: string;
   look?: 'instagram' | 'tiktok';
   still?: true;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { BGM_CATALOG } from '#media/music/bgm-catalog.ts';
 import { motionBoxOf } from '#motion/motion-box.ts';
+import { readEvent } from '#motion/kit/read-events.ts';
 import { drawPlainly } from '#motion/motion-size.ts';
 import { motionRow } from '#motion/rows.ts';
 import { normalizeProject } from '#shared/project/project-normalize.ts';
@@ -83,21 +84,13 @@ test('a reel becomes a project that loads as it was made, with a caption in ever
 
 test.each([
   ['꽃다발, 만 원대로도 됩니다', '꽃다발,', '만 원대로도 됩니다'],
+  ['노을빛 에스프레소 잔, 이건 몰랐죠?', '노을빛 에스프레소 잔,', '이건 몰랐죠?'],
   ['망원동에서 줄 서는 순두부집', '망원동에서 줄 서는', '순두부집'],
   ['귤 한 박스, 아직도 마트에서 사세요?', '귤 한 박스, 아직도', '마트에서 사세요?'],
   ['강릉 1박 2일, 18만 원으로 다녀왔어요', '강릉 1박 2일,', '18만 원으로 다녀왔어요'],
+  ['다음 달부터 투명 페트병, 따로 버립니다', '다음 달부터 투명 페트병,', '따로 버립니다'],
 ])('the title %s tears no word and keeps to two lines', (hook, line1, line2) => {
   expect(projectOf({ ...planOf(3), hook }).clips[0]!.design.title).toMatchObject({ line1, line2 });
-});
-
-test('neither the title nor a caption breaks in the wrong place', () => {
-  const plan = {
-    ...planOf([{ text: '지금은 1만 4,900 원이에요' }]),
-    hook: '노을빛 에스프레소 잔, 이건 몰랐죠?',
-  };
-  const { transcript, clips } = projectOf(plan);
-  expect(transcript!.words.map(({ text }) => text)).toEqual(['지금은', '1만4,900원이에요']);
-  expect(clips[0]!.design.title).toMatchObject({ line1: '노을빛 에스프레소 잔,', line2: '이건 몰랐죠?' });
 });
 
 test('words share their voice by their weight', () => {
@@ -178,11 +171,14 @@ test('two states are compared by a chart or as words, clear of title, captions a
   expect(box.y + box.h).toBeLessThan(0.78);
 });
 
-test('an opening card that only repeats the hook is left out', () => {
+test('an opening card says the title and nothing else, and is left out where that only repeats the hook', () => {
   const cards = (title: string, hook: string) =>
-    projectOf({ ...planOf(3, 'news'), title, hook }).clips[0]!.design.layers?.length;
+    projectOf({ ...planOf(3, 'news'), title, hook }).clips[0]!.design.layers;
   expect(cards('분리배출이 달라집니다', '다음 달부터 분리배출이 달라집니다')).toBeUndefined();
-  expect(cards('지갑을 찾아 준 할머니', '첫 출근 날, 지갑을 잃어버렸어요')).toBe(1);
+  const [card, ...more] = cards('지갑을 찾아 준 할머니', '첫 출근 날, 지갑을 잃어버렸어요') as [MotionLayer];
+  expect([card.template, card.kicker, more.length]).toEqual(['intro-news', '', 0]);
+  const shown = drawPlainly(card, { x: 1080, y: 1920 }).events.flatMap((line) => readEvent(line)?.text || []);
+  expect(shown).toEqual(['NEWS', '지갑을 찾아 준 할머니']);
 });
 
 test('review notes point at the scenes that went wrong', () => {

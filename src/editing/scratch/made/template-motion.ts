@@ -1,4 +1,5 @@
 // The graphic that a template lays over its video, made of the script's cards.
+import { parseSetTemplate } from '#motion/catalogue.ts';
 import { motionDefaultPlace } from '#motion/default-place.ts';
 import { motionBoxOf } from '#motion/motion-box.ts';
 import { drawPlainly } from '#motion/motion-size.ts';
@@ -135,7 +136,6 @@ function templateMotion(
   scenes: readonly ReelScene[],
   id: string,
   motion: string,
-  kicker?: string,
 ): MotionLayer | null {
   const first = scenes[0]!;
   const told = linesOf(plan, motion);
@@ -156,7 +156,7 @@ function templateMotion(
     ...motionDefaultPlace(template),
     lines,
   };
-  if (kicker) layer.kicker = kicker;
+  if (parseSetTemplate(template)) layer.kicker = '';
 
   if (motion !== 'price-tag') {
     const placed = calmly(layer, first.cardY);
@@ -195,10 +195,10 @@ const placeLayers = (plan: ScratchPlan, scenes: readonly ReelScene[], id: string
 
 /** The template's graphic. A price also gets the name of what it is for, and turns to the sale price when that is said. */
 export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string): Layer[] {
-  const { motion, kicker } = templateOf(plan.template) ?? {};
+  const { motion } = templateOf(plan.template) ?? {};
   if (!motion || !scenes[0]) return [];
   if (motion === 'rank' || motion === 'step') return placeLayers(plan, scenes, id, motion);
-  const layer = templateMotion(plan, scenes, id, motion, kicker);
+  const layer = templateMotion(plan, scenes, id, motion);
   if (layer?.template !== 'price-tag') return layer ? [layer] : [];
 
   const at = priceSceneOf(plan);

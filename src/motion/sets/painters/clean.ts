@@ -24,11 +24,14 @@ export const clean: Painter = (k, _kind, box, key) => {
   lift(x0, y0 + 4 * U, card, '#0b1020', blur(6 * U) + appear(k, 0, 300, { fill: 'B8' }));
   lift(x0, y0, card, WHITE, appear(k, 0, 200));
 
-  const kicker = box.rows[0]!;
-  const dot = 0.42 * kicker.px;
-  const dotX = kicker.x - kicker.w / 2 - dot / 2 - 14 * U;
-  k.shape(dotX, kicker.cy - 2 * U, k.disc(dot), { an: 5, color: key, tags: spring(k, 160) });
-  rise(k, '#8a8f99', 18)({ ...kicker, x: kicker.x + dot / 2 + 7 * U }, 120);
+  writeRows(box, 120, 0, {
+    kicker(row, d) {
+      const dot = 0.42 * row.px;
+      const dotX = row.x - row.w / 2 - dot / 2 - 14 * U;
+      k.shape(dotX, row.cy - 2 * U, k.disc(dot), { an: 5, color: key, tags: spring(k, 160) });
+      rise(k, '#8a8f99', 18)({ ...row, x: row.x + dot / 2 + 7 * U }, d);
+    },
+  });
   writeRows(box, 200, 0, { head: rise(k, key, 30) });
   writeRows(box, 240, 90, { title: rise(k, '#111318') });
   writeRows(box, 380, 0, { sub: rise(k, '#6b7280') });

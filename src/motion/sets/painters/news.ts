@@ -1,4 +1,4 @@
-/** A broadcast band: a slanted tag, the text on white, and a strip with a ticker. */
+/** A broadcast band: a slanted tag, the text on white, and a dark strip. */
 
 import type { SetKind } from '../../catalogue.ts';
 import type { MotionKit } from '../../kit/motion-kit.ts';
@@ -18,10 +18,11 @@ import {
   writeRows,
 } from '../pieces.ts';
 
-const NEWS_LINE = '쇼츠 뉴스  ·  지금 이 시각  ·  오늘의 소식  ·  구독하고 소식 받기';
 const TAG_WORDS = { intro: 'NEWS', board: 'NEWS', outro: 'END' };
 /** In units that shrink with the panel. */
-const [STRIP, TAG, SLANT] = [76, 180, 30];
+const [STRIP, TAG, SLANT] = [20, 180, 30];
+/** The light before the tag's word. */
+const LIGHT = { size: 18, gap: 10 };
 
 function tag(k: MotionKit, kind: SetKind, box: SetBox, key: string): void {
   const { U } = k;
@@ -39,29 +40,23 @@ function tag(k: MotionKit, kind: SetKind, box: SetBox, key: string): void {
     inscribe(k, cx, y0 + 0.62 * h, { text, px, font }, ink, spring(k, 220));
     return;
   }
-  const [text, px, y] = [TAG_WORDS[kind], 46 * u, y0 + h / 2];
-  if (kind === 'intro') {
+  const y = y0 + h / 2;
+  const light = kind === 'intro' ? (LIGHT.size + LIGHT.gap) * u : 0;
+  const track = 0.04;
+  const word = fitOne(TAG_WORDS[kind], 46 * u, w - slant - 24 * u - light, font, track);
+  const width = textW(word.text, word.px, font, track);
+  if (light) {
     const tags = appear(k, 200, 120) + pulse(k, 600, 1000, 140);
-    k.shape(cx - 0.36 * textW(text, px, font) - 3.6 * u, y, k.disc(18 * u), { an: 5, color: WHITE, tags });
+    const x = cx - (light + width) / 2 + (LIGHT.size * u) / 2;
+    k.shape(x, y, k.disc(LIGHT.size * u), { an: 5, color: WHITE, tags });
   }
-  inscribe(
-    k,
-    kind === 'intro' ? cx + 12 * u : cx,
-    y,
-    { text, px, font, spacing: 2 },
-    ink,
-    appear(k, 220, 160),
-  );
+  const spacing = (track * word.px) / U;
+  inscribe(k, cx + light / 2, y, { ...word, font, spacing }, ink, appear(k, 220, 160));
 }
 
 function strip(k: MotionKit, { x0, y1, w, u }: SetBox): void {
-  const { U } = k;
-  const [h, px] = [STRIP * u, 38 * u];
-  const [top, y] = [y1 - h, y1 - h / 2];
-  k.shape(x0, top, bar(w, h), { color: INK, tags: k.growX(240, 380) });
-
-  const tags = appear(k, 460, 200);
-  inscribe(k, x0 + 30 * U, y, { text: NEWS_LINE, px, font: F.bold }, '#e5e7eb', tags, 4);
+  const h = STRIP * u;
+  k.shape(x0, y1 - h, bar(w, h), { color: INK, tags: k.growX(240, 380) });
 }
 
 export const news: Painter = (k, kind, box, key) => {

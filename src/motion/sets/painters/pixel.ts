@@ -21,7 +21,7 @@ import {
   WHITE,
 } from '../../style/index.ts';
 import { refit } from '../fitting.ts';
-import { chipAt, type SetBox } from '../layout.ts';
+import { chipAt, rowsOf, type SetBox } from '../layout.ts';
 import {
   flash,
   hair,
@@ -64,12 +64,14 @@ function titleBar(k: MotionKit, kind: SetKind, box: SetBox, key: string): void {
   const [x, y, h] = [box.x0 + 2 * c, box.y0 + 2 * c, 92 * u];
   const heartX = (heart: number) => box.x1 - 2 * c - 40 * U - (2 - heart) * 63 * u;
   k.shape(x, y, pixelRectPath(box.w - 4 * c, h, 0.6 * c), { color: '#2a2a52', tags: appear(k, 240, 1) });
-  const { text, px, font, track } = refit(
-    { ...box.rows[0]!, px: 40 * u, track: (3 * U) / (40 * u) },
-    heartX(0) - x - 46 * U,
-  );
-  const tags = drop(k, BLACK, 3 * U, 3 * U) + appear(k, 280, 1);
-  inscribe(k, x + 30 * U, y + h / 2, { text, px, font, spacing: (px * track) / U }, key, tags, 4);
+  for (const kicker of rowsOf(box, 'kicker')) {
+    const { text, px, font, track } = refit(
+      { ...kicker, px: 40 * u, track: (3 * U) / (40 * u) },
+      heartX(0) - x - 46 * U,
+    );
+    const tags = drop(k, BLACK, 3 * U, 3 * U) + appear(k, 280, 1);
+    inscribe(k, x + 30 * U, y + h / 2, { text, px, font, spacing: (px * track) / U }, key, tags, 4);
+  }
   for (const heart of [0, 1, 2]) {
     const color = kind === 'outro' && heart === 2 ? '#3a3a5c' : '#ff4d6d';
     k.shape(heartX(heart), y + (h - 42 * u) / 2, dotArt(DOT_HEART, 7 * u), {

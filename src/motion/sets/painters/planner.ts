@@ -16,7 +16,7 @@ import {
   WHITE,
 } from '../../style/index.ts';
 import { refit } from '../fitting.ts';
-import { chipAt, type SetBox } from '../layout.ts';
+import { chipAt, rowsOf, type SetBox } from '../layout.ts';
 import { F } from '../looks.ts';
 import { hair, inscribe, type Painter, put, rise, spring, writeRows } from '../pieces.ts';
 
@@ -59,8 +59,8 @@ function kickerAndWeek(k: MotionKit, box: SetBox, today: number, ink: string): v
   const { u } = box;
   const y = box.y0 + (BAND * u) / 2;
   const dayX = (day: number) => box.x1 - box.pr - (6 - day) * (44 * u + 8 * U) - 22 * u;
-  const kicker = box.rows[0]!;
-  put(k, refit(kicker, dayX(0) - 34 * u - kicker.x), ink, appear(k, 260, 200), { y, an: 4 });
+  for (const kicker of rowsOf(box, 'kicker'))
+    put(k, refit(kicker, dayX(0) - 34 * u - kicker.x), ink, appear(k, 260, 200), { y, an: 4 });
   for (const [day, text] of WEEKDAYS.entries()) {
     if (day === today) k.shape(dayX(day), y, k.disc(44 * u), { an: 5, color: WHITE, tags: spring(k, 400) });
     inscribe(

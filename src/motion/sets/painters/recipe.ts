@@ -52,13 +52,15 @@ function indexCard(k: MotionKit, box: SetBox, key: string): void {
   for (const stripes of [rows, cols]) fall(x0, y0, stripes, key, clip + appear(k, 0, 160, { fill: '78' }));
   fall(x0, y0 + band, bar(w, 4 * U), '#e86a5f', appear(k, 0, 160));
 
-  const kicker = box.rows[0]!;
-  const [labelX, labelW] = [x0 + box.pl - 10 * U, kicker.w + 56 * u];
-  k.shape(labelX, y0 + (band - 60 * u) / 2, k.rrect(labelW, 60 * u, 30 * u), {
-    color: WHITE,
-    tags: spring(k, 260),
-  });
-  putCentred(k, kicker, labelX + labelW / 2, y0 + band / 2, k.mixColor(key, BROWN, 0.3), appear(k, 320, 160));
+  for (const kicker of rowsOf(box, 'kicker')) {
+    const [labelX, labelW] = [x0 + box.pl - 10 * U, kicker.w + 56 * u];
+    k.shape(labelX, y0 + (band - 60 * u) / 2, k.rrect(labelW, 60 * u, 30 * u), {
+      color: WHITE,
+      tags: spring(k, 260),
+    });
+    const color = k.mixColor(key, BROWN, 0.3);
+    putCentred(k, kicker, labelX + labelW / 2, y0 + band / 2, color, appear(k, 320, 160));
+  }
   const heights = stepsFrom(band + 70 * u, 66 * u, (y) => y < h - 30 * U);
   fall(x0, y0, ruling(heights, w, 20 * U, hair(k)), '#a9c6e8', appear(k, 60, 200, { fill: '50' }));
 }

@@ -56,7 +56,9 @@ function LineField({ label, value, limit, placeholder, hint, onChange }: LineFie
 /** The fields show what is typed, also gaps and spaces that are never stored, until the focus leaves them all. */
 function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
   const steps = useEditSteps();
-  const own = { lines: layer.lines, kicker: layer.kicker ?? '' };
+  const set = parseSetTemplate(layer.template);
+  const usual = set ? LOOKS[set.themeId].kicker[set.kind] : '';
+  const own = { lines: layer.lines, kicker: layer.kicker ?? usual };
   const storedOf = ({ lines, kicker }: typeof own) => ({
     lines: storedLines(row, lines),
     kicker: normalizeSetKicker(kicker),
@@ -66,10 +68,9 @@ function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
   const write = (typed: typeof own, name: string | number) => {
     const { lines, kicker } = storedOf(typed);
     setDraft(typed);
-    steps.send(layerCommand(layer, { lines, kicker: kicker || null }), `layer:${layer.id}:words:${name}`);
+    steps.send(layerCommand(layer, { lines, kicker: kicker === usual ? null : kicker }), `layer:${layer.id}:words:${name}`);
   };
   const lines = row.fields.map((_, index) => shown.lines[index] ?? '');
-  const set = parseSetTemplate(layer.template);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears the focus leave its fields
     <div
@@ -81,7 +82,7 @@ function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
           label={SETTINGS_TEXTS.kicker}
           value={shown.kicker}
           limit={MAX_SET_KICKER}
-          placeholder={LOOKS[set.themeId].kicker[set.kind]}
+          placeholder=""
           onChange={(kicker) => write({ lines, kicker }, 'kicker')}
         />
       )}
