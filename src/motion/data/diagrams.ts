@@ -280,7 +280,8 @@ export function timeline(k: MotionKit): void {
 export function vs(k: MotionKit): void {
   const { W, U, Y } = k;
   const [w, cx, look] = [0.4 * W, W / 2, dataLook(k)];
-  // The badge reaches over the cards' inner margins, and must cover no letter.
+  // The badge reaches over the cards' inner margins, and must touch no letter.
+  const aside = 22 * U;
   const wrap = (units: number) =>
     SAMPLES.vs.map((sample, index) => infoWrap(k, k.line(index, sample), units, w - 130 * U, 2, TRACKED));
   const px = Math.min(...wrap(72).map((side) => side.px));
@@ -294,7 +295,7 @@ export function vs(k: MotionKit): void {
     const color = i === 0 ? look.text : inkOn(k, look.series[0]!);
     for (const [r, row] of rows.entries()) {
       const y = Y + (r - (rows.length - 1) / 2) * 1.2 * px;
-      infoText(k, x, y, row, px, { ...TITLE, an: 5, color, delay: delay + 160, tags });
+      infoText(k, x + side * aside, y, row, px, { ...TITLE, an: 5, color, delay: delay + 160, tags });
     }
   }
 
