@@ -28,11 +28,11 @@ const WORDS: WordTiming[] = [
   { text: '꼭', start: 2, end: 2.985, source: 'aligned' },
 ];
 
-test('a word grows into half the space beside it at the most', () => {
+test('a word grows into a quarter of the space beside it at the most', () => {
   const cases: [width: number, gaps: number[], percent: number][] = [
-    [400, [20], 108.1],
-    [200, [20, 30], 112],
-    [1000, [10], 104],
+    [400, [20], 105.5],
+    [200, [20, 30], 108.1],
+    [1000, [10], 103.5],
     [400, [-5], 103],
     [400, [], 112],
   ];

@@ -35,11 +35,11 @@ const MAX_SCALE_X = 112;
 const MAX_SCALE_Y = 118;
 
 /**
- * How wide a word may grow about its centre: into half of each gap, so that it never touches a neighbour. Rounded
- * down, because rounding up could cross that line.
+ * How wide a word may grow about its centre: into a quarter of each gap. With its outline, one that took half would
+ * read as one word with its neighbour. Rounded down, because rounding up could cross that line.
  */
 export function overlayScaleX(width: number, gaps: readonly number[]): number {
-  const room = gaps.map((gap) => BASE_SCALE * (1 + Math.max(0, gap) / width));
+  const room = gaps.map((gap) => BASE_SCALE * (1 + Math.max(0, gap) / 2 / width));
   const scale = Math.min(MAX_SCALE_X, ...(width > 0 ? room : []));
   return Math.max(BASE_SCALE, Math.floor(scale * 10 + 1e-9) / 10);
 }
