@@ -42,7 +42,7 @@ export {
   splitPhraseIntoLines,
 } from './caption-lines.ts';
 
-import { BEST_BREAK, breakCost, readsOnTwoLines } from './korean-breaks.ts';
+import { BEST_BREAK, breakCost, readsOnTwoLines, WORD_GAP } from './korean-breaks.ts';
 
 export { isBadKoreanBreak } from './korean-breaks.ts';
 
@@ -68,7 +68,7 @@ const joinWords = (first: string, second: string) => (first ? `${first} ${second
 /** Fills one chunk after another with the words of a phrase that is too long for a single one. */
 function splitCaptionPhraseIntoRenderChunks(text: string, budget: number, maxLines = 2): string[] {
   const words = text
-    .split(' ')
+    .split(WORD_GAP)
     .flatMap((word) => (getCaptionLineMeasure(word) > budget ? splitLongToken(word, budget) : word))
     .filter(Boolean);
   const chunks: string[] = [];
@@ -110,6 +110,13 @@ export function mergeShortCaptionRenderChunks(
   return merged;
 }
 
+/** What the line break of a piece costs that stands on two lines. They are read together, so that tears less. */
+function lineBreakCost(words: readonly string[], budget: number): number {
+  const [first = ''] = layoutPhraseLines(words.join(' '), budget, 2, true) ?? [];
+  const at = first.split(WORD_GAP).length;
+  return at < words.length ? Math.max(0, breakCost(words, at)) ** 2 : 0;
+}
+
 /**
  * Moves the word boundaries between the chunks so that they are as even as possible; their number stays.
  * From a given first word a chunk only grows until it is full, so the words that can end it are found once.
@@ -119,7 +126,7 @@ export function rebalanceCaptionRenderChunks(
   budget: number,
   maxLines: number,
 ): string[] {
-  const words = chunks.join(' ').split(/\s+/).filter(Boolean);
+  const words = collapse(chunks.join(' ')).split(WORD_GAP).filter(Boolean);
   const count = words.length;
   if (chunks.length < 2 || count < chunks.length) return [...chunks];
   const ideal = getCaptionLineMeasure(words.join(' ')) / chunks.length;
@@ -132,7 +139,8 @@ export function rebalanceCaptionRenderChunks(
     for (let end = start; end < count && fill.add(words[end]!); end++) {
       measure = extendMeasure(measure, ` ${words[end]}`);
       const broken = end + 1 < count ? (breakCost(words, end + 1) - BEST_BREAK) ** 2 : 0;
-      row.push((measure - ideal) ** 2 + broken);
+      const torn = fill.lines.length > 1 ? lineBreakCost(words.slice(start, end + 1), budget) : 0;
+      row.push((measure - ideal) ** 2 + broken + torn);
     }
     return row;
   });

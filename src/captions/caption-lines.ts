@@ -4,7 +4,7 @@
  * Korean rules only look at a break that is really written.
  */
 import { drawableText, graphemesOf } from '#shared/letters.ts';
-import { breakCost, isBadKoreanBreak } from './korean-breaks.ts';
+import { breakCost, isBadKoreanBreak, WORD_GAP } from './korean-breaks.ts';
 
 const SPACE_WIDTH = 0.35;
 const MARK_WIDTH = 0.2;
@@ -70,7 +70,7 @@ function fillPieces(letters: readonly string[], room: number): string[] {
     pieces[pieces.length - 1] += letter;
     measure = isFull ? getCaptionLineMeasure(letter) : extended;
   }
-  return pieces.filter(Boolean);
+  return pieces.map((piece) => piece.trim()).filter(Boolean);
 }
 
 /**
@@ -125,7 +125,7 @@ export function createLineFill(budget: number, maxLines: number): LineFill {
 /** The text on at most `maxLines` lines, filled greedily; null when it needs more. */
 export function splitPhraseIntoLines(text: string, budget: number, maxLines: number): string[] | null {
   const fill = createLineFill(budget, maxLines);
-  return text.split(' ').every(fill.add) ? fill.lines.filter(Boolean) : null;
+  return text.split(WORD_GAP).every(fill.add) ? fill.lines.filter(Boolean) : null;
 }
 
 /**
@@ -142,7 +142,7 @@ export function layoutPhraseLines(
   if (greedy?.length !== 2) return greedy;
   if (!balance && !isBadKoreanBreak(greedy[0]!, greedy[1]!)) return greedy;
 
-  const words = text.split(' ').filter(Boolean);
+  const words = text.split(WORD_GAP).filter(Boolean);
   let best = greedy;
   let lowest = Number.POSITIVE_INFINITY;
   for (let at = 1; at < words.length; at++) {

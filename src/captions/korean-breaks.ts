@@ -28,7 +28,10 @@ const NUMBER_PART = /(\d[만억조천]|\d분의|\d년|\d월|\d시|오전|오후|
 /** What follows a number and its unit, and means nothing without them: "12주 뒤에", "3만 원 이상". */
 const COUNTED = /\d[가-힣a-z%]{0,3}$/i;
 const BEHIND_COUNT =
-  /^(뒤|후|전|동안|안|이내|정도|이상|이하|미만|넘게|만에)(에는?|부터|까지|의|이면|은|는)?[.,!?…]*$/;
+  /^(뒤|후|전|동안|안|이내|정도|이상|이하|미만|넘게|만에|된|넘은|지난)(에는?|부터|까지|의|이면|은|는)?[.,!?…]*$/;
+
+/** The blanks between words. The parts of one amount are a single word, as in "1만 9,900원": torn, it reads as two. */
+export const WORD_GAP = /(?<!\d[만억조천]) | (?![\d원])/;
 
 /** Whether a break strands a word: a bound noun belongs to the word before it, a determiner to the one after it. */
 export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean {
@@ -37,9 +40,10 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
   return (
     BOUND_NOUN.test(head) ||
     TIED_NOUN.test(tail) ||
-    ONE_SYLLABLE.test(tail) ||
+    (ONE_SYLLABLE.test(tail) && !BOUND_NOUN.test(tail)) ||
     DETERMINERS.has(tail) ||
     (NUMBER_PART.test(tail) && /^[\d원]/.test(head)) ||
+    (/\d$/.test(tail) && /^원([은이을에으대짜부쯤]|[^가-힣]|$)/.test(head)) ||
     (COUNTED.test(tail) && BEHIND_COUNT.test(head))
   );
 }
@@ -56,6 +60,24 @@ const CARRIED = /(야|고|지|게|[가-힣]*[아어여려해워와켜쳐져])$/;
 const isStray = (words: readonly string[], at: number) =>
   !CLAUSE_END.test(words[at - 1]!) &&
   ((at > 1 && CLAUSE_END.test(words[at - 2]!)) || (at < words.length - 1 && CLAUSE_END.test(words[at]!)));
+
+/**
+ * The last syllables of particles, verbs and adverbs. A word without one leans on the next: "소비 전력", "아빠 도시락",
+ * "케이스 없이". Some nouns end alike.
+ */
+const ENDED = /[은는이가을를에서로도만의와과랑고며면니데게히지요다까죠네나든록려러자야께터럼큼쯤뿐들때날뒤후전간안라어아여해워와려음씩]$/;
+/** "9월 3일 오후 6시", "4월 첫째 주". */
+const DATE_PART = /\d[월일]$|요일$/;
+const MORE_OF_DATE = /^(오전|오후|새벽|아침|점심|낮|저녁|밤|첫째|둘째|셋째|넷째|마지막|초|중순|말)/;
+const NAME_PART = /[A-Za-z]$/;
+
+const isLeaning = (tail: string, head: string) =>
+  (DATE_PART.test(tail) && MORE_OF_DATE.test(head)) ||
+  (NAME_PART.test(tail) && /^[A-Z\d가-힣]/.test(head)) ||
+  (/[가-힣]$/.test(tail) && !ENDED.test(tail) && !isAttributive(tail));
+
+const VERB = /[가-힣](요|다|죠|까|네|면|서|고|며|니까|는데|지만|도록|니|는|은)[.,!?…]*$/;
+const NEAR_VERB = /[가-힣][이가을를]$/;
 
 const PRICE = /^\d[\d,.]*[만천]?원/;
 const PARTICLE = /[은는이가을를에서로도만의와과]$/;
@@ -80,6 +102,7 @@ export function breakCost(words: readonly string[], at: number): number {
   if (CLAUSE_END.test(tail)) return BEST_BREAK;
   if (isBadKoreanBreak(tail, head)) return 10;
   if (isStray(words, at) || isCountOf(tail, head) || (CARRIED.test(tail) && CARRYING.test(head))) return 4;
-  if (isAttributive(tail)) return 2;
+  if (isLeaning(tail, head)) return 4;
+  if (isAttributive(tail) || (NEAR_VERB.test(tail) && VERB.test(head))) return 2;
   return CONNECTIVE.test(tail) ? BEST_BREAK : 0;
 }

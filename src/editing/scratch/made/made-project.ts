@@ -1,6 +1,6 @@
 // A baked reel becomes an ordinary project: its source, its words, and one clip with a cut for each scene.
 import { layoutPhraseLines } from '#captions/caption-lines.ts';
-import { isBadKoreanBreak } from '#captions/korean-breaks.ts';
+import { breakCost } from '#captions/korean-breaks.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
@@ -18,7 +18,7 @@ import {
 import { TITLE_DEFAULTS } from '#shared/project/templates.ts';
 import { CUT_SFX, type ScratchBuild, VOICE_EDGE } from '#shared/scratch/bake.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
-import { pricesIn, splitLabel } from '#shared/scratch/prices.ts';
+import { splitLabel } from '#shared/scratch/prices.ts';
 import type { ScratchResult } from '#shared/scratch/run.ts';
 import { sourceMeasures } from '../../proposals/new-project.ts';
 import { wantsNoCaptions } from '../asking/wishes.ts';
@@ -126,21 +126,13 @@ const reelScenesOf = ({ reel, voiceSeconds, spots }: ScratchBuild): ReelScene[] 
 
 /** A hook breaks as a caption does. The title would break a line beyond its room a second time. */
 function titleLines(hook: string): string[] {
-  const fitting = TITLE_ROOMS.flatMap((room) => {
-    const lines = layoutPhraseLines(hook, room, 2, true);
-    return lines ? [lines] : [];
-  });
-  const sound = fitting.find(([first = '', second]) => !second || !isBadKoreanBreak(first, second));
-  return sound ?? fitting[0] ?? splitLabel(hook);
+  const words = hook.split(' ');
+  const costOf = ([first = '', second]: readonly string[]) =>
+    second ? Math.max(0, breakCost(words, first.split(' ').length)) : 0;
+  const [usual, longer] = TITLE_ROOMS.map((room) => layoutPhraseLines(hook, room, 2, true));
+  const isBetter = longer?.length === 2 && (!usual || costOf(longer) < costOf(usual));
+  return (isBetter ? longer : usual) ?? splitLabel(hook);
 }
-
-/** A caption that broke inside 1만 4,900원 would show another price. */
-const withWholePrices = (line: string) =>
-  pricesIn(line).reduceRight(
-    (rest, { start, end }) =>
-      rest.slice(0, start) + rest.slice(start, end).replaceAll(' ', '') + rest.slice(end),
-    line,
-  );
 
 function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelScene[]): Design {
   const template = templateOf(plan.template) ?? FIRST_TEMPLATE;
@@ -193,7 +185,7 @@ export function projectFromRun(
   };
   // A line whose voice was refused is still shown, for as long as its scene lasts.
   const lines = scenes.map(({ voiceAt, voiceSeconds, end }, at) => ({
-    text: withWholePrices(plan.scenes[at]?.text ?? ''),
+    text: plan.scenes[at]?.text ?? '',
     at: voiceAt,
     voiceSeconds: voiceSeconds || end - voiceAt,
   }));
