@@ -20,7 +20,6 @@ export interface ScratchTemplate {
   needs: readonly TemplateNeed[];
   /** The id of a motion graphic, or `rank` and `step`: their cards are shown one by one, each with its line. */
   motion?: string;
-  kicker?: string;
   /** Of the music. The catalogue ships a track for each. */
   mood: string;
   design: Design;
@@ -63,7 +62,6 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     tone: 'haeyo',
     needs: [required('text', '요약할 글이나 주제')],
     motion: 'intro-clean',
-    kicker: '핵심만 쏙',
     mood: '여유로운',
     design: { ...OUTLINED, captionAnimation: 'karaoke', captionAnimationColor: 'yellow' },
     title: { fontPreset: 'pretendard-black', size: 'large', outline: INK },
@@ -226,7 +224,6 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     tone: 'formal',
     needs: [required('text', '기사나 공지')],
     motion: 'intro-news',
-    kicker: '오늘의 소식',
     mood: '차분한',
     design: {
       ...BOXED,
@@ -246,15 +243,14 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     tone: 'haeyo',
     needs: [helpful('photos', '여행 사진이나 영상'), helpful('text', '다녀온 곳')],
     motion: 'intro-travel',
-    kicker: '여행 기록',
     mood: '설레는',
     design: {
       ...OUTLINED,
-      captionFontPreset: 'nanum-pen',
-      captionScale: 1.6,
+      captionFontPreset: 'gowun-batang',
+      captionScale: 1.2,
       captionAnimation: 'fade-in-group',
     },
-    title: { fontPreset: 'nanum-pen', scale: 160, line2Color: '#a8f0e6', outline: INK },
+    title: { fontPreset: 'gowun-batang', line2Color: '#a8f0e6', outline: INK },
     subject: 'world',
   },
   {
@@ -266,7 +262,6 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     tone: 'haeyo',
     needs: [required('text', '들려줄 이야기')],
     motion: 'intro-film',
-    kicker: '오늘의 사연',
     mood: '감성',
     design: {
       ...BOXED,
@@ -292,7 +287,6 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     tone: 'haeyo',
     needs: [required('text', '이야기나 주제')],
     motion: 'intro-pastel',
-    kicker: '오늘의 만화',
     mood: '유쾌한',
     design: {
       ...OUTLINED,
@@ -313,7 +307,6 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     tone: 'haeyo',
     needs: [required('text', '이야기나 주제')],
     motion: 'intro-nature',
-    kicker: '작은 이야기',
     mood: '귀여운',
     design: { ...OUTLINED, captionFontPreset: 'jua', captionScale: 1.3, captionAnimation: 'pop' },
     title: { fontPreset: 'jua', size: 'xlarge', line2Color: '#ffd08a', outline: INK },
