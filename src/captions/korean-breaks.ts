@@ -65,7 +65,8 @@ const isStray = (words: readonly string[], at: number) =>
  * The last syllables of particles, verbs and adverbs. A word without one leans on the next: "소비 전력", "아빠 도시락",
  * "케이스 없이". Some nouns end alike.
  */
-const ENDED = /[은는이가을를에서로도만의와과랑고며면니데게히지요다까죠네나든록려러자야께터럼큼쯤뿐들때날뒤후전간안라어아여해워와려음씩]$/;
+const ENDED =
+  /[은는이가을를에서로도만의와과랑고며면니데게히지요다까죠네나든록려러자야께터럼큼쯤뿐들때날뒤후전간안라어아여해워와려음씩]$/;
 /** "9월 3일 오후 6시", "4월 첫째 주". */
 const DATE_PART = /\d[월일]$|요일$/;
 const MORE_OF_DATE = /^(오전|오후|새벽|아침|점심|낮|저녁|밤|첫째|둘째|셋째|넷째|마지막|초|중순|말)/;

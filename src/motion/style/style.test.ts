@@ -128,7 +128,17 @@ test('what is no amount stands from the start, without commas', () => {
     '2024년 2026 2026.8.11 1588-1234 307호 S26 D-14 제3회 1위 3~5일 No.7'.split(' '),
     ['8월 11일', '오후 3시 30분', '3번 출구'],
   ].flat();
-  const amounts = ['10년', '3시간', '1,234명', '10번', '약 3.5배', '39,000원', '-5°C', '3개월', '1만 9,900원'];
+  const amounts = [
+    '10년',
+    '3시간',
+    '1,234명',
+    '10번',
+    '약 3.5배',
+    '39,000원',
+    '-5°C',
+    '3개월',
+    '1만 9,900원',
+  ];
   expect(names.filter((text) => !namesSomething(text))).toEqual([]);
   expect(amounts.filter(namesSomething)).toEqual([]);
 });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { BGM_CATALOG } from '#media/music/bgm-catalog.ts';
-import { motionBoxOf } from '#motion/motion-box.ts';
 import { readEvent } from '#motion/kit/read-events.ts';
+import { motionBoxOf } from '#motion/motion-box.ts';
 import { drawPlainly } from '#motion/motion-size.ts';
 import { motionRow } from '#motion/rows.ts';
 import { normalizeProject } from '#shared/project/project-normalize.ts';

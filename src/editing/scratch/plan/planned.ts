@@ -1,11 +1,5 @@
 // A script as the page holds it between the server's answer and the run.
-import {
-  type FitSeconds,
-  type PlanScene,
-  type ScenePick,
-  type ScratchLook,
-  type ScratchPlan,
-} from '#shared/scratch/plan.ts';
+import type { FitSeconds, PlanScene, ScenePick, ScratchLook, ScratchPlan } from '#shared/scratch/plan.ts';
 import type { ScratchPhoto } from '../asking/input.ts';
 import type { ShownAsk } from '../asking/wishes.ts';
 

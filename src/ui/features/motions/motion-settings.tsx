@@ -68,7 +68,10 @@ function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
   const write = (typed: typeof own, name: string | number) => {
     const { lines, kicker } = storedOf(typed);
     setDraft(typed);
-    steps.send(layerCommand(layer, { lines, kicker: kicker === usual ? null : kicker }), `layer:${layer.id}:words:${name}`);
+    steps.send(
+      layerCommand(layer, { lines, kicker: kicker === usual ? null : kicker }),
+      `layer:${layer.id}:words:${name}`,
+    );
   };
   const lines = row.fields.map((_, index) => shown.lines[index] ?? '');
   return (
