@@ -94,7 +94,7 @@ test('a text is spoken line by line, and stands in the film where the panel says
   await page.locator('textarea[aria-label="읽을 글"]').fill(SENTENCES.join(' '));
 
   // Nothing leaves before the user has agreed.
-  await press('문장마다 읽기');
+  await press('클립에 나눠 읽기');
   await sees('18세');
   await picture('consent');
   await keyboard.press('Escape');
@@ -104,13 +104,13 @@ test('a text is spoken line by line, and stands in the film where the panel says
   await signIn(app, standIn);
 
   standIn.narration.refused = [SENTENCES[2]!];
-  await press('문장마다 읽기');
+  await press('클립에 나눠 읽기');
   await sees('5문장 중 4문장만 읽었어요');
   await picture('one failed');
   standIn.narration.refused = [];
   await press('다시 읽기');
   await kept(({ design }) => design.narration?.lines?.map(({ text }) => text)).toEqual(SENTENCES);
-  await press('문장마다 읽기');
+  await press('클립에 나눠 읽기');
   await sees('나레이션을 넣었어요');
   expect(spoken()).toBe(6);
   await page.select('select[aria-label="말투"]', 'calm');

@@ -103,7 +103,7 @@ test('a link becomes a short with everything on it, which is translated, made in
   await press('나레이션', 'radio');
   await press('남성 1');
   await page.locator('textarea[aria-label="읽을 글"]').fill('안녕하세요.');
-  await press('한 번에 읽기');
+  await press('처음부터 이어 읽기');
   await sees('나레이션을 넣었어요');
   await picture('sound');
   await press('자막', 'tab');

@@ -7,15 +7,15 @@ export function Hint({ children }: { children: ReactNode }) {
   return <p className={styles.hint}>{children}</p>;
 }
 
-/** From a table of names. */
+/** From a table of names, and one of what each choice does. */
 export function choicesOf<Value extends string>(
   names: Record<Value, string>,
-  isOff?: (value: Value) => boolean,
+  help?: Record<Value, string>,
 ): Choice<Value>[] {
   return (Object.keys(names) as Value[]).map((value) => ({
     value,
     label: names[value],
-    disabled: isOff?.(value),
+    title: help?.[value],
   }));
 }
 

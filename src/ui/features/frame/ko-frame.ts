@@ -123,12 +123,23 @@ export const ANGLE_FAILURES: Readonly<Record<string, string | undefined>> = {
 
 export const FACE_TEXTS = {
   title: '얼굴 따라가기',
-  modes: { off: '끄기', track: '컷마다', punch: '당겨서', smooth: '부드럽게' },
+  modes: { off: '끄기', track: '컷마다', punch: '번갈아 크게', smooth: '계속' },
+  modeHelp: {
+    off: '얼굴을 따라가지 않아요',
+    track: '컷마다 얼굴이 잘 보이는 곳을 잡아요',
+    punch: '컷마다 얼굴을 잡고, 한 컷 걸러 더 크게 보여 줘요',
+    smooth: '얼굴이 움직이는 대로 화면이 부드럽게 따라가요',
+  },
   maxZoom: '가장 크게',
   filled: '화면을 꽉 채우는 구도에서는 크기가 정해져 있어요',
   speaker: '말하는 사람',
   talk: '두 사람',
   product: '들고 있는 물건',
+  layoutHelp: {
+    speaker: '말하는 사람이 화면을 꽉 채워요',
+    talk: '두 사람을 위아래 두 화면에 놓아요',
+    product: '물건을 위에, 사람을 아래에 놓아요',
+  },
   productFailed: '물건을 찾지 못했어요. 다시 해 주세요',
   follow: '따라갈 사람',
   pair: '위아래에 놓을 두 사람',

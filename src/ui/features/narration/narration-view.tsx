@@ -75,6 +75,7 @@ function TextSection() {
       <div className={sound.pair}>
         <JobButton
           job="speak"
+          title={TEXTS.speakHelp}
           off={lacking || (text.trim().length > MAX_TTS_TEXT && TEXTS.longText)}
           onClick={speakNarration}
         >

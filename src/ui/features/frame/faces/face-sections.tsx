@@ -34,7 +34,7 @@ export function FaceFollow() {
       <Segmented
         label={FACE_TEXTS.title}
         value={faceFollow}
-        choices={choicesOf(FACE_TEXTS.modes)}
+        choices={choicesOf(FACE_TEXTS.modes, FACE_TEXTS.modeHelp)}
         disabled={busy !== null}
         onChange={actions.setFaceFollow}
       />
@@ -54,11 +54,21 @@ export function FaceFollow() {
       )}
       <div className={styles.chips}>
         {(['speaker', 'talk'] as const).map((kind) => (
-          <Button key={kind} off={off} onClick={() => actions.runLayout(kind)}>
+          <Button
+            key={kind}
+            off={off}
+            title={FACE_TEXTS.layoutHelp[kind]}
+            onClick={() => actions.runLayout(kind)}
+          >
             {FACE_TEXTS[kind]}
           </Button>
         ))}
-        <Button off={off} busy={busy === 'product'} onClick={actions.findProduct}>
+        <Button
+          off={off}
+          busy={busy === 'product'}
+          title={FACE_TEXTS.layoutHelp.product}
+          onClick={actions.findProduct}
+        >
           {FACE_TEXTS.product}
         </Button>
         <PreciseTalk off={off} />
