@@ -113,7 +113,7 @@ export function MotionPicker() {
   }
   const leaveField = ({ key, nativeEvent }: KeyboardEvent) => {
     if (nativeEvent.isComposing) return;
-    if (key === 'Enter' && found[0]) addMotion(found[0]);
+    if (key === 'Enter' && typed && found[0]) addMotion(found[0]);
     if (key !== 'ArrowDown') return;
     nativeEvent.preventDefault();
     cardsIn(whole.current!)[0]?.focus();
@@ -126,15 +126,12 @@ export function MotionPicker() {
           label={PICKER_TEXTS.search}
           placeholder={PICKER_TEXTS.placeholder}
           icon={<Search size={14} />}
-          value={q}
+          value={typed ? q : ''}
           onChange={(text) => {
             type(text);
             toTop();
           }}
-          onFocus={({ target }) => {
-            setInField(true);
-            if (!typed) target.select();
-          }}
+          onFocus={() => setInField(true)}
           onBlur={() => setInField(false)}
           onKeyDown={leaveField}
         />

@@ -14,6 +14,7 @@ export const STOCK = {
   cut: (number: number) => `${number}번 컷`,
   popular: '요즘 많이 쓰는 소재',
   results: '찾은 소재',
+  suggested: (words: string) => `이 클립에 어울리는 「${words}」`,
   searching: '찾고 있어요',
   tooShort: '두 글자부터 60자까지 적어 주세요',
   empty: '찾은 것이 없어요',

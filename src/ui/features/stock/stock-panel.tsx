@@ -32,6 +32,8 @@ const chosen = createStore({
   kind: 'photo' as StockKind,
   source: 'pexels' as StockSource,
   q: '',
+  /** What the user typed or picked; a search that the clip's own words began leaves the field empty. */
+  typed: '',
   clipId: '',
 });
 
@@ -49,7 +51,7 @@ export function StockPanel() {
     const { clip } = editor.get();
     if (isReady || !clip) return;
     const q = defaultSearchQuery(clip, languageNow(), cutIndexAt(clip, playhead.get().seconds));
-    chosen.set({ q, clipId: clip.id });
+    chosen.set({ q, typed: '', clipId: clip.id });
   }, [isReady]);
   return isReady && <Finder />;
 }
@@ -57,7 +59,7 @@ export function StockPanel() {
 function Finder() {
   const sources = useStore(stockStatus, (state) => state.sources);
   const { q, ...wanted } = useStore(chosen, (state) => state);
-  const [typed, setTyped] = useState(q);
+  const [typed, setTyped] = useState(wanted.typed);
   const kinds = STOCK_KINDS.filter((each) => stockSourcesOf(each, sources).length > 0);
   const kind = kinds.includes(wanted.kind) ? wanted.kind : (kinds[0] ?? wanted.kind);
   const offered = stockSourcesOf(kind, sources);
@@ -76,7 +78,7 @@ function Finder() {
     setTyped(words);
     const next = normalizeText(words) ?? words.trim();
     if (next === q) void again(1);
-    else chosen.set({ q: next });
+    chosen.set({ q: next, typed: words });
   };
   return (
     <div className={styles.panel}>
@@ -104,7 +106,7 @@ function Finder() {
       </div>
       <Suggestions current={q} onPick={find} />
       <div className={styles.line}>
-        <h3>{q ? STOCK.results : STOCK.popular}</h3>
+        <h3>{!q ? STOCK.popular : wanted.typed ? STOCK.results : STOCK.suggested(q)}</h3>
         {kinds.some((each) => each !== 'gif') && <FillButton />}
       </div>
       {q && !normalizeText(q) ? (
