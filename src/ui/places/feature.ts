@@ -108,6 +108,8 @@ export interface Tab extends Entry {
   /** Other ids that open it. */
   alsoFor?: readonly string[];
   tour?: readonly TourStep[];
+  /** The open tab was pressed again: back to what it shows first. */
+  onAgain?: () => void | Promise<void>;
   /** Without one the tab holds only sections. */
   view?: View;
 }

@@ -4,7 +4,7 @@ import type { Layer } from '#shared/project/project-types.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { LAYER_BLOCK_TEXTS } from '#ui/editor/ko-layers.ts';
 import { useDesign } from '#ui/features/looks/edit-look.ts';
-import { IconButton } from '#ui/kit/button.tsx';
+import { Button, IconButton } from '#ui/kit/button.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import type { Part } from '#ui/places/feature.ts';
 import { Parts, Placed } from '#ui/places/placed.tsx';
@@ -14,7 +14,7 @@ import styles from './elements.module.css';
 import { ELEMENT_TEXTS } from './ko-elements.ts';
 import { LayerList } from './layer-list.tsx';
 import { layerKindName } from './layer-name.ts';
-import { panelView } from './panel-view.ts';
+import { panelView, showElementList } from './panel-view.ts';
 import { LayerTime } from './settings/layer-time.tsx';
 
 const closePicker = () => panelView.set({ picker: null });
@@ -34,7 +34,7 @@ export function ElementsPanel() {
   if (card?.picker) {
     return (
       <>
-        <Head title={card.name} onBack={closePicker} />
+        <Head title={card.name} />
         <div className={styles.picker} onClickCapture={dropSecondClick}>
           <Placed id={`element ${card.id}`} view={card.picker} props={{}} failure="line" />
         </div>
@@ -51,10 +51,17 @@ export function ElementsPanel() {
 
 const scrollToTop = (head: HTMLElement | null) => head?.parentElement?.scrollTo({ top: 0 });
 
-function Head({ title, onBack, children }: { title: string; onBack: () => void; children?: ReactNode }) {
+function Head({ title, children }: { title: string; children?: ReactNode }) {
   return (
     <header ref={scrollToTop} className={styles.head}>
-      <IconButton icon={<ChevronLeft size={16} />} label={ELEMENT_TEXTS.back} onClick={onBack} />
+      <Button
+        kind="quiet"
+        icon={<ChevronLeft size={16} />}
+        aria-label={ELEMENT_TEXTS.back}
+        onClick={showElementList}
+      >
+        {ELEMENT_TEXTS.listShort}
+      </Button>
       <h3>{title}</h3>
       {children}
     </header>
@@ -70,7 +77,7 @@ function PickedLayer({ layer }: { layer: Layer }) {
   };
   return (
     <>
-      <Head title={layerKindName(layer)} onBack={() => editor.pick({ layerId: null })}>
+      <Head title={layerKindName(layer)}>
         {isLocked && <span className={styles.warning}>{LAYER_BLOCK_TEXTS.locked}</span>}
         <IconButton
           icon={<Trash2 size={16} />}

@@ -23,6 +23,7 @@ export const feature: Feature = {
       icon: Shapes,
       aliases: ['글자 넣기', '텍스트', '말풍선', '효과', '모자이크', '순위', '댓글', '레이어', 'layer'],
       alsoFor: ['text', 'effect'],
+      onAgain: async () => (await import('./panel-view.ts')).showElementList(),
       view: async () => (await import('./elements-panel.tsx')).ElementsPanel,
     },
   ],

@@ -13,6 +13,7 @@ export const ELEMENT_TEXTS = {
   list: '이 클립의 요소',
   none: '아직 없어요. 위에서 고르면 지금 보는 장면에 들어가요.',
   back: '요소 목록으로',
+  listShort: '목록',
   remove: '요소 지우기',
   removed: '요소를 지웠어요',
   full: `요소는 한 클립에 ${MAX_LAYERS}개까지 넣을 수 있어요`,

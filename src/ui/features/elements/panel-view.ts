@@ -1,3 +1,4 @@
+import { editor } from '#ui/editor/editor-store.ts';
 import { createStore } from '#ui/kit/store.ts';
 
 /** What the tab shows beside the picked layer. */
@@ -9,3 +10,8 @@ export const panelView = createStore<{
   /** The ids of the pictures and videos that the film will lack, while a file can't be read. */
   leftOut: string[] | null;
 }>({ picker: null, typeInto: null, leftOut: null });
+
+export function showElementList(): void {
+  panelView.set({ picker: null });
+  editor.pick({ layerId: null });
+}

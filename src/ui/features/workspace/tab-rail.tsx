@@ -13,6 +13,7 @@ export function useOpenTab(): Tab {
 }
 
 export function TabRail() {
+  const open = useOpenTab();
   const tabs = useRegistered('tabs').map(({ id, name, icon: Icon }) => ({
     value: id,
     label: name,
@@ -20,7 +21,13 @@ export function TabRail() {
   }));
   return (
     <div className={styles.rail}>
-      <Tabs rail label={BAR_TEXTS.panels} value={useOpenTab().id} tabs={tabs} onChange={editor.openTab} />
+      <Tabs
+        rail
+        label={BAR_TEXTS.panels}
+        value={open.id}
+        tabs={tabs}
+        onChange={(id) => (id === open.id ? void open.onAgain?.() : editor.openTab(id))}
+      />
     </div>
   );
 }
