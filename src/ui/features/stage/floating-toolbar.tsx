@@ -4,8 +4,10 @@ import { stageBounds } from '#ui/editor/stage-view.ts';
 import { IconButton } from '#ui/kit/button.tsx';
 import styles from './floating-toolbar.module.css';
 import { STAGE_TEXTS } from './ko-stage.ts';
-import { placeToolbarIn } from './stage-keys.ts';
+import { placeToolbarIn, placeToolbarOutside } from './stage-keys.ts';
 import { stageZoom } from './view/stage-zoom.ts';
+
+const rectOf = (element: Element) => element.getBoundingClientRect();
 
 interface FloatingToolbarProps {
   /** What it belongs to; while that is gone, the toolbar stays where it was. */
@@ -33,9 +35,15 @@ export function FloatingToolbar({ find, frame, placeKey, children }: FloatingToo
       if (!anchor || !container) return;
       const size = { width: element.offsetWidth, height: element.offsetHeight };
       const avoid = [...document.querySelectorAll('[data-caption-add], [data-caption-add-input]')];
-      const { left, top } = placeToolbarIn(anchor, size, { width: innerWidth }, false, container, {
-        avoid: avoid.map((one) => one.getBoundingClientRect()),
-      });
+      const pane = whole.closest('[data-stage-pane]');
+      // In a low window the controls and notes of the stage stand beside an upright frame.
+      const beside = [
+        ...(pane?.parentElement?.querySelectorAll(':scope > :not([data-stage-pane]) > *') ?? []),
+      ];
+      const { left, top } =
+        (pane &&
+          placeToolbarOutside(anchor, size, container, pane.getBoundingClientRect(), beside.map(rectOf))) ||
+        placeToolbarIn(anchor, size, { width: innerWidth }, false, container, { avoid: avoid.map(rectOf) });
       element.style.translate = `${Math.round(left)}px ${Math.round(top)}px`;
     };
     place();

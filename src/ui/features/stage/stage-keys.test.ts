@@ -7,6 +7,7 @@ import {
   nudgeSegmentFrame,
   placeToolbar,
   placeToolbarIn,
+  placeToolbarOutside,
   pulledFrame,
   snapFrameAlign,
 } from './stage-keys.ts';
@@ -78,4 +79,18 @@ it('puts a toolbar above, else below, else inside', () => {
   const frame = rect(200, 100, 500, 500);
   const inside = placeToolbarIn(rect(100, 20, 600, 160), size, view, false, frame);
   expect(inside).toMatchObject({ top: 170, side: 'below' });
+});
+
+it('keeps a toolbar off the picture where there is room beside it', () => {
+  const rect = (left: number, top: number, right: number, bottom: number) => ({ left, top, right, bottom });
+  const size = { width: 100, height: 36 };
+  const pane = rect(0, 0, 800, 600);
+  const upright = rect(300, 0, 500, 600);
+  const place = (anchor: typeof pane, frame = upright, avoid: (typeof pane)[] = []) =>
+    placeToolbarOutside(anchor, size, frame, pane, avoid);
+  expect(place(upright)).toEqual({ left: 510, top: 282 });
+  expect(place(rect(310, 580, 350, 620))).toEqual({ left: 190, top: 564 });
+  expect(place(upright, upright, [rect(510, 200, 700, 400)])).toEqual({ left: 190, top: 282 });
+  expect(place(rect(0, 100, 200, 200), rect(0, 75, 800, 525))).toEqual({ left: 50, top: 29 });
+  expect(place(pane, pane)).toBeNull();
 });

@@ -177,9 +177,10 @@ interface Rect {
   bottom: number;
 }
 
-interface ToolbarPlace {
-  left: number;
-  top: number;
+type Corner = Pick<Rect, 'left' | 'top'>;
+type Size = { width: number; height: number };
+
+interface ToolbarPlace extends Corner {
   side: 'above' | 'below';
 }
 
@@ -194,20 +195,19 @@ const GAP_PX = 10;
 /** The bar at the top of the window. */
 const HEAD_PX = 56;
 
+const overlaps = (rect: Rect, { left, top }: Corner, { width, height }: Size) =>
+  top < rect.bottom && top + height > rect.top && left < rect.right && left + width > rect.left;
+
 export function placeToolbar(
   anchor: Rect,
-  size: { width: number; height: number },
+  size: Size,
   viewport: { width: number },
   below = false,
   { avoid = [], top = 0, bottom }: ToolbarRoom = {},
 ): ToolbarPlace {
   const middle = (anchor.left + anchor.right) / 2 - size.width / 2;
   const left = Math.max(EDGE_PX, Math.min(viewport.width - size.width - EDGE_PX, middle));
-  const collides = (at: number) =>
-    avoid.some(
-      (rect) =>
-        at < rect.bottom && at + size.height > rect.top && left < rect.right && left + size.width > rect.left,
-    );
+  const collides = (at: number) => avoid.some((rect) => overlaps(rect, { left, top: at }, size));
   const over = anchor.top - size.height - GAP_PX;
   const under = anchor.bottom + GAP_PX;
   const fitsUnder = bottom === undefined || under + size.height <= bottom;
@@ -219,7 +219,7 @@ export function placeToolbar(
 /** The same for something that may reach out of the frame it stands in. */
 export function placeToolbarIn(
   anchor: Rect,
-  size: { width: number; height: number },
+  size: Size,
   viewport: { width: number },
   below: boolean,
   container: Rect,
@@ -239,4 +239,36 @@ export function placeToolbarIn(
   const under = seen.bottom + GAP_PX;
   const top = under + size.height <= container.bottom ? under : seen.top + GAP_PX;
   return { ...placed, top, side: 'below' };
+}
+
+/** Outside the frame, where the toolbar hides no picture, and near to the anchor. Null: there is no room for it. */
+export function placeToolbarOutside(
+  anchor: Rect,
+  size: Size,
+  frame: Rect,
+  pane: Rect,
+  avoid: readonly Rect[],
+): Corner | null {
+  const { width, height } = size;
+  const x = clamp((anchor.left + anchor.right) / 2, frame.left, frame.right) - width / 2;
+  const y = clamp((anchor.top + anchor.bottom) / 2, frame.top, frame.bottom) - height / 2;
+  const left = clamp(x, pane.left, pane.right - width);
+  const top = clamp(y, pane.top, pane.bottom - height);
+  const isFree = (spot: Corner) =>
+    spot.left >= pane.left &&
+    spot.top >= pane.top &&
+    spot.left + width <= pane.right &&
+    spot.top + height <= pane.bottom &&
+    !avoid.some((rect) => overlaps(rect, spot, size));
+  const away = (spot: Corner) => Math.hypot(spot.left - x, spot.top - y);
+  return (
+    [
+      { left: frame.right + GAP_PX, top },
+      { left: frame.left - GAP_PX - width, top },
+      { left, top: frame.bottom + GAP_PX },
+      { left, top: frame.top - GAP_PX - height },
+    ]
+      .filter(isFree)
+      .sort((one, other) => away(one) - away(other))[0] ?? null
+  );
 }
