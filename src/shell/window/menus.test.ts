@@ -64,7 +64,7 @@ test('a right click offers what fits what lies under it', () => {
   expect(at(true, '  ')).toContain('(복사)');
   expect(at(true, '글')).toContain('복사');
   expect(at(false, '글')).toEqual(['복사', '—', '전체 선택']);
-  expect(at(false, '')).toEqual(['새로고침', '—', '확대', '축소', '실제 크기']);
+  expect(at(false, '')).toEqual(['확대', '축소', '실제 크기']);
 });
 
 test('text sizes take the place of the zoom, in both menus', () => {
@@ -85,7 +85,7 @@ test('text sizes take the place of the zoom, in both menus', () => {
   ]);
   expect(read(view()[3]!.submenu)).toEqual(['보통', '크게', '(아주 크게)']);
   const context = steps.contextItems(contextMenuTemplate({ isEditable: false, selectionText: '' }));
-  expect(read(context)).toEqual(['새로고침', '—', '글씨 크기', '(글씨 크게)', '글씨 작게', '글씨 보통']);
+  expect(read(context)).toEqual(['글씨 크기', '(글씨 크게)', '글씨 작게', '글씨 보통']);
 });
 
 test('the step lasts over a reload, and gives way to a smaller display', () => {

@@ -36,8 +36,9 @@ export function appMenuTemplate(displayName: string): MenuItem[] {
     {
       label: '보기',
       submenu: [
-        command('reload', '새로고침'),
-        command('forceReload', '강제 새로고침'),
+        // Without keys: a slip of the hand would end the open project and its undo steps.
+        { ...command('reload', '새로고침'), accelerator: '' },
+        { ...command('forceReload', '강제 새로고침'), accelerator: '' },
         LINE,
         command('resetZoom', '실제 크기'),
         command('zoomIn', '확대'),
@@ -79,13 +80,7 @@ export function contextMenuTemplate(under: { isEditable: boolean; selectionText:
     ];
   }
   if (enabled) return [command('copy', '복사'), LINE, command('selectAll', '전체 선택')];
-  return [
-    command('reload', '새로고침'),
-    LINE,
-    command('zoomIn', '확대'),
-    command('zoomOut', '축소'),
-    command('resetZoom', '실제 크기'),
-  ];
+  return [command('zoomIn', '확대'), command('zoomOut', '축소'), command('resetZoom', '실제 크기')];
 }
 
 const ZOOM_ROLES = ['zoomin', 'zoomout', 'resetzoom'];
