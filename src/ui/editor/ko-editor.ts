@@ -62,8 +62,8 @@ export const BAR_TEXTS = {
   removed: (title: string) => `‘${title}’ 클립을 지웠어요`,
   lastClip: '하나 남은 클립은 지울 수 없어요',
   exportMenu: '다르게 내보내기',
-  panels: '편집 칸',
-  panelWidth: '편집 칸 너비',
+  panels: '편집 탭',
+  panelWidth: '편집 탭 너비',
 } as const;
 
 export const ASPECT_NAMES: Record<Aspect, string> = {
@@ -141,7 +141,7 @@ export const PALETTE_TEXTS: {
   none: '찾는 것이 없어요. 다른 말로 적어 보세요',
   sections: {
     recent: '방금 쓴 것',
-    tab: '편집 칸',
+    tab: '편집 탭',
     play: '재생',
     cut: '컷',
     edit: '편집',
