@@ -2,6 +2,7 @@ import { Check, CircleAlert, Folder, Play, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
 import { showOutput } from '#ui/editor/show-output.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { FilmDialog } from '#ui/kit/film-dialog.tsx';
 import { OutcomeLine } from '#ui/kit/form.tsx';
 import { Dialog } from '#ui/kit/popup.tsx';
@@ -112,7 +113,7 @@ function ClipRow({ row, onPlay }: { row: BakingRow; onPlay: (url: string) => voi
           {(row.state === 'failed' || caution) && <CircleAlert size={14} />}
           <span title={text}>{text}</span>
           {row.state === 'baking' && row.percent !== null && (
-            <span className="figures">{Math.floor(row.percent)}%</span>
+            <span className="figures">{runningPercent(row.percent)}%</span>
           )}
         </div>
         {row.state === 'baking' && <ProgressBar percent={row.percent} label={title} />}

@@ -1,4 +1,5 @@
 // The states of the CapCut dialog. Only the latest run of a dialog that is still open changes them.
+
 import type { QxDesktop } from '#bridge/contract.ts';
 import type {
   CapcutAnswer,
@@ -9,6 +10,7 @@ import type {
   FilledDraft,
 } from '#exports/capcut/requests.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { CAPCUT_REASONS, CAPCUT_TEXTS, type CapcutStep } from './ko-capcut.ts';
@@ -124,7 +126,7 @@ export function createCapcutFlow({ shorts, payload, isScratchAi }: CapcutFlowOpt
       const before = store.get().state;
       const show = begin({ kind: 'video', percent: 0 });
       const unsubscribe = shorts.onCapcutProgress(({ percent }) =>
-        show({ kind: 'video', percent: Math.round(percent) }),
+        show({ kind: 'video', percent: runningPercent(percent) }),
       );
       const end = await send({ way: 'video', scratchAi: isScratchAi() });
       unsubscribe();

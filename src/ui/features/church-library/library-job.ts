@@ -1,9 +1,11 @@
 // The one download or upload. It goes on while the user is on another screen.
+
 import type { LibraryOrder, LibraryUploadForm } from '#church/library/requests.ts';
 import type { FailedAnswer } from '#shared/answer.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { refreshAuth } from '#ui/features/sign-in/auth-store.ts';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import type { Outcome } from '#ui/kit/form.tsx';
 import { createStore } from '#ui/kit/store.ts';
 import { DOWNLOAD_REASONS, JOB, type STAGES, UPLOAD_REASONS } from './ko-library.ts';
@@ -32,7 +34,7 @@ export const libraryJob = createStore({
 async function follow<Answer>(title: string, first: Stage, call: () => Promise<Answer>) {
   libraryJob.set({ title, stage: first, percent: null, outcome: null });
   const stopListening = church().onLibraryProgress(({ stage, ratio }) =>
-    libraryJob.set({ stage, percent: ratio === null ? null : Math.floor(ratio * 100) }),
+    libraryJob.set({ stage, percent: ratio === null ? null : runningPercent(ratio * 100) }),
   );
   const answer = await answered(call());
   stopListening();

@@ -1,5 +1,7 @@
 // Texts of the tab that places the video.
+
 import type { PlaceRest } from '#geometry/video-place.ts';
+import { runningPercent } from '#ui/kit/count-text.ts';
 
 const percent = (share: number) => `${Math.round(share * 100)}%`;
 
@@ -145,7 +147,8 @@ export const FACE_TEXTS = {
   pair: '위아래에 놓을 두 사람',
   person: (place: number) => `${place}번째 사람`,
   running: '얼굴을 찾는 중',
-  progress: (ratio: number | null) => (ratio === null ? '찾는 중' : `찾는 중 ${percent(ratio)}`),
+  progress: (ratio: number | null) =>
+    ratio === null ? '찾는 중' : `찾는 중 ${runningPercent(100 * ratio)}%`,
   stop: '그만',
   talkAnyway: '그래도 두 화면으로',
   noModel: '얼굴 찾기에 필요한 파일을 받지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',

@@ -1,8 +1,10 @@
 // What the own server puts over every screen: a notice, the demand for an update, and the want of an invitation.
+
 import { useEffect, useRef, useState } from 'react';
 import type { AppAction, AppActionAnswer, Notice } from '#server/requests.ts';
 import { signOut, useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { Button } from '#ui/kit/button.tsx';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { Chip } from '#ui/kit/panel.tsx';
 import { Dialog } from '#ui/kit/popup.tsx';
 import { openPopups } from '#ui/kit/popup-keys.ts';
@@ -71,7 +73,7 @@ function VersionGate({ running, needed }: { running: string; needed: string }) {
   };
   const phase = step === 'working' && state?.phase;
   let line: string = step ? VERSION_GATE[step] : VERSION_GATE.kept;
-  if (phase === 'downloading') line += ` · ${Math.round(state!.downloadPercent)}%`;
+  if (phase === 'downloading') line += ` · ${runningPercent(state!.downloadPercent)}%`;
   if (phase === 'downloaded') line = VERSION_GATE.restart;
   return (
     <Dialog

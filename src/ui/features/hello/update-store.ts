@@ -1,7 +1,8 @@
 // A new version of the application: what the updater says, and what the page makes of it.
+
 import type { UpdateState } from '#server/requests.ts';
-import { clamp } from '#shared/numbers.ts';
 import { updateLine } from '#ui/features/home/home-lines.ts';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { createStore } from '#ui/kit/store.ts';
 
 const MAX_NOTES = 3;
@@ -40,7 +41,7 @@ export function updateView(state: UpdateState | null): UpdateView | null {
     };
   }
   if (phase === 'downloading') {
-    return { kind: 'downloading', from, to, percent: clamp(Math.floor(state.downloadPercent) || 0, 0, 100) };
+    return { kind: 'downloading', from, to, percent: runningPercent(state.downloadPercent || 0) };
   }
   if (line.action === 'install') return { kind: 'ready', from, to, blocked: state.installBlocked };
   return line.action === 'retry' ? { kind: 'error', from, to, message: line.text } : null;

@@ -1,4 +1,5 @@
 // What the home screen says when there is something to say, and how it writes dates.
+
 import { type DraftReason, REASONS } from '#channel/drafts/draft-rules.ts';
 import type { AutoDraftRun } from '#channel/drafts/requests.ts';
 import { isVideoId } from '#channel/fetched-fields.ts';
@@ -8,6 +9,7 @@ import type { FfmpegNeed } from '#media/ffmpeg/check-ffmpeg.ts';
 import type { UpdateState } from '#server/requests.ts';
 import { integer, listOf, oneOf, recordOf, text } from '#shared/project/fields.ts';
 import { asRecord } from '#shared/record.ts';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { AUTO_DRAFT, DATES, DRAFT_REASONS, FFMPEG, UPDATE } from './ko-home.ts';
 
 // ── Dates ───────────────────────────────────────────────────────────────────────────────────────────────
@@ -60,7 +62,7 @@ export function updateLine(state: UpdateState | null): UpdateLine | null {
   if (!supported) return null;
   if (phase === 'available') return { text: UPDATE.available(state.latestVersion ?? ''), action: 'download' };
   if (phase === 'downloading')
-    return { text: UPDATE.downloading(Math.floor(state.downloadPercent)), action: null };
+    return { text: UPDATE.downloading(runningPercent(state.downloadPercent)), action: null };
   if (phase === 'downloaded')
     return { text: state.installBlocked ? UPDATE.busy : UPDATE.ready, action: 'install' };
   return phase === 'error' && errorAsked && errorMessage ? { text: errorMessage, action: 'retry' } : null;

@@ -4,11 +4,12 @@ import { isTag } from '#projects/keep-rules.ts';
 import type { ProjectRow } from '#projects/requests.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { clockText } from '#shared/project/chapters.ts';
-import { projectJobLine, shownTranscribePercent } from '#ui/features/jobs/job-lines.ts';
+import { heardPercent, projectJobLine } from '#ui/features/jobs/job-lines.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
 import { knownPreparation, type PreparationState } from '#ui/features/prepare/preparation.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { classes } from '#ui/kit/classes.ts';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { TextField } from '#ui/kit/fields.tsx';
 import { MenuItem, Popover } from '#ui/kit/popup.tsx';
 import { createStore, useStore } from '#ui/kit/store.ts';
@@ -189,7 +190,7 @@ const NO_PREPARATION = createStore<Pick<PreparationState, 'model'>>({ model: nul
 /** How much of the speech model is here, while the project waits for it. */
 function useModelPercent(projectId: string): number | null {
   return useStore(knownPreparation(projectId) ?? NO_PREPARATION, ({ model }) =>
-    model === null ? null : Math.floor((100 * model.done) / model.of),
+    model === null ? null : runningPercent((100 * model.done) / model.of),
   );
 }
 
@@ -207,8 +208,7 @@ function JobLine({ projectId, children }: { projectId: string; children: string 
 function JobBar({ projectId }: { projectId: string }) {
   const { running, now } = useJobs(projectId);
   if (!running) return null;
-  const percent =
-    running.kind === 'transcribe' ? shownTranscribePercent(running, now) : (running.percent ?? 0);
+  const percent = running.kind === 'transcribe' ? heardPercent(running, now) : (running.percent ?? 0);
   return <span className={styles.bar} style={{ transform: `scaleX(${percent / 100})` }} />;
 }
 

@@ -4,6 +4,7 @@ import { isChurch } from '#shared/edition.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { classes } from '#ui/kit/classes.ts';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { TextField } from '#ui/kit/fields.tsx';
 import { ProgressBar } from '#ui/kit/progress.tsx';
 import { sizeText } from '#ui/kit/size-text.ts';
@@ -143,7 +144,8 @@ function Coming({ state, onStop }: { state: IntakeState; onStop: () => void }) {
       <ProgressBar percent={lastStep ? null : percent} label={title} />
       <div>
         <p className={classes(styles.hint, 'figures')}>
-          {lastStep || [percent !== null && `${percent}%`, sizes, time].filter(Boolean).join(' · ')}
+          {lastStep ||
+            [percent !== null && `${runningPercent(percent)}%`, sizes, time].filter(Boolean).join(' · ')}
         </p>
         {busy === 'download' && <p className={styles.early}>{early && INTAKE.early}</p>}
       </div>

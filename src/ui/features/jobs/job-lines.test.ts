@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { JobRow } from '#shell/stores/job-board.ts';
 import {
+  heardPercent,
   jobLabel,
   lastFinishedJobLine,
   overallJobBar,
@@ -72,4 +73,7 @@ test('speech recognition on this computer moves on with time, never to its end',
   expect(shownTranscribePercent(heard, 50_000)).toBe(50);
   expect(shownTranscribePercent(heard, 500_000)).toBe(99);
   expect(shownTranscribePercent({ ...heard, provider: 'gemini' }, 50_000)).toBe(10);
+  // Nothing has been heard yet, however long it takes.
+  expect(heardPercent({ ...row, ...heard, percent: 0 }, 500_000)).toBe(5);
+  expect(heardPercent({ ...row, ...heard, percent: 98 }, 500_000)).toBe(99);
 });

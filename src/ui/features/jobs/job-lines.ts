@@ -3,6 +3,7 @@ import type { RenderProgress } from '#render/encode/render-progress.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { HeldKind } from '#shell/stores/held-results.ts';
 import type { JobKind, JobRow } from '#shell/stores/job-board.ts';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { HELD_TEXTS, JOB_LINES, JOB_TEXTS, PROGRESS_LABELS } from './ko-jobs.ts';
 
 // ── A film that is being made ───────────────────────────────────────────────────────────────────────────
@@ -53,9 +54,16 @@ export function shownTranscribePercent(
   return Math.floor(clamp(Math.max(percent ?? 0, byTime), 0, 99));
 }
 
+/** Speech recognition tells how far it is in steps of so many percent. */
+const HEARD_STEP = 5;
+
+/** On a slow computer time runs ahead of what has been heard, so it fills no more than the gap to the next step. */
+export const heardPercent = (row: JobRow, now: number): number =>
+  Math.min(shownTranscribePercent(row, now), Math.floor(row.percent ?? 0) + HEARD_STEP);
+
 function shownPercent(row: JobRow, now: number): number | null {
-  if (row.kind === 'transcribe') return shownTranscribePercent(row, now);
-  return row.percent === null ? null : Math.floor(clamp(row.percent, 0, 100));
+  if (row.kind === 'transcribe') return heardPercent(row, now);
+  return row.percent === null ? null : runningPercent(row.percent);
 }
 
 const isActive = ({ state }: JobRow) => state === 'waiting' || state === 'running';

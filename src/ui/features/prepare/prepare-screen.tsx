@@ -5,9 +5,10 @@ import type { TranscribeLanguage } from '#transcribe/types.ts';
 import { isLongProject } from '#ui/editor/auto-recommend.ts';
 import { FlowBar } from '#ui/features/intake/flow-bar.tsx';
 import { readSpeechLanguage, rememberSpeechLanguage } from '#ui/features/intake/speech-language.ts';
-import { jobLabel, shownTranscribePercent } from '#ui/features/jobs/job-lines.ts';
+import { heardPercent, jobLabel } from '#ui/features/jobs/job-lines.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
 import { Button } from '#ui/kit/button.tsx';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { Select } from '#ui/kit/fields.tsx';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { sizeText } from '#ui/kit/size-text.ts';
@@ -147,7 +148,7 @@ function ModelWork({ project, state, children }: WorkProps) {
       title={MODEL.title}
       text={MODEL.why}
       project={project}
-      percent={Math.floor((100 * done) / of)}
+      percent={runningPercent((100 * done) / of)}
       phase={MODEL.size(sizeText(done), sizeText(of))}
       endsAt={state.endsAt}
     >
@@ -172,7 +173,7 @@ function SpeechWork({ project, state, children }: WorkProps) {
       share={(job?.progress ?? 0) / 100}
       caption={lines.at(-1)}
       view={transcribeProgressView(job, project.source?.durationSeconds ?? 0)}
-      percent={row && !isWaiting ? shownTranscribePercent(row, now) : null}
+      percent={row && !isWaiting ? heardPercent(row, now) : null}
       phase={isWaiting ? jobLabel(row, now).detail : job ? PHASES[job.phase] : PREPARE.starting}
       endsAt={isWaiting ? null : endsAt}
     >

@@ -1,8 +1,10 @@
 // What the page knows of review links. It outlives the form, so that an upload goes on behind a closed one.
+
 import type { NewLink } from '#channel/share/requests.ts';
 import type { ShareLink } from '#channel/share/share-records.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { failureText, signedCall } from '#ui/features/sign-in/signed-call.ts';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import type { Outcome } from '#ui/kit/form.tsx';
 import { createStore } from '#ui/kit/store.ts';
 import { LINK_FAILURES, LINKS } from './ko-review-links.ts';
@@ -52,7 +54,7 @@ export async function createReviewLink(libraryId: string, fields: NewLink): Prom
   if (links.get().rows[libraryId]?.percent !== undefined) return false;
   setRow(libraryId, { percent: 0 });
   const stopHearing = share.onProgress((told) => {
-    if (told.libraryId === libraryId) setRow(libraryId, { percent: told.percent });
+    if (told.libraryId === libraryId) setRow(libraryId, { percent: runningPercent(told.percent) });
   });
   const answer = await signedCall(() => share.create({ libraryId, ...fields }));
   stopHearing();

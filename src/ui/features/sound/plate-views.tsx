@@ -3,6 +3,7 @@ import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { playedPlate } from '#ui/editor/played-plate.ts';
 import { useDesign } from '#ui/features/looks/edit-look.ts';
 import { Button } from '#ui/kit/button.tsx';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { OutcomeLine } from '#ui/kit/form.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
@@ -23,7 +24,7 @@ function usePlate() {
   const clipId = useEditor(({ clip }) => clip?.id);
   const { running, line, revision } = useStore(voicePlates, (state) => state);
   const trouble = line && line.clipId === clipId && line.choice === choice ? line.text : null;
-  return { choice, percent: running && Math.floor(100 * running.ratio), trouble, revision };
+  return { choice, percent: running && runningPercent(100 * running.ratio), trouble, revision };
 }
 
 export function SourceMusic() {

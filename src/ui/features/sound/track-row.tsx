@@ -2,6 +2,7 @@ import { Check, Star } from 'lucide-react';
 import type { MusicTrack } from '#media/music/types.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { IconButton } from '#ui/kit/button.tsx';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { useStore } from '#ui/kit/store.ts';
 import { MUSIC_TEXTS } from './ko-sound.ts';
 import { previewMusicTrack } from './listening.ts';
@@ -39,7 +40,7 @@ export function TrackRow({ track, why, isPicked, picker }: TrackRowProps) {
         onClick={() => picker.pickMusicTrack(track)}
       >
         <strong>{label}</strong>
-        <small>{ratio === undefined ? line : MUSIC_TEXTS.fetching(Math.round(ratio * 100))}</small>
+        <small>{ratio === undefined ? line : MUSIC_TEXTS.fetching(runningPercent(ratio * 100))}</small>
       </button>
       {isPicked && <Check size={15} className={styles.check} />}
       {seconds !== undefined && <small className="figures">{clockText(seconds)}</small>}

@@ -4,6 +4,7 @@ import type { TimelineView } from '#editing/cuts/trim-drag.ts';
 import { MAX_ZOOM_PX_PER_SECOND, MIN_ZOOM_PX_PER_SECOND } from '#shared/project/editor-limits.ts';
 import { useControl, usePauses } from '#ui/editor/workspace-actions.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { Slider } from '#ui/kit/fields.tsx';
 import { Key } from '#ui/kit/panel.tsx';
 import { Slot } from '#ui/places/placed.tsx';
@@ -46,7 +47,7 @@ function PreparationText() {
   const ready = useReadyShares();
   if (!ready) return null;
   const done = ready.video.reduce((sum, { from, to }) => sum + to - from, 0);
-  return <span className={styles.preparing}>{TIMELINE_TEXTS.preparing(Math.round(100 * done))}</span>;
+  return <span className={styles.preparing}>{TIMELINE_TEXTS.preparing(runningPercent(100 * done))}</span>;
 }
 
 interface TimelineToolsProps {

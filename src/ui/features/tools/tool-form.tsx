@@ -14,6 +14,7 @@ import {
 import type { PickedVideo, SavedFile } from '#templates/tools/requests.ts';
 import { tenthsText } from '#ui/features/timeline/marks/clock-input.ts';
 import { Button } from '#ui/kit/button.tsx';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { NumberInput, Segmented } from '#ui/kit/fields.tsx';
 import { OutcomeLine } from '#ui/kit/form.tsx';
 import { PanelState } from '#ui/kit/panel.tsx';
@@ -150,7 +151,7 @@ export function RevealButton({ file }: { file: SavedFile }) {
 export function RunLine({ video }: { video: PickedVideo }) {
   const { run, result, outcome } = useStore(tools, (state) => state);
   if (run) {
-    const percent = run.ratio === null ? null : Math.floor(run.ratio * 100);
+    const percent = run.ratio === null ? null : runningPercent(run.ratio * 100);
     return (
       <div className={styles.run}>
         <div>

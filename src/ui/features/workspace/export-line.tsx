@@ -9,6 +9,7 @@ import { renderProgressText } from '#ui/features/jobs/job-lines.ts';
 import { PROGRESS_LABELS } from '#ui/features/jobs/ko-jobs.ts';
 import { warned } from '#ui/features/stage/ko-stage.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { FilmDialog } from '#ui/kit/film-dialog.tsx';
 import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
 import { useStore } from '#ui/kit/store.ts';
@@ -30,13 +31,15 @@ export function ExportLine() {
 
   const line = () => {
     if (running) {
-      const text = renderProgressText(running.kind, running.progress, secondsLeft(running, Date.now()));
+      const { kind, progress } = running;
+      const told = progress && { ...progress, percent: runningPercent(progress.percent) };
+      const text = renderProgressText(kind, told, secondsLeft(running, Date.now()));
       return (
         <>
           <Spinner />
           <span className="figures">{named(running, text)}</span>
           <span className={styles.progress}>
-            <ProgressBar percent={running.progress?.percent ?? null} label={PROGRESS_LABELS[running.kind]} />
+            <ProgressBar percent={progress?.percent ?? null} label={PROGRESS_LABELS[kind]} />
           </span>
         </>
       );

@@ -1,7 +1,9 @@
 // How a running job and its outcome look, on both screens.
+
 import { CircleAlert, Info, X } from 'lucide-react';
 import { waitText } from '#ui/features/jobs/job-lines.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { KIT } from '#ui/kit/ko-kit.ts';
 import { ProgressBar } from '#ui/kit/progress.tsx';
 import { useNow } from '#ui/kit/use-now.ts';
@@ -15,7 +17,7 @@ export const jobTitle = ({ stage, isStopping }: Job) =>
 export function JobProgress({ job, onStop }: { job: Job; onStop: () => void }) {
   const { stage, done, total, endsAt, isStopping } = job;
   const now = useNow(1000, endsAt !== null);
-  const percent = Math.round((100 * done) / total);
+  const percent = runningPercent((100 * done) / total);
   const amount = stage === 'look' ? JOB.looked(done, total) : done > 0 ? `${percent}%` : JOB.waiting;
   const left = endsAt !== null && done < total && JOB.left(waitText((endsAt - now) / 1000));
   return (

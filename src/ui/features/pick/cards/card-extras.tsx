@@ -1,4 +1,5 @@
 // What a card shows of the choices for new clips: its music, and its lines in another language.
+
 import { Download, Languages, Play, SkipForward, Square } from 'lucide-react';
 import { useState } from 'react';
 import type { ClipMusicChoice } from '#editing/music/music-choice.ts';
@@ -8,6 +9,7 @@ import { listening, toggleListening } from '#ui/features/sound/listening.ts';
 import { musicTracks, readTrack } from '#ui/features/sound/music-store.ts';
 import { translate } from '#ui/features/translate/translate-clip.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
+import { runningPercent } from '#ui/kit/count-text.ts';
 import { OutcomeLine } from '#ui/kit/form.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { CARD } from '../ko-pick.ts';
@@ -61,7 +63,7 @@ export function CardMusic({ track, better, onNext, onPick }: CardMusicProps) {
           busy={ratio !== null}
           onClick={() => fetchBetterTrack(better)}
         >
-          {ratio === null ? CARD.better : `${Math.round(ratio * 100)}%`}
+          {ratio === null ? CARD.better : `${runningPercent(ratio * 100)}%`}
         </Button>
       )}
       <OutcomeLine outcome={fault ? { text: fault, failed: true } : null} />
