@@ -72,8 +72,13 @@ const ASKING = words(
   "^(?:please )?(?:change|create|export|upload|translate|save|don't|do not|undo)",
 );
 
+/** Written as they sound: 필요업서, 않보여. */
+const rightSpelt = (text: string) =>
+  text.replace(/업(?=[서써는])/g, '없').replace(/(?<![가-힣])않(?=\s*[보들맞나읽])/g, '안');
+
 /** Takes the text with its quotes held aside. */
-export const plainOf = (text: string) => withPlainAmounts(text.toLowerCase().replaceAll('’', "'"));
+export const plainOf = (text: string) =>
+  withPlainAmounts(rightSpelt(text.toLowerCase().replaceAll('’', "'")));
 
 /** The names of targets hold verbs too: 말 안 하는 곳, 나오는 음악. */
 export const acts = (text: string) => has(without(plainOf(text), ANY_TARGET, COMPLAINT), ACTION);

@@ -5,6 +5,7 @@ import { parseSayText } from './parse-say-text.ts';
 const REQUESTS = `
 앞 3초 자르고 자막 크게 해줘 => start 3, caption-size up
 앞 2초 필요없어요 잘라주세요 => start 2
+뒤에 5초 필요업서 => end 5
 앞3초자르고자막크게해줘 => start 3, caption-size up
 자막 좀 더 키워주실 수 있을까요? => caption-size up
 폰으로 보니까 자막이 너무 작아서 안 보여요 => caption-size up

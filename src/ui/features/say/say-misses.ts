@@ -3,10 +3,10 @@ import { WHY_TEXTS } from '#editing/say/ko-say.ts';
 import { SECONDS } from '#editing/say/read/amounts.ts';
 import { plainOf } from '#editing/say/read/clauses.ts';
 import { EDGE, edgeIn, KEEP } from '#editing/say/read/read-clip.ts';
-import { UNDO } from '#editing/say/read/refusals.ts';
+import { START_OVER, UNDO } from '#editing/say/read/refusals.ts';
 import { ADD, BIG, has, knowsAll, REMOVE, SMALL, words } from '#editing/say/read/words.ts';
 import { isTrimText, sayAskPlan, stemsOf } from '#editing/say/say-plan.ts';
-import { bareWord } from '#editing/script/particles.ts';
+import { bareWord, splitParticle } from '#editing/script/particles.ts';
 import { searchKey } from '#shared/letters.ts';
 import { foldSayText, isSayNearTab, type SayStep } from '#shared/say-types.ts';
 import { type PaletteRow, searchPalette } from '#ui/editor/palette.ts';
@@ -27,6 +27,7 @@ export interface Missed {
   why?: string;
 }
 
+const BETWEEN_CUTS = words('전환|트랜지션|디졸브|넘어[가갈]|스르륵', 'transitions?');
 const TAB_NEEDLES: [tab: string, RegExp][] = [
   ['caption', words('자막|캡션', 'captions?|subtitles?')],
   ['title', words('제목|타이틀', 'title')],
@@ -41,7 +42,7 @@ const TAB_NEEDLES: [tab: string, RegExp][] = [
   ],
   ['layer', words('사진|이미지|스티커|모자이크|블러|가려 [줘주]', 'picture|image|sticker')],
   ['effect', words('효과(?!음)', 'effects?')],
-  ['transition', words('전환|트랜지션', 'transitions?')],
+  ['transition', BETWEEN_CUTS],
   ['clip', words('썸네일|표지|엔딩|로고', 'thumbnail|cover|logo')],
   ['looks', words('꾸며|꾸미')],
 ];
@@ -49,8 +50,9 @@ const SUGGESTIONS = 2;
 /** 「30초로 줄여줘」 doesn't say which part may go. */
 const SHORTER = words('길이|줄여|줄이|짧게|짜리|이내|안으로|맞춰', 'shorten|long');
 
+/** Some things that a request may be about are no tab of their own, and have a tool. */
 const rowOfTab = (rows: readonly PaletteRow[], tab: string) =>
-  rows.find(({ id }) => id === `tab:${tabFor(tab)?.id}`);
+  rows.find(({ id }) => id === `tab:${tabFor(tab)?.id}`) ?? rows.find(({ id }) => id === `control:${tab}`);
 
 /** The tools that cut at the playhead. */
 function cuttingRows(plain: string, rows: readonly PaletteRow[]): PaletteRow[] {
@@ -61,15 +63,23 @@ function cuttingRows(plain: string, rows: readonly PaletteRow[]): PaletteRow[] {
 
 /** 「자막 올려줘」 asks for a place. */
 const UPLOAD = words(String.raw`(?:유튜브|인스타|틱톡|쇼츠)\S* (?:바로 )?올[려리]|업로드`, 'upload');
+/** Where the film shall go names no tool: 「틱톡에 맞게」 asks for its shape. */
+const PLATFORM = words('유튜브|인스타(?:그램)?|릴스|틱톡|페이스북', 'youtube|instagram|reels|tiktok');
 const DRAW = words('그려|그리');
-const ANY_ONE = words('다른|새로운?|모든|이런|그런');
-const VERB_END = /(?:해|하|시켜|시키)?(?:[줘주].*|[고자요게]|달라.*)$/;
+/** Fit the names of many tools. */
+const ANY_ONE = words('다른|새로운?|모든|이런|그런|작은|큰|보내');
+const VERB_END =
+  /(?:(?:해|하|할|시켜|시키)(?:[줘주라래봐].*|[고자요게]|달라.*)?|[줘주].*|[고자요게]|달라.*)$/;
 
-/** The row that one word of a request names: 가로 as it stands, 저장해줘 by 저장. */
-function rowNamed(word: string, rows: readonly PaletteRow[]): PaletteRow | undefined {
-  const forms = [bareWord(word), ...stemsOf(word), bareWord(word).replace(VERB_END, '')];
+/** The row that a word of a request names, or two of them: 가로 as it stands, 저장해줘 by 저장. */
+function rowNamed(named: string, rows: readonly PaletteRow[]): PaletteRow | undefined {
+  const bare = bareWord(named);
+  const forms = [bare, splitParticle(bare).stem, bare.replace(VERB_END, '')];
   const found = forms
-    .filter((form) => form.length > 1 && !knowsAll(form, ANY_ONE, BIG, SMALL))
+    .filter(
+      (form) =>
+        /\S \S/.test(form) || (form.length > 1 && !knowsAll(form, ANY_ONE, BIG, SMALL, ADD, PLATFORM)),
+    )
     .flatMap((form) => searchPalette(rows, form, []).map(({ row }) => ({ row, key: searchKey(form) })));
   const startsIn = (partsOf: (text: string) => string[]) =>
     found.find(({ row, key }) =>
@@ -82,14 +92,19 @@ function rowNamed(word: string, rows: readonly PaletteRow[]): PaletteRow | undef
 function suggestSayTabs(text: string, rows: readonly PaletteRow[], said: string): PaletteRow[] {
   const plain = plainOf(text);
   const others = rows.filter(({ id }) => id !== 'control:say');
-  if (isTrimText(plain)) return cuttingRows(plain, rows);
+  const control = (name: string) => rows.find(({ id }) => id === `control:${name}`);
+  // 「컷 추가해줘」 and 「컷 넘어갈 때」 name the cuts, and cut nothing.
+  if (isTrimText(plain) && !has(plain, ADD, BETWEEN_CUTS)) return cuttingRows(plain, rows);
+  const typed = plain.split(/\s+/);
   const found = [
-    has(plain, UNDO) && rows.find(({ id }) => id === 'control:undo'),
-    has(plain, UPLOAD) && rows.find(({ id }) => id === 'control:upload'),
-    ...plain
-      .split(/\s+/)
-      .map((word) => rowOfTab(rows, TAB_NEEDLES.find(([, needle]) => has(word, needle))?.[0] ?? '')),
-    ...plain.split(/\s+/).map((word) => rowNamed(word, others)),
+    has(plain, START_OVER) && control('history'),
+    has(plain, UNDO) && control('undo'),
+    // Without an account the film is made here, and uploaded by hand.
+    has(plain, UPLOAD) && (control('upload') ?? control('exportOne')),
+    ...typed.map((word) => rowOfTab(rows, TAB_NEEDLES.find(([, needle]) => has(word, needle))?.[0] ?? '')),
+    // 「자막 파일」 and 「채널 이름」 say more than their words.
+    ...typed.slice(1).map((word, place) => rowNamed(`${typed[place]} ${word}`, others)),
+    ...typed.map((word) => rowNamed(word, others)),
   ];
   const isSaid = (word: string) => word.length > 1 && !knowsAll(word) && said.includes(word);
   if (!found.some(Boolean)) {
@@ -99,6 +114,8 @@ function suggestSayTabs(text: string, rows: readonly PaletteRow[], said: string)
   }
   const fitting = [...new Set(found.flatMap((row) => row || []))].slice(0, SUGGESTIONS);
   if (fitting.length > 0) return fitting;
+  if (has(plain, PLATFORM))
+    return [rowOfTab(rows, 'layout'), control('stageGuides')].flatMap((row) => row || []);
   if (has(plain, SECONDS, EDGE) && has(plain, REMOVE, KEEP)) return cuttingRows(plain, rows);
   if (!has(plain, SHORTER)) return [];
   return rows.filter(({ id }) => id === 'control:trimBefore' || id === 'control:trimAfter');
@@ -140,7 +157,11 @@ export function sayMissLines(
       if (step === adjusted) why = MISS_TEXTS.byChip;
       go = own.length > 0 || reason ? own : tabRows([near ?? step.near]);
       // Whoever says what not to do needs no way to do it.
-      if (go.length === 0 && reason !== 'not') go = suggestSayTabs(step.text, rows, said);
+      if (go.length === 0 && reason !== 'not') {
+        // 「효과음 뿅 하고 넣어줘」: what a clause doesn't name, the request does.
+        const named = knowsAll(plainOf(step.text), ADD) ? [] : suggestSayTabs(step.text, rows, said);
+        go = named.length > 0 ? named : suggestSayTabs(request, rows, said);
+      }
       if (why === MISS_TEXTS.unread && go.length > 0) why = MISS_TEXTS.near;
     }
     const isWhole = foldSayText(step.text) === foldSayText(request) && why !== WHY_TEXTS.tooLong;

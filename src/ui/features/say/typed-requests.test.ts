@@ -6,7 +6,9 @@ import { isSayRequest, type SayRequest, type SayStep } from '#shared/say-types.t
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { feature as caption } from '#ui/features/caption/caption.feature.ts';
+import { feature as frame } from '#ui/features/frame/frame.feature.ts';
 import { feature as script } from '#ui/features/script/script.feature.ts';
+import { feature as stage } from '#ui/features/stage/stage.feature.ts';
 import { feature as timeline } from '#ui/features/timeline/timeline.feature.ts';
 import { feature as workspace } from '#ui/features/workspace/workspace.feature.ts';
 import { registerFeatures } from '#ui/places/register.ts';
@@ -15,7 +17,7 @@ import { feature } from './say.feature.ts';
 import { sayTurns } from './say-turns.ts';
 import { answerTypedRequest, latestStep, runPlannedCard } from './typed-requests.ts';
 
-registerFeatures([feature, caption, script, timeline, workspace]);
+registerFeatures([feature, caption, frame, script, stage, timeline, workspace]);
 
 /** A clip of ten seconds. */
 function open(design: Design = {}) {
@@ -105,6 +107,12 @@ test.each<[string, Design, string, string[]]>([
   ['원본 음악 빼줘', { bgm }, '영상 속 음악만 따로 바꿀 수는 없어요', []],
   ['첫부분 인사말 빼줘', {}, '이걸 찾으셨나요?', ['control:splitCut', 'control:trimBefore']],
   ['취소', {}, '되돌리기는 아래 단추로 해 주세요', ['control:undo']],
+  ['아까 지운 거 살려줘', {}, '되돌리기는 아래 단추로 해 주세요', ['control:undo']],
+  ['다시 처음부터 할래', {}, '이걸 찾으셨나요?', ['control:history']],
+  ['컷 넘어갈 때 스르륵', {}, '이걸 찾으셨나요?', ['control:transition']],
+  ['인스타 릴스용으로', {}, '이걸 찾으셨나요?', ['tab:layout', 'control:stageGuides']],
+  ['배경 흐리게 말고 까맣게', {}, '이걸 찾으셨나요?', ['tab:layout']],
+  ['쇼츠 하나 더 만들어줘', {}, '이걸 찾으셨나요?', ['control:clips']],
 ])('「%s」 changes nothing, and says why', async (text, design, why, go) => {
   open(design);
   await answerTypedRequest(text);

@@ -27,6 +27,8 @@ export const feature: Feature = {
         '소음',
         '노이즈',
         '음소거',
+        '에코',
+        '삐 소리',
         '나레이션',
         '더빙',
         'bgm',

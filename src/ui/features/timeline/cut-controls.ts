@@ -180,6 +180,15 @@ export const CUT_CONTROLS: readonly Control[] = [
   moveControl('moveCutBack', 215, '컷 앞으로 옮기기', '⌥←', -1),
   moveControl('moveCutOn', 216, '컷 뒤로 옮기기', '⌥→', 1),
   {
+    id: 'transition',
+    order: 218,
+    name: '전환 고르기',
+    group: 'cut',
+    aliases: ['장면 전환', '화면 전환', '전환 효과', '컷 사이', '트랜지션', '디졸브', '페이드', 'transition'],
+    why: ({ clip, cutLocked }) =>
+      cutLocked ? OFF_TEXTS.cutsLocked : (clip?.segments.length ?? 0) > 1 ? null : CUT_TEXTS.oneCut,
+  },
+  {
     id: 'removePick',
     order: 220,
     name: '지우기',

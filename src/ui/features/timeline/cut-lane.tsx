@@ -1,4 +1,4 @@
-import { memo, useCallback, useMemo, useRef, useState } from 'react';
+import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { type AxisSpan, axisToSource, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { trimmedRanges } from '#editing/cuts/length-meter.ts';
@@ -10,7 +10,8 @@ import type { Clip, Segment } from '#shared/project/project-types.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
 import { lengthPlan } from '#ui/editor/length-plan.ts';
-import { pauses, usePauses } from '#ui/editor/workspace-actions.ts';
+import { playhead, secondsOf } from '#ui/editor/playhead.ts';
+import { actions, pauses, usePauses } from '#ui/editor/workspace-actions.ts';
 import { TransitionPicker } from '#ui/features/transitions/transition-picker.tsx';
 import { classes } from '#ui/kit/classes.ts';
 import { useStore } from '#ui/kit/store.ts';
@@ -44,6 +45,7 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
     setJoint((open) => (open === cutId ? null : cutId));
   }, []);
   const closeTransition = useCallback(() => setJoint(null), []);
+  useEffect(() => actions.provide({ transition: () => openAtPlayhead(openTransition) }), [openTransition]);
 
   const rotate = clip.design.rotate ?? 0;
   const seen = useMemo(() => spansSeen(axis, scale), [axis, scale]);
@@ -118,6 +120,20 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
         )}
     </div>
   );
+}
+
+/** Chooses how the cut that plays comes in, or else the second one. */
+function openAtPlayhead(open: (cutId: string, anchor: HTMLElement) => void): void {
+  const { clip, cutId } = actions.facts();
+  const place = clip!.segments.findIndex(({ id }) => id === cutId);
+  const { id, sourceStart } = clip!.segments[Math.max(1, place)]!;
+  playhead.seek(secondsOf(clip!, { sourceSeconds: sourceStart, segmentId: id }));
+  editor.pick({ cutId: id });
+  // A cut out of sight is drawn once it is picked.
+  requestAnimationFrame(() => {
+    const block = document.querySelector<HTMLElement>(`[data-cut="${id}"]`);
+    if (block) open(id, block);
+  });
 }
 
 /** A cut that was once dragged over another one may have left it again. */

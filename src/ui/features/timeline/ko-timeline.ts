@@ -26,6 +26,7 @@ export const LANE_TEXTS = {
 } as const;
 
 export const CUT_TEXTS = {
+  oneCut: '컷이 둘 이상이어야 그 사이에 넣을 수 있어요',
   cut: (place: number, length: string) => `컷 ${place}, ${length}`,
   band: '타임라인을 키우면 컷이 하나씩 보여요',
   move: '끌어서 옮겨요 (Alt+←→)',

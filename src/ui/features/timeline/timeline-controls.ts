@@ -71,7 +71,7 @@ export const TIMELINE_CONTROLS: readonly Control[] = [
     order: 240,
     name: HOOK_TEXTS.chip,
     group: 'cut',
-    aliases: ['훅', '후킹', '도입', 'hook'],
+    aliases: ['훅', '후킹', '도입', '첫 장면', 'hook'],
     why: ({ clip }) =>
       clip?.segments.some((cut) => cut.coldOpen || cut.captions.length > 0) ? null : HOOK_TEXTS.noSpeech,
   },

@@ -1,5 +1,5 @@
 import { History } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { type HistoryStep, historySteps } from '#ui/editor/edit-history.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { HISTORY_PANEL } from '#ui/editor/ko-history.ts';
@@ -7,13 +7,16 @@ import { dateText } from '#ui/features/home/home-lines.ts';
 import { IconButton } from '#ui/kit/button.tsx';
 import { Chip } from '#ui/kit/panel.tsx';
 import { MenuItem, Popover } from '#ui/kit/popup.tsx';
+import { useStore } from '#ui/kit/store.ts';
 import { useNow } from '#ui/kit/use-now.ts';
+import { historyMenu } from './bar-menus.ts';
 import styles from './top-bar.module.css';
 
 const TICK_MS = 15_000;
 
 export function HistoryButton() {
-  const [isOpen, setOpen] = useState(false);
+  const isOpen = useStore(historyMenu, (menu) => menu.isOpen);
+  const setOpen = (open: boolean) => historyMenu.set({ isOpen: open });
   const button = useRef<HTMLButtonElement>(null);
   return (
     <>

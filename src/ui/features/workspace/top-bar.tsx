@@ -13,9 +13,9 @@ import { createStore, type Store, useStore } from '#ui/kit/store.ts';
 import { goHome } from '#ui/places/place.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
+import { clipMenu, exportMenu } from './bar-menus.ts';
 import { ClipList, OtherScenes } from './clip-list.tsx';
 import { ExportLine } from './export-line.tsx';
-import { exportMenu } from './export-menu.ts';
 import { HistoryButton } from './history-panel.tsx';
 import { HomeButton } from './home-button.tsx';
 import styles from './top-bar.module.css';
@@ -197,6 +197,7 @@ function ClipPicker() {
     <MenuButton
       label={BAR_TEXTS.clips}
       kind="quiet"
+      openness={clipMenu}
       className={styles.clip}
       face={
         <span>

@@ -6,7 +6,7 @@ import { makeJobs } from '#ui/editor/workspace-actions.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { preload } from '#ui/places/placed.tsx';
 import { registered } from '#ui/places/register.ts';
-import { exportMenu } from './export-menu.ts';
+import { clipMenu, exportMenu, historyMenu } from './bar-menus.ts';
 
 /** The editor comes in one piece with what it shows first: nothing jumps, and its keys work at once. */
 async function workspace() {
@@ -63,6 +63,14 @@ export const feature: Feature = {
       run: editor.redo,
     },
     {
+      id: 'history',
+      order: 302,
+      name: '편집 기록',
+      group: 'edit',
+      aliases: ['처음으로 되돌리기', '처음부터 다시', '예전 상태', 'history'],
+      run: () => historyMenu.set({ isOpen: true }),
+    },
+    {
       id: 'unpick',
       order: 310,
       name: '고른 것 풀기',
@@ -73,11 +81,28 @@ export const feature: Feature = {
     { id: 'save', order: 320, name: '저장하기', keys: ['⌘S'], inFields: true },
     { id: 'palette', order: 330, name: '할 일 찾기', keys: ['⌘K'] },
     {
+      id: 'clips',
+      order: 490,
+      name: '다른 클립과 장면',
+      group: 'make',
+      aliases: [
+        '클립 목록',
+        '새 쇼츠',
+        '쇼츠 하나 더',
+        '클립 하나 더',
+        '영상 하나 더',
+        '클립 이름 바꾸기',
+        '클립 복제',
+        'clips',
+      ],
+      run: () => clipMenu.set({ isOpen: true }),
+    },
+    {
       id: 'filmQuality',
       order: 495,
       name: '영상 크기와 화질',
       group: 'make',
-      aliases: ['해상도', '1080p', '720p', '고화질', 'quality'],
+      aliases: ['해상도', '1080p', '720p', '고화질', '용량', '파일 크기', 'quality'],
       run: () => exportMenu.set({ isOpen: true }),
     },
     {

@@ -1,0 +1,6 @@
+// The menus of the editor's bar that the palette opens, too.
+import { createStore } from '#ui/kit/store.ts';
+
+export const clipMenu = createStore({ isOpen: false });
+export const historyMenu = createStore({ isOpen: false });
+export const exportMenu = createStore({ isOpen: false });
