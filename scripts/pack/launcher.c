@@ -14,7 +14,9 @@ static void tell(const char *name, const char *text) {
   setenv("LC_ALL", "C.UTF-8", 1);
   execlp("zenity", "zenity", "--error", "--no-markup", "--width=440", "--title", name, "--text", text, NULL);
   execlp("kdialog", "kdialog", "--title", name, "--error", text, NULL);
-  execlp("notify-send", "notify-send", name, text, NULL);
+  execlp("gdbus", "gdbus", "call", "--session", "--dest", "org.freedesktop.Notifications", "--object-path",
+         "/org/freedesktop/Notifications", "--method", "org.freedesktop.Notifications.Notify", name, "0", "", name,
+         text, "[]", "{}", "0", NULL);
 }
 
 int main(int argc, char **argv) {

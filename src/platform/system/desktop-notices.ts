@@ -7,12 +7,29 @@ const PLACE = ['--session', '--dest', SERVICE, '--object-path', `/${SERVICE.repl
 const NOTIFY = ['call', ...PLACE, '--timeout', '5', '--method', `${SERVICE}.Notify`];
 const SHOWN_MS = 25_000;
 
+interface Notice {
+  title: string;
+  body: string;
+}
+
+/** What `gdbus` is called with. `shownMs`: 0 leaves the notice until it is closed. */
+export function noticeArgs(
+  { title, body }: Notice,
+  icon: string,
+  actions: string,
+  shownMs: number,
+): string[] {
+  // Texts are written there as in JSON.
+  const [name, picture, text] = [title, icon, body].map((each) => JSON.stringify(each));
+  return [...NOTIFY, name!, '0', picture!, name!, text!, actions, '{}', String(shownMs)];
+}
+
 const gdbus = (args: readonly string[]): Promise<string> =>
   new Promise((done, failed) => {
     ownChild(execFile('gdbus', args, (error, answer) => (error ? failed(error) : done(answer))));
   });
 
-export type TellDesktop = (notice: { title: string; body: string }, onClick: () => void) => Promise<boolean>;
+export type TellDesktop = (notice: Notice, onClick: () => void) => Promise<boolean>;
 
 /**
  * Shows notices with Linux's own notifier, and answers whether there is one. What the browser hands to it comes under
@@ -40,11 +57,8 @@ export function createDesktopNotices(icon: string): TellDesktop {
     });
   }
 
-  return async ({ title, body }, onClick) => {
-    // Texts are written there as in JSON.
-    const [name, picture, text] = [title, icon, body].map((each) => JSON.stringify(each));
-    const shown = [name!, '0', picture!, name!, text!, '["default", ""]', '{}', String(SHOWN_MS)];
-    const answer = await gdbus([...NOTIFY, ...shown]).catch(() => '');
+  return async (notice, onClick) => {
+    const answer = await gdbus(noticeArgs(notice, icon, '["default", ""]', SHOWN_MS)).catch(() => '');
     const id = /uint32 (\d+)/.exec(answer)?.[1];
     if (!id) return false;
     clicks.set(id, onClick);

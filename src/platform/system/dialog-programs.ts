@@ -1,4 +1,5 @@
 import type { FileFilter, OpenDialogOptions } from '../types.ts';
+import { noticeArgs } from './desktop-notices.ts';
 
 export interface DialogRequest extends OpenDialogOptions {
   save: boolean;
@@ -149,6 +150,7 @@ export function messagePrograms(title: string, text: string): Program[] {
       { command: 'zenity', args: zenity, env },
       { command: 'kdialog', args: ['--title', title, '--sorry', text], env },
     ),
-    { command: 'notify-send', args: [title, text], env },
+    // Every desktop has it, also one that lacks the others.
+    { command: 'gdbus', args: noticeArgs({ title, body: text }, '', '[]', 0), env },
   ];
 }

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { PathName } from '../types.ts';
 import { createDialogFolders } from './dialog-folders.ts';
 import type { DialogRequest } from './dialog-programs.ts';
-import { NoDialogProgram, showDialog } from './dialogs.ts';
+import { NoDialogProgram, showDialog, showLastMessage } from './dialogs.ts';
 
 let dir: string;
 beforeAll(async () => {
@@ -48,6 +48,19 @@ test.runIf(process.platform === 'linux')(
     await stand('exit 134');
     await expect(show(VIDEO)).rejects.toThrow('Command failed');
     vi.unstubAllEnvs();
+  },
+);
+
+test.runIf(process.platform === 'linux')(
+  'without a dialog program the last words come as a notice',
+  async () => {
+    const bin = join(dir, 'bare');
+    await mkdir(bin);
+    await writeFile(join(bin, 'gdbus'), `#!/bin/sh\nprintf '%s\\n' "$@" > '${bin}/asked'`, { mode: 0o755 });
+    vi.stubEnv('PATH', bin);
+    showLastMessage('앱', 'Chrome이 필요해요');
+    vi.unstubAllEnvs();
+    expect(await readFile(join(bin, 'asked'), 'utf8')).toContain('"앱"\n"Chrome이 필요해요"\n');
   },
 );
 
