@@ -109,7 +109,8 @@ export async function setUp({ tests = false } = {}) {
   if (process.platform !== 'linux' && !onPath(process.platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg')) {
     throw new SetupError(
       process.platform === 'darwin'
-        ? 'please install ffmpeg and Google Chrome: brew install ffmpeg cmake && brew install --cask google-chrome'
+        ? 'please install ffmpeg and Google Chrome: brew install ffmpeg cmake && brew install --cask google-chrome\n' +
+            'Captions need libass. If "ffmpeg -buildconf" doesn\'t name it afterwards, install a build that has it, such as ffmpeg-full.'
         : 'please install ffmpeg: winget install ffmpeg',
     );
   }
