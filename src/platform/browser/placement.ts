@@ -3,7 +3,7 @@ import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { createEvents } from '../events.ts';
 import type { Rect, WindowOptions, WinEvents } from '../types.ts';
 import type { Tab } from './page.ts';
-import type { Screens } from './screens.ts';
+import { isFramedOutside, type Screens } from './screens.ts';
 
 /** Resizing and moving are finished when nothing has changed for this long. */
 const SETTLED_MS = 200;
@@ -108,7 +108,10 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
       const height = Math.min(bounds.height, Math.max(area.height, minimum.height));
       const x = area.x + Math.max(0, area.width - width) / 2;
       const y = area.y + Math.max(0, area.height - height) / 2;
-      if (state === 'normal') await place(tab, { x, y, width, height });
+      if (state !== 'normal') return;
+      await place(tab, { x, y, width, height });
+      // Only the system knows the frame's size, so only it can fit a window that is as high as the screen.
+      if (isFramedOutside && height >= area.height) await change(tab, { windowState: 'maximized' });
     });
 
   return {
@@ -147,7 +150,8 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
       setBounds(change: Partial<Rect>) {
         const goal = { ...bounds, ...change };
         bounds = goal;
-        void act((tab) => place(tab, goal));
+        // It may have been maximised since this was asked for, and would come out of that.
+        void act((tab) => (state === 'normal' ? place(tab, goal) : look(tab)));
       },
       setMinimumSize(width: number, height: number) {
         minimum = { width, height };

@@ -7,6 +7,7 @@ import type { Displays, Rect } from '../types.ts';
  * as a part of the window.
  */
 const TITLE_BAR = process.platform === 'linux' ? 40 : 0;
+export const isFramedOutside = TITLE_BAR > 0;
 
 const overlap = (a: Rect, b: Rect) =>
   Math.max(0, Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x)) *
