@@ -93,8 +93,9 @@ export interface VisionPushes {
 }
 
 export interface VisionRequests {
+  /** `givesWay`: nobody waits for it, so it answers with what it has as soon as another finder wants its turn. */
   'qx:shorts:faces:analyze': (
-    payload: OfFrames & { segments: Cuts; waitMs?: number },
+    payload: OfFrames & { segments: Cuts; waitMs?: number; givesWay?: boolean },
   ) => OkAnswer<FoundFaces>;
   'qx:shorts:faces:track': (payload: OfFrames & TrackWishes & { segments: Cuts }) => OkAnswer<TrackedFaces>;
   'qx:shorts:faces:track-cancel': (payload: { projectId: string }) => OkAnswer;

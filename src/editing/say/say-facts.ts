@@ -6,7 +6,6 @@ import {
   type Clip,
   type Color,
   clipSpeed,
-  type Design,
   type Layout,
   type ProjectSource,
   TITLE_LINES,
@@ -15,6 +14,7 @@ import {
   type TitleBlock,
   type TitleSize,
 } from '#shared/project/project-types.ts';
+import { shownTitle } from '#shared/project/shown-title.ts';
 import type { SaySizeChange } from '#shared/say-types.ts';
 import { getBaseCaptionStyleOptions } from '#subtitles/style/caption-style.ts';
 
@@ -44,12 +44,13 @@ export interface SayFacts {
 type SourceSize = Pick<ProjectSource, 'width' | 'height'> | undefined;
 const GRID_HEIGHT = 1920;
 
-/** Where the film draws the captions of a design. */
-export function captionHeightOf(design: Design, source: SourceSize): number {
+/** Where the film draws the captions of a clip. */
+export function captionHeightOf(clip: Pick<Clip, 'design' | 'autoTitle'>, source: SourceSize): number {
+  const { design } = clip;
   const { alignment, marginV, fontSize } = getBaseCaptionStyleOptions(design.layout, {
     captionStyle: design.captionStyle,
     captionOffsetY: design.captionOffsetY,
-    textPositionPreset: design.title?.positionPreset,
+    textPositionPreset: shownTitle(clip)?.positionPreset,
     sourceAspectRatio: source?.height ? source.width / source.height : undefined,
   });
   const fromEdge = marginV + fontSize;
@@ -70,7 +71,7 @@ export function sayFactsOf(clip: Clip, source: SourceSize, layers: SayFacts['lay
       ? { size: title.size ?? 'normal', scale: title.scale ?? null, fit: title.fit === true }
       : null,
     captionScale: design.captionScale ?? 1,
-    captionY: captionHeightOf(design, source),
+    captionY: captionHeightOf(clip, source),
     titleColor: title.line1Color ?? null,
     captionColor: design.captionColor ?? null,
     brandMark: Boolean(brand?.markPath || brand?.name) && brand?.placement !== 'off',

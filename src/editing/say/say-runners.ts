@@ -122,8 +122,8 @@ const TO_EDGE = /맨|제일|가장|끝|상단|하단|꼭대기|바닥|top|bottom
 /** The captions a step higher or lower; null where they can't go further. */
 export function nudgedCaptions(clip: Clip, source: Project['source'], by: number): EditCommand | null {
   const captionOffsetY = clamp((clip.design.captionOffsetY ?? 0) + by * NUDGE.step, -NUDGE.most, NUDGE.most);
-  const moves =
-    captionHeightOf({ ...clip.design, captionOffsetY }, source) !== captionHeightOf(clip.design, source);
+  const moved = { ...clip, design: { ...clip.design, captionOffsetY } };
+  const moves = captionHeightOf(moved, source) !== captionHeightOf(clip, source);
   return moves ? setDesign(clip, { captionOffsetY }) : null;
 }
 
@@ -133,7 +133,7 @@ function moveCaptions(
 ): Outcome {
   const { design } = clip;
   if (design.captionStyle === 'none') return { why: WHY_TEXTS.captionsOff };
-  const isHigh = captionHeightOf(design, source) < 50;
+  const isHigh = captionHeightOf(clip, source) < 50;
   const towards = place === 'up' || (place === 'middle' && !isHigh) ? -1 : 1;
   const goesFar = place === 'middle' || TO_EDGE.test(text);
   if (place !== 'middle' && goesFar && isHigh === (place === 'down')) {
@@ -144,7 +144,7 @@ function moveCaptions(
       sayFactsOf(clip, source).titleLines.length > 0
         ? DONE_TEXTS.captionSwapped[place]
         : DONE_TEXTS.captionMoved[place];
-    if (captionHeightOf(swapped, source) < 50 !== isHigh)
+    if (captionHeightOf({ design: swapped }, source) < 50 !== isHigh)
       return done(
         line,
         setTitle(clip, { positionPreset, offsetY: null }),

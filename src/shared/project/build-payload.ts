@@ -18,6 +18,7 @@ import {
   type TitleBlock,
   type Transcript,
 } from './project-types.ts';
+import { shownTitle } from './shown-title.ts';
 
 /** Fields that mean the same in the design and in the payload, with the value that is the same as none. */
 const SAME_FIELDS = {
@@ -92,7 +93,7 @@ export function buildPayload(project: Project, clipId: string): RenderPayload | 
     ...switchedOn(Object.fromEntries(own.map(([key]) => [key, design[key as keyof Design]]))),
     ...switchedOn({
       ...pictureFields(project, clip),
-      ...textFields(design),
+      ...textFields(design, shownTitle(clip)),
       ...attachedFields(design),
       ...translationFields(clip),
     }),
@@ -238,7 +239,10 @@ function pictureFields(project: Project, clip: Clip): Partial<RenderPayload> {
   };
 }
 
-function textFields({ title, emphasis = [], captionOutlines }: Design): Partial<RenderPayload> {
+function textFields(
+  { emphasis = [], captionOutlines }: Design,
+  title: TitleBlock | undefined,
+): Partial<RenderPayload> {
   const keywords = (other: EmphasisKeyword['applyTo']) =>
     emphasis.filter(({ applyTo }) => applyTo !== other).map(({ id, ...keyword }) => keyword);
   return {

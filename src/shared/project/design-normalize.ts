@@ -253,6 +253,11 @@ export const titleFields: FieldTable<TitleBlock> = {
   shadow: recordOf({ color, depth: anyNumber }, { required: ['color', 'depth'] }),
 };
 
+export const cleanTitleSpot = recordOf<types.TitleSpot>({
+  positionPreset: titleFields.positionPreset,
+  offsetY: titleFields.offsetY,
+});
+
 export const emphasisFields: FieldTable<EmphasisKeyword> = {
   id: text(1),
   text: text(1),

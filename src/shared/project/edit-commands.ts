@@ -27,6 +27,7 @@ import type {
   SegmentTracks,
   SpeakerRow,
   TitleBlock,
+  TitleSpot,
   Transcript,
   TransitionLength,
   WordRange,
@@ -113,6 +114,8 @@ interface Commands {
   'set-design': OfClip & { design: Patch<Design> };
   /** `keepsName`: the clip has a name of its own beside it. */
   'set-title': OfClip & { title: Patch<TitleBlock>; keepsName?: true };
+  /** Changes nothing once the user has placed the title. */
+  'set-auto-title': OfClip & { spot: TitleSpot };
   'set-brand': OfClip & { brand: Patch<Brand> };
   'set-background': OfClip & { background: Background | null };
   'set-thumbnail': OfClip & { enabled: boolean; imagePath?: string | null };

@@ -3,7 +3,7 @@
 
 import { isMediaUrl } from '../media-src.ts';
 import { asRecord } from '../record.ts';
-import { cappedText, cleanDesign, cleanFrame, cleanPersonBlur } from './design-normalize.ts';
+import { cappedText, cleanDesign, cleanFrame, cleanPersonBlur, cleanTitleSpot } from './design-normalize.ts';
 import * as limits from './editor-limits.ts';
 import { cleanTrackGaps, cleanTrackRows } from './face-rows.ts';
 import {
@@ -398,6 +398,7 @@ const clip = recordOf<Clip>(
     firstTitle: text(),
     hook: text(),
     design: cleanDesign,
+    autoTitle: cleanTitleSpot,
     segments: listOf(cleanSegment),
     pick: cleanPick,
     plan: cleanPlan,

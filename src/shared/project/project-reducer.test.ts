@@ -4,6 +4,7 @@ import { edited, sampleProject as project, SENTENCES, transcriptOf } from '../te
 import type { EditCommand } from './edit-commands.ts';
 import { applyCommand } from './project-reducer.ts';
 import type { Clip, Layer, Project, Segment } from './project-types.ts';
+import { shownTitle } from './shown-title.ts';
 
 const clipOf = (project: Project): Clip => project.clips[0]!;
 const ranges = (project: Project) =>
@@ -301,4 +302,23 @@ test('a translation goes with the text that it translated', () => {
   } as const;
   expect(translationsAfter(typed)).toEqual([undefined, 'Sea']);
   expect(translationsAfter({ type: 'set-word-text', index: 1, text: '산에' })).toEqual([undefined, 'Sea']);
+});
+
+test('a title finds a place by itself only until the user moves it, from where it is seen', () => {
+  const spot = { positionPreset: 'title-middle-caption-bottom', offsetY: 15 } as const;
+  const place = { type: 'set-auto-title', clipId: 'new', spot } as const;
+  const made = edited(
+    project,
+    { type: 'add-clip', clipId: 'new', title: '' },
+    { type: 'set-title', clipId: 'new', title: { line1: '제목' } },
+    place,
+  );
+  const titleOf = (state: Project) => shownTitle(state.clips.at(-1)!);
+  expect(titleOf(made)).toMatchObject(spot);
+  const moved = edited(made, { type: 'set-title', clipId: 'new', title: { offsetY: 20 } });
+  expect(titleOf(edited(moved, { ...place, spot: {} }))).toMatchObject({ ...spot, offsetY: 20 });
+  // Clips of earlier versions stay as they were seen.
+  const { autoTitle: _, ...old } = made.clips.at(-1)!;
+  const stored = { ...made, clips: [old] };
+  expect(edited(stored, place)).toBe(stored);
 });

@@ -360,6 +360,11 @@ export interface Clip {
   firstTitle?: string;
   hook: string;
   design: Design;
+  /**
+   * The place that the application found for the title; empty while the one of its look is free. Gone once the user
+   * places the title, and absent from clips of earlier versions, which stay as they were.
+   */
+  autoTitle?: TitleSpot;
   /** The cuts in playing order. */
   segments: Segment[];
   pick?: ClipPick;
@@ -746,6 +751,8 @@ export interface TitleBlock {
   glow?: Stroke;
   shadow?: { color: Color; depth: number };
 }
+
+export type TitleSpot = Pick<TitleBlock, 'positionPreset' | 'offsetY'>;
 
 export interface Brand {
   name?: string;

@@ -34,6 +34,7 @@ export const clipReducers: Reducers<ClipCommand> = {
       firstTitle: text()(title) ?? '',
       hook: text()(hook) ?? '',
       design: newClipDesign(),
+      autoTitle: {},
       segments: [...cuts.values()],
       ...(kept.pick && { pick: kept.pick }),
       ...(kept.plan && { plan: kept.plan }),

@@ -2,6 +2,7 @@ import {
   cleanBrand,
   cleanEmphasis,
   cleanOutro,
+  cleanTitleSpot,
   designFields,
   emphasisFields,
   titleFields,
@@ -18,7 +19,8 @@ import {
   TITLE_LINES,
   type TitleBlock,
 } from '../project/project-types.ts';
-import { reapplyBuiltInTemplate } from '../project/templates.ts';
+import { placesTitle, shownTitle } from '../project/shown-title.ts';
+import { reapplyBuiltInTemplate, without } from '../project/templates.ts';
 import { changeClip, changeDesign, moved, type Reducers } from './steps.ts';
 
 type DesignCommand =
@@ -26,6 +28,7 @@ type DesignCommand =
   | 'color-title-text'
   | 'set-design'
   | 'set-title'
+  | 'set-auto-title'
   | 'set-brand'
   | 'set-background'
   | 'set-thumbnail'
@@ -71,7 +74,8 @@ const sameText = (text: unknown) => (keyword: EmphasisKeyword) => keyword.text =
 
 export const designReducers: Reducers<DesignCommand> = {
   'set-design': (project, { clipId, design }) =>
-    changeClip(project, clipId, (clip) => {
+    changeClip(project, clipId, (before) => {
+      const clip = placesTitle(design?.title) ? without(before, ['autoTitle']) : before;
       const changed = { ...clip, design: mergeFields(clip.design, design, designFields) };
       // A new speed of the clip is meant for all of it.
       const speed = design?.speed ?? null;
@@ -85,15 +89,26 @@ export const designReducers: Reducers<DesignCommand> = {
     }),
 
   'set-title': (project, { clipId, title, keepsName }) =>
-    changeClip(project, clipId, (clip) => {
+    changeClip(project, clipId, (own) => {
+      // The user moves the title from where it is seen.
+      const isPlaced = own.autoTitle && placesTitle(title);
+      const clip = isPlaced
+        ? { ...without(own, ['autoTitle']), design: { ...own.design, title: shownTitle(own) } }
+        : own;
       const before = clip.design.title ?? { mode: 'fixed' };
       const { mode = before.mode, ...fields } = title ?? {};
       const changed = mergeFields(before, { ...fields, ...(mode && { mode }) }, titleFields);
-      if (changed === before) return null;
+      if (changed === before && !isPlaced) return null;
       const design = { ...clip.design, title: changed };
       const words = wordsOf(changed);
       const isNamed = keepsName || clip.firstTitle === undefined || words === wordsOf(before);
       return { ...clip, design, title: isNamed ? clip.title : words || clip.firstTitle! };
+    }),
+
+  'set-auto-title': (project, { clipId, spot }) =>
+    changeClip(project, clipId, (clip) => {
+      const autoTitle = clip.autoTitle && cleanTitleSpot(spot);
+      return autoTitle && !same(autoTitle, clip.autoTitle) ? { ...clip, autoTitle } : null;
     }),
 
   'set-brand': (project, { clipId, brand }) =>

@@ -160,6 +160,10 @@ const fields: Fields = {
     clipId,
     title: record({ line1: text, line2: option(text), line1Color: color }, { requiredKeys: [] }),
   }),
+  'set-auto-title': record({
+    clipId,
+    spot: constantFrom({}, { positionPreset: 'title-middle-caption-bottom' as const, offsetY: 15 }),
+  }),
   'set-brand': record({
     clipId,
     brand: record(

@@ -10,7 +10,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, newId, type Project } from '#shared/project/project-types.ts';
 import type { BatchWishes } from '#ui/places/steps.ts';
 import { films } from './activity.ts';
-import { runRenderSteps } from './clip-steps.ts';
+import { type ReadyClips, runRenderSteps } from './clip-steps.ts';
 import { applyEdits } from './edit-rules.ts';
 import type { Editor } from './editor-store.ts';
 import { MAKE_TEXTS } from './ko-editor.ts';
@@ -64,17 +64,24 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
     return editor.get().project;
   };
 
+  /** What the steps did goes into the open project, too. */
+  const take = (projectId: string, steps: Pick<ReadyClips, 'measured' | 'commands'>) => {
+    if (!isOpen(projectId)) return;
+    for (const command of steps.measured) editor.amend(command);
+    editor.dispatchAll(steps.commands);
+  };
+
   return {
     projectOf,
 
     /** The project to build the payloads from. `held`: clips that can't be made now, each with its sentence. */
     async prepareClipsForBake(project: Project, clipIds: readonly string[], wishes?: BatchWishes) {
-      const { project: stepped, commands, held } = await runRenderSteps(project, clipIds, wishes);
-      if (isOpen(project.id)) editor.dispatchAll(commands);
+      const { project: stepped, held, ...steps } = await runRenderSteps(project, clipIds, wishes);
+      take(project.id, steps);
       const ready = clipIds.filter((id) => !(id in held));
       const cut = await applyPauseAutoBeforeBake(latestOf(stepped), ready);
       const last = await runRenderSteps(cut, ready, wishes, 'after pauses');
-      if (isOpen(project.id)) editor.dispatchAll(last.commands);
+      take(project.id, last);
       return { project: last.project, held: { ...held, ...last.held } };
     },
 

@@ -7,10 +7,12 @@ import { type BatchWishes, type FlowApply, RENDER_ORDER } from '#ui/places/steps
 import { applyEdits } from './edit-rules.ts';
 import type { Editor } from './editor-store.ts';
 
-interface ReadyClips {
+export interface ReadyClips {
   /** With the commands applied. */
   project: Project;
   commands: EditCommand[];
+  /** Measurements, which are no edits. */
+  measured: EditCommand[];
   /** Clips that can't be made now, by id, each with its sentence. Later steps don't get them. */
   held: Record<string, string>;
 }
@@ -22,14 +24,16 @@ export async function runRenderSteps(
   wishes?: BatchWishes,
   turn: 'before pauses' | 'after pauses' = 'before pauses',
 ): Promise<ReadyClips> {
-  const ready: ReadyClips = { project, commands: [], held: {} };
+  const ready: ReadyClips = { project, commands: [], measured: [], held: {} };
   for (const { load, order } of registered('renderSteps')) {
     if (turn !== (order > RENDER_ORDER.pauses ? 'after pauses' : 'before pauses')) continue;
     const clipIds = wanted.filter((id) => !(id in ready.held));
     if (clipIds.length === 0) break;
-    const { commands = [], held } = await (await load())({ ...wishes, project: ready.project, clipIds });
-    ready.project = await applyEdits(ready.project, commands);
+    const answer = await (await load())({ ...wishes, project: ready.project, clipIds });
+    const { commands = [], measured = [], held } = answer;
+    ready.project = await applyEdits(ready.project, [...measured, ...commands]);
     ready.commands.push(...commands);
+    ready.measured.push(...measured);
     Object.assign(ready.held, held);
   }
   return ready;

@@ -32,6 +32,7 @@ export interface ClipsAtWork {
 export const RENDER_ORDER = {
   precision: 100,
   translation: 200,
+  title: 250,
   person: 300,
   pauses: 400,
   narration: 500,
@@ -45,10 +46,15 @@ export interface BatchWishes {
   onTranslating?(at: number, total: number): void;
 }
 
-/** Gets clips ready for a film. `held`: those that can't be made now, by id, each with its sentence. */
-export type RenderStep = (
-  work: ClipsAtWork & BatchWishes,
-) => Soon<{ commands?: readonly EditCommand[]; held?: Readonly<Record<string, string>> }>;
+/**
+ * Gets clips ready for a film. `held`: those that can't be made now, by id, each with its sentence. `measured`: what came
+ * by itself and is no undo step.
+ */
+export type RenderStep = (work: ClipsAtWork & BatchWishes) => Soon<{
+  commands?: readonly EditCommand[];
+  measured?: readonly EditCommand[];
+  held?: Readonly<Record<string, string>>;
+}>;
 
 export const NEW_CLIP_ORDER = {
   hook: 100,

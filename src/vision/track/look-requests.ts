@@ -43,6 +43,7 @@ const numberOr = (value: unknown, fallback: number) =>
 export function createLookRequests(services: FaceServices) {
   const { grabber, heavyFinderTurn, analyzingFaceIds } = services;
   const uprightIds = new Set<string>();
+  const glancingIds = new Set<string>();
 
   /** The detector exists only during the turn. A wait of 0 has no limit. */
   function inTurn<Answer>(
@@ -79,13 +80,16 @@ export function createLookRequests(services: FaceServices) {
   }
 
   const analyze: Handler<'qx:shorts:faces:analyze'> = (_event, payload) => {
-    const { segments, rotate, waitMs } = asRecord(payload) ?? {};
-    return forProject(services, payload, { busyIds: analyzingFaceIds }, ({ videoPath }) =>
+    const { segments, rotate, waitMs, givesWay } = asRecord(payload) ?? {};
+    const busyIds = givesWay === true ? glancingIds : analyzingFaceIds;
+    return forProject(services, payload, { busyIds }, ({ videoPath }) =>
       inTurn('track', Math.min(numberOr(waitMs, 0), LONGEST_WAIT_MS), async (detector) => {
+        const wanted = givesWay === true ? heavyFinderTurn.wanted() : null;
         const faces: Record<string, FaceSummary | null> = {};
         const all: FaceSample[] = [];
         const cuts = cleanCuts(segments);
         for (const { id, sourceStart: start, sourceEnd: end } of cuts) {
+          if (wanted?.aborted) break;
           const samples = await samplesOf(detector, {
             videoPath,
             start,
@@ -95,6 +99,7 @@ export function createLookRequests(services: FaceServices) {
           faces[id] = summarizeFaces(samples, aspectOf(samples));
           all.push(...samples);
         }
+        if (all.length === 0 && wanted?.aborted) return failed('busy');
         if (cuts.length > 0 && !all.some(wasRead)) return failedWith('no-frames');
         return { ok: true as const, faces, people: summarizeCrowd(all, aspectOf(all)).people };
       }),

@@ -3,14 +3,15 @@ import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Design, Segment } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { type EditorState, editor } from '#ui/editor/editor-store.ts';
 import { type StageScene, stageSceneAt } from './live-stage.ts';
 
 const ONE_CUT = { ids: ['cut'], spans: [], durationSeconds: 0, playbackSpeed: 1 };
 
+type Shown = Pick<EditorState, 'project' | 'clip'>;
+
 /** What of the clip decides how a cut stands in the frame. Without one it is the first, in the clip's layout. */
-function framingPayload(design: Design, shown?: Segment): RenderPayload | null {
-  const { project, clip } = editor.get();
+function framingPayload({ project, clip }: Shown, design: Design, shown?: Segment): RenderPayload | null {
   const cut = shown ?? clip?.segments[0];
   if (!clip || !cut) return null;
   // Without its track a crop that glides stands at the face's usual place.
@@ -18,9 +19,15 @@ function framingPayload(design: Design, shown?: Segment): RenderPayload | null {
   return buildPayload({ ...project, clips: [{ ...clip, design, segments }] }, clip.id);
 }
 
-/** How a picture of the source would stand in the frame with another layout. */
-export function sceneOf(design: Design, picture: Size, width: number, cut?: Segment): StageScene | null {
-  const payload = framingPayload(design, cut);
+/** How a picture of the source would stand in the frame with another layout. `of`: the open clip, or another one. */
+export function sceneOf(
+  design: Design,
+  picture: Size,
+  width: number,
+  cut?: Segment,
+  of: Shown = editor.get(),
+): StageScene | null {
+  const payload = framingPayload(of, design, cut);
   if (!payload) return null;
   const { playRes } = geometryFor(design.aspect);
   const frame = { width, height: Math.round((width * playRes.y) / playRes.x) };

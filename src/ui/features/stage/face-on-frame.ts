@@ -1,7 +1,7 @@
 import { type FaceInOutput, faceInOutput } from '#editing/layers/name-tags.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
-import type { Clip, PersonSeed, Segment } from '#shared/project/project-types.ts';
+import type { Clip, PersonSeed, Project, Segment } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { sceneOf } from './cut-scene.ts';
 import { shownSize, turnedRect } from './live-stage.ts';
@@ -9,14 +9,15 @@ import { shownSize, turnedRect } from './live-stage.ts';
 /** Width over height of a head with its hair. */
 const HEAD_ASPECT = 0.8;
 
-/** Where the film shows a face of the open clip's cut. Faces are stored as the source is, before turn and mirror. */
+/** Where the film shows a face of a clip's cut. Faces are stored as the source is, before turn and mirror. */
 export function faceOnFrame(
-  { design }: Clip,
+  clip: Clip,
   cut: Segment | undefined,
   face: PersonSeed,
+  project = editor.get().project,
 ): FaceInOutput | null {
-  const { source } = editor.get().project;
-  const scene = source && sceneOf(design, source, 1080, cut);
+  const { source } = project;
+  const scene = source && sceneOf(clip.design, source, 1080, cut, { project, clip });
   if (!scene) return null;
   const { plan, natural, turn, mirrored } = scene;
   const shown = shownSize(natural, turn);
@@ -26,8 +27,8 @@ export function faceOnFrame(
 }
 
 /** The whole head, in shares of the film's frame. */
-export function headOnFrame(clip: Clip, cut: Segment, face: PersonSeed): Box | null {
-  const shown = faceOnFrame(clip, cut, face);
+export function headOnFrame(clip: Clip, cut: Segment, face: PersonSeed, project?: Project): Box | null {
+  const shown = faceOnFrame(clip, cut, face, project);
   if (!shown) return null;
   const { playRes } = geometryFor(clip.design.aspect);
   const h = shown.chin - shown.top;

@@ -4,6 +4,7 @@ import { captionAt } from '#editing/script/caption-inline.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { freeCaptionSpan } from '#shared/project/hand-captions.ts';
 import { type Caption, newId } from '#shared/project/project-types.ts';
+import { shownTitle } from '#shared/project/shown-title.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import type { CaptionRect, TextRect } from '#subtitles/stage/stage-text-rects.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
@@ -161,7 +162,7 @@ export function StageTexts({ live }: { live: LiveStage }) {
         const { id: clipId, design } = clip;
         const moved =
           kind === 'title'
-            ? movedTitle(design.title ?? {}, playRes, dx, dy)
+            ? movedTitle(shownTitle(clip) ?? {}, playRes, dx, dy)
             : movedCaption(design, playRes, dy);
         command =
           'offsetX' in moved.offsets
@@ -178,6 +179,8 @@ export function StageTexts({ live }: { live: LiveStage }) {
     });
   };
 
+  const { clip: open } = editor.get();
+  const titlePreset = open ? shownTitle(open)?.positionPreset : undefined;
   const picked = pick && rects[pick] && cover?.kind !== 'moving' ? pick : null;
   return (
     <div ref={boxes} className={styles.boxes}>
@@ -215,7 +218,7 @@ export function StageTexts({ live }: { live: LiveStage }) {
       )}
       {cover?.kind === 'typed' && (
         <PendingCaption
-          box={pendingCaptionBox(cover.rect, playRes, editor.get().clip?.design.title?.positionPreset)}
+          box={pendingCaptionBox(cover.rect, playRes, titlePreset)}
           still={cover.still}
           lineHeight={lineHeightOf(cover.rect)}
           playRes={playRes}

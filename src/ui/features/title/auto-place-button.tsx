@@ -6,10 +6,13 @@ import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { designCommand, titleCommand } from '#ui/features/looks/edit-look.ts';
 import { STILL_TEXTS, TITLE_SPOT_NAMES, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { isTitleShown, titleSpotOf } from '#ui/features/looks/title-looks.ts';
+import { firstCuts, knownHeads, lookForFaces } from '#ui/features/stage/known-faces.ts';
 import { Button } from '#ui/kit/button.tsx';
+import { textRectsOf } from './auto-title.ts';
 import { bestTitlePlace, measureTitlePlaceOptions } from './auto-title-place.ts';
-import { faceRects } from './face-rects.ts';
 import styles from './title.module.css';
+
+const WAIT_MS = 8000;
 
 /** It is shown for as long as the title stands where it says. */
 interface Note {
@@ -29,22 +32,21 @@ export function AutoPlaceButton({ title }: { title: TitleBlock }) {
     if (!clip || !payload) return;
     setBusy(true);
     setNote(null);
-    const finding = faceRects(project, clip);
-    const options = await measureTitlePlaceOptions(
-      payload,
-      async (asked) => (await qxDesktop!.shorts.stage.captions(asked)).textRects,
-    ).catch(() => null);
-    const faces = await finding;
+    const finding = lookForFaces(project, clip, WAIT_MS);
+    const options = await measureTitlePlaceOptions(payload, textRectsOf).catch(() => null);
+    await finding;
     setBusy(false);
     // What the user did meanwhile wins.
     if (editor.get().clip !== clip) return;
     if (!options)
       return setNote({ clipId: clip.id, preset: title.positionPreset, text: TITLE_TEXTS.autoFailed });
-    const { preset, captionOffsetY } = bestTitlePlace(options, faces);
+    const faces = knownHeads(project, clip, firstCuts(clip));
+    const { spot, captionOffsetY } = bestTitlePlace(options, faces);
+    const { positionPreset: preset, offsetY = null } = spot;
     const text = TITLE_TEXTS.autoPicked(TITLE_SPOT_NAMES[titleSpotOf(preset)], faces.length > 0);
     setNote({ clipId: clip.id, preset, text });
     editor.dispatchAll([
-      titleCommand({ positionPreset: preset, offsetY: null }),
+      titleCommand({ positionPreset: preset, offsetY }),
       designCommand({ captionOffsetY: captionOffsetY || null }),
     ]);
   };

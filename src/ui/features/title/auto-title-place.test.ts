@@ -1,28 +1,46 @@
 import { expect, test } from 'vitest';
+import type { TitleSpot } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import { bestTitlePlace, measureTitlePlaceOptions } from './auto-title-place.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { bestTitlePlace, freeTitleSpot, measureTitlePlaceOptions } from './auto-title-place.ts';
 
 const row = (y: number) => ({ x: 10, y, w: 80, h: 10, start: 0, end: 1, lines: 1 });
 const TOPS: Record<string, [title: number, caption: number]> = {
-  'title-top-caption-bottom': [5, 70],
+  'title-top-caption-bottom': [12, 70],
   'title-bottom-caption-top': [75, 55],
   'title-middle-caption-bottom': [40, 70],
 };
-async function rectsOf({ textPositionPreset, captionOffsetY = 0 }: RenderPayload) {
-  const [title, caption] = TOPS[textPositionPreset!]!;
-  return { playRes: { x: 100, y: 100 }, title: row(title), captions: [row(caption + captionOffsetY)] };
+async function rectsOf({ textPositionPreset, captionOffsetY = 0, title }: RenderPayload) {
+  const [top, caption] = TOPS[textPositionPreset ?? 'title-top-caption-bottom']!;
+  const nudge = 0.4 * (title?.offsetY ?? 0);
+  return { playRes: { x: 100, y: 100 }, title: row(top + nudge), captions: [row(caption + captionOffsetY)] };
 }
 
 test.each([
-  [0, 'title-top-caption-bottom'],
-  [-62, 'title-bottom-caption-top'],
+  [0, { positionPreset: 'title-top-caption-bottom' }],
+  [-58, { positionPreset: 'title-middle-caption-bottom', offsetY: 45 }],
 ])(
   'with captions nudged by %d the title goes where it hides nothing, and they stay',
-  async (captionOffsetY, preset) => {
+  async (captionOffsetY, spot) => {
     const options = await measureTitlePlaceOptions(
       { title: { mode: 'fixed', line1: '제목' }, captionOffsetY },
       rectsOf,
     );
-    expect(bestTitlePlace(options!)).toMatchObject({ preset, captionOffsetY });
+    expect(bestTitlePlace(options!)).toMatchObject({ spot, captionOffsetY });
   },
 );
+
+const MIDDLE = { positionPreset: 'title-middle-caption-bottom' } as const;
+test.each<[string, number, number, TitleSpot]>([
+  ['lower', 0.3, 0.3, {}],
+  ['high', 0.08, 0.3, { ...MIDDLE, offsetY: 0 }],
+  ['large', 0.1, 0.38, { ...MIDDLE, offsetY: 30 }],
+])('a title that the user left alone keeps off a face that is %s', async (_, y, h, spot) => {
+  const project = edited(
+    sampleProject,
+    { type: 'add-clip', clipId: 'new', title: '', segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 5 }] },
+    { type: 'set-title', clipId: 'new', title: { line1: '제목' } },
+  );
+  const faces = [{ x: 0.3, y, w: 0.4, h }];
+  expect(await freeTitleSpot(project, project.clips.at(-1)!, faces, rectsOf)).toEqual(spot);
+});

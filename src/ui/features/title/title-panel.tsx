@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react';
 import { type Color, TITLE_ALIGNS, type TitleBlock } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { shownTitle } from '#shared/project/shown-title.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { FontPick } from '#ui/features/fonts/font-pick.tsx';
 import { fontValueOf, titleFontPatch } from '#ui/features/fonts/font-use.ts';
 import { ColorButton } from '#ui/features/looks/color-button.tsx';
@@ -79,9 +80,11 @@ export function TitlePanel({ lookOnly = false }: { lookOnly?: boolean }) {
 
 function TitlePlace({ title }: { title: TitleBlock }) {
   const { captionFontPreset } = useDesign();
+  const autoTitle = useEditor(({ clip }) => clip?.autoTitle);
+  const { positionPreset, offsetY = 0 } = shownTitle({ design: { title }, autoTitle })!;
   const steps = useEditSteps();
   const size = titleSizeOf(title);
-  const spot = titleSpotOf(title.positionPreset);
+  const spot = titleSpotOf(positionPreset);
   const sizeCommand = (scale: number) =>
     titleCommand({ scale, size: null, line1Size: null, line2Size: null, line3Size: null });
   return (
@@ -102,12 +105,12 @@ function TitlePlace({ title }: { title: TitleBlock }) {
       </LookSlider>
       <LookSlider
         label={TITLE_TEXTS.height}
-        value={-(title.offsetY ?? 0)}
+        value={-offsetY}
         {...HEIGHT}
         name="title-height"
         commandFor={(height) => titleCommand({ offsetY: -height || null })}
       >
-        {-(title.offsetY ?? 0)}
+        {-offsetY}
       </LookSlider>
       <LookRow label={TITLE_TEXTS.align}>
         <Segmented

@@ -1,5 +1,6 @@
 import { Heading } from 'lucide-react';
 import type { Feature } from '#ui/places/feature.ts';
+import { RENDER_ORDER } from '#ui/places/steps.ts';
 
 declare module '#ui/places/feature.ts' {
   interface Slots {
@@ -17,6 +18,21 @@ export const feature: Feature = {
       icon: Heading,
       aliases: ['타이틀', '문구', '글꼴', '폰트', '글씨체', '색', '테두리', 'title', 'font', 'color'],
       view: async () => (await import('./title-panel.tsx')).TitlePanel,
+    },
+  ],
+  parts: [
+    {
+      id: 'auto-title',
+      slot: 'under-stage',
+      order: 60,
+      view: async () => (await import('./auto-title.ts')).AutoTitle,
+    },
+  ],
+  renderSteps: [
+    {
+      id: 'title-place',
+      order: RENDER_ORDER.title,
+      load: async () => (await import('./auto-title.ts')).placeTitles,
     },
   ],
 };

@@ -1,0 +1,40 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { placeTitles } from './auto-title.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+test('before a film each title leaves the face that its look would put it on, but for those placed by hand', async () => {
+  const project = edited(
+    { ...sampleProject, source: { ...sampleProject.source!, width: 1080, height: 1920 } },
+    ...['left', 'placed'].flatMap((clipId): EditCommand[] => [
+      { type: 'add-clip', clipId, title: '', segments: [{ id: clipId, sourceStart: 0, sourceEnd: 5 }] },
+      { type: 'set-title', clipId, title: { line1: '제목' } },
+    ]),
+    { type: 'set-title', clipId: 'placed', title: { positionPreset: 'title-top-caption-bottom' } },
+  );
+  const analyze = async ({ segments }: { segments: { id: string }[] }) => ({
+    ok: true,
+    faces: Object.fromEntries(segments.map(({ id }) => [id, { cx: 0.5, cy: 0.2, h: 0.15, aspect: 9 / 16 }])),
+  });
+  const captions = async ({ textPositionPreset }: RenderPayload) => ({
+    textRects: {
+      playRes: { x: 1080, y: 1920 },
+      title: { x: 200, y: textPositionPreset === 'title-middle-caption-bottom' ? 860 : 300, w: 680, h: 190 },
+      captions: [],
+    },
+  });
+  vi.stubGlobal('qxDesktop', { shorts: { faces: { analyze }, stage: { captions } } });
+  const clipIds = project.clips.map(({ id }) => id);
+  expect(await placeTitles({ project, clipIds })).toEqual({
+    measured: [
+      {
+        type: 'set-auto-title',
+        clipId: 'left',
+        spot: { positionPreset: 'title-middle-caption-bottom', offsetY: 0 },
+      },
+    ],
+  });
+});
