@@ -1,21 +1,26 @@
-import type { Layer } from '#shared/project/project-types.ts';
+import type { Clip, Layer } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { layersOf } from '#ui/editor/layer-actions.ts';
-import { faceLooks } from '#ui/features/stage/known-faces.ts';
+import { areFacesKnown, faceLooks } from '#ui/features/stage/known-faces.ts';
+
+/** The title leaves the faces first, and the element has to keep clear of it. */
+const TITLE_FIRST_MS = 1500;
 
 /**
  * A new element that was placed before anybody had looked for faces takes the place beside them once they are known,
  * unless somebody has moved it. `place`: the element where it would go now.
  */
-export function awaitFaces({ id, x, y }: Layer, place: () => Layer): void {
+export function awaitFaces({ id, x, y }: Layer, clip: Clip, place: () => Layer): void {
+  if (areFacesKnown(editor.get().project, clip)) return;
   const leave = faceLooks.subscribe(() => {
     leave();
-    const { clip, history } = editor.get();
-    const layer = clip && layersOf(clip).find((each) => each.id === id);
-    if (layer?.x !== x || layer.y !== y || history.future.length > 0) return;
-    const { x: freeX, y: freeY } = place();
-    if (freeX === x && freeY === y) return;
-    const patch = { x: freeX, y: freeY };
-    editor.amend({ type: 'update-layer', clipId: clip!.id, layerId: id, patch });
+    setTimeout(() => {
+      const { clip: open, history } = editor.get();
+      const layer = open?.id === clip.id && layersOf(open).find((each) => each.id === id);
+      if (!layer || layer.x !== x || layer.y !== y || history.future.length > 0) return;
+      const free = place();
+      const patch = { x: free.x, y: free.y, ...('w' in free && { w: free.w }) };
+      editor.amend({ type: 'update-layer', clipId: clip.id, layerId: id, patch });
+    }, TITLE_FIRST_MS);
   });
 }

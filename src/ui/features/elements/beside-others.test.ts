@@ -47,3 +47,11 @@ test('a new element keeps off a face, unless that fills the frame', () => {
   for (const layer of [text, board])
     expect(beside(layer, 0.8)).toBe(besideOthers(layer, clipWith([]), {}, shown).y);
 });
+
+test('an upright video becomes small enough to stand between title and captions', () => {
+  const video = { id: 'v', ...time, kind: 'video', path: '/v.mp4', x: 0.2, y: 0.3, w: 0.6 } as const;
+  const { x, y, w } = besideOthers(video, clipWith([]), { ratio: 16 / 9 }, shown);
+  expect(y).toBeGreaterThan((226 + 190) / 1920);
+  expect(y + w).toBeLessThan(1580 / 1920);
+  expect([w > 0.4, Math.abs(x + w / 2 - 0.5) < 0.01]).toEqual([true, true]);
+});

@@ -22,6 +22,9 @@ import { stageDocument } from './stage-facts.ts';
 /** Further up and down, platforms lay their own texts and buttons over a film. */
 const ROOM = { top: 0.04, bottom: 0.8 };
 
+/** How much smaller a picture may become where it finds no room. */
+const PICTURE_SIZES = [1, 0.85, 0.7, 0.55];
+
 const isPicture = ({ kind }: Layer) => kind === 'image' || kind === 'video';
 /** Boards and motions have places of their own, which may lie over the title. */
 const hasOwnPlace = ({ kind }: Layer) => kind === 'rank' || kind === 'motion';
@@ -58,22 +61,30 @@ export function besideOthers<New extends Layer>(
     });
   const texts = stageAvoidBoxes(textRects, renderSize);
   const own = boxOf(layer, measures);
-  const wayFrom = (x: number, others: readonly Box[]) =>
+  const wayFrom = (box: Box, others: readonly Box[]) =>
     hasOwnPlace(layer)
-      ? wayClear(own, others, { ...ROOM, texts })
-      : wayClear({ ...own, x }, [...others, ...texts], ROOM);
-  // A picture may also change sides.
-  const sides = isPicture(layer) ? [own.x, 1 - own.x - own.w] : [own.x];
-  const nearestBeside = (others: readonly Box[]) =>
-    sides
+      ? wayClear(box, others, { ...ROOM, texts })
+      : wayClear(box, [...others, ...texts], ROOM);
+  const nearestBeside = (others: readonly Box[], size: number) => {
+    const [w, h] = [size * own.w, size * own.h];
+    const x = own.x + (own.w - w) / 2;
+    // A picture may also change sides.
+    return (isPicture(layer) ? [x, 1 - x - w] : [x])
       .flatMap((x) => {
-        const way = wayFrom(x, others);
-        return way === null ? [] : { x, way };
+        const way = wayFrom({ x, y: own.y, w, h }, others);
+        return way === null ? [] : { x, way, size };
       })
       .sort((one, other) => Math.abs(one.way) - Math.abs(other.way))[0];
-  // A face may fill the frame.
-  const nearest = nearestBeside([...taken, ...heads]) ?? nearestBeside(taken);
+  };
+  // A face may fill the frame. An upright video is higher than the room between title and captions.
+  const sizes = isPicture(layer) ? PICTURE_SIZES : [1];
+  const nearest = [[...taken, ...heads], taken]
+    .flatMap((others) => sizes.map((size) => () => nearestBeside(others, size)))
+    .reduce<ReturnType<typeof nearestBeside>>((found, find) => found ?? find(), undefined);
   if (!nearest) return nudged();
   const moved = (value: number, by: number) => roundTo(clamp(value + by, 0, 1), 4);
-  return { ...layer, x: moved(layer.x, nearest.x - own.x), y: moved(layer.y, nearest.way) };
+  const place = { x: moved(layer.x, nearest.x - own.x), y: moved(layer.y, nearest.way) };
+  return 'w' in layer && nearest.size < 1
+    ? { ...layer, ...place, w: roundTo(nearest.size * layer.w, 4) }
+    : { ...layer, ...place };
 }

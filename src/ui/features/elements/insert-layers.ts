@@ -28,7 +28,6 @@ import type { LayerMeasures } from '#ui/editor/layer-boxes.ts';
 import { playhead } from '#ui/editor/playhead.ts';
 import { playheadOutput } from '#ui/editor/spread-layer.ts';
 import { intoView, stageView } from '#ui/editor/stage-view.ts';
-import { areFacesKnown } from '#ui/features/stage/known-faces.ts';
 import { awaitFaces } from './await-faces.ts';
 import { besideOthers } from './beside-others.ts';
 import { ELEMENT_TEXTS, RANK_TEXTS, TEXT_TEXTS } from './ko-elements.ts';
@@ -123,7 +122,7 @@ export function insertLayer(
   const made = make({ id: newId(), ...spanAt(clip, newLayerStart(clip), seconds) }, clip);
   const layer = besideOthers(made, clip, measures);
   if (!editor.dispatch({ type: 'add-layer', clipId: clip.id, layer })) return null;
-  if (!areFacesKnown(editor.get().project, clip)) awaitFaces(layer, () => besideOthers(made, clip, measures));
+  awaitFaces(layer, clip, () => besideOthers(made, clip, measures));
   openLayer(layer.id);
   showEntered(layer);
   return layer;

@@ -3,10 +3,11 @@ import { isPadLayout } from '#geometry/aspects.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { needlesOf, pathFinder } from '#media/library/path-finder.ts';
 import type { AssetItem, AssetKind } from '#media/library/types.ts';
-import type { Clip, Project } from '#shared/project/project-types.ts';
+import type { Clip, Layer, Project } from '#shared/project/project-types.ts';
 import { type EditorState, editor } from '#ui/editor/editor-store.ts';
 import { aspectOf } from '#ui/editor/layer-actions.ts';
 import { stageView } from '#ui/editor/stage-view.ts';
+import { awaitFaces } from '#ui/features/elements/await-faces.ts';
 import { besideOthers } from '#ui/features/elements/beside-others.ts';
 import { newLayerStart, openLayer, showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { ELEMENT_TEXTS } from '#ui/features/elements/ko-elements.ts';
@@ -64,16 +65,17 @@ export async function applyAsset(picked: Usable, use: AssetUse): Promise<void> {
   const { clip } = editor.get();
   if (!clip || clip.id !== clipId) return;
 
-  const commands = assetUseCommands(use, item, { clip, at: newLayerStart(clip), view: stageView() }).map(
-    (command) =>
-      command.type === 'add-layer'
-        ? { ...command, layer: besideOthers(command.layer, clip, { ratio: ratioOf(item) }) }
-        : command,
+  const place = (layer: Layer) => besideOthers(layer, clip, { ratio: ratioOf(item) });
+  const wanted = assetUseCommands(use, item, { clip, at: newLayerStart(clip), view: stageView() });
+  const commands = wanted.map((command) =>
+    command.type === 'add-layer' ? { ...command, layer: place(command.layer) } : command,
   );
   if (commands.length === 0) return editor.say(USE_TEXTS.onlyLayer);
   const undo = editor.dispatchAll(commands);
   if (use !== 'layer') return editor.say(undo ? USE_DONE[use] : USE_TEXTS.already, { undo });
   if (commands[0]?.type !== 'add-layer' || !undo) return;
+  const [own] = wanted;
+  if (own?.type === 'add-layer') awaitFaces(commands[0].layer, clip, () => place(own.layer));
   openLayer(commands[0].layer.id);
   showEntered(commands[0].layer);
   if (isThinStrip(item, clip))
