@@ -15,11 +15,12 @@ export const REEL = {
 const VOICE_LEAD = 0.15;
 /** The share of the free height above a padded photo: its middle stays clear of title and captions. */
 export const PRODUCT_Y = 0.45;
-/** The shares of the frame that a screen capture leaves to title and captions. */
-export const SCREEN_BAND = { top: 0.18, bottom: 0.2 } as const;
-
 /** The title ends here, as a share of the frame's height. */
 export const TITLE_FLOOR = 0.23;
+/** The shares of the frame that a screen capture leaves to title and captions. */
+export const SCREEN_BAND = { top: 0.25, bottom: 0.2 } as const;
+/** No close view of a screen capture is seen above this line. */
+export const SCREEN_TOP = 0.24;
 
 export const round3 = (value: number): number => roundTo(value, 3);
 export const framesOf = (seconds: number): number => Math.round(seconds * REEL.fps);

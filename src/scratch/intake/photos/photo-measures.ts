@@ -1,6 +1,7 @@
 /** What a small bitmap tells of a picture's edges, and where a price card would cover least of it. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { roundTo } from '#shared/numbers.ts';
+import { SCREEN_BAND } from '../../reel/reel-plan.ts';
 
 /** As a share of the shorter side. */
 const EDGE_BAND = 0.08;
@@ -15,7 +16,10 @@ const TEXT_BOXES_MAX = 40;
 
 const FRAME = { width: 9, height: 16 };
 /** Between the title and the captions, in the frame's units. */
-const SCREEN_BAND = { top: 2.88, height: 9.92 };
+const SCREEN_ROWS = {
+  top: SCREEN_BAND.top * FRAME.height,
+  height: (1 - SCREEN_BAND.top - SCREEN_BAND.bottom) * FRAME.height,
+};
 
 /** Bitmaps have red, green, blue and alpha for each pixel. */
 const brightnessAt = (bitmap: Uint8Array, at: number) =>
@@ -104,7 +108,7 @@ function placeInFrame(
 ): Box {
   if (fit === 'cover' && crop)
     return { x: -crop.x / crop.w, y: -crop.y / crop.h, w: 1 / crop.w, h: 1 / crop.h };
-  const band = fit === 'screen' ? SCREEN_BAND : { top: 0, height: FRAME.height };
+  const band = fit === 'screen' ? SCREEN_ROWS : { top: 0, height: FRAME.height };
   const scale = (fit === 'cover' ? Math.max : Math.min)(FRAME.width / width, band.height / height);
   const top = band.top + (band.height - height * scale) * (fit === 'contain' ? alignY : 0.5);
   const w = (width * scale) / FRAME.width;

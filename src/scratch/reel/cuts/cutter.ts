@@ -127,7 +127,7 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
     const { fit, area, boxes } = facts;
     if (fit === 'screen') {
       noteMove();
-      return screenMotion(base, ++screenTurn % 2 === 0, area);
+      return screenMotion(base, ++screenTurn % 2 === 0, facts);
     }
     const { w, h } = picture.src ?? FRAME_SIZE;
     const kind = h / w > TALL && view.name === 'full' ? 'detail' : picture.photoKind;
@@ -192,14 +192,15 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
 
     /**
      * A scene's video from its start, as if by two cameras. The second goes back as far as it must to have moving
-     * material for its part: a picture that stands still for seconds looks broken.
+     * material for its part: a picture that stands still for seconds looks broken. Under a card there is only the first:
+     * the other would push a face under it.
      */
     videoShots(
-      { path = '', focus, role }: PlacedScene,
+      { path = '', focus, role, carded }: PlacedScene,
       total: number,
       { speed = 1, material = Infinity } = {},
     ): TimedShot[] {
-      const lengths = total > VIDEO_SPLIT ? halvesOf(total) : [total];
+      const lengths = total > VIDEO_SPLIT && !carded ? halvesOf(total) : [total];
       return lengths.map((seconds, k) => {
         const start = round3(Math.max(0, Math.min(k * lengths[0]!, material / speed - seconds) * speed));
         const clip: VideoShot['clip'] = { start, length: round3(seconds * speed), focus };

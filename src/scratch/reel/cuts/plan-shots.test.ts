@@ -53,12 +53,13 @@ test('a picture has the close views that its kind and its size allow', () => {
   expect(namesOf({ photoKind: 'lifestyle', textBoxes: boxes })).toEqual(['full', 'hands', 'upper']);
   expect(namesOf({ photoKind: 'product', textBoxes: boxes })).toEqual(['full', 'text', 'top', 'body']);
   expect(namesOf({ faces: boxes })).toEqual(['full', 'face']);
-  expect(
-    viewsOf({ path: '', photoKind: 'screen', src: { w: 1080, h: 2340 } }).views.map(({ base }) => base),
-  ).toEqual([
-    { z: 1.161, cx: 0.5, cy: 0.567 },
-    { z: 1.509, cx: 0.5, cy: 0.621 },
-  ]);
+  // Where the upper and the lower edge of a screen capture come to lie: it fills the room below the title, or stays in it.
+  const screen = viewsOf({ path: '', photoKind: 'screen', src: { w: 1080, h: 2340 } });
+  const edges = screen.views.map(({ base }) =>
+    [0, screen.area.h].map((y) => (screen.area.y + y - base!.cy) * base!.z + 0.5),
+  );
+  expect(edges[0]).toEqual([expect.closeTo(0.25), expect.closeTo(0.8)]);
+  expect([edges[1]![0]! <= 0.25, edges[1]![1]! >= 0.8]).toEqual([true, true]);
 });
 
 const between = (middle: Given) => [card(), middle, card()];
@@ -152,6 +153,7 @@ test('a video is shown as by two cameras, slowed when short, and shown again bef
     { start: 0, length: 2, focus: 0.2 },
     { start: 2, length: 2, focus: 0.2, zoom: 1.35 },
   ]);
+  expect(clipsOf(scene('own-video', 'v', 4, { carded: true }))).toEqual([{ start: 0, length: 4 }]);
   expect(clipsOf(scene('video', 'v', 6, { clipLength: 5 }))[1]).toEqual({
     start: 2.5,
     length: 2.5,

@@ -13,7 +13,7 @@ import {
   insideFrame,
   type ViewWindow,
 } from '../moves/frame-places.ts';
-import { round3 } from '../reel-plan.ts';
+import { round3, SCREEN_BAND } from '../reel-plan.ts';
 import type { PictureFacts } from '../reel-scene.ts';
 
 /** No close view makes the picture's own pixels larger than this. */
@@ -23,8 +23,7 @@ const CLOSE_CAP_MIN = 1.3;
 const CLOSE_MIN = 1.25;
 /** When a picture is cut again, less zoom would look like a jump. */
 const CLOSE_AGAIN = 1.4;
-/** The lower edge of a screen capture stays here, above the captions. */
-const SCREEN_FLOOR = 0.77;
+const SCREEN_CLOSE = 1.6;
 const FACE_WIDTH_MIN = 0.03;
 
 export interface View {
@@ -51,16 +50,19 @@ export function fitOf(kind: ScenePhotoKind | undefined): PictureFit {
   return kind === 'product' || kind === 'detail' ? 'contain' : 'cover';
 }
 
-function screenBase(z: number, area: Box): ViewWindow {
-  const cy = z > 1 ? insideFrame(area.y + area.h - (SCREEN_FLOOR - 0.5) / z, z) : 0.5;
-  return { z: round3(z), cx: 0.5, cy: round3(cy) };
+/** A screen capture fills the room between title and captions as soon as it is larger, with its texts in the middle. */
+function screenBase(z: number, { area, boxes }: Pick<ViewFacts, 'area' | 'boxes'>): ViewWindow {
+  const [top, bottom] = [SCREEN_BAND.top, 1 - SCREEN_BAND.bottom];
+  const middle = boxesCenter(boxes)?.y ?? area.y + area.h / 2;
+  const lowest = area.y + area.h - (bottom - 0.5) / z;
+  const cy = Math.min(lowest, Math.max(area.y + (0.5 - top) / z, middle - ((top + bottom) / 2 - 0.5) / z));
+  return { z: round3(z), cx: 0.5, cy: round3(insideFrame(cy, z)) };
 }
 
-function screenViews({ area, zoomCap }: ViewFacts): View[] {
-  const full = round3(clamp(Math.min(0.72 / Math.max(0.1, area.h), 1 / Math.max(0.3, area.w)), 1, zoomCap));
-  const close = round3(Math.max(full, Math.min(full * 1.3, zoomCap, 2.2)));
-  const views: View[] = [{ name: 'screen-full', base: screenBase(full, area), closeUp: false }];
-  if (close > full + 0.05) views.push({ name: 'screen-low', base: screenBase(close, area), closeUp: true });
+function screenViews(facts: Pick<ViewFacts, 'area' | 'boxes' | 'zoomCap'>): View[] {
+  const close = Math.min(SCREEN_CLOSE, facts.zoomCap, 1 / Math.max(0.3, facts.area.w));
+  const views: View[] = [{ name: 'screen-full', base: screenBase(1, facts), closeUp: false }];
+  if (close > 1.05) views.push({ name: 'screen-close', base: screenBase(close, facts), closeUp: true });
   return views;
 }
 
@@ -136,9 +138,9 @@ export const againView: ViewOrder = (facts, k) => {
 };
 
 /** A screen capture is to be read, so it only breathes. */
-export function screenMotion(base: ViewWindow | undefined, out: boolean, area: Box): WindowMove {
+export function screenMotion(base: ViewWindow | undefined, out: boolean, facts: ViewFacts): WindowMove {
   const far = base?.z ?? 1;
-  const { z: near, cy } = screenBase(round3(far * 1.04), area);
+  const { z: near, cy } = screenBase(round3(far * 1.04), facts);
   return { id: out ? 'out' : 'in', z: out ? [near, far] : [far, near], cx: [0.5, 0.5], cy: [cy, cy] };
 }
 
