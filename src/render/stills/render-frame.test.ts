@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { RenderPayload, SegmentAngle } from '#shared/render/render-payload.ts';
 import { createTempFolders } from '#shell/stores/temp-folders.ts';
-import { createAssWriter } from '#subtitles/document/write-ass.ts';
+import { createAssBuilder, createAssWriter } from '#subtitles/document/write-ass.ts';
 import { UNMEASURED } from '#subtitles/testing/built-document.ts';
 import { copyFonts } from '../../../scripts/fonts.mjs';
 import type { PersonBlurOptions } from '../encode/body-encode.ts';
@@ -49,7 +49,7 @@ function createFrames(personBlurOptions: PersonBlurOptions = PLAIN_RENDER.person
       ...probe,
       normalizeSegmentAngle: (angle) => (angle as SegmentAngle | undefined) ?? null,
     }),
-    writeAssSubtitles: createAssWriter(UNMEASURED),
+    writeAssSubtitles: createAssWriter(createAssBuilder(UNMEASURED)),
     getRenderFontsDir: () => at('fonts'),
     withHeavyMediaLock: <Result>(job: () => Promise<Result>) => job(),
   };

@@ -20,13 +20,14 @@ import { createFrameRenderer, type FrameRenderer, type FrameServices } from '#re
 import { rendererVersion } from '#render/stills/renderer-version.ts';
 import { createThumbnails, type Thumbnails } from '#render/stills/thumbnail.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import { createAssWriter, type WriteAssSubtitles } from '#subtitles/document/write-ass.ts';
+import { type BuildAssDocument, createAssBuilder, createAssWriter } from '#subtitles/document/write-ass.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { maskStoreOf } from './person-masks.ts';
 
 export interface Renderer extends FrameServices {
   getRenderFontsDir(): string | null;
+  buildAssDocument: BuildAssDocument;
   frames: FrameRenderer;
   thumbnails: Thumbnails;
   renderShortPayloadToFile: RenderShortPayloadToFile;
@@ -65,9 +66,9 @@ function createRenderer(core: Core): Renderer {
   });
 
   /** The user may add a font at any time. */
-  const writeAssSubtitles: WriteAssSubtitles = (...document) => {
+  const buildAssDocument: BuildAssDocument = (...clip) => {
     const fonts = measuredFontsIn(getRenderFontsDir());
-    return createAssWriter({ fonts, fontFamilies: getRenderFontFamilies, brandRow: brandMark })(...document);
+    return createAssBuilder({ fonts, fontFamilies: getRenderFontFamilies, brandRow: brandMark })(...clip);
   };
 
   const services = {
@@ -77,7 +78,8 @@ function createRenderer(core: Core): Renderer {
     probe,
     getRenderFontsDir,
     createShortsRenderPlan,
-    writeAssSubtitles,
+    buildAssDocument,
+    writeAssSubtitles: createAssWriter(buildAssDocument),
     readImageOrientation,
     isBrandMarkPathAllowed,
     isAllowedLayerPath,

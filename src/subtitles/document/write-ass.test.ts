@@ -4,12 +4,18 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
 import { buildDocument, MEASURED } from '../testing/built-document.ts';
-import { createAssWriter } from './write-ass.ts';
+import { createAssBuilder, createAssWriter } from './write-ass.ts';
 
 async function write(options: CaptionRenderOptions) {
   const folder = await mkdtemp(join(tmpdir(), 'write-ass-'));
   try {
-    const path = await createAssWriter(MEASURED)(folder, {}, 10, 'blur-background', options);
+    const path = await createAssWriter(createAssBuilder(MEASURED))(
+      folder,
+      {},
+      10,
+      'blur-background',
+      options,
+    );
     const names = await readdir(folder);
     const texts = await Promise.all(names.map((name) => readFile(join(folder, name), 'utf8')));
     expect(path).toBe(names.includes('captions.ass') ? join(folder, 'captions.ass') : null);

@@ -1,32 +1,21 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { createBrandDrawing } from '#render/picture/brand-drawing.ts';
 import { createRenderPlanner } from '#render/render-plan.ts';
 import { PLAIN_PLAN } from '#render/testing/plain-services.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
-import { createTempFolders } from '#shell/stores/temp-folders.ts';
-import { createAssWriter } from '../document/write-ass.ts';
+import { createAssBuilder } from '../document/write-ass.ts';
 import { UNMEASURED } from '../testing/built-document.ts';
 import { createCaptionRows } from './caption-rows.ts';
 import { createStageCaptions, type StageServices } from './stage-captions.ts';
 
-let root = '';
-beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), 'stage-'));
-});
-afterEach(() => rmSync(root, { recursive: true }));
-
 const createShortsRenderPlan = createRenderPlanner({ ...PLAIN_PLAN, isAllowedLayerPath: () => false });
 const resolveCaptionFontOverride = () => ({ extra: {}, warnings: [] });
 const services = (): StageServices => ({
-  ...createTempFolders(() => root),
   createShortsRenderPlan,
   resolveCaptionFontOverride,
-  writeAssSubtitles: createAssWriter({ ...UNMEASURED, brandRow: createBrandDrawing(() => null) }),
+  buildAssDocument: createAssBuilder({ ...UNMEASURED, brandRow: createBrandDrawing(() => null) }),
   brandMark: { brandMarkLayout: () => ({ markSize: 0, mark: null }) },
   sourceOptions: { videoPlaceSourceOptions: async () => ({}) },
   stageTextWidthOf: () => () => null,
@@ -46,7 +35,7 @@ const clip = (text: string, more: Partial<RenderPayload> = {}): RenderPayload =>
   ...more,
 });
 
-test('the stage gets documents, places and times, and leaves nothing behind', async () => {
+test('the stage gets documents, places and times', async () => {
   const stage = await createStageCaptions(services())(clip('안녕하세요', { speed: 2 }));
   expect(stage).toMatchObject({
     playbackSpeed: 2,
@@ -60,10 +49,6 @@ test('the stage gets documents, places and times, and leaves nothing behind', as
     textRects: { title: null, captions: [{ start: 2 }] },
   });
   expect(await createStageCaptions(services())(clip(''))).toMatchObject({ assText: null, textRects: null });
-
-  const writeAssSubtitles = () => Promise.reject(new Error('disk full'));
-  await expect(createStageCaptions({ ...services(), writeAssSubtitles })(clip('말'))).rejects.toThrow('disk');
-  expect(readdirSync(root)).toEqual([]);
 });
 
 test('blended layers come in their order, a mark with a place for each layout that has one', async () => {

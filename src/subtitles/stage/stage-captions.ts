@@ -3,8 +3,6 @@
  * the source's time runs on it.
  */
 
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { buildFinalCaptionExtras } from '#captions/caption-render-options.ts';
 import { squareRoomTextColumn } from '#geometry/render-geometry.ts';
@@ -24,6 +22,8 @@ import type { CaptionRenderOptions, PlayRes, Point } from '#shared/render/captio
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
 import { requestedOf } from '#timing/plan-length.ts';
+import type { AssDocument } from '../document/ass-document.ts';
+import type { BuildAssDocument } from '../document/write-ass.ts';
 import { type MeasureText, type StageTextRects, stageTextRects } from './stage-text-rects.ts';
 import { buildStageTimeMap, type StageTimeMap } from './stage-time-map.ts';
 
@@ -64,9 +64,7 @@ export interface StageCaptions {
 
 export interface StageServices {
   createShortsRenderPlan: CreateShortsRenderPlan;
-  writeAssSubtitles: FileRenderServices['writeAssSubtitles'];
-  createShortsTempDir(): Promise<string>;
-  dropRenderTempDir(dir: string): Promise<unknown>;
+  buildAssDocument: BuildAssDocument;
   sourceOptions: Pick<SourceOptions, 'videoPlaceSourceOptions'>;
   /** A measure for one answer: the folder of fonts is looked through once. */
   stageTextWidthOf(): MeasureText;
@@ -74,38 +72,17 @@ export interface StageServices {
   brandMark: Pick<BrandMarkDrawing, 'brandMarkLayout'>;
 }
 
+function blendTracksOf(files: AssDocument['blendFiles'], { layers }: RenderPlan): StageBlendTrack[] {
+  return blendAssOrder(layers ?? []).flatMap((id) => {
+    const assText = files.find(({ name }) => name === id)?.text ?? '';
+    const mode = blendModeOfAss(assText);
+    return mode ? { id, mode, assText } : [];
+  });
+}
+
 export type ComputeStageCaptions = (payload: RenderPayload) => Promise<StageCaptions>;
 
 export function createStageCaptions(services: StageServices): ComputeStageCaptions {
-  /** The document and its companions, as the film would find them in its folder. */
-  async function writeDocuments(payload: RenderPayload, plan: RenderPlan, options: CaptionRenderOptions) {
-    const tempDir = await services.createShortsTempDir();
-    try {
-      const path = await services.writeAssSubtitles(
-        tempDir,
-        plan.renderCandidate,
-        plan.durationSeconds,
-        payload.layout,
-        options,
-      );
-      const assText = path && (await readFile(path, 'utf8'));
-      return { assText, blendTracks: await readBlendTracks(tempDir, plan) };
-    } finally {
-      await services.dropRenderTempDir(tempDir);
-    }
-  }
-
-  async function readBlendTracks(tempDir: string, { layers }: RenderPlan): Promise<StageBlendTrack[]> {
-    const tracks = await Promise.all(
-      blendAssOrder(layers ?? []).map(async (id) => {
-        const assText = await readFile(join(tempDir, id), 'utf8').catch(() => '');
-        const mode = blendModeOfAss(assText);
-        return mode ? { id, mode, assText } : null;
-      }),
-    );
-    return tracks.filter((track) => track !== null);
-  }
-
   /** Where the film lays the mark: the same function is asked the same question. */
   function stageBrandMark(plan: RenderPlan): StageBrandMark | null {
     const { brandOverlay, playRes, brandCaptionFamily } = plan;
@@ -153,14 +130,21 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
     const warnings = new Set([...override.warnings, ...plan.layerWarnings]);
     const { segments, playbackSpeed, durationSeconds, playRes } = plan;
     const missing = new Set<string>();
-    const { assText, blendTracks } = await writeDocuments(payload, plan, {
+    const options: CaptionRenderOptions = {
       ...buildFinalCaptionExtras(payload, plan, {
         onCaptionWarning: (code) => warnings.add(code),
         fontOverrideExtra: override.extra,
       }),
       onMissingLetter: (letter) => missing.add(letter),
       ...(await services.sourceOptions.videoPlaceSourceOptions(payload, plan.videoPath)),
-    });
+    };
+    const { text: assText, blendFiles } = await services.buildAssDocument(
+      plan.renderCandidate,
+      durationSeconds,
+      payload.layout ?? '',
+      options,
+    );
+    const blendTracks = blendTracksOf(blendFiles, plan);
     const widthOf = services.stageTextWidthOf();
     return {
       assText,
