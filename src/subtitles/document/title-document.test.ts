@@ -159,6 +159,15 @@ test('a title ends above the video, whatever the frame', () => {
   }
 });
 
+test('the boxes of three lines end above a square video', () => {
+  const { events } = build({ line3: '셋' }, { titleBackground: 'box' }, { layout: 'square-title' });
+  const edges = events.flatMap((event) =>
+    /TitleTopBar/.test(event) ? (event.match(/ \d+(?= [lm{]|\{)/g) ?? []) : [],
+  );
+  expect(edges.length).toBeGreaterThan(3);
+  expect(Math.max(...edges.map(Number))).toBeLessThanOrEqual((1920 - 1080) / 2);
+});
+
 test('a title at the bottom grows up to the captions, not over them', () => {
   const captions = [{ startSeconds: 0, endSeconds: 5, text: '자막' }];
   const title = { ...TWO, line1: '가'.repeat(40), line2: '나'.repeat(40) } as CaptionRenderOptions['title'];

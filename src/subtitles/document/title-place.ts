@@ -143,7 +143,7 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
   const brand = brandRowOf(document);
   style = moveBelowBrand(style, document, brand);
 
-  const floorY = fitFloor(style, title, document);
+  const floorY = fitFloor(style, title, look, document);
   const isBelowCaptions = floorY === null && captionBottom !== null && style.line1MarginV >= captionBottom;
   const minTop = Math.max(
     px(TOP_EDGE),
@@ -212,6 +212,7 @@ function fitLines(
 function fitFloor(
   style: TitleStyleOptions,
   title: TitleLike,
+  { lines }: TitleLook,
   { layout, options, playRes, scale, cardInset }: DocumentContext,
 ): number | null {
   if (style.edgeX !== undefined) return Math.round(playRes.y * 0.5);
@@ -230,7 +231,10 @@ function fitFloor(
   // The floors were set for 9:16. On a lower frame the video begins higher up.
   const video = videoBandOf(layout, { ...options, cardInset }, playRes);
   const above = video ? video.top - scalePlayResPx(VIDEO_GAP, scale) : scaled;
-  return above < scalePlayResPx(MIN_FLOOR, scale) ? scaled : Math.min(scaled, above);
+  const floorY = above < scalePlayResPx(MIN_FLOOR, scale) ? scaled : Math.min(scaled, above);
+  // A box reaches further below its letters than they keep from the video.
+  const boxes = Object.values(lines).map(({ borderStyle, outline }) => (borderStyle === 3 ? outline : 0));
+  return floorY - Math.max(0, Math.max(...boxes) - scalePlayResPx(VIDEO_GAP, scale));
 }
 
 /** A line's text with the widths of its words, each in the font and size it is drawn in. */

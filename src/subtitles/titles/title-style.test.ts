@@ -28,6 +28,9 @@ test('each layout has a place for the title, and the third line hangs under the 
     ['original-fit', TWO, [226, 86, 326, 88]],
     ['square-title', { ...TWO, positionPreset: 'title-middle-caption-bottom' }, [858, 86, 958, 88]],
     ['top-gradient', { ...TWO, size: 'large', line2Size: 50 }, [128, 112, 246, 45]],
+    // Lines of a large title part, and those that the user spaces out needn't part further.
+    ['', { ...THREE, size: 200 }, [226, 172, 384, 176, 546, 176]],
+    ['', { ...TWO, size: 200, lineSpacing: 70 }, [226, 172, 396, 176]],
   ];
   for (const [layout, title, expected] of cases) expect(place(layout, title)).toEqual(expected);
 });

@@ -107,6 +107,20 @@ function getBaseFixedTitleStyleOptions(
   };
 }
 
+/** Letters of two lines don't touch from this share of the upper one's size on. */
+const MIN_PITCH = 0.92;
+
+/** The places were set for titles of usual size: lines of a large one would lie over each other. */
+function partTitleLines(style: TitleStyleOptions, title: TitleLike): TitleStyleOptions {
+  if (!titleHasBothLines(title)) return style;
+  const { line1MarginV, line1Size, line2MarginV, line2Size } = style;
+  const spacing = Math.max(0, looseNumber(title.lineSpacing) || 0);
+  const below = (top: number, size: number) => top + Math.round(size * MIN_PITCH - spacing);
+  return line2MarginV >= line1MarginV
+    ? { ...style, line2MarginV: Math.max(line2MarginV, below(line1MarginV, line1Size)) }
+    : { ...style, line1MarginV: Math.max(line1MarginV, below(line2MarginV, line2Size)) };
+}
+
 /** Hangs line 3 under the lower of the other two. `based` is the same title before its line spacing. */
 function placeTitleLine3(
   spaced: TitleStyleOptions,
@@ -157,7 +171,8 @@ export function getFixedTitleStyleOptions(
   playRes?: PlayRes,
   inColumn = false,
 ): TitleStyleOptions {
-  const based = getBaseFixedTitleStyleOptions(layout, title, inColumn ? undefined : playRes);
+  const placed = getBaseFixedTitleStyleOptions(layout, title, inColumn ? undefined : playRes);
+  const based = partTitleLines(placed, title);
   const spaced = applyTitleLineSpacing(based, title.lineSpacing);
   if (titleHasLine3(title)) return scaleTitleStyle(placeTitleLine3(spaced, based, title), playRes);
   const inside = titleHasBothLines(title)
