@@ -1,11 +1,12 @@
 /** The layers that the subtitle document draws: texts, motion graphics and rank boards on top, effects below captions. */
 
 import type { AssEventOwner } from '#ass/ass-freeze.ts';
-import type { Layer } from '#shared/project/project-types.ts';
+import type { Layer, LayerKind } from '#shared/project/project-types.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
 import { EFFECT_STYLE } from '../effects/effect-drawing.ts';
 import { effectLayerEvents } from '../effects/effect-events.ts';
 import { type BlendMode, blendModeOf } from '../model/blend-modes.ts';
+import { isAssLayer, type KindsDrawnBy } from '../model/layer-kinds.ts';
 import type { BlendTrack } from './blend-files.ts';
 import type { DrawnLayer } from './drawn-layer.ts';
 import { drawnMotion } from './motion-layer.ts';
@@ -30,32 +31,28 @@ interface LayerEvents {
   blendTracks: BlendTrack[];
 }
 
-function drawLayer(layer: Layer, options: LayerEventOptions, textStyles: TextStyleNames): DrawnLayer | null {
-  const { playRes, resolveFontFamily } = options;
-  switch (layer.kind) {
-    case 'text':
-      return textLayerEvents(
-        layer,
-        playRes,
-        layer.fontFamily ?? resolveFontFamily(layer.fontPreset),
-        textStyles,
-      );
-    case 'rank': {
-      const family = resolveFontFamily();
-      return rankBoardEvents(layer, playRes, family, options.measureText?.(family) ?? undefined);
-    }
-    case 'motion': {
-      const family = resolveFontFamily();
-      return drawnMotion(layer, playRes, family, options.measureText?.(family));
-    }
-    case 'effect': {
-      const events = effectLayerEvents(layer, playRes);
-      return events.length > 0 ? { styles: [EFFECT_STYLE], events } : null;
-    }
-    default:
-      return null;
-  }
-}
+type Drawing<Kind extends LayerKind> = (
+  layer: Extract<Layer, { kind: Kind }>,
+  options: LayerEventOptions,
+  textStyles: TextStyleNames,
+) => DrawnLayer | null;
+
+const DRAWINGS: { [Kind in KindsDrawnBy<'subtitles'>]: Drawing<Kind> } = {
+  text: (layer, { playRes, resolveFontFamily }, textStyles) =>
+    textLayerEvents(layer, playRes, layer.fontFamily ?? resolveFontFamily(layer.fontPreset), textStyles),
+  rank(layer, { playRes, resolveFontFamily, measureText }) {
+    const family = resolveFontFamily();
+    return rankBoardEvents(layer, playRes, family, measureText?.(family) ?? undefined);
+  },
+  motion(layer, { playRes, resolveFontFamily, measureText }) {
+    const family = resolveFontFamily();
+    return drawnMotion(layer, playRes, family, measureText?.(family));
+  },
+  effect(layer, { playRes }) {
+    const events = effectLayerEvents(layer, playRes);
+    return events.length > 0 ? { styles: [EFFECT_STYLE], events } : null;
+  },
+};
 
 export function buildLayerEvents(options: LayerEventOptions): LayerEvents {
   const textStyles: TextStyleNames = new Map();
@@ -64,7 +61,8 @@ export function buildLayerEvents(options: LayerEventOptions): LayerEvents {
   const tracks = new Map<BlendMode, BlendTrack>();
 
   for (const layer of options.layers) {
-    const drawn = drawLayer(layer, options, textStyles);
+    if (!isAssLayer(layer)) continue;
+    const drawn = (DRAWINGS[layer.kind] as Drawing<typeof layer.kind>)(layer, options, textStyles);
     if (!drawn) continue;
     const mode = layer.kind === 'effect' ? blendModeOf(layer.blend) : null;
     if (mode && !tracks.has(mode)) tracks.set(mode, { mode, events: [], owners: [] });

@@ -7,6 +7,7 @@ import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';
 import type { LayerVideo } from '#shared/render/render-types.ts';
 import { effectLayerEvents } from '../effects/effect-events.ts';
 import { blendedLayers } from '../model/blend-modes.ts';
+import { isAssLayer } from '../model/layer-kinds.ts';
 import type { LayerAtMoment } from '../model/layers-at-moment.ts';
 import { blendChain } from './blend-chain.ts';
 import { blendAssName } from './blend-files.ts';
@@ -54,8 +55,12 @@ export function buildLayerFilters(options: LayerBuildOptions): LayerChains {
   const overs: string[] = [];
 
   for (const layer of layers) {
-    if (layer.kind === 'blur') overs.push(blurChain(overs.length, layer, plate));
-    if ((layer.kind !== 'image' && layer.kind !== 'video') || !isAllowed?.(layer.path)) continue;
+    if (isAssLayer(layer)) continue;
+    if (layer.kind === 'blur') {
+      overs.push(blurChain(overs.length, layer, plate));
+      continue;
+    }
+    if (!isAllowed?.(layer.path)) continue;
     const overlay =
       layer.kind === 'image'
         ? imageOverlay(layer, plate, imageOrientation)

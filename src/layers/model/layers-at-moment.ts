@@ -5,13 +5,9 @@
 import { MOMENT_SLACK } from '#ass/ass-freeze.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { roundTo } from '#shared/numbers.ts';
-import type { Layer, LayerKind } from '#shared/project/project-types.ts';
+import type { Layer } from '#shared/project/project-types.ts';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
-
-/** The subtitle document draws these; pictures, videos and mosaics are laid over by filters. */
-const ASS_LAYER_KINDS: readonly LayerKind[] = ['text', 'motion', 'effect', 'rank'];
-
-export const isAssLayer = ({ kind }: Layer) => ASS_LAYER_KINDS.includes(kind);
+import { isAssLayer } from './layer-kinds.ts';
 
 /** In a still, a picture that moves knows how many seconds it has been on. */
 export type LayerAtMoment = Layer & { animatedSince?: number };

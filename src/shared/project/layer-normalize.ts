@@ -145,6 +145,8 @@ const kinds: { [Kind in LayerKind]: Clean<object> } = {
   ),
 };
 
+export const LAYER_KIND_KEYS = Object.keys(kinds) as readonly LayerKind[];
+
 function fieldsOf<Kind extends Layer>(
   fields: FieldTable<OwnFields<Kind>>,
   required: (keyof OwnFields<Kind>)[],

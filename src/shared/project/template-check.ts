@@ -4,6 +4,7 @@ import { asRecord } from '../record.ts';
 import { cappedText, designFields, isPauseAuto, titleFields } from './design-normalize.ts';
 import * as limits from './editor-limits.ts';
 import { anyNumber, between, type Clean, flag, integer, oneOf, onlyTrue, text } from './fields.ts';
+import { LAYER_KIND_KEYS } from './layer-normalize.ts';
 import * as types from './project-types.ts';
 import { CLIP_KEYS, type Template } from './templates.ts';
 
@@ -13,7 +14,6 @@ const MAX_ASSET_PATH = 4096;
 const MAX_PINNED_JSON = 65_536;
 const MAX_DIRECTION_ROWS = 40;
 const MAX_DIRECTION_JSON = 16_384;
-const PINNED_LAYER_KINDS = ['image', 'video', 'text', 'blur', 'effect', 'rank', 'motion'];
 
 /** Answers null for a value that breaks it. */
 type Rule = Clean<unknown>;
@@ -121,7 +121,7 @@ export function designSubsetProblem(value: unknown): string | null {
 }
 
 const pinnedRow = openRecord(
-  { id: text(1, 64), kind: oneOf(PINNED_LAYER_KINDS), from: between(0, Number.MAX_VALUE), to: anyNumber },
+  { id: text(1, 64), kind: oneOf(LAYER_KIND_KEYS), from: between(0, Number.MAX_VALUE), to: anyNumber },
   ['id', 'kind', 'from', 'to'],
 );
 const pinnedRows = rowsOf(

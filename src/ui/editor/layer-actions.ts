@@ -1,6 +1,8 @@
 // What can be done to a layer in one press, why it can't be done now, and the commands that do it.
+
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
+import { fillsFrame, planeOf } from '#layers/model/layer-kinds.ts';
 import { motionDefaultPlace } from '#motion/default-place.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
@@ -12,7 +14,6 @@ import {
   type Aspect,
   type Clip,
   type Layer,
-  type LayerKind,
   MAX_LAYERS,
   roundSeconds,
 } from '#shared/project/project-types.ts';
@@ -52,20 +53,6 @@ export function layerHomeBox(layer: Layer, aspect: Aspect, hPerW?: number): Home
 }
 
 // ── Order ───────────────────────────────────────────────────────────────────────────────────────────────
-
-const fills = (layer: Layer) => 'fill' in layer && layer.fill === true;
-
-/** The film draws these one over the other, whatever the order of the list. */
-const PLANES: Record<LayerKind, number> = {
-  image: 1,
-  video: 1,
-  blur: 1,
-  effect: 2,
-  text: 3,
-  rank: 3,
-  motion: 3,
-};
-export const planeOf = (layer: Layer) => (fills(layer) ? 0 : PLANES[layer.kind]);
 
 /** The index just past the next layer that this one can cover or be covered by. The list's end is the front. */
 function stepIndex(clip: Clip, layer: Layer, way: 'front' | 'back'): number | null {
@@ -176,7 +163,7 @@ const share = (value: number) => roundTo(clamp(value, 0, 1), 3);
 function placePatch(layer: Layer, place: Partial<Box>): Patch<Layer> | null {
   const now: Partial<Box> = layer;
   const keys = Object.keys(place) as (keyof Box)[];
-  if (fills(layer)) return { ...place, fill: null };
+  if (fillsFrame(layer)) return { ...place, fill: null };
   return keys.every((key) => Math.abs(now[key]! - place[key]!) < SAME_PLACE) ? null : place;
 }
 
@@ -186,16 +173,16 @@ function patchOf(
 ): Patch<Layer> | null {
   switch (id) {
     case 'centerX':
-      return fills(layer) ? null : placePatch(layer, { x: share(layer.x + 0.5 - box.x - box.w / 2) });
+      return fillsFrame(layer) ? null : placePatch(layer, { x: share(layer.x + 0.5 - box.x - box.w / 2) });
     case 'centerY':
-      return fills(layer) ? null : placePatch(layer, { y: share(layer.y + 0.5 - box.y - box.h / 2) });
+      return fillsFrame(layer) ? null : placePatch(layer, { y: share(layer.y + 0.5 - box.y - box.h / 2) });
     case 'fit': {
       const tall = hPerW ?? box.h / box.w;
       const w = Math.min(1, 1 / tall);
       return placePatch(layer, { x: share((1 - w) / 2), y: share((1 - w * tall) / 2), w: share(w) });
     }
     case 'fill':
-      return { fill: fills(layer) ? null : true };
+      return { fill: fillsFrame(layer) ? null : true };
     case 'flip':
       return { flip: 'flip' in layer ? null : true };
     case 'home': {
@@ -230,14 +217,14 @@ export function layerActions(
     block: locked ? 'locked' : block,
     on,
   });
-  const centred = fills(layer) ? 'filled' : 'centered';
+  const centred = fillsFrame(layer) ? 'filled' : 'centered';
   return [
     action('front', 'order', unless('front', 'frontmost')),
     action('back', 'order', unless('back', 'backmost')),
     action('centerX', 'align', unless('centerX', centred)),
     action('centerY', 'align', unless('centerY', centred)),
     isMedia && action('fit', 'media', unless('fit', 'fitted')),
-    isMedia && action('fill', 'media', null, fills(layer)),
+    isMedia && action('fill', 'media', null, fillsFrame(layer)),
     layer.kind === 'image' && action('flip', 'media', null, layer.flip === true),
     layer.kind !== 'text' && action('home', 'home', unless('home', 'at-home')),
     action('whole', 'time', joinedLength(clip) > 0 ? null : 'empty-clip', spansWholeClip(layer, clip)),

@@ -2,10 +2,9 @@
 // resized. Places are shares of the frame, so that they keep their meaning when its shape changes.
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
-import { RANK_WIDTH, rankBoardHeight } from '#layers/compositor/rank-board.ts';
-import { WHOLE } from '#motion/catalogue.ts';
+import { type LayerMeasures, layerBox, USUAL_RATIOS } from '#layers/model/layer-kinds.ts';
 import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
-import type { Aspect, ImageLayer, Layer, MotionLayer, VideoLayer } from '#shared/project/project-types.ts';
+import type { Aspect, ImageLayer, Layer, VideoLayer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 
 /** Top left corner and width; the height follows from the picture. */
@@ -20,13 +19,8 @@ const NEW_PLACES: Record<PictureKind, LayerPlace> = {
   image: { x: 0.6, y: 0.14, w: 0.34 },
   video: { x: 0.15, y: 0.3, w: 0.7 },
 };
-/** A picture's height over its width, where it isn't known. */
-const USUAL_RATIOS: Record<PictureKind, number> = { image: 1, video: 9 / 16 };
 const PICTURE = { height: 0.3, least: 0.1, most: 0.34, step: 0.02, top: 0.08, right: 0.06 };
 const WIDEST_VIDEO = 0.7;
-
-/** The side of an effect, and of a text that isn't measured yet. */
-const EFFECT_SIDE = 0.2;
 
 const NUDGE = 0.04;
 const NUDGES = 20;
@@ -65,47 +59,9 @@ function inTheMiddle(tall: number, aspect: Aspect): LayerPlace {
   return { x: rounded((1 - w) / 2), y: rounded(y), w: rounded(w) };
 }
 
-export interface LayerMeasures {
-  /** Height over width of the layer's picture. */
-  ratio?: number;
-  /** The measured box of a text or a motion, from the layer's own place. */
-  text?: { offsetX: number; offsetY: number; w: number; h: number } | null;
-}
-
-/** A motion that covers the frame has it as its box. Any other is where its events are, which the core measures. */
-function motionBox({ template }: MotionLayer): Box | null {
-  return WHOLE.includes(template) && template !== 'place-band' ? { x: 0, y: 0, w: 1, h: 1 } : null;
-}
-
 /** The box that a layer covers on a frame of any size. */
-export function layerPixelRect(layer: Layer, frame: Size, { ratio, text }: LayerMeasures = {}): Box {
-  const { x, y } = layer;
-  const shape = frame.height > 0 ? frame.width / frame.height : 1;
-  switch (layer.kind) {
-    case 'blur':
-      return { x, y, w: layer.w, h: layer.h };
-    case 'rank':
-      return { x, y, w: RANK_WIDTH, h: rankBoardHeight(layer.items.length) * shape };
-    case 'effect':
-      return {
-        x: x - EFFECT_SIDE / 2,
-        y: y - (EFFECT_SIDE * shape) / 2,
-        w: EFFECT_SIDE,
-        h: EFFECT_SIDE * shape,
-      };
-    case 'image':
-    case 'video': {
-      if (layer.fill) return { x: 0, y: 0, w: 1, h: 1 };
-      const tall = layer.kind === 'image' && layer.round ? 1 : positiveOr(ratio, USUAL_RATIOS[layer.kind]);
-      return { x, y, w: layer.w, h: layer.w * tall * shape };
-    }
-    case 'motion': {
-      const whole = motionBox(layer);
-      if (whole) return whole;
-    }
-  }
-  if (text) return { x: x + text.offsetX, y: y + text.offsetY, w: text.w, h: text.h };
-  return { x, y, w: EFFECT_SIDE, h: EFFECT_SIDE * shape };
+export function layerPixelRect(layer: Layer, frame: Size, measures?: LayerMeasures): Box {
+  return layerBox(layer, frame.height > 0 ? frame.width / frame.height : 1, measures);
 }
 
 /** The same where only the shape of the frame is known. */

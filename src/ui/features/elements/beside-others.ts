@@ -3,18 +3,13 @@ import { stageAvoidBoxes } from '#editing/layers/avoid-boxes.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { textLayerRect } from '#layers/compositor/text-layer.ts';
+import { type LayerMeasures, planeOf } from '#layers/model/layer-kinds.ts';
 import { WHOLE } from '#motion/catalogue.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { Clip, Layer } from '#shared/project/project-types.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
-import { aspectOf, layersOf, planeOf } from '#ui/editor/layer-actions.ts';
-import {
-  type LayerMeasures,
-  layerFrameRect,
-  nudgeNewLayer,
-  overlapsInTime,
-  wayClear,
-} from '#ui/editor/layer-boxes.ts';
+import { aspectOf, layersOf } from '#ui/editor/layer-actions.ts';
+import { layerFrameRect, nudgeNewLayer, overlapsInTime, wayClear } from '#ui/editor/layer-boxes.ts';
 import { pictureRatios } from '#ui/editor/shown-layers.ts';
 import { headsUnder } from './heads.ts';
 import { stageDocument } from './stage-facts.ts';

@@ -7,6 +7,7 @@ import {
   withTextLook,
 } from '#editing/layers/text-styles.ts';
 import { textLayerSettle } from '#layers/compositor/text-layer.ts';
+import type { LayerMeasures } from '#layers/model/layer-kinds.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { type JoinedSeconds, playedFromJoined } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
@@ -24,7 +25,6 @@ import {
 import { type EditorState, editor } from '#ui/editor/editor-store.ts';
 import { LAYER_BLOCK_TEXTS } from '#ui/editor/ko-layers.ts';
 import { aspectOf, layerHomeBox, layersOf, spanAt } from '#ui/editor/layer-actions.ts';
-import type { LayerMeasures } from '#ui/editor/layer-boxes.ts';
 import { playhead } from '#ui/editor/playhead.ts';
 import { playheadOutput } from '#ui/editor/spread-layer.ts';
 import { intoView, stageView } from '#ui/editor/stage-view.ts';
