@@ -102,25 +102,54 @@ export function buildPayload(project: Project, clipId: string): RenderPayload | 
 
 // ── Cuts and their lines ────────────────────────────────────────────────────────────────────────────────
 
-function renderCut(project: Project, clip: Clip, segment: Segment, place: number): RenderCut {
-  const { angles = [], transcript } = project;
-  const angle = angles.find(({ id }) => id === segment.angle);
-  const followsFaces = clip.design.faceFollow !== undefined;
-  // Between the cuts of a long clip lies what was taken out, which the trim would partly bring back.
-  const isTrimmed = (clip.design.silenceTrimMode ?? 'off') !== 'off';
-  const captions = payloadCaptions(segment, clip, transcript, clip.segments[place - 1]);
+/** What a cut is built from beside itself. */
+interface CutContext {
+  angles: Project['angles'];
+  transcript: Transcript | undefined;
+  bilingual: Design['captionBilingual'];
+  followsFaces: boolean;
+  keepsGaps: boolean;
+  linesBefore: readonly Caption[] | undefined;
+}
+
+/** A clip may have hundreds of cuts with thousands of lines, and an edit changes one of them. */
+const builtCuts = new WeakMap<Segment, { context: CutContext; cut: RenderCut }>();
+
+function renderCut({ angles, transcript }: Project, clip: Clip, segment: Segment, place: number): RenderCut {
+  const { captionBilingual: bilingual, faceFollow, silenceTrimMode = 'off' } = clip.design;
+  const context: CutContext = {
+    angles,
+    transcript,
+    bilingual,
+    followsFaces: faceFollow !== undefined,
+    // Between the cuts of a long clip lies what was taken out, which the trim would partly bring back.
+    keepsGaps: silenceTrimMode !== 'off' && clip.plan !== undefined,
+    linesBefore: clip.segments[place - 1]?.captions,
+  };
+  const built = builtCuts.get(segment);
+  if (built && isSameContext(built.context, context)) return built.cut;
+  const cut = buildCut(segment, context);
+  builtCuts.set(segment, { context, cut });
+  return cut;
+}
+
+const isSameContext = (one: CutContext, other: CutContext) =>
+  (Object.keys(one) as (keyof CutContext)[]).every((key) => one[key] === other[key]);
+
+function buildCut(segment: Segment, context: CutContext): RenderCut {
+  const angle = context.angles?.find(({ id }) => id === segment.angle);
   const excluded = segment.captions.flatMap((caption, line) => (caption.excluded ? [line] : []));
   const { id, sourceStart, sourceEnd, mirror, personBlur } = segment;
   return {
     id,
     sourceStartSeconds: sourceStart,
     sourceEndSeconds: sourceEnd,
-    captions,
+    captions: segment.captions.map((caption) => payloadCaption(caption, segment, context)),
     // Here false is a choice: not in this cut.
     ...(mirror !== undefined && { mirror }),
     ...(personBlur !== undefined && { personBlur }),
     ...switchedOn({
-      boundaryEditedByUser: segment.boundaryEditedByUser || (isTrimmed && clip.plan !== undefined),
+      boundaryEditedByUser: segment.boundaryEditedByUser || context.keepsGaps,
       coldOpen: segment.coldOpen,
       repeat: segment.repeat,
       layout: segment.layout,
@@ -133,7 +162,7 @@ function renderCut(project: Project, clip: Clip, segment: Segment, place: number
       transitionSound: segment.transitionSound,
       excludedCaptionIndexes: excluded,
       ...(angle && cameraFields(angle, segment)),
-      ...(followsFaces && {
+      ...(context.followsFaces && {
         face: segment.face,
         faceTrack: segment.faceTrack,
         faceTrackGaps: segment.faceTrack && segment.faceTrackGaps,
@@ -146,35 +175,15 @@ function cameraFields({ id, path, offset }: CameraAngle, segment: Segment) {
   return { angle: { path, offset }, faceInAngle: segment.faceAngle === id };
 }
 
-/** A cut of two hours has thousands of lines, and they stay the same while its title is typed. */
-const builtLines = new WeakMap<Segment, { from: unknown[]; lines: PayloadCaption[] }>();
-
-function payloadCaptions(
-  segment: Segment,
-  clip: Clip,
-  transcript: Transcript | undefined,
-  before: Segment | undefined,
-): PayloadCaption[] {
-  const from = [clip.design.captionBilingual, transcript, before?.captions];
-  const built = builtLines.get(segment);
-  if (built?.from.every((part, place) => part === from[place])) return built.lines;
-  const lines = segment.captions.map((caption) => payloadCaption(caption, segment, clip, transcript, before));
-  builtLines.set(segment, { from, lines });
-  return lines;
-}
-
 function payloadCaption(
   caption: Caption,
   segment: Segment,
-  { design }: Clip,
-  transcript: Transcript | undefined,
-  before: Segment | undefined,
+  { transcript, bilingual: shown, linesBefore }: CutContext,
 ): PayloadCaption {
   const { translation, hand } = caption;
-  const shown = design.captionBilingual;
   // Pieces and word times belong to the original; a translation that stands alone is laid out anew.
   const alone = shown === 'only' && translation?.text.trim();
-  const goesOn = before?.captions.some(
+  const goesOn = linesBefore?.some(
     (line) => caption.lyric && line.lyric && line.text === caption.text && line.hand?.to === hand?.from,
   );
   return {

@@ -1,13 +1,13 @@
 // The caption lines of a clip in the order in which they play, and the one that is heard at the playhead.
 
-import { type TimelineAxis, timelineAxis } from '#editing/cuts/clip-clocks.ts';
+import type { TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { hasWords } from '#shared/project/caption-builder.ts';
 import { same } from '#shared/project/fields.ts';
 import type { Caption, Clip, Segment, Transcript } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
 import type { Readable } from '#ui/kit/store.ts';
 import type { EditorState } from './editor-store.ts';
-import type { PlayheadState } from './playhead.ts';
+import { type PlayheadState, playedAxis } from './playhead.ts';
 
 /** A caption fades in over its first frame. Whoever goes to one wants to see it: so much later it is there. */
 export const CAPTION_SEEN_SECONDS = 0.08;
@@ -20,9 +20,15 @@ interface PlayedLine {
   to: number;
 }
 
-export function linesOn(clip: Clip, { spans }: TimelineAxis): PlayedLine[] {
+/** Those of the cuts that a part of the axis shows; a long clip has thousands of others. */
+export function linesOn(
+  clip: Clip,
+  { spans }: TimelineAxis,
+  part = { from: Number.NEGATIVE_INFINITY, to: Number.POSITIVE_INFINITY },
+): PlayedLine[] {
   return clip.segments.flatMap((cut, place) => {
-    const { axisStart, rate } = spans[place]!;
+    const { axisStart, axisEnd, rate } = spans[place]!;
+    if (axisEnd < part.from || axisStart > part.to) return [];
     return cut.captions.map((caption) => ({
       caption,
       cut,
@@ -36,7 +42,7 @@ const known = new WeakMap<Clip, PlayedLine[]>();
 
 /** In played seconds. */
 export function playedLines(clip: Clip): PlayedLine[] {
-  const lines = known.get(clip) ?? linesOn(clip, timelineAxis(clip, 'output'));
+  const lines = known.get(clip) ?? linesOn(clip, playedAxis(clip));
   known.set(clip, lines);
   return lines;
 }
@@ -52,7 +58,7 @@ interface Heard {
 const NOTHING: Heard = { captionId: null, word: -1 };
 
 export function heardAt(clip: Clip, transcript: Transcript | undefined, seconds: number): Heard {
-  const lines = playedLines(clip);
+  const lines = linesOn(clip, playedAxis(clip), { from: seconds, to: seconds });
   const line = lines[firstIndex(lines, ({ from }) => from > seconds) - 1];
   if (!line || seconds >= line.to) return NOTHING;
   const { caption, cut, from, to } = line;

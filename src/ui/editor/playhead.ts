@@ -82,19 +82,21 @@ interface Moment {
 }
 
 const axes = new WeakMap<Clip, TimelineAxis>();
-function axisOf(clip: Clip): TimelineAxis {
+/** In played seconds. */
+export function playedAxis(clip: Clip): TimelineAxis {
   const axis = axes.get(clip) ?? timelineAxis(clip, 'output');
   axes.set(clip, axis);
   return axis;
 }
 
-export const momentAt = (clip: Clip, seconds: PlayedSeconds): Moment => axisToSource(axisOf(clip), seconds);
+export const momentAt = (clip: Clip, seconds: PlayedSeconds): Moment =>
+  axisToSource(playedAxis(clip), seconds);
 
 export const secondsOf = (clip: Clip, { sourceSeconds, segmentId }: Moment): PlayedSeconds =>
-  sourceToAxis(axisOf(clip), sourceSeconds, segmentId);
+  sourceToAxis(playedAxis(clip), sourceSeconds, segmentId);
 
 export const lengthOf = (clip: Clip | null): PlayedSeconds =>
-  (clip && axisOf(clip).spans.at(-1)?.axisEnd) ?? 0;
+  (clip && playedAxis(clip).spans.at(-1)?.axisEnd) ?? 0;
 
 /** Keeps the moment that is shown while cuts change around it. Another clip begins at its start. */
 export function followClip(editor: Readable<EditorState>, head: Playhead): () => void {
@@ -107,7 +109,7 @@ export function followClip(editor: Readable<EditorState>, head: Playhead): () =>
     if (!clip || clip.id !== before?.id) {
       head.pause();
       head.settle(lengthOf(clip), 0);
-    } else if (!same(axisOf(clip), axisOf(before))) {
+    } else if (!same(playedAxis(clip), playedAxis(before))) {
       head.settle(lengthOf(clip), secondsOf(clip, momentAt(before, head.get().seconds)));
     }
   };

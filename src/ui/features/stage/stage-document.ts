@@ -8,6 +8,7 @@ import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { same } from '#shared/project/fields.ts';
+import type { Caption, Segment } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { buildStageTimeMap, type StageTimeMap, spanAtSource } from '#subtitles/stage/stage-time-map.ts';
@@ -59,9 +60,19 @@ export function drawnCaptions({ payload, captions }: StageDocument): StageCaptio
 
 type Edited = Pick<EditorState, 'project' | 'clip'>;
 
+const NO_LINES: Caption[] = [];
+/** The same for each step of a drag, so that what is built from it is the same, too. */
+const bareCuts = new WeakMap<Segment, Segment>();
+
+function withoutLines(cut: Segment): Segment {
+  const bare = bareCuts.get(cut) ?? { ...cut, captions: NO_LINES };
+  bareCuts.set(cut, bare);
+  return bare;
+}
+
 function payloadWithoutLines({ project, clip }: Edited): RenderPayload | null {
   if (!clip) return null;
-  const segments = clip.segments.map((cut) => ({ ...cut, captions: [] }));
+  const segments = clip.segments.map(withoutLines);
   return buildPayload({ ...project, clips: [{ ...clip, segments }] }, clip.id);
 }
 

@@ -16,7 +16,7 @@ const EDGES = ['start', 'end'] as const;
 
 /** What is said, under the cuts in which it is. */
 export function CaptionLane({ clip, axis, scale, facts }: LaneProps) {
-  const lines = useMemo(() => linesOn(clip, axis), [clip, axis]);
+  const lines = useMemo(() => linesOn(clip, axis, scale), [clip, axis, scale]);
   const [handlers] = useState(() => createCaptionHandlers(facts));
   const seen = lines.filter(({ from, to }) => to > scale.from && from < scale.to);
   const { wide, bands } = bandNarrow(seen, scale, PRESSABLE_PX);
