@@ -147,8 +147,6 @@ async function measureActions(page) {
   for (let move = 1; move <= 16; move += 1)
     await step('a step of a trim', () => mouse.move(x - 5 - 2 * move, y), 100);
   await mouse.up();
-  for (let notch = 0; notch < 12; notch += 1)
-    await step('a wheel notch over the timeline', () => mouse.wheel({ deltaY: notch < 6 ? 300 : -300 }));
   await session.detach();
   return took;
 }

@@ -6,7 +6,8 @@ import { bandCut, type PauseBand } from '#editing/cuts/pause-batch.ts';
 import type { SourceStretch } from '#editing/script/script-cuts.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { cutSpans } from '#shared/project/cut-times.ts';
-import type { Clip, Segment } from '#shared/project/project-types.ts';
+import type { Clip, Segment, SourceSpan } from '#shared/project/project-types.ts';
+import { firstIndex } from '#shared/sorted.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
 import { lengthPlan } from '#ui/editor/length-plan.ts';
@@ -49,6 +50,7 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
 
   const rotate = clip.design.rotate ?? 0;
   const seen = useMemo(() => spansSeen(axis, scale), [axis, scale]);
+  const placeOf = useMemo(() => placesOn(seen), [seen]);
   const placed = seen.map((span) => ({ span, from: span.axisStart, to: span.axisEnd }));
   const { wide, bands } = bandNarrow(placed, scale, PRESSABLE_PX);
   const blocks = new Set(wide.map(({ span }) => span.segmentId)).add(cutId ?? '');
@@ -105,8 +107,8 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
           );
         })}
       </ol>
-      <Trimmed clip={clip} axis={axis} scale={scale} />
-      <Pauses axis={axis} scale={scale} />
+      <Trimmed clip={clip} scale={scale} place={placeOf} />
+      <Pauses scale={scale} place={placeOf} />
       {axis.kind === 'output' && !cutsLocked && (
         <TransitionMarks cuts={clip.segments} axis={axis} scale={scale} onOpen={openTransition} />
       )}
@@ -142,33 +144,51 @@ const overlapsOther = ({ segments }: Clip, cut: Segment) =>
     (other) => other !== cut && other.sourceStart < cut.sourceEnd && other.sourceEnd > cut.sourceStart,
   );
 
-/** The parts of a stretch of the source that the axis shows. */
-function partsOn(spans: readonly AxisSpan[], { from, to }: SourceStretch): { start: number; end: number }[] {
-  return spans.flatMap(({ sourceStart, sourceEnd, axisStart, rate }) => {
-    const start = Math.max(from, sourceStart);
-    const end = Math.min(to, sourceEnd);
-    const at = (time: number) => axisStart + (time - sourceStart) / rate;
-    return end > start ? { start: at(start), end: at(end) } : [];
-  });
+type PlaceOf = (stretch: SourceStretch) => { start: number; end: number }[];
+
+/** Tells which parts of a stretch of the source some spans show. It looks at none of the hundreds that lie elsewhere. */
+function placesOn(spans: readonly AxisSpan[]): PlaceOf {
+  const inOrder = spans.toSorted((one, other) => one.sourceStart - other.sourceStart);
+  const longest = Math.max(0, ...spans.map(({ sourceStart, sourceEnd }) => sourceEnd - sourceStart));
+  return ({ from, to }) => {
+    const first = firstIndex(inOrder, ({ sourceStart }) => sourceStart > from - longest);
+    const next = firstIndex(inOrder, ({ sourceStart }) => sourceStart >= to);
+    return inOrder
+      .slice(first, next)
+      .filter(({ sourceEnd }) => sourceEnd > from)
+      .map(({ sourceStart, sourceEnd, axisStart, rate }) => {
+        const at = (time: number) => axisStart + (time - sourceStart) / rate;
+        return { start: at(Math.max(from, sourceStart)), end: at(Math.min(to, sourceEnd)) };
+      })
+      .sort((one, other) => one.start - other.start);
+  };
 }
 
 const spansSeen = ({ spans }: TimelineAxis, { from, to }: Scale) =>
   spans.filter(({ axisStart, axisEnd }) => axisEnd > from && axisStart < to);
 
+interface OnCutsProps {
+  scale: Scale;
+  place: PlaceOf;
+}
+
 /** What the film leaves out by itself, while the cuts stay as they are. */
-function Trimmed({ clip, axis, scale }: { clip: Clip; axis: TimelineAxis; scale: Scale }) {
+function Trimmed({ clip, scale, place }: OnCutsProps & { clip: Clip }) {
   const plan = useStore(lengthPlan, (state) => state.plan);
   const ranges = useMemo(() => (plan ? trimmedRanges(cutSpans(clip), plan) : []), [clip, plan]);
   if (ranges.length === 0) return null;
   const { pxPerSecond } = scale;
-  const seen = spansSeen(axis, scale);
+  // A long clip has thousands of them, and from afar none is seen.
+  const isSeen = ({ start, end }: SourceSpan) => (end - start) * pxPerSecond >= 1;
   return (
     <div className={styles.trimmed} aria-hidden="true">
-      {ranges.flatMap(({ start: from, end: to }) =>
-        partsOn(seen, { from, to }).map(({ start, end }) => (
-          <span key={start} style={{ left: start * pxPerSecond, width: (end - start) * pxPerSecond }} />
-        )),
-      )}
+      {ranges
+        .filter(isSeen)
+        .flatMap(({ start: from, end: to }) =>
+          place({ from, to }).map(({ start, end }) => (
+            <span key={start} style={{ left: start * pxPerSecond, width: (end - start) * pxPerSecond }} />
+          )),
+        )}
     </div>
   );
 }
@@ -176,17 +196,12 @@ function Trimmed({ clip, axis, scale }: { clip: Clip; axis: TimelineAxis; scale:
 const lockOf = (band: PauseBand) =>
   editor.get().cutsLocked ? OFF_TEXTS.cutsLocked : bandCut(band) ? null : PAUSE_TEXTS.loud;
 
-function Pauses({ axis, scale }: { axis: TimelineAxis; scale: Scale }) {
+function Pauses({ scale, place }: OnCutsProps) {
   const bands = usePauses((state) => state.bands);
   const off = usePauses((state) => state.off);
-  const seen = spansSeen(axis, scale);
-  const shown = bands.filter(({ from, to }) =>
-    seen.some(({ sourceStart, sourceEnd }) => to > sourceStart && from < sourceEnd),
-  );
-  const place = (stretch: SourceStretch) => partsOn(seen, stretch);
   return (
     <PauseBandsRow
-      bands={shown}
+      bands={bands}
       offKeys={off}
       zoom={scale}
       place={place}

@@ -1,4 +1,4 @@
-import { memo, useLayoutEffect, useRef } from 'react';
+import { memo, useLayoutEffect, useMemo, useRef } from 'react';
 import type { AxisSpan } from '#editing/cuts/clip-clocks.ts';
 import type { Waveform } from '#media/timeline/media-timeline.ts';
 import { useStore } from '#ui/kit/store.ts';
@@ -13,16 +13,24 @@ const HEIGHT = 36;
 /** Between two cuts. */
 const GAP_PX = 2;
 
+/** Of the finer ones in each bin of the coarse curve. */
+const COARSE_BINS = 20;
+
+/** For a view of hours, in which a column of pixels holds seconds. */
+function coarser({ binSeconds, peaks }: Waveform): Waveform {
+  const loudest = (_: unknown, bin: number) =>
+    Math.max(...peaks.slice(bin * COARSE_BINS, (bin + 1) * COARSE_BINS));
+  const length = Math.ceil(peaks.length / COARSE_BINS);
+  return { binSeconds: binSeconds * COARSE_BINS, peaks: Array.from({ length }, loudest) };
+}
+
 /** The loudest of what lies under one column of pixels; null where nothing is prepared. */
 function peakUnder({ binSeconds, peaks }: Waveform, from: number, to: number): number | null {
-  const first = Math.floor(from / binSeconds);
-  const last = Math.max(first, Math.ceil(to / binSeconds) - 1);
-  let peak: number | null = null;
-  for (let bin = first; bin <= last; bin++) {
-    const own = peaks[bin];
-    if (own !== undefined && own >= 0) peak = Math.max(peak ?? 0, Math.min(1, own));
-  }
-  return peak;
+  const first = Math.max(0, Math.floor(from / binSeconds));
+  const last = Math.min(peaks.length - 1, Math.max(first, Math.ceil(to / binSeconds) - 1));
+  let peak = -1;
+  for (let bin = first; bin <= last; bin++) if (peaks[bin]! > peak) peak = peaks[bin]!;
+  return peak < 0 ? null : Math.min(1, peak);
 }
 
 interface TimelineWaveProps {
@@ -32,10 +40,12 @@ interface TimelineWaveProps {
 
 /** The sound of all cuts in view. A canvas for each would cost every frame of the page as much as hundreds of pictures. */
 export const TimelineWave = memo(function TimelineWave({ spans, scale }: TimelineWaveProps) {
-  const waveform = useStore(timelineMedia, (state) => state.waveform);
+  const fine = useStore(timelineMedia, (state) => state.waveform);
+  const coarse = useMemo(() => fine && coarser(fine), [fine]);
   const lifted = useStore(gesture, (state) => state.lifted);
   const canvas = useRef<HTMLCanvasElement>(null);
   const { pxPerSecond } = scale;
+  const waveform = coarse && coarse.binSeconds * pxPerSecond < 1 ? coarse : fine;
   const end = spans.reduce((latest, { axisEnd }) => Math.max(latest, axisEnd), 0);
   const left = Math.floor(scale.from * pxPerSecond);
   const width = Math.max(0, Math.ceil(Math.min(scale.to, end) * pxPerSecond) - left);

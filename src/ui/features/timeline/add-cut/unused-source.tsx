@@ -1,8 +1,10 @@
 import type { MouseEvent } from 'react';
 import type { TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { gapsIn } from '#editing/cuts/cut-places.ts';
+import type { SourceSpan } from '#shared/project/project-types.ts';
 import { useEditor } from '#ui/editor/editor-store.ts';
 import { VideoStill } from '#ui/kit/video-still.tsx';
+import { PRESSABLE_PX } from '../timeline-layout.ts';
 import type { Scale } from '../use-scale.ts';
 import styles from './add-cut.module.css';
 import { openAddCut } from './add-cut-store.ts';
@@ -18,7 +20,9 @@ export function UnusedSource({ axis, scale }: { axis: TimelineAxis; scale: Scale
   // A power of two: most pictures stay when the zoom changes.
   const each = 2 ** Math.round(Math.log2(TILE_PX / pxPerSecond));
   const taken = axis.spans.map(({ sourceStart, sourceEnd }) => ({ start: sourceStart, end: sourceEnd }));
-  return gapsIn({ start: from, end: Math.min(to, source.durationSeconds) }, taken).map(({ start, end }) => {
+  const holes = gapsIn({ start: from, end: Math.min(to, source.durationSeconds) }, taken);
+  const isPressable = ({ start, end }: SourceSpan) => (end - start) * pxPerSecond >= PRESSABLE_PX;
+  return holes.filter(isPressable).map(({ start, end }) => {
     const first = Math.floor(start / each);
     const times = Array.from({ length: Math.ceil(end / each) - first }, (_, place) => (first + place) * each);
     const onClick = ({ clientX, currentTarget, detail }: MouseEvent) =>
