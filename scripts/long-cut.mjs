@@ -114,7 +114,8 @@ async function measureActions(page) {
   await press(page, '제목', 'tab');
   await press(page, '첫째 줄', 'textbox');
   await pause(1000);
-  for (let key = 0; key < 10; key += 1) await step('a key in the title', () => keyboard.press('a'));
+  for (let key = 0; key < 10; key += 1)
+    await step('a key in the title', () => keyboard.press(key % 2 === 0 ? 'a' : 'Backspace'));
   await page.evaluate(() => document.activeElement.blur());
   for (let key = 0; key < 10; key += 1) await step('an arrow', () => keyboard.press('ArrowRight'));
 
@@ -136,8 +137,10 @@ async function measureActions(page) {
   const cut = '[data-cut]';
   const isWide = () =>
     page.evaluate((selector) => document.querySelector(selector)?.getBoundingClientRect().width > 80, cut);
-  while (!(await isWide())) await keyboard.press('+');
-  await pause(500);
+  while (!(await isWide())) {
+    await keyboard.press('+');
+    await pause(300);
+  }
   await mouse.click(...(await middleOf(page, cut)));
   await pause(1000);
   const [x, y] = await middleOf(page, `${cut} [role="slider"]:last-of-type`);
