@@ -117,6 +117,8 @@ async function measureActions(page) {
   for (let key = 0; key < 10; key += 1)
     await step('a key in the title', () => keyboard.press(key % 2 === 0 ? 'a' : 'Backspace'));
   await page.evaluate(() => document.activeElement.blur());
+  // The project opens where it was left.
+  await keyboard.press('Home');
   for (let key = 0; key < 10; key += 1) await step('an arrow', () => keyboard.press('ArrowRight'));
 
   await press(page, '대본', 'tab');

@@ -24,7 +24,7 @@ import { CUT_TEXTS, PAUSE_TEXTS } from './ko-timeline.ts';
 import { PauseBandsRow } from './pause-bands-row.tsx';
 import styles from './timeline.module.css';
 import { bandNarrow, PRESSABLE_PX } from './timeline-layout.ts';
-import { useReadyShares } from './timeline-store.ts';
+import { gesture, useReadyShares } from './timeline-store.ts';
 import { TimelineThumbs } from './timeline-thumbs.tsx';
 import { TimelineWave } from './timeline-wave.tsx';
 import { TransitionMarks } from './transition-marks.tsx';
@@ -54,7 +54,10 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
   const placed = seen.map((span) => ({ span, from: span.axisStart, to: span.axisEnd }));
   const { wide, bands } = bandNarrow(placed, scale, PRESSABLE_PX);
   const blocks = new Set(wide.map(({ span }) => span.segmentId)).add(cutId ?? '');
-  const toSource = (seconds: number) => axisToSource(axis, seconds).sourceSeconds;
+  /** While an edge is dragged, the pictures of a band behind it would change with every second. */
+  const pictured = useRef(axis);
+  if (!gesture.get().trim) pictured.current = axis;
+  const toSource = (seconds: number) => axisToSource(pictured.current, seconds).sourceSeconds;
   return (
     <div className={classes(styles.cuts, cutsLocked && styles.locked)}>
       {axis.kind === 'output' ? <Preparation /> : <UnusedSource axis={axis} scale={scale} />}
