@@ -1,7 +1,7 @@
-/** What the editor says about clips that it proposes and about changes that it made by itself. */
+/** Texts about clips that the editor proposes and about changes that it made automatically. */
 import type { SampleId } from '#projects/sample-list.ts';
 
-/** Cards of proposed clips. */
+/** Texts on the cards of proposed clips. */
 export const PROPOSALS = {
   splitReason: '말이 이어지는 데까지 한 장면으로 묶었어요',
   ownPiece: '직접 고른 장면',
@@ -13,10 +13,10 @@ export const PROPOSALS = {
   music: (name: string) => `음악 ${name}`,
 } as const;
 
-/** What the lines of the user's wishes begin with. */
+/** First words of the lines that hold the user's wishes. */
 export const WISHES = { focus: '집중할 것', look: '분위기' } as const;
 
-/** Told after an edit that changed more than was asked for, most with the number of caption lines. */
+/** Shown after an edit that changed more than the user asked for. Most take the number of caption lines. */
 export const EDIT_NOTICES = {
   retimed: (lines: number) => `자막을 말에 맞추면서 고친 자막 ${lines}줄이 처음 말로 돌아갔어요`,
   shown: (lines: number) => `그사이 자막이 바뀌어서 ${lines}줄은 그대로 보여요`,

@@ -14,15 +14,17 @@ const linesOf = ({ captions }: Segment, start: number, rate: number): CopyLine[]
       text: text.slice(0, MAX_COPY_LINE_CHARS),
     }));
 
-/** Of more lines than a request holds, those that are sent spread over the whole clip. */
+/**
+ * Cuts a clip's lines down to what one request holds. The lines that are sent are spread evenly over the whole clip.
+ */
 const thinned = (lines: CopyLine[]) =>
   lines.filter((_, at) => at % Math.ceil(lines.length / MAX_COPY_LINES) === 0);
 
-/** In seconds of the source. */
+/** The clip's lines with times in seconds of the source. */
 export const sourceLines = ({ segments }: Clip) =>
   thinned(segments.flatMap((cut) => linesOf(cut, cut.sourceStart, 1)));
 
-/** In joined seconds, on which layers lie. */
+/** The clip's lines with times in joined seconds, the clock that layers use. */
 export function joinedLines(clip: Clip): CopyLine[] {
   const speed = clipSpeed(clip);
   let end = 0;

@@ -1,4 +1,4 @@
-// Reads what the server wrote. The core passes it on unread, so whatever is of no use is left out here.
+// Reads the copy that the server wrote. The core passes it on unchecked, so unusable parts are dropped here.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import { joinedLength } from '#shared/project/cut-times.ts';
@@ -14,12 +14,12 @@ const TEXT_SECONDS = { min: 1, max: 8 };
 
 export interface TitleProposal {
   line1: string;
-  /** May be empty. */
+  /** Second title line. May be empty. */
   line2: string;
 }
 
 export interface ThumbnailProposal extends TitleProposal {
-  /** The scene that the words were written for. */
+  /** Source time of the scene that the text was written for. */
   at: SourceSeconds;
 }
 
@@ -47,7 +47,7 @@ const usable = <Proposal extends TitleProposal>(all: Proposal[]) =>
 
 export const readTitles = (result: unknown) => usable(rowsOf(result, 'titles').map(titleOf));
 
-/** Empty where there is none. */
+/** Returns an empty string when the server wrote no hook. */
 export const readHook = (result: unknown) => lineOf(asRecord(result)?.hook, MAX_TEXT_CHARS);
 
 export function readThumbnails(result: unknown, { segments }: Clip): ThumbnailProposal[] {
@@ -59,7 +59,7 @@ export function readThumbnails(result: unknown, { segments }: Clip): ThumbnailPr
   );
 }
 
-/** A text in one of the shipped looks. */
+/** Makes a text layer in one of the shipped looks. */
 export function copyTextLayer(
   clip: Clip,
   base: Pick<TextLayer, 'id' | 'text' | 'from' | 'to'>,
@@ -72,7 +72,7 @@ export function copyTextLayer(
   );
 }
 
-/** The texts stand in one place, so each leaves when the next one comes. */
+/** All texts stand in the same place, so each one ends when the next begins. */
 export function readTextLayers(result: unknown, clip: Clip, newId: () => string): TextLayer[] {
   const length = joinedLength(clip);
   const rows = rowsOf(result, 'texts')

@@ -6,7 +6,7 @@ import { readTextLayers, readThumbnails, readTitles } from './copy-results.ts';
 const model = sampleProject.clips[0]!;
 const cut = { ...model.segments[0]!, sourceStart: 20, sourceEnd: 24 };
 const captions = [{ ...cut.captions[0]!, fromSeconds: 1 }];
-/** Two seconds at twice the speed, then four. */
+/** The clip has two seconds played at twice the speed, then four at normal speed. */
 const clip = {
   ...model,
   segments: [

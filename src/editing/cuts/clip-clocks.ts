@@ -1,11 +1,11 @@
-// How the clocks of source, clip and timeline belong together.
+// Converts times between the clocks of source, clip and timeline.
 import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { clamp, positiveOr } from '#shared/numbers.ts';
 import { cutSpans, type KeptSpan, spanLength } from '#shared/project/cut-times.ts';
 import { type Clip, clipSpeed, roundSeconds } from '#shared/project/project-types.ts';
 import type { TimelineView } from './trim-drag.ts';
 
-/** Where a moment of the source lies on the joined cuts; one that no cut shows lies at the nearest edge of one. */
+/** Converts a source time to a time on the joined cuts. A time that no cut shows becomes the nearest edge of a cut. */
 export function sourceToPlayed(time: SourceSeconds, cuts: readonly KeptSpan[]): JoinedSeconds {
   if (!Number.isFinite(time)) return 0;
   let total = 0;
@@ -31,7 +31,7 @@ export function sourceToPlayed(time: SourceSeconds, cuts: readonly KeptSpan[]): 
 export interface AxisSpan extends SourceSpanOfCut {
   axisStart: number;
   axisEnd: number;
-  /** Seconds of the source for each second of the axis. */
+  /** Source seconds per second of the timeline's axis. */
   rate: number;
 }
 interface SourceSpanOfCut {
@@ -45,7 +45,7 @@ export interface TimelineAxis {
   spans: AxisSpan[];
 }
 
-/** What the timeline's ruler counts: seconds of the source, or of the clip as it plays. */
+/** The timeline's ruler counts either seconds of the source or seconds of the clip as it plays. */
 export function timelineAxis(clip: Clip, kind: TimelineView): TimelineAxis {
   const speed = clipSpeed(clip);
   let at = 0;
@@ -77,7 +77,7 @@ export function axisToSource(
   return { sourceSeconds: roundSeconds(Math.min(time, span.sourceEnd)), segmentId: span.segmentId };
 }
 
-/** Not rounded: the start of a cut would fall into the one before it. */
+/** The time isn't rounded, since a rounded start of a cut could fall into the cut before it. */
 function positionIn(spans: readonly AxisSpan[], time: SourceSeconds): number | null {
   const span = spans.find(({ sourceStart, sourceEnd }) => sourceStart <= time && time < sourceEnd);
   return span ? span.axisStart + (time - span.sourceStart) / span.rate : null;
@@ -104,7 +104,7 @@ export function sourceToAxis(
 interface MarkerLane {
   id: string;
   lane: number;
-  /** The clip doesn't show its moment. */
+  /** True when the clip doesn't show this moment of the source. */
   outside: boolean;
 }
 

@@ -9,7 +9,7 @@ import {
   trimEdgeTo,
 } from './cut-commands.ts';
 
-// One word a second, half a second long; b lasts from 5 to 10 s and begins with a sentence.
+// One word is said each second and lasts half a second. Cut b lasts from 5 to 10 s and begins with a sentence.
 const clip = sampleProject.clips[0]!;
 const { words, sentences } = transcriptOf(...SENTENCES);
 const whole = { sourceStart: 0, sourceEnd: 10 };

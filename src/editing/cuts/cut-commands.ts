@@ -1,5 +1,5 @@
-// Where the cut tools may cut, where a cut falls best, and why not. The reasons are codes that the tools' tooltips and
-// the command palette turn into words.
+// Decides where the cut tools may cut, which place is best, and why a cut is refused. The reasons are codes that the
+// tools' tooltips and the command palette turn into words.
 import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import { playedLength } from '#shared/project/cut-times.ts';
@@ -19,18 +19,18 @@ import { endsSentence } from '../script/speech.ts';
 
 export const MIN_CUT_SECONDS = MIN_SEGMENT_SECONDS;
 const EDGE = 1e-9;
-/** A playhead this near to an edge stands on it. */
+/** A playhead within this distance of a cut's edge counts as standing on the edge. */
 const ON_EDGE_SECONDS = 0.01;
 /** The shortest silence between two words that counts as a pause. */
 const PAUSE_SECONDS = 0.3;
-/** How far a split jumps to what is said there. */
+/** A split moves by at most this much to reach a sentence end or a pause. */
 const SENTENCE_WINDOW_SECONDS = 0.6;
 const PAUSE_WINDOW_SECONDS = 0.4;
 const WORD_WINDOW_SECONDS = 0.25;
-/** Parts of a long cut. */
+/** Automatic cutting makes no part shorter than this. */
 const SHORTEST_PART_SECONDS = 4;
 const CHOICE_SECONDS = 4;
-/** A new cut where nothing is said. */
+/** Length of a new cut made where nobody speaks. */
 const NEW_CUT_SECONDS = 3;
 
 export type SourceRange = Pick<Segment, 'sourceStart' | 'sourceEnd'>;
@@ -43,16 +43,16 @@ const middle = (before: Spoken, after: Spoken) => roundSeconds((before.end + aft
 
 interface CutPoint {
   at: SourceSeconds;
-  /** 2 behind a sentence, 1 in a pause. */
+  /** Quality of the place: 2 after a sentence, 1 in a pause. */
   rank: 1 | 2;
-  /** How long it is silent there. */
+  /** Length of the silence at this place. */
   gap: number;
 }
 
 const isBetter = (one: CutPoint, other: CutPoint) =>
   one.rank > other.rank || (one.rank === other.rank && one.gap > other.gap);
 
-/** The neighbours in a list in order of time whose places can touch a cut. */
+/** Returns neighbouring items whose gap may lie inside the cut. The list must be in order of time. */
 function pairsAround<Item extends Spoken>(items: readonly Item[], { sourceStart, sourceEnd }: SourceRange) {
   const from = Math.max(
     1,
@@ -64,7 +64,7 @@ function pairsAround<Item extends Spoken>(items: readonly Item[], { sourceStart,
     .map((next, place) => [items[from + place - 1]!, next] as const);
 }
 
-/** Every place in a cut where it may be cut in two, in order. */
+/** Returns every place where a cut may be split, in order of time. */
 export function cutCandidates(
   segment: SourceRange,
   words: readonly TranscriptWord[],
@@ -94,7 +94,7 @@ interface SnappedPoint {
   kind: 'sentence' | 'pause' | 'word' | 'exact';
 }
 
-/** The place near a moment at which a split disturbs what is said least. */
+/** Returns the place near a moment where a split disturbs the speech least. */
 export function snapCutPoint(
   segment: SourceRange,
   time: SourceSeconds,
@@ -124,7 +124,7 @@ export function snapCutPoint(
   return { at: time, kind: 'exact' };
 }
 
-/** Divides a long cut into parts that end where speech does. */
+/** Divides a long cut into parts that end at sentence ends or pauses. */
 export function autoCutPoints(segment: SourceRange, candidates: readonly CutPoint[]): SourceSeconds[] {
   const shortest = ms(SHORTEST_PART_SECONDS);
   const usable = candidates.filter(
@@ -146,7 +146,7 @@ export function autoCutPoints(segment: SourceRange, candidates: readonly CutPoin
   }
 }
 
-// ── What may be done at the playhead ────────────────────────────────────────────────────────────────────
+// ── What the tools may do at the playhead ─────────────────────────────────────────────────────────────────
 
 export type CutRule = 'add-cut' | 'split-cut' | 'trim-before' | 'trim-after';
 export type CutReason =
@@ -160,7 +160,10 @@ export type CutReason =
   | 'at-end'
   | 'too-short';
 
-/** The cut that shows a moment of the source. Of two that show it, the preferred one, else the one that plays first. */
+/**
+ * Returns the cut that shows a moment of the source. When several do, the preferred cut wins, then the one that plays
+ * first.
+ */
 export function cutAt(clip: Clip, time: SourceSeconds, preferred?: string | null): Segment | null {
   const holds = ({ sourceStart, sourceEnd }: Segment) => sourceStart <= time && time < sourceEnd;
   const inside = clip.segments.filter(holds);
@@ -172,7 +175,7 @@ export function cutAt(clip: Clip, time: SourceSeconds, preferred?: string | null
   );
 }
 
-/** Where a cut that begins at a moment ends by itself: behind the sentence that is said then, or said next. */
+/** Returns where a new cut should end by default: after the sentence spoken at its start, or the next one. */
 export function plannedCutEnd(
   time: SourceSeconds,
   sourceDuration: number,
@@ -183,7 +186,7 @@ export function plannedCutEnd(
   return roundSeconds(sourceDuration > 0 ? Math.min(end, sourceDuration) : end);
 }
 
-/** Why a tool can't be used at the playhead; null when it can. */
+/** Returns why a tool can't be used at the playhead, or null when it can. */
 export function cutRuleWhy(
   kind: CutRule,
   clip: Clip | null | undefined,
@@ -219,7 +222,10 @@ export interface EdgeBounds {
   max: SourceSeconds;
 }
 
-/** The range of a cut with one edge moved as near to a moment as it may go; null when it may not move there. */
+/**
+ * Moves one edge of a cut as close to a moment as allowed and returns the new range. Returns null when the edge can't
+ * move there.
+ */
 export function trimEdgeTo(
   segment: SourceRange,
   edge: 'start' | 'end',
@@ -251,7 +257,7 @@ interface ClipTrim {
   why: 'locked' | 'empty' | 'too-long' | null;
 }
 
-/** Takes so many played seconds off the start or the end of a clip. */
+/** Shortens a clip by this many played seconds at its start or end. */
 export function trimClipBy(
   clip: Clip,
   edge: 'start' | 'end',

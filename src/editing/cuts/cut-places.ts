@@ -1,4 +1,4 @@
-// Where new cuts come from and where they go.
+// Finds stretches of the source for new cuts, and where in the clip they belong.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, positiveOr } from '#shared/numbers.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -6,10 +6,10 @@ import { type Clip, cutKept, roundSeconds, type SourceSpan } from '#shared/proje
 import { firstIndex } from '#shared/sorted.ts';
 import { cutRuleWhy, plannedCutEnd } from './cut-commands.ts';
 
-/** A moment so close to a sentence belongs to it. */
+/** A moment within this distance of a sentence belongs to it. */
 const JOIN_SECONDS = 0.4;
 
-/** What of a stretch no range takes up, in order. */
+/** Returns the parts of a stretch that no range covers, in order of time. */
 export function gapsIn({ start, end }: SourceSpan, taken: readonly SourceSpan[]): SourceSpan[] {
   const gaps: SourceSpan[] = [];
   let cursor = start;
@@ -27,7 +27,7 @@ const rangesOf = (clip: Clip) =>
 
 export type CutPlace =
   | { kind: 'end' }
-  /** Inside a cut, which is split there. */
+  /** The new cut goes inside an existing cut, which is split there. */
   | { kind: 'at'; segmentId: string; atSeconds: SourceSeconds }
   | { kind: 'after'; segmentId: string };
 
@@ -72,7 +72,7 @@ export function addCutCommands(
 }
 
 interface FlaggedRange extends SourceSpan {
-  /** The moment for which it was found. */
+  /** The moment around which this range was found. */
   flag?: SourceSeconds;
 }
 
@@ -98,7 +98,7 @@ export function sentenceRangeAt(
   return cutKept(range.start, range.end) ? range : null;
 }
 
-/** The part of a range around its moment that the clip doesn't show yet. */
+/** Returns the part of a range, around its moment, that the clip doesn't show yet. */
 export function freePartAround(clip: Clip, range: FlaggedRange): FlaggedRange | null {
   const { flag = range.start } = range;
   const parts = gapsIn(range, rangesOf(clip)).filter((part) => cutKept(part.start, part.end));

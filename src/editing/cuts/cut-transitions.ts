@@ -1,5 +1,5 @@
-// How one cut goes over into the next, on the stage and in the small previews of the picker: the same lengths as in the
-// finished film. Times are seconds of the source, which transitions never shift.
+// Computes how one cut changes into the next, for the stage and the picker's small previews. Lengths match the finished
+// film. Times are seconds of the source, which transitions never shift.
 
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, positiveOr } from '#shared/numbers.ts';
@@ -31,7 +31,7 @@ export type TransitionCut = CutSpan &
 
 export interface TransitionState {
   kind: CutTransition;
-  /** From 1, where the cuts meet, to 0. */
+  /** Strength of the transition: 1 where the cuts meet, falling to 0. */
   amount: number;
 }
 
@@ -47,7 +47,7 @@ export function transitionCuts(clip: Clip): TransitionCut[] {
 
 const DRAWN_SECONDS = { fade: FADE_HALF_SECONDS, flash: FLASH_SECONDS, zoom: ZOOM_SECONDS };
 
-/** How much of a cut its opening transition takes. */
+/** Returns how many seconds of a cut its opening transition takes. */
 export function transitionSeconds(cut: TransitionCut, speed = 1): number {
   const { transitionIn: kind, transitionLength, rate, sourceStart, sourceEnd } = cut;
   if (!kind) return 0;
@@ -57,7 +57,10 @@ export function transitionSeconds(cut: TransitionCut, speed = 1): number {
     : DRAWN_SECONDS[kind] * scale;
 }
 
-/** What is to be drawn over the picture of a cut at a moment. The cut is named: a clip may show the same moment twice. */
+/**
+ * Returns what to draw over a cut's picture at a moment. The caller names the cut, because a clip may show the same
+ * moment twice.
+ */
 export function transitionAt(
   cuts: readonly TransitionCut[],
   place: number,
@@ -72,7 +75,7 @@ export function transitionAt(
 
   const next = cuts[place + 1];
   if (next?.transitionIn !== 'fade') return null;
-  // The cut darkens at its own pace before the next one brightens.
+  // The first cut darkens at its own speed before the next cut brightens.
   const darkens = transitionSeconds({ ...next, rate: cut.rate }, speed);
   const left = cut.sourceEnd - time;
   return left >= 0 && left < darkens - EDGE ? { kind: 'fade', amount: 1 - left / darkens } : null;
@@ -80,7 +83,7 @@ export function transitionAt(
 
 // ── A moving dissolve ───────────────────────────────────────────────────────────────────────────────────
 
-/** Whether the cut before can go on moving while the next one comes in. */
+/** Whether the source goes on long enough for the earlier cut to keep moving while the next cut fades in. */
 export function tailFits(
   before: TransitionCut,
   cut: TransitionCut,
@@ -99,7 +102,7 @@ export function tailFits(
   );
 }
 
-/** Whether a moving dissolve will stand still, because the source has nothing more to show. */
+/** Whether a moving dissolve will show a still picture because the source has no frames left after the cut. */
 export function moveDissolveFallsBack(clip: Clip, sourceDuration: number, cutId: string): boolean {
   const cuts = transitionCuts(clip);
   const place = cuts.findIndex((cut) => cut.id === cutId);
@@ -112,20 +115,23 @@ export function moveDissolveFallsBack(clip: Clip, sourceDuration: number, cutId:
 
 const FRAME_STEP_SECONDS = 0.1;
 const HELD_FRAME_SECONDS = 1 / 30;
-/** How much of the cut before is played first. */
+/** A preview plays this much of the earlier cut first. */
 const LEAD_SECONDS = 0.4;
 const SHOWN_FRAMES = 12;
 const SHORTEST_FRAME_MS = 50;
 const LAST_MOMENT = 0.001;
 
-/** The two cuts that a preview plays, with what is needed to know whether a tail fits. */
+/** The two cuts that a preview plays, with the data that tells whether the earlier cut can go on moving. */
 interface TransitionPair {
   before: TransitionCut;
   after: TransitionCut;
   sourceDuration: number;
 }
 
-/** `synthetic`, and for a clip of one cut: the first cut goes over into itself. */
+/**
+ * Returns the cuts around a transition. A `synthetic` pair, or one from a clip with a single cut, shows the first cut
+ * changing into itself.
+ */
 export function transitionPair(
   cuts: readonly TransitionCut[],
   { index, synthetic = false }: { index: number; synthetic?: boolean },
@@ -151,7 +157,7 @@ export function transitionPair(
 const heldFrameOf = ({ sourceStart, sourceEnd }: TransitionCut) =>
   roundSeconds(Math.max(sourceStart, sourceEnd - HELD_FRAME_SECONDS));
 
-/** Times from a start, a step apart, until a length is covered. */
+/** Returns evenly spaced times from a start until the length is covered. */
 function stepsFrom(start: SourceSeconds, length: number, step: number, last: SourceSeconds): SourceSeconds[] {
   const count = Math.ceil(length / step) + 1;
   const times = Array.from({ length: count }, (_, place) =>
@@ -163,7 +169,7 @@ function stepsFrom(start: SourceSeconds, length: number, step: number, last: Sou
 interface PreviewFrames {
   before: SourceSeconds[];
   after: SourceSeconds[];
-  /** Of the cut before, after its end. */
+  /** Frames of the earlier cut after its end. */
   tail: SourceSeconds[];
 }
 
@@ -191,10 +197,10 @@ export function previewFrameTimes(
 
 export interface PreviewShot {
   frames: { source: SourceSeconds; still: SourceSeconds; transition: TransitionState | null }[];
-  /** The last picture of the cut before, for transitions that blend it in. */
+  /** Last frame of the earlier cut, for transitions that blend it in. */
   held: SourceSeconds | null;
   frameMs: number;
-  /** What moves under each frame of a moving dissolve. */
+  /** For a moving dissolve, the frame of the earlier cut that lies under each frame of the next one. */
   tails: (SourceSeconds | null)[];
 }
 

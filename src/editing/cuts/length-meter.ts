@@ -1,4 +1,4 @@
-// How long the clip is, as it will be rendered.
+// Tells how long a clip will be once it is rendered.
 import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import {
   type CutSpan,
@@ -15,24 +15,24 @@ import { sourceToPlayed } from './clip-clocks.ts';
 import { gapsIn } from './cut-places.ts';
 import { spansFit } from './trim-drag.ts';
 
-/** Short videos end here on most platforms, */
+/** Most platforms limit short videos to this length. */
 const LONG_SECONDS = 60;
-/** and on all of them here. */
+/** No supported platform takes short videos longer than this. */
 const TOO_LONG_SECONDS = 180;
 
 interface LengthMeter {
   now: PlayedSeconds;
   total: PlayedSeconds;
   level: 'ok' | 'long' | 'too-long';
-  /** What the render takes off the cuts, or adds to them. */
+  /** Seconds that the render removes from the cuts. `longer` is what it adds. */
   trimmed: PlayedSeconds;
   longer: PlayedSeconds;
 }
 
-/** What the core plans to render of the clip, in joined seconds. */
+/** The length of a clip that the core plans to render, in joined seconds. */
 export interface LengthPlan {
   bodySeconds: JoinedSeconds;
-  /** The length of the cuts for which it was asked. */
+  /** Joined length of the cuts when the plan was requested. */
   requestedSeconds: JoinedSeconds;
   spans: KeptSpan[];
 }
@@ -63,7 +63,7 @@ export function lengthMeter(
   };
 }
 
-/** The stretches of the cuts that the render leaves out. */
+/** Returns the stretches of the cuts that the render leaves out. */
 export function trimmedRanges(cuts: readonly CutSpan[], plan: LengthPlan, shortest = 0.05): SourceSpan[] {
   if (!planFits(cuts, plan)) return [];
   const kept = coveredStretches(plan.spans).map(({ from, to }) => ({ start: from, end: to }));

@@ -56,7 +56,7 @@ test('pauses leave a breath on both sides, and those that the clip leaves out ar
   ];
   expect(wordPauses(words, halves).get(0)).toEqual({ seconds: 1.5, cut: true, range: { from: 1.5, to: 3 } });
   expect(pauseBands(words, halves, rule, null).map((band) => band.key)).toEqual(['2']);
-  // What would be left of the cut is too short to stay, and somebody speaks in it.
+  // The rest of the cut would be too short to stay, and somebody speaks in it.
   const short = [{ id: 'a', sourceStart: 1.3, sourceEnd: 9 }];
   expect(wordPauses([{ ...words[0]!, start: 1.4 }, ...words.slice(1)], short).has(0)).toBe(false);
 });
@@ -85,7 +85,7 @@ test('what the plan promises is what the edits leave', () => {
   expect(planPauseCuts('talk', cuts, bands, new Set(['0', '2']), ids(), words).commands).toEqual([]);
   const counted = planPauseCuts('talk', cuts, bands, new Set(), () => 'x', words);
   expect([counted.cutKeys.size, counted.removedSeconds]).toEqual([2, 2.2]);
-  // A word beside the pause would go with the rest of its cut.
+  // Cutting the pause would remove the word beside it with the rest of its cut.
   const tight = [{ id: 'cut', sourceStart: 2.6, sourceEnd: 9 }];
   const band = { ...bands[1]!, from: 3, to: 6.8 };
   expect(planPauseCuts('talk', tight, [band], new Set(), ids(), [{ start: 2.7 }]).cutKeys.size).toBe(0);

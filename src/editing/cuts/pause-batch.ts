@@ -1,4 +1,4 @@
-// The pauses of a clip as bands that can be switched off, and the edits that cut the others out.
+// Finds the pauses of a clip as bands that the user can switch off, and makes the edits that cut out the others.
 
 import { clamp, fixedText } from '#shared/numbers.ts';
 import { type CutSpan, cutSpans, spanLength } from '#shared/project/cut-times.ts';
@@ -23,28 +23,28 @@ import {
 import { type Levels, quietLevel, quietRun, quietShare } from './quiet-levels.ts';
 
 const SLACK = 1e-6;
-/** Word ends are late more often than early: this much of the word before is searched for quiet, too. */
+/** Recognised word ends are often late, so this much of the preceding word is searched for silence too. */
 const LOOK_BACK_SECONDS = 0.4;
-/** With less of it quiet, something sounds in a gap between words. */
+/** A gap between words counts as loud when less than this share of it is quiet. */
 const LOUD_SHARE = 0.5;
-/** A quiet part between sounds has to be this long to be worth a cut. */
+/** A quiet part between sounds is only cut when it is at least this long. */
 const SHORTEST_LOUD_CUT_SECONDS = 0.15;
 
 type PauseRule = Pick<PauseAuto, 'overSeconds' | 'keepSeconds'>;
 
 export interface PauseBand extends SourceStretch {
   key: string;
-  /** The word before it. */
+  /** Index of the word before the pause. */
   afterWord: number;
-  /** As it is shown to the user. */
+  /** Length of the pause as the user sees it. */
   pauseSeconds: number;
-  /** Something sounds in it, so that only a part can be cut. */
+  /** True when something sounds in the gap, so that only a part can be cut. */
   loud: boolean;
-  /** That part, of a loud band. */
+  /** The quiet part of a loud band that can be cut. */
   cut?: SourceStretch | null;
 }
 
-/** A rule inside its limits; never more stays than makes a pause. */
+/** Limits a pause rule to its allowed values. The part that stays is never longer than the pause itself. */
 export function soundPauseRule({ overSeconds, keepSeconds }: PauseRule): PauseRule {
   const over = clamp(overSeconds, PAUSE_OVER_LIMITS.min, PAUSE_OVER_LIMITS.max);
   return {
@@ -53,7 +53,10 @@ export function soundPauseRule({ overSeconds, keepSeconds }: PauseRule): PauseRu
   };
 }
 
-/** The pauses that a rule finds. With the loudness of the source they follow its silence, not the word times. */
+/**
+ * Returns the pauses that a rule finds. When the source's loudness is known, they follow its silence instead of the
+ * word times.
+ */
 export function pauseBands(
   words: readonly TranscriptWord[],
   cuts: readonly CutSpan[],
@@ -103,23 +106,23 @@ export function pauseBands(
   return bands.filter(({ from, to }) => to - from > SLACK).sort((one, other) => one.from - other.from);
 }
 
-/** What of a band can be cut. */
+/** The part of a band that can be cut. */
 export const bandCut = (band: PauseBand): SourceStretch | null => (band.loud ? (band.cut ?? null) : band);
 
-/** Null for a gap that is loud throughout: it has no quiet length to tell. */
+/** Returns null for a gap that is loud throughout, since it has no quiet length to show. */
 export const pauseLengthText = (seconds: number) => (seconds < 0.05 ? null : fixedText(seconds, 1));
 
-/** Bands that begin switched off: where something sounds, cutting is up to the user. */
+/** Bands with sound in them start switched off, so that the user decides whether to cut them. */
 export const startsOff = (bands: readonly PauseBand[]): Set<string> =>
   new Set(bands.filter((band) => band.loud).map((band) => band.key));
 
-// ── Cutting them out ────────────────────────────────────────────────────────────────────────────────────
+// ── Cutting pauses out ────────────────────────────────────────────────────────────────────────────────────
 
 interface PauseCutPlan {
-  /** In the order in which they have to be sent. */
+  /** Must be sent in this order. */
   commands: CommandOf<'delete-word-range'>[];
   cutKeys: Set<string>;
-  /** How much shorter the joined cuts get. */
+  /** Seconds by which the joined cuts get shorter. */
   removedSeconds: number;
 }
 
@@ -128,8 +131,8 @@ const isSorted = (items: readonly { start: number }[]) =>
   items.every((item, place) => place === 0 || items[place - 1]!.start <= item.start);
 
 /**
- * The edits that cut out every band that isn't switched off: the last band first, so that the places of the others stay
- * true. A band is left alone when a timed item beside it would go with it.
+ * Returns the edits that cut out every band that is switched on. They run from the last band to the first, so that
+ * earlier positions stay valid. A band is skipped when cutting it would remove a word beside it.
  */
 export function planPauseCuts(
   clipId: string,
@@ -142,7 +145,7 @@ export function planPauseCuts(
   const items = isSorted(timedItems)
     ? timedItems
     : timedItems.toSorted((one, other) => one.start - other.start);
-  /** What is left of each cut ahead of the bands that were dealt with. */
+  /** The part of each cut that lies before the bands handled so far. */
   const heads: (CutSpan | undefined)[] = [...cuts];
   const plan: PauseCutPlan = { commands: [], cutKeys: new Set(), removedSeconds: 0 };
   for (const band of bands.toSorted((one, other) => other.from - one.from)) {
@@ -165,7 +168,7 @@ export function planPauseCuts(
   return plan;
 }
 
-/** Whether what is left of a cut beside a range is too short to stay, and something begins in it. */
+/** Whether a cut would keep a rest beside the range that is too short to stay, although a word begins in it. */
 function losesItems(
   cut: CutSpan,
   parts: readonly CutSpan[],
@@ -186,19 +189,21 @@ function losesItems(
 
 // ── The rule that runs before an export ─────────────────────────────────────────────────────────────────
 
-/** How pauses are found in a clip whose fillers are cut as well: between what is really said. */
+/** How pauses are found in a clip whose fillers are cut as well: the gaps lie between the words that remain. */
 interface SpeechGaps {
   fillers: boolean;
   language: string;
 }
 
-/** Long videos that were cut as a whole had their fillers taken out, unless the user kept them. */
+/** Long videos cut as a whole have their fillers removed, unless the user kept them. */
 function speechGapsOf({ transcript }: Project, { plan }: Clip): SpeechGaps | null {
   if (!plan || !transcript) return null;
   return { fillers: plan.suggest?.fillers !== false, language: transcript.language };
 }
 
-/** Bands between spoken words. Where a filler stands in one, all of the gap but the kept ends goes. */
+/**
+ * Returns the gaps between spoken words. When a filler stands in a gap, all of it goes except the short ends that stay.
+ */
 function speechGapBands(
   speech: readonly TranscriptWord[],
   fillers: readonly TranscriptWord[],
@@ -221,7 +226,7 @@ interface PauseCutRequest {
   speechGaps?: SpeechGaps | null;
 }
 
-/** Null when there is nothing to measure. */
+/** Returns null when there is nothing to measure. */
 export function pauseCutsByLevels({
   clipId,
   segments,
@@ -250,7 +255,7 @@ export function pauseCutsByLevels({
   return { commands, count: cutKeys.size };
 }
 
-/** Runs the pause rules of some clips, and notes in each what it did, so that it isn't done again. */
+/** Applies the pause rules of some clips and notes the result in each clip, so that no rule runs twice. */
 export function applyPauseRules(
   project: Project,
   clips: readonly Clip[],

@@ -1,4 +1,4 @@
-// Where a source is quiet, read from its loudness curve: one level from 0 to 1 for each 1/30 s.
+// Finds quiet parts of a source in its loudness curve, which has one level from 0 to 1 for each 1/30 s.
 import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { roundSeconds, type TranscriptWord } from '#shared/project/project-types.ts';
@@ -10,11 +10,11 @@ const BINS_PER_SECOND = Math.round(1 / LEVEL_STEP_SECONDS);
 const EDGE = 1e-9;
 /** The quietest tenth of a recording is its noise floor. */
 const FLOOR_SHARE = 0.1;
-/** 10 dB over the noise: breaths pass for quiet, words don't. */
+/** 10 dB above the noise floor. Breaths count as quiet, words don't. */
 const FLOOR_MARGIN = 0.25;
-/** Quiet is at least 6 dB below what people say. */
+/** Quiet is at least 6 dB below the level of speech. */
 const SPEECH_MARGIN = 0.15;
-/** How far a cut may grow to reach quiet. */
+/** A cut may grow by at most this much to reach silence. */
 const WIDEN_SECONDS = 0.25;
 
 export type Levels = readonly number[];
@@ -27,7 +27,7 @@ const lastBinOf = (time: SourceSeconds) => Math.ceil(time * BINS_PER_SECOND - ED
 /** The first bin whose centre lies at a time or later. */
 const firstCentreAt = (time: SourceSeconds) => Math.ceil(time * BINS_PER_SECOND - 0.5 - EDGE);
 
-/** How many levels there are of each, in steps of 0.01: sorting hours of sound would take too long. */
+/** Counts levels in steps of 0.01, because sorting the levels of hours of sound would take too long. */
 function createTally() {
   const counts = new Uint32Array(101);
   let total = 0;
@@ -37,7 +37,7 @@ function createTally() {
       counts[Math.min(100, Math.max(0, Math.round(level * 100)))]! += 1;
       total += 1;
     },
-    /** The level below which that share of all lies; null when there are none. */
+    /** Returns the level below which this share of all levels lies, or null when none were counted. */
     at(share: number): number | null {
       if (total === 0) return null;
       const reach = (wanted: number) => {
@@ -54,12 +54,12 @@ function createTally() {
   };
 }
 
-/** Of hours of sound a part tells as much as all of it, and this is asked after every edit. */
+/** Long recordings are sampled down to this many levels, because the threshold is computed after every edit. */
 const MOST_LEVELS = 20_000;
 const MOST_WORDS = 2_000;
 const stepFor = (count: number, most: number) => Math.max(1, Math.floor(count / most));
 
-/** Up to this level it is quiet: between the noise of the recording and what people say in it. */
+/** Returns the loudest level that counts as quiet. It lies between the recording's noise and its speech. */
 export function quietLevel(levels: Levels, words: readonly Timed[]): number {
   const all = createTally();
   const everyLevel = stepFor(levels.length, MOST_LEVELS);
@@ -83,7 +83,7 @@ const isQuietIn = (levels: Levels, threshold: number) => (bin: number) => {
   return isUsable(level) && level <= threshold + EDGE;
 };
 
-/** Which share of a gap is quiet; null when the curve doesn't cover it. */
+/** Returns which share of a gap is quiet, or null when the loudness curve doesn't cover it. */
 export function quietShare(levels: Levels, threshold: number, { from, to }: SourceStretch): number | null {
   const isQuiet = isQuietIn(levels, threshold);
   const [first, last] = [Math.max(0, firstCentreAt(from)), firstCentreAt(to)];
@@ -95,7 +95,10 @@ export function quietShare(levels: Levels, threshold: number, { from, to }: Sour
   return last > first ? quiet / (last - first) : null;
 }
 
-/** The longest quiet stretch that lasts beyond a moment: a stop inside the word before is no pause. */
+/**
+ * Returns the longest quiet stretch that lasts beyond a moment. Silence that ends earlier lies inside the preceding
+ * word and is no pause.
+ */
 export function quietRun(
   levels: Levels,
   threshold: number,
@@ -130,12 +133,12 @@ interface Bins {
 }
 
 interface QuietEdges extends Bins {
-  /** No quiet is in reach before, or after. */
+  /** True when no silence is within reach before the stretch. `loudAfter` says the same for its end. */
   loudBefore: boolean;
   loudAfter: boolean;
 }
 
-/** Grows a run of bins at each end up to the nearest quiet one within the limits. */
+/** Extends a run of bins at both ends to the nearest quiet bin within the limits. */
 function quietEdges(bins: Bins, limits: Bins, isQuiet: (bin: number) => boolean): QuietEdges {
   let { first, last } = bins;
   while (first > limits.first && !isQuiet(first)) first -= 1;
@@ -143,7 +146,7 @@ function quietEdges(bins: Bins, limits: Bins, isQuiet: (bin: number) => boolean)
   return { first, last, loudBefore: !isQuiet(first), loudAfter: !isQuiet(last) };
 }
 
-/** The quietest of some bins; of equal ones the first, or the last. */
+/** Returns the quietest bin of a range. Among equally quiet ones it takes the first or the last. */
 function quietestOf(levels: Levels, from: number, to: number, ofEqual: 'first' | 'last'): number {
   let best = from;
   const levelAt = (bin: number) => levels[bin] ?? Number.POSITIVE_INFINITY;
@@ -154,8 +157,8 @@ function quietestOf(levels: Levels, from: number, to: number, ofEqual: 'first' |
 }
 
 /**
- * Moves the edges of a stretch that is cut out into the quiet around it, so that no sound is cut in half. The stretch is
- * one of the timed items, and never grows over the others.
+ * Moves the edges of a stretch to be cut out into nearby silence, so that no sound is cut in half. The stretch is one
+ * of the timed items and never grows over the others.
  */
 export function widenCutToQuiet(
   range: SourceStretch,

@@ -6,7 +6,7 @@ import { MIN_CUT_SECONDS } from './cut-commands.ts';
 const SEED_SECONDS = 30;
 const SEED_CUT_ID = 'seed';
 
-/** Gives a clip without cuts a first one, from where the speech begins: there is nothing to see or to drag otherwise. */
+/** Gives a clip without cuts a first cut at the start of the speech, so that the user has something to see and drag. */
 export function seedEmptyClip(project: Project, clipId: string): Project {
   const length = project.source?.durationSeconds ?? 0;
   if (project.clips.find(({ id }) => id === clipId)?.segments.length !== 0 || !(length > 0)) return project;

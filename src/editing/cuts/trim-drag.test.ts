@@ -21,7 +21,7 @@ import {
 } from './trim-drag.ts';
 
 const { words, sentences } = transcriptOf(...SENTENCES);
-/** Cuts from 0 to 5 and from 6 to 10 s; the second plays twice as fast, and all of it one and a half times. */
+/** Cuts from 0 to 5 and from 6 to 10 s. The second plays at twice the speed, and the whole clip at 1.5 times. */
 const project = edited(
   sampleProject,
   { type: 'trim-segment', clipId: 'clip', segmentId: 'b', sourceStart: 6, sourceEnd: 10 },
@@ -50,7 +50,7 @@ test('a dragged edge stops where it must and tells why, and catches on what is n
   expect(drag(b, 'start', 90)).toEqual([6.9, null, null]);
   const over = { sourceStart: 3, sourceEnd: 10 };
   expect(trimCommand(clip, b, over, 'output')).toMatchObject({ repeat: true, ...over });
-  // It is shown twice already, and now comes to overlap another one.
+  // The source range is shown twice already, and its cut now overlaps another one.
   const shownTwice = { ...clip, segments: [...clip.segments, { ...b, id: 'again', repeat: true as const }] };
   expect(trimCommand(shownTwice, b, over, 'output')).toHaveProperty('repeat');
 });
@@ -115,7 +115,7 @@ test('zoom keeps the moment under the pointer, and what shares a place stays apa
   expect(zoomAround(zoom, 1, 50, 150)).toEqual({ zoom, scrollLeft: 150 });
   expect(fitZoom([{ start: 10, end: 18 }], 1000, 100)).toEqual({ zoom, scrollPx: 900 });
   expect(fitZoom([], 1000)).toBeNull();
-  // An hour is seen whole, and one can zoom back to that.
+  // An hour fits the window, and the user can zoom back out to it.
   const hour = fitZoom([{ start: 0, end: 3600 }], 900, 0, 0);
   expect(hour).toEqual({ zoom: { pxPerSecond: 0.25 }, scrollPx: 0 });
   expect(zoomAround(zoom, 1e-6, 0, 0, hour?.zoom).zoom).toEqual(hour?.zoom);

@@ -1,5 +1,5 @@
-// What a drag on the timeline does: the edge of a cut follows the pointer, catches on what is near,
-// and says why it stops.
+// Computes a drag on the timeline. The edge of a cut follows the pointer, snaps to nearby points, and reports why it
+// stops.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, positiveOr } from '#shared/numbers.ts';
 import type { KeptSpan } from '#shared/project/cut-times.ts';
@@ -25,14 +25,14 @@ const HINT_SLACK_SECONDS = 0.05;
 
 export type Edge = 'start' | 'end';
 
-/** How far the timeline is zoomed in. */
+/** The timeline's zoom. */
 interface Zoom {
   pxPerSecond: number;
 }
 
 // ── Snapping ────────────────────────────────────────────────────────────────────────────────────────────
 
-/** Of two that lie together the earlier kind stays. */
+/** When two snap points lie together, the kind listed first is kept. */
 const SNAP_KINDS = ['bookmark', 'sentence-start', 'sentence-end', 'cut', 'word'] as const;
 export type SnapKind = (typeof SNAP_KINDS)[number];
 
@@ -41,7 +41,7 @@ export interface SnapCandidate {
   kind: SnapKind;
 }
 
-/** Everything that the edge of a cut may catch on, in order of time. Gathered once for each drag. */
+/** Returns all points that a cut's edge may snap to, in order of time. Computed once per drag. */
 export function snapCandidates(
   sentences: readonly TranscriptSentence[],
   cuts: readonly (SourceRange & { id: string })[],
@@ -96,7 +96,9 @@ function nearestCandidate(
 
 // ── The edge of a cut ───────────────────────────────────────────────────────────────────────────────────
 
-/** How far an edge may go. Where the bounds leave too little, the shortest length holds. */
+/**
+ * Returns how far an edge may move. Where the bounds leave too little room, the cut keeps its shortest allowed length.
+ */
 function reachOf(
   { sourceStart, sourceEnd }: SourceRange,
   edge: Edge,
@@ -129,7 +131,7 @@ export type StopReason = 'source-start' | 'source-end' | 'min' | 'neighbor';
 
 export interface TrimAnswer extends SourceRange {
   snapped: SnapKind | null;
-  /** Why the edge is not where the pointer is. */
+  /** Why the edge doesn't stand where the pointer is. */
   stop: StopReason | null;
 }
 
@@ -179,10 +181,10 @@ function stopReason(
   return null;
 }
 
-/** `source`: each cut at its place in the source. `output`: one after the other, as the clip plays. */
+/** `source` shows each cut at its place in the source. `output` shows the cuts in a row, as the clip plays. */
 export type TimelineView = 'source' | 'output';
 
-/** Where a cut's edges may go. In the source view it stops at its neighbours. */
+/** Returns the limits for a cut's edges. In the source view an edge stops at the neighbouring cuts. */
 export function trimBounds(
   cuts: readonly (SourceRange & { id: string })[],
   cut: SourceRange & { id: string },
@@ -199,7 +201,7 @@ export function trimBounds(
 
 export const trimKey = (clipId: string, segmentId: string) => `trim-segment:${clipId}:${segmentId}`;
 
-/** The edit of one pointer move, sent under `trimKey`. `cut` is the one from before the drag. */
+/** Returns the edit for one pointer move, sent under `trimKey`. `cut` is the cut as it was before the drag. */
 export function trimCommand(
   clip: Clip,
   cut: Segment,
@@ -208,8 +210,8 @@ export function trimCommand(
 ): CommandOf<'trim-segment'> {
   const overlaps = (other: SourceRange, range: SourceRange) =>
     other.sourceStart < range.sourceEnd && other.sourceEnd > range.sourceStart;
-  // Unmarked, the film would take it for a double of the cut that it has come to overlap, and leave it out.
-  // The mark of an earlier key press goes with this one, which takes its place.
+  // A cut that now overlaps another one is marked as a repeat. Without the mark the film would leave it out as a
+  // duplicate.
   const repeats =
     view === 'output' &&
     (cut.repeat ||
@@ -227,7 +229,7 @@ export function trimCommand(
   };
 }
 
-/** The word at the edge, cut short, to show beside the pointer. */
+/** The word at the edge, shortened, to show beside the pointer. */
 export function trimHintWord(
   words: readonly TranscriptWord[],
   edgeTime: SourceSeconds,
@@ -244,7 +246,7 @@ export function trimHintWord(
     : `…${letters.slice(-HINT_CHARS).join('')}`;
 }
 
-/** Whether two cuts were given different looks, so that one can't stand for both. */
+/** Whether two cuts have different looks, so that one can't replace both. */
 export function cutLookDiffers(one: Segment, other: Segment): boolean {
   const lookOf = ({
     speed,
@@ -261,7 +263,7 @@ export function cutLookDiffers(one: Segment, other: Segment): boolean {
   return !same(lookOf(one), lookOf(other));
 }
 
-/** Whether stretches that the render kept are those of the clip as it is now. */
+/** Whether the stretches that the render kept still match the clip's cuts. */
 export function spansFit(cuts: readonly KeptSpan[], spans: readonly KeptSpan[]): boolean {
   const covered = coveredStretches(cuts);
   const isShown = ({ sourceStart, sourceEnd }: KeptSpan) => {

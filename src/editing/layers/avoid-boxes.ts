@@ -1,12 +1,15 @@
-// What of a clip's own texts a new element has to keep clear of.
+// Returns where a clip's own texts stand, so that a new element can avoid them.
 import type { Box } from '#geometry/crop-framing.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { StageTextRects } from '#subtitles/stage/stage-text-rects.ts';
 
-/** Captions that lie farther apart are avoided one by one. */
+/** Share of the frame's height. Captions spread over more than this are avoided one by one, not as one band. */
 const MAX_CAPTION_BAND = 0.4;
 
-/** The title and the captions, as shares of the frame. None while the answer is about another shape of frame. */
+/**
+ * Returns the boxes of title and captions as shares of the frame. Returns none while the measurement belongs to another
+ * frame shape.
+ */
 export function stageAvoidBoxes(rects: StageTextRects | null | undefined, canvas: Size): Box[] {
   if (!rects || Math.abs(rects.playRes.x / rects.playRes.y - canvas.width / canvas.height) > 0.01) return [];
   const { x: width, y: height } = rects.playRes;

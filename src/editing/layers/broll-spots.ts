@@ -1,4 +1,4 @@
-// The places of a clip that want a stock picture, each with what to search for.
+// Finds the places of a clip that suit a stock picture, each with a search term.
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { cutSpans, joinedLength, outputTimeAt } from '#shared/project/cut-times.ts';
 import { type Clip, roundSeconds } from '#shared/project/project-types.ts';
@@ -12,11 +12,14 @@ export interface BrollSpot {
 }
 
 const MAX_SPOTS = 6;
-/** The speaker is seen first, and again between two pictures. */
+/** The speaker is seen for this long first, and again between two pictures. */
 const SPEAKER_SECONDS = 2;
 const SPOT_SECONDS = { least: 1, most: 3 };
 
-/** What the proposal wished for comes first, then what is said and can be pictured. */
+/**
+ * Returns search terms with their times: first those that the proposal named, then words from the speech that can be
+ * pictured.
+ */
 function wishesOf(clip: Clip, language: string): { query: string; at: JoinedSeconds }[] {
   const spans = cutSpans(clip);
   const proposed = (clip.pick?.imageQueries ?? []).flatMap(({ q, at }) =>
@@ -26,7 +29,7 @@ function wishesOf(clip: Clip, language: string): { query: string; at: JoinedSeco
   );
   const said = clip.segments.flatMap(({ captions, sourceStart }) =>
     captions.flatMap(({ text, fromSeconds, excluded }) => {
-      // A Korean word that the word list lacks would fetch anything at all.
+      // Terms that are still Korean are skipped, since a stock library finds unrelated pictures for them.
       const term = termsOf(text, language).find(({ query }) => !/[가-힣]/.test(query));
       return term && !excluded
         ? { query: term.query, at: outputTimeAt(sourceStart + fromSeconds, spans) }
@@ -36,7 +39,7 @@ function wishesOf(clip: Clip, language: string): { query: string; at: JoinedSeco
   return [...proposed, ...said];
 }
 
-/** At most `room` of them, in playing order, and none where a picture or a video lies already. */
+/** Returns at most `room` places, in playing order. Skips places that a picture or a video covers already. */
 export function brollSpots(clip: Clip, language: string, room: number): BrollSpot[] {
   const length = joinedLength(clip);
   const covered = (clip.design.layers ?? []).filter(

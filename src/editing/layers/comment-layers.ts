@@ -1,4 +1,4 @@
-// Comment cards in a clip: when each comes up, where they stand, and the commands that put them there.
+// Places viewer comments in a clip: when each card appears, where it stands, and the commands that add it.
 import type { Box } from '#geometry/crop-framing.ts';
 import { motionDefaultPlace } from '#motion/default-place.ts';
 import { motionSize } from '#motion/motion-size.ts';
@@ -29,7 +29,7 @@ const UPRIGHT: Size = { width: 1080, height: 1920 };
 interface CommentTime {
   from: number;
   to: number;
-  /** It comes up when a caption with its keyword has been said. */
+  /** True when the card appears after a caption with its keyword was said. */
   timed: boolean;
 }
 
@@ -75,7 +75,7 @@ export function commentTimes(clip: Clip, items: readonly CommentItem[]): (Commen
 const shared = (from: number, size: number, otherFrom: number, otherSize: number) =>
   clamp(Math.min(from + size, otherFrom + otherSize) - Math.max(from, otherFrom), 0, 1);
 
-/** The one place of a set of cards: as near to the usual one as title and captions allow. */
+/** Returns one place for a set of cards, as close to the usual place as title and captions allow. */
 export function commentPlace(
   cardLines: readonly string[][],
   avoid: readonly Box[],
@@ -160,7 +160,10 @@ export function commentLayerCommands(clip: Clip, items: readonly CommentItem[], 
   };
 }
 
-/** A new set of cards that look like this one. `kept`: its comment is the user's own, and leads them. */
+/**
+ * Returns a new set of cards that look like this one. With `kept`, the card's own comment was written by the user and
+ * stays first.
+ */
 export function regenerateComments(
   clip: Clip,
   layerId: string,

@@ -12,25 +12,25 @@ export interface CommentItem {
 
 const MAX_KEYWORDS = 6;
 const MAX_COMMENT_CHARS = 32;
-/** So many lines of each tone are there to mix from. */
+/** Number of lines of each tone from which a mixed set is chosen. */
 const MIXED_FROM = 9;
 
 // ── Keywords ────────────────────────────────────────────────────────────────────────────────────────────
 
 const WORD = /^(?:[가-힣]+|[a-z]{2,}[가-힣]*)$/i;
-/** Endings of verbs and adjectives. */
+/** Endings of Korean verbs and adjectives. */
 const PREDICATE =
   /(?:니다|[어아해세예에네죠까게고데래나군]요|죠|[았었했겠였있없]\S*|[하되않같]는|[하한된는]다|[하되]면|해서|하게|하고|하기)$/;
-/** These end nouns of two letters too: 바다, 라면, 순서. */
+/** These endings also occur in nouns of two syllables, such as 바다, 라면 and 순서, so they only count in longer words. */
 const LONG_PREDICATE = /(?:[다요까면서게며]|는데|지만|려고|[하되]지|[지리우기드이]는|[적스러]인|[하되했]던)$/;
-/** A noun of one letter with its particle, or a verb of one letter with its ending. */
+/** A noun of one syllable with its particle, or a verb of one syllable with its ending. */
 const SHORT_STEM = /^.(?:[을를은는]|에서|에게|으로|처럼|까지|부터)$/;
-/** Names that the application gives to a clip. */
+/** Default names that the application gives to clips. */
 const GIVEN_NAME = /^(?:새 ?)?(?:클립|쇼츠|장면|순위 영상|제목 없음)\s*\d*$/;
 
 interface Candidate {
   word: string;
-  /** A particle was taken off, so that it is likely a noun. */
+  /** True when a particle was taken off, which makes the word likely to be a noun. */
   cased: boolean;
 }
 
@@ -45,7 +45,7 @@ function keywordCandidate(given: string): Candidate | null {
   return isRefused || word.length < 2 || word.length > 8 ? null : { word, cased };
 }
 
-/** Inside a sentence, a word with a capital is a name. */
+/** Inside a sentence, a word with a capital letter is a name. */
 function looseCandidate(given: string, startsSentence: boolean): Candidate | null {
   const candidate = keywordCandidate(given);
   return candidate && { ...candidate, cased: candidate.cased || (!startsSentence && /^[A-Z]/.test(given)) };
@@ -53,7 +53,7 @@ function looseCandidate(given: string, startsSentence: boolean): Candidate | nul
 
 const wordsOf = (text: string) => text.normalize('NFC').match(/[\p{L}\p{N}]+/gu) ?? [];
 
-/** The best first. `strict`: a word of the captions has to be said twice. */
+/** Returns the best keywords first. With `strict`, a word from the captions must be said at least twice. */
 export function clipKeywords(clip: Clip, strict: boolean): string[] {
   const met = new Map<string, { head: boolean; cased: boolean; count: number }>();
   const meet = (text: string, head: boolean) => {
@@ -75,7 +75,7 @@ export function clipKeywords(clip: Clip, strict: boolean): string[] {
   for (const { teaser, captions } of clip.segments) {
     for (const { text, excluded, hidden } of captions) if (!teaser && !excluded && !hidden) meet(text, false);
   }
-  // 고양이 and 카메라는 have lost a letter of their noun as if it were a particle's, but 고양이가 and 카메라가 have not.
+  // 고양이 and 카메라는 lose a syllable of their noun as if it were a particle. 고양이가 and 카메라가 show the whole noun.
   for (const [word, short] of strict ? met : []) {
     const long = met.get(`${word}이`) ?? met.get(`${word}라`);
     if (!long) continue;
@@ -91,7 +91,7 @@ export function clipKeywords(clip: Clip, strict: boolean): string[] {
     .map(([word]) => word);
 }
 
-/** The sure ones, as long as there are any. */
+/** Returns the reliable keywords, or weaker ones when there are none. */
 export function commentKeywords(clip: Clip): string[] {
   const sure = clipKeywords(clip, true);
   return sure.length > 0 ? sure : clipKeywords(clip, false);
@@ -103,7 +103,7 @@ const SLOT = /\{(?:(.)\/(.))?\}/;
 const isPlain = (line: string) => !SLOT.test(line);
 const PLAIN_LINES = COMMENT_TONES.flatMap((tone) => COMMENT_LINES[tone].filter(isPlain));
 
-/** Of Latin words, those in l, m, n and ng are spoken with one. */
+/** Latin words in l, m, n and ng end in a consonant when Koreans read them. */
 const hasFinalConsonant = (word: string) => /(?:[\u11a8-\u11c2lmn]|ng)$/i.test(word.normalize('NFD'));
 
 const filled = (line: string, keyword: string) =>
@@ -117,7 +117,7 @@ const seedOf = (clip: Clip, name: string) => Math.abs(seedFrom(`${clip.id}\0${na
 const itemsOf = (texts: readonly string[], seed: number): CommentItem[] =>
   texts.map((text, place) => ({ nick: NICKNAMES[(seed + place) % NICKNAMES.length]!, text, likes: '' }));
 
-/** Each text with the keyword that it holds. */
+/** Returns comment texts of one tone, each with the keyword in it. */
 function toneLines(clip: Clip, tone: CommentTone, count: number, keywords: readonly string[]) {
   const chosen = new Map<string, string | undefined>();
   const take = (text: string, keyword?: string) => {
@@ -140,7 +140,7 @@ export function toneCommentLines(clip: Clip, tone: CommentTone, count: number): 
   return itemsOf(texts, seedOf(clip, tone));
 }
 
-/** The tones take turns, and no keyword comes twice in a row. */
+/** Returns comments whose tones alternate. No keyword comes twice in a row. */
 export function mixedCommentLines(clip: Clip, count: number): CommentItem[] {
   const seed = seedOf(clip, 'mix');
   const keywords = commentKeywords(clip);

@@ -3,7 +3,7 @@ import type { Clip, Layer, MotionLayer } from '#shared/project/project-types.ts'
 import { commentLayerCommands, commentPlace, commentTimes, regenerateComments } from './comment-layers.ts';
 import { clipKeywords, mixedCommentLines, toneCommentLines } from './comment-lines.ts';
 
-/** A caption every four seconds. */
+/** Makes a clip with a caption every four seconds. */
 function clipOf(seconds: number, title: string, said: string[] = [], layers: Layer[] = []): Clip {
   const captions = said.map((text, at) => ({
     captionId: `c${at}`,

@@ -5,7 +5,7 @@ import { createEditor } from '#ui/editor/editor-store.ts';
 import { followCuts } from './follow-cuts.ts';
 
 const clipId = 'clip';
-/** Of the clip, of both its cuts and of a moment in the second one. */
+/** Spans of the whole clip, of its two cuts, and of a moment in the second cut. */
 const SPANS = { whole: [0, 10], a: [0, 5], b: [5, 10], one: [6, 8] } as const;
 const hook: EditCommand[] = [
   { type: 'add-segment', clipId, segmentId: 'hook', sourceStart: 6, sourceEnd: 8, like: 'b' },

@@ -1,5 +1,5 @@
-// Elements and narration stay on their scenes when cuts are trimmed, taken out, moved or brought back. They lie on the
-// joined cuts, so each such edit would else leave all that comes later beside its scene.
+// Keeps elements and narration on their scenes when cuts are trimmed, removed, moved or restored. Their times count on
+// the joined cuts, so otherwise everything after such an edit would drift off its scene.
 import {
   type JoinedSeconds,
   joinedFromPlayed,
@@ -21,7 +21,7 @@ import {
 } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
 
-/** So near to the edge of a cut, an element is meant to begin or end with it. */
+/** An element that starts or ends this close to a cut's edge is attached to that edge. */
 const EDGE_SECONDS = 0.01;
 
 type Edge = 'start' | 'end';
@@ -41,7 +41,7 @@ interface Layout {
   length: JoinedSeconds;
 }
 
-/** A drag asks for that of its start again at every move. */
+/** Cached, because a drag compares each move with the same clip from its start. */
 const layouts = new WeakMap<Clip, Layout>();
 
 function layoutOf(clip: Clip): Layout {
@@ -71,7 +71,7 @@ const hasSameCuts = (one: Clip, other: Clip) =>
     );
   });
 
-/** Tells where a span of the joined cuts lies once these are others. */
+/** Returns a function that maps a span on the old cuts to its place on the new ones. */
 function follower(was: Clip, now: Clip): (span: Span) => Span {
   const [before, after] = [layoutOf(was), layoutOf(now)];
   const [oldLength, length] = [before.length, after.length];
@@ -91,12 +91,13 @@ function follower(was: Clip, now: Clip): (span: Span) => Span {
         : other.sourceStart < time && time <= other.sourceEnd);
 
     const own = after.byId.get(cut.id);
-    // A cut that got longer takes along what began or ended with it.
+    // When a cut gets longer, elements attached to its edge move with the edge.
     if (own && isStart && time - cut.sourceStart <= EDGE_SECONDS && own.sourceStart <= time) return own.at;
     if (own && !isStart && cut.sourceEnd - time <= EDGE_SECONDS && own.sourceEnd >= time)
       return positionIn(own, own.sourceEnd);
     if (shows(own)) return positionIn(own!, time);
-    // Split off, or taken over by a neighbour. Another cut that showed the same all along is only a copy.
+    // The moment moved to a new cut, after a split or when a neighbour took it over. A cut that showed the same moment
+    // before the edit is only a copy and doesn't count.
     const heir = after.cuts.find((other) => shows(other) && !shows(before.byId.get(other.id)));
     if (heir) return positionIn(heir, time);
     if (own) return positionIn(own, time);
@@ -105,7 +106,7 @@ function follower(was: Clip, now: Clip): (span: Span) => Span {
   };
 
   return ({ from, to }) => {
-    // What lies behind the clip's end waits there until its scene comes back.
+    // Elements behind the clip's end stay there until their scene comes back.
     if (from >= oldLength - EDGE_SECONDS) return { from, to };
     const endsWithClip = to >= oldLength - EDGE_SECONDS;
     if (from <= EDGE_SECONDS && endsWithClip) return { from: 0, to: roundSeconds(length) };
@@ -117,14 +118,14 @@ function follower(was: Clip, now: Clip): (span: Span) => Span {
     const isCutOff = end >= length - EDGE_SECONDS && !endsWithClip;
     const meetsCut = (place: number) => before.cuts.some(({ at }) => Math.abs(at - place) <= EDGE_SECONDS);
     const coversCuts = meetsCut(from) && (endsWithClip || meetsCut(to));
-    // Where little is left of its scenes, or others came between them, it keeps its length.
+    // An element keeps its length when little of its scenes is left, or when other scenes came between them.
     const least = coversCuts ? MIN_LAYER_SECONDS : own / 2;
     const isWhole = !isCutOff && end - start >= least && end - start <= own * 2;
     return { from: roundSeconds(start), to: roundSeconds(isWhole ? end : start + own) };
   };
 }
 
-/** What an edit of the cuts must change in the elements and the narration of their clips. */
+/** Returns the commands that move elements and narration after an edit of the cuts. */
 export function followCuts(before: Project, after: Project): EditCommand[] {
   return after.clips.flatMap((clip): EditCommand[] => {
     const was = before.clips.find(({ id }) => id === clip.id);
@@ -136,7 +137,7 @@ export function followCuts(before: Project, after: Project): EditCommand[] {
     const moved = layers.map((layer) => {
       const { id, from, to, pinned } = layer;
       const earlier = was.design.layers?.find((other) => other.id === id);
-      // The edit itself may have moved it already, as a new opening does.
+      // The edit itself may have moved the element already, as a new opening does.
       const isPlaced = earlier?.from !== from || earlier.to !== to;
       return isPlaced || pinned || subtitleCover?.layers.includes(id)
         ? layer

@@ -1,9 +1,9 @@
-// What generated viewer comments are made of.
+// Word lists and sentences for generated viewer comments.
 
 export const COMMENT_TONES = ['empathy', 'fun', 'surprise', 'question', 'thanks'] as const;
 export type CommentTone = (typeof COMMENT_TONES)[number];
 
-/** "{}" takes a keyword. "{이/가}" also takes the particle that fits it: the first after a final consonant. */
+/** "{}" stands for a keyword. "{이/가}" adds the particle that fits it: the first form follows a final consonant. */
 export const COMMENT_LINES: Record<CommentTone, readonly string[]> = {
   empathy: [
     '{} 얘기 완전 공감해요',
@@ -70,7 +70,7 @@ export const NICKNAMES = (
   .split(' ')
   .map((name) => `@${name}`);
 
-/** Words that name no subject, also with their particle taken off. */
+/** Words that can't be the subject of a comment, also after their particle is removed. */
 export const STOP_WORDS: ReadonlySet<string> = new Set(
   (
     '이거 그거 저거 이것 그것 저것 이게 그게 저게 이건 그건 여기 거기 저기 우리 저희 제가 내가 나는 저는 너희 여러분 자기 당신 ' +

@@ -111,7 +111,7 @@ test('the brand row keeps its corner when the frame or the name changes', () => 
     brandRow: { part: 'mark', spot: 'top-right' },
   });
   const layers = (...more: EditCommand[]) => clipAfter(name, mark, ...more).design.layers;
-  // The name is 95 wide, the mark 68 and the gap 12; the row ends 40 before the edge.
+  // Pixels: the name is 95 wide, the mark 68 and the gap 12. The row ends 40 before the frame's edge.
   expect(layers()).toMatchObject([
     { x: 0.875, y: 0.0248, size: 44 },
     { x: 0.8009, y: 0.0208, w: 0.063 },

@@ -1,4 +1,4 @@
-// A name tag beside each person: who is in a clip, where their faces show, and where a tag covers nothing.
+// Places a name tag beside each person: who is in a clip, where their faces show, and where a tag covers nothing.
 import type { Box } from '#geometry/crop-framing.ts';
 import { nameTagSize, sizeOnFrame } from '#motion/card-sizes.ts';
 import { normalizeMotionLines } from '#motion/catalogue.ts';
@@ -18,9 +18,14 @@ import type { Size } from '#shared/render/render-types.ts';
 
 const MAX_PEOPLE = 6;
 const SAME_PERSON = { distance: 0.12, ratio: 1.6 };
-/** Half a head's height, as a share of the height of the face that was found: hair and chin reach beyond it. */
+/**
+ * Half the height of a head, divided by the height of the detected face. Hair and chin reach beyond the detected face.
+ */
 const FACE_BOX = 0.65;
-/** Pixels of a frame whose shorter side is 1080. `tip`: the tail of `nt-tail` stands so far from the tag's left edge. */
+/**
+ * Pixels of a frame whose shorter side is 1080. `tip` is the distance between the left edge of an `nt-tail` tag and its
+ * tail.
+ */
 const PIXELS = { tip: 52, gap: 20, side: 44, top: 60 };
 const TAG_SECONDS = 3;
 const SHORTEST_TAG = 0.5;
@@ -41,14 +46,14 @@ const isSamePerson = (one: PersonSeed, other: PersonSeed) =>
   Math.abs(one.cx - other.cx) <= SAME_PERSON.distance &&
   Math.max(one.h, other.h) <= SAME_PERSON.ratio * Math.min(one.h, other.h);
 
-/** The first cut that shows a face in the source's own picture; the first of all without one. */
+/** Returns the first cut that shows a face in the source's own picture, or the first cut when none does. */
 export const anchorCutIndex = ({ segments }: Clip) =>
   Math.max(
     0,
     segments.findIndex(({ angle, face }) => !angle && isFace(face)),
   );
 
-/** `people`: those that were found together in the anchor cut. */
+/** `people` are the faces found together in the anchor cut. */
 export function peopleCandidates<Face extends PersonSeed>(
   clip: Clip,
   people: readonly Face[] = [],
@@ -73,8 +78,8 @@ export function peopleCandidates<Face extends PersonSeed>(
 }
 
 /**
- * A row for each person, under the key of the name that was typed for that face, though the people were found anew since.
- * Names whose face is gone keep a row without one.
+ * Returns a row for each person. A typed name keeps its key and its face when the faces are detected again. Names whose
+ * face is gone keep a row without a person.
  */
 export function personRows<Person extends PersonCandidate>(
   people: readonly Person[],
@@ -97,10 +102,10 @@ export function personRows<Person extends PersonCandidate>(
   ];
 }
 
-/** In shares of the film's frame. */
+/** Shares of the film's frame. */
 export type FaceInOutput = Record<'cx' | 'cy' | 'top' | 'chin', number>;
 
-/** Where parts of the source lie in a film. Without the source's size it is still to come. */
+/** Which parts of the source a film draws, and where. `wait` means that the source's size isn't known yet. */
 interface DrawnParts {
   kind: 'draw' | 'wait';
   parts: readonly { source: Box; dest: Box }[];
@@ -137,7 +142,9 @@ const shared = (from: number, size: number, otherFrom: number, otherSize: number
 const overlap = (one: Box, other: Box) =>
   roundTo(shared(one.x, one.w, other.x, other.w) * shared(one.y, one.h, other.y, other.h), 9);
 
-/** The distances that a tag of this size keeps, and the places that its corner may take, in shares of the canvas. */
+/**
+ * Returns the distances that a tag of this size keeps and the places that its corner may take, in shares of the canvas.
+ */
 function roomFor({ width, height }: Size, canvas: Size) {
   const { width: across, height: down } = sizeOnFrame({ width: 1 / 1080, height: 1 / 1080 }, canvas);
   const within = (margin: number, side: number) => (at: number) =>
@@ -206,7 +213,7 @@ export interface NameCard {
   role: string;
   person?: Pick<PersonCandidate, 'start'>;
   face?: FaceInOutput | null;
-  /** It has become a layer. */
+  /** True when the tag is already a layer of the clip. */
   added?: boolean;
 }
 
@@ -214,19 +221,19 @@ export const waitsForTag = ({ added, name }: NameCard) => !added && name.trim() 
 
 interface TagOptions {
   cards: readonly NameCard[];
-  /** A template of the group `names`. */
+  /** Id of a template from the group `names`. */
   look: string;
   theme: string;
   canvas: Size;
   end: JoinedSeconds;
   avoid: readonly Box[];
   playheadOutput: JoinedSeconds;
-  /** How many layers the clip still takes. */
+  /** How many more layers the clip can take. */
   room: number;
   newId: () => string;
 }
 
-/** Tags without a face share one default place, so those that are on together stand one above the other. */
+/** Tags without a face share one default place. Those that show at the same time are stacked. */
 function defaultPlaces(tags: readonly { size: Size; start: JoinedSeconds }[], look: string, canvas: Size) {
   const home = motionDefaultPlace(look);
   const placed: (Point & { start: JoinedSeconds })[] = [];
@@ -238,7 +245,7 @@ function defaultPlaces(tags: readonly { size: Size; start: JoinedSeconds }[], lo
   return placed;
 }
 
-/** `cut`: how many cards found no room. */
+/** `cut` is the number of cards that found no room. */
 export function nameTagLayers(options: TagOptions): { layers: MotionLayer[]; keys: string[]; cut: number } {
   const { cards, look, theme, canvas, end, avoid, playheadOutput, room, newId } = options;
   const waiting = cards.filter(waitsForTag);

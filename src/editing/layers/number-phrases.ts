@@ -1,4 +1,4 @@
-// Amounts that are said in a clip, such as "3 만 원": what a text on the picture can repeat.
+// Finds amounts said in a clip, such as "3 만 원", that a text on the picture can repeat.
 import type { TimedLine } from '../script/caption-lines.ts';
 import { splitParticle } from '../script/particles.ts';
 
@@ -9,7 +9,7 @@ const MAGNITUDE = /^(?:k|m|bn?|[십백천]?[만억조]|[백천])$/i;
 const MAGNITUDE_WORD = /^(?:thousand|million|billion|trillion|[십백천]?[만억조]|[백천])$/i;
 const MAX_PHRASE_CHARS = 20;
 
-/** By the way they are said. */
+/** Units of amounts, by the word that is said for them. */
 const UNITS = new Map([
   ...(
     '% 원 원대 달러 엔 유로 위안 개 명 번 배 가지 살 세 년 개월 달 월 주 일 시간 시 분 초 위 등 점 회 층 평 권 잔 마리 대 ' +
@@ -22,14 +22,14 @@ const UNITS = new Map([
 
 const cleaned = (text: string) => text.trim().replace(/^["'“‘([]+|["'”’)\].,!?…]+$/g, '');
 
-/** Also with a particle behind it: 원을, 원씩. */
+/** Also finds a unit that has a particle, as in 원을 or 원씩. */
 const unitOf = (word: string) =>
   UNITS.get(word.toLowerCase()) ?? UNITS.get(splitParticle(word).stem.replace(/(?:씩|짜리)$/, ''));
 
-/** Two words of one amount, date or time: 3만 9천, 1시간 30분, 12월 25일. */
+/** Two words that belong to one amount, date or time: 3만 9천, 1시간 30분, 12월 25일. */
 const GOES_ON = /(?:[만억조] \d[\d,]*(?:[백천만억].*|원)?|년 \d+개?월|월 \d+일|시간? \d+분|분 \d+초)$/;
 
-/** What stands behind the digits in their own word: a magnitude, a unit or both, as in 3만원. */
+/** Reads what follows the digits within one word: a magnitude, a unit or both, as in 3만원. */
 function readRest(rest: string): { magnitude: string; unit?: string } | null {
   if (rest === '' || MAGNITUDE.test(rest)) return { magnitude: rest };
   const magnitude = /^(?:[십백천만억조]+\d*)*/.exec(rest)![0];
@@ -45,7 +45,7 @@ function readNumber(word: string) {
     : null;
 }
 
-/** 3분의 1 is no time, and 3대 1 no number of cars. */
+/** Recognises ratios: 3분의 1 is no time, and 3대 1 no number of cars. */
 const isRatio = (word: string, next: string) =>
   /^\d+(?:분의|대)$/.test(word) && /^\d+(?:의|로|이|을|정도)?$/.test(next);
 

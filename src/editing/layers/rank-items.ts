@@ -1,4 +1,4 @@
-// A rank board's items as lines of text, and where the board has room.
+// Reads and writes the items of a rank board as lines of text, and finds where the board fits.
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { rankBoardHeight } from '#layers/compositor/rank-board.ts';
 import { decimalText } from '#shared/numbers.ts';
@@ -6,7 +6,7 @@ import type { Aspect, RankLayer } from '#shared/project/project-types.ts';
 
 type Items = RankLayer['items'];
 
-/** "사과: 1,200". A colon between digits belongs to a time or a score. */
+/** Matches "사과: 1,200". A colon between digits belongs to a time or a score and doesn't count. */
 const WITH_VALUE = /^(.*\S)\s*(?:(?<!\d):|:\s)\s*(-?\d[\d,]*(?:\.\d+)?)$/;
 
 export function parseRankItems(text: string): Items {
@@ -25,7 +25,7 @@ export const rankItemsText = (items: Items) =>
     .map(({ label, value }) => (value === undefined ? label : `${label}: ${decimalText(value)}`))
     .join('\n');
 
-/** The share of the frame's height that a board leaves free; below 0 it doesn't fit. */
+/** Returns the share of the frame's height that a board leaves free. Below 0 the board doesn't fit. */
 export function rankRoom(count: number, aspect: Aspect): number {
   const { width, height } = geometryFor(aspect).renderSize;
   return 1 - (rankBoardHeight(count) * width) / height;

@@ -1,4 +1,4 @@
-// A ranking video: scenes of the source on a board of ranks, and the clip that counts them down.
+// Makes ranking videos: scenes of the source fill a board of ranks, and one clip counts them down.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -29,7 +29,7 @@ export interface RankScene {
 
 export interface RankSlotBoard {
   count: number;
-  /** The first is rank 1. Slots past `count` wait for it to grow again. */
+  /** The first slot is rank 1. Slots beyond `count` are kept for when the user raises the count again. */
   slots: readonly { scene?: RankScene }[];
 }
 
@@ -42,9 +42,12 @@ interface BoardProblem {
 type Source = Pick<Project, 'source' | 'transcript'>;
 
 export const RANK_COUNTS = { min: 3, max: MAX_RANK_ITEMS } as const;
-/** Sentences are joined up to `group` seconds. A longer scene than `longest` becomes a `window` that begins `leadIn` early. */
+/**
+ * Seconds. Sentences are joined up to `group`. A scene longer than `longest` is cut to a `window` that starts `leadIn`
+ * before its key moment.
+ */
 const SCENE = { group: 9, pause: 1.2, longest: 14, window: 8, leadIn: 2 };
-/** Neighbours may share this much of the air between their sentences. */
+/** Seconds. Neighbouring scenes may overlap by this much silence between their sentences. */
 const SHARED_AIR = 0.4;
 
 const ranksOf = ({ count }: RankSlotBoard) =>
@@ -77,7 +80,7 @@ function spanAround(project: Source, wanted: SourceSeconds, groups: readonly Spa
   const room = group ?? { start: 0, end: duration };
   const start = Math.max(room.start, time - SCENE.leadIn);
   const window = { start: roundSeconds(start), end: roundSeconds(Math.min(room.end, start + SCENE.window)) };
-  // By its words: snapped to sentences, the window would grow back to the long one that it was cut from.
+  // The window is cut at words. Snapping it to sentences would grow it back to the long scene.
   return group ? snapRangeToSpeech(window, project.transcript?.words ?? [], duration) : window;
 }
 
@@ -92,7 +95,10 @@ export function hereScene(project: Source, time: SourceSeconds): RankScene {
   return sceneOf('here', RANKING_TEXTS.here, spanAround(project, time, sentenceGroups(project)));
 }
 
-/** What fills a board: the openings of the proposed scenes, then all else that is said, the longest first. */
+/**
+ * Returns scenes for a board: first the openings of the proposed scenes, then everything else that is said, the longest
+ * first.
+ */
 export function rankingScenes(project: Source, proposed: readonly RecommendCandidate[]): RankScene[] {
   const groups = sentenceGroups(project);
   const openings = proposed.flatMap((candidate) => {
@@ -110,7 +116,7 @@ export function rankingScenes(project: Source, proposed: readonly RecommendCandi
   return [...openings, ...spoken.sort((one, other) => sceneLength(other) - sceneLength(one))];
 }
 
-/** Fills the empty slots, and those whose ranks `refill` lists, with the best scenes that aren't on the board. */
+/** Fills empty slots, and the slots whose ranks `refill` lists, with the best scenes that aren't on the board yet. */
 export function fillRankingSlots(
   board: RankSlotBoard,
   scenes: readonly RankScene[],
@@ -162,7 +168,10 @@ export function rankingBoardProblem(board: RankSlotBoard, skip: readonly number[
   );
 }
 
-/** One clip of a board without a problem: the last rank first, each with its number on the picture. */
+/**
+ * Returns the edits that make one clip of a complete board. It starts with the last rank, and each scene shows its
+ * number.
+ */
 export function rankingCommands(
   project: Source,
   board: RankSlotBoard,

@@ -1,4 +1,5 @@
-// The texts that a review lays on a clip for its points and chapters, and how they follow when its cuts change.
+// Makes the texts that a review adds to a clip for its points and chapters, and keeps them on their scenes when cuts
+// change.
 import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { cutSpans, joinedLength, outputTimeAt } from '#shared/project/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -22,10 +23,10 @@ export interface ReviewText {
 }
 
 const SKIP_KEY = /^(point|chapter):(\d+\.\d\d)-\d+\.\d\d$/;
-/** Keys hold hundredths of a second. */
+/** Seconds. Review keys round times to hundredths, so closer times are the same moment. */
 const SAME_MOMENT = 0.02;
 
-/** Null when no cut shows the moment. */
+/** Returns null when no cut shows the moment. */
 function shownAt(clip: Clip, time: SourceSeconds): JoinedSeconds | null {
   const isShown = clip.segments.some(({ sourceStart, sourceEnd }) => sourceStart <= time && time < sourceEnd);
   return isShown ? outputTimeAt(time, cutSpans(clip)) : null;
@@ -38,7 +39,7 @@ function spanFrom(clip: Clip, time: SourceSeconds, seconds: number) {
   return roundSeconds(to - from) < MIN_LAYER_SECONDS ? null : { from, to };
 }
 
-/** `style`: the look that the user keeps for texts of this kind. */
+/** `style` is the look that the user saved for texts of this kind. */
 export function reviewPointLayer(
   item: ReviewText,
   clip: Clip,
@@ -55,7 +56,7 @@ export function reviewPointLayer(
   };
 }
 
-/** A chapter whose first second is cut away begins with the next cut. */
+/** A chapter whose first second was cut away begins with the next cut. */
 function chapterMoment({ segments }: Clip, time: SourceSeconds): SourceSeconds {
   const starts = segments.filter(({ sourceEnd }) => sourceEnd > time).map(({ sourceStart }) => sourceStart);
   return Math.max(time, Math.min(...starts));
@@ -70,7 +71,8 @@ export function reviewLayerShifts(before: Clip, after: Clip): EditCommand[] {
   });
   return (before.design.layers ?? []).flatMap((layer) => {
     if (layer.kind !== 'text') return [];
-    // A style may change a text's colour and size, and a hand its place; its entrance tells its kind.
+    // The entrance animation identifies the kind of text, because styles change its colour and size, and the user may
+    // move it.
     const item = items.find(
       ({ anim, from }) => anim === layer.anim && from !== null && Math.abs(from - layer.from) <= SAME_MOMENT,
     );

@@ -1,4 +1,4 @@
-// The looks of text layers: those that ship, those that the user keeps, and one font for all of them.
+// Manages the looks of text layers: the shipped looks, the user's own, and one font for all of them.
 import { searchKey } from '#shared/letters.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Design, TextLayer } from '#shared/project/project-types.ts';
@@ -50,7 +50,7 @@ export function newTextDefaults({ captionFontPreset, captionFontFamily }: Design
   };
 }
 
-/** A family wins over a preset, so a look that names only a preset drops the family under it. */
+/** A font family wins over a font preset, so a look that names only a preset removes the layer's family. */
 export function withTextLook(layer: TextLayer, look: Partial<TextLayer> = {}): TextLayer {
   const dressed = { ...layer, ...look };
   if (look.fontPreset && !look.fontFamily) delete dressed.fontFamily;
@@ -62,7 +62,7 @@ export function textStyleOf(layer: TextLayer): TextLook & { color: string } {
   return { color: 'white', ...Object.fromEntries(set) };
 }
 
-/** Gives a layer this look and nothing of its own. */
+/** Gives a layer exactly this look. Properties that the look doesn't name are reset. */
 export const textLookPatch = (look: TextLook) =>
   Object.fromEntries(STYLE_FIELDS.map((field) => [field, look[field] ?? null]));
 
@@ -82,7 +82,7 @@ export function unifyTextFonts(clip: Clip, layerId: string): EditCommand[] {
     }));
 }
 
-/** The ids of the styles whose names match, the best first. */
+/** Returns the ids of the styles whose names match, the best match first. */
 export function searchTextStyles(styles: readonly { id: string; name: string }[], query: string): string[] {
   const wanted = searchKey(query);
   const rankOf = (name: string) => {

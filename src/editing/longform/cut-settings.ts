@@ -12,9 +12,9 @@ const MAX_SUMMARY_CHARS = 60;
 export interface CutSettings {
   tempo: Tempo;
   pause: Pick<PauseAuto, 'overSeconds' | 'keepSeconds'>;
-  /** Pauses are cut. */
+  /** Whether pauses are cut out. */
   pauseAuto: boolean;
-  /** Fillers are cut. */
+  /** Whether fillers such as "um" are cut out. */
   fillers: boolean;
   hook: boolean;
   /** Which texts the review offers to lay on the picture. */

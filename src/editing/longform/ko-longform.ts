@@ -1,4 +1,4 @@
-/** The parts of the line that sums up how a long video is cut. */
+/** The parts of the line that sums up how a long video will be cut. */
 export const CUT_SUMMARY = {
   tempo: { fast: '빠르게', normal: '보통 빠르기' },
   pause: (over: number, keep: number) => `${over}초 넘게 쉬면 ${keep}초로`,

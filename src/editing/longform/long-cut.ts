@@ -1,4 +1,4 @@
-// One clip of a whole long video: what a plan keeps of it, or all of it, without pauses and fillers.
+// Makes one clip of a whole long video. It keeps what a plan selects, or everything, without pauses and fillers.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { CommandOf, EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
@@ -15,18 +15,18 @@ import { cleanLongformPlan, joinedKeeps, type LongformPlan, MAX_LONG_TITLE_CHARS
 
 export interface LongformAsk {
   settings: CutSettings;
-  /** For a plan that brings none. */
+  /** Title for a clip whose plan has none. */
   title: string;
 }
 
-/** An answer that came after its screen was left. */
+/** An answer that arrived after the user had left its screen. */
 export interface HeldLongform extends LongformAsk {
   plan: LongformPlan | null;
   transcriptKey: string;
   askedAt: number;
 }
 
-/** The form of film that is nearest to the source's own. */
+/** Returns the film format closest to the shape of the source. */
 export function aspectOfSource({ source }: Project): Aspect {
   const own = source?.width && source.height ? source.width / source.height : 16 / 9;
   const distance = (aspect: Aspect) => {
@@ -45,7 +45,7 @@ function longClip(
   const { words = [], sentences = [], language } = project.transcript ?? {};
   const { from, to } = wholeRange(project);
   const { tempo, fillers, pauseAuto, pause, points } = settings;
-  // A plan's edges may lie inside a word.
+  // The edges of a plan may lie inside a word.
   const wanted = plan
     ? joinedKeeps(plan.keep.map((keep) => snapRangeToSpeech(keep, words, to)))
     : [{ start: from, end: to }];
@@ -54,7 +54,7 @@ function longClip(
     speechKeeps(words, to, tempo, { start: Math.max(start, from), end }, { fillers, language, rule }),
   );
   const keeps = parts.flatMap((part) => part.keeps).filter(({ start, end }) => cutKept(start, end));
-  // A plan that lies outside the wanted part is none.
+  // A plan that lies completely outside the wanted part is ignored.
   if (keeps.length === 0 && plan) return longClip(project, null, { settings, title }, newId);
   if (keeps.length === 0 || sentences.length === 0) return null;
   const sum = (counts: number[]) => counts.reduce((total, count) => total + count, 0);
@@ -76,7 +76,7 @@ function longClip(
   };
 }
 
-/** None when nothing would stay. */
+/** Returns no commands when nothing would stay. */
 export function longformCommands(
   project: Project,
   plan: LongformPlan | null,
@@ -100,7 +100,7 @@ interface KeepMap {
   pauses: number;
 }
 
-/** What the cut will keep, to be shown before it is made. */
+/** Returns what the cut will keep, to show it before the clip is made. */
 export function longformKeepMap(
   project: Project,
   plan: LongformPlan | null,
@@ -113,7 +113,7 @@ export function longformKeepMap(
   return { keeps, keptSeconds, sourceSeconds, fillers, pauses };
 }
 
-/** Null when the project has gone on meanwhile: it has clips, or another transcript. */
+/** Returns null when the project has changed since: it has clips, or another transcript. */
 export function heldLongformCommands(
   project: Project,
   value: unknown,

@@ -17,7 +17,7 @@ import { cleanLongformPlan, type LongformPlan } from './plan.ts';
 import { reviewApproveCommands, reviewKeyAction } from './review.ts';
 import { reviewItems } from './review-items.ts';
 
-/** A sentence every ten seconds, a word every second. */
+/** A sentence begins every ten seconds, a word every second. */
 const LINES = [
   '오늘은 음 면접 이야기예요',
   '먼저 짧게 짧게 준비하세요',

@@ -1,4 +1,4 @@
-// The server's plan for a long cut, as far as it can be trusted.
+// Checks the server's plan for a long cut and drops what can't be trusted.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import { cappedText } from '#shared/project/design-normalize.ts';
@@ -8,7 +8,7 @@ import { type PlanChapter, roundSeconds, type SourceSpan } from '#shared/project
 import { asRecord } from '#shared/record.ts';
 import { tidy } from '../script/speech.ts';
 
-/** How much stays: all that is worth it, or so many minutes. */
+/** How much stays: everything worthwhile, or this many minutes. */
 export const LONGFORM_TARGETS = ['all', '5-10', '10-15'] as const;
 export type LongformTarget = (typeof LONGFORM_TARGETS)[number];
 export const MAX_LONGFORM_MUST_INCLUDE = 1000;
@@ -19,7 +19,7 @@ const MIN_KEEP_SECONDS = 1;
 const JOIN_SECONDS = 0.05;
 
 interface PlanKeep extends SourceSpan {
-  /** 1 to 10. */
+  /** From 1 to 10. */
   score?: number;
 }
 
@@ -27,7 +27,7 @@ export interface LongformPlan {
   title: string;
   summary: string;
   chapters: PlanChapter[];
-  /** In order of time, and at least one. */
+  /** In order of time, with at least one entry. */
   keep: PlanKeep[];
 }
 
@@ -36,7 +36,7 @@ export const planText = (value: unknown, max: number): string =>
 
 const byStart = (one: SourceSpan, other: SourceSpan) => one.start - other.start;
 
-/** Stretches that touch or overlap become one, with the best of their scores. */
+/** Joins stretches that touch or overlap. The result has the best of their scores. */
 export function joinedKeeps(keeps: readonly PlanKeep[]): PlanKeep[] {
   const joined: PlanKeep[] = [];
   for (const keep of keeps.toSorted(byStart)) {
@@ -51,7 +51,7 @@ export function joinedKeeps(keeps: readonly PlanKeep[]): PlanKeep[] {
   return joined;
 }
 
-/** Null when it keeps nothing. */
+/** Returns null when the plan keeps nothing. */
 export function cleanLongformPlan(raw: unknown, duration: SourceSeconds): LongformPlan | null {
   const plan = asRecord(raw);
   if (!plan || !(duration > 0)) return null;

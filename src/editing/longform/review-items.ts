@@ -1,4 +1,4 @@
-// What is still worth a look in a long cut: things to cut out, and texts to lay on the picture.
+// Lists what the user should still check in a long cut: things to cut out, and texts to add to the picture.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { lettersOf } from '#shared/letters.ts';
 import { fixedText } from '#shared/numbers.ts';
@@ -16,17 +16,17 @@ import { REVIEW_PAUSE } from './ko-longform.ts';
 const LONG_PAUSE_SECONDS = 2;
 const PAUSE_SIDE_SECONDS = 0.25;
 const MIN_RETAKE_LETTERS = 5;
-/** Numbers that follow each other more closely would crowd the picture. */
+/** Numbers closer together than this would crowd the picture. */
 const POINT_SPACING_SECONDS = 15;
 const CHAPTER_SHOW_SECONDS = 4;
 
 interface ReviewEdit {
   key: string;
-  /** `repeat`: a word that is said twice. `retake`: a sentence that is begun again. */
+  /** `repeat` is a word said twice. `retake` is a sentence that the speaker starts again. */
   kind: 'filler' | 'repeat' | 'retake' | 'pause';
   at: SourceSeconds;
   text: string;
-  /** What goes. */
+  /** The stretch that would be cut out. */
   range: SourceStretch;
 }
 
@@ -91,7 +91,10 @@ function points(said: readonly TranscriptWord[]): ReviewItem[] {
   });
 }
 
-/** In order of time, without what the user has dealt with, and without edits that would cost other words. */
+/**
+ * Returns the open items in order of time. Leaves out what the user has already decided, and edits that would remove
+ * other words.
+ */
 export function reviewItems(clip: Clip, transcript: Transcript): ReviewItem[] {
   const { words, language } = transcript;
   const { fillers = true, numbers = true, chapters = true } = clip.plan?.suggest ?? {};

@@ -1,4 +1,4 @@
-// The keys of the review, and what its approved items do to the clip.
+// Maps the keys of the review to actions, and applies the approved items to the clip.
 import { type CutSpan, cutSpans } from '#shared/project/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { MAX_REVIEW_SKIPS } from '#shared/project/editor-limits.ts';
@@ -14,7 +14,7 @@ import { isReviewEdit, type ReviewItem } from './review-items.ts';
 
 export type ReviewAction = 'next' | 'prev' | 'approve' | 'reject' | 'play';
 
-/** Letters are told by their place first, as they are others in Korean. */
+/** Letter keys are recognised by their position first, because a Korean keyboard layout types other letters. */
 const BY_CODE: Partial<Record<string, ReviewAction>> = {
   KeyJ: 'next',
   KeyK: 'prev',
@@ -33,7 +33,7 @@ const BY_KEY: Partial<Record<string, ReviewAction>> = {
 
 type Press = Partial<Pick<KeyboardEvent, 'key' | 'code' | 'metaKey' | 'ctrlKey' | 'altKey' | 'repeat'>>;
 
-/** A key that is held down decides about one item only. */
+/** Holding a key down decides only one item. */
 export function reviewKeyAction({
   key = '',
   code = '',
@@ -53,10 +53,10 @@ export const reviewSkipCommand = ({ id, reviewSkip = [] }: Clip, keys: readonly 
   skip: [...new Set([...reviewSkip, ...keys])].slice(-MAX_REVIEW_SKIPS),
 });
 
-/** The looks that the user keeps for the texts of a review. */
+/** The looks that the user saved for the texts of a review. */
 export type ReviewLooks = Partial<Record<'point' | 'chapter', TextLook>>;
 
-/** To be applied as one step. */
+/** The caller applies these commands as one step. */
 export function reviewApproveCommands(
   items: readonly ReviewItem[],
   project: Project,

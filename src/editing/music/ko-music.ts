@@ -30,7 +30,7 @@ export const SUGGESTION_REASONS = {
   longEnough: '끝까지 이어져요',
 };
 
-/** Words of a clip that ask for a genre. */
+/** Words in a clip that suggest a music genre. */
 export const GENRE_WORDS: readonly (readonly [genre: string, words: RegExp])[] = [
   ['emotional', /감동|눈물|그리움|그리워|위로|이별/],
   ['tension', /사건|범인|충격|미스터리|위험/],

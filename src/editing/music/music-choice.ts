@@ -1,15 +1,15 @@
-// Which music suits a clip.
+// Chooses music that suits a clip.
 import type { MusicTrack, Tempo } from '#media/music/types.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Bgm, type Clip, clipSpeed, DEFAULT_BGM_VOLUME } from '#shared/project/project-types.ts';
 import { GENRE_WORDS, SUGGESTION_REASONS } from './ko-music.ts';
 
 const SUGGESTIONS = 3;
-/** Languages in which a character is about a syllable. */
+/** In these languages one character is about one syllable. */
 const COUNTED_BY_CHARACTER = ['ko', 'ja', 'zh'];
-/** A second of speech. */
+/** Pace of speech in characters or lines a second. Below `slow` it is slow, above `fast` it is fast. */
 const PACES = { characters: { slow: 4.5, fast: 6.5 }, lines: { slow: 0.3, fast: 0.55 } };
-/** What plays well under any talk. */
+/** Genres that suit any talk. */
 const PLAIN_GENRES = ['lofi', 'hiphop', 'acoustic', 'vlog', 'pop'];
 
 interface TimedLine {
@@ -20,17 +20,17 @@ interface TimedLine {
 
 export interface ClipMusicChoice {
   track: MusicTrack | null;
-  /** It suits better, but has to be fetched first. */
+  /** A track that suits better but must be downloaded first. */
   better: MusicTrack | null;
 }
 
 const isOffered = ({ source, hidden }: MusicTrack) => source === 'bundled' && !hidden;
 const isReady = ({ remote, cached }: MusicTrack) => !remote || cached === true;
-/** So that not every clip begins with the same track. */
+/** Varies the starting track by clip, so that clips don't all begin with the same music. */
 const rotationOf = (clipId: string) =>
   [...clipId].reduce((sum, sign) => (sum * 31 + sign.codePointAt(0)!) >>> 0, 0);
 
-/** Changes the track alone: the clip keeps how its music is mixed. */
+/** Changes only the track. The clip keeps its music's volume and other settings. */
 export const musicCommand = (
   clip: Pick<Clip, 'id' | 'design'>,
   id: string,
@@ -41,7 +41,7 @@ export const musicCommand = (
   design: { bgm: { volume: DEFAULT_BGM_VOLUME, fade: true, ducking: true, ...clip.design.bgm, ...mix, id } },
 });
 
-/** What is said in a clip, each line as long as it is heard. */
+/** The spoken lines of a clip, each with the time in which it is heard. */
 export const spokenLines = (clip: Clip): TimedLine[] =>
   clip.segments.flatMap(({ captions, speed = clipSpeed(clip) }) =>
     captions
@@ -96,7 +96,10 @@ export function recommendMusicTracks(
     .map(({ track, why }) => ({ track, why }));
 }
 
-/** Best first: what the clip is about, then unobtrusive music at the pace of its speech. */
+/**
+ * Returns the tests for suitable tracks, the best first: the clip's subject, then unobtrusive music at the pace of its
+ * speech.
+ */
 function preferencesOf(clip: Clip, language?: string): ((track: MusicTrack) => boolean)[] {
   const words = `${clip.title} ${clip.hook} ${scriptOf(clip)}`;
   const pace = speechPace(spokenLines(clip), language);
@@ -112,7 +115,7 @@ function preferencesOf(clip: Clip, language?: string): ((track: MusicTrack) => b
   ];
 }
 
-/** Another track for each clip, as far as suitable ones go. Each of a clip's `skips` moves it one track on. */
+/** Gives each clip a different track while suitable ones last. Each of a clip's `skips` moves it on by one track. */
 export function assignClipMusic(
   clips: readonly Clip[],
   tracks: readonly MusicTrack[],

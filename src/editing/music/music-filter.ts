@@ -1,11 +1,11 @@
-// Which tracks the music browser shows.
+// Filters the tracks that the music browser shows.
 import type { MusicGenre } from '#media/music/bgm-genres.ts';
 import type { MusicTrack } from '#media/music/types.ts';
 import { searchKey } from '#shared/letters.ts';
 import { FACET_LABELS } from './ko-music.ts';
 
 export type MusicFacet = 'genre' | 'mood' | keyof typeof FACET_LABELS;
-/** "all" leaves a facet open. The genre may also be "mine", "favorites" or "recent". */
+/** "all" switches a filter off. The genre may also be "mine", "favorites" or "recent". */
 type MusicFilter = Record<MusicFacet | 'query', string>;
 
 export const DEFAULT_MUSIC_FILTER: MusicFilter = {
@@ -51,7 +51,7 @@ export function filterMusicTracks(
   return filter.genre === 'recent' ? kept.sort((a, b) => recent.indexOf(a.id) - recent.indexOf(b.id)) : kept;
 }
 
-/** The counts don't depend on what else is chosen. */
+/** The counts ignore the other filters. */
 export function musicFacetOptions(
   facet: MusicFacet,
   tracks: readonly MusicTrack[],

@@ -4,7 +4,7 @@ import { FACET_LABELS } from './ko-music.ts';
 
 const INSTRUMENTS: Record<string, string> = FACET_LABELS.instrument;
 
-/** 「신나는」 and 「신나게」 name one mood. */
+/** Reduces mood words to their stem: 「신나는」 and 「신나게」 name one mood. */
 const stemOf = (word: string) => word.replace(/(?<=..)[는한운]$|은$/, '');
 
 function namesOf({ mood = '', genre, instruments = [] }: MusicTrack): string[] {
@@ -13,7 +13,10 @@ function namesOf({ mood = '', genre, instruments = [] }: MusicTrack): string[] {
   return [...new Set(words.filter(Boolean).map(stemOf))];
 }
 
-/** The tracks that have most of the moods, genres and instruments that a text names; all when it names none. */
+/**
+ * Returns the tracks that match most of the moods, genres and instruments in a text. Returns all tracks when the text
+ * names none.
+ */
 export function tracksNamed(tracks: readonly MusicTrack[], text: string): MusicTrack[] {
   const fits = tracks.map(
     (track) => namesOf(track).filter((name) => new RegExp(`(?<![가-힣])${name}`).test(text)).length,

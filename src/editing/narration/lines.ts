@@ -1,12 +1,12 @@
-// A text as the lines of a narration, and where they stand. A line's `at` counts from the narration's start.
+// Splits a text into the lines of a narration and places them. A line's `at` counts from the narration's start.
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import { type Narration, type NarrationLine, roundSeconds } from '#shared/project/project-types.ts';
 
-/** A smaller change of the clip's length moves no line. */
+/** A change of the clip's length below this moves no line. */
 const SAME_LENGTH_SECONDS = 0.01;
 
 const MARKS = `[.!?。！？…]*["'」』)\\]]*`;
-/** Korean is often typed without a space behind its full stop. */
+/** Koreans often type no space after a full stop. */
 const SENTENCE_END = new RegExp(`(?<=[다요])\\.${MARKS}|[.!?。！？…]${MARKS}(?=\\s|$)`, 'g');
 
 export function splitNarrationSentences(text: string): string[] {
@@ -16,7 +16,10 @@ export function splitNarrationSentences(text: string): string[] {
 
 const spokenSeconds = (lines: readonly NarrationLine[]) => lines.reduce((sum, line) => sum + line.seconds, 0);
 
-/** The first line begins at once, and the same gap follows each. Without room they follow each other. */
+/**
+ * Spreads the lines over the clip: the first starts at once, and equal gaps separate them. Without enough room the gaps
+ * are zero.
+ */
 export function spreadLines(lines: readonly NarrationLine[], room: PlayedSeconds): NarrationLine[] {
   const gap = Math.max(0, room - spokenSeconds(lines)) / lines.length;
   return lines.map((line, place) => ({
@@ -25,7 +28,10 @@ export function spreadLines(lines: readonly NarrationLine[], room: PlayedSeconds
   }));
 }
 
-/** After a line's length has changed: each stays where it is, unless it would overlap or push the last one out. */
+/**
+ * Corrects the lines after one of them changed its length. Each line stays where it is, unless it would overlap another
+ * or push the last one out.
+ */
 export function repairLines(lines: readonly NarrationLine[], room: PlayedSeconds): NarrationLine[] {
   let free = 0;
   return lines.map((line, place) => {
@@ -36,17 +42,17 @@ export function repairLines(lines: readonly NarrationLine[], room: PlayedSeconds
   });
 }
 
-/** Whether it was joined for a clip of another length. */
+/** Whether the narration was put together for a clip of another length. */
 export const isJoinedForOther = ({ seconds: joinedFor }: Narration, seconds: PlayedSeconds) =>
   joinedFor !== undefined && Math.abs(joinedFor - seconds) > SAME_LENGTH_SECONDS;
 
-/** The lines as they stand in a clip of this length. */
+/** Returns the lines as they stand in a clip of this length. */
 export function linesIn(narration: Narration, seconds: PlayedSeconds): NarrationLine[] {
   const { lines = [], from } = narration;
   return isJoinedForOther(narration, seconds) ? spreadLines(lines, seconds - from) : lines;
 }
 
-/** How much of it lies behind the clip's end. */
+/** Returns how many seconds of the narration lie behind the clip's end. */
 export function cutOffSeconds(narration: Narration, seconds: PlayedSeconds): number {
   const last = linesIn(narration, seconds).at(-1);
   return last ? Math.max(0, roundSeconds(narration.from + last.at + last.seconds - seconds)) : 0;

@@ -2,7 +2,7 @@ import { type TtsVoice, VOICE_TIERS } from '#shared/speech.ts';
 
 const SHORT_LIST = 12;
 
-/** A long list is cut down to a few of each grade, the best grade first, with the genders taking turns. */
+/** Shortens a long list of voices to a few of each grade. The best grade comes first, and genders alternate. */
 export function pickShownVoices(voices: readonly TtsVoice[], perGrade: number): TtsVoice[] {
   if (new Set(voices.map(({ tier }) => tier)).size < 2) return voices.slice(0, SHORT_LIST);
   return VOICE_TIERS.flatMap((grade) => {

@@ -5,14 +5,14 @@ import type { Clip, Segment } from '#shared/project/project-types.ts';
 const MIN_PIECE_SECONDS = 0.5;
 
 interface Piece {
-  /** What it was split from. */
+  /** The cut that this piece was split from. */
   cut: Segment;
   segmentId: string;
-  /** It takes what holds here. */
+  /** The middle of the piece. The focus or place that holds at this moment is used for the whole piece. */
   middle: SourceSeconds;
 }
 
-/** Splits a clip's cuts at the edges, but leaves no piece too short to be seen. */
+/** Splits a clip's cuts at the given edges, but makes no piece too short to be seen. */
 export function cutPieces(
   { id: clipId, segments }: Clip,
   edges: readonly SourceSeconds[],
@@ -35,7 +35,7 @@ export function cutPieces(
   return { splits, pieces };
 }
 
-/** A focus that nobody has set by hand. */
+/** Sets a focus and marks it as automatic, so that it never counts as the user's own choice. */
 export const autoFocus = (clipId: string, segmentId: string, focus: Segment['focus']): EditCommand => ({
   type: 'set-segment-focus',
   clipId,

@@ -1,4 +1,4 @@
-// What a layout that was chosen with one press has done.
+// Messages about what a layout chosen with one press has done.
 export const PLACE_NOTES = {
   uncut: '화면을 자르지 않고 크게 — 흐린 바탕',
   noPair: '두 사람을 못 찾아 말하는 사람 중심으로',

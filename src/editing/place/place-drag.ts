@@ -1,4 +1,4 @@
-// A freely placed video under the pointer. All measures are shares of the frame.
+// Moves and resizes a freely placed video by dragging. All measures are shares of the frame.
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { MAX_PLACE_SIZE, MIN_PLACE_SIZE, type VideoPlace } from '#shared/project/project-types.ts';
@@ -12,7 +12,7 @@ export interface SnapTargets {
   ys: readonly number[];
 }
 
-/** The lines that hold the box; null on an axis without one. */
+/** The guide lines that the box snapped to, or null for an axis without one. */
 export interface HeldLines {
   x: number | null;
   y: number | null;
@@ -33,7 +33,7 @@ function movedAlong(centre: number, side: number, travel: number, lines: readonl
   return { at: roundTo(held?.at ?? wanted, 4), line: held?.line ?? null };
 }
 
-/** The box stays inside the frame, and its middle or an edge holds at a line that comes near. */
+/** Keeps the box inside the frame. Its middle or an edge snaps to a guide line that comes near. */
 export function movedPlace(
   place: VideoPlace,
   { w, h }: Sides,
@@ -46,7 +46,7 @@ export function movedPlace(
   return { place: { ...place, x: across.at, y: down.at }, lines: { x: across.line, y: down.line } };
 }
 
-/** The size at which the dragged corner lies on a line that it came near. `box` is the video at the place's own size. */
+/** Returns the size at which the dragged corner lies on a nearby guide line. `box` is the video at its current size. */
 export function snapCornerResize(
   box: Sides,
   place: VideoPlace,

@@ -1,4 +1,4 @@
-// The layouts that are chosen with one press, from what was found in the picture.
+// Computes the layouts that are chosen with one press, from the people and objects found in the picture.
 import { DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
 import { DUAL_FACE_SHARE, shownFace } from '#geometry/render-geometry.ts';
 import { clamp, positiveOr } from '#shared/numbers.ts';
@@ -28,11 +28,11 @@ export interface PlaceFindings {
   /** From left to right in the stored source. */
   people?: readonly FaceSummary[] | null;
   size: Size;
-  /** Absent: the crop stays as it is. */
+  /** When absent, the crop stays as it is. */
   crop?: SourceCrop | null;
   product?: Partial<LayoutResult>;
   rotate?: number;
-  /** The clip is mirrored. */
+  /** True when the clip is mirrored. */
   mirror?: boolean;
 }
 
@@ -45,14 +45,14 @@ const CLEARED = {
   autoLayout: null,
 } as const;
 
-/** A face stands at least this share of its cell's width from the cell's sides. */
+/** A face's centre stays at least this share of the cell's width away from the cell's sides. */
 const CELL_SIDE_ROOM = 0.44;
-/** For that it may grow to this share of the cell's height. */
+/** To keep that distance, a face may grow to at most this share of the cell's height. */
 const CELL_LARGEST_FACE = 0.6;
 
 /**
- * A shown face in one half of a frame of this size. When its person gets the whole picture, that is the middle of the
- * cell. So a face near the source's side is enlarged until the cell can have it there.
+ * Frames a person for one half of a frame of this size. The face comes to the middle of the cell, so a face near the
+ * source's edge is enlarged until that is possible.
  */
 export function personInCell(face: FaceSummary, size: Size) {
   const targetAspect = size.width / (size.height / 2);
@@ -89,7 +89,7 @@ export function placeLayoutResult(kind: PlaceKind, found: PlaceFindings): Layout
   return result({ layout: 'top-gradient', faceFollow: 'smooth' }, note);
 }
 
-/** A crop that glides must not glide over a change of the shot, so cuts are split there. */
+/** Splits cuts at changes of the shot, because a moving crop must not glide across such a change. */
 export function splitAtShots({ id: clipId, segments }: Clip, newId: () => string): EditCommand[] {
   return segments.flatMap(({ id, sourceStart, sourceEnd, shots = [] }) => {
     const commands: EditCommand[] = [];

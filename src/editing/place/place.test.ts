@@ -65,7 +65,7 @@ test('cuts are split at their shots, but not into scraps', () => {
 });
 
 test('a framing shows the same place after the bars are cut off', () => {
-  // The second quarter of the source's width; mirrored, the third.
+  // The framing shows the second quarter of the source's width. In a mirrored clip it is the third.
   const frame = { zoom: 2.25, alignX: 33, alignY: 50 };
   const clip = clipOf(
     { layout: 'square-title' },

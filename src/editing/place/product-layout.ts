@@ -1,4 +1,4 @@
-// The look of a clip in which something is held up: the product alone, or above the speaker.
+// Frames a clip in which somebody holds up a product: the product alone, or above the speaker.
 import { croppedAspect } from '#geometry/crop-framing.ts';
 import { rotatedAspect, rotatedBox, shownFace } from '#geometry/turn-mirror.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
@@ -21,7 +21,7 @@ interface FocusSpan extends Span {
   focus: 'top' | 'bottom';
 }
 
-/** `top` is null for the place that the clip's own upper frame shows. */
+/** `top` is null where the clip's own upper frame already shows the product. */
 interface ProductPlace extends Span {
   top: FramePart | null;
 }
@@ -34,7 +34,7 @@ interface ProductLayout {
 }
 
 interface ProductFindings {
-  /** In the coordinates of the stored source, like the face. */
+  /** Boxes in the coordinates of the stored source, like the face. */
   found: {
     product: ProductBox | null;
     away: readonly Span[];
@@ -46,11 +46,14 @@ interface ProductFindings {
   crop?: SourceCrop | null;
   size: Size;
   rotate?: number;
-  /** The clip is mirrored. */
+  /** True when the clip is mirrored. */
   mirror?: boolean;
 }
 
-/** With a face the window moves as far away from it as the box allows. */
+/**
+ * Returns the framing that shows the product's box. When a face is given, the window moves as far away from it as the
+ * box allows.
+ */
 export function framingForBox(
   box: ProductBox,
   frameAspect: number,
@@ -138,7 +141,7 @@ export function productLayout(findings: ProductFindings): ProductLayout {
   };
 }
 
-/** Where both frames want the whole picture, the upper one gets it. */
+/** Where both frames want the whole picture, the upper frame gets it. */
 export function focusSpans(top: readonly Span[], bottom: readonly Span[]): FocusSpan[] {
   const isFree = ({ from, to }: Span) => !top.some((other) => from < other.to && to > other.from);
   const wanted = [
@@ -155,7 +158,9 @@ export function focusSpans(top: readonly Span[], bottom: readonly Span[]): Focus
   return spans;
 }
 
-/** Splits the cuts where the focus or the product's place changes. A piece takes what holds at its middle. */
+/**
+ * Splits the cuts where the focus or the product's place changes. Each piece takes the values that hold at its middle.
+ */
 export function spanFocusCommands(
   clip: Clip,
   spans: readonly FocusSpan[],

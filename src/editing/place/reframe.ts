@@ -1,4 +1,5 @@
-// Framings are measured in the source without its black bars. When those change, each keeps what it showed.
+// Corrects framings when the source's black bars are cropped differently. Framings are measured without the bars, so
+// each is converted to keep showing the same part.
 
 import { getFillTargetAspect } from '#geometry/aspects.ts';
 import {
@@ -32,7 +33,7 @@ interface CropChange {
   from: SourceCrop | null;
   to: SourceCrop | null;
   sourceAspect: number;
-  /** Without one the window has the shape of the source. */
+  /** Width divided by height. When absent, the window has the shape of the source. */
   targetAspect?: number;
 }
 
@@ -46,7 +47,7 @@ function reframeForCrop(frame: FramePart, { from, to, sourceAspect, targetAspect
   return { zoom, alignX: alignPercent(cx, widest.w / zoom), alignY: alignPercent(cy, widest.h / zoom) };
 }
 
-/** The commands for the cuts' own framings, and the clip's two frames if it has them. */
+/** Returns the commands for the framings of the cuts, and for the clip's two frames if it has them. */
 export function reframeAfterSourceCrop(
   { id: clipId, design, segments }: Clip,
   crop: SourceCrop | null,

@@ -1,4 +1,4 @@
-// A clip of two people in two frames, in which whoever speaks gets the whole picture.
+// Makes a clip of two people in two frames, in which the current speaker gets the whole picture.
 import {
   isTooLongToLabel,
   lengthOf,
@@ -19,7 +19,7 @@ const SPEAKER_RANGE_MERGE_GAP = 2;
 const WIDE_WINDOW_SECONDS = 180;
 const TALK_BUSY_RETRIES = 10;
 const TALK_BUSY_WAIT_MS = 1500;
-/** Whether the mouths may decide between two voices that sound alike. */
+/** Whether mouth movements may decide between two voices that sound alike. */
 const MOUTH_FIRST_ON = false;
 
 export function clipSourceRanges({ segments }: Clip) {
@@ -30,7 +30,10 @@ export function clipSourceRanges({ segments }: Clip) {
   return { ranges, span, seconds: rangesSeconds(ranges), tooLong: isTooLongToLabel(ranges) };
 }
 
-/** A short clip holds too little of two voices, so the source around it is heard too. `same`: it is long enough. */
+/**
+ * Returns the range in which voices are compared. A short clip holds too little of two voices, so the range grows into
+ * the source around it. `same` is true when the clip itself is long enough.
+ */
 export function wideSpeakerWindow(clip: Clip, sourceDuration = 0): (Range & { same: boolean }) | null {
   const used = clipSourceRanges(clip);
   if (!used) return null;
@@ -50,13 +53,13 @@ const preciseOf = ({ source, preciseSpeakers }: Project) =>
 const measuredRanges = (project: Project) =>
   mergeRanges((preciseOf(project)?.ranges ?? []).map(([from, to]) => ({ from, to })));
 
-/** The core rounds the ends of what it has labelled. */
+/** The tolerance is there because the core rounds the ends of the ranges that it has labelled. */
 export const isLabelledPrecisely = (project: Project, ranges: readonly Range[]) =>
   ranges.every(({ from, to }) =>
     measuredRanges(project).some((known) => known.from <= from + 0.001 && known.to >= to - 0.001),
   );
 
-/** Who speaks in these ranges: by the server's labels where it has given some, and by the transcript's elsewhere. */
+/** Returns who speaks in these ranges. The server's labels are used where they exist, else the transcript's. */
 export function speakerMarks(project: Project, ranges: readonly Range[]): SpeakerRow[] {
   const transcribed = measuredRanges(project).reduce(
     (rows, { from, to }) =>
@@ -72,7 +75,10 @@ export function speakerMarks(project: Project, ranges: readonly Range[]): Speake
   return marks.some(([start, end]) => ranges.some(({ from, to }) => end > from && start < to)) ? marks : [];
 }
 
-/** The core splits voices for one asker at a time, and not while it prepares a timeline. */
+/**
+ * Asks again while the core is busy. It separates voices for one caller at a time, and never while it prepares a
+ * timeline.
+ */
 export async function askUntilFree(
   ask: () => Promise<OkAnswer<VoiceClusterAnswer>>,
   wait: (milliseconds: number) => Promise<unknown>,
@@ -86,7 +92,7 @@ export async function askUntilFree(
   return { ok: false, reason: 'cancelled' };
 }
 
-/** The left person is in the upper frame. */
+/** Person 0 is the left one and stands in the upper frame. */
 const FOCUS_OF = { 0: 'top', 1: 'bottom', both: undefined } as const;
 
 function turnFocusCommands(clip: Clip, turns: readonly SpeakerTurn[], newId: () => string) {
@@ -106,11 +112,11 @@ function turnFocusCommands(clip: Clip, turns: readonly SpeakerTurn[], newId: () 
 }
 
 export interface TalkVoices extends Pick<TalkFindings, 'speakers' | 'voice' | 'wide'> {
-  /** Of two voices that couldn't be told apart. */
+  /** Stretches of two voices that couldn't be told apart by sound. */
   chunks?: readonly VoiceChunk[];
 }
 
-/** Null where nobody is sure enough to be shown alone. */
+/** Returns null when no speaker is certain enough to be shown alone. */
 export function talkFocusPlan(
   clip: Clip,
   findings: TalkVoices & Pick<TalkFindings, 'peopleRows' | 'words'>,

@@ -1,4 +1,4 @@
-// From a proposed clip to the edits that make it: its pieces become cuts that begin and end where speech does.
+// Turns a proposed clip into the edits that make it. Its pieces become cuts that begin and end with speech.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { lettersOf } from '#shared/letters.ts';
 import { churchExtraOf } from '#shared/project/church-extra.ts';
@@ -19,19 +19,19 @@ import { arePiecesOf, cleanImageQueries } from '#shared/project/recommendation.t
 import { PROPOSALS } from '../ko-editing.ts';
 import { isAlike } from './hook-lines.ts';
 
-/** The air around speech, and how near to other speech it may come. */
+/** Silence kept before and after speech, and the least distance to neighbouring speech. */
 const LEAD_SECONDS = 0.15;
 const TAIL_SECONDS = 0.25;
 const NEIGHBOUR_GAP_SECONDS = 0.05;
 const MAX_WIDENINGS = 50;
-/** Cuts that lie nearer together play on without a transition. */
+/** Seconds. No transition is placed between cuts closer together than this. */
 const TOUCH_SECONDS = 0.05;
 const TRANSITION: { kind: CutTransition; length: TransitionLength } = { kind: 'dissolve', length: 'short' };
 const MAX_HOOK_LINE_CHARS = 24;
 
 // ── Cuts that begin and end with speech ─────────────────────────────────────────────────────────────────
 
-/** The range, grown to whole sentences with a little air before and after, or drawn in to the speech inside it. */
+/** Extends a range to whole sentences with a little silence around them, or shrinks it to the speech inside it. */
 export function snapRangeToSpeech(
   range: SourceSpan,
   sentences: readonly SourceSpan[],
@@ -97,7 +97,7 @@ export function candidateCuts(
     if (!(raw.end > raw.start)) return [];
     return { note, raw, ...(sentences ? snapRangeToSpeech(raw, sentences, sourceDuration) : raw) };
   });
-  // Two pieces that grew into each other meet halfway.
+  // When two pieces have grown into each other, both end halfway between their original edges.
   const inOrder = cuts.toSorted((one, other) => one.raw.start - other.raw.start);
   for (const [place, next] of inOrder.entries()) {
     const cut = inOrder[place - 1];
@@ -144,7 +144,7 @@ export function replaceCandidatePiece(
 const sameRange = (one: CandidatePiece) => (other: CandidatePiece) =>
   one.startSeconds === other.startSeconds && one.endSeconds === other.endSeconds;
 
-/** Brings back a piece that was proposed, at its place among the others; pieces of the user's own stay before it. */
+/** Restores a proposed piece at its place among the others. Pieces that the user added stay before it. */
 export function restoreCandidatePiece(
   candidate: RecommendCandidate,
   piece: CandidatePiece,
@@ -164,12 +164,15 @@ interface CandidateContext {
   sourceDuration: SourceSeconds;
   clipId: string;
   firstCutId: string;
-  /** For emphasised words. */
+  /** Makes ids for emphasised words. */
   newId: () => string;
   sentences?: readonly (SourceSpan & { text?: string })[];
 }
 
-/** The edits that make a clip of a proposal, to be applied as one step; none when it shows nothing of the source. */
+/**
+ * Returns the edits that turn a proposal into a clip, to be applied as one step. Returns none when it shows nothing of
+ * the source.
+ */
 export function candidateCommands(
   candidate: RecommendCandidate,
   { sourceDuration, clipId, firstCutId, newId, sentences }: CandidateContext,
@@ -209,7 +212,7 @@ export function candidateCommands(
     const lines = { mode: 'fixed' as const, line1, ...(line2 && { line2 }) };
     commands.push({ type: 'set-title', clipId, title: lines, keepsName: true });
   }
-  // The command is a switch: a word that is named twice would end up plain.
+  // The command toggles emphasis, so each word is sent only once. A second command would switch it off again.
   const emphasised = new Set<string>();
   const keywords = [...(churchExtraOf(candidate)?.emphasisKeywords ?? []), ...candidate.emphasisKeywords];
   for (const { text: given, color } of keywords) {
@@ -221,13 +224,13 @@ export function candidateCommands(
   return commands;
 }
 
-/** The one or two lines that the server wrote for a sermon short; null where it wrote none. */
+/** Returns the one or two title lines that the server wrote for a sermon short, or null when it wrote none. */
 export function sermonTitleLines(candidate: RecommendCandidate): string[] | null {
   const lines = churchExtraOf(candidate)?.titleLines.flatMap((line) => line.trim() || []);
   return lines?.length ? lines : null;
 }
 
-/** The hook under the title, when it fits there and says something else than the title and the first caption. */
+/** Returns the hook as a second title line if it fits and differs from the title and the first caption. */
 function secondLine(title: string, hook: string, opening: string): string | null {
   const line = hook.trim();
   const [above, below] = [lettersOf(title), lettersOf(line)];
@@ -239,7 +242,7 @@ function secondLine(title: string, hook: string, opening: string): string | null
 
 interface CandidateRow {
   candidate: RecommendCandidate;
-  /** In the order in which they came. */
+  /** Position in the order of arrival. */
   index: number;
 }
 
@@ -249,10 +252,10 @@ const lengthOf = ({ pieces, startSeconds, endSeconds }: RecommendCandidate) =>
     0,
   );
 
-/** Candidates of one search share what stands before their numbers. */
+/** Candidates of one search have ids that differ only in their numbers. */
 const searchOf = (id: string) => id.replace(/(?:-\d+){1,2}$/, '');
 
-/** What a search found comes first, search by search; then the best. */
+/** Sorts search results first, grouped by search, then the other candidates by score. */
 export function sortCandidateRows(
   rows: readonly CandidateRow[],
   sort?: 'time' | 'length' | 'score',

@@ -12,7 +12,7 @@ import {
   teaserSwapCommands,
 } from './cold-open.ts';
 
-// One word a second.
+// The transcript has one word a second.
 const transcript = transcriptOf(
   '왜 그럴까요?',
   '그냥 하는 말',

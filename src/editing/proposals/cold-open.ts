@@ -1,4 +1,4 @@
-// The lines of a clip that could open it, and the commands that put one first.
+// Finds lines that could open a clip, and makes the commands that play one first.
 import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { hasWords } from '#shared/project/caption-builder.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -15,17 +15,19 @@ import { type HookWhy, hookLineScore, isAlike } from './hook-lines.ts';
 
 const SHORTEST_SECONDS = 1;
 const LONGEST_SECONDS = 6;
-/** A line that is heard earlier opens the clip already. */
+/** A line that already plays within this time counts as the clip's opening. */
 const OPENING_SECONDS = 3;
 const PAGE_SIZE = 3;
-/** Lines of one page are heard at least so far apart. */
+/** Lines on one page of suggestions are at least this far apart. */
 const SPACING_SECONDS = 2;
-/** The recommended stretch grows by so much to hold its captions whole. */
+/** The recommended stretch may grow by this much to contain whole captions. */
 const EDGE_ALLOWANCE_SECONDS = 0.6;
 const IN_CUT_SECONDS = 0.05;
 const OVERLAP_SECONDS = 0.1;
 const AI_SCORE = 1000;
-/** Paging compares every line with every other; nobody turns more pages than these fill. */
+/**
+ * Limits the work of paging, which compares every line with every other. Nobody turns more pages than these lines fill.
+ */
 const MOST_LINES = 60;
 const EDGE = 1e-6;
 
@@ -36,15 +38,15 @@ export interface HookLine {
   why: HookWhy | 'ai';
   segmentId: string;
   score: number;
-  /** Where it is heard now. */
+  /** The time at which the clip plays this line now. */
   outAt: PlayedSeconds;
-  /** It is the clip's hook itself. */
+  /** True when the line says the same as the clip's hook. */
   alike: boolean;
 }
 
 type Words = readonly TranscriptWord[];
 
-/** How much of a caption is spoken before a limit. Both times count from the cut's start. */
+/** Returns the part of a caption that is spoken before a limit. Both times count from the cut's start. */
 function captionPartBefore(
   caption: Caption,
   cut: Pick<Segment, 'sourceStart'>,
@@ -73,7 +75,7 @@ function endsByLength({ fromSeconds, toSeconds }: Caption, texts: readonly strin
 
 const isSaid = ({ excluded, text }: Caption) => !excluded && text.trim() !== '';
 
-/** The line that captions of a cut make between two of its seconds, no longer than a hook may be. */
+/** Returns the line that a cut's captions form between two of its times, no longer than a hook may be. */
 function lineOf(
   cut: Segment,
   span: AxisSpan,
@@ -107,13 +109,16 @@ function lineOf(
   };
 }
 
-/** The cuts with their places. A cold open is only a copy, so no line comes from it. */
+/**
+ * Returns the cuts with their playing times. A cold open is skipped, because it only repeats a line from later in the
+ * clip.
+ */
 function bodyOf(clip: Clip) {
   const { spans } = timelineAxis(clip, 'output');
   return clip.segments.flatMap((cut, place) => (cut.coldOpen ? [] : { cut, span: spans[place]! }));
 }
 
-/** The line that the recommendation marked. */
+/** Returns the line that the recommendation marked as the hook. */
 export function aiHookLine(clip: Clip, words: Words): HookLine | null {
   const { start = Number.NaN, end = Number.NaN } = clip.pick?.hookAt ?? {};
   if (!(Number.isFinite(start + end) && end > start)) return null;
@@ -141,7 +146,7 @@ export function aiHookLine(clip: Clip, words: Words): HookLine | null {
   return line && { ...line, why: 'ai', score: AI_SCORE, alike: true };
 }
 
-/** The strongest first. The line that opens the clip now isn't among them. */
+/** Returns the strongest lines first, without the line that opens the clip now. */
 export function hookLines(clip: Clip, words: Words): HookLine[] {
   const titles = [clip.title, ...(clip.plan?.chapters ?? []).map(({ title }) => title)];
   const scored = bodyOf(clip).flatMap(({ cut, span }) =>
@@ -165,7 +170,7 @@ const overlaps = (one: Stretch, other: Stretch) =>
   one.sourceStart < other.sourceEnd && other.sourceStart < one.sourceEnd;
 const repeats = (one: HookLine, other: HookLine) => overlaps(one, other) || isAlike(one.text, other.text);
 
-/** Each page holds different lines from different places, and none that an earlier page had. */
+/** Divides the lines into pages. Lines on a page come from different places, and none appears on two pages. */
 export function hookPages(lines: readonly HookLine[]): HookLine[][] {
   const pages: HookLine[][] = [];
   for (let waiting = lines; waiting.length > 0; ) {
@@ -199,15 +204,15 @@ function openingCommands(
   ];
 }
 
-/** Plays a copy of the line first; nothing for a clip that has a cold open. */
+/** Returns the commands that play a copy of the line first. Returns none when the clip has a cold open already. */
 export const coldOpenCommands = (clip: Clip, line: HookStretch, newId: () => string): EditCommand[] =>
   coldOpenOf(clip) ? [] : openingCommands(clip, line, newId);
 
-/** Puts the line in the place of the clip's cold open. */
+/** Replaces the clip's cold open with this line. */
 export const teaserSwapCommands = (clip: Clip, line: HookStretch, newId: () => string): EditCommand[] =>
   coldOpenOf(clip) ? openingCommands(clip, line, newId) : [];
 
-/** With the parts that a cut-out pause has left of it. */
+/** Removes the cold open, including parts that a cut-out pause has split off. */
 export const openingRemovalCommands = ({ id: clipId, segments }: Clip): EditCommand[] =>
   segments
     .filter(({ coldOpen, teaser }) => coldOpen || teaser)

@@ -1,8 +1,9 @@
-// Lines that make somebody stay: what echoes the clip's promise, asks, counts, exclaims or uses strong words.
+// Rates lines by how well they hold a viewer: lines that repeat the clip's promise, ask, count, exclaim or use strong
+// words.
 import { lettersOf } from '#shared/letters.ts';
 import { STRONG_WORDS } from '../script/speech-words.ts';
 
-/** The heaviest reason names the line; between equal ones the earlier. */
+/** The reason with the highest weight labels the line. Between equal weights the earlier reason wins. */
 const WEIGHTS = { hook: 6, title: 5, question: 4, number: 3, exclaim: 2, strong: 3 } as const;
 export type HookWhy = keyof typeof WEIGHTS;
 
@@ -21,7 +22,7 @@ function pairsOf(letters: string): Set<string> {
   return new Set(Array.from({ length: letters.length - 1 }, (_, at) => letters.slice(at, at + 2)));
 }
 
-/** Whether two lines say the same, in other words at the most. */
+/** Whether two lines say the same, apart from small differences in wording. */
 export function isAlike(one: string, other: string): boolean {
   const [shorter = '', longer = ''] = [lettersOf(one), lettersOf(other)].sort((a, b) => a.length - b.length);
   if (shorter.length < SHORTEST_ALIKE) return shorter !== '' && shorter === longer;
@@ -30,7 +31,7 @@ export function isAlike(one: string, other: string): boolean {
   return [...few].filter((pair) => many.has(pair)).length >= many.size * ALIKE_SHARE;
 }
 
-/** How strongly a line holds a viewer, and by what; null when nothing in it does. */
+/** Returns how strongly a line holds a viewer and for which reason, or null when it has no reason. */
 export function hookLineScore(
   text: string,
   hook = '',

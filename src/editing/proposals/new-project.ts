@@ -1,4 +1,4 @@
-// The record of a project that begins with a source: a file, a download or a sample.
+// Makes the record of a new project from a source: a file, a download or a sample.
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
@@ -13,12 +13,12 @@ import type { MediaInfo } from '#shared/render/render-types.ts';
 import { sampleSessionFromText } from './text-session.ts';
 
 export interface IntakeFile extends QxVideoFile {
-  /** The file holds more than the section that was asked for. */
+  /** True when the file holds more than the section that the user asked for. */
   sectionInFile?: boolean;
   sermon?: SourceSermon | null;
 }
 
-/** One of the sources that come with the application. */
+/** A sample video that comes with the application. */
 export interface Sample {
   id: string;
   name: string;
@@ -29,7 +29,7 @@ export interface Sample {
 
 // ── From a source ───────────────────────────────────────────────────────────────────────────────────────
 
-/** Length and size of a source as its record holds them; the width is counted in square pixels. */
+/** Returns length and size of a source for its record. The width is converted to square pixels. */
 export function sourceMeasures(
   info: MediaInfo | null,
 ): Pick<ProjectSource, 'durationSeconds' | 'width' | 'height'> {
@@ -75,7 +75,7 @@ export function projectFromSource(
 
 interface SampleContents {
   transcript: Transcript;
-  /** Proposals that were kept for the sample, or anything else when there are none. */
+  /** Stored proposals for the sample. Any other value means that there are none. */
   session: unknown;
   fingerprint: string;
 }

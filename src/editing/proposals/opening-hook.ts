@@ -6,7 +6,10 @@ import type { HookKind, Project } from '#shared/project/project-types.ts';
 import { speechSafeDeletion } from '../script/safe-deletion.ts';
 import { coldOpenCommands, hookLines } from './cold-open.ts';
 
-/** Nothing for a clip without a line that could open it. A line that can't be taken out of its place stays there, too. */
+/**
+ * Returns no commands when no line could open the clip. A line that can't be removed from its place is played there as
+ * well.
+ */
 export function hookCommands(
   project: Project,
   clipId: string,
@@ -27,7 +30,7 @@ export function hookCommands(
     newId,
   );
   if (!deletion) return opening;
-  // It is no teaser any more: nothing comes back to it.
+  // The line is moved, not copied, so the opening isn't marked as a teaser.
   return [
     ...opening.map((command) => (command.type === 'set-cold-open' ? { ...command, teaser: false } : command)),
     deletion,

@@ -131,7 +131,7 @@ test('a card tells what is said in its scene, as much as it can show, and where 
   ).toEqual(['found', 'music']);
 });
 
-/** Sentences of five seconds with half a second between them. */
+/** Sentences of five seconds, half a second apart. */
 const talk = (count: number, hooks: readonly number[] = []) =>
   transcriptFromLines(
     Array.from({ length: count }, (_, place) => ({
@@ -151,7 +151,7 @@ test('without a server clips are whole sentences that begin with a strong line',
     expect(endSeconds - startSeconds).toBeLessThan(60);
     expect(transcript.sentences.map((sentence) => sentence.start)).toContain(startSeconds);
     expect(hook).toMatch(/왜 그럴까요/);
-    // The first sentence is read as a caption under the title.
+    // The first sentence shows as a caption below the title, so the title uses another one.
     expect(title).toBe('이야기를 이어 갑니다');
   }
   expect(sampleSessionFromText(talk(3), 0)!.candidates).toHaveLength(1);

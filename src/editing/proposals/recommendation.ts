@@ -1,4 +1,5 @@
-// From the answer to "which clips?" to a project that holds the first of them, and what the cards of the others say.
+// Turns the server's proposals into a project that holds the first clip, and writes the texts on the cards of the
+// others.
 
 import { clockText } from '#shared/project/chapters.ts';
 import { cappedText } from '#shared/project/design-normalize.ts';
@@ -11,7 +12,7 @@ const MAX_SCRIPT_CHARS = 600;
 
 // ── Cards ───────────────────────────────────────────────────────────────────────────────────────────────
 
-/** What is said in a proposed clip, each sentence with its time, as much as a card can show. */
+/** Returns what is said in a proposed clip, each sentence with its time, up to what a card can show. */
 export function candidateScriptLines({ sentences }: Transcript, candidate: RecommendCandidate): string[] {
   const lines: string[] = [];
   let used = 0;
@@ -42,12 +43,12 @@ interface CardChip {
 }
 
 interface ChipFacts {
-  /** What is being done with the card just now. */
+  /** Text about the work that is running for this card. */
   run?: string;
   hookScene?: boolean;
-  /** The genre that the clip suits. */
+  /** The genre that suits the clip. */
   genreFit?: string;
-  /** The name of the music that it comes with. */
+  /** Name of the music chosen for the clip. */
   bgm?: string;
 }
 

@@ -25,7 +25,7 @@ export const SAMPLES: readonly SampleCard[] = SAMPLE_IDS.map((id) => {
   const origin = { channelName: CHANNEL, originalTitle: title };
   return {
     id,
-    // The project is found again under what was pressed.
+    // The project has the sample's title as its name, so that the user finds it again.
     name: title,
     title,
     kind,

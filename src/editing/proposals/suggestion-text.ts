@@ -1,4 +1,4 @@
-// What goes out when clips or pictures are asked for: what is said in the clip, and what the user wishes for.
+// Collects the text that is sent when clips or pictures are requested: the clip's speech and the user's wishes.
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import { type KeptSpan, spanLength } from '#shared/project/cut-times.ts';
@@ -11,7 +11,7 @@ import { STOP_WORDS } from '../script/speech-words.ts';
 
 const MAX_SPOKEN_CHARS = 200;
 
-/** What is said around a moment of the clip, without the words that say nothing. */
+/** Returns what is said around a moment of the clip, without words that carry no meaning. */
 export function spokenTextAround(
   { sentences, language }: Transcript,
   cuts: readonly KeptSpan[],
@@ -39,7 +39,7 @@ export function spokenTextAround(
   return telling.join(' ').slice(0, MAX_SPOKEN_CHARS).trim();
 }
 
-/** Puts what to look for into the user's instructions, as long as they stay short enough to be sent. */
+/** Adds a line about what to look for to the user's instructions, if the result is short enough to be sent. */
 export function addFocusLine(instructions: string, focus: string, limit = MAX_SESSION_INSTRUCTIONS): string {
   const wanted = focus.trim();
   if (!wanted || instructions.toLowerCase().includes(wanted.toLowerCase())) return instructions;

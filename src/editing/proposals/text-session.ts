@@ -1,5 +1,5 @@
-// Proposes clips from the transcript alone, for when no server can be asked: whole sentences in a row, long enough for
-// a thought. Each scene ends where the next one begins best.
+// Proposes clips from the transcript alone when no server can be asked. Each scene is a row of whole sentences, long
+// enough for one thought, and the divisions fall where the next scene begins best.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { lettersOf } from '#shared/letters.ts';
 import { roundTo } from '#shared/numbers.ts';
@@ -22,29 +22,29 @@ import { hookLineScore, isAlike } from './hook-lines.ts';
 const SESSION_ID = 'text-split';
 const SHORT_SCENE_SECONDS = 22;
 const LONG_SCENE_SECONDS = 55;
-/** A speaker who stops this long goes on with something else. */
+/** After a silence this long, the speaker has moved on to another subject. */
 const NEW_THOUGHT_SECONDS = 1;
 const MAX_HOOK_CHARS = 60;
 const MAX_TITLE_CHARS = 30;
 
-/** Its scenes are the application's own, and no proposals of the AI. */
+/** These scenes were found by the application itself and are not proposals of the AI. */
 export const isTextSession = ({ id }: RecommendSession): boolean => id === SESSION_ID;
 
-/** How well a clip would begin with a sentence. */
+/** Rates how well a clip would begin with a sentence. */
 function openingScore({ text, start }: TranscriptSentence, before?: TranscriptSentence): number {
   const hook = hookLineScore(text)?.score ?? 0;
   const pause = before && start - before.end >= NEW_THOUGHT_SECONDS ? 2 : 0;
   return hook + pause + (OPENS_TOPIC.test(text) ? 5 : 0) - (GOES_ON.test(text) ? 6 : 0);
 }
 
-/** Short scenes lose, and each one costs a little, so that there are no more than begin well. */
+/** Short scenes lose points, and each scene costs a little, which keeps their number low. */
 function lengthScore(seconds: number): number {
   return seconds < SHORT_SCENE_SECONDS ? (seconds - SHORT_SCENE_SECONDS) / 2 - 2 : -2;
 }
 
 /**
- * Divides the talk so that its scenes together begin as well as they can. Goes through it from the end: the best way
- * to divide the rest is then known for each place where a scene may stop.
+ * Divides the talk so that its scenes together have the best openings. It works from the end, so that the best division
+ * of the rest is already known for each place where a scene may stop.
  */
 function scenesOf(sentences: readonly TranscriptSentence[]): TranscriptSentence[][] {
   const worth = new Float64Array(sentences.length + 1);
@@ -54,7 +54,7 @@ function scenesOf(sentences: readonly TranscriptSentence[]): TranscriptSentence[
     worth[first] = Number.NEGATIVE_INFINITY;
     for (let end = first + 1; end <= sentences.length; end++) {
       const seconds = sentences[end - 1]!.end - sentences[first]!.start;
-      // A sentence that is too long by itself is a scene all the same.
+      // A single sentence that exceeds the limit still becomes a scene.
       if (seconds > LONG_SCENE_SECONDS && end > first + 1) break;
       const total = opening + lengthScore(seconds) + worth[end]!;
       if (total <= worth[first]!) continue;
@@ -69,7 +69,7 @@ function scenesOf(sentences: readonly TranscriptSentence[]): TranscriptSentence[
   return scenes;
 }
 
-/** A sentence as a headline: without the words one warms up with, and not longer than one reads at a glance. */
+/** Shortens a sentence to a headline: without introductory words, and short enough to read at a glance. */
 function titleOf(sentence: string): string {
   const words = tidy(sentence).split(' ');
   const first = words.findIndex(
@@ -84,7 +84,7 @@ function titleOf(sentence: string): string {
   return `${room.slice(0, Math.max(room.lastIndexOf(' '), MAX_TITLE_CHARS / 2)).replace(/[\s,]+$/, '')}…`;
 }
 
-/** Says little without the sentence beside it. */
+/** Words that make a sentence depend on the one beside it. */
 const LEANS = new RegExp(
   String.raw`${GOES_ON.source}|(?:^|\s)(?:[그이저](?:런|렇게|게|걸|건)|[그이저]|[여거저]기|[저나]도)(?=[\s,])|` +
     `(?:,|[는은인]데요?|거든요|[고서]요|니까요?|면요)[.…]?$`,
@@ -92,14 +92,16 @@ const LEANS = new RegExp(
 );
 const SHORTEST_TITLE = 6;
 
-/** How well a sentence stands above a clip. */
+/** Rates how well a sentence works as a clip's title. */
 function titleScore(title: string): number {
   const hook = hookLineScore(title)?.score ?? 0;
   const isShort = lettersOf(title).length < SHORTEST_TITLE;
   return hook - (LEANS.test(title) || isShort ? 6 : 0) - (title.endsWith('…') ? 3 : 0);
 }
 
-/** The first sentence is read as a caption while the title stands above it, so another one gives the title. */
+/**
+ * The first sentence already shows as a caption while the title stands above it, so the title uses a later sentence.
+ */
 function sceneTitle([first, ...others]: readonly TranscriptSentence[]): string {
   const opening = titleOf(first!.text);
   const titles = others.map(({ text }) => titleOf(text)).filter((title) => !isAlike(title, opening));
@@ -123,7 +125,10 @@ function candidateFrom(sentences: readonly TranscriptSentence[], limit: SourceSe
   };
 }
 
-/** Null when nothing was said. Of a long talk come as many scenes as a session holds: those that begin best. */
+/**
+ * Returns null when nothing was said. For a long talk it returns the scenes with the best openings, up to the number
+ * that a session holds.
+ */
 export function sampleSessionFromText(
   transcript: Transcript,
   durationSeconds: SourceSeconds,

@@ -15,7 +15,7 @@ const lengthText = (seconds: number) =>
     : `${seconds}초`;
 const grown = (isUp: boolean) => (isUp ? '키웠어요' : '줄였어요');
 
-/** What a step did. */
+/** Texts that tell the user what a step did. */
 export const DONE_TEXTS = {
   trimmed: (edge: 'start' | 'end', seconds: number) => `${edgeName(edge)} ${lengthText(seconds)} 잘랐어요`,
   kept: (edge: 'start' | 'end', seconds: number) => `${edgeName(edge)} ${lengthText(seconds)}만 남겼어요`,
@@ -47,7 +47,7 @@ export const DONE_TEXTS = {
 
 export const SOUND_NAMES = { source: '영상', bgm: '배경음악', sfx: '효과음' };
 
-/** Why a step did nothing. */
+/** Texts that tell the user why a step did nothing. */
 export const WHY_TEXTS = {
   tooLong: '그만큼 자르면 남는 게 없어요',
   shorter: '이미 그보다 길지 않아요',

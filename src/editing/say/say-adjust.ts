@@ -1,4 +1,5 @@
-// The chip with which the user nudges what a request has just changed, or sets what it could only name.
+// Makes the small control that appears after a request, with which the user adjusts what has just changed or sets what
+// the request could only name.
 import type { BrandPlacement, Color } from '#shared/project/project-types.ts';
 import type { SayStep } from '#shared/say-types.ts';
 import { ADJUST_TEXTS } from './ko-say.ts';
@@ -9,7 +10,7 @@ import { type SayFacts, titlePercentOf } from './say-facts.ts';
 
 const ROWS = ['top', 'middle', 'bottom'] as const;
 const COLUMNS = ['left', 'center', 'right'] as const;
-/** A ninth of the frame. */
+/** The frame is divided into nine cells. */
 export type Cell = `${(typeof ROWS)[number]}-${(typeof COLUMNS)[number]}`;
 export const CELLS = ROWS.flatMap((row) => COLUMNS.map((column): Cell => `${row}-${column}`));
 
@@ -33,7 +34,7 @@ const NAMED_COLORS: [Color, RegExp][] = [
   ['ink', words('검[은정]|까[만맣]', 'black')],
 ];
 const COLOR = anyOf(words('(?<![어검])색|컬러', 'colou?r'), ...NAMED_COLORS.map(([, pattern]) => pattern));
-/** The colour of something else than the letters. */
+/** Phrases about the colour of something other than the letters. */
 const OTHER_COLOR = words(
   '배경|테두리|외곽선|그림자|박스|상자|강조|단어',
   'background|outline|shadow|box|word',
@@ -55,7 +56,7 @@ const WAYS = {
 const third = (share: number) => (share < 1 / 3 ? 0 : share > 2 / 3 ? 2 : 1);
 const cellAt = ({ x, y }: { x: number; y: number }): Cell => `${ROWS[third(y)]}-${COLUMNS[third(x)]}`;
 
-/** What a text doesn't name stays as it is. */
+/** Returns the cell that a text names. A row or column that it doesn't name stays as it is. */
 function namedCell(text: string, from: string): Cell {
   const row = (['top', 'bottom'] as const).find((way) => has(text, WAYS[way]));
   const column = (['left', 'right'] as const).find((way) => has(text, WAYS[way]));
@@ -111,7 +112,7 @@ export function sayAdjustTarget(step: SayStep, facts: SayFacts): SayAdjust | nul
   if (has(text, COLOR) && !has(text, OTHER_COLOR)) {
     const target = near === 'title' || near === 'caption' ? near : named;
     if ((target !== 'title' && target !== 'caption') || !shown[target]) return null;
-    // 「하얀색인데 안 보여, 까만색으로」
+    // Example: 「하얀색인데 안 보여, 까만색으로」
     const colors = NAMED_COLORS.filter(([, pattern]) => has(text, pattern));
     const wished = colors.find(([, { source }]) => new RegExp(`(?:${source})색?으?로`).test(text));
     const want = (wished ?? colors[0])?.[0];
@@ -157,7 +158,7 @@ export function sayAdjustValue(adjust: SayAdjust, facts: SayFacts): AdjustValue 
   return { value, label: ADJUST_TEXTS.cells[value ?? ''] ?? '' };
 }
 
-/** Where the history stands. */
+/** A position in the undo history. */
 export interface StepAt {
   depth: number;
   key: string | null;
@@ -172,7 +173,10 @@ export interface AdjustedTurn {
   stepAt?: StepAt;
 }
 
-/** The chip belongs to the last turn, and shows for as long as nothing else was edited. Its changes go under `key`. */
+/**
+ * The control belongs to the last request and shows until something else is edited. Its changes are sent under `key`,
+ * so that they form one undo step.
+ */
 export function sayAdjustChip(
   turns: readonly AdjustedTurn[],
   clipId: string | undefined,

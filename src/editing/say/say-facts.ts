@@ -1,4 +1,4 @@
-// What typed requests need to know of the open clip.
+// Collects what typed requests need to know about the open clip.
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { playedLength } from '#shared/project/cut-times.ts';
 import {
@@ -23,19 +23,19 @@ export interface SayFacts {
   hasBgm: boolean;
   speed: number;
   captionShown: boolean;
-  /** Null: the title is off. */
+  /** Null when the title is off. */
   titleLook: { size: TitleSize; scale: number | null; fit: boolean } | null;
   captionScale: number;
   /** Percent of the frame's height, from the top. */
   captionY: number;
-  /** Null: automatic. */
+  /** A colour of null is chosen automatically. */
   titleColor: Color | null;
   captionColor: Color | null;
   brandMark: boolean;
   brandLayout: Layout | undefined;
   brandPlacement: BrandPlacement | undefined;
   brandWide: boolean;
-  /** `x`, `y`: the middle of the layer, in shares of the frame. */
+  /** `x` and `y` are the middle of the layer, in shares of the frame. */
   layers: { id: string; kind: string; selected: boolean; x: number; y: number }[];
   sfxCount: number;
   outputSeconds: number;
@@ -44,7 +44,7 @@ export interface SayFacts {
 type SourceSize = Pick<ProjectSource, 'width' | 'height'> | undefined;
 const GRID_HEIGHT = 1920;
 
-/** Where the film draws the captions of a clip. */
+/** Returns the height at which the film draws a clip's captions, in percent from the top. */
 export function captionHeightOf(clip: Pick<Clip, 'design' | 'autoTitle'>, source: SourceSize): number {
   const { design } = clip;
   const { alignment, marginV, fontSize } = getBaseCaptionStyleOptions(design.layout, {
@@ -96,7 +96,10 @@ function stepped(from: number, change: SaySizeChange, { min, max, step }: typeof
   return clamp({ up: from + step, down: from - step, max, min }[change], min, max);
 }
 
-/** One step of size; null when nothing would change. In `say` mode a title goes through its named sizes first. */
+/**
+ * Changes a size by one step. Returns null when nothing would change. In `say` mode a title goes through its named
+ * sizes first.
+ */
 export function nextSizeChange(
   target: 'title' | 'caption',
   { captionScale, titleLook }: Pick<SayFacts, 'captionScale' | 'titleLook'>,

@@ -1,4 +1,5 @@
-// Between reading a request and running it: which trims leave too little, and what the server is asked and may add.
+// Decides between reading a request and running it: which trims would leave too little, what is sent to the server, and
+// which of its steps are accepted.
 import { clamp } from '#shared/numbers.ts';
 import { MIN_SEGMENT_SECONDS } from '#shared/project/project-types.ts';
 import {
@@ -19,11 +20,11 @@ import { ANY_TARGET } from './read/targets.ts';
 import { anyOf, CUT, has, knowsAll, LOOK, without, words } from './read/words.ts';
 import { nextSizeChange, type SayFacts } from './say-facts.ts';
 
-/** Keeping all but less than this is no trim. */
+/** A trim must cut at least this much from the clip. */
 export const KEEP_MARGIN_SECONDS = 0.1;
 const SLACK = 1e-9;
 
-/** The trims that would leave the clip too short. Both ends of one 「앞뒤 3초씩」 are held back together. */
+/** Returns the trims that would leave the clip too short. When one end of 「앞뒤 3초씩」 is refused, so is the other. */
 export function trimsTooLong(
   steps: readonly SayStep[],
   { outputSeconds }: Pick<SayFacts, 'outputSeconds'>,
@@ -73,10 +74,13 @@ export function sayRequestFacts(facts: SayFacts, captionY: number): SayRequest['
 
 const CUTTING = anyOf(CUT, words('나눠|나누|쪼개|분할', 'split'));
 export const isTrimText = (plain: string) => has(plain, CUTTING) && !has(plain, ANY_TARGET, /화면|배경/g);
-/** With one of these a trim may be something that the server can read. */
+/** Words with which the server may be able to read a trim that the rules can't. */
 const TRIM_ASK = anyOf(EDGE, words('말|쉬|조용', 'speech|quiet'));
 const ASK_ALWAYS = words('소리|음악|속도|배속|잡음|사진|회전', 'sound|music|speed|noise|picture|rotate');
-/** Looks are no intent: the server would have nothing to answer either. `asks`: what it does know of that tab. */
+/**
+ * Requests about looks are not sent, because the server can't read them either. `asks` lists the words of a tab that it
+ * does know.
+ */
 const LOOK_TABS: { tab: SayNearTab; pattern: RegExp; asks?: RegExp }[] = [
   {
     tab: 'caption',
@@ -89,7 +93,7 @@ const LOOK_TABS: { tab: SayNearTab; pattern: RegExp; asks?: RegExp }[] = [
 ];
 const LOOK_FILLER = words('글씨|글자|넣어|빼|없애|다른|걸로', 'different');
 
-/** Whether a text that the rules left is worth sending to the server; when not, the tab to point at. */
+/** Whether a text that the rules couldn't read is worth sending to the server. If not, returns the tab to point at. */
 export function sayAskPlan(text: string): { ask: true } | { ask: false; near: SayNearTab } {
   const plain = plainOf(text);
   if (isTrimText(plain) && !has(plain, TRIM_ASK)) return { ask: false, near: 'clip' };
@@ -111,7 +115,7 @@ export const overlaps = (one: SayStep, other: SayStep) =>
 export const isSameWish = (one: SayStep, other: SayStep) =>
   one.intent === other.intent && JSON.stringify(one.args) === JSON.stringify(other.args);
 
-/** `parts`: what was sent, when that wasn't the whole request. */
+/** `parts` lists the texts that were sent, if they weren't the whole request. */
 export function mergeServerSteps(
   request: string,
   local: readonly SayStep[],

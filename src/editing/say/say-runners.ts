@@ -1,4 +1,5 @@
-// What each intent does to a clip. A runner changes nothing itself: it answers commands, or why there are none.
+// Runs the steps of a typed request. A runner changes nothing itself: it returns commands, or the reason why there are
+// none.
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { turnedRight } from '#shared/orientation.ts';
 import { captionSwitchPatch } from '#shared/project/caption-switch.ts';
@@ -72,7 +73,8 @@ export const speedBeside = (speed: number, isUp: boolean) =>
 
 function setSpeed({ args, text }: SayStep<'speed'>, { clip }: RunContext): Outcome {
   const now = clipSpeed(clip);
-  // 「더 빠르게」 is read as 1.25, which would slow down a clip that plays at 1.5.
+  // 「더 빠르게」 is read as 1.25 times. For a clip that already plays at 1.5 times, the value must be relative to its
+  // present speed.
   const isRelative = now !== 1 && (args.speed === 1.25 || args.speed === 0.75) && !/\d/.test(plainOf(text));
   const speed = isRelative ? speedBeside(now, args.speed > 1) : args.speed;
   if (!speed) return { why: args.speed > 1 ? WHY_TEXTS.fastest : WHY_TEXTS.slowest };
@@ -98,7 +100,7 @@ function rotate(
 
 // ── Title and captions ──────────────────────────────────────────────────────────────────────────────────
 
-/** A size of the whole title takes the place of its lines' own. */
+/** A size for the whole title replaces the sizes of its lines. */
 export const sizeCommand = (clip: Clip, change: SizeChange) =>
   'title' in change
     ? setTitle(clip, { ...change.title, line1Size: null, line2Size: null, line3Size: null })
@@ -115,11 +117,11 @@ function resize(target: 'title' | 'caption', change: SaySizeChange, { project, c
     : { why: isUp ? WHY_TEXTS.most : WHY_TEXTS.least };
 }
 
-/** In the captions' own steps, of which there are 50 either way. */
+/** Counts in the captions' own steps. There are 50 of them up and 50 down. */
 const NUDGE = { step: 20, most: 50 };
 const TO_EDGE = /맨|제일|가장|끝|상단|하단|꼭대기|바닥|top|bottom/i;
 
-/** The captions a step higher or lower; null where they can't go further. */
+/** Moves the captions one step up or down. Returns null when they can't go further. */
 export function nudgedCaptions(clip: Clip, source: Project['source'], by: number): EditCommand | null {
   const captionOffsetY = clamp((clip.design.captionOffsetY ?? 0) + by * NUDGE.step, -NUDGE.most, NUDGE.most);
   const moved = { ...clip, design: { ...clip.design, captionOffsetY } };
@@ -137,7 +139,7 @@ function moveCaptions(
   const towards = place === 'up' || (place === 'middle' && !isHigh) ? -1 : 1;
   const goesFar = place === 'middle' || TO_EDGE.test(text);
   if (place !== 'middle' && goesFar && isHigh === (place === 'down')) {
-    // The other edge is the title's: they change places, where the captions' look can stand there.
+    // The title stands at the other edge, so title and captions change places if the captions' look allows it.
     const positionPreset = isHigh ? 'title-top-caption-bottom' : 'title-bottom-caption-top';
     const swapped = { ...design, captionOffsetY: 0, title: { mode: 'fixed', positionPreset } } as const;
     const line =
@@ -162,7 +164,7 @@ function showCaptions({ args: { show } }: SayStep<'caption-show'>, { clip }: Run
   return done(DONE_TEXTS.captionShown[show], setDesign(clip, captionSwitchPatch(clip.design, show === 'on')));
 }
 
-/** Longer titles are broken in two, at the blank nearest to their middle. */
+/** Titles longer than this are broken into two lines at the space nearest to the middle. */
 const ONE_LINE_CHARS = 12;
 
 function titleLinesOf(text: string): string[] {
@@ -190,18 +192,18 @@ function replaceInTitle(
   const changed = withTitleWords(titleLines.join('\n'), from, to);
   if (changed === null) return { why: WHY_TEXTS.notInTitle(from) };
   const lines = changed.split('\n');
-  // Words that reached over a break took it with them.
+  // When the replaced words reached over a line break, the break is gone and the lines are divided again.
   return writeTitle(clip, lines.length === titleLines.length ? lines : titleLinesOf(lines.join(' ')));
 }
 
 // ── Sound ───────────────────────────────────────────────────────────────────────────────────────────────
 
-/** About 3 dB: the least that is plainly heard. */
+/** About 3 dB, the smallest change that is clearly heard. */
 const VOLUME_STEP = 1.4;
 
 function nextVolume(now: number, { change, times }: SayVolume, min: number, max: number): number {
   const wanted = now * (times ?? (change === 'up' ? VOLUME_STEP : 1 / VOLUME_STEP));
-  // What is below the least already isn't raised by the wish to lower it.
+  // A volume already below the minimum isn't raised by a request to lower it.
   return roundTo(clamp(wanted, change === 'down' ? Math.min(min, now) : min, max), 2);
 }
 
@@ -235,7 +237,7 @@ export const SAY_RUNNERS = {
     return volume === bgm.volume ? atLimit(args) : done(line, setDesign(clip, { bgm: { ...bgm, volume } }));
   },
   'bgm-remove'({ text }, { clip }) {
-    // 「원본 음악 빼줘」 must not take out the music that the user has added.
+    // 「원본 음악 빼줘」 asks to remove music from the source, so the music that the user added must stay.
     if (findTargets(plainOf(text)).targets.includes('source-music')) return { why: WHY_TEXTS.ownMusic };
     return clip.design.bgm
       ? done(DONE_TEXTS.musicGone, setDesign(clip, { bgm: null }))

@@ -1,4 +1,4 @@
-// What a video without footage can be for, as one table: a row more is a template more.
+// Lists the purposes for videos without footage. Each row of the table is one template.
 import type { Design, TitleBlock } from '#shared/project/project-types.ts';
 import type { ScratchLook } from '#shared/scratch/plan.ts';
 
@@ -12,24 +12,24 @@ export interface ScratchTemplate {
   id: string;
   label: string;
   hint: string;
-  /** Stands in the empty text field. */
+  /** Placeholder of the empty text field. */
   example: string;
   look: ScratchLook;
-  /** How its lines end: 해요 or 합니다. */
+  /** Style of the sentence endings: 해요 or 합니다. */
   tone: 'haeyo' | 'formal';
   needs: readonly TemplateNeed[];
-  /** The id of a motion graphic, or `rank` and `step`: their cards are shown one by one, each with its line. */
+  /** The id of a motion graphic. `rank` and `step` show their cards one by one, each with its line. */
   motion?: string;
-  /** Of the music. The catalogue ships a track for each. */
+  /** Mood of the music. The catalogue has a track for each mood. */
   mood: string;
   design: Design;
   title: Partial<TitleBlock>;
   /**
-   * What it is about. A script that sells a product, a place or an app gives its scenes roles; one about the world is
-   * better off with real stock photos than with drawn ones.
+   * Subject of the video. Scripts that sell a product, a place or an app give roles to their scenes. Scripts about the
+   * world look better with real stock photos than with drawn ones.
    */
   subject: 'product' | 'place' | 'app' | 'world' | 'tale';
-  /** It is made of several items, each with a link of its own. */
+  /** True when the video presents several items, each with its own link. */
   hasItems?: true;
 }
 
@@ -46,7 +46,7 @@ const helpful = (kind: TemplateNeed['kind'], label: string): TemplateNeed => ({
   label,
 });
 
-// The reel fills the frame and may be white anywhere, so every text has an outline or a box of its own.
+// The pictures fill the frame and may be white anywhere, so every text has an outline or a box.
 const INK = { color: 'ink', width: 8 } as const;
 const OUTLINED: Design = { captionStyle: 'outline', captionOutlines: [INK], captionScale: 1.15 };
 const BOXED: Design = { captionStyle: 'box', captionBackground: 'box', backgroundStrength: 85 };

@@ -27,7 +27,7 @@ export const video = (name: string, clips: number): ScratchVideo => ({
   })),
 });
 
-/** A number stands for so many plain scenes. */
+/** A number makes that many plain scenes. */
 export function planOf(scenes: number | Partial<ScratchScene>[], template = 'summary'): PagePlan {
   const listed = typeof scenes === 'number' ? Array.from({ length: scenes }, () => ({})) : scenes;
   const whole = listed.map((scene, at) => ({ text: `장면 ${at}`, seconds: 3, image: `idea${at}`, ...scene }));

@@ -1,5 +1,5 @@
-// What it means when somebody types into a caption line: a word that was heard wrong, a line of their own, or a line
-// that should go.
+// Decides what an edit of a caption line means: a correction of a misheard word, a text of the user's own, or removal
+// of the line.
 
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { hasWords, textOfWords } from '#shared/project/caption-builder.ts';
@@ -17,7 +17,7 @@ interface WordChange {
   to: string;
 }
 
-/** The words that a new text corrects; null when it is no longer the line's words, one by one. */
+/** Returns the words that a new text corrects. Returns null when the new text doesn't match the line word by word. */
 function wordChanges({ transcript }: Project, caption: Caption, newText: string): WordChange[] | null {
   if (!transcript || !hasWords(caption)) return null;
   const { wordStart: from, wordEnd: to } = caption;
@@ -32,7 +32,7 @@ function wordChanges({ transcript }: Project, caption: Caption, newText: string)
     .filter((change) => change.from !== change.to);
 }
 
-/** The line after corrections of its words, as the edits themselves will leave it. */
+/** Returns the caption as it will be after its words were corrected. */
 function replayed(caption: Caption, transcript: Transcript, changes: readonly WordChange[]): Caption {
   let line = caption;
   let words = transcript;
@@ -66,7 +66,7 @@ export function captionEditCommandsFor(
   return follows ? fixes : [...fixes, rewrite];
 }
 
-/** What was typed into a line, with the line as it was then. */
+/** The text that the user typed, with the caption as it was when the edit began. */
 export interface CaptionEdit {
   hit: { caption: Caption };
   text: string;
@@ -75,7 +75,7 @@ export interface CaptionEdit {
 interface CaptionEditResult {
   caption: Caption;
   commands: EditCommand[];
-  /** The line has changed meanwhile, so that nothing of the edit can be kept. */
+  /** True when the caption has changed since, so that the edit can't be applied. */
   lost: boolean;
   hides: boolean;
 }
@@ -107,7 +107,7 @@ type EditNoticeKind = keyof typeof EDIT_NOTICES;
 
 export interface EditNotice {
   kind: EditNoticeKind;
-  /** Of lines. */
+  /** Number of captions. */
   count: number;
   text: string;
   undo: boolean;
@@ -117,7 +117,7 @@ export function editNotice(kind: EditNoticeKind, count: number, undo: boolean): 
   return count > 0 ? { kind, count, text: EDIT_NOTICES[kind](count), undo } : null;
 }
 
-/** What to tell after the commands were sent. */
+/** Returns the message to show after the commands were sent. */
 export function captionEditNotice(results: readonly CaptionEditResult[]): EditNotice | null {
   const count = (test: (result: CaptionEditResult) => boolean) => results.filter(test).length;
   return (
@@ -143,7 +143,7 @@ export function captionEditNotice(results: readonly CaptionEditResult[]): EditNo
 
 type SelectionTarget = { kind: 'layer' | 'caption' | 'cut'; id: string } | { kind: 'title' };
 
-/** While the video itself is placed, its frame has the keys. */
+/** In these tabs the keyboard moves the video's own frame, so selected layers don't react to keys. */
 const TABS_WITHOUT_LAYERS: readonly (string | null | undefined)[] = ['layout'];
 export const layersActUnder = (tab: string | null | undefined) => !TABS_WITHOUT_LAYERS.includes(tab);
 
@@ -155,7 +155,7 @@ interface Selection {
   cutId?: string | null;
 }
 
-/** The shown line at a moment of the source. */
+/** Returns the caption that shows at a moment of the source. */
 export function captionAt(clip: Clip, time: SourceSeconds, preferredCut?: string | null): Caption | null {
   const cut = cutAt(clip, time, preferredCut);
   const at = time - (cut?.sourceStart ?? 0);

@@ -1,4 +1,4 @@
-// Transcripts, captions and chapters as lines with times.
+// Converts transcripts, captions and chapters to lines with times.
 
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -19,11 +19,11 @@ export interface TimedLine {
   end: SourceSeconds;
 }
 
-// ── Lines of a bearable length ──────────────────────────────────────────────────────────────────────────
+// ── Lines of a readable length ────────────────────────────────────────────────────────────────────────────
 
 export interface LineLimits {
   maxSeconds: number;
-  /** Where a good break is looked for first. */
+  /** A good break near this length is preferred. */
   preferredSeconds: number;
   leastSeconds: number;
   idealSeconds: number;
@@ -44,7 +44,7 @@ const SHORTEST_LINE_SECONDS = 0.1;
 
 type SpokenWord = Pick<TranscriptWord, 'text' | 'start' | 'end'>;
 
-/** The places of the last words of the lines into which some words divide best. */
+/** Divides words into lines as well as possible, and returns the index of each line's last word. */
 export function lineEnds(words: readonly SpokenWord[], limits: LineLimits): number[] {
   const { maxSeconds, preferredSeconds, leastSeconds, idealSeconds, maxChars, leastWords } = limits;
   const charsUpTo = [0];
@@ -97,7 +97,7 @@ function splitLineByWords(words: readonly SpokenWord[]): TimedLine[] {
 
 const isHighSurrogate = (code: number) => code >= 0xd800 && code < 0xdc00;
 
-/** For a sentence whose words are not known: its time is shared out by characters. */
+/** Splits a sentence without word times. Its time is divided by the number of characters. */
 export function splitLineByText({ text, start, end }: TimedLine): TimedLine[] {
   const { maxChars, preferredSeconds } = PLANNER_LINE;
   const duration = end - start;
@@ -121,7 +121,7 @@ export function splitLineByText({ text, start, end }: TimedLine): TimedLine[] {
   return lines;
 }
 
-/** The transcript as the planner of long videos takes it. */
+/** Returns the transcript in the form that the planner of long videos expects. */
 export function transcriptLines({ words, sentences }: Transcript): TimedLine[] {
   const { maxSeconds, maxChars } = PLANNER_LINE;
   const linesOf = (sentence: TranscriptSentence): TimedLine[] => {
@@ -142,8 +142,8 @@ export function transcriptLines({ words, sentences }: Transcript): TimedLine[] {
 // ── Lines of a clip ─────────────────────────────────────────────────────────────────────────────────────
 
 /**
- * The chapters of a long clip, each from the first moment that a cut shows of it; `key` names it in the review. What opens
- * the clip ahead of time belongs to none.
+ * Returns the chapters of a long clip, each with the first moment that a cut shows. `key` identifies the chapter in the
+ * review. A cold open belongs to no chapter.
  */
 export function shownChapters({ plan, segments }: Clip) {
   const body = segments
@@ -158,7 +158,7 @@ export function shownChapters({ plan, segments }: Clip) {
 
 export type CueLine = Pick<Caption, 'text' | 'fromSeconds' | 'toSeconds'>;
 
-/** Gives the lines of a caption its whole time without gaps; null when there is nothing to spread. */
+/** Spreads the lines of a caption over its whole time without gaps. Returns null when there is nothing to spread. */
 export function spreadCaptionLines(
   lines: readonly CueLine[],
   { fromSeconds, toSeconds, cues }: Pick<Caption, 'fromSeconds' | 'toSeconds'> & { cues?: Cue[] },

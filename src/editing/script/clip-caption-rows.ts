@@ -13,14 +13,17 @@ interface ClipCaptionRow {
 }
 
 interface ClipCaptionOptions {
-  /** The texts as they come on the screen, by caption. */
+  /** The texts as they appear on the screen, for each caption. */
   chunksByCaption?: ReadonlyMap<string, readonly { text: string }[]>;
-  /** Whether a line is hidden, or the text to list a hidden line with. */
+  /** Returns whether a caption is hidden, or the text under which a hidden caption is listed. */
   hiddenRule?: (caption: Caption) => boolean | string;
   useChunks?: boolean;
 }
 
-/** Every caption of a clip with its times on the source and in the clip; one that two cuts show is listed once. */
+/**
+ * Returns every caption of a clip with its times in the source and in the clip. A caption that two cuts show is listed
+ * once.
+ */
 export function clipCaptionRows(
   clip: Clip,
   {

@@ -1,4 +1,4 @@
-// Learns from the user's corrections which words are heard wrong again and again, and finds a word in all captions.
+// Learns from the user's corrections which words are often misheard, and finds a word in all captions.
 import { type Clean, integer, listOf, recordOf, text } from '#shared/project/fields.ts';
 import {
   type Caption,
@@ -9,7 +9,7 @@ import {
 } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 
-/** A word corrected the same way so often goes into the dictionary. */
+/** A word that was corrected the same way this many times is suggested for the dictionary. */
 const READY_HITS = 2;
 const MAX_PAIR_CHARS = 30;
 const MAX_SEEN = 200;
@@ -22,9 +22,9 @@ interface WordPair {
 }
 
 interface HintState {
-  /** Corrected, but not often enough. */
+  /** Corrections that were made too few times so far. */
   seen: (WordPair & { hits: number })[];
-  /** To be added. */
+  /** Pairs that can be added to the dictionary. */
   ready: WordPair[];
   /** Keys of pairs that the user doesn't want. */
   skipped: string[];
@@ -33,12 +33,12 @@ interface HintState {
 const pairKey = ({ wrong, right }: WordPair) => `${wrong}\t${right}`;
 const sameAs = (pair: WordPair) => (other: WordPair) => pairKey(other) === pairKey(pair);
 
-/** One word with at least two letters: a single syllable begins too many others. */
+/** A pair's text is one word with at least two letters, because a single syllable begins too many other words. */
 function isPairText(value: string): boolean {
   return value.length <= MAX_PAIR_CHARS && !/\s/.test(value) && /[\p{L}\p{N}].*[\p{L}\p{N}]/u.test(value);
 }
 
-/** Notes that a word was corrected; `ready` is the pair that has now been seen often enough. */
+/** Records a correction. `ready` is a pair that has now been seen often enough. */
 export function noteCorrection(
   state: HintState,
   wrongForm: string,
@@ -68,7 +68,7 @@ const seenPairs = listOf(recordOf({ ...pair, hits: integer(1) }, { required: ['w
 const readyPairs = listOf(recordOf(pair, { required: ['wrong', 'right'] }));
 const skippedKeys = listOf(text(1, 2 * MAX_PAIR_CHARS + 1));
 
-/** The state as it was stored, as far as it can be read. */
+/** Reads the stored state, and drops what isn't valid. */
 export function readHintState(value: unknown): HintState {
   const { seen, ready, skipped } = asRecord(value) ?? {};
   return {
@@ -80,7 +80,7 @@ export function readHintState(value: unknown): HintState {
 
 // ── Finding and replacing a word in captions ────────────────────────────────────────────────────────────
 
-/** Korean words carry their particles, so a word is found wherever its letters stand. */
+/** Korean nouns are followed by particles, so a word is found wherever its letters occur, even inside a longer word. */
 function placesOf(line: string, word: string): number[] {
   const places: number[] = [];
   for (let at = word ? line.indexOf(word) : -1; at >= 0; at = line.indexOf(word, at + word.length))
@@ -92,14 +92,14 @@ export interface WordSpot {
   clipId: string;
   segmentId: string;
   captionId: string;
-  /** How many times the word stands before it in the same line. */
+  /** How often the word occurs earlier in the same line. */
   occurrence: number;
   at: number;
   seconds: number;
   text: string;
   excluded: boolean;
   hidden: boolean;
-  /** The places of clip, cut and line. */
+  /** Positions of the clip, the cut and the line. */
   order: [number, number, number];
 }
 
@@ -133,7 +133,7 @@ export function wordSpots(clips: readonly Clip[], word: string): WordSpot[] {
 const replacedAt = (line: string, at: number, word: string, replacement: string) =>
   line.slice(0, at) + replacement + line.slice(at + word.length);
 
-/** The line with one occurrence of a word replaced; the very same one when there is no such occurrence. */
+/** Replaces one occurrence of a word in a line. Returns the same object when there is no such occurrence. */
 export function replaceOccurrence(
   caption: Caption,
   word: string,
@@ -150,7 +150,8 @@ export function replaceOccurrence(
     editedByUser: true,
   };
   const inCues = cues?.map((cue) => placesOf(cue.text, word));
-  // A word that two pieces share can't be told apart any more.
+  // When the word reaches over two pieces of the caption, its occurrences can't be matched, and only the whole text is
+  // changed.
   if (!cues || !inCues || inCues.flat().length !== places.length) return next;
   let before = 0;
   next.cues = cues.map((cue, place) => {
@@ -167,7 +168,7 @@ export interface SpotTarget {
   captionId: string;
   at: number;
   occurrence?: number;
-  /** Look for the next spot instead. */
+  /** True to find the next occurrence instead. */
   after?: boolean;
 }
 
@@ -180,7 +181,7 @@ function orderOf(project: Project, { clipId, captionId }: SpotTarget): [number, 
   return cut ? [clipPlace, cutPlace, cut.captions.findIndex(isTarget)] : null;
 }
 
-/** Which of the spots a target means, also after the text around it has changed. */
+/** Finds the occurrence that a target means, even after the text around it has changed. */
 export function findSpot(
   project: Project,
   spots: readonly WordSpot[],

@@ -1,4 +1,4 @@
-// What the user's dictionary tells a transcription: the words as they should be written.
+// Passes the user's dictionary to the transcription, so that words come out in their correct spelling.
 import { listOf, recordOf, text } from '#shared/project/fields.ts';
 import { asRecord } from '#shared/record.ts';
 
@@ -9,7 +9,7 @@ export interface DictionaryPair {
 
 const pairs = listOf(recordOf<DictionaryPair>({ from: text(1), to: text(1) }, { required: ['from', 'to'] }));
 
-/** The entries of the core's answer; none when the dictionary is off or can't be read. */
+/** Reads the dictionary's entries from the core's answer. Returns none when the dictionary is off or invalid. */
 export function readDictionary(answer: unknown): DictionaryPair[] {
   return pairs(asRecord(answer)?.entries) ?? [];
 }

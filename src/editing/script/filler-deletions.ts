@@ -1,4 +1,4 @@
-// Taking fillers out of a clip without a click: each goes from one quiet moment to the next.
+// Removes fillers from a clip without an audible click. Each removed stretch runs from one quiet moment to the next.
 import { type CutSpan, cutSpans } from '#shared/project/cut-times.ts';
 import type { CommandOf } from '#shared/project/edit-commands.ts';
 import type { Clip, Transcript } from '#shared/project/project-types.ts';
@@ -10,7 +10,10 @@ import { isFiller } from './speech.ts';
 
 type Deletion = CommandOf<'delete-word-range'>;
 
-/** Takes one filler out of some cuts; null where that would cost a word. `levels`: null until the sound was measured. */
+/**
+ * Returns a function that removes one filler from some cuts, or returns null when that would cost a word. `levels` is
+ * null until the sound was measured.
+ */
 export function fillerDeletion({ words, language }: Transcript, levels: Levels | null) {
   const spoken = levels ? words.filter(({ text }) => !isFiller(text, language)) : [];
   const threshold = levels ? quietLevel(levels, spoken) : 0;
@@ -23,7 +26,7 @@ export function fillerDeletion({ words, language }: Transcript, levels: Levels |
   };
 }
 
-/** In the order in which they have to be sent. */
+/** Returns the commands in the order in which they must be sent. */
 export function fillerDeletions(
   clip: Clip,
   transcript: Transcript,

@@ -1,4 +1,4 @@
-// Cuts away what people say while they think, and how much of a long talk stays without its pauses and fillers.
+// Finds fillers such as "um" that can be cut out, and what remains of a long talk without pauses and fillers.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import {
   MIN_SEGMENT_SECONDS,
@@ -12,14 +12,14 @@ import { firstIndex } from '#shared/sorted.ts';
 import { isFiller } from './speech.ts';
 
 const EDGE = 1e-9;
-/** A filler can be cut out only where it stands a little apart. */
+/** A filler can only be cut out when it is separated from its neighbours by at least this much silence. */
 const FILLER_GAP_SECONDS = 0.08;
-/** Shorter cuts are not worth a jump, and shorter parts no part. */
+/** Cuts shorter than this aren't worth a visible jump, and shorter remaining parts are dropped. */
 const SHORTEST_SECONDS = 0.05;
 
 type TimedText = Pick<TranscriptWord, 'text' | 'start' | 'end'>;
 
-/** The fillers, by index, that have silence around them and around the fillers next to them. */
+/** Returns the indexes of fillers that have silence around them, or around the group of fillers that they belong to. */
 export function standaloneFillers(
   words: readonly TranscriptWord[],
   gapSeconds: number,
@@ -51,7 +51,7 @@ export function standaloneFillers(
   return new Set(words.filter((_, place) => marked[place]).map((word) => word.index));
 }
 
-/** What stays of a stretch without its fillers. Times count from its start. */
+/** Returns the parts of a stretch without its fillers. Times count from its start. */
 function fillerKeepParts(items: readonly TimedText[], duration: number, language?: string): SourceSpan[] {
   if (!(duration > 0)) return [];
   const timed = items.filter(
@@ -76,7 +76,7 @@ interface FillerCut extends SourceSpan {
   segmentId: string;
 }
 
-/** The fillers that can be cut out of a clip's cuts, from the end of each cut to its start. */
+/** Returns the fillers that can be removed from a clip's cuts. Within each cut they run from the end to the start. */
 export function fillerCuts(
   cuts: readonly Pick<Segment, 'id' | 'sourceStart' | 'sourceEnd'>[],
   words: readonly TranscriptWord[],
@@ -102,7 +102,7 @@ export function fillerCuts(
   });
 }
 
-/** From which length on a pause is shortened, and what stays of it on each side. */
+/** Seconds. Pauses of at least `pause` are shortened, and `kept` of them stays on each side. */
 const TEMPOS = { normal: { pause: 0.8, kept: 0.2 }, fast: { pause: 0.4, kept: 0.12 } } as const;
 export type Tempo = keyof typeof TEMPOS;
 
@@ -115,12 +115,12 @@ export const tempoPause = (tempo: Tempo): PauseRule => ({
 
 interface SpeechKeeps {
   keeps: SourceSpan[];
-  /** How many were cut out. */
+  /** Number of fillers that were cut out. */
   fillers: number;
   pauses: number;
 }
 
-/** What stays of a long talk at a tempo, or by a pause rule of the user's own. */
+/** Returns what remains of a long talk at a tempo, or under the user's own pause rule. */
 export function speechKeeps(
   words: readonly TranscriptWord[],
   duration: SourceSeconds,

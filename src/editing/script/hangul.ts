@@ -1,4 +1,5 @@
-// Korean text as the keys it is typed with, so that a search finds a word while its last syllable is still growing.
+// Converts Korean text to the keys that type it, so that a search finds a word while its last syllable is still
+// incomplete.
 
 const FIRST_SYLLABLE = 0xac00;
 const LAST_SYLLABLE = 0xd7a3;
@@ -8,7 +9,7 @@ const FINALS =
   ' ㄱ ㄲ ㄱㅅ ㄴ ㄴㅈ ㄴㅎ ㄷ ㄹ ㄹㄱ ㄹㅁ ㄹㅂ ㄹㅅ ㄹㅌ ㄹㅍ ㄹㅎ ㅁ ㅂ ㅂㅅ ㅅ ㅆ ㅇ ㅈ ㅊ ㅋ ㅌ ㅍ ㅎ'.split(
     ' ',
   );
-/** Both hands of the standard keyboard. */
+/** The standard Korean keyboard layout. */
 const KEYS = Object.fromEntries(
   [...'qwertyuiopasdfghjklzxcvbnm'].map((key, place) => [
     key,
@@ -22,7 +23,7 @@ const indexOf = (char: string) => {
 };
 const initialOf = (index: number) => INITIALS[Math.floor(index / 588)]!;
 
-/** "난" and the beginning of "나누기" come out alike: ㄴㅏㄴ. */
+/** Splits syllables into letters: "난" and the beginning of "나누기" both become ㄴㅏㄴ. */
 export function jamo(text: string): string {
   return [...text]
     .map((char) => {
@@ -33,7 +34,7 @@ export function jamo(text: string): string {
     .join('');
 }
 
-/** What was meant by text that was typed with the keyboard still on Latin letters. */
+/** Converts text that was typed with the keyboard still set to Latin letters. */
 export function jamoOfKeys(text: string): string {
   return [...text].map((char) => KEYS[char] ?? char).join('');
 }

@@ -1,8 +1,10 @@
-// The particles that Korean hangs on a noun. Typed requests, search terms and the search of the script all take
-// them off by this one table.
+// Lists the particles that follow Korean nouns. Typed requests, search terms and the script search all remove them with
+// this table.
 import { FINAL, splitSyllable } from './syllables.ts';
 
-/** Those that stand after a noun of one syllable without making another word of it: 물을, 집에서, but not 물가, 사과. */
+/**
+ * Particles that are safe to remove after a noun of one syllable: 물을 and 집에서 contain one, while 물가 and 사과 are words.
+ */
 export const SHORT_STEM_PARTICLES =
   '에서는 에서도 에서 에는 에도 으로 처럼 까지 부터 보다 을 를 은 는 이 가 에 의 도'.split(' ');
 
@@ -11,21 +13,21 @@ const OTHERS =
   '들이 들은 들을 들의 들도 들과 에게 한테 께서 이랑 하고 이나 이며 이든 이란 이야 이다 예요 라고 라는 라도 마다 만큼 조차 마저 밖에 로는 로도 로서 와는 과는 와의 과의 에만 만은 만을 만이 ' +
   '들 과 와 랑 로 만';
 
-/** The longest first, so that 에서는 is taken off whole. */
+/** The longest come first, so that 에서는 is removed as a whole. */
 export const PARTICLES = [...SHORT_STEM_PARTICLES, ...OTHERS.split(' ')].sort(
   (one, other) => other.length - one.length,
 );
 
-/** A word as its stem and the particle that ends it; the particle is empty when it has none. */
+/** Splits a word into its stem and the particle at its end. The particle is empty when there is none. */
 export function splitParticle(word: string): { stem: string; particle: string } {
   const particle = PARTICLES.find((ending) => ending.length < word.length && word.endsWith(ending)) ?? '';
   return { stem: word.slice(0, word.length - particle.length), particle };
 }
 
-/** A word without the punctuation and symbols at its ends. */
+/** Removes punctuation and symbols at the ends of a word. */
 export const bareWord = (word: string) => word.replace(/^[\p{P}\p{S}]+|[\p{P}\p{S}]+$/gu, '');
 
-/** [after a consonant, after a vowel] */
+/** Each pair is [after a consonant, after a vowel]. */
 export const PAIRED_PARTICLES = [
   ['으로', '로'],
   ['이에요', '예요'],
@@ -41,7 +43,7 @@ export const PAIRED_PARTICLES = [
   ['과', '와'],
 ] as const;
 
-/** The form of a particle that fits the word before it. */
+/** Returns the form of a particle that fits the word before it. */
 export function particleAfter(word: string, particle: string): string {
   const final = splitSyllable(word.at(-1))?.final;
   const pair = PAIRED_PARTICLES.find((each) => each.some((form) => form === particle));

@@ -10,8 +10,8 @@ function lineAt({ clips }: Project, { clipId, segmentId, captionId }: WordSpot):
 }
 
 /**
- * Writes another word in some places. A word that was heard wrong is corrected wherever it shows, so what comes first may
- * have changed the lines behind it already.
+ * Returns the commands that replace a word in several places. Correcting a misheard word changes it wherever it shows,
+ * so each command takes the changes of earlier ones into account.
  */
 export function replaceCommands(
   project: Project,
@@ -30,13 +30,13 @@ export function replaceCommands(
     const { clipId, captionId } = own[0]!;
     const [before, line] = [lineAt(project, own[0]!), lineAt(now, own[0]!)];
     if (!before || !line) continue;
-    // From the last one on, so that the others keep their numbers.
+    // Replaces from the last occurrence to the first, so that the positions of the others stay valid.
     const { text, cues } = own.reduceRight(
       (caption, { occurrence }) => replaceOccurrence(caption, word, replacement, occurrence),
       before,
     );
     const step = captionEditCommandsFor(now, clipId, line, text);
-    // A rewritten line loses its pieces, though they still fit.
+    // Rewriting a caption removes its division into pieces. The old division still fits, so it is set again.
     if (cues && step.some(({ type }) => type === 'edit-caption-text'))
       step.push({ type: 'set-caption-cues', clipId, captionId, cues });
     commands.push(...step);

@@ -6,8 +6,8 @@ import { deletionOf, hasWordIn, type SourceStretch } from './script-cuts.ts';
 const IN_CUT_SECONDS = 0.05;
 
 /**
- * Takes a stretch out of the cut that holds it. What is left too short for a cut goes with it, so the answer is null where
- * that would cost a word, or the clip's last cut.
+ * Returns the command that removes a stretch from its cut. Rests too short for a cut are removed as well, so the result
+ * is null when that would cost a word or the clip's last cut.
  */
 export function speechSafeDeletion(
   clipId: string,

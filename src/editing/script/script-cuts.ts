@@ -1,5 +1,5 @@
-// Pauses between words, and what cutting a stretch of the source out of a clip leaves of its cuts. Works on light copies
-// of the cuts, so that hundreds of cuts can be tried before one edit is made.
+// Finds pauses between words, and computes what remains of a clip's cuts when a stretch is cut out. It works on small
+// copies of the cuts, so that hundreds of cuts can be tried before one edit is made.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { CutSpan, KeptSpan } from '#shared/project/cut-times.ts';
 import type { CommandOf } from '#shared/project/edit-commands.ts';
@@ -13,7 +13,7 @@ import {
 import { partsAround } from '#shared/project/segment-builder.ts';
 import { firstIndex } from '#shared/sorted.ts';
 
-/** Cuts that lie this near together leave nothing out. */
+/** Cuts closer together than this have no gap between them. */
 const TOUCH_SECONDS = 0.001;
 
 export interface SourceStretch {
@@ -21,19 +21,19 @@ export interface SourceStretch {
   to: SourceSeconds;
 }
 
-/** A stretch of the source that the clip leaves out, with the cuts that it lies between. */
+/** A stretch of the source that the clip leaves out, with the cuts before and after it. */
 export interface ScriptGap extends SourceStretch {
   words: WordRange;
   before: Segment | null;
   after: Segment | null;
 }
 
-/** A stretch of the source that cuts show without a hole. */
+/** A stretch of the source that the cuts show without a gap. */
 interface Covered<Cut> extends SourceStretch {
   cuts: Cut[];
 }
 
-/** In order, and apart from each other. */
+/** Returns the stretches in order of time. They never touch. */
 export function coveredStretches<Cut extends KeptSpan>(cuts: readonly Cut[]): Covered<Cut>[] {
   const covered: Covered<Cut>[] = [];
   for (const cut of cuts.toSorted((one, other) => one.sourceStart - other.sourceStart)) {
@@ -46,7 +46,7 @@ export function coveredStretches<Cut extends KeptSpan>(cuts: readonly Cut[]): Co
   return covered;
 }
 
-/** Whether a word starts in a stretch; words are in the order in which they start. */
+/** Whether a word starts in a stretch. The words must be ordered by their start. */
 export function hasWordIn(
   words: readonly Pick<TranscriptWord, 'start'>[],
   { from, to }: SourceStretch,
@@ -56,15 +56,15 @@ export function hasWordIn(
 }
 
 interface WordPause {
-  /** From the end of the word before to the start of the next. */
+  /** From the end of the preceding word to the start of the next. */
   seconds: number;
-  /** The clip leaves it out already. */
+  /** True when the clip already leaves the pause out. */
   cut: boolean;
-  /** What cutting it takes out. */
+  /** The stretch to cut out. */
   range: SourceStretch;
 }
 
-/** The pauses between words that the clip shows, by the word before each. */
+/** Returns the pauses that the clip shows, keyed by the word before each. */
 export function wordPauses(
   words: readonly TranscriptWord[],
   cuts: readonly CutSpan[],
@@ -100,7 +100,7 @@ export function wordPauses(
   return pauses;
 }
 
-/** Whether a cut would be left with a part that is too short to stay, though somebody speaks in it. */
+/** Whether a cut would keep a part that is too short to stay, although somebody speaks in it. */
 function leavesSliver(
   { sourceStart, sourceEnd }: CutSpan,
   range: SourceStretch,
@@ -121,7 +121,7 @@ function leavesSliver(
 
 type Deletion = CommandOf<'delete-word-range'>;
 
-/** Takes a stretch of the source out of one cut; null when the cut doesn't show it. */
+/** Returns the command that removes a stretch of the source from one cut, or null when the cut doesn't show it. */
 export function deletionOf(
   clipId: string,
   cut: CutSpan,
@@ -135,7 +135,10 @@ export function deletionOf(
   return { type: 'delete-word-range', ...ids, fromSourceSeconds: from, toSourceSeconds: to };
 }
 
-/** The cuts after a deletion, by the rule that the edit itself goes by; the very list when it names none of them. */
+/**
+ * Returns the cuts as they will be after a deletion, by the same rules as the edit. Returns the same array when the cut
+ * isn't in it.
+ */
 export function simulateDeleteWordRange(
   cuts: readonly CutSpan[],
   { segmentId, fromSourceSeconds, toSourceSeconds, newSegmentId }: Deletion,

@@ -1,4 +1,4 @@
-// Cutting words out of a clip by its script, and bringing them back.
+// Cuts words out of a clip by its script, and restores them.
 
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { wordsBetween } from '#shared/project/caption-builder.ts';
@@ -17,22 +17,25 @@ import { addCutCommands } from '../cuts/cut-places.ts';
 import { cutLookDiffers } from '../cuts/trim-drag.ts';
 import { deletionOf, type ScriptGap, simulateDeleteWordRange } from './script-cuts.ts';
 
-/** What of a cut is to go. */
+/** The words of one cut that should be removed. */
 export interface PickedWords {
   cut: Segment;
   words: WordRange;
 }
 
 interface WordCut {
-  /** In the order in which they have to be sent. */
+  /** Must be sent in this order. */
   commands: EditCommand[];
-  /** How many words go that weren't picked: what is left beside them would be too short for a cut. */
+  /**
+   * Number of words that are removed although the user didn't pick them, because the rest beside them is too short for
+   * a cut.
+   */
   also: number;
-  /** Nothing of the clip would be left. */
+  /** True when nothing of the clip would be left. */
   isAll: boolean;
 }
 
-/** The stretch of some words, from one breath to the next. The pause before them stays, the one behind them goes. */
+/** Returns the stretch that some words take up. The pause before them stays, and the one after them is removed. */
 function stretchOf({ cut, words: { from, to } }: PickedWords, words: readonly TranscriptWord[]) {
   const heard = wordsBetween(words, cut.sourceStart, cut.sourceEnd) ?? { from, to };
   return {
@@ -42,8 +45,8 @@ function stretchOf({ cut, words: { from, to } }: PickedWords, words: readonly Tr
 }
 
 /**
- * A cut has a shortest length, and a single word may be shorter. Then the silence beyond the cut's edge comes in with it;
- * without a silence the word can't stay.
+ * Makes room for a word that is shorter than the shortest allowed cut, by extending the cut into the silence beside it.
+ * Without such silence the word can't stay.
  */
 function roomFor(
   cut: Segment,
@@ -95,21 +98,24 @@ export function cutWords(
   return { commands, also, isAll: spans.length === 0 };
 }
 
-// ── Bringing back ───────────────────────────────────────────────────────────────────────────────────────
+// ── Restoring words ───────────────────────────────────────────────────────────────────────────────────────
 
-/** Words this near to a cut go on with it; farther ones become a cut of their own. */
+/** Seconds. Words this close to a cut extend it. Words farther away become a cut of their own. */
 const NEAR_SECONDS = 1;
-/** A new cut begins and ends this much beside its words. */
+/** Seconds of silence before and after the words of a new cut. */
 const BREATH_SECONDS = 0.15;
 
-/** Nothing that the user made of a cut's start and its lines is lost with the cut. */
+/**
+ * A cut may only be merged into another when its start and its captions carry no changes by the user, which would be
+ * lost.
+ */
 const isPlain = ({ captions, transitionIn }: Segment) =>
   !transitionIn &&
   captions.every(({ editedByUser, hidden, hand, cues, translation }) => {
     return !editedByUser && !hidden && !hand && !cues && !translation;
   });
 
-/** Puts words that the clip left out back to where they were said. */
+/** Restores words that the clip left out, at the place where they were said. */
 export function bringBack(
   clip: Clip,
   words: readonly TranscriptWord[],
@@ -140,7 +146,7 @@ export function bringBack(
     const range: [SourceSeconds, SourceSeconds] = [before.sourceStart, after.sourceEnd];
     const joined = [{ type: 'remove-segment', clipId, segmentId: after.id } as const, trim(before, ...range)];
     if (!tracks.faceTrack && !tracks.faceTrackPeople) return joined;
-    // Trimmed alone, it would follow no face in the part that it took over.
+    // The face tracking data is joined too. Otherwise the crop would follow no face in the added part.
     const { id: segmentId, faceAngle } = before;
     return [...joined, { type: 'set-segment-track', clipId, segmentId, ...tracks, faceAngle, range }];
   }

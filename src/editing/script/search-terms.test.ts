@@ -14,7 +14,7 @@ test.each([
   expect(termsOf(text, language).map(({ query }) => query)).toEqual(queries);
 });
 
-/** Each text is a cut of ten seconds. */
+/** Each text becomes a cut of ten seconds. */
 function clipOf(texts: string[], imageQueries?: ClipPick['imageQueries']): Clip {
   const segments = texts.map((text, at) => ({
     id: `${at}`,

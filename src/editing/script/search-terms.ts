@@ -1,4 +1,4 @@
-// Words to look for stock pictures with, taken from the clip itself.
+// Finds search terms for stock pictures in the clip's own words.
 import type { Clip, Segment } from '#shared/project/project-types.ts';
 import { bareWord, SHORT_STEM_PARTICLES, splitParticle } from './particles.ts';
 import { PICTURE_WORDS } from './picture-words.ts';
@@ -11,13 +11,13 @@ interface SearchTerm {
 type Term = Omit<SearchTerm, 'count'>;
 
 interface SearchSuggestion extends Term {
-  /** `here`: the cut at the playhead. A number: another cut, counted from 1. */
+  /** `here` is the cut at the playhead. A number is another cut, counted from 1. */
   where: 'here' | 'title' | 'clip' | number;
 }
 
 const QUERY_CHARS = 40;
 const SUGGESTIONS = 6;
-/** A word of the list can surely be pictured. */
+/** Extra score for words from the picture word list, since they can surely be pictured. */
 const TRANSLATED_BONUS = 2;
 
 const setOf = (text: string) => new Set(text.split(' '));
@@ -25,10 +25,10 @@ const KOREAN_STOPS = setOf(
   '오늘 내일 어제 지금 이제 이번 다음 처음 마지막 먼저 나중 그냥 정말 진짜 너무 아주 많이 조금 제일 가장 항상 자주 다시 계속 바로 모두 전부 그리고 그래서 그런데 근데 그러니까 그러면 그럼 하지만 그래도 또는 혹시 ' +
     '이거 그거 저거 이것 그것 저것 이게 그게 이건 그건 여기 거기 저기 우리 저희 여러분 자기 누구 무엇 뭔가 어디 언제 어떤 무슨 이런 그런 저런 다른 같은 모든 하나 정도 경우 때문 부분 생각 이야기 얘기 사람 사실 이유 방법 가지 그때',
 );
-/** Verbs and adjectives, by their endings: they picture nothing. */
+/** Endings of verbs and adjectives, which can't be pictured. */
 const PREDICATE =
   /(?:니다|[어아해예에세네군까게죠든데래고려져와봐줘돼워셔쳐켜여라나]요|죠|[하되있없같았었했겠한는]다|[하되으다라]면|[어아해]서|니까|[는은한]데|지만|[하되있없지오가보]는|[하되있없]고|[하렇떻쁘]게|[했었았겠].*|[하되]기|[할될]까?|[려라다]고|[하되]지)$/;
-/** After these, one syllable counts or measures: 한 방에, 두 발을. */
+/** After these words, a single syllable is a unit of counting: 한 방에, 두 발을. */
 const COUNTING = /^(?:\d+|한|두|세|네|몇|첫|열|만|천|백)$/;
 const ENGLISH_STOPS = setOf(
   'the and but for nor yet you your yours our ours they them their she her him his its this that these those there here what which who whom whose when where why how are was were been being have has had does did doing done can could will would shall should may might must not don didn doesn isn aren won with without from into onto over under about after before because than then very really just also too only all any some more most much many one get got going gonna want like know think say said make thing things today now out well okay yeah let',
@@ -44,7 +44,7 @@ function koreanTermOf(spoken: string, before = ''): Term | null {
   const { stem, particle } = splitParticle(word);
   const counts =
     stem.length > 1 || (SHORT_STEM_PARTICLES.includes(particle) && !COUNTING.test(bareWord(before)));
-  // 고양이랑 is 고양이 with 랑, and not 고양 with 이랑.
+  // 고양이랑 is 고양이 with the particle 랑, not 고양 with 이랑.
   const found =
     listed(word) ??
     (counts ? listed(stem) : null) ??
@@ -60,7 +60,7 @@ function englishTermOf(run: string): Term | null {
   return word.length < 3 || ENGLISH_STOPS.has(word) ? null : { label: word, query: word };
 }
 
-/** The best first. */
+/** Returns the best terms first. */
 export function termsOf(text: string, language = 'ko'): SearchTerm[] {
   const found = /^en\b/i.test(language)
     ? (text.match(/[a-z]+/gi) ?? []).map(englishTermOf)
@@ -89,7 +89,7 @@ function queryOfCut({ pick }: Clip, cut: Segment | undefined): string | undefine
   )?.q;
 }
 
-/** Empty when the clip says nothing that could be looked for. */
+/** Returns an empty string when the clip contains no usable word. */
 export function defaultSearchQuery(clip: Clip, language: string | undefined, cutIndex: number): string {
   const [first] = clip.pick?.imageQueries ?? [];
   if (first) return queryOfCut(clip, clip.segments[cutIndex]) ?? first.q;
@@ -102,7 +102,7 @@ export function defaultSearchQuery(clip: Clip, language: string | undefined, cut
   return '';
 }
 
-/** Gives each cut, in the order given, the query that its captions fit best; the others get what is left. */
+/** Gives each cut the query that fits its captions best. Earlier cuts choose first. */
 function matchQueries(cuts: readonly Segment[], clip: Clip, queries: readonly string[], language?: string) {
   const free = new Set(queries);
   const matched = new Map<Segment, string>();

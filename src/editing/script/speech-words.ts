@@ -1,9 +1,9 @@
-// Words that mean something to the editor's rules, by the language of the speech.
+// Word lists that the editor's rules use, by the language of the speech.
 
 type ByLanguage<Value> = Readonly<Record<string, Value>>;
 const words = (text: string): ReadonlySet<string> => new Set(text.split(/\s+/).filter(Boolean));
 
-/** Sounds that people make while they think. Whole words in lower case, without marks. */
+/** Sounds that people make while they think. They must match whole words in lower case, without punctuation. */
 export const FILLERS: ByLanguage<RegExp> = {
   ko: /^(?:[음흠엄]+|으+음*|어+음*|에+)$/,
   en: /^(?:u+m+|u+h+|e+r+m*|h+m+|m+h*m+)$/,
@@ -11,7 +11,7 @@ export const FILLERS: ByLanguage<RegExp> = {
   zh: /^(?:嗯+|呃+|额+|唔+)$/,
 };
 
-/** Words that say nothing about what a text is about. */
+/** Words that don't tell what a text is about. */
 export const STOP_WORDS: ByLanguage<ReadonlySet<string>> = {
   ko: words(`
     그 이 저 그것 이것 저것 그거 이거 저거 여기 거기 저기 그리고 그래서 그러니까 그러면 그럼 근데 그런데 하지만 그냥
@@ -23,14 +23,14 @@ export const STOP_WORDS: ByLanguage<ReadonlySet<string>> = {
     their not no yes just like really very well okay ok can could will would what which who when how all about know`),
 };
 
-/** What Korean speakers begin a sentence with before they say anything. */
+/** Words with which Korean speakers start a sentence before they get to the point. */
 export const OPENERS = words(`
   자 네 예 아 어 음 뭐 이제 근데 그런데 그래서 그러니까 그니까 그리고 그러면 그럼 아니 일단 사실 여러분 안녕하세요 이렇게`);
 
-/** First words of a sentence that goes on with the one before it, */
+/** First words of a sentence that continues the one before it. */
 export const GOES_ON =
   /^(?:그(?:러|래|런|렇|리고|건|게|거|때|분|사람|럼|중)|근데|왜냐|예를|첫 ?번째|[둘셋넷]째|이런|이렇게|이걸|또|물론|and|but|so|because)/i;
-/** and of one that opens something new. */
+/** First words of a sentence that opens a new subject. */
 export const OPENS_TOPIC = /^(?:자[,\s]|이번[에엔]|다음[은엔으]|마지막으로|여러분|오늘은|now[,\s]|finally)/i;
 
 /** Words that make people stop scrolling. */

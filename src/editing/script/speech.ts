@@ -1,15 +1,15 @@
-// How speech that was written down reads: where a sentence ends, where a line may break, and what is no word at all.
+// Reads transcribed speech: where a sentence ends, where a line may break, and which tokens are no words.
 import { isBadKoreanBreak } from '#captions/korean-breaks.ts';
 import type { TranscriptWord } from '#shared/project/project-types.ts';
 import { FILLERS } from './speech-words.ts';
 
 const SENTENCE_MARK = /[.!?…。！？]["'”’)\]」』]*$/;
-/** Speech recognition often leaves the marks out, but a Korean sentence shows its end. */
+/** Speech recognition often omits punctuation, but the endings of Korean verbs show where a sentence ends. */
 const KOREAN_ENDING =
   /(?:니다|(?<![필중수주개소동강])요|죠|[습입합됩갑]니까|[았었했겠있없같]다|[한된간온른든]다)$/;
 const COMMA = /[,，、;:]["'”’)]*$/;
 const KOREAN_CLAUSE = /(?:[하되이]고|며|[어아해]서|[으하되]면|[는은한인]데|지만|니까|때문에)$/;
-/** A speaker who stops this long has finished a thought. */
+/** After a silence this long, a speaker has finished a thought. */
 const THOUGHT_PAUSE_SECONDS = 0.4;
 
 export const tidy = (text: string) => text.replace(/\s+/g, ' ').trim();
@@ -19,7 +19,7 @@ export const endsSentence = (text: string) => endsWithMark(text) || KOREAN_ENDIN
 
 type SpokenWord = Pick<TranscriptWord, 'text' | 'start' | 'end'>;
 
-/** How good it is to break a line after a word: the more, the better. */
+/** Rates a line break after a word. Higher is better. */
 export function breakScore(word: SpokenWord, next?: SpokenWord): number {
   const { text, end } = word;
   const pause = next && next.start - end >= THOUGHT_PAUSE_SECONDS ? 1 : 0;

@@ -1,4 +1,4 @@
-// Reads the subtitle file that a user brings instead of having the speech recognised.
+// Reads a subtitle file that the user provides instead of having the speech transcribed.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
 
@@ -10,7 +10,7 @@ export interface SubtitleCue {
 
 const CLOCK = String.raw`(?:(\d+):)?(\d{1,2}):(\d{2})[,.](\d{1,3})`;
 const TIMING = new RegExp(String.raw`^\s*${CLOCK}\s*-->\s*${CLOCK}`);
-/** With its number. Some programs leave no empty line before it. */
+/** Matches the first line of a cue with its number. Some programs leave no empty line before it. */
 const CUE_HEAD = new RegExp(String.raw`\n(?=(?:\d+[^\S\n]*\n)?[^\S\n]*${CLOCK}\s*-->)`, 'g');
 const MARKUP = /<[^>]*>|\{\\[^}]*\}/g;
 const ENTITIES: Record<string, string> = {
@@ -36,7 +36,10 @@ function textOf(lines: readonly string[]): string {
     .trim();
 }
 
-/** In order of time, none reaching into the next. What begins together is one cue; shadows repeat their text. */
+/**
+ * Sorts cues by time and removes overlaps. Cues that start together become one, and repeated texts, which some files
+ * use as shadows, are dropped.
+ */
 function inOrder(cues: readonly SubtitleCue[]): SubtitleCue[] {
   const byStart = new Map<SourceSeconds, SubtitleCue>();
   for (const { start, end, text } of cues) {
@@ -50,12 +53,15 @@ function inOrder(cues: readonly SubtitleCue[]): SubtitleCue[] {
     .filter((cue) => cue.end > cue.start);
 }
 
-/** YouTube's own captions roll: the upper line of each cue is the lower one of the cue before, or a space. */
+/**
+ * YouTube's automatic captions roll upwards: the upper line of each cue repeats the lower line of the cue before it, or
+ * is blank.
+ */
 function withoutRolledLines(text: string): string {
   return /<[\d:.]+><c>/.test(text) ? text.replace(/(-->.*\n).*\n(?=.)/g, '$1') : text;
 }
 
-/** SRT and WebVTT. What is no cue, or has no time or text, is passed over. */
+/** Reads SRT and WebVTT. Blocks without a time or a text are skipped. */
 export function parseSubtitleFile(file: string | null | undefined): {
   cues: SubtitleCue[];
   format: 'srt' | 'vtt';

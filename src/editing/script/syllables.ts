@@ -2,7 +2,7 @@ const FIRST = 0xac00;
 const VOWELS = 21;
 const FINALS = 28;
 
-/** Unicode's numbers of a syllable's letters. A final of 0 is none. */
+/** Unicode's indexes of a syllable's letters. A `final` of 0 means that there is no final consonant. */
 interface Syllable {
   initial: number;
   vowel: number;

@@ -87,7 +87,7 @@ test('a language is told by its letters', () => {
   ]);
 });
 
-/** One endless sentence of words of half a second. */
+/** Makes a transcript with a single long sentence. Each word lasts half a second. */
 function endless(...texts: string[]): Transcript {
   const words = texts.map((text, index) => ({ index, text, start: index / 2, end: index / 2 + 0.45, p: 1 }));
   const whole = {
@@ -116,11 +116,11 @@ test('an endless sentence is divided where its parts end', () => {
   const lines = transcriptLines(said);
   expect(lines.every(({ start, end }) => end - start <= 14)).toBe(true);
   expect(lines.map(({ text }) => text).join(' ')).toBe(said.sentences[0]!.text);
-  // The words don't say what the sentence says, so its time is shared out by letters.
+  // The sentence's text differs from its words, so its time is divided by characters.
   const other = { ...said, sentences: [{ ...said.sentences[0]!, text: '😀'.repeat(121) }] };
   const texts = transcriptLines(other).map(({ text }) => text);
   expect(texts.join('')).toBe('😀'.repeat(121));
-  // Half a character can't be encoded.
+  // Half of a surrogate pair can't be encoded.
   expect(() => texts.map(encodeURIComponent)).not.toThrow();
   expect(splitLineByText({ text: '', start: 0, end: 1 })).toEqual([]);
 });

@@ -1,4 +1,4 @@
-// Transcripts that come from texts instead of speech, and small questions about what is said.
+// Makes transcripts from texts instead of speech, and answers small questions about what is said.
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import { cutSpans, spanLength } from '#shared/project/cut-times.ts';
@@ -14,7 +14,7 @@ import { STOP_WORDS } from './speech-words.ts';
 
 const lettersIn = (text: string) => text.match(/[\p{L}\p{N}]/gu)?.length ?? 0;
 
-/** A transcript of lines that have times, such as those of a subtitle file. Longer words last longer. */
+/** Makes a transcript from lines with times, such as those of a subtitle file. Longer words get more time. */
 export function transcriptFromLines(lines: readonly TimedLine[]): Transcript {
   const transcript: Transcript = { language: '', words: [], sentences: [] };
   const { words, sentences } = transcript;
@@ -54,7 +54,7 @@ const SCRIPTS = {
   latin: /[A-Za-z\u00c0-\u024f]/gu,
 };
 
-/** Null when the text is too short or in another language. */
+/** Returns null when the text is too short or in another language. */
 export function guessLanguage(text: string): 'ko' | 'ja' | 'zh' | 'en' | null {
   const letters = text.match(/\p{L}/gu)?.length ?? 0;
   if (letters < LEAST_LETTERS) return null;
@@ -68,7 +68,7 @@ export function guessLanguage(text: string): 'ko' | 'ja' | 'zh' | 'en' | null {
   return words.filter((word) => STOP_WORDS.en?.has(word)).length > words.length * FEW ? 'en' : null;
 }
 
-/** About as much as a caption says in one breath. */
+/** Limits of a caption line: about what a speaker says in one breath. */
 const SPOKEN_LINE: LineLimits = {
   maxSeconds: 8,
   preferredSeconds: 6.5,
@@ -78,7 +78,9 @@ const SPOKEN_LINE: LineLimits = {
   leastWords: 3,
 };
 
-/** Divides the endless sentences of a transcript that came without any marks; the very same one when it has some. */
+/**
+ * Divides the very long sentences of a transcript without punctuation. Returns the same object when it has punctuation.
+ */
 export function splitLongSentences(transcript: Transcript): Transcript {
   const { words, sentences } = transcript;
   if (sentences.some((sentence) => endsWithMark(sentence.text))) return transcript;
@@ -105,7 +107,7 @@ export function splitLongSentences(transcript: Transcript): Transcript {
 
 const MAX_LABEL_CHARS = 12;
 
-/** What is said at a moment of the clip, in a word or two. */
+/** Returns one or two words that are said at a moment of the clip. */
 export function captionLabelAt(clip: Clip, time: JoinedSeconds): string | null {
   if (!Number.isFinite(time)) return null;
   let rest = time;

@@ -1,4 +1,4 @@
-// The translated captions of a clip as the lines of a dubbing.
+// Turns the translated captions of a clip into lines to be spoken.
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import { type Clip, roundSeconds } from '#shared/project/project-types.ts';
 import { timelineAxis } from '../cuts/clip-clocks.ts';
@@ -12,7 +12,7 @@ interface DubLine {
   text: string;
 }
 
-/** Each line counts from its own cut: a stretch of the source may play twice. */
+/** Times are computed for each cut separately, because a stretch of the source may play twice. */
 function allDubLines(clip: Clip, language: string): DubLine[] {
   const { spans } = timelineAxis(clip, 'output');
   const lines = clip.segments.flatMap(({ captions }, place) => {
@@ -31,6 +31,6 @@ function allDubLines(clip: Clip, language: string): DubLine[] {
 
 export const dubLines = (clip: Clip, language: string) => allDubLines(clip, language).slice(0, MAX_DUB_LINES);
 
-/** How many lines at the clip's end a dubbing leaves unspoken; the user has to be told. */
+/** Counts the lines at the clip's end that the dubbing leaves out, so that the user can be told. */
 export const dubLinesLeftOut = (clip: Clip, language: string) =>
   Math.max(0, allDubLines(clip, language).length - MAX_DUB_LINES);

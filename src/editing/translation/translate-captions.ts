@@ -1,4 +1,4 @@
-// Which captions of a clip need translating, and the runs that ask for them.
+// Finds the captions of a clip that need a translation, and requests it.
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Caption, Clip, Project } from '#shared/project/project-types.ts';
 import { MAX_TRANSLATE_LINES, type TranslateLine } from '#shared/translation.ts';
@@ -19,21 +19,24 @@ export const shownCaptions = (clip: Clip) =>
 export const lackingTranslation = (clip: Clip, language: string) =>
   shownCaptions(clip).filter(({ translation }) => translation?.language !== language);
 
-/** The language that the clip was last asked to be in; a run that broke off leaves lines of an earlier one. */
+/**
+ * Returns the language into which the clip was last translated. After an interrupted run some lines may still be in an
+ * earlier language.
+ */
 export function translationLanguageOf(clip: Clip): string | null {
   const asked = clip.design.translation?.language;
   if (typeof asked === 'string') return asked;
   return shownCaptions(clip).find(({ translation }) => translation)?.translation?.language ?? null;
 }
 
-/** From now on the clip shows this language, and what is missing of it is translated before its film. */
+/** Switches the clip's captions to this language. Missing translations are made before the film is rendered. */
 export const showTranslationCommand = ({ id: clipId, design }: Clip, language: string): EditCommand => ({
   type: 'set-design',
   clipId,
   design: { translation: { language }, captionBilingual: design.captionBilingual ?? 'below' },
 });
 
-/** A caption whose text is no longer the one that was sent gets no translation. */
+/** Skips captions whose text has changed since it was sent. */
 export function translationCommands(
   now: Clip | undefined,
   sent: readonly Caption[],
@@ -49,7 +52,7 @@ export function translationCommands(
 
 type Batch = { captionId: string; lines: TranslateLine[] }[];
 
-/** The pieces of a caption stay in one batch. */
+/** Groups captions into batches. The pieces of one caption stay together. */
 function batchesOf(captions: readonly Caption[]): Batch[] {
   const batches: Batch[] = [];
   let room = 0;
@@ -68,9 +71,9 @@ function batchesOf(captions: readonly Caption[]): Batch[] {
 
 export interface TranslateRunResult {
   ok: boolean;
-  /** Some captions were translated before it failed. */
+  /** True when some captions were translated before the run failed. */
   partial: boolean;
-  /** Of the consent gate. */
+  /** Reason from the consent gate. */
   reason?: string;
 }
 
@@ -80,11 +83,11 @@ interface TranslateRun {
   language: string;
   onEntries(entries: TranslationEntry[]): void;
   alive(): boolean;
-  /** Runs beside the first request, and has ended before the first entries are handed over. */
+  /** Runs in parallel with the first request, and finishes before the first translations are handed over. */
   beforeFirst?(): unknown;
 }
 
-/** Batch after batch, until one fails. A run whose answers left lines out is not `ok` either. */
+/** Translates batch by batch until one fails. `ok` is also false when the answers left lines out. */
 export async function translateCaptions({
   translate,
   captions,
@@ -115,14 +118,14 @@ export async function translateCaptions({
 
 interface FillOutcome {
   outcome: 'stopped' | 'done' | 'failed';
-  /** How many clips got a command. */
+  /** Number of clips that were changed. */
   landed: number;
   tried: string[];
   reason?: string;
 }
 
 interface Fill {
-  /** Nothing stops it. */
+  /** Returns the clips to translate next, with their language. Returning null ends the run. */
   ask(): { clipIds: readonly string[]; language: string } | null;
   project(): Project;
   translate: Translate;
@@ -132,7 +135,7 @@ interface Fill {
   beforeFirst?(language: string): unknown;
 }
 
-/** Translates what the asked clips still lack, one clip after the other, each once. */
+/** Translates what the given clips still lack, one clip after the other. */
 export async function fillClipTranslations({
   ask,
   project,
@@ -158,7 +161,7 @@ export async function fillClipTranslations({
     tried.push(clip.id);
     onProgress?.(tried.length, tried.length + waiting.length - 1);
 
-    // Figures and signs are the same in every language, and so is what was said in this one.
+    // Captions without letters, and those already in this language, need no translation.
     const isFiller = ({ text }: Caption) => transcript?.language === language || !/\p{L}/u.test(text);
     const lacking = lackingTranslation(clip, language);
     const entries: TranslationEntry[] = [];
@@ -184,7 +187,7 @@ export async function fillClipTranslations({
   return { outcome: 'stopped', landed, tried };
 }
 
-/** What the clip says in another language, as far as one narration can hold it. */
+/** Returns the clip's speech in another language, up to the length that one narration can hold. */
 export function translatedScript(clip: Clip, language: string): string {
   if (language === 'ko') return '';
   let script = '';

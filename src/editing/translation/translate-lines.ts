@@ -3,14 +3,17 @@ import type { TranslateAnswer } from '#ai/translate/requests.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { MAX_TRANSLATE_LINES, type TranslateLine, type TranslateRequest } from '#shared/translation.ts';
 
-/** A translation is often much longer than its text, and one of more than 300 characters spoils its whole request. */
+/**
+ * Characters. A translation is often much longer than the original, and the server rejects a request with a line of
+ * more than 300 characters.
+ */
 const PIECE_CHARS = 120;
 const CLOCK_PREFIX = /^(\d{1,2}(?::\d{2}){1,2})\s+/;
 
-/** The bridge's `translate`. */
+/** The `translate` function of the bridge. */
 export type Translate = (request: TranslateRequest) => Promise<TranslateAnswer>;
 
-/** Cuts behind a sentence where it can, else behind a word. */
+/** Splits a text after a sentence if possible, else after a word. */
 export function splitLongLine(text: string, length: number): string[] {
   const pieces: string[] = [];
   let rest = text;
@@ -18,7 +21,7 @@ export function splitLongLine(text: string, length: number): string[] {
     const window = rest.slice(0, length);
     const behindMark = /^.+[.!?。！？…](?=\s|$)/s.exec(window)?.[0].length;
     const space = window.lastIndexOf(' ');
-    // An emoji is two units, and half of one is no text.
+    // An emoji takes two code units, which must not be separated.
     const hard = length > 1 && /[\ud800-\udbff]$/.test(window) ? length - 1 : length;
     const cut = behindMark ?? (space > 0 ? space + 1 : hard);
     pieces.push(rest.slice(0, cut));
@@ -27,13 +30,13 @@ export function splitLongLine(text: string, length: number): string[] {
   return [...pieces, rest].filter((piece) => piece.trim() !== '');
 }
 
-/** The lines of a request that carry one text. */
+/** Returns the request's lines for one text. */
 export function requestLinesOf(id: string, text: string): TranslateLine[] {
   const pieces = splitLongLine(text, PIECE_CHARS);
   return pieces.map((piece, at) => ({ id: pieces.length > 1 ? `${id}.${at}` : id, text: piece }));
 }
 
-/** Puts a text together again from the answer; null when a piece of it did not come back. */
+/** Returns a function that joins a text from the translated pieces, or returns null when a piece is missing. */
 export function answerReader(answered: readonly TranslateLine[]) {
   const byId = new Map(answered.map(({ id, text }) => [id, text.trim()]));
   return (sent: readonly TranslateLine[]): string | null => {
@@ -49,7 +52,7 @@ type LinesAnswer = OkAnswer<{ lines: readonly string[] }>;
 
 type TranslateLinesCache = ReturnType<typeof createTranslateLinesCache>;
 
-/** A key's translation counts only for the lines that it was made of. */
+/** Keeps translations by key. They are valid only for the lines from which they were made. */
 export function createTranslateLinesCache() {
   const kept = new Map<string, readonly string[]>();
   const nameOf = (key: string, lines: readonly string[]) => JSON.stringify([key, lines]);
@@ -62,9 +65,9 @@ export function createTranslateLinesCache() {
 }
 
 interface LinesWork {
-  /** Names the lines and their language. */
+  /** Identifies the lines and their language. */
   key: string;
-  /** Each may begin with a clock, "1:05 ", which stays as it is. */
+  /** A line may begin with a time such as "1:05 ", which isn't translated. */
   lines: readonly string[];
   language: string;
   translate: Translate;
@@ -81,7 +84,7 @@ async function ask({ key, lines, language, translate, cache }: LinesWork): Promi
   const answer = await askTranslation(translate, { language, lines: sent });
   if (!answer.ok) return answer;
   const read = answerReader(answer.lines);
-  // Rather nothing than two languages mixed.
+  // When a line is missing, the whole request fails, so that the user never sees two languages mixed.
   if (read(sent) === null) return { ok: false };
   const result = parts.map(({ line, clock, sent: own }) => {
     const text = read(own);
@@ -91,7 +94,7 @@ async function ask({ key, lines, language, translate, cache }: LinesWork): Promi
   return { ok: true, lines: result };
 }
 
-/** One translated text for each line. */
+/** Returns one translated text for each line. */
 export async function translateLines(work: LinesWork): Promise<LinesAnswer> {
   const { key, lines, cache } = work;
   const kept = cache.get(key, lines);

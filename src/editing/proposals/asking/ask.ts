@@ -1,5 +1,5 @@
-// The road from a transcript to the server's proposals in a project. It needs no screen: `askCandidates` calls, and
-// `sessionWith` makes of what arrived the project's session, at once or whenever the project is opened again.
+// Turns a transcript into the server's proposals for a project. It needs no screen: `askCandidates` calls the server,
+// and `sessionWith` turns the answer into the project's session, at once or when the project is next opened.
 import type { RecommendAnswer, RecommendBody, RecommendRange } from '#ai/recommend/requests.ts';
 import type { FailedAnswer } from '#shared/answer.ts';
 import type {
@@ -22,24 +22,24 @@ import type { SourceStretch } from '../../script/script-cuts.ts';
 import { foldLengthRuns, freeId, mergeMoreCandidates } from './candidate-sets.ts';
 import { genreSpots } from './genre-spots.ts';
 
-/** A session keeps ids of a limited length, and ours grow behind the server's. */
+/** Stored sessions limit the length of ids. Shorter server ids leave room for the suffix that we add. */
 const MAX_SERVER_ID_CHARS = 60;
-/** So many new proposals get a place, however many old ones would stay. */
+/** At least this many new proposals get a place, however many old ones the user has kept. */
 const MIN_NEW_CANDIDATES = 5;
 
 export interface RecommendAsk {
   genre: RecommendGenre;
-  /** One or two. Each is a call of its own. */
+  /** One or two lengths. Each needs its own call. */
   lengths: readonly string[];
   instructions: string;
   range: SourceStretch;
-  /** Every candidate has to hold what the instructions say; `focus` is where their words are. */
+  /** Every candidate must contain what the instructions describe. `focus` lists the ranges with matching words. */
   wish?: { focus: RecommendRange[] };
-  /** With it, the answer goes behind the candidates that are there. */
+  /** When given, the new proposals are added behind the existing ones and must avoid these ranges. */
   avoid?: RecommendRange[];
 }
 
-/** A good answer, with all that is needed to keep it. It may wait on the disk. */
+/** A successful answer with everything needed to store it. It may wait on the disk until the project is opened. */
 export interface Arrival {
   session: RecommendSession;
   more: boolean;
@@ -52,7 +52,7 @@ export const sentencesIn = ({ sentences }: Transcript, { from, to }: SourceStret
     .filter(({ start, end }) => end > from && start < to)
     .map(({ text, start, end }) => ({ text, start, end }));
 
-/** The part of a source that has a transcript. */
+/** Returns the part of a source that has a transcript. */
 export function wholeRange({ source, transcript }: Project): SourceStretch {
   if (source?.sectionInFile && source.section) return { from: source.section.from, to: source.section.to };
   return { from: 0, to: source?.durationSeconds || Math.ceil(transcript?.sentences.at(-1)?.end ?? 1) };
@@ -67,7 +67,7 @@ function recommendRequestOf(
   const { genre, instructions, range, wish, avoid } = ask;
   const sentences = sentencesIn(transcript, range);
   const language = transcript.language || 'ko';
-  // The core leaves out lists that are empty.
+  // The core drops empty lists from the request.
   return {
     transcript: { sentences },
     genre,
@@ -92,7 +92,7 @@ function recommendRequestOf(
   };
 }
 
-/** Never fails. `recommend` is the bridge's, or another way to the same handler. */
+/** Never throws. `recommend` is the bridge's function or another way to the same handler. */
 export async function askCandidates(
   recommend: (body: RecommendBody) => Promise<RecommendAnswer>,
   { id, transcript }: Pick<Project, 'id' | 'transcript'>,
@@ -132,7 +132,7 @@ export async function askCandidates(
   return { ok: true, arrival: { session, more: ask.avoid !== undefined }, partial, partialReason };
 }
 
-/** The session that the project keeps, as long as it fits its transcript. */
+/** Returns the session stored in the project, if it still belongs to the current transcript. */
 export function storedSession({ recommendations, transcript }: Project): RecommendSession | null {
   const fits =
     transcript &&
@@ -141,7 +141,7 @@ export function storedSession({ recommendations, transcript }: Project): Recomme
   return fits ? recommendations : null;
 }
 
-/** A session with other candidates, and without what it knew of those that are gone. */
+/** Replaces the candidates of a session and forgets what it stored about removed ones. */
 export function withCandidates(
   session: RecommendSession,
   candidates: RecommendCandidate[],
@@ -159,13 +159,14 @@ export function withCandidates(
   };
 }
 
-/** The user has made a clip of it, or is about to. */
+/** Whether the user has made a clip from this candidate or selected it for one. */
 export const isNeeded = ({ clipIds, view }: RecommendSession, id: string): boolean =>
   Object.hasOwn(clipIds, id) || (view?.picked.includes(id) ?? false);
 
 /**
- * The project's session once an answer has come. New proposals replace the old ones, but what the user chose stays: made and
- * picked scenes as far as there is room, and the choices for new clips. Null for what is no arrival, or another transcript's.
+ * Returns the project's session after an answer arrived. New proposals replace old ones, but scenes that the user made
+ * or picked stay as far as there is room, and so do the settings for new clips. Returns null when the data is no valid
+ * answer or belongs to another transcript.
  */
 export function sessionWith(project: Project, arrival: unknown): RecommendSession | null {
   const { session: given, more } = asRecord(arrival) ?? {};

@@ -1,4 +1,4 @@
-// What the server needn't propose again, and whether anything is left to propose.
+// Tells the server which ranges it needn't propose again, and whether any part of the source is left.
 import type { RecommendRange } from '#ai/recommend/requests.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { RecommendCandidate } from '#shared/project/project-types.ts';
@@ -9,10 +9,13 @@ import {
 } from '#shared/project/recommendation.ts';
 import type { SourceStretch } from '../../script/script-cuts.ts';
 
-/** A clip may be so much shorter than was asked for. */
+/** A proposed clip may be as short as this share of the requested length. */
 const SHORTEST_SHARE = 0.6;
 
-/** No more ranges than a request takes: the nearest neighbours join first. They are in order of time. */
+/**
+ * Reduces ranges to the number that a request may hold by joining the closest neighbours first. Ranges must be in order
+ * of time.
+ */
 export function thinnedRanges(given: readonly RecommendRange[]): RecommendRange[] {
   const ranges = [...given];
   while (ranges.length > MAX_AVOID_RANGES) {
@@ -44,7 +47,7 @@ interface MoreFacts {
   count: number;
   range: SourceStretch;
   durationSeconds: number;
-  /** They don't overlap. */
+  /** These ranges never overlap. */
   ranges: readonly RecommendRange[];
   targetSeconds: number;
 }

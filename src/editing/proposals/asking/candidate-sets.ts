@@ -1,19 +1,19 @@
-// Several answers of the server as one list of candidates.
+// Merges several answers of the server into one list of candidates.
 import type { RecommendAnswer } from '#ai/recommend/requests.ts';
 import type { FailedAnswer } from '#shared/answer.ts';
 import type { RecommendCandidate } from '#shared/project/project-types.ts';
 import { MAX_RECOMMEND_CANDIDATES } from '#shared/project/recommendation.ts';
 
-/** So many of each length stay, however well the other length scored. */
+/** At least this many candidates of each length stay, even when the other length scored better. */
 const RUN_HEAD = 3;
-/** Leaves room for a search and for more. */
+/** The first list is kept this short, so that later searches and further proposals have room. */
 const MERGED_CAP = 12;
 
 const scoreOf = ({ score }: RecommendCandidate) => score ?? -1;
 const bestFirst = (candidates: readonly RecommendCandidate[]) =>
   candidates.toSorted((one, other) => scoreOf(other) - scoreOf(one));
 
-/** The id, with a number behind it where it is taken. From then on it is taken. */
+/** Returns the id, or the id with a number added when it is taken, and marks the result as taken. */
 export function freeId(id: string, taken: Set<string>): string {
   let free = id;
   for (let number = 2; taken.has(free); number += 1) free = `${id}-${number}`;
@@ -52,7 +52,7 @@ type FoldedRuns =
       candidates: RecommendCandidate[];
       length: string;
       lengths?: string[];
-      /** One of two lengths brought nothing. */
+      /** True when one of the two requested lengths brought no candidates. */
       partial: boolean;
       partialReason?: string;
     }
@@ -83,7 +83,7 @@ export function foldLengthRuns(lengths: readonly string[], answers: readonly Rec
   return { ok: true, candidates, length, partial: lengths.length > 1, partialReason: failure?.reason };
 }
 
-/** Takes out candidates that may go, from the end, until so many more have room. */
+/** Removes candidates that may go, starting at the end, until the given number of new ones has room. */
 export function withRoomFor(
   count: number,
   candidates: readonly RecommendCandidate[],
@@ -97,7 +97,10 @@ export function withRoomFor(
 const isSameScene = (one: RecommendCandidate) => (other: RecommendCandidate) =>
   Math.abs(one.startSeconds - other.startSeconds) < 1 && Math.abs(one.endSeconds - other.endSeconds) < 1;
 
-/** Further candidates behind the others. Only what a search found makes room for them, and only while nobody `needs` it. */
+/**
+ * Adds further candidates behind the existing ones. Only search results may be removed to make room, and only those
+ * that `needs` doesn't protect.
+ */
 export function mergeMoreCandidates(
   current: RecommendCandidate[],
   more: readonly RecommendCandidate[],

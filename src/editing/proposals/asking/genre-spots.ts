@@ -1,4 +1,4 @@
-// Places of a talk that look typical of its genre. They are hints for the server, which chooses for itself.
+// Finds places of a talk that look typical of its genre. They are hints for the server, which makes its own choice.
 
 import type { RecommendRange } from '#ai/recommend/requests.ts';
 import { roundTo } from '#shared/numbers.ts';
@@ -8,13 +8,13 @@ import type { TimedLine } from '../../script/caption-lines.ts';
 
 const WINDOW = { low: 0.7, high: 1.3 };
 const MIN_SPOT_VALUE = 2;
-/** Hints that cover more of the talk than this point at nothing. */
+/** Hints are dropped when they cover more than this share of the talk, since they then point at nothing. */
 const MAX_SHARE = 0.6;
 
 interface Scorer {
-  /** Each sentence that holds one counts a point. */
+  /** Each sentence that contains one of these words scores a point. */
   cues: RegExp;
-  /** The window opens with a question, which counts a point as well. */
+  /** A window that opens with a question scores a point as well. */
   asks?: true;
 }
 
@@ -103,7 +103,7 @@ export function genreSpots(
     .sort((one, other) => one.startSeconds - other.startSeconds);
 }
 
-/** Most of it lies in the spots. */
+/** Whether most of the ranges' length lies in the given places. */
 export function liesInSpots(ranges: readonly SourceSpan[], spots: readonly RecommendRange[]): boolean {
   let excess = 0;
   for (const { start, end } of ranges) {

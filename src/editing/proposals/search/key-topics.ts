@@ -1,4 +1,4 @@
-// What a talk is about: the nouns that come back most, all through it.
+// Finds the subjects of a talk: nouns that occur often and throughout it.
 import type { TimedLine } from '../../script/caption-lines.ts';
 import { SHORT_STEM_PARTICLES, splitParticle } from '../../script/particles.ts';
 import {
@@ -12,13 +12,13 @@ import {
   withoutParticle,
 } from './search-words.ts';
 
-/** They end verbs and adjectives as well: 만드는, 좋은, 움직입니다. */
+/** These endings also occur in verbs and adjectives, such as 만드는, 좋은 and 움직입니다. */
 const NOT_OF_NOUNS = /(?:[는은을도]|입니다)$/;
-/** Verbs, adjectives and adverbs, by their ends. */
+/** Endings of verbs, adjectives and adverbs. */
 const LOOKS_LIKE_NO_NOUN = /(?:[다요죠까게고서면며데지히던]|[았었했겠].*)$/;
 const NO_TOPIC =
   /^(?:그[러래런렇]|이[러래런렇]|저[러래런렇]|어[떻떤])|[았었했겠]|(?:[되있없]|니다|세요|[러라어려]서)$/;
-/** No particle follows these, so that one before another belongs to the noun: 고양이를 is about 고양이. */
+/** No particle follows these, so another particle before them belongs to the noun: 고양이를 is about 고양이. */
 const ALWAYS_LAST = /[은는이가을를도의]$/;
 const MIN_ENGLISH_CHARS = 4;
 
@@ -27,7 +27,10 @@ const saysNothing = (word: string) => isStopWord(word) || isWeakWord(word);
 const isObject = (word: string, tokens: ReadonlySet<string>) =>
   tokens.has(`${word}을`) || tokens.has(`${word}를`);
 
-/** 권만 is 권 with a particle where 권을 is said as well; 불만 is a word. */
+/**
+ * Recognises a single syllable with a particle, which is no topic. 권만 is 권 with a particle if 권을 occurs too, but 불만 is
+ * a word.
+ */
 const isScrap = (key: string, tokens: ReadonlySet<string>) =>
   /^.(?:에|[만로과와들])$/.test(key) && (key.endsWith('에') || isObject(key[0]!, tokens));
 
@@ -68,7 +71,7 @@ export function keyTopics(given: readonly TimedLine[], language: string, count =
   const isKorean = /^ko/i.test(language) || sentences.some(({ text }) => hasHangul(text));
   const said = sentences.map(({ text }) => tokensOf(text));
   const tokens = new Set(said.flat().flatMap((token) => [token, withoutParticle(token)]));
-  /** By key, the sentence of each time it is said. */
+  /** For each key, the sentences in which it is said. */
   const places = new Map<string, number[]>();
   const nouns = new Set<string>();
   for (const [place, words] of said.entries()) {

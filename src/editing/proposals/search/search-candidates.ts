@@ -1,4 +1,4 @@
-// What a search found, as cards among the others.
+// Turns search results into cards among the other proposals.
 import type { RecommendCandidate } from '#shared/project/project-types.ts';
 import { MAX_RECOMMEND_CANDIDATES } from '#shared/project/recommendation.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
@@ -7,7 +7,10 @@ import { freeId } from '../asking/candidate-sets.ts';
 import type { SearchHit } from './search.ts';
 import { searchTerms } from './search-words.ts';
 
-/** The same for the same words in any order. It begins with a letter, so that it is never taken for a hit's number. */
+/**
+ * Returns the same key for the same words in any order. It begins with a letter, so that it isn't mistaken for the
+ * number of a result.
+ */
 export const queryKeyOf = (query: string) => `q${fnv1aKey(searchTerms(query).sort().join(' '))}`;
 
 export const searchCandidates = (hits: readonly SearchHit[], key: string): RecommendCandidate[] =>
@@ -25,9 +28,9 @@ export const searchCandidates = (hits: readonly SearchHit[], key: string): Recom
 interface SearchMerge {
   candidates: RecommendCandidate[];
   added: number;
-  /** Not every hit had room. */
+  /** True when some results found no room. */
   full: boolean;
-  /** Every hit is a clip already. */
+  /** True when every result is a clip already. */
   made: boolean;
   firstId: string | null;
 }

@@ -1,10 +1,10 @@
-// The words of a talk as a search sees them: without their particles and endings, and without those that say nothing.
+// Reduces the words of a talk to search terms: without particles, endings and filler words.
 import { splitParticle } from '../../script/particles.ts';
 import { OPENERS, STOP_WORDS } from '../../script/speech-words.ts';
 
 const listOf = (text: string) => text.trim().split(/\s+/);
 
-/** They make a verb of a noun, and go as a whole: 준비했습니다 is about 준비. */
+/** These endings turn a noun into a verb and are removed as a whole: 준비했습니다 is about 준비. */
 const WHOLE_ENDINGS = listOf(
   '했습니다 합니다 됩니다 하세요 했어요 하는데 하려면 하려고 이에요 입니다 하는 하기 해요 하고 해서 하면 했던 하다 되는',
 );
@@ -12,7 +12,7 @@ export const ENDINGS = listOf(
   '습니다 거든요 잖아요 는데요 었어요 았어요 세요 어요 아요 네요 예요 는데 지만 니까 으면 요 죠 다',
 );
 
-/** Said in every talk, or in every request for a scene. */
+/** Words that occur in every talk or in every request for a scene. */
 const WEAK_WORDS = new Set([
   ...OPENERS,
   ...listOf(`
@@ -34,7 +34,7 @@ export const hasHangul = (text: string) => /[가-힣]/.test(text);
 export const isStopWord = (token: string) => STOP_WORDS.ko!.has(token) || STOP_WORDS.en!.has(token);
 export const isWeakWord = (token: string) => WEAK_WORDS.has(token);
 
-/** No stem gets shorter than two syllables: 사과 is no 사 with 과. */
+/** A stem keeps at least two syllables: 사과 is not 사 with the particle 과. */
 export function withoutParticle(token: string): string {
   return token.slice(0, 1) + splitParticle(token.slice(1)).stem;
 }
@@ -57,12 +57,15 @@ function termOf(token: string): string | null {
   return stem.length < 2 || saysNothing(stem) ? null : stem;
 }
 
-/** What a text asks for, each term once. */
+/** Returns the search terms of a text, each once. */
 export const searchTerms = (text: string): string[] => [
   ...new Set(tokensOf(text).flatMap((token) => termOf(token) ?? [])),
 ];
 
-/** Latin words are told by their start; scripts that join their words hold a term anywhere. */
+/**
+ * A Latin term must match the start of a word. Korean, Japanese and Chinese join words, so there a term matches
+ * anywhere.
+ */
 const matchesTerm = (token: string, term: string): boolean =>
   isEnglish(term) ? token.startsWith(term) : token.includes(term);
 

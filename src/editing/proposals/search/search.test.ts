@@ -5,7 +5,7 @@ import { searchTranscript, wishFocus } from './search.ts';
 import { mergeSearchCandidates, queryKeyOf, searchCandidates } from './search-candidates.ts';
 import { searchTerms } from './search-words.ts';
 
-/** Forty sentences of five seconds. */
+/** Forty sentences of five seconds each. */
 const talk = (said: Record<number, string>) =>
   Array.from({ length: 40 }, (_, at) => ({
     text: said[at] ?? '그렇게 됐어요',

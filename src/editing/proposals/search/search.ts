@@ -1,4 +1,4 @@
-// Finds the places of a transcript that hold some words, without a server.
+// Finds the places of a transcript that contain given words, without a server.
 import type { RecommendRange } from '#ai/recommend/requests.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import type { TimedLine } from '../../script/caption-lines.ts';
@@ -13,7 +13,7 @@ const CAP_FACTOR = 1.3;
 const SHORTEST_HIT_SECONDS = 15;
 const TITLE_CHARS = 26;
 const MIN_TITLE_CHARS = 6;
-/** A title that is too long is cut at a space only from here on. */
+/** A title that is too long is only cut at a space from this character on. */
 const MIN_CUT_AT = 12;
 const TRAILING = /[\s,.;:!?…-]+$/;
 
@@ -33,7 +33,7 @@ function trimWeakEnds(title: string): string {
   return words.join(' ').replace(TRAILING, '');
 }
 
-/** A sentence as a title in which the term can be seen. */
+/** Shortens a sentence to a title in which the search term can still be seen. */
 function hitTitle(sentence: string, term: string): string {
   const all = tidy(sentence).split(' ');
   const telling = all.filter((word) => !isWeakWord(bare(word)));
@@ -48,7 +48,7 @@ function hitTitle(sentence: string, term: string): string {
   return trimWeakEnds((space >= MIN_CUT_AT ? room.slice(0, space) : room).replace(TRAILING, ''));
 }
 
-/** The first and the last sentence of the scene around a hit. */
+/** Returns the first and the last sentence of the scene around a search result. */
 function growHitWindow(
   sentences: readonly TimedLine[],
   hit: number,
@@ -69,7 +69,7 @@ function growHitWindow(
   const growRight = () => isFree(last + 1) && length(first, last + 1) <= cap && ++last > 0;
   growLeft();
   growRight();
-  // What follows a word tells more about it than what came before.
+  // The scene grows forward first, since what follows a word explains it better than what came before.
   while (length(first, last) < Math.min(targetSeconds, SHORTEST_HIT_SECONDS) && (growRight() || growLeft()));
   return [first, last];
 }
@@ -77,7 +77,7 @@ function growHitWindow(
 const beats = (rank: number[], other: number[]) =>
   (rank.map((value, place) => value - other[place]!).find((lead) => lead !== 0) ?? 0) > 0;
 
-/** The best places first; no two share a sentence. */
+/** Returns the best places first. No two of them share a sentence. */
 export function searchTranscript(
   given: readonly TimedLine[],
   query: string,
@@ -129,7 +129,10 @@ export function searchTranscript(
 const COVERED_SECONDS = 0.5;
 const FOCUS_GAP_SECONDS = 20;
 
-/** Where the server shall look for a wish. No call is needed when all those places are proposed already. */
+/**
+ * Returns the ranges where the server should look for a wish. No server call is needed when all of them are proposed
+ * already.
+ */
 export function wishFocus(
   sentences: readonly TimedLine[],
   wish: string,

@@ -1,4 +1,4 @@
-// Numbers as people say them, brought into one form: 「삼 초」 and "three seconds" become 3초, 「두 배」 and "twice" 2배.
+// Normalises numbers that were typed as words: 「삼 초」 and "three seconds" become 3초, 「두 배」 and "twice" become 2배.
 
 const DIGITS = '영일이삼사오육칠팔구';
 const NATIVE: Record<string, number> = {
@@ -20,7 +20,7 @@ const ONES =
 const TENS = 'twenty thirty forty fifty sixty seventy eighty ninety'.split(' ');
 const UNIT_SECONDS: Record<string, number> = { 시간: 3600, 분: 60, 초: 1 };
 
-/** 백팔십 is 180, 일점이오 is 1.25. */
+/** Converts Sino-Korean numerals: 백팔십 is 180, 일점이오 is 1.25. */
 function sinoNumber(text: string): string {
   const [whole = '', fraction] = text.replace(/\s/g, '').split('점');
   let sum = 0;
@@ -35,7 +35,7 @@ function sinoNumber(text: string): string {
 
 const DIGIT = '[일이삼사오육칠팔구]';
 const SINO = String.raw`(?:영|(?=[일이삼사오육칠팔구십백])(?:${DIGIT}?백)?(?:${DIGIT}?십)?${DIGIT}?)(?:\s*점\s*${DIGIT}+)?`;
-/** Not the beginning of 초반, 분위기 or 배경. */
+/** Matches a unit, but not the first syllable of 초반, 분위기 or 배경. */
 const UNIT = String.raw`(?=\s*(?:초(?![반점록안기보])|분(?![위량명])|배(?![경치우])))`;
 const NUMBER = String.raw`\d+(?:\.\d+)?`;
 
@@ -70,7 +70,7 @@ const FORMS: [RegExp, (...found: string[]) => string][] = [
   ],
   [/(\d)\s*times\b/g, (_, digit) => `${digit}배`],
   [/(\d)\s+(?=초|분|시간|배|도)/g, (_, digit) => digit],
-  // 9:16 is the shape of a short.
+  // 9:16 is skipped, because it is the shape of a short and no time.
   [/(?<!\d)(?!9:16(?!\d))(\d+):(\d\d)(?!\d)/g, (_, minutes, seconds) => `${minutes}분 ${seconds}초`],
   [/(?<![가-힣\d])반\s*초/g, () => '0.5초'],
   [
@@ -88,7 +88,7 @@ const FORMS: [RegExp, (...found: string[]) => string][] = [
   ],
 ];
 
-/** Takes lower-case text. Every time comes out in seconds. */
+/** Expects lower-case text. Converts every time to seconds. */
 export const withPlainAmounts = (text: string) =>
   FORMS.reduce((plain, [pattern, form]) => plain.replace(pattern, form), text);
 
@@ -96,7 +96,10 @@ export const SECONDS = new RegExp(`${NUMBER}초`, 'g');
 export const TIMES = new RegExp(`${NUMBER}배`, 'g');
 export const DEGREES = new RegExp(`${NUMBER}도`, 'g');
 
-/** The amount of a kind that a text names: undefined when it names none, NaN when it names two that differ. */
+/**
+ * Returns the amount with a given unit. Returns undefined when the text names none, and NaN when it names two different
+ * ones.
+ */
 export function amountIn(text: string, kind: RegExp): number | undefined {
   const found = new Set(text.match(kind)?.map(Number.parseFloat));
   return found.size > 1 ? Number.NaN : [...found][0];

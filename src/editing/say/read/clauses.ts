@@ -1,4 +1,4 @@
-// Divides a request into clauses, and a clause into what it wishes and why.
+// Divides a request into clauses, and each clause into the wish and its reason.
 import { DEGREES, SECONDS, TIMES, withPlainAmounts } from './amounts.ts';
 import { type Held, holdQuotes } from './held.ts';
 import { EDGE, FAST, KEEP, ROTATE, SLOW, TOO_FAST, TOO_SLOW, USUAL_SPEED } from './read-clip.ts';
@@ -23,9 +23,9 @@ import {
 
 export interface SayClause {
   text: string;
-  /** It names what the user does not want. */
+  /** True when the clause names what the user does not want. */
   negative: boolean;
-  /** It holds no action that the rules know. */
+  /** True when the clause contains no action, complaint or target that the rules know. */
   whole: boolean;
 }
 
@@ -66,29 +66,29 @@ const ACTION = anyOf(
     'flip|mirror|cent(?:er|re)|top|bottom|middle|title to|rename|replace|shorten|drop',
   ),
 );
-/** Asks for something, whatever it is. */
+/** Words that ask for something, whatever the request is about. */
 const ASKING = words(
   `(?:줘|주세요|줄래|주라|주실|부탁|지 마|(?<![가-힣])해(?:요|라|봐)?(?![가-힣]))`,
   "^(?:please )?(?:change|create|export|upload|translate|save|don't|do not|undo)",
 );
 
-/** Written as they sound: 필요업서, 않보여. */
+/** Corrects common misspellings such as 필요업서 and 않보여. */
 const rightSpelt = (text: string) =>
   text.replace(/업(?=[서써는])/g, '없').replace(/(?<![가-힣])않(?=\s*[보들맞나읽])/g, '안');
 
-/** Takes the text with its quotes held aside. */
+/** Expects text whose quotes were replaced by placeholders. */
 export const plainOf = (text: string) =>
   withPlainAmounts(rightSpelt(text.toLowerCase().replaceAll('’', "'")));
 
-/** The names of targets hold verbs too: 말 안 하는 곳, 나오는 음악. */
+/** Targets are removed before the search, because their names may contain verbs: 말 안 하는 곳, 나오는 음악. */
 export const acts = (text: string) => has(without(plainOf(text), ANY_TARGET, COMPLAINT), ACTION);
 const wishes = (text: string) => acts(text) || has(text, ASKING);
 
-/** 「빠르게 하니까 어색해」 and 「꺼도 소리가 나와」 tell what came of an edit. */
+/** Recognises remarks about the result of an edit, such as 「빠르게 하니까 어색해」 and 「꺼도 소리가 나와」. */
 export function judgesAnEdit(plain: string): boolean {
   const at = plain.replace(anyOf(ANY_TARGET, COMPLAINT), (found) => ' '.repeat(found.length)).search(ACTION);
   const [told = ''] = at < 0 ? [] : plain.slice(at).split(/줘|주세요|부탁|[,.!?](?!\d)/);
-  // 「자막이 위에 있어」 and 「느리게 재생돼요」 tell how it is.
+  // 「자막이 위에 있어」 and 「느리게 재생돼요」 describe the present state and ask for nothing.
   if (
     /(?<![수도면안][는도]?\s*)(?:있어|있네|있다|있습니다|나와|나오네|나옵니다|보여|보이네|돼|되네|됩니다)요?[\s.!~]*$/.test(
       plain,
@@ -109,7 +109,7 @@ const NOT_THAT = words(
 const JOINED = words(
   String.raw`(?:(?<!로|광|최|참|라|다|말|그리)고(?=[\s,])|(?<=자르|짜르|키우|줄이|올리|내리|없애|지우|낮추|높이|바꾸|돌리|[하주빼넣끄켜깔])고)(?: 나서|서|요)?(?! (?:싶|있|계|말))|(?<=[한른운인린뺀앤준]) (?:다음|담|뒤|후)에?(?=\s)|(?<=[가-힣]{2}) 후에?(?=\s)|면서(?=\s)`,
 );
-/** Ends a statement: what follows is the wish that it leads to. */
+/** Endings of a statement that gives the reason for the wish after it. */
 const STATED = words(
   `(?:[아어여워려러해커라져혀쳐돼가와나]서|니까|[는은한인큰린른운긴던]데요?|때문에|길래|거든요?|잖아요?|[가-힣](?:요|네|니다)|[았었있없하크작많길맣세렵럽는온된린인같]다|[가-힣](?:더라|대요|[함됨])|작아|작다|커|크다|많아|길어|시끄러워?|싫어|싫다|느려|빨라|들려|안 보여|거슬려|가려|[루답심편]해|있어|같아|나와|` +
     String.raw`(?:들리|보이|가리|겹치|않|편하|쉽|좋|있|읽히|알아보|들어오)(?:게|도록))(?=[\s,.!?~ㅠㅜ])|(?:[아어려커]서|니까|[는은]데|때문에|[아어려여워네]요|잘 (?:들리|보이)게)(?![요는도])|(?<!\d)[.!?;\n]+|[.!?;\n]+(?!\d)`,
@@ -121,9 +121,9 @@ const BREAK = anyOf(
   words(String.raw`줘(?![요야도라서])|주세요|,|(?<=\s)[+/&](?=\s)|(?=그리고)`),
   /(?=\b(?:and|then|but|also|plus)\b)/g,
 );
-/** A new subject begins a new clause, also where nothing else says so: 자막 크게 제목 작게. */
+/** A new subject starts a new clause even without a conjunction: 자막 크게 제목 작게. */
 const SUBJECT = anyOf(ANY_TARGET, EDGE, words(String.raw`속도|[\d.]+배속`));
-/** Reads as two clauses and is one. */
+/** Phrases that look like two clauses but are one. */
 const TOGETHER = words(
   '(?:빼고|제외하고|남기고|두고|초만 살리고|초만? 말고)는? (?:나머지|다(?![시른음듬운])|전부|모두|싹)|남기고 (?:그 )?(?:뒤|뒷|앞)|(?:넣|깔)(?:어 ?주|아 ?주)?(?:고|되|는데),? (?:소리|볼륨|음량)?[은는를도]? (?:좀|조금|살짝)? (?:작게|줄여|낮게|낮춰|은은)|' +
     '(?:자막|제목|음악|소리|효과음|군말|잡음|부분|구간|곳|초|앞|(?<![가-힣])[음어]) ?하고|시작하고|(?:빼|자르)고 시작|싶은데,? (?:어떻게|어떡|어디|방법)|(?:찾아|잘라|만들어)서 (?:넣|없애|빼|버려|지워)|뒤에 (?:깔린|깔리는|나오는|들리는) \\S|말과 말|(?:넣|깔)[어아] ?(?:줘|주세요|줄래)[\\s,.?]*작게|(?:안 하|하)고 (?:가만히 )?(?:있는|말하는)|제목.*(?:대신|말고).*로(?![가-힣])|제목.*대신에? \\S.{0,20}(?:넣|써|적)|제목.{1,20}라는 (?:글자|글씨|텍스트)',
@@ -133,7 +133,7 @@ const ALSO = words(
   '^(?:그리고|또|글고|아 그리고)|^[가-힣]+(?: [가-힣]+)?(?<!속)도(?= )',
   '^(?:and|also|plus)',
 );
-/** 「확대해 줘, 1.5배로」: how much is no wish by itself. */
+/** An amount alone is no wish and belongs to the clause before it: 「확대해 줘, 1.5배로」. */
 export const isBareAmount = (text: string) => knowsAll(plainOf(text), SECONDS, TIMES, DEGREES);
 const NOT_NEEDED = words(String.raw`필요 없\S*$`);
 const DISLIKED = words('싫[어다]$');
@@ -144,7 +144,10 @@ const endsOf = (text: string, pattern: RegExp) =>
 const endsWith = (text: string, pattern: RegExp) =>
   endsOf(`${text} `, pattern).includes(text.replace(/[\s,]+$/, '').length);
 
-/** Whether a place lies within a match. Behind one that ends in 고 is within it, too. */
+/**
+ * Returns a test whether a place lies within a match. After a match that ends in 고, the place right behind it counts
+ * too.
+ */
 function insideOf(text: string, pattern: RegExp): (at: number) => boolean {
   const spans = [...text.matchAll(pattern)];
   return (at) =>
@@ -153,7 +156,7 @@ function insideOf(text: string, pattern: RegExp): (at: number) => boolean {
     );
 }
 
-/** The text in pieces, between every two of which a clause may end. */
+/** Splits the text into pieces. A clause may only end between two pieces. */
 function piecesOf(text: string): { text: string; atSubject: boolean }[] {
   const isTogether = insideOf(text, TOGETHER);
   const isInTarget = insideOf(text, ANY_TARGET);
@@ -186,7 +189,7 @@ export function splitSayClauses(request: string): SayClause[] {
     from += piece.text.length;
     const ahead = held.text.slice(from).replace(/^[\s,.!?~]+/, '');
     const negative = ahead !== '' && endsWith(open, NOT_THAT);
-    // 「잘 보이게」 is an action by itself, and the reason of one that follows.
+    // 「잘 보이게」 is a request when it stands alone, and a reason when another request follows.
     const isPurpose = endsWith(open, STATED) && /(?:게|도록)\s*$/.test(open);
     const ends = piece.atSubject
       ? has(open, SUBJECT) && acts(open) && !isPurpose
@@ -195,7 +198,7 @@ export function splitSayClauses(request: string): SayClause[] {
     found.push({ text: open, negative });
     open = '';
   }
-  // What trails without a wish of its own belongs to the clause before it: 「잘라줘, 앞에 3초만」.
+  // Trailing words without a wish of their own belong to the clause before them: 「잘라줘, 앞에 3초만」.
   const last = found.at(-1);
   const isOwn = (text: string) =>
     !last ||
@@ -210,9 +213,9 @@ export function splitSayClauses(request: string): SayClause[] {
   return found.flatMap(({ text, negative }, place) => {
     const bare = text.replace(LEADING, '').replace(/[\s,;+/&]+$/, '');
     const isSignal = wishes(bare) || complains(bare) || bare !== held.typed(bare);
-    // Greetings, thanks and a 「해줘」 that was left over ask for nothing.
+    // Greetings, thanks and a leftover 「해줘」 ask for nothing.
     if (!negative && !acts(bare) && found.length > 1 && knowsAll(plainOf(held.bare(bare)))) return [];
-    // 「인사말 필요 없어요. 빼 주세요」 says one thing twice.
+    // 「인사말 필요 없어요. 빼 주세요」 makes the same request twice, so the second clause is dropped.
     if (has(found[place - 1]?.text.trimEnd() ?? '', NOT_NEEDED) && knowsAll(plainOf(bare), CUT, REMOVE))
       return [];
     return bare
@@ -221,7 +224,7 @@ export function splitSayClauses(request: string): SayClause[] {
   });
 }
 
-/** A clause as the statement that it begins with, if any, and the wish. A remark behind the wish is left out. */
+/** Splits a clause into its opening statement, if any, and the wish. A remark after the wish is dropped. */
 export function wishOf(clause: string): { why: string; wish: string } {
   const isInTarget = insideOf(clause, ANY_TARGET);
   const ends = endsOf(
@@ -247,7 +250,7 @@ export function wishOf(clause: string): { why: string; wish: string } {
   return { why: said.slice(0, at ?? 0), wish: said.slice(at ?? 0) };
 }
 
-/** The statements that a text is made of. */
+/** Returns the statements in a text. */
 export function statementsOf(text: string): string[] {
   const ends = [...endsOf(`${text} `, STATED), text.length];
   return ends.map((at, place) => text.slice(ends[place - 1] ?? 0, at)).filter((part) => /\p{L}/u.test(part));

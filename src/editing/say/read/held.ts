@@ -1,7 +1,7 @@
-// Spans of a request that are the user's own text. While the rest is read, each stands there as one private sign.
+// Replaces quoted parts of a request, which are the user's own text, by private-use characters while the rest is read.
 
 const FIRST_SIGN = 0xe000;
-/** The source of a pattern for one held span. */
+/** Regular expression source that matches one replaced part. */
 export const QUOTED = '[\\uE000-\\uEFFF]';
 const SIGNS = new RegExp(QUOTED, 'g');
 /** An apostrophe inside a word opens no quote. */
@@ -9,11 +9,11 @@ const QUOTES = /"[^"]+"|“[^”]+”|‘[^’]+’|「[^」]+」|『[^』]+』|
 
 export interface Held {
   text: string;
-  /** Holds more spans of `text`, those that a test lets through. */
+  /** Replaces further parts of `text` that match the pattern and pass the test. */
   hold(pattern: RegExp, when: (span: string) => boolean): void;
-  /** A part of `text` as it was typed. */
+  /** Returns a part of `text` as the user typed it. */
   typed(part: string): string;
-  /** The same without quotation marks. */
+  /** Returns the same part without quotation marks. */
   bare(part: string): string;
 }
 

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { parseSayText } from './parse-say-text.ts';
 
-/** A request, and its steps with their arguments. `?` is a clause that isn't read; trims begin with their edge. In brackets: what a card asks first. */
+/**
+ * Each line has a request and the expected steps with their arguments. `?` is a clause that can't be read. Trims begin
+ * with their edge. Brackets hold the choices that the user is asked to make first.
+ */
 const REQUESTS = `
 앞 3초 자르고 자막 크게 해줘 => start 3, caption-size up
 앞 2초 필요없어요 잘라주세요 => start 2
@@ -159,7 +162,7 @@ ${'음'.repeat(60)} 저런 => ?
 `;
 const NAMES: Record<string, string> = { unknown: '?', 'trim-edge': '' };
 
-// The long hum would hang a pattern that tries every way to divide it.
+// The request with the long hum checks that no pattern backtracks endlessly.
 test.each(REQUESTS.trim().split('\n'))('%s', (row) => {
   const [request = '', steps] = row.split(/ => ?/);
   const read = parseSayText(request).map(({ intent, args, ask }) => {

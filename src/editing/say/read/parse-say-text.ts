@@ -1,4 +1,4 @@
-// A typed request as steps, by the page's own rules.
+// Reads a typed request into steps by fixed rules, without a server.
 import { type SayIntent, type SayReason, type SayStep, sayStepFrom } from '#shared/say-types.ts';
 import { acts, isBareAmount, type SayClause, splitSayClauses } from './clauses.ts';
 import { clauseRefusal, readSayClause, requestPartOf } from './read-clause.ts';
@@ -6,7 +6,7 @@ import { isKnown } from './reading.ts';
 import { ANY_TARGET, findTargets, isTextTarget, namesOwnTarget, type SayTarget } from './targets.ts';
 import { ADD, CUT, has, REMOVE, words } from './words.ts';
 
-/** Two different ones of these in one request can't both be meant. */
+/** Two different steps of one of these kinds contradict each other, so both count as unread. */
 const ONE_OF_A_KIND: SayIntent[] = [
   'bgm-volume',
   'bgm-add',
@@ -21,7 +21,7 @@ const ONE_OF_A_KIND: SayIntent[] = [
   'sfx-volume',
 ];
 
-/** Makes the next clause a condition or a moment: 「자막 나올 때 음악 줄여」. */
+/** Endings that make a clause the condition or the moment of the next one: 「자막 나올 때 음악 줄여」. */
 const JOINING_END = words('(?:(?<![으주])면|다가|때만?|동안|채로?)$');
 const LEANS_BACK = words(
   '그만큼|그 만큼|그 자리|거기에?|그 부분|그때|그 때|그거에|그에 맞|똑같이|반대로',
@@ -39,7 +39,7 @@ export function unknownStep(text: string, reason?: SayReason | null): SayStep<'u
 
 function isSplitLinked({ text, negative }: SayClause, next: SayClause | undefined): boolean {
   if (negative || !next) return false;
-  // 「자막 빼고 제목만 크게」: 빼고 is "except" as well as "take out and".
+  // In 「자막 빼고 제목만 크게」, 빼고 means "except". Elsewhere it can mean "take out and".
   const excepts =
     /(?:자막|제목|음악|소리)\S?\s*빼고$/.test(text) &&
     /^\S+(?: \S+)?만/.test(next.text) &&
@@ -50,7 +50,7 @@ function isSplitLinked({ text, negative }: SayClause, next: SayClause | undefine
 
 function dropSayConflicts(steps: SayStep[]): SayStep[] {
   const trims = steps.filter((step) => step.intent === 'trim-edge');
-  // A picture can be turned and mirrored.
+  // Mirroring may be combined with a turn.
   const isMirror = ({ args }: SayStep) => 'turn' in args && args.turn === 'mirror';
   const conflicts = (step: SayStep) =>
     step.intent === 'trim-edge'
@@ -68,7 +68,7 @@ function dropSayConflicts(steps: SayStep[]): SayStep[] {
   return steps.map((step) => (conflicts(step) ? unknownStep(step.text) : step));
 }
 
-/** `title`: the one that stands. No steps: the rules don't take the text. */
+/** `title` is the clip's current title. Returns no steps when the rules can't read the text. */
 export function parseSayText(typed: string, title = ''): SayStep[] {
   const text = typed.normalize('NFC').trim();
   const clauses = splitSayClauses(text);
@@ -84,7 +84,7 @@ export function parseSayText(typed: string, title = ''): SayStep[] {
     const { targets } = findTargets(requestPartOf(clause.text));
     const before = carried;
     const isNewText = !namesOwnTarget(clause.text) && has(clause.text, ADD);
-    // 「자막 빼지 말고 크게」 and 「자막 색은 두고 크게」 go on about the captions; 「자막 말고 크게」 about anything else.
+    // After 「자막 빼지 말고 크게」 and 「자막 색은 두고 크게」 the captions are still the subject. After 「자막 말고 크게」 they aren't.
     const goesOn = !clause.negative || acts(clause.text) || has(clause.text, ASPECT);
     if (targets.length === 1 && goesOn && !isNewText) carried = targets[0]!;
     else if (targets.length > 0 || /\d|속도|화면/.test(clause.text)) carried = null;
@@ -92,7 +92,7 @@ export function parseSayText(typed: string, title = ''): SayStep[] {
     const previous = clauses[place - 1];
     if (isSplitLinked(clause, clauses[place + 1]) || (previous && isSplitLinked(previous, clause)))
       return unknownStep(clause.text, 'split');
-    // 「확대하고 2배로」: whether the speed is meant can't be told.
+    // In 「확대하고 2배로」 the amount may mean zoom or speed, so the request is not carried out.
     if (previous && isBareAmount(clause.text) && !has(previous.text, CUT, REMOVE))
       return unknownStep(clause.text, 'split');
     const read = readSayClause(clause.text, before, title);
@@ -101,7 +101,8 @@ export function parseSayText(typed: string, title = ''): SayStep[] {
       leans && step.intent === 'unknown' && !step.args.reason ? { ...step, near: before! } : step,
     );
   });
-  // One word is a request only when it is several, typed without blanks.
+  // A single word is only taken as a request when the rules can read it, as when several words were typed without
+  // spaces.
   if (!/\s/.test(text) && !steps.some(isKnown)) return [];
   return dropSayConflicts(steps.map((step) => sayStepFrom(step) ?? unknownStep(step.text)));
 }

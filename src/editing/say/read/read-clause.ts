@@ -1,4 +1,4 @@
-// One clause of a request as steps.
+// Reads one clause of a request into steps.
 import type { SayStep } from '#shared/say-types.ts';
 import { SECONDS } from './amounts.ts';
 import { acts, complains, holdOwnText, judgesAnEdit, plainOf, statementsOf, wishOf } from './clauses.ts';
@@ -35,7 +35,7 @@ const READERS: Record<SayTarget, (rest: string) => Reading | Reading[]> = {
 };
 
 const BOTH = words('§ (?:소리|크기|글씨)? (?:이?랑|하고|[와과,/]|및|도)|둘 다|모두|그리고', 'and|both');
-/** A clause with one of these is about the clip, whatever the one before it was about. */
+/** A clause with one of these words is about the whole clip, whatever the clause before it was about. */
 const ABOUT_CLIP = anyOf(
   SPEED_WORD,
   SECONDS,
@@ -44,7 +44,7 @@ const ABOUT_CLIP = anyOf(
   words(String.raw`화면(?! (?:위|아래|가운데|중앙|상단|하단))|영상|\d\.\d+배`, 'video|clip|screen'),
 );
 
-/** Words that only tell which one is meant, or what it is measured against. */
+/** Words that only specify the target or a comparison, and don't change the request. */
 const IGNORED: [RegExp, string][] = [
   [words('(?:맨 )?(?:위|상단)(?:에|쪽에?|의)? (?:있는|나오는|큰)? (?:제목|글씨|글자|문구)'), '제목'],
   [
@@ -67,7 +67,7 @@ function readTargetSteps(plain: string): Reading[] {
   const { targets, rest } = findTargets(plain);
   if (has(rest, EFFECT_SOUND) && targets.length === 0) return [readEffectSounds(rest) ?? unknown()];
   if (targets.length === 0) return [readSpeed(plain)];
-  // 「텍스트 넣어줘」 asks for a new one; the captions are there.
+  // 「텍스트 넣어줘」 asks for a new text layer, not for captions.
   if (!namesOwnTarget(plain) && has(rest, LETTERS) && has(rest, ADD)) return [{ ...unknown(), near: 'text' }];
   const withEffects = has(rest, EFFECT_SOUND);
   const own = rest.replace(EFFECT_SOUND, '§');
@@ -86,13 +86,13 @@ function readPlain(plain: string): Reading[] {
 
 const SUBJECT_END =
   /^(?:\s*(?:소리|볼륨|음량|크기|사이즈|글씨|글자|위치))*(?:[이가은는도을를]|\s*(?:너무|넘|좀|눈에|잘|안|조금|약간|많|심|때문|자꾸|계속|진짜|얼굴|작|커|크|시끄|거슬|싫|겹|가[려리])|\s+(?:is|are|\w+s)\b|[\s,.]*$)/;
-/** With these, 「줄여줘」 and 「지워줘」 are about the words of a text. */
+/** With these words, 「줄여줘」 and 「지워줘」 ask for shorter or fewer words, not for a smaller size. */
 const ABOUT_WORDING = words(
   '길[어고다은]|긴|많|빨|빠르|느[려리]|늦|틀[려린렸]|오타|싱크|안 맞',
   'long|wrong|typo|late',
 );
 
-/** What a statement is about, to read the wish behind it with: 「자막이 얼굴을 가려서 내려줘」. */
+/** Returns the subject of a statement, which the wish after it refers to: 「자막이 얼굴을 가려서 내려줘」. */
 function subjectOf(why: string, wish: string): string | null {
   const statement = statementsOf(why).find((part) => has(part, ANY_TARGET));
   if (!statement) {
@@ -100,7 +100,7 @@ function subjectOf(why: string, wish: string): string | null {
       `^.{0,4}(?:${EDGE.source})[^\\d]{0,6}${SECONDS.source}(?!\\s*(?:에|부터|까지|뒤|후))`,
     ).exec(why.trim());
     if (edge) return why.match(SECONDS)?.length === 1 ? edge[0] : null;
-    // 「시작 부분이 너무 길어, 2초 잘라줘」
+    // Example: 「시작 부분이 너무 길어, 2초 잘라줘」
     const named = why.match(EDGE);
     return named?.length === 1 && has(wish, SECONDS) && !has(wish, EDGE) && !has(why, SECONDS)
       ? named[0]!
@@ -123,7 +123,7 @@ function subjectOf(why: string, wish: string): string | null {
 
 const changeOf = ({ args }: Reading) => ('change' in args ? args.change : undefined);
 
-/** 「음악이 너무 커서 목소리가 안 들려요」: the first thing that is wrong is what to mend. */
+/** Reads a complaint as a request. The first fault that it names is the one to correct: 「음악이 너무 커서 목소리가 안 들려요」. */
 function readComplaint(plain: string): Reading[] {
   const statements = statementsOf(plain);
   const first = statements.findIndex((part) => readPlain(part).some(isKnown));
@@ -133,7 +133,7 @@ function readComplaint(plain: string): Reading[] {
   return first >= 0 && statements.every(isRemark) ? readPlain(statements[first]!) : readPlain(plain);
 }
 
-/** 「앞에 조용한 데 3초 잘라줘」: what lies at an end is named by its length, and its silence only says why it may go. */
+/** 「앞에 조용한 데 3초 잘라줘」 is a trim by length. The silence is only the reason for it. */
 function readEmptyEnd(plain: string): Reading[] | null {
   const { targets } = findTargets(plain);
   const isEmpty = targets.length === 1 && (targets[0] === 'pause' || targets[0] === 'filler');
@@ -150,7 +150,7 @@ function readWish(plain: string, carried: SayTarget | null): Reading[] {
   const subject = why && subjectOf(why, wish);
   if (subject && !(has(wish, ABOUT_CLIP) && has(subject, ANY_TARGET))) {
     const steps = readPlain(`${subject} ${wish}`);
-    // 「목소리가 음악에 묻혀서 줄여줘」 doesn't mean the voice.
+    // In 「목소리가 음악에 묻혀서 줄여줘」 the user doesn't want the voice lowered, so the request counts as unclear.
     const [stated, wished] = [readComplaint(why)[0]!, steps[0]!].map(changeOf);
     const agrees = !stated || !wished || (stated === 'up') === (wished === 'up' || wished === 'max');
     const isUnsure =
@@ -164,14 +164,14 @@ function readWish(plain: string, carried: SayTarget | null): Reading[] {
   const leans = has(wish, LETTERS) ? carried === 'title' : !has(wish, SOUND, ABOUT_CLIP);
   if (carried && leans && (!why || complains(why))) return readPlain(`${TARGET_PREFIX[carried]} ${wish}`);
   const steps = readPlain(wish);
-  // Where it lies is told before the wish to turn it, and what is too slow before 「올려줘」.
+  // The statement may hold what the wish lacks: which way the picture lies, or what is too slow before 「올려줘」.
   const whole = why ? readPlain(`${why} ${wish}`) : steps;
   return !steps.some(isKnown) || (whole[0]!.ask && steps[0]!.ask) ? whole : steps;
 }
 
 const LOOK_INTENTS = ['title-size', 'caption-size', 'caption-move', 'caption-show'];
 
-/** What a clause asked for beside that which was read. */
+/** Returns a step for requests about colour or style that came along with a size or place and can't be carried out. */
 function sayNotes(steps: Reading[], clause: string, wish: string): Reading[] {
   const styled = steps.find(({ intent }) => LOOK_INTENTS.includes(intent));
   if (!styled || !has(wish, LOOK)) return [];
@@ -190,13 +190,16 @@ function sayNotes(steps: Reading[], clause: string, wish: string): Reading[] {
   ];
 }
 
-/** The clause as the refusal test and the target finder see it: the user's own text is no part of it. */
+/** Returns the clause without the user's own text, for the tests that look for refusals and targets. */
 export function requestPartOf(clause: string): string {
   const held = holdOwnText(clause);
   return plainOf(/제목|타이틀|title/i.test(held.text) ? held.text : held.bare(held.text));
 }
 
-/** Why a clause is no request; null when it is one. What it states before its wish may well hold a 「않」. */
+/**
+ * Returns why a clause is no request, or null when it is one. Only the wish is tested, since the statement before it
+ * may contain a negation such as 「않」.
+ */
 export const clauseRefusal = (clause: string) => refusalOf(wishOf(requestPartOf(clause)).wish);
 
 function readClause(clause: string, carried: SayTarget | null, title: string): Reading[] {
@@ -218,7 +221,7 @@ function readClause(clause: string, carried: SayTarget | null, title: string): R
     );
   if (afterWhy && isKnown(afterWhy)) return [afterWhy];
 
-  // Quotes are text, unless they are the fillers that shall go.
+  // Quoted text is the user's own, except when it names the fillers to remove.
   const text = quotes.text.replace(/[\uE000-\uEFFF]/g, (sign) =>
     /^[음어아그저umh.~…, ]+$/i.test(quotes.bare(sign)) && !/자막|제목/.test(quotes.text)
       ? quotes.bare(sign)
@@ -228,14 +231,14 @@ function readClause(clause: string, carried: SayTarget | null, title: string): R
     (rest, [pattern, plainer]) => rest.replace(pattern, plainer),
     asRequest(plainOf(text)),
   );
-  // 「크게 하면」 supposes; 「크게 했으면」 wishes.
+  // 「크게 하면」 is a condition, but 「크게 했으면」 is a wish.
   if (/(?<![으주시])면[\s,.?]*$/.test(plain)) return [unknown()];
   if (judgesAnEdit(plain)) return [unknown()];
   const steps = readWish(plain, carried);
   return [...steps, ...sayNotes(steps, clause, wishOf(plain).wish)];
 }
 
-/** `carried`: the target that an earlier clause named. `title`: the one that stands. */
+/** `carried` is the target named by an earlier clause. `title` is the clip's current title. */
 export function readSayClause(clause: string, carried: SayTarget | null, title = ''): SayStep[] {
   return readClause(clause, carried, title).map((step) => ({ ...step, text: step.text ?? clause }));
 }

@@ -1,4 +1,4 @@
-// Requests about the clip as a whole: its ends, its speed, and which way up it stands.
+// Reads requests about the clip as a whole: trimming its ends, its speed, and turning the picture.
 import { roundTo } from '#shared/numbers.ts';
 import { isSaySpeed, SAY_ROTATE_ANSWERS, SAY_TRIM_SECONDS } from '#shared/say-types.ts';
 import { ROTATE_TEXTS } from '../ko-say.ts';
@@ -40,7 +40,7 @@ const ABOUT_EDGE = words(
 );
 const TRIM = anyOf(CUT, REMOVE, LESSEN, words('버리|다듬|정리', 'shorten|drop'));
 export const KEEP = words('남겨|남기|남길|남게|살려|살리|(?<=만) (?:쓸|써|쓰|사용)', 'keep|leave|use');
-/** After the amount: 「빼고 다 잘라」, 「남기고 뒤는 지워」. */
+/** After an amount, these phrases mean that everything else should go: 「빼고 다 잘라」, 「남기고 뒤는 지워」. */
 const THE_REST = words(
   '(?:빼고|제외하고|말고|남기고|두고|살리고)는? (?:나머지|다|전부|모두|싹|그 뒤|뒤|뒷|앞)',
   '(?:and )?(?:cut|remove|delete|trim) the rest',
@@ -52,7 +52,7 @@ export function edgeIn(text: string): 'start' | 'end' | 'both' | null {
   return start === end ? null : start ? 'start' : 'end';
 }
 
-/** Other ways to say the same, brought into the order of edge, amount and verb. */
+/** Rewrites other phrasings of a trim into the order edge, amount, verb. */
 const inTrimOrder = (clause: string) =>
   clause
     .replace(/^([\d.]+초.*[줘요라]),?\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)?$/, '$2 $1')
@@ -78,7 +78,7 @@ export function readTrim(typed: string): Reading[] | null {
   const edges = parts.map(edgeIn);
   const keepsRest = has(after, THE_REST);
   const keeps = keepsRest || has(clause, KEEP);
-  // A length to arrive at, a moment or a range is no amount to cut.
+  // Recognises numbers that give a final length, a moment or a range, and no amount to cut.
   const isNoAmount =
     /[초\d]\s*(?:으?로|까지|부터|에서|마다|[~-])|초에|(?:to|at|after|before|until) \d|-\d/.test(clause);
   const isPlain = knowsAll(without(clause, THE_REST, SECONDS), EDGE, TRIM, KEEP, ABOUT_EDGE, GRIPE);
@@ -88,7 +88,7 @@ export function readTrim(typed: string): Reading[] | null {
 
   const [edge, other] = edges as ('start' | 'end' | 'both')[];
   if (other && (other === edge || edges.includes('both') || /씩|각각/.test(after))) return [unknown()];
-  // 「앞 3초는 살려줘」 doesn't ask to cut all the rest.
+  // 「앞 3초는 살려줘」 doesn't ask to cut everything else.
   if (keeps && !keepsRest && !/만|keep|only/.test(clause)) return [unknown()];
   if (keeps && (other || edge === 'both')) return [unknown()];
   if (keepsRest && edgeIn(after) === edge) return [unknown()];
@@ -153,9 +153,9 @@ export function readSpeed(typed: string): Reading {
     return fast || slow || /배속\s*(?:좀\s*)?(?:해|걸|으로)/.test(clause)
       ? reading('speed', { speed: slow ? 0.75 : 1.25 })
       : unknown();
-  // 「영상 반으로」 is about its length, and 「0.5배 빠르게」 may mean one and a half.
+  // 「영상 반으로」 is about length, and 「0.5배 빠르게」 may mean 1.5 times the speed, so both count as unclear.
   if (times < 1 && (fast || (times === 0.5 && !has(clause, SPEED_WORD)))) return unknown();
-  // 「1.25배로 낮춰」 names the speed to arrive at.
+  // 「1.25배로 낮춰」 names the final speed, not a factor.
   const speed =
     times > 1 && has(wish, SLOW) && !/배속?으?로\s*늦/.test(typed) ? roundTo(1 / times, 3) : times;
   return isSaySpeed(speed) ? reading('speed', { speed }) : unknown();
@@ -176,7 +176,7 @@ export const MIRROR = words(
   '(?:좌우|양 옆)[를을로가이]? (?:반전(?:시켜)?|대칭|뒤집[혀혔힌히]?|바꿔|바뀌[어었]?|바뀐)|거울(?: 모드|처럼)|미러링',
   'mirror(?:ed)?|flip(?: \\w+){0,2} horizontally',
 );
-/** Only whole quarters can be turned. */
+/** The picture can only be turned by quarters, so a request for a small turn is refused. */
 const A_LITTLE = words('조금|쪼금|쬐금|살짝|약간|살살|다소', 'a (?:little|bit|touch|tad)|slightly');
 const SIDEWAYS = words(
   '옆으로|누워|누웠|누운|눕혀|세워|세우|돌아가|돌아갔|똑바로',
@@ -207,11 +207,11 @@ export function readRotate(clause: string): Reading | null {
   const turns = has(clause, ROTATE) || (degrees !== undefined && (side !== null || has(clause, UPSIDE)));
   if (has(clause, FLIP) || (degrees === 180 && turns)) return reading('source-rotate', { turn: 'flip' });
   if (has(clause, UPSIDE) && !degrees && !side) return asked('upside');
-  // 「왼쪽으로 누워 있어, 돌려줘」 says where it lies, and not where it shall go.
+  // 「왼쪽으로 누워 있어, 돌려줘」 says how the picture lies now, not which way to turn it, so the user is asked.
   if (has(clause, SIDEWAYS) && (!degrees || !has(clause, ROTATE))) return asked('side');
   if (!turns || (!degrees && has(clause, A_LITTLE))) return null;
   if (side)
     return reading('source-rotate', { turn: (degrees !== 270) === (side === 'right') ? 'cw' : 'ccw' });
-  // 「돌려줘」 alone may as well ask for something back.
+  // 「돌려줘」 without a mention of the picture can also mean "give it back".
   return degrees || /회전|화면|영상|세로|가로|rotate/.test(clause) ? asked('side') : null;
 }

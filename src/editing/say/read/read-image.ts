@@ -1,4 +1,4 @@
-// 「고양이 사진 넣어줘」: what a new picture shall show.
+// Reads requests for a new picture, such as 「고양이 사진 넣어줘」, and what it should show.
 import { SAY_IMAGE_SUBJECT_MAX } from '#shared/say-types.ts';
 import { bareWord, splitParticle } from '../../script/particles.ts';
 import { readSizeChange } from './read-texts.ts';
@@ -27,14 +27,14 @@ function imageSubjectOf(clause: string): string {
     .split(/\s+/)
     .map(bareWord)
     .filter((word) => word && !STOP_WORD.test(word));
-  // Only those that no noun ends in: 고양이 and 사과 stay whole.
+  // Only particles that never end a noun are removed, so that 고양이 and 사과 stay whole.
   const { stem, particle } = splitParticle(named.at(-1) ?? '');
   if (/^[의을를]$/.test(particle) && stem.length > 1) named.splice(-1, 1, stem);
   while (named.join(' ').length > SAY_IMAGE_SUBJECT_MAX) named.shift();
   return named.join(' ');
 }
 
-/** `clause`: as it was typed. */
+/** `clause` is the text as the user typed it. */
 export function readImageAdd(clause: string): Reading[] | null {
   if (!asksForPicture(clause)) return null;
   const named = findTargets(clause).targets.length > 0;

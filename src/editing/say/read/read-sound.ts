@@ -1,5 +1,5 @@
-// Requests about what is heard: volumes, music, noise, pauses and fillers. Each reader gets its clause without the
-// words of the target.
+// Reads requests about sound: volumes, music, noise, pauses and fillers. Each reader gets its clause without the name
+// of the target.
 import { SAY_SOURCE_TIMES_MAX, SAY_TIMES_MAX, type SayVolume } from '#shared/say-types.ts';
 import { amountIn, TIMES } from './amounts.ts';
 import { type Reading, reading, unknown } from './reading.ts';
@@ -60,7 +60,7 @@ const LEVEL = words(
 );
 const MUTE = words('음소거|뮤트|안 들리게|안 나게', 'mute');
 
-/** A volume request; null when the clause is none, contradicts itself or holds more than that. */
+/** Returns null when the clause is no volume request, contradicts itself, or asks for more than a volume. */
 function readVolume(clause: string, most: number): SayVolume | null {
   if (has(clause, MUTE, LARGEST, SMALLEST)) return null;
   const wish = without(clause, TOO_LOUD, TOO_QUIET);
@@ -79,7 +79,10 @@ const takesOut = (clause: string) =>
 
 const PUT_IN = anyOf(ADD, SWITCH_ON, words('필요[해하합]|나오게'));
 const QUIETLY = anyOf(DOWN, words('은은한|조용한|작은|살짝|살살|가볍게', 'subtle|gentle|light|low'));
-/** Those by which the tracks are listed: another kind of music is the user's to choose. */
+/**
+ * Kinds of music by which the track list is sorted. A request for another kind is left to the user's own choice in that
+ * list.
+ */
 const KIND = words(
   '신나는|신나게|밝은|경쾌한|차분한|감성적인|감성|따뜻한|귀여운|웅장한|잔잔한|여유로운|설레는|몽환적인|유쾌한|피아노|기타|드럼|우쿨렐레|로파이|힙합|어쿠스틱|디스코|레트로',
 );
@@ -90,7 +93,7 @@ const MOOD = words(
 
 export function readMusic(clause: string): Reading {
   if (has(clause, MUTE)) return unknown();
-  // 「더 작게 깔아줘」 is about music that is there.
+  // 「더 작게 깔아줘」 refers to music that the clip already has.
   const isThere = /더\s*(?:작게|크게|낮게)/.test(clause);
   if (isThere) return readMusic(clause.replace(PUT_IN, READ).replace('더', ''));
   if (has(clause, PUT_IN) && knowsAll(clause, PUT_IN, QUIETLY, KIND, MOOD, SOUND, LEVEL))
@@ -109,7 +112,7 @@ export function readSource(clause: string, part: 'all' | 'music'): Reading {
   if (part === 'music' && takesOut(clause)) return reading('bgm-remove', {});
   if (part === 'all' && has(clause, CLEAN) && knowsAll(clause, CLEAN, SOUND, LEVEL, words('', 'quality')))
     return reading('noise', {});
-  // A voice that is changed to low or high is its pitch.
+  // A low or high voice is about pitch, not volume.
   const volume =
     /[낮높]게/.test(clause) && !has(clause, SOUND) ? null : readVolume(clause, SAY_SOURCE_TIMES_MAX);
   if (!volume || (part === 'music' && volume.change === 'up')) return unknown();
@@ -134,7 +137,7 @@ const ALL_OVER = words(
   '최대한|말과|중간 중간|사이 사이|중간|사이|군데 군데|말 할 때|말 하면서|말 하는|자꾸|계속|있는|들어간|들리는|섞인|나는|긴|같은 (?:거|것|말|소리)|이런 (?:거|것|말)|부분|구간|뒤에|찾아',
   'out|there|those|these|words?|between(?: sentences| words)?|where|says?|every',
 );
-/** Naming the thing as a nuisance is asking to be rid of it. */
+/** Words that call something a nuisance, which is a request to remove it. */
 const NUISANCE = words(
   '많[아네은습다으]|심[해하한합]|거슬|시끄[러럽]|(?:너무|넘) (?:길|긴|커|크)|신경 쓰|때문에',
   'too (?:many|much|long|loud)|annoying|a lot of',
@@ -150,11 +153,11 @@ export function readSpeechCut(clause: string, intent: 'pause-cut' | 'filler-cut'
 }
 
 export function readNoise(named: string): Reading {
-  // Where a noise comes from makes no difference: 「밖에서 나는 차 소리 같은 소음」.
+  // The source of a noise doesn't matter, so it is removed from the clause: 「밖에서 나는 차 소리 같은 소음」.
   const clause = has(named, PARTIAL, /화면|화질|\d/g)
     ? named
     : named.replace(/^[가-힣\s]*(?:같은|나는|들리는|들어간)\s*(?=§)/, '');
-  // 「잡음 있는 부분 잘라줘」 asks for a cut.
+  // 「잡음 있는 부분 잘라줘」 asks for a cut, not for noise removal.
   if (/부분|구간/.test(clause)) return unknown();
   return wantsRid(clause.replace(/(?<=제거|감소)\s*(?:기능)?\s*켜/, ''), CLEAN, DOWN, words('캔슬링?'))
     ? reading('noise', {})

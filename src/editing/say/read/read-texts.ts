@@ -1,4 +1,4 @@
-// Requests about the size of captions and title, the captions' place, and whether they are shown.
+// Reads requests about the size of captions and title, where captions stand, and whether they show.
 import type { SaySizeChange } from '#shared/say-types.ts';
 import { type Reading, reading, unknown } from './reading.ts';
 import { LETTERS } from './targets.ts';
@@ -28,7 +28,7 @@ import {
 } from './words.ts';
 
 const SIZE = words('(?:한 )?(?:크기|사이즈)', 'size');
-/** After 크기 these are about size; alone they are about place. */
+/** Returns a pattern for verbs such as "raise" that mean size only after the word 크기. Elsewhere they mean place. */
 const sized = (verbs: RegExp) => new RegExp(`(?<=(?:크기|사이즈|size)[^,고]{0,10})(?:${verbs.source})`, 'gi');
 export const BIGGER = anyOf(BIG, GROW, sized(RAISE), words('확대', 'enlarge|huge|(?:scale|bump) up'));
 export const SMALLER = anyOf(SMALL, LESSEN, sized(LOWER), words('축소', 'shrink|tiny|scale down'));
@@ -57,7 +57,7 @@ export function readSizeChange(text: string): SaySizeChange | 'amount' | 'unknow
   return up ? 'up' : down ? 'down' : null;
 }
 
-/** A look is noted apart, where it comes beside a size or a place: 크고 노랗게. */
+/** Matches a look named together with a size or a place, as in 크고 노랗게. Such a look is noted separately. */
 const LOOK_BESIDE = new RegExp(`(?:${LOOK.source})(?<!테두리|외곽선|그림자|밑줄|outline|shadow)`, 'gi');
 const ABOUT_TEXT = [
   GRIPE,
@@ -65,10 +65,10 @@ const ABOUT_TEXT = [
   SIZE,
   words('화면|숨긴|숨겼던|껐던|꺼진|꺼져 있는|보이게|보이도록|보여|보이'),
 ];
-/** 「노란 자막 크게」 picks some captions, and asks for no colour. */
+/** 「노란 자막 크게」 selects the yellow captions and doesn't ask for a colour. */
 const PICKS_SOME = anyOf(
   new RegExp(String.raw`(?:${LOOK.source})\s*${READ}`),
-  // 「자막 색 좀 낮춰줘」 is about the colour alone.
+  // 「자막 색 좀 낮춰줘」 is about the colour, not about size or place.
   /(?:색|컬러|글꼴|글씨체|서체)(?!.*(?:로|게|바꿔|바꾸|변경))/,
 );
 
@@ -130,7 +130,7 @@ export const SHOW = anyOf(
   SWITCH_ON,
   ADD,
 );
-/** One caption, or some of them. */
+/** Phrases that mean one caption or some of them, not all. */
 const SOME = /(?:^|\s)(?:이|그|저|요|지금|현재)\s*§|하나|§에(?:서|\s)/;
 
 export function readCaption(clause: string): Reading[] {
@@ -148,14 +148,14 @@ export function readCaption(clause: string): Reading[] {
   const hides = has(wish, HIDE);
   const removes = has(wish, REMOVE);
   if (!place && !size) {
-    // 「자막 색 빼줘」 is about the colour.
+    // 「자막 색 빼줘」 is about the colour and doesn't hide the captions.
     if (has(wish, LOOK, SIZE, MOVE)) return [unknown()];
     const shows = has(without(wish, HIDE, REMOVE), SHOW);
     return [
       shows === (hides || removes) ? unknown() : reading('caption-show', { show: shows ? 'on' : 'off' }),
     ];
   }
-  // 「자막 아래 거 지워줘」 tells which one, and moves nothing.
+  // In 「자막 아래 거 지워줘」 the place only says which caption is meant.
   if (!size && (hides || removes)) return [unknown()];
 
   const found: [at: number, Reading][] = [];

@@ -1,4 +1,4 @@
-// A new text for the title. It is read from the clause as it was typed, since every letter of it counts.
+// Reads a new text for the title from the clause as it was typed, because every character of it counts.
 
 import { particleAfter } from '../../script/particles.ts';
 import { TITLE_QUESTION } from '../ko-say.ts';
@@ -11,16 +11,19 @@ import { ANY_TARGET } from './targets.ts';
 import { has, knowsAll, LOOK, words } from './words.ts';
 
 const TITLE = '(?:제목|타이틀)(?:이?요(?=[\\s,]))?,?';
-/** Where in the title the old words stand. 「제목 중국」 begins with such a word itself. */
+/**
+ * Phrases that say where the old words stand: inside the title. The lookaheads keep 「제목 중국」 whole, where the first
+ * syllable belongs to a word.
+ */
 const WITHIN = String.raw`(?:에서|의|에\s*(?:있는|들어간|적힌|쓴)(?=\s)|에(?=\s)|\s(?:중|속|안)(?:에서?)?(?=\s))`;
 const CHANGE = String.raw`\s*(?:좀\s*|다시\s*)?(?:바꿔|바꾸|바꿀|바꿨으면|변경|수정|교체|고쳐|고치|설정|지어|정해|적어|써|쓰고|달아|넣어|넣고|입력|부탁|해|하[고자]|할[게래]|했으면|가자)`;
 const AS = '(?:으로|로|이라고|라고)';
 const REMOVE = String.raw`\s*(?:좀\s*|다\s*)?(?:빼|뺐|지워|지우|지웠|삭제|없애|없앴|제거|날려)`;
-/** What a user calls words of the title. */
+/** Nouns that users add after words of the title, as in "the word X". */
 const CALLED = String.raw`(?:이?라는\s*|\s+)(?:단어|말|글자|문구|부분)`;
 const PLACE = String.raw`(?:(?:맨\s*)?(?:앞|뒤|끝|처음|마지막)(?:에\s*있는|에서|에|의)?\s+)?`;
 
-/** Between the title word and the verb stands the user's own text: nothing in it is a request. */
+/** Everything between the word for title and the verb is the user's own text and is not read as a request. */
 export const TITLE_TEXT = new RegExp(
   String.raw`(?<=${TITLE}(?:[을를은는]\s*|(?:에서|의)?\s+))(?!\s).+?(?=${AS}(?:${CHANGE}|[.!~\s]*$))|(?<=(?:${TITLE}(?:[을를]?${CHANGE}[가-힣]*)?|title)\s*(?:[:：→]|->)\s*)\S.*|(?<=\btitle\s+to\s+)\S.*?(?=\s+and\s+(?:then\s+)?(?:make|cut|trim|remove|turn|add|move|speed|hide|lower)\b|$)`,
   'gi',
@@ -53,7 +56,10 @@ const FORMS = [
   pattern(String.raw`\btitle(?:\s+it|\s+as)?\s+(?<to>${QUOTED})`),
 ];
 
-/** Describes a title, its look or its place instead of giving one. Korean says what a phrase is at its end. */
+/**
+ * Endings of a phrase that describes a title, its look or its place instead of quoting one. In Korean the end of a
+ * phrase shows this.
+ */
 const VAGUE_END = words(
   `(?:${LOOK.source}|걸|(?<![가-힣])(?:것|거|식|(?:맨 )?위|밑|옆|앞|뒤|톤|보라|[새따별바])|(?:다른|딴|이런|그런)(?:거|것|식)|뭘|뭐|무엇|느낌|고정|숨김|애니메이션|감성|방향|어그로|[컨콘]셉트?|표현|단어|멘트|카피|타입|수준|정도|(?:짧은|쉬운|다른|좋은) 말|(?:쇼츠|유튜브|릴스|틱톡)용|스타일|분위기|말투|문구|문장|제목|내용|버전|형식|형태|모양|디자인|쪽|아래|가운데|중앙|중간|센터|상단|하단|좌측|우측|정렬|세로|가로|[한두세\\d] 줄|크기|사이즈|글씨|글자|폰트|글꼴|(?<![전정실단신물])체|고딕|명조|궁서|` +
     String.raw`영어|영문|한글|한국어|일본어|일어|중국어|문자|반말|존댓말|질문|의문문|[질문답]형|자동|기본|기본값|처음|이전|최대|최소|(?:그|제|마음|맘|원래|던|한|는) 대|투명|네온|형광|골드|실버|레드|블루|옐로우?|그린|화이트|블랙|오렌지|민트|네이비|효과|이모지|이모티콘|이름|파일명|키워드|ai|없음|빈칸|공백|거꾸|(?:자극|감성|매력|직관|전문|효과|인상|감각)적|위주|이내|이하|[\d.]+(?:배|pt|px|포인트)|^[\d.]+(?:[%자]|초[앞뒤]?))$`,
@@ -68,12 +74,15 @@ const VAGUE_ENGLISH = words(
 );
 const FRAME = words('', 'rename|update|edit|switch');
 
-/** Part of the request in 「제목 다시 봄날로」, and of the title in 「다시 만난 세계」. */
+/** These words belong to the request in 「제목 다시 봄날로」, but to the title in 「다시 만난 세계」. */
 const MAY_LEAD =
   /^(?:그냥|걍|다시|일단|우선|이제|이번엔|이번에는|그럼|그러면|차라리|아예|새로|혹시|꼭|빨리|얼른)\s+/;
 const CHOICE_LETTERS = { value: 40, label: 20 };
 
-/** No list tells a title from its description: 「연한 라벤더」 and 「요즘 유행하는 밈」 can be either. So the user is asked. */
+/**
+ * Without quotes, a title can't be told from a description of one: 「연한 라벤더」 and 「요즘 유행하는 밈」 can be either. So the user
+ * is asked.
+ */
 function unquotedTitle(text: string): Reading {
   if (text.length > CHOICE_LETTERS.value) return unknown();
   const choices = [...new Set([text.replace(MAY_LEAD, ''), text])].map((value) => ({
@@ -83,7 +92,7 @@ function unquotedTitle(text: string): Reading {
   return { ...reading('title-set', { text }), ask: { question: TITLE_QUESTION, choices } };
 }
 
-/** Without the particle at its end. 을 is none in 가을, since it would be 를 there. */
+/** Removes the particle at the end. The 을 of 가을 stays, because the particle would be 를 after that syllable. */
 function bareOf(text: string, particles: string): string {
   const [stem, last] = [text.slice(0, -1), text.slice(-1)];
   return stem && particles.includes(last) && particleAfter(stem, last) === last ? stem : text;
@@ -91,8 +100,8 @@ function bareOf(text: string, particles: string): string {
 const CALLED_END = new RegExp(`${CALLED}$`);
 
 /**
- * 「영상 편집을 사진 촬영으로」 as the old words and the new ones. The old ones may hold a 을 themselves, so the longest that
- * stand in the title count. Null when nothing says that it is about words of the title.
+ * Splits 「영상 편집을 사진 촬영으로」 into old and new words. The old words may contain 을 themselves, so the longest ones found in
+ * the title are used. Returns null when nothing shows that the text is about words of the title.
  */
 function swapIn(text: string, stands: (words: string) => boolean, within: string | undefined) {
   const all = text.split(/\s+/);
@@ -106,15 +115,15 @@ function swapIn(text: string, stands: (words: string) => boolean, within: string
     };
   });
   const marked = splits.filter(({ isMarked }) => isMarked);
-  // 「제목에서 사과 배로」 names old words without any 를, 「제목에 사과 배로」 hardly.
+  // A place without a particle for the old words is accepted in 「제목에서 사과 배로」, but not in 「제목에 사과 배로」.
   const others = /^(?:에서|의|에\s*\S)/.test(within ?? '') ? splits : [];
   const standing = [marked, others].map((some) => some.findLast(({ from }) => stands(from))).find(Boolean);
   return standing ?? (within === undefined ? null : (marked[0] ?? others[0]));
 }
 
 /**
- * `clause`: with its quotes held aside. `title`: the one that stands, if it is known. Null when the clause gives no text
- * for the title.
+ * `clause` has placeholders for its quotes. `title` is the current title, if known. Returns null when the clause gives
+ * no text for the title.
  */
 export function readTitleText(clause: string, held: Held, title: string): Reading | null {
   const stands = (text: string) => standsIn(title, held.bare(text));
@@ -125,7 +134,7 @@ export function readTitleText(clause: string, held: Held, title: string): Readin
     const { from: named, to = '' } = (swap ? swapIn(swap, stands, within) : groups) ?? {};
     if (!to && !named) continue;
     const isInTitle = named !== undefined && stands(named);
-    // 「제목 이거 말고 봄날로」 gives a whole title, and 「제목 테두리 빼줘」 none.
+    // 「제목 이거 말고 봄날로」 gives a whole new title, and 「제목 테두리 빼줘」 gives none.
     const isAboutWords = isInTitle || within !== undefined || !('within' in groups);
     if (!to && (!isAboutWords || (!within && has(named!, ANY_TARGET)))) continue;
     const bare = isInTitle ? named : named && bareOf(named, '을를은는이가만도').replace(CALLED_END, '');
@@ -136,13 +145,13 @@ export function readTitleText(clause: string, held: Held, title: string): Readin
     const isVague =
       has(unquoted(to), VAGUE_END, VAGUE_START, VAGUE_ENGLISH) ||
       (!(isInTitle && within) && has(unquoted(from ?? ''), VAGUE_START, LOOK));
-    // Text outside its quotes describes it: 「"안녕"처럼 짧은 말로」.
+    // Text beside the quotes means that they are only an example: 「"안녕"처럼 짧은 말로」.
     const isMixed = unquoted(to) !== '' && new RegExp(QUOTED).test(to);
     if (isVague || isMixed || !knowsAll(`${before.toLowerCase()} §${after.toLowerCase()}`, FRAME))
       return unknown();
     const text = held.bare(to).trim();
     if (from !== undefined) return reading('title-replace', { from: held.bare(from).trim(), to: text });
-    // Quotes and a colon say that it is the text.
+    // Quotes or a colon show that the text is the title itself.
     return unquoted(to) === '' || /[:：→]|->/.test(clause)
       ? reading('title-set', { text })
       : unquotedTitle(text);

@@ -1,6 +1,8 @@
 import type { SayArgs, SayIntent, SayReason, SayStep } from '#shared/say-types.ts';
 
-/** What a reader answers: a step that has yet to be given its clause, unless it brings a part of it. */
+/**
+ * A step as a reader returns it. The caller adds the clause as its `text`, unless the reader gives only a part of it.
+ */
 export type Reading = { [Name in SayIntent]: Omit<SayStep<Name>, 'text'> & { text?: string } }[SayIntent];
 
 export const reading = <Name extends SayIntent>(intent: Name, args: SayArgs[Name]) =>

@@ -1,4 +1,4 @@
-// Texts that name an edit without asking for it.
+// Recognises texts that mention an edit without asking for it.
 import type { SayReason } from '#shared/say-types.ts';
 import { USUAL_SPEED } from './read-clip.ts';
 import { TOO_QUIET } from './read-sound.ts';
@@ -29,15 +29,15 @@ const POLITE =
 const NO_NEED =
   /\b(?:i )?(?:don'?t|do not) (?:need|want) (?=(?:the |any )?(?:background )?(?:captions?|subtitles?|music)[.!\s]*$)/;
 
-/** Polite questions as the requests that they are. */
+/** Turns polite questions into the requests that they stand for. */
 export const asRequest = (plain: string) => plain.replace(POLITE, ' 해줘').replace(NO_NEED, 'remove ');
 
-/** Takes plain text. Null when it is a request. */
+/** Expects normalised text. Returns null when the text is a request. */
 export function refusalOf(plain: string): SayReason | null {
   const text = without(asRequest(plain), ANY_TARGET, USUAL_SPEED, HIDE, TOO_QUIET, GRIPE);
   if (has(text, HOW)) return 'how';
   if (has(text, UNDO)) return 'undo';
-  // What stands before 「빼고」 is then what stays.
+  // In these phrases, the words before 「빼고」 name what should stay.
   if (/(?:빼고|제외하고)는?\s*(?:나머지|다(?![시른음듬운])|전부|모두|싹)/.test(text) && !/\d초/.test(text))
     return 'split';
   return has(text, NOT) || /(?:지|하)\s*마/.test(plain) ? 'not' : null;

@@ -1,11 +1,13 @@
-// What a clause is about.
+// Finds what a clause is about: captions, title, music and so on.
 import { anyOf, has, READ, words } from './words.ts';
 
 export type SayTarget =
   'filler' | 'pause' | 'noise' | 'bgm' | 'caption' | 'title' | 'source' | 'source-music';
 
 const SPOT = '(?:부분|구간|곳|데|시간|장면|타임|틈|순간|공간|것|거)들?';
-/** Each is taken whole: a long 「음음음」 could otherwise be divided in countless ways, all of which would be tried. */
+/**
+ * Each hum is matched as a whole. Otherwise a long 「음음음」 could be divided in countless ways, and the search would hang.
+ */
 const HUM = `(?:${[...'음어아그저엄에'].map((hum) => `${hum}+(?!${hum})`).join('|')}|뭐|저기|그니까|그러니까|막|이제|약간)`;
 const MUSIC =
   '(?:배경 음악|배경 노래|배경음|백그라운드 (?:뮤직|음악)|음악|뮤직|노래(?!방)|브금|비지엠|bgm|반주)';
@@ -14,7 +16,10 @@ const OWN = '(?:원본|원래|기존)(?: 동?영상)?';
 
 export const EFFECT_SOUND = words('효과음|효과 소리|사운드 이펙트|음향 효과', 'sound effects?|sfx');
 
-/** In the order in which they are looked for: 「소리 없는 부분」 is a pause and 「바람 소리」 is noise before either is sound. */
+/**
+ * Targets are tried in this order. 「소리 없는 부분」 must match as a pause, and 「바람 소리」 as noise, before either matches as
+ * sound.
+ */
 const TARGETS: [SayTarget, RegExp][] = [
   [
     'filler',
@@ -59,7 +64,7 @@ const TARGETS: [SayTarget, RegExp][] = [
   ],
 ];
 
-/** These name a target only where nothing else does: 「음악 소리」 is the music, 「제목 글씨」 the title. */
+/** These words count as a target only when the text names no other: 「음악 소리」 means the music, 「제목 글씨」 the title. */
 export const SOUND = words('소리|볼륨|볼룸|음량|오디오|사운드|음질', 'volume|audio|sounds?');
 export const LETTERS = words(
   '글씨(?!체)|글자|텍스트|폰트(?=[을를도]? (?:좀 )?(?:더 )?(?:크기|사이즈|크게|작게|키[워우]|줄[여이]))',
@@ -70,7 +75,7 @@ export const ANY_TARGET = anyOf(...TARGETS.map(([, pattern]) => pattern), EFFECT
 
 export const isTextTarget = (target: SayTarget | null) => target === 'title' || target === 'caption';
 
-/** A word for a target, to put in front of a clause that names none. */
+/** The word put in front of a clause that names no target, so that it can be read like the others. */
 export const TARGET_PREFIX: Record<SayTarget, string> = {
   filler: '군말',
   pause: '무음',
@@ -82,7 +87,7 @@ export const TARGET_PREFIX: Record<SayTarget, string> = {
   'source-music': '원본 음악',
 };
 
-/** The targets in the order in which a text names them, and the text without them. */
+/** Returns the targets in the order in which the text names them, and the text without them. */
 export function findTargets(text: string): { targets: SayTarget[]; rest: string } {
   const places = new Map<SayTarget, number>();
   let rest = text;
@@ -90,7 +95,7 @@ export function findTargets(text: string): { targets: SayTarget[]; rest: string 
     if (has(rest, pattern)) places.set(target, rest.search(pattern));
     rest = rest.replace(pattern, (found) => READ.repeat(found.length));
   }
-  // 「목소리 잡음」 is the noise in the voice, and 「쉬는 곳이랑 목소리」 two things.
+  // 「목소리 잡음」 means the noise in the voice, but 「쉬는 곳이랑 목소리」 names two targets.
   if (places.has('noise') && !/랑|하고|[와과] |and/.test(rest)) places.delete('source');
   const targets = [...places.keys()].sort((one, other) => places.get(one)! - places.get(other)!);
   if (targets.length === 0 && !has(rest, EFFECT_SOUND)) {
@@ -100,6 +105,6 @@ export function findTargets(text: string): { targets: SayTarget[]; rest: string 
   return { targets, rest };
 }
 
-/** Whether a text names a target by more than 소리 or 글씨. */
+/** Whether a text names a target more precisely than by 소리 or 글씨. */
 export const namesOwnTarget = (text: string) =>
   has(text, EFFECT_SOUND, ...TARGETS.map(([, pattern]) => pattern));

@@ -1,11 +1,11 @@
-// How the readers of typed requests match words, and the words that all of them share.
+// Matches words for the readers of typed requests, and holds the words that they share.
 //
-// A wrong edit is worse than none. So a reader doesn't look for its key words alone: it answers only when it knows
-// every word of the clause (`knowsAll`). 「자막 배경 없애줘」 holds 자막 and 없애, but also 배경.
+// A wrong edit is worse than none, so a reader doesn't just look for key words. It returns a step only when it knows
+// every word of the clause (`knowsAll`). 「자막 배경 없애줘」 contains 자막 and 없애, but also 배경.
 
 /**
- * A class of words. In the Korean part a blank stands for any white space or none, since people leave it out; the
- * English part matches whole words.
+ * Builds a pattern for a class of words. In the Korean part a space matches any white space or none, because people
+ * leave it out. The English part matches whole words.
  */
 export function words(korean: string, english = ''): RegExp {
   const parts = [korean.replaceAll(' ', String.raw`\s*`), english && `(?<![a-z])(?:${english})(?![a-z])`];
@@ -15,16 +15,16 @@ export function words(korean: string, english = ''): RegExp {
 export const anyOf = (...classes: RegExp[]) =>
   new RegExp(classes.map(({ source }) => source).join('|'), 'gi');
 
-/** The classes are global patterns, whose own `test` would remember where it stopped. */
+/** Uses `search`, because these patterns are global and their `test` would remember its last position. */
 export const has = (text: string, ...classes: RegExp[]) => classes.some((one) => text.search(one) >= 0);
 
-/** Stands where a word was read, so that its ending can be told from a word of its own. */
+/** Replaces a word that was read, so that an ending left behind isn't taken for a separate word. */
 export const READ = '§';
 
 export const without = (text: string, ...classes: RegExp[]) =>
   classes.reduce((rest, one) => rest.replace(one, READ), text);
 
-/** Words that change nothing in what is asked for. */
+/** Words that don't change what is asked for. */
 const IDLE = words(
   '(?:이|요|지금|현재) (?:동?영상|클립|쇼츠|숏츠|비디오)|동?영상|클립|쇼츠|숏츠|비디오|이거|이것|요거|전체적으로|전반적으로|전체|전부|모두|모든|둘 다|같이|함께|싹둑|싹 다|싹|몽땅|죄다|' +
     '지금보다|지금|이것보다|조금씩|[쬐쪼쫌조][금끔]|도로|기능|(?:이번|이) 건|조금|쪼금|쪼끔|조끔|쬐끔|쫌|좀|쪼매|약간|살짝|살살|다소|더욱|더|많이|훨씬|아주|엄청|매우|확실히|확|팍팍|팍|완전히|완전|아예|너무너무|너무|넘|되게|진짜|정말|꽤|왕창|대폭|무지|겁나|(?<![가-힣])(?:개|핵|졸라|존나)(?=§)|훨|제법|상당히|한층|한결|모조리|싸그리|통째로|통으로|일괄적?|적절히|알맞게|예쁘장하게|가능하면|되도록|가급적|이왕이면|웬만하면|괜찮으시?면|' +
@@ -35,16 +35,16 @@ const IDLE = words(
     'bit|little|lot|much|way|slightly|tad|touch|somewhat|kinda|really|very|so|even|more|again|now|hey|hi|ok|okay|thanks|thank|make|set|change|turn|get|have|do|go|ahead|bring|adjust|(?:this |whole |entire )?(?:video|clip)|whole thing|everything|entirely|completely|overall|possible|about|around',
 );
 
-/** What Korean endings and particles are made of, with the slips of fast typing. */
+/** Korean endings and particles, with common typing errors. */
 const GRAMMAR =
   /^[이가을를은는도만의에서으로랑과와하해할합한주줘줄줭쥬조죠줬요용여염욤세셈삼쇼셔셨시십실래겠어아워습니까깡다당고구게께록면좋것거걸같데네넹지수있을나냐봐보볼봅자라버려리렴오옹죵돼되될됨싶줌함음기듯들좀더야놔둬놓두봐바드려든던죵겟셍잉헤랍텐엉앙]+$/;
-/** With these a word may also stand alone: 해 주실 수 있을까요. */
+/** Auxiliary verbs. A word that begins like this may stand alone, as in 해 주실 수 있을까요. */
 const AUXILIARY = /^[해헤하할합텐주줘줄줭쥬줬봐보볼버있좋같돼되될싶것거게수듯요놔둬놓두]/;
 
-/** Nouns that look like grammar: 한 줄로, 글자 수. */
+/** Nouns that look like endings, as in 한 줄로 and 글자 수. */
 const NO_GRAMMAR = /(?:^|\s|[한두])줄(?![래수]|\s*수)|(?:^|[\s§])수(?!\s*[는가도]?\s*[있없])/;
 
-/** Whether nothing is left of a text but these classes, idle words and grammar. */
+/** Whether a text consists only of the given classes, idle words, endings and particles. */
 export function knowsAll(text: string, ...classes: RegExp[]): boolean {
   const rest = without(text, ...classes, IDLE);
   if (/[a-z\d%]/i.test(rest) || NO_GRAMMAR.test(rest)) return false;
@@ -99,7 +99,7 @@ export const SMALLEST = words(
   'min(?:imum|imize)?|smallest|as small as possible',
 );
 
-/** What is wrong now: the wish is the opposite. */
+/** Complaints. The wish is the opposite of what they say. */
 export const TOO_BIG = words(
   '크게 (?:녹음|나와(?![야서])|나오[네는]|나옵|나왔(?!으면)|들[려리립](?!게| [주줘]))|(?:너무|넘) (?:크게|커|크|큰|큽|큼(?![직지]))|덜 크게|(?<![가-힣])(?:커(?![지졌야다])|크(?=[네다잖니])|큰(?= (?:것|거|듯|데))|큽)|(?<=[이가좀])(?:커(?![지졌야다])|큰(?= (?:것|거|듯|데)))',
   'too (?:big|large)|(?<=(?:is|are) )(?:so |way )?huge',
@@ -109,14 +109,14 @@ export const TOO_SMALL = words(
   'too (?:small|tiny)|(?<=(?:is|are) )(?:so )?tiny',
 );
 
-/** Says why, and asks for nothing. */
+/** Complaints that only give a reason and ask for nothing. */
 export const GRIPE = words(
   '잘 안 (?:보[여이임입인]|들[려리림립린]|읽[혀히])|안 보(?:[여임입]|이[네는니잖]|인다)|(?:하나도 )?안 (?:들[려리림립린](?!게)|읽[혀히])|(?:보이|들리)[지질] 않|(?:읽기|보기|듣기)가? (?:힘들|힘드|어려|어렵|불편|싫)|거슬[려리림립린]|지루|답답|눈[이도]? (?:침침|나[빠쁘]|안 좋|아[파프])|심[해하한합]|많[아네은습다으]|늘어[져지진집]|불편|정신 ?없|산만|신경 쓰[여이]|' +
     '묻[혀히힌힙]|가[려립]|가리(?!게)|겹[쳐치칩]|쓸데 ?없는?|불필요(?:한|해)|부담|어색한?|별로|이상[해하한합]|지저분',
   "(?:hard|difficult) to (?:read|see|hear)|(?:can't|cannot|cant|can barely|can hardly) (?:read|see|hear)|annoying|distracting|boring|too (?:many|much)|unnecessary|awkward",
 );
 
-/** A part of the clip or of its time, where every intent is about the whole. */
+/** Words for a part of the clip or of its time. Every request that the rules know is about the whole. */
 export const PARTIAL = words(
   String.raw`여기|거기|이 부분|그 부분|부분만|구간만|번째|마지막(?!으로)|처음|초반|후반|\d\s*(?:초|분|번)|일부|몇 (?:개|군데)|하나만|서서히|점점|가끔`,
   'here|first|last|second|seconds|this (?:part|one)|gradually',

@@ -1,4 +1,4 @@
-// What the user has gathered for a video. It stays in the page and is never stored.
+// Holds the material that the user has collected for a video. It stays in the page and is never stored.
 import {
   DOC_KINDS,
   type LinkMaterial,
@@ -16,14 +16,14 @@ import type { ScratchTemplate, TemplateNeed } from '../ko-templates.ts';
 import { oneLine } from '../text.ts';
 
 export interface ScratchPhoto extends SmallPicture {
-  /** Of the full-size file. */
+  /** Path of the full-size file. */
   path: string;
   kind?: PhotoKind;
   use?: boolean;
   slices?: PhotoSlice[];
   from?: 'link';
   product?: boolean;
-  /** It shows the inside or outside of a shop. */
+  /** True when the photo shows the inside or outside of a shop. */
   space?: boolean;
 }
 
@@ -57,12 +57,12 @@ export interface ScratchInput {
   doc?: { name: string; pdf?: string; pages?: number; text?: string; truncated?: true };
   photos: readonly ScratchPhoto[];
   videos: readonly ScratchVideo[];
-  /** Only in the church edition. */
+  /** Used only in the church edition. */
   pages?: readonly BulletinPage[];
   product?: ProductFacts;
 }
 
-/** One place of a ranking. */
+/** One entry of a ranking. */
 export interface ItemEntry {
   name: string;
   link?: ReadLink;
@@ -71,7 +71,7 @@ export interface ItemEntry {
 export const EMPTY_INPUT: ScratchInput = { text: '', photos: [], videos: [] };
 export const PRODUCT_NAME_MAX = 60;
 const ITEM_TEXT_MAX = 1500;
-/** What a request's 4 MiB leave for Base64 beside the longest texts. */
+/** Base64 characters that attachments may use. The rest of a request's 4 MiB is for the longest possible texts. */
 const ATTACHED_CHARS_MAX = 3.75 * 2 ** 20;
 
 export const isUsed = ({ use }: ScratchPhoto) => use !== false;
@@ -91,7 +91,7 @@ export function photoOf(
   };
 }
 
-/** A slice has no text on it, so it moves like an ordinary photo. */
+/** Slices carry no text, so they move like ordinary photos. */
 export const photoOfSlice = (
   { path, base64, width, height }: PhotoSlice,
   { from }: ScratchPhoto,
@@ -112,7 +112,7 @@ function merged<Item>(
   return all.filter((item, at) => all.findIndex((other) => isSame(item, other)) === at).slice(0, max);
 }
 
-/** A request names a photo by its small copy, so two of them may not share one. */
+/** A request identifies a photo by its small copy, so two photos may not share one. */
 export const mergePhotos = (held: readonly ScratchPhoto[], added: readonly ScratchPhoto[]) =>
   merged(
     [...held, ...added],
@@ -126,7 +126,7 @@ export const mergeVideos = (held: readonly ScratchVideo[], added: readonly Scrat
 export const mergePages = (held: readonly BulletinPage[], added: readonly BulletinPage[]) =>
   merged([...held, ...added], (one, other) => one.path === other.path, PAGES_MAX);
 
-/** Each page is within its own cap, but four large ones, or some beside a PDF, don't fit into one request. */
+/** Each page is within its own limit, but four large pages, or some pages beside a PDF, can exceed a request. */
 export function hasTooManyPages({ pages = [], photos, doc }: ScratchInput): boolean {
   const attached = [...pages, ...photos.filter(isUsed)].reduce((sum, { base64 }) => sum + base64.length, 0);
   return pages.length > 0 && attached + (doc?.pdf?.length ?? 0) > ATTACHED_CHARS_MAX;
@@ -138,7 +138,7 @@ export const readLinkOf = ({ url, title, text }: LinkText): ReadLink => ({
   text,
 });
 
-/** What came with the link goes with it. What the user typed over it stays. */
+/** Removes a link and the material that came with it. Product facts that the user typed stay. */
 export function withoutLink({ link, ...input }: ScratchInput, told?: ProductFacts): ScratchInput {
   const typed = Object.entries(input.product ?? {}).filter(([key, value]) => told?.[key as 'name'] !== value);
   return {
@@ -149,7 +149,7 @@ export function withoutLink({ link, ...input }: ScratchInput, told?: ProductFact
   };
 }
 
-/** A page without a price is about no product. */
+/** A page without a price isn't about a product, so it gives no product facts. */
 export function productOfLink(answer: LinkMaterial | LinkText): ProductFacts {
   if (!('facts' in answer) || answer.facts.price === undefined) return {};
   return { ...answer.facts, name: oneLine(answer.title, PRODUCT_NAME_MAX) };
@@ -179,7 +179,7 @@ export function withLink(input: ScratchInput, answer: LinkMaterial | LinkText): 
   };
 }
 
-/** The items of a ranking travel as a numbered list under the text. */
+/** Adds the items of a ranking to the text as a numbered list, which is how they are sent. */
 export function withItems(input: ScratchInput, items: readonly ItemEntry[]): ScratchInput {
   const lines = items.flatMap(({ name, link }, place) => {
     const told = [oneLine(name) || link?.title, oneLine(link?.text, ITEM_TEXT_MAX)].filter(Boolean);

@@ -1,4 +1,4 @@
-// What the server gets to write a script from, and the questions that it may ask first.
+// Builds the request from which the server writes a script, and reads the questions that it may ask first.
 import { isChurch } from '#shared/edition.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import type { FitSeconds, ScratchLanguage } from '#shared/scratch/plan.ts';
@@ -11,7 +11,7 @@ interface RequestPhoto {
   base64: string;
   product?: true;
   space?: true;
-  /** The user's own, among photos from a link. */
+  /** Marks the user's own photos among those from a link. */
   own?: true;
 }
 
@@ -28,7 +28,7 @@ export interface ScratchPlanRequest {
     videos?: { seconds: number; clips: Pick<OwnVideoClip, 'start' | 'end' | 'words' | 'frame'>[] }[];
     product?: ProductFacts;
   };
-  /** The answers of the question cards. */
+  /** The user's answers to the question cards. */
   brief?: string[];
 }
 
@@ -38,7 +38,7 @@ export interface PlanQuestion {
   pick: number;
 }
 
-/** With no more than these, the largest input still fits into one request. */
+/** With at most this many frames, the largest input still fits into one request. */
 const FRAMES_MAX = 16;
 const QUESTIONS_MAX = 3;
 const QUESTION_CHARS = 60;
@@ -82,14 +82,14 @@ function cleanProduct({ name, price, sale, rating, reviews }: ProductFacts = {})
   return told.length > 0 ? Object.fromEntries(told) : null;
 }
 
-/** The user's own words decide: a Korean wish about an English page asks for a Korean video. */
+/** The language of the user's own words decides. A Korean wish about an English page asks for a Korean video. */
 function languageOf({ text, link, doc, product }: ScratchPlanRequest['input']): ScratchLanguage {
   for (const words of [text?.replace(/https?:\S+/g, ''), link?.text, doc?.text, product?.name]) {
     const count = (letters: RegExp) => words?.match(letters)?.length ?? 0;
     const [korean, kana, latin] = [count(/[가-힣]/g), count(/[ぁ-ヿ]/g), count(/[a-z]/gi)];
     if (kana > korean && kana * 8 >= latin) return 'ja';
     if (korean > 0 && korean * 8 >= latin) return 'ko';
-    // A model's name alone is no language.
+    // A single Latin word such as a model name doesn't make the text English.
     if (count(/[a-z]{2,}/gi) >= 4) return 'en';
   }
   return 'ko';

@@ -1,4 +1,4 @@
-// What the user's text asks of the video, and whether the script meets it.
+// Reads wishes about length, style and captions from the user's text, and checks whether the script meets them.
 import { asRecord, listOf } from '#shared/record.ts';
 import {
   FIT_SECONDS,
@@ -20,7 +20,7 @@ interface Said<Value> {
   said: string;
 }
 
-/** "30초 동안 데워요" and "10초 만에" tell of the subject, not of the video. */
+/** Times in phrases such as "30초 동안 데워요" and "10초 만에" are about the subject, not about the video's length. */
 const LENGTH =
   /(?<![\d.,:]|분\s?)(\d{1,3})\s?초(?!\s?(?:동안|만에|간|마다|씩|뒤|후|면|컷|대|반|과|등|월|보))/;
 const SAID_SECONDS = { min: 15, max: 180 };
@@ -32,7 +32,7 @@ const NO_CAPTIONS =
 const WITH_CAPTIONS =
   /자막\s?[은는을도]?\s?(?:꼭\s?)?(?:넣어|넣고|달아|있게|있는|포함|켜)|with (?:captions|subtitles)/i;
 
-/** Clay first: "클레이 애니메이션" is no cartoon. A bare word is the subject, as in "만화 추천". */
+/** Clay is tested first, because "클레이 애니메이션" is no cartoon. A style word alone is the subject, as in "만화 추천". */
 const STYLE = '\\s?(?:으?로|처럼|풍|체|느낌|스타일)';
 const LOOK_PATTERNS: readonly (readonly [ScratchLook, RegExp])[] = [
   ['clay', new RegExp(`(?:클레이|점토|찰흙)(?:\\s?애니(?:메이션)?|${STYLE})|claymation`, 'i')],
@@ -60,11 +60,11 @@ export const snapSeconds = (seconds: number): FitSeconds =>
     Math.abs(offered - seconds) < Math.abs(best - seconds) ? offered : best,
   );
 
-/** A stored plan keeps only the words of a wish. */
+/** A stored plan keeps a wish only as text. */
 export const wantsNoCaptions = ({ asks = [] }: ScratchPlan) =>
   asks.some(({ kind, said }) => kind === 'captions' && saidInText(said).captions?.value === false);
 
-/** `reasons`: the server's own words for what it could not meet. */
+/** `reasons` are the server's explanations of what it could not meet. */
 export function planAsks(
   reasons: unknown,
   plan: Pick<ScratchPlan, 'template' | 'scenes'>,

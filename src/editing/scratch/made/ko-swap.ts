@@ -53,7 +53,7 @@ export const NOTE_TEXTS: Record<NoteKind, string> = {
 
 const NO_SERVER = '서버에 닿지 않아요. 인터넷 연결을 확인하고 다시 해 주세요';
 
-/** By the core's reason. */
+/** Messages by the core's reason for a failure. */
 export const SWAP_FAILURES: Readonly<Record<string, string> & { failed: string }> = {
   cancelled: '바꾸기를 멈췄어요',
   unavailable: NO_SERVER,
@@ -81,7 +81,7 @@ export const SWAP_FAILURES: Readonly<Record<string, string> & { failed: string }
 
 const NO_ANSWER = '서버가 대답하지 않아요. 다시 누르면 만들던 것을 이어서 받아요';
 
-/** While the request stays open. */
+/** Messages by reason, shown while the request is still open. */
 export const SWAP_HELD: Readonly<Record<string, string>> = {
   cancelled: '멈췄어요. 다시 누르면 만들던 것을 이어서 받아요',
   unavailable: NO_ANSWER,

@@ -1,4 +1,5 @@
-// A baked reel becomes an ordinary project: its source, its words, and one clip with a cut for each scene.
+// Turns a finished reel into an ordinary project with its source, its words, and one clip that has a cut for each
+// scene.
 import { layoutPhraseLines } from '#captions/caption-lines.ts';
 import { breakCost } from '#captions/korean-breaks.ts';
 import { positiveOr } from '#shared/numbers.ts';
@@ -26,14 +27,20 @@ import { FIRST_TEMPLATE, templateOf } from '../ko-templates.ts';
 import { type ReelScene, templateLayers } from './template-motion.ts';
 
 const SHORTEST_SPAN_SECONDS = 0.4;
-/** Caption characters of a title's line: what every template's font has room for, and what some have. */
+/**
+ * Width of a title line in caption characters. The first value fits every template's font, the second only some of
+ * them.
+ */
 const TITLE_ROOMS = [10.5, 14];
 const SOUNDS_MAX = 6;
 const DING = { sound: 'ding', after: 0.35, volume: 0.35 };
-/** The reel has nothing but a voice, so its music may be louder than under filmed speech. */
+/** The reel has only a voice as sound, so music may be louder than under filmed speech. */
 const LOUD_BGM_VOLUME = 0.26;
 
-/** Roughly its syllables: a digit is spoken as more than one, a Latin letter as less, and a comma as a rest. */
+/**
+ * Estimates how long a word takes to say, in syllables. A digit counts more than one, a Latin letter less, and
+ * punctuation adds a pause.
+ */
 function weightOf(word: string): number {
   const count = (signs: RegExp) => word.match(signs)?.length ?? 0;
   const [latin, digits] = [count(/[a-z]/gi), count(/\d/g)];
@@ -113,7 +120,7 @@ function reelProject({ id, name, now, source, plan, transcript, design, reel }: 
     ),
   ];
   const project = commands.reduce(applyCommand, emptyProject(id, name, now));
-  // A scene's edges are where its picture changes: better word times must not move them.
+  // The cuts keep their edges, because the picture changes there. Better word times must not move them.
   const clips = project.clips.map((clip) => ({
     ...clip,
     segments: clip.segments.map((segment) => ({ ...segment, boundaryEditedByUser: true })),
@@ -124,7 +131,7 @@ function reelProject({ id, name, now, source, plan, transcript, design, reel }: 
 const reelScenesOf = ({ reel, voiceSeconds, spots }: ScratchBuild): ReelScene[] =>
   reel.scenes.map((scene, at) => ({ ...scene, voiceSeconds: voiceSeconds[at] ?? 0, cardY: spots?.[at] }));
 
-/** A hook breaks as a caption does. The title would break a line beyond its room a second time. */
+/** Breaks a hook as captions are broken. A line wider than the title would be broken a second time. */
 function titleLines(hook: string): string[] {
   const words = hook.split(' ');
   const costOf = ([first = '', second]: readonly string[]) =>
@@ -183,7 +190,7 @@ export function projectFromRun(
       ...(build.cuts && { cuts: true as const }),
     },
   };
-  // A line whose voice was refused is still shown, for as long as its scene lasts.
+  // A line whose voice recording was refused still shows, for as long as its scene lasts.
   const lines = scenes.map(({ voiceAt, voiceSeconds, end }, at) => ({
     text: plan.scenes[at]?.text ?? '',
     at: voiceAt,

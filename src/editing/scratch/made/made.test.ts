@@ -121,7 +121,7 @@ test('the price stands whole at its scene’s calm place, and turns when the sal
     { lines: ['30,000원'], from: 4, to: sale!.from, y: 0.4 },
     { lines: ['15,000원', '30,000원'], to: 8 },
   ]);
-  // The card of one thing leaves before the price of another one is said.
+  // The first item's card leaves before the second item's price is said.
   const [latte] = priced('라떼 5,800원, 쿠키 2,000원', '5,800원')!;
   const [cookie] = priced('라떼 5,800원, 쿠키 2,000원', '2,000원')!;
   expect([latte, cookie]).toMatchObject([{ lines: ['5,800원'], from: 4, still: true }, { to: 8 }]);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { planOf } from '../testing.ts';
 import { templateLayers } from './template-motion.ts';
 
-/** What the film shows in the end: the price, and behind a < the one that is struck out. */
+/** Returns the texts that the film shows: the price, and after "<" the old price that is struck out. */
 function shown(text: string, label: string): string {
   const scene = { start: 0, end: 6, voiceAt: 0.1, voiceSeconds: 5.8 };
   const plan = planOf([{ text, card: { kind: 'price', label } }], 'product');
@@ -12,7 +12,8 @@ function shown(text: string, label: string): string {
   return prices.at(-1)!.join(' < ');
 }
 
-// A shop's own sentences. The first half tells of a cut, the second of coupons, fees, other things and other counts.
+// Sentences from real shops. The first half announces price cuts. The second half is about coupons, fees, other
+// products or other quantities.
 test.each([
   ['정가 3만 9,000원인데 오늘만 1만 9,900원', '39,000원', '19,900원 < 39,000원'],
   ['정가 39,000원, 할인가 29,900원이에요', '39,000원', '29,900원 < 39,000원'],

@@ -1,4 +1,4 @@
-// The scenes of a made video that are worth a second look.
+// Finds scenes of a made video that the user should check.
 import { clamp } from '#shared/numbers.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
 import type { ScratchLanguage } from '#shared/scratch/plan.ts';
@@ -12,15 +12,15 @@ export type NoteKind = (typeof NOTE_KINDS)[number];
 export interface ReviewNote {
   scene: number;
   kinds: NoteKind[];
-  /** Where to jump to, in seconds of the reel. */
+  /** Where the player jumps to, in seconds of the reel. */
   at: number;
 }
 
-/** A video may end this much before its scene without anybody noticing. */
+/** A video may end this much before its scene does, since nobody notices. */
 const LENGTH_ALLOWANCE_SECONDS = 1;
-/** How many earlier scenes may have shown the same file. */
+/** A file may have been shown by this many earlier scenes before it is reported as a repeat. */
 const REPEAT_LIMIT = 2;
-/** Letters a second that a viewer still reads, without spaces. */
+/** Characters a second that a viewer can read, without spaces. */
 const READING_SPEED: Record<ScratchLanguage, number> = { ko: 10, en: 20, ja: 10 };
 
 export function reviewNotes(

@@ -1,4 +1,4 @@
-// What can be done with one scene of a made project, and what a finished swap does to the project's source.
+// Tells what can be done with one scene of a made project, and updates the project's source after a scene was replaced.
 import { positiveOr } from '#shared/numbers.ts';
 import type { ProjectSource, ScratchSource } from '#shared/project/project-types.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
@@ -7,24 +7,24 @@ import type { SwapResult, SwapState, SwapTable } from '#shared/scratch/swap.ts';
 import { sourceMeasures } from '../../proposals/new-project.ts';
 import { SWAP_FAILURES, SWAP_HELD, SWAP_TEXTS } from './ko-swap.ts';
 
-/** A video can start from these. */
+/** Kinds of material from which a video can be generated. */
 const PICTURE_KINDS: readonly MaterialKind[] = ['image', 'photo', 'stock'];
 
 export interface SwapPanel {
-  /** A video can only be made again as a video. */
+  /** True when the scene can only be replaced by another video. */
   videoOnly: boolean;
-  /** Absent where no video can be made. */
+  /** Absent when no video can be made for the scene. */
   videoText?: string;
   current: string | null;
   choices: SwapState['images'];
   otherWhy?: string;
-  /** Absent where nothing is drawn. */
+  /** Absent when the scene has no drawn picture. */
   redrawText?: string;
   redrawWhy?: string;
   lost?: string;
 }
 
-/** Null for a scene with which nothing can be done. */
+/** Returns null for a scene that can't be changed. */
 export function swapPanelOf(
   info: Pick<SwapState, 'scenes' | 'images' | 'expired' | 'full' | 'redraw'>,
   scratch: ScratchSource,
@@ -49,7 +49,7 @@ export function swapPanelOf(
     choices,
     otherWhy: choices.length === 0 ? SWAP_TEXTS.noOther : undefined,
     redrawText: info.redraw ? drawText : undefined,
-    // What has been asked for can always be finished.
+    // A request that was already sent can always be finished, whatever the limit.
     redrawWhy: entry.pending ? undefined : limit,
     lost: entry.lost && SWAP_TEXTS.lost,
   };

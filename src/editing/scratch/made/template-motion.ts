@@ -1,4 +1,4 @@
-// The graphic that a template lays over its video, made of the script's cards.
+// Makes the graphic that a template lays over its video, from the cards of the script.
 import { parseSetTemplate } from '#motion/catalogue.ts';
 import { motionDefaultPlace } from '#motion/default-place.ts';
 import { motionBoxOf } from '#motion/motion-box.ts';
@@ -13,7 +13,7 @@ import { templateOf } from '../ko-templates.ts';
 import { oneLine } from '../text.ts';
 import { toldPlaces } from './told-places.ts';
 
-/** In seconds of the reel. `cardY`: the middle of its calm place, as a share of the height. */
+/** Times are seconds of the reel. `cardY` is the middle of the scene's calm area, as a share of the height. */
 export interface ReelScene {
   start: number;
   end: number;
@@ -23,24 +23,28 @@ export interface ReelScene {
 }
 
 const SHORTEST_SECONDS = 0.5;
-/** To read a price takes so long. */
+/** A price shows for at least this long, so that it can be read. */
 const PRICE_SECONDS = 1.5;
-/** Between the title and the captions. */
+/** Heights between the title and the captions, as shares of the frame. */
 const CARD_Y = { min: 0.25, max: 0.72 };
 const FREE_BAND = { top: 0.235, bottom: 0.765 };
-/** Without a calm place, a card stands on what is below a face in most pictures. */
+/** Height for a card in a scene without a calm area. In most pictures this is below a face. */
 const CALM_Y = 0.64;
-/** The bake names another place only where a card at the usual one would cover something. */
+/** The core only names another height when a card at the usual one would cover something. */
 const USUAL_Y = 0.4;
-/** How tall a card may be to stay within a calm place. */
+/** Tallest card that fits a calm area, as a share of the height. */
 const CALM_HEIGHT = 0.2;
 const FRAME = { x: 1080, y: 1920 };
-/** From the price's middle to its name, in shares of the height. A struck price stands between them. */
+/**
+ * Distances from the middle of a price to its name, as shares of the height. A struck-out price may stand between them.
+ */
 const NAME = { above: 0.035, aboveStruck: 0.075, below: 0.07, line: 0.04, size: 68 };
-/** Over a price that stands higher than this, the title is in the way. */
+/** When a price stands higher than this, its name goes below it, because the title is in the way above. */
 const NAME_ABOVE_FROM = 0.38;
 
-/** A text hangs from its point. */
+/**
+ * Share of the frame's height. A text's position is its top edge, so the text is raised by this much to look centred.
+ */
 const PLACE_RISE = 0.03;
 const PLACE_LOOK = {
   size: 72,
@@ -51,7 +55,7 @@ const PLACE_LOOK = {
   anim: 'slide-up',
 } as const;
 
-/** 39,000 → 19,900원 names two prices. */
+/** 39,000 → 19,900원 names two prices, so the first one gets its unit added. */
 const BEFORE_ARROW = /(\d[만천]?)(?= ?(?:→|➔|➜|⇒|->|=>|>))/g;
 
 const withWon = (label: string) => label.replace(/₩ ?(\d[\d,]*)/g, '$1원').replace(BEFORE_ARROW, '$1원');
@@ -62,11 +66,11 @@ const labelsOf = ({ scenes }: ScratchPlan, kind: string) =>
 const priceSceneOf = ({ scenes }: ScratchPlan) =>
   scenes.findIndex(({ card }) => card?.kind === 'price' && card.label.trim());
 
-/** The new price above the old one, which is struck out. */
+/** Shows the new price above the old one, which is struck out. */
 const cutLines = (cut: NonNullable<ReturnType<typeof priceCutIn>>) =>
   [cut.sale, cut.old].map(({ value }) => wonText(value));
 
-/** A price from which others begin stays one, although the label leaves that out. */
+/** When the script says "from" a price, the card says so too, even if the label leaves it out. */
 function priceLines(label: string, said: string): string[] {
   const cut = priceCutIn(label);
   if (cut) return cutLines(cut);
@@ -76,7 +80,7 @@ function priceLines(label: string, said: string): string[] {
   return [isLowest ? `${price}부터` : price];
 }
 
-/** What the label's price is for. */
+/** Returns what the price on the label is for. */
 function priceNameOf(label: string): string {
   const cut = priceCutIn(label);
   const words = cut
@@ -85,7 +89,7 @@ function priceNameOf(label: string): string {
   return oneLine(words.replace(/정가|할인가|[→>~]/g, ' '));
 }
 
-/** The hook stands above the picture all along. A card whose words are mostly there would only cover the picture. */
+/** The hook stands above the picture all the time. A card that mostly repeats it would only cover the picture. */
 function repeatsHook({ title, hook }: ScratchPlan): boolean {
   const words = title.match(/[\p{L}\p{N}]+/gu) ?? [];
   const repeated = words.filter((word) => hook.includes(word.slice(0, 2)));
@@ -103,8 +107,8 @@ function linesOf(plan: ScratchPlan, motion: string): string[] {
 }
 
 /**
- * Moves a card to the scene's calm place, clear of title and captions; tall ones lag behind their point. Null when it
- * would reach from there over what the place was chosen to keep clear of, as a face.
+ * Moves a card to the scene's calm area, clear of title and captions. Returns null when the card would still cover what
+ * that area avoids, such as a face.
  */
 function calmly(layer: MotionLayer, cardY: number | null = null): MotionLayer | null {
   let { y } = layer;
@@ -125,7 +129,10 @@ const spanOf = (from: number, to: number) => ({
   to: roundSeconds(Math.max(to, from + SHORTEST_SECONDS)),
 });
 
-/** "전 3만 원" as the chart reads it: a name and a number. Of a range it would draw one end. */
+/**
+ * Converts "전 3만 원" to the name and number that the chart needs. A range is refused, because the chart would draw only
+ * one end.
+ */
 function chartLine(label: string, name: string): string | null {
   const price = statedPriceOf(label);
   return price && /^[\d,.]+원$/.test(price.text) ? `${oneLine(price.name) || name} ${price.text}` : null;
@@ -140,7 +147,7 @@ function templateMotion(
   const first = scenes[0]!;
   const told = linesOf(plan, motion);
   if (told.length === 0) return null;
-  // The chart needs two numbers; two words meet as cards.
+  // The chart needs two numbers. Two labels without numbers are shown as cards.
   const compared = told.map((label, at) => chartLine(label, at === 0 ? '전' : '후'));
   const template = motion === 'before-after' && compared.includes(null) ? 'vs' : motion;
   const lines =
@@ -169,11 +176,11 @@ function templateMotion(
   const { start, end, cardY } = priced;
   const isCalm = typeof cardY === 'number' && cardY >= CARD_Y.min && cardY <= CARD_Y.max;
   const { text, card } = plan.scenes[priceSceneOf(plan)]!;
-  // Without a name it would pass for the price of the next thing.
+  // A price without a name only shows while it is said, because it could be taken for the price of the next item.
   const said = priceNameOf(withWon(card!.label)) ? null : priceSpanIn(text, card!.label, priced);
   const { from = start, to = end } = said ?? {};
   const span = spanOf(Math.min(from, end - PRICE_SECONDS), Math.max(to, from + PRICE_SECONDS));
-  // A price that counts up is a wrong one until it stands.
+  // The number doesn't count up, because every value before the last would be a wrong price.
   return {
     ...layer,
     from: Math.max(start, span.from),
@@ -183,7 +190,7 @@ function templateMotion(
   };
 }
 
-/** Each place of a ranking and each step of a method, while its line is told. */
+/** Makes a card for each place of a ranking or step of a method, shown while its line is spoken. */
 const placeLayers = (plan: ScratchPlan, scenes: readonly ReelScene[], id: string, kind: 'rank' | 'step') =>
   toldPlaces(plan, kind).flatMap(({ at, text }): TextLayer[] => {
     const scene = scenes[at];
@@ -193,7 +200,10 @@ const placeLayers = (plan: ScratchPlan, scenes: readonly ReelScene[], id: string
     return [{ id: `${id}-${at + 1}`, kind: 'text', text, ...span, x: 0.5, y, ...PLACE_LOOK }];
   });
 
-/** The template's graphic. A price also gets the name of what it is for, and turns to the sale price when that is said. */
+/**
+ * Returns the layers of the template's graphic. A price also gets the name of its product, and changes to the sale
+ * price when that is said.
+ */
 export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string): Layer[] {
   const { motion } = templateOf(plan.template) ?? {};
   if (!motion || !scenes[0]) return [];

@@ -1,4 +1,4 @@
-// The places of a ranking and the steps of a method, numbered as the script tells them.
+// Numbers the places of a ranking and the steps of a method as the script tells them.
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
 import { splitLabel } from '#shared/scratch/prices.ts';
 import { oneLine } from '../text.ts';
@@ -17,7 +17,10 @@ const NUMBERS = {
   },
 } as const;
 
-/** The numbers as they are said. Where one is missing or said twice, the order tells: a countdown ends with the first place. */
+/**
+ * Uses the numbers that are said. When one is missing or said twice, the order of the scenes decides. A countdown ends
+ * with the first place.
+ */
 function placesOf(said: readonly (number | undefined)[]): readonly number[] {
   const known = said.filter((place) => place !== undefined);
   if (new Set(known).size === said.length) return known;
@@ -28,7 +31,7 @@ function placesOf(said: readonly (number | undefined)[]): readonly number[] {
   return falling! > rising! ? up.toReversed() : up;
 }
 
-/** `at`: the scene that tells it. A place whose number nobody says follows from the others. */
+/** `at` is the scene that tells the place. Numbers that nobody says are derived from the others. */
 export function toldPlaces(
   { scenes }: ScratchPlan,
   kind: keyof typeof NUMBERS,

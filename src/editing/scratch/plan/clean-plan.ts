@@ -1,4 +1,4 @@
-// The server's script is untrusted text: nothing of it is used before it has passed here.
+// Checks the server's script. Its text is untrusted, so nothing is used before it was cleaned here.
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
 import { asRecord, listOf } from '#shared/record.ts';

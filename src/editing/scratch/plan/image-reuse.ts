@@ -1,4 +1,5 @@
-// Not every scene gets a picture of its own: the others show the likeliest one, cropped and moved in another way.
+// Lets scenes share pictures. Scenes without one of their own show the most similar picture, cropped and moved
+// differently.
 import type { ScenePick } from '#shared/scratch/plan.ts';
 import type { ScratchScene } from './planned.ts';
 
@@ -6,7 +7,7 @@ const VARIANTS = 4;
 const TIE = 1e-9;
 const FILLERS = new Set('a an the of in on at to with and is are its for from by'.split(' '));
 
-/** Two syllables stand for a Korean word, whatever particle follows them. */
+/** Korean words are reduced to their first two syllables, so that particles don't matter. */
 function wordsOf({ image, text }: ScratchScene): Set<string> {
   const words = (image || text).toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
   return new Set(

@@ -1,18 +1,18 @@
-// Which scenes are worth more than their photo: a video that starts from a picture, or a drawn picture of the place.
+// Chooses scenes that gain most from a generated video, or from a drawn picture of the place instead of its photo.
 import type { SceneRole } from '#shared/scratch/plan.ts';
 import { saysPrice } from '#shared/scratch/prices.ts';
 import { templateOf } from '../ko-templates.ts';
 import type { Choices, PagePlan, PhotoFacts, SceneSource, ScratchScene } from './planned.ts';
 
-/** Each list begins with the role that gains most. */
+/** Each list begins with the role of the scene that gains most. */
 const MOVING_ROLES: readonly (SceneRole | undefined)[] = ['hook', 'use', 'benefit', undefined];
 const PRODUCT_SCENE_ROLES: readonly (SceneRole | undefined)[] = ['use', 'benefit', 'hook', 'proof'];
 const PLACING_ROLES: readonly (SceneRole | undefined)[] = ['hook', 'use', 'problem', 'cta'];
 
-/** A card has to be read, so what lies under it keeps still. */
+/** A card has to be read, so the picture below it stays still. */
 const keepsStill = ({ card, text }: ScratchScene) => card !== undefined || saysPrice(text);
 
-/** The script has an idea of what moves here. */
+/** Whether the script describes a movement for this scene. */
 export const suitsMotion = (scene: ScratchScene) => !keepsStill(scene) && Boolean(scene.video ?? scene.shots);
 
 export const hasProductPhotos = ({ template }: PagePlan, facts: PhotoFacts) =>
@@ -29,7 +29,7 @@ export const needsWideScenes = (plan: PagePlan, facts: PhotoFacts) =>
 export const photoIndexOf = (source?: SceneSource | null) =>
   source?.kind === 'photo' ? source.index : undefined;
 
-/** Best first. `ref` is what the video starts from. */
+/** Returns the most suitable scenes first. `ref` is the picture from which the video starts. */
 export function movingScenes(
   plan: PagePlan,
   { picks, source }: Choices,
@@ -56,7 +56,7 @@ export function movingScenes(
   return candidates.sort((one, other) => one.rank - other.rank).map(({ index, ref }) => ({ index, ref }));
 }
 
-/** Turns at most `cap` photo scenes into drawn pictures in which something happens at that place. */
+/** Turns at most `cap` photo scenes into drawn pictures of the same place with something happening in it. */
 export function placePhotoScenes(
   plan: PagePlan,
   choices: Choices,

@@ -1,4 +1,5 @@
-// What each scene of a new script shows. The user's own material comes first, then what is free, then what is drawn.
+// Chooses what each scene of a new script shows. The user's own material comes first, then free material, then drawn
+// pictures.
 import { isChurch } from '#shared/edition.ts';
 import type { ScenePick } from '#shared/scratch/plan.ts';
 import type { ScratchPhoto } from '../asking/input.ts';
@@ -28,9 +29,9 @@ import {
 } from './planned.ts';
 import { addPriceCard, missingPriceCard } from './price-cards.ts';
 
-/** A third time, a photo looks like a lack of photos. */
+/** A photo shown a third time would look like a lack of photos. */
 const PHOTO_USES_MAX = 2;
-/** One place is drawn at most: a shop's video should mostly show the real shop. */
+/** At most one place is drawn, since a shop's video should mostly show the real shop. */
 const PLACED_MAX = 1;
 
 const AFTER_OWN_VIDEO: readonly ScenePick[] = ['photo', 'stock', 'image'];
@@ -45,7 +46,7 @@ const CHAINS: Readonly<Record<string, readonly ScenePick[]>> = {
 };
 
 function isPossible(pick: ScenePick, scene: ScratchScene, context: MaterialContext): boolean {
-  // A stranger's photo neither fits a drawn look nor shows the user's product.
+  // A stock photo neither fits a drawn look nor shows the user's product.
   if (pick === 'stock')
     return context.stockOn && context.look === 'photo' && Boolean(scene.stock) && !scene.showsProduct;
   return pick === 'photo' ? context.photosOn && scene.photo !== undefined : context.imageOn;
@@ -57,7 +58,7 @@ export function fallbackPick(
   context: MaterialContext,
   tried?: readonly ScenePick[],
 ): ScenePick {
-  // Without knowing what was tried, a stock photo and a picture would stand in for each other without end.
+  // Without knowing what was tried before, stock photos and drawn pictures would replace each other endlessly.
   const chain = failed === 'stock' && !tried ? [] : (CHAINS[failed] ?? []);
   return chain.find((pick) => !tried?.includes(pick) && isPossible(pick, scene, context)) ?? 'card';
 }
@@ -66,7 +67,7 @@ function defaultPicks(plan: PagePlan, context: MaterialContext, priceScene?: num
   const prefersStock = templateOf(plan.template)?.subject === 'world';
   return plan.scenes.map((scene, index) => {
     if (index === priceScene) return 'card';
-    // The first picture decides whether anybody stays, so it is made for its line.
+    // The first picture decides whether viewers stay, so it is always made for its line.
     const wanted = prefersStock && index > 0 ? 'stock' : 'image';
     return isPossible(wanted, scene, context) ? wanted : fallbackPick(wanted, scene, context, []);
   });
@@ -74,7 +75,10 @@ function defaultPicks(plan: PagePlan, context: MaterialContext, priceScene?: num
 
 const isSameClip = (one: ClipRef, other: ClipRef) => one.video === other.video && one.clip === other.clip;
 
-/** `priceScene` gets a card. What the script names goes to its scene. What it has left over goes to the scenes that would be drawn. */
+/**
+ * Assigns the user's material. Photos and clips that the script names go to their scenes. The rest goes to scenes that
+ * would otherwise be drawn. `priceScene` is a scene that will get a price card.
+ */
 function placeMaterials(
   plan: PagePlan,
   clips: readonly ClipRef[],
@@ -106,13 +110,13 @@ function placeMaterials(
   const shown = [...facts.keys()].filter(
     (photo) => !isJunkTag(plan.photoTags?.[photo]) && facts[photo]?.kind !== 'banner',
   );
-  // A price never stands on a drawn picture while there is a photo of what it may be for.
+  // A price stands on a photo of the product if there is one, never on a drawn picture.
   const item =
     shown.find((photo) => plan.photoTags?.[photo] === 'item') ??
     shown.find((photo) => facts[photo]?.product || facts[photo]?.kind === 'product') ??
     shown[0];
   for (const [at, { role, card }] of open()) {
-    // What the user has brought shows the answer, not the trouble.
+    // The user's own material shows the solution, so scenes about the problem don't use it.
     if (role === 'problem') continue;
     const [clip, photo] = [
       clips.find(isFree),
@@ -149,7 +153,7 @@ function withMovingScenes(
   return { picks, source };
 }
 
-/** A video from words alone would not look like the drawn pictures around it, nor like the user's product. */
+/** A video generated from text alone would match neither the drawn pictures around it nor the user's product. */
 function withVideos(
   plan: PagePlan,
   { picks, source }: Choices,
@@ -166,7 +170,7 @@ function withVideos(
   return picks.map((pick, index) => (moving.some(([at]) => at === index) ? 'video' : pick));
 }
 
-/** Decided once, so that drawing one scene ahead never changes which of the others are drawn. */
+/** Chooses once which scenes get their own picture, so that drawing one scene early doesn't change the others. */
 function ownMarks(plan: PagePlan, { picks, source }: Choices): boolean[] {
   const first = plan.scenes.findIndex(({ role }, at) => role === 'problem' && picks[at] === 'image');
   const must = picks.map((_, at) => at === first || source[at]?.kind === 'place');
@@ -176,13 +180,13 @@ function ownMarks(plan: PagePlan, { picks, source }: Choices): boolean[] {
   return imageReuse(plan.scenes, picks, budget, must).from.map((from, at) => from === at);
 }
 
-/** The page's photos in the order of the request. */
+/** Returns facts about the page's photos, in the order of the request. */
 export const factsOf = <Photo extends Pick<ScratchPhoto, 'base64'>>(
   { input }: ScratchPlanRequest,
   photos: readonly Photo[],
 ) => (input.photos ?? []).map(({ base64 }) => photos.find((photo) => photo.base64 === base64));
 
-/** Null when the server's answer is no script. */
+/** Returns null when the server's answer contains no script. */
 export function planWithPicks(
   raw: unknown,
   request: ScratchPlanRequest,

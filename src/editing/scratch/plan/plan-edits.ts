@@ -1,11 +1,11 @@
-// What the user does to a script before it is run.
+// Applies the user's changes to a script before the video is made.
 import { literal } from '#shared/letters.ts';
 import { PAIRED_PARTICLES, particleAfter } from '../../script/particles.ts';
 import { oneLine } from '../text.ts';
 import { LIMITS, SCENES_MIN, type ScratchPlanned } from './planned.ts';
 import { withLine } from './price-cards.ts';
 
-/** Everything that is kept by scene moves with its scene. */
+/** Keeps only the given scenes, together with all data that is stored by scene number. */
 function keepScenes(planned: ScratchPlanned, kept: readonly number[]): ScratchPlanned {
   const { plan, picks, source, own, previews, voices } = planned;
   const aligned = <Item>(list: readonly Item[]) => kept.map((index) => list[index]!);
@@ -30,7 +30,10 @@ export function dropScene(planned: ScratchPlanned, index: number): ScratchPlanne
   return keepScenes(planned, [...scenes.keys()].toSpliced(index, 1));
 }
 
-/** The first and the last scene stay, and so do those with a card. Null when that leaves too many. */
+/**
+ * Removes scenes until `count` are left. The first, the last and those with a card stay. Returns null when these alone
+ * are too many.
+ */
 export function trimScenes(planned: ScratchPlanned, count: number): ScratchPlanned | null {
   const { scenes } = planned.plan;
   if (count < SCENES_MIN || scenes.length <= count) return planned;
@@ -67,7 +70,9 @@ export function setProductScene(planned: ScratchPlanned, index: number, on: bool
   };
 }
 
-/** A name inside a longer word stays, and "맑음 텀블러" becomes "텀블러" once, not twice. */
+/**
+ * Replaces a brand name by a common word. A name inside a longer word stays, and "맑음 텀블러" becomes "텀블러", not "텀블러 텀블러".
+ */
 function replaceBrand(text: string, name: string, generic: string): string {
   const particle = `(?:(${PAIRED_PARTICLES.flat().join('|')})(?![가-힣]))?`;
   const mention = new RegExp(
@@ -102,7 +107,7 @@ export function genericBrand(planned: ScratchPlanned, name: string): ScratchPlan
   return keepBrand({ ...planned, plan: changed }, name);
 }
 
-/** The question about this name has been answered. */
+/** Keeps a brand name as it is, and removes the question about it. */
 export const keepBrand = (planned: ScratchPlanned, name: string): ScratchPlanned => ({
   ...planned,
   plan: { ...planned.plan, brandAsk: planned.plan.brandAsk?.filter((pair) => pair.name !== name) },

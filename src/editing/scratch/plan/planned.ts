@@ -1,4 +1,4 @@
-// A script as the page holds it between the server's answer and the run.
+// Types of a script as the page holds it, between the server's answer and the making of the video.
 import type { FitSeconds, PlanScene, ScenePick, ScratchLook, ScratchPlan } from '#shared/scratch/plan.ts';
 import type { ScratchPhoto } from '../asking/input.ts';
 import type { ShownAsk } from '../asking/wishes.ts';
@@ -7,8 +7,8 @@ export const SCENES_MIN = 3;
 export const LIMITS = { title: 60, hook: 80, line: 120, label: 20 } as const;
 
 /**
- * Each scene shows what its line tells, so none can stand in for another. Of the twelve pictures that the server draws
- * for one script, two are left for those that the user wants to have drawn again.
+ * Most pictures drawn for one script. The server allows twelve; two are left for pictures that the user wants drawn
+ * again.
  */
 export const PICTURES_MAX = 10;
 export const MOVING_BY_LENGTH: Record<FitSeconds, number> = { 30: 1, 45: 2, 60: 2 };
@@ -21,7 +21,7 @@ export interface ClipRef {
 export interface ScratchScene extends PlanScene {
   clip?: ClipRef;
   shots?: string[];
-  /** Line and card label as the script brought them, while the user types over the line. */
+  /** The original line and card label, kept while the user edits the line. */
   first?: { text: string; label: string };
 }
 
@@ -30,17 +30,17 @@ export interface PagePlan extends ScratchPlan {
   asks?: ShownAsk[];
   /** Brand names that the user may exchange for a common word. */
   brandAsk?: { name: string; generic: string }[];
-  /** By request photo: `item`, `sign`, `other`, or a word that means nothing here. */
+  /** One entry for each photo of the request: `item`, `sign` or `other`. Any other word is ignored. */
   photoTags?: string[];
 }
 
-/** Photos are named by their place in the plan request. */
+/** Photos are identified by their position in the plan request. */
 export type SceneSource =
   | { kind: 'photo'; index: number }
   | ({ kind: 'clip' } & ClipRef)
-  /** A drawn picture of the place that the photo shows. */
+  /** A drawn picture of the place in the photo. */
   | { kind: 'place'; photo: number; feature?: true }
-  /** A drawn picture of the product, from which a video starts. `was`: the photo that the scene had before. */
+  /** A drawn picture of the product, from which a video starts. `was` is the photo that the scene showed before. */
   | { kind: 'product-scene'; photo: 0; was?: number };
 
 export interface Choices {
@@ -66,14 +66,14 @@ export interface ScratchPlanned {
   plan: PagePlan;
   picks: ScenePick[];
   source?: Choices['source'];
-  /** The scenes that get a picture of their own. */
+  /** Marks the scenes that get a picture of their own. */
   own?: boolean[];
   previews?: ScenePreview[];
   voices?: HeardVoice[];
   planId?: string;
 }
 
-/** What scenes can be made of in this edition and with this server. */
+/** Tells which materials are available in this edition and from this server. */
 export interface MaterialContext {
   photosOn: boolean;
   clipsOn: boolean;
@@ -84,7 +84,7 @@ export interface MaterialContext {
   look: ScratchLook;
 }
 
-/** By request photo. */
+/** One entry for each photo of the request. */
 export type PhotoFacts = readonly (Pick<ScratchPhoto, 'product' | 'kind' | 'space'> | undefined)[];
 
 export const isJunkTag = (tag?: string) => tag === 'sign' || tag === 'other';

@@ -1,17 +1,18 @@
-// On which scene the price stands. A script says many amounts, and most are not what the thing costs.
+// Finds the scene on which the price card should stand. A script names many amounts, and most of them aren't the
+// product's price.
 import { isAsked, priceCutIn } from '#shared/scratch/price-cut.ts';
 import { type Amount, priceOf, pricesIn, withoutAmounts } from '#shared/scratch/prices.ts';
 import type { ProductFacts } from '../asking/input.ts';
 import { templateOf } from '../ko-templates.ts';
 import type { PagePlan, ScratchScene } from './planned.ts';
 
-/** 배송비, 적립금, 커피값, 이벤트로: an amount that is paid or given beside or instead of the thing's price. */
+/** Words before an amount that isn't the price itself: 배송비, 적립금, 커피값, 이벤트로. */
 const OTHER_COST = /(?:(?:비|(?<![지요])금|료|값|쿠폰|포인트)[은는이가만도]?|(?<!가)로) ?$/;
-/** What an amount is for: 2개, 한 달. The card would promise it for another count without them. */
+/** What an amount pays for, such as 2개 or 한 달. Without it, the card would promise the price for another quantity. */
 const COUNT =
   /(?<![\p{L}\d])(?:월|연|하루|(?:\d+|한|두|세|네|다섯|열) ?[가-힣a-z]{1,3}?)(?:당|에|은|는)? ?$/iu;
 
-/** A card moves to the scene that names what its price is for, unless its own line says the price. */
+/** Moves a price card to the scene that names the product, unless the card's own line says the price. */
 export function movePriceCard(scenes: ScratchScene[]): void {
   for (const scene of scenes) {
     if (scene.card?.kind !== 'price') continue;
@@ -35,7 +36,7 @@ const amountText = (text: string, { start, end }: Amount) => text.slice(start, e
 const labelFor = (text: string, price: Amount) =>
   (COUNT.exec(text.slice(0, price.start))?.[0] ?? '') + amountText(text, price);
 
-/** The one price that a line asks. Of several the words don't tell which. */
+/** Returns the only price that a line asks for. With several, the text doesn't tell which one is meant. */
 function askedPrice(text: string): Amount | undefined {
   const asked = pricesIn(text).filter(
     (price) => isAsked(text, price) && !OTHER_COST.test(text.slice(0, price.start)),
@@ -43,7 +44,10 @@ function askedPrice(text: string): Amount | undefined {
   return priceCutIn(text)?.sale ?? (asked.length === 1 ? asked[0] : undefined);
 }
 
-/** Where a price card is missing, and its label: the typed price where it is said, else the script's own offer. */
+/**
+ * Finds the scene that lacks a price card, and the card's label. The price that the user typed is preferred if the
+ * script says it, then the script's own offer.
+ */
 export function missingPriceCard(
   { template, scenes }: PagePlan,
   { price, sale = price }: ProductFacts = {},
@@ -68,7 +72,7 @@ export function addPriceCard(plan: PagePlan, product?: ProductFacts): PagePlan {
   };
 }
 
-/** The price that took the place of the first line's. */
+/** Returns the price that replaced the original one after the user edited the line. */
 function correctedPrice(first: string, value: number | null, text: string): Amount | undefined {
   const [old, now] = [pricesIn(first), pricesIn(text)];
   const at = old.findIndex((price) => price.value === value);
@@ -78,8 +82,8 @@ function correctedPrice(first: string, value: number | null, text: string): Amou
 }
 
 /**
- * The scene with another line. Its price card follows a price that the user corrects there. A line is typed letter by
- * letter, so the card is always made from the script's first one: 5,000원 may go on as 5,000원 쿠폰.
+ * Replaces the line of a scene. The price card follows when the user corrects the price there. Lines change letter by
+ * letter while typing, so the card is always made from the original line: 5,000원 may go on as 5,000원 쿠폰.
  */
 export function withLine(scene: ScratchScene, text: string): ScratchScene {
   const { card, first = { text: scene.text, label: card?.label ?? '' } } = scene;

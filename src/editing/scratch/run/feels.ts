@@ -1,4 +1,4 @@
-// The same pictures with other words: other takes of a video that has been made.
+// Makes further versions of a finished video, with the same pictures and other words.
 import { roundTo } from '#shared/numbers.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
 import { asRecord, listOf } from '#shared/record.ts';
@@ -29,7 +29,7 @@ const CHOICES_MAX = 4;
 const PLAIN_SECONDS = 3;
 
 interface FeelScene {
-  /** The made scene whose material it shows. */
+  /** Number of the finished scene whose picture this scene reuses. */
   from: number;
   text: string;
   seconds: number;
@@ -38,7 +38,7 @@ interface FeelScene {
 
 interface Feel {
   id: string;
-  /** Its hook. */
+  /** The hook at the top. */
   top: string;
   scenes: FeelScene[];
 }
@@ -72,7 +72,7 @@ function cleanFeels(raw: unknown, sceneCount: number, language: ScratchLanguage)
   return feels;
 }
 
-/** The made video in the form of a feel. The server writes the others from it. */
+/** Returns the finished video as a version. The server writes the other versions from it. */
 export const baseFeel = ({ plan }: ScratchRunRequest): Omit<Feel, 'id'> => ({
   top: plan.hook || plan.title,
   scenes: plan.scenes.map(({ text, seconds, role }, from) => ({ from, text, seconds, role })),
@@ -100,7 +100,10 @@ export function feelChoices(current: string, raw: unknown, made: ScratchRunReque
   return choices.slice(0, CHOICES_MAX);
 }
 
-/** Nothing is drawn again: what can't be reused becomes a text card. */
+/**
+ * Returns the material that a scene can reuse. Nothing is drawn again, so a scene without reusable material becomes a
+ * text card.
+ */
 function reused(
   made: ScratchRunRequest,
   from: number,

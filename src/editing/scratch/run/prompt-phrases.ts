@@ -1,4 +1,5 @@
-// The fixed words of picture and video prompts. Each is short: they share 500 characters with the scene's own idea.
+// Fixed parts of the prompts for pictures and videos. They are short, because they share 500 characters with the
+// scene's own description.
 import type { ScratchLook } from '#shared/scratch/plan.ts';
 
 export const LOOK_PHRASES: Record<ScratchLook, string> = {
@@ -8,7 +9,7 @@ export const LOOK_PHRASES: Record<ScratchLook, string> = {
 };
 
 export const PHRASES = {
-  /** The photo look wherever a product may be seen. */
+  /** The photo look for all scenes that may show a product. */
   productPhoto: 'Real smartphone photo, soft daylight, true materials.',
   styleTail: 'Vertical 9:16, no text or watermark.',
   singleTail: 'One single vertical 9:16 scene, subject in the middle, no panels, text or watermark.',
@@ -32,13 +33,13 @@ export const PHRASES = {
   genericSubject: 'a person in an everyday setting, natural expression',
 } as const;
 
-/** A drawn screen would show an app that doesn't exist, in letters that nobody can read. */
+/** Finds descriptions of app screens. A drawn screen would show an app that doesn't exist, in unreadable letters. */
 export const FLAGGED_KOREAN =
   /^(?:앱|어플|애플리케이션|화면|스크린샷|스크린|캡처|버튼|메뉴|아이콘|로고|알림창?|팝업|대시보드|그래프|차트|인터페이스|글자|문구|텍스트|UI|QR)(?:[은는이가을를의에도와과]|으?로|에서|에는)?$/i;
 export const FLAGGED_ENGLISH =
   /\b(?:apps?|applications?|screens?|screenshots?|displays?|interfaces?|UI|UX|dashboards?|buttons?|menus?|icons?|logos?|notifications?|pop-?ups?|charts?|graphs?|text|QR codes?|mock-?ups?)\b/gi;
-/** "… of Ledgerly": the app's name. */
+/** Finds the app's name at the end, as in "… of Ledgerly". */
 export const TRAILING_NAME = /\s(?:of|with|on|at|to|in)(?: the)? [A-Z]\w*\s*$/;
-/** What is left of a clause that was only about the screen. */
+/** Leftovers of a clause that only described the screen. */
 export const REJECTED_REST =
   /\b(?:showing|shows|displaying|close-?up|zoom|tapping|scrolling|swiping)\b|\b(?:a|an|the|of|with|on|at|to|in|and)$/i;

@@ -1,4 +1,4 @@
-// The English prompts of a scene's picture and video. Where a prompt is too long, its subject gives way.
+// Writes the English prompts for a scene's picture and video. When a prompt is too long, its subject is shortened.
 import { AI_PROMPT_MAX } from '#shared/ai-kinds.ts';
 import type { SceneRole, ScratchLook } from '#shared/scratch/plan.ts';
 import { PRODUCT_REFS_MAX } from '#shared/scratch/run.ts';
@@ -16,7 +16,7 @@ import {
 type Scene = Pick<ScratchScene, 'text'> & Partial<ScratchScene>;
 type Piece = string | false | undefined;
 
-/** The core puts the script's shot note in front, and cuts at the end. */
+/** Characters. The core later adds the script's shot note in front and cuts the end of prompts that are too long. */
 const ROOM_BESIDE_SHOT_NOTE = 270;
 
 const joined = (...pieces: Piece[]) => pieces.filter(Boolean).join(' ');
@@ -42,7 +42,7 @@ function keptClause(clause: string): string | null {
   return wordsOf(rest).length >= 3 && !REJECTED_REST.test(rest) ? rest : null;
 }
 
-/** The picture idea without what stands on a screen. */
+/** Returns the description of a picture without anything shown on a screen. */
 export function promptSubject(idea: string, line: string): string {
   const clauses = idea.split(/[.;,]/).map((clause) => oneLine(clause));
   const kept = clauses.filter(Boolean).flatMap((clause) => keptClause(clause) ?? []);
@@ -136,7 +136,7 @@ export function productScenePrompt(
   };
 }
 
-/** The user's wish stands first, so that no cut takes it away. */
+/** Puts the user's wish first, so that shortening the prompt never removes it. */
 export function promptWithNote(prompt: string, note: string, hasShotNote: boolean): string {
   const wish = oneLine(note).replace(/[. ]+$/, '');
   return wish ? cutAtWord(`${wish}. ${prompt}`, hasShotNote ? ROOM_BESIDE_SHOT_NOTE : AI_PROMPT_MAX) : prompt;

@@ -1,4 +1,4 @@
-// From the edited script to what one press of the make button asks of the core.
+// Turns the edited script into the request that makes the video.
 import { isChurch } from '#shared/edition.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
 import { PHOTO_KINDS } from '#shared/scratch/plan.ts';
@@ -25,7 +25,10 @@ export interface RunSettings {
 
 const PHONE = /\b(?:smart)?phones?\b|폰|휴대전화/i;
 
-/** A product video that the user has switched on takes the place of the last picture that nobody has seen yet. */
+/**
+ * Chooses which scenes reuse a picture, within the limit. A product video that the user has added takes the place of
+ * the last picture that was not previewed.
+ */
 function reuseWithin({ plan, picks, source, own = [], previews }: ScratchPlanned) {
   const isFixed = (at: number) =>
     source?.[at]?.kind === 'place' || previews?.some(({ scene }) => scene === at) === true;
@@ -39,7 +42,7 @@ function reuseWithin({ plan, picks, source, own = [], previews }: ScratchPlanned
   }
 }
 
-/** `input` holds the photos and videos that `request` was made of. */
+/** `input` holds the photos and videos from which `request` was made. */
 export function prepareRun(
   planned: ScratchPlanned,
   request: ScratchPlanRequest,
@@ -125,7 +128,7 @@ export function prepareRun(
   });
 }
 
-/** Without what is off or empty. */
+/** Returns the request without fields that are off or empty. */
 export function runRequest({ stockOn, ...prepared }: ScratchRunRequest): ScratchRunRequest {
   const told = Object.entries(prepared).filter(([, value]) =>
     Array.isArray(value) ? value.length > 0 : value,

@@ -1,11 +1,11 @@
-// From the numbers by which a script names photos and clips to their files.
+// Finds the files for the photos and clips that a script names by number.
 import type { ScenePick, SpareKind } from '#shared/scratch/plan.ts';
 import { type SceneClip, SPARES_MAX } from '#shared/scratch/run.ts';
 import { isUsed, type ScratchPhoto, type ScratchVideo } from '../asking/input.ts';
 import { sellsThings, templateOf } from '../ko-templates.ts';
 import { isJunkTag, type PagePlan, type SceneSource, type ScratchPlanned } from '../plan/planned.ts';
 
-/** By request photo. */
+/** In the order of the request's photos. */
 type Photos = readonly (ScratchPhoto | undefined)[];
 
 function namedPhoto(
@@ -54,7 +54,7 @@ export function sceneClips(
   });
 }
 
-/** Photos that no scene shows, for the cuts inside scenes. */
+/** Returns photos that no scene shows. They are used for cuts inside scenes. */
 export function sparePhotos(plan: PagePlan, photos: Photos, scenePaths: readonly (string | null)[]) {
   const template = templateOf(plan.template);
   const allowed = {
