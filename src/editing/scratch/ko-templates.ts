@@ -210,7 +210,7 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     needs: [required('text', '순위의 주제나 항목')],
     motion: 'rank',
     mood: '신나는',
-    design: { ...OUTLINED, captionFontPreset: 'black-han', captionColor: 'yellow', captionAnimation: 'pop' },
+    design: { ...OUTLINED, captionFontPreset: 'black-han', captionAnimation: 'pop' },
     title: { fontPreset: 'black-han', size: 'large', outline: INK },
     subject: 'world',
     hasItems: true,

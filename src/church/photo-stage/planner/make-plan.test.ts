@@ -134,6 +134,18 @@ describe('the planner', () => {
     ]);
   });
 
+  it('shows a photo whole of which a full board would hide most', () => {
+    const looks = [look('lake', null), look('tower', null, { width: 1440, height: 1920 })];
+    const fits = (aspect: '9:16' | '16:9') => {
+      const shown = planned('retreat', looks, { aspect }).scenes.flatMap(({ media }) => media);
+      return ['lake', 'tower'].map((file) => shown.find(({ id }) => id === file)!.fit);
+    };
+    expect([fits('16:9'), fits('9:16')]).toEqual([
+      ['cover', 'contain'],
+      ['contain', 'cover'],
+    ]);
+  });
+
   it('gives a photo its own frame that would lose much in the window, or somebody beside others', () => {
     const faces = [{ x: 0.1, y: 0.3, w: 0.5, h: 0.4 }];
     const looks = [

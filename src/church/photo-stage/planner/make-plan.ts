@@ -61,6 +61,8 @@ const CAPTION_LINES: Record<StageAspect, number> = { '16:9': 2, '9:16': 3 };
 const VERSE_GAP = 40;
 /** A window that shows less of a photo takes the photo's shape. */
 const MIN_SEEN = 0.85;
+/** A photo that fills the board is shown whole instead where less of it would be seen. With people, they decide. */
+const MIN_SEEN_ON_BOARD = 0.5;
 /** A wide film's window moves aside for a name plate. */
 const BESIDE_PLATE = { x: 0.065, w: 0.555 };
 
@@ -118,6 +120,12 @@ function captionColumn({ theme, aspect, isFramed }: Setting, photos: Rect) {
 function isFilledBy(look: Look, ratio: number): boolean {
   const { w, h } = seenShare(look, ratio);
   return headsFit(look, ratio) && w * h >= MIN_SEEN;
+}
+
+/** Whether most of what the photo shows would lie beyond the board. */
+function isLostOn(ratio: number, look: Look): boolean {
+  const { w, h } = seenShare(look, ratio);
+  return look.faces.length === 0 && !look.person && w * h < MIN_SEEN_ON_BOARD;
 }
 
 function layOut(setting: Setting, sketch: Sketch): Layout {
@@ -191,7 +199,7 @@ function wishOf(
 
 /** `seconds`: until the scene has left the board. */
 function mediaOf(
-  { theme, aspect, seed }: Setting,
+  { theme, aspect, isFramed, seed }: Setting,
   { shots, rects, span }: Layout,
   seconds: number,
 ): StageMedia[] {
@@ -202,7 +210,9 @@ function mediaOf(
     const rect = rects[index]!;
     // By the file, so that a photo keeps its move when others come and go.
     const move = { zoom, settle: largestSettle(theme), random: seededRandom(seed ^ seedFrom(look.file)) };
-    const views = viewsOf(look, cellRatio(rect, boardOf(aspect)), move);
+    const ratio = cellRatio(rect, boardOf(aspect));
+    const isWhole = !isFramed && isLostOn(ratio, look);
+    const views = isWhole ? ({ fit: 'contain' } as const) : viewsOf(look, ratio, move);
     const media: StageMedia = { id: look.file, kind: look.kind, rect, ratio: ratioOf(look), ...views };
     if (span)
       media.clip = {
