@@ -218,8 +218,10 @@ test('a face stays where it was when a card was placed, and is shown closer with
   expect(new Set(viewsWith({ carded: true }))).toEqual(new Set(['full']));
 });
 
-test('a logo stays where it was when the price card was placed', () => {
-  const textBoxes = [{ x: 0.3, y: 0.2, w: 0.4, h: 0.1 }];
+test.each([
+  ['a logo', [{ x: 0.3, y: 0.2, w: 0.4, h: 0.1 }]],
+  ['a product', []],
+])('%s stays where it was when the price card was placed', (_, textBoxes) => {
   const { cuts } = planOf([
     scene('photo', 'p', 5, { photoKind: 'product', role: 'offer', priced: true, textBoxes }),
   ]);
