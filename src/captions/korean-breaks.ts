@@ -33,15 +33,20 @@ const BEHIND_COUNT =
 /** The blanks between words. The parts of one amount are a single word, as in "1만 9,900원": torn, it reads as two. */
 export const WORD_GAP = /(?<!\d[만억조천]) | (?![\d원])/;
 
-/** Whether a break strands a word: a bound noun belongs to the word before it, a determiner to the one after it. */
+/**
+ * Whether a break strands a word: a bound noun belongs to the word before it, a determiner to the one after it. "다음"
+ * is either: "헹군 다음", "다음 주".
+ */
 export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean {
-  const tail = firstLine.trim().split(' ').at(-1)!;
+  const [before = '', tail = ''] = ` ${firstLine.trim()}`.split(' ').slice(-2);
   const head = secondLine.trim().split(' ')[0]!;
+  if (tail === '다음' && isAttributive(before)) return false;
   return (
     BOUND_NOUN.test(head) ||
     TIED_NOUN.test(tail) ||
     (ONE_SYLLABLE.test(tail) && !BOUND_NOUN.test(tail)) ||
     DETERMINERS.has(tail) ||
+    (head === '다음' && isAttributive(tail)) ||
     (NUMBER_PART.test(tail) && /^[\d원]/.test(head)) ||
     (/\d$/.test(tail) && /^원([은이을에으대짜부쯤]|[^가-힣]|$)/.test(head)) ||
     (COUNTED.test(tail) && BEHIND_COUNT.test(head))
@@ -101,7 +106,7 @@ export const BEST_BREAK = -3;
 export function breakCost(words: readonly string[], at: number): number {
   const [tail, head] = [words[at - 1]!, words[at]!];
   if (CLAUSE_END.test(tail)) return BEST_BREAK;
-  if (isBadKoreanBreak(tail, head)) return 10;
+  if (isBadKoreanBreak(words.slice(Math.max(0, at - 2), at).join(' '), head)) return 10;
   if (isStray(words, at) || isCountOf(tail, head) || (CARRIED.test(tail) && CARRYING.test(head))) return 4;
   if (isLeaning(tail, head)) return 4;
   if (isAttributive(tail) || (NEAR_VERB.test(tail) && VERB.test(head))) return 2;

@@ -246,11 +246,11 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     mood: '설레는',
     design: {
       ...OUTLINED,
-      captionFontPreset: 'gowun-batang',
-      captionScale: 1.2,
+      captionFontPreset: 'jua',
+      captionScale: 1.25,
       captionAnimation: 'fade-in-group',
     },
-    title: { fontPreset: 'gowun-batang', line2Color: '#a8f0e6', outline: INK },
+    title: { fontPreset: 'jua', line2Color: '#a8f0e6', outline: INK },
     subject: 'world',
   },
   {
