@@ -90,7 +90,7 @@ test('a link becomes a short with everything on it, which is translated, made in
   await press('시선 끌기');
   await page.locator('textarea:focus').wait();
   await keyboard.type('풍덩');
-  await press('요소 목록으로');
+  await press('요소', 'tab');
   await goTo(4);
   await press('스티커');
   await click('[data-sticker-grid] [aria-label="구독"]');

@@ -4,7 +4,6 @@ import type { TimelineView } from '#editing/cuts/trim-drag.ts';
 import { MAX_ZOOM_PX_PER_SECOND, MIN_ZOOM_PX_PER_SECOND } from '#shared/project/editor-limits.ts';
 import { useControl, usePauses } from '#ui/editor/workspace-actions.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
-import { runningPercent } from '#ui/kit/count-text.ts';
 import { Slider } from '#ui/kit/fields.tsx';
 import { Key } from '#ui/kit/panel.tsx';
 import { Slot } from '#ui/places/placed.tsx';
@@ -47,7 +46,9 @@ function PreparationText() {
   const ready = useReadyShares();
   if (!ready) return null;
   const done = ready.video.reduce((sum, { from, to }) => sum + to - from, 0);
-  return <span className={styles.preparing}>{TIMELINE_TEXTS.preparing(runningPercent(100 * done))}</span>;
+  const percent = Math.floor(100 * done + 1e-6);
+  // The sound may take longer.
+  return percent < 100 && <span className={styles.preparing}>{TIMELINE_TEXTS.preparing(percent)}</span>;
 }
 
 interface TimelineToolsProps {
