@@ -1,6 +1,6 @@
-// The words for what an AI makes: what can be asked for, who makes it, and how a finished film declares it.
+// The kinds of things that an AI makes, who makes them, and how a finished film declares them.
 
-/** In the one order in which they are always listed. */
+/** Every list of providers keeps this order. */
 export const AI_PROVIDERS = ['google', 'elevenlabs', 'fal', 'openai'] as const;
 export type AiProvider = (typeof AI_PROVIDERS)[number];
 
@@ -19,7 +19,7 @@ export const AI_OPTIONS = {
 export type AiKind = keyof typeof AI_OPTIONS;
 export const AI_KINDS = Object.keys(AI_OPTIONS) as AiKind[];
 
-/** What the file of a kind holds. Kinds without a row yield no file. */
+/** The type of file that each kind is saved as. Kinds without a row yield no file. */
 export const MEDIA_OF: Partial<Record<AiKind, 'image' | 'video' | 'audio'>> = {
   image: 'image',
   video: 'video',
@@ -30,7 +30,7 @@ export const MEDIA_OF: Partial<Record<AiKind, 'image' | 'video' | 'audio'>> = {
   dub: 'audio',
 };
 
-/** Who made it when the server names nobody. Two makers serve videos, so none is guessed for them. */
+/** The provider of each kind when the server names none. Videos have two possible providers, so none is guessed. */
 const PROVIDER_OF: Partial<Record<AiKind, AiProvider>> = {
   image: 'google',
   music: 'elevenlabs',
@@ -42,7 +42,7 @@ const PROVIDER_OF: Partial<Record<AiKind, AiProvider>> = {
   comments: 'google',
 };
 
-/** As they are written into a finished file, and in that order. */
+/** The names of the kinds as they are written into a finished file, in this order. */
 export const AI_LABEL_KIND_NAMES = {
   image: 'AI 그림',
   sticker: 'AI 스티커',
@@ -59,7 +59,7 @@ export const AI_LABEL_KINDS = Object.keys(AI_LABEL_KIND_NAMES) as AiLabelKind[];
 export const providerOf = (value: unknown): AiProvider | undefined =>
   AI_PROVIDERS.find((provider) => provider === value);
 
-/** `said`: the provider that the server named. */
+/** The provider of an AI-made file: the one that the server named (`said`), else the only one for its kind. */
 export const madeProvider = (kind: AiKind, said?: unknown): AiProvider | undefined =>
   providerOf(said) ?? PROVIDER_OF[kind];
 
@@ -67,33 +67,33 @@ export const aiKindOf = (value: unknown): AiKind | undefined => AI_KINDS.find((k
 export const isOptionOf = (kind: AiKind, option: unknown): option is string =>
   AI_OPTIONS[kind].some((each) => each === option);
 
-/** In characters. */
+/** The longest prompt, in characters. */
 export const AI_PROMPT_MAX = 500;
 export const MUSIC_SECONDS = { min: 10, max: 180 } as const;
 export const SFX_SECONDS = { min: 0.5, max: 5 } as const;
-/** The first is the default, and is never sent. */
+/** The first aspect is the default, and is never sent to the server. */
 export const IMAGE_ASPECTS = ['9:16', '1:1', '16:9'] as const;
 export type ImageAspect = (typeof IMAGE_ASPECTS)[number];
-/** A set of three, one more, and one of a set again. Only the thumbnail board asks for them. */
+/** How an AI thumbnail is ordered: three at once, one more, or one changed. Only the thumbnail board uses these. */
 export const THUMB_OPTIONS = ['thumb', 'thumb-one', 'thumb-fix'] as const;
-/** So many fixes a set takes. */
+/** How many corrections one set of AI thumbnails allows. */
 export const THUMB_FIX_MAX = 2;
-/** The lengths for which a request names its model. */
+/** The video lengths for which a request also names its model. */
 export const VIDEO_NEW_OPTIONS = ['5s', '10s'] as const;
 export const VIDEO_LOOKS = ['quick', 'natural'] as const;
 export type VideoLook = (typeof VIDEO_LOOKS)[number];
 export const DUB_LIMITS = { lines: 80, characters: 200 } as const;
 
-/** What the record of AI-made files knows of one. */
+/** One row in the record of AI-made files. */
 export interface AiMadeRow {
   kind: AiKind;
   provider?: AiProvider;
-  /** An ISO time. */
+  /** When the file was made, as ISO text. */
   at: string;
-  /** Its background was removed on this machine. */
+  /** The picture's background was removed on this computer. */
   sticker?: true;
-  /** Only for what certainly shows no face. */
+  /** Set only for pictures that certainly show no face. */
   shareConsent?: boolean;
 }
-/** By absolute path, the oldest first. */
+/** The rows by absolute path of their file, the oldest first. */
 export type AiMadeRows = Record<string, AiMadeRow>;

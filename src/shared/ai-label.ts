@@ -1,4 +1,4 @@
-// Whether a clip holds something that an AI made. Only recorded facts count, and page and core judge alike.
+// Decides whether a clip has to be labelled as AI-made. Only recorded facts count, and page and core use the same rule.
 import {
   AI_LABEL_KIND_NAMES,
   AI_LABEL_KINDS,
@@ -29,7 +29,7 @@ const KIND_OF_MADE: Partial<Record<AiKind, AiLabelKind>> = {
 const kindOfInfo = ({ kind, sticker }: AiMadeRow) =>
   kind === 'image' && sticker ? 'sticker' : (KIND_OF_MADE[kind] ?? 'image');
 
-/** The fields of a design that name a file. */
+/** The fields of a clip's design that name a file. */
 interface Materials
   extends Partial<Pick<Design, 'layers' | 'brand' | 'intro' | 'outro' | 'thumbnail' | 'narration'>> {
   bgm?: { id?: string };
@@ -54,7 +54,7 @@ export function marksOf(design: Materials, sourcePath?: string): string[] {
     (brand?.placement !== 'off' || hasEndCard) && brand?.markPath,
     intro?.videoPath,
     outro?.enabled === true && outro.videoPath,
-    // The film's first frame.
+    // The thumbnail is the film's first frame.
     thumbnail?.enabled && thumbnail.imagePath,
     sourcePath,
   ];
@@ -78,7 +78,9 @@ function aiMarksProviders(marks: readonly string[], made?: AiMadeRows | null): A
   return AI_PROVIDERS.filter((provider) => rows.some((row) => row.provider === provider));
 }
 
-/** Every narration is spoken by an AI, and so counts without a row. */
+/**
+ * The kinds of AI material in a clip. Narration is always spoken by an AI, so it counts without a row in the record.
+ */
 export function aiKindsUsed(
   { source }: { source?: { path?: string; scratch?: unknown } | null },
   { design }: { design: Materials },
@@ -118,7 +120,7 @@ function designOfPayload(payload: RenderPayload): Materials {
 
 interface FinishedExport {
   payload: RenderPayload;
-  /** The page's `ExportMeta`, unchecked. */
+  /** The page's `ExportMeta`, not yet checked. */
   record?: unknown;
   made?: AiMadeRows | null;
 }

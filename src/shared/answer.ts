@@ -1,4 +1,4 @@
-/** What crosses a boundary instead of an exception. `reason` is a short lower-case word. */
+/** The result of a call between page and core, used instead of exceptions. `reason` is a short lower-case word. */
 export type OkAnswer<Fields extends object = object> = ({ ok: true } & Fields) | FailedAnswer;
 
 export interface FailedAnswer {

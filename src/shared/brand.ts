@@ -1,6 +1,6 @@
 import { FLAVORS, type Flavor } from './edition.ts';
 
-/** What an edition is called, as its name file `brand-name.json` tells it. */
+/** The names of an edition, as its file `brand-name.json` gives them. */
 export interface BrandNames {
   readonly productName: string;
   readonly displayName?: string;
@@ -16,23 +16,23 @@ export interface BrandNames {
 
 export interface Brand {
   readonly flavor: Flavor;
-  /** In texts, in file tags and as the name of the default save folder. */
+  /** The name in texts and file tags, and of the default save folder. */
   readonly productName: string;
-  /** What the installed application is called. */
+  /** The name of the installed application. */
   readonly displayName: string;
   /** The title of the main window. */
   readonly shortName: string;
   /** A small subtitle under the display name. */
   readonly poweredBy: string | null;
-  /** Tells the editions apart on Windows and when they are packed. */
+  /** Identifies the edition to Windows and in its installer. */
   readonly appId: string;
   readonly userDataName: string;
   /** Folders that earlier versions kept the user's data in: first the package's name, then display names. */
   readonly legacyUserDataNames: readonly string[];
   readonly packageName: string;
-  /** The folder of all temporary work, inside that of the system. */
+  /** The folder inside the system's temporary folder that holds all temporary work. */
   readonly tempDirName: string;
-  /** Links of this scheme open the application. */
+  /** The scheme of links that open the application, as in `scheme://`. */
   readonly protocolScheme: string | null;
   readonly userAgent: string;
   readonly updateFeedUrl: string;
@@ -43,11 +43,13 @@ export interface Brand {
   readonly dataDeletionUrl: string;
 }
 
-/** The maker has no site yet: this one never resolves. */
+/** The maker has no website yet. This address never resolves. */
 const SITE = 'https://tessaline.invalid';
 const FILE_STORE = 'https://files.tessaline.invalid';
 
-/** The church edition lies outside the default one's folder, so that work on either never touches the other. */
+/**
+ * The church edition's updates lie in a folder of their own, so that publishing one edition never changes the other.
+ */
 const UPDATE_FEEDS: Readonly<Record<Flavor, string>> = {
   pomka: `${FILE_STORE}/tessaline/desktop/production/updates`,
   church: `${FILE_STORE}/tessaline/church/desktop/production/updates`,
@@ -77,7 +79,7 @@ export function brandFor(flavor: Flavor, names: BrandNames): Brand {
     protocolScheme: names.protocolScheme ?? null,
     userAgent: 'tessaline-desktop',
     updateFeedUrl: UPDATE_FEEDS[flavor],
-    // Nobody runs a server yet. An empty address keeps everything that needs one off.
+    // No server is running yet. An empty address switches off everything that needs one.
     serverBaseUrl: '',
     supabaseUrl: '',
     privacyUrl: `${SITE}/privacy`,
@@ -87,8 +89,8 @@ export function brandFor(flavor: Flavor, names: BrandNames): Brand {
 }
 
 /**
- * The name of a folder in the system's temporary one that both editions would otherwise share: neither may ever
- * tidy up what the other still uses.
+ * The name of an edition's own folder inside the system's temporary folder. Editions must not share one, or each would
+ * delete files that the other still uses.
  */
 export function tempDirNameOf(
   { flavor, tempDirName }: Pick<Brand, 'flavor' | 'tempDirName'>,

@@ -1,21 +1,21 @@
-// A large record that crosses the bridge again and again goes as what has changed in it. Packing all of a long project
-// takes several frames; finding the difference takes none, since what was not edited is the very same object.
+// Sends a large record across the bridge as the changes since its last version. Packing a whole long project takes
+// several frames; finding the changes takes almost no time, since unedited parts are the same objects.
 import { same } from './project/fields.ts';
 import { asRecord } from './record.ts';
 
 type Change =
-  /** Undefined takes a field away. */
+  /** The new value. Undefined removes the field. */
   | { value: unknown }
   | { fields: [name: string, change: Change][] }
   | { items: [place: number, change: Change][] }
   | { at: number; remove: number; insert: unknown[] };
 
-/** One version of a record, told by the version before it. */
+/** One version of a record, described by its changes since the version before. */
 export interface Revision {
-  /** The name of the version before; null when the change holds the whole record. */
+  /** The name of the version that the change starts from; null when the change holds the whole record. */
   base: string | null;
   name: string;
-  /** Null: it is the same. */
+  /** Null when nothing has changed. */
   change: Change | null;
 }
 
@@ -24,7 +24,7 @@ export interface Version {
   value: unknown;
 }
 
-/** The reason of a receiver that doesn't hold a revision's base. */
+/** The reason a receiver gives when it doesn't have the version that a revision starts from. */
 export const UNKNOWN_BASE = 'unknown-base';
 
 function changeBetween(before: unknown, after: unknown): Change | null {
@@ -57,7 +57,10 @@ function listChange(before: readonly unknown[], after: readonly unknown[]): Chan
   return { at: head, remove: before.length - head - tail, insert: after.slice(head, after.length - tail) };
 }
 
-/** Leaves `before` as it is. Throws for a change that was made for something else. */
+/**
+ * Returns the value with the change applied, and leaves `before` as it is. Throws when the change doesn't fit the
+ * value.
+ */
 function changed(before: unknown, change: Change): unknown {
   if ('value' in change) return change.value;
   if ('fields' in change) {
@@ -72,7 +75,10 @@ function changed(before: unknown, change: Change): unknown {
   return list.map((item, place) => (items.has(place) ? changed(item, items.get(place)!) : item));
 }
 
-/** The version that a revision from the page makes of the held one; null when it doesn't follow on that. */
+/**
+ * Applies a revision from the page to the version that the core holds. Returns null when it starts from another
+ * version.
+ */
 export function revised(held: Version | null, sent: unknown): Version | null {
   const { base, name, change } = (asRecord(sent) ?? {}) as Partial<Revision>;
   if (typeof name !== 'string' || (base !== null && base !== held?.name)) return null;
@@ -85,8 +91,8 @@ export function revised(held: Version | null, sent: unknown): Version | null {
 }
 
 /**
- * Sends each value as a revision of the one before, at once and in order. `shared` is a version that the receiver has
- * already. One that has lost the thread gets the newest value whole.
+ * Sends each value as a revision of the one before, in order. `shared` is a version that the receiver already has. A
+ * receiver that lacks the base version gets the newest value whole.
  */
 export function createRevisionSender<Answer>(
   ask: (revision: Revision) => Promise<Answer>,

@@ -1,4 +1,5 @@
-// What the server can be asked to write. The core rebuilds every request from these rules; the page reads the result.
+// The texts that the server can be asked to write. The core checks every request by these rules, and the page reads the
+// results.
 import { asRecord } from './record.ts';
 import { isUuid } from './uuid.ts';
 
@@ -47,18 +48,18 @@ export type TextTone = (typeof TEXT_TONES)[number];
 export type TextFrequency = (typeof TEXT_FREQUENCIES)[number];
 
 export interface CopyLine {
-  /** In seconds. */
+  /** When the line starts, in seconds. */
   at: number;
   text: string;
 }
 
 export interface CopyRequest {
   kind: (typeof COPY_KINDS)[number];
-  /** What the clip says; for `help`, the question. */
+  /** What is said in the clip. For the kind `help` it is the user's question. */
   text: string;
   language: string;
   title?: string;
-  /** The user's added wish. */
+  /** A wish that the user typed in addition. */
   instruction?: string;
   platforms?: (typeof COPY_PLATFORMS)[number][];
   tone?: TextTone;
@@ -67,9 +68,9 @@ export interface CopyRequest {
   tracks?: { id: string; label: string; genre?: string; mood?: string; bpm?: number }[];
   history?: { role: 'user' | 'helper'; text: string }[];
   commentTone?: (typeof COMMENT_TONES)[number];
-  /** An upload text that is asked for before anybody wants it. */
+  /** The upload text is written ahead, before the user asks for it. */
   prefill?: true;
-  /** Names one press, so that the server takes its repeats as one request. */
+  /** Identifies one press of the button, so that the server treats a repeated request as the same one. */
   requestId?: string;
   titleConcept?: TitleConcept;
 }
@@ -99,7 +100,9 @@ const isRequired = recordOf({
   language: (value) => value !== '' && textUpTo(16)(value),
 });
 
-/** A field that is there keeps its rule, also where its kind doesn't send it. */
+/**
+ * Rules for optional fields. A field that is present is always checked, even when its kind of request doesn't send it.
+ */
 const OPTIONAL: Record<string, Rule> = {
   title: textUpTo(MAX_COPY_TITLE),
   instruction: textUpTo(MAX_COPY_INSTRUCTION),
@@ -153,7 +156,7 @@ const trait = (value: unknown) =>
   typeof value === 'string' ? value.slice(0, COPY_TRACK_CHARS.trait) : undefined;
 const filled = <Item>(list: Item[] | undefined) => (list?.length ? list : undefined);
 
-/** The request as it is sent, where what is undefined stays out; null when it breaks a rule. */
+/** The checked request without undefined fields; null when it breaks a rule. */
 export function pickCopyRequest(payload: unknown): CopyRequest | null {
   if (!hasFields(payload) || !fitsKind(payload)) return null;
   const { kind, prefill } = payload;

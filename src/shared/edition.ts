@@ -1,13 +1,13 @@
 /**
- * One code base ships as two editions. The shell, or the page's entry, fixes the edition once before anything
- * else runs; every other part only asks.
+ * The same code ships as two editions. The shell, or the page's entry file, sets the edition once before anything else
+ * runs; all other code only reads it.
  */
 export const FLAVORS = ['pomka', 'church'] as const;
 export type Flavor = (typeof FLAVORS)[number];
 
 let fixed: Flavor = 'pomka';
 
-/** Anything that is not exactly the name of an edition means the default one. */
+/** Any value that isn't exactly the name of an edition means the default edition. */
 export function normalizeFlavor(value: unknown): Flavor {
   return FLAVORS.find((flavor) => flavor === value) ?? 'pomka';
 }

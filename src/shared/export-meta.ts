@@ -1,6 +1,6 @@
 import type { AiLabelKind, AiProvider } from './ai-kinds.ts';
 
-/** What the list of finished films keeps of a clip, for finding it again and for publishing it. */
+/** What the list of finished films stores about a clip, so that the film can be found and published. */
 export interface ExportMeta {
   projectId: string | null;
   projectName: string;
@@ -8,20 +8,22 @@ export interface ExportMeta {
   title: string;
   /** What is said in the clip. */
   text: string;
-  /** Of `text`. */
+  /** The language of `text`. */
   language: string;
   aiVoice: boolean;
-  /** Its scenes were made by an AI. Only the label reads it: the list keeps it among `aiKinds`. */
+  /**
+   * The clip's scenes were made by an AI. Only the AI label reads this field; the list stores the fact in `aiKinds`.
+   */
   scratchAi?: boolean;
   /** The line that names the source. */
   credit: string | null;
-  /** `clipDigest` of the clip as it was made. */
+  /** The clip's `clipDigest` when the film was made. */
   digest: string | null;
-  /** It shows emoji whose licence asks for a credit. */
+  /** The clip shows emoji whose licence requires a credit. */
   emojiCredit?: true;
-  /** The pictures and videos that it uses. */
+  /** The paths of the pictures and videos in the clip. */
   stockPaths?: string[];
-  /** The user's own music files that it plays; the record of what an AI made tells which of them count. */
+  /** The user's own music files in the clip. The record of AI-made files decides which of them an AI made. */
   aiMarks?: string[];
   aiKinds?: AiLabelKind[];
   aiProviders?: AiProvider[];

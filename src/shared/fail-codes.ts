@@ -1,8 +1,6 @@
 import { asRecord } from './record.ts';
 
-/**
- * Why a download, a transcription, a save or a render failed, in the words that the page explains to the user.
- */
+/** Codes for why a download, a transcription, a save or a render failed. The page has an explanation for each. */
 export const FAIL_CODES = [
   'network',
   'space',
@@ -20,19 +18,19 @@ export const FAIL_CODES = [
 ] as const;
 export type FailCode = (typeof FAIL_CODES)[number];
 
-// "not enough space" is no sign of a full disk: the transcription program says it when its memory runs out.
+// "not enough space" is no sign of a full disk: the transcription program prints it when it runs out of memory.
 const SPACE = /ENOSPC|EDQUOT|No space left on device|Dis[ck] quota exceeded|disk full|disk is full/i;
 const MEMORY =
   /ENOMEM|out of memory|failed to allocate|bad_alloc|Cannot allocate memory|insufficient memory/i;
 const NETWORK =
   /ENOTFOUND|ECONNRESET|ECONNREFUSED|ETIMEDOUT|EAI_AGAIN|getaddrinfo|socket hang up|fetch failed|network|timed out/i;
-/** How yt-dlp and ffmpeg tell of it. */
+/** The texts with which yt-dlp and ffmpeg report that a server can't be reached. */
 const UNREACHABLE =
   /nodename nor servname|Name or service not known|Failed to resolve|Temporary failure in name resolution|Connection (refused|reset|aborted)|No route to host|Remote end closed|more expected|Stream ends prematurely/i;
-/** It didn't start, or is too old to read our format lists. */
+/** yt-dlp didn't start, or is too old to understand our format lists. */
 const TOOL = /spawn\b.*yt-dlp|yt-dlp.*ENOENT|Invalid filter specification/i;
 
-/** The first test that matches decides: several texts hold the words of more than one. */
+/** The first test that matches decides, since some error texts contain the words of several. */
 type Tests = readonly (readonly [RegExp, FailCode])[];
 
 const MACHINE_TESTS: Tests = [
@@ -43,7 +41,7 @@ const MACHINE_TESTS: Tests = [
 const YOUTUBE_TESTS: Tests = [
   [TOOL, 'tool'],
   [SPACE, 'space'],
-  // Before the refusals, as an age check asks the user to sign in.
+  // This test stands before those for refusals, because an age check also asks the user to sign in.
   [/confirm your age|age-restricted|age restricted|inappropriate for some users/i, 'age'],
   [/members-only|members only|join this channel/i, 'members'],
   [/private video|this video is private/i, 'private'],
@@ -60,7 +58,7 @@ const YOUTUBE_TESTS: Tests = [
 const DRIVE_TESTS: Tests = [
   [TOOL, 'tool'],
   [SPACE, 'space'],
-  // A used-up quota is told before the refusal that follows from it.
+  // A used-up quota comes first, because the text also holds the refusal that it causes.
   [
     /too many users|quota exceeded|quota has been exceeded|download quota|HTTP Error 429|Too Many Requests/i,
     'blocked',
@@ -78,17 +76,20 @@ function firstMatch(tests: Tests, text: unknown): FailCode {
   return tests.find(([test]) => test.test(text))?.[1] ?? 'failed';
 }
 
-/** From any error of work on this machine, or its text: the disk is full, the memory is, or it is something else. */
+/**
+ * Whether work on this computer failed for a full disk, for lack of memory or for another reason. Takes an error or its
+ * text.
+ */
 export const errorFailCode = (error: unknown): FailCode =>
   firstMatch(MACHINE_TESTS, error instanceof Error ? error.message : error);
 
-/** From the error text of a look at a YouTube link or of its download. */
+/** Why reading or downloading a YouTube link failed, from its error text. */
 export const youtubeFailCode = (text: unknown): FailCode => firstMatch(YOUTUBE_TESTS, text);
 
-/** From the error text of a look at a Google Drive link or of its download. */
+/** Why reading or downloading a Google Drive link failed, from its error text. */
 export const driveFailCode = (text: unknown): FailCode => firstMatch(DRIVE_TESTS, text);
 
-/** From the metadata of a YouTube link: a stream that still runs can't be taken yet. */
+/** "live" for a YouTube stream that is still running, since it can't be downloaded yet. */
 export function youtubeLiveCode(metadata: unknown): 'live' | null {
   const { live_status, is_live } = asRecord(metadata) ?? {};
   const live = ['is_live', 'is_upcoming', 'post_live'].includes(live_status as string) || is_live === true;
@@ -100,7 +101,7 @@ interface FailedWork {
   detail?: unknown;
 }
 
-/** Null when there is nothing to explain: the user cancelled. */
+/** Null when the user cancelled, so that there is nothing to explain. */
 export function transcribeFailCode({ reason, detail }: FailedWork): FailCode | null {
   if (reason === 'cancelled') return null;
   const byText = errorFailCode(detail);
@@ -108,7 +109,7 @@ export function transcribeFailCode({ reason, detail }: FailedWork): FailCode | n
   return reason === 'audio-failed' || reason === 'no-source' ? 'file' : 'failed';
 }
 
-/** Null when there is nothing to explain: the user cancelled, or a download already runs. */
+/** Null when there is nothing to explain: the user cancelled, or a download is already running. */
 export function modelFailCode({ reason, detail }: FailedWork): FailCode | null {
   switch (reason) {
     case 'cancelled':
@@ -119,7 +120,7 @@ export function modelFailCode({ reason, detail }: FailedWork): FailCode | null {
     case 'network':
     case 'short':
     case 'hash-mismatch':
-      // The download broke off or arrived damaged: trying again helps.
+      // The download broke off or arrived damaged, so trying again helps.
       return 'network';
     case 'failed':
       return firstMatch(
@@ -134,7 +135,7 @@ export function modelFailCode({ reason, detail }: FailedWork): FailCode | null {
   }
 }
 
-/** Adds the code to a failed answer; any other answer comes back as it is. */
+/** Adds the fail code to a failed answer. Any other answer is returned unchanged. */
 export function withFailCode<Answer extends { ok: boolean }>(
   answer: Answer,
   classify: (answer: Answer) => FailCode | null,

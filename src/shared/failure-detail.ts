@@ -1,6 +1,6 @@
 const DETAIL_CHARS = 300;
 
-/** The end of a long message says most; half a line says nothing. */
+/** The last 300 characters of an error's text, which say most. They start with a whole line if possible. */
 export function failureDetail(error: unknown): string {
   const text = (error instanceof Error ? error.message : String(error ?? '')).trim();
   const letters = Array.from(text);

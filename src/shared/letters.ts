@@ -1,4 +1,4 @@
-/** What is left of a text when two spellings are compared: its letters and digits, in lower case. */
+/** The letters and digits of a text in lower case, to compare two spellings. */
 export const lettersOf = (text: string): string =>
   text
     .normalize('NFC')
@@ -6,28 +6,28 @@ export const lettersOf = (text: string): string =>
     .replace(/[^\p{L}\p{N}]/gu, '');
 
 /**
- * A text as fonts can draw it. Korean from macOS file names comes in single letters, which fonts don't join to
- * syllables, and libass stops reading its document at a NUL. White space stays.
+ * Makes a text fit for drawing. Korean from macOS file names comes in single letters, which fonts don't join to
+ * syllables, and libass stops reading at a NUL. White space stays.
  */
 export function drawableText(text: string): string {
   return text.replace(/(?!\s)\p{Cc}/gu, '').normalize('NFC');
 }
 
-/** What a search compares: neither case nor spaces count. */
+/** A text in the form in which searches compare it: without spaces, in lower case. */
 export const searchKey = (text: string) => text.normalize('NFC').toLowerCase().replace(/\s+/g, '');
 
-/** A text as the source of a pattern that finds it. */
+/** Escapes a text for use in a regular expression. */
 export const literal = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
-/** Drawn as a picture, by its nature or because a variation selector asks for it. */
+/** Matches characters that are drawn as coloured pictures, by themselves or because a variation selector follows. */
 const EMOJI = /\p{Emoji_Presentation}|\ufe0f/u;
 export const hasEmoji = (text: string) => EMOJI.test(text);
 
 let segmenter: Intl.Segmenter | undefined;
-/** Texts of nothing else need no segmenter, which is slow. */
+/** In a text of only these characters each is one letter, so the slow segmenter isn't needed. */
 const SINGLE_LETTERS = /^[ -~ㄱ-ㅣ가-힣]*$/;
 
-/** What a reader takes for one letter: a base with its marks, a flag, a joined emoji. */
+/** Splits a text into what a reader takes for single letters: a base with its marks, a flag, a joined emoji. */
 export function graphemesOf(text: string): string[] {
   if (SINGLE_LETTERS.test(text)) return Array.from(text);
   segmenter ??= new Intl.Segmenter();

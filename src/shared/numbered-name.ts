@@ -1,4 +1,4 @@
-/** A name that no other has: the second of a name gets a 2. `stem` is what stands before the number. */
+/** Returns the wanted name, or `stem` with the first free number from 2 on when another item has that name. */
 export function numberedName(
   wanted: string,
   others: readonly { name: string }[],

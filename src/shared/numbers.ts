@@ -1,4 +1,4 @@
-/** A finite number from a loose value: numbers, and texts that hold nothing but a number. Anything else is null. */
+/** Reads a number or a text that holds nothing but a number. Anything else is null. */
 export function finiteNumber(value: unknown): number | null {
   if (typeof value === 'number') return Number.isFinite(value) ? value : null;
   if (typeof value !== 'string' || value.trim() === '') return null;
@@ -7,8 +7,8 @@ export function finiteNumber(value: unknown): number | null {
 }
 
 /**
- * A loose value read as a number, for settings that may have come as text: blank texts and null count as 0,
- * true as 1. What spells no number, lists and records included, is NaN.
+ * Reads a setting that may have been stored as text: blank texts and null count as 0, true as 1. Other texts, lists and
+ * records are NaN.
  */
 export function looseNumber(value: unknown): number {
   return typeof value === 'object' && value !== null ? Number.NaN : Number(value);
@@ -18,12 +18,12 @@ export function clamp(value: number, min: number, max: number): number {
   return Math.min(max, Math.max(min, value));
 }
 
-/** For measures that are unknown when they are missing or 0. */
+/** The value, or the fallback when it is missing, 0 or negative. */
 export function positiveOr(value: number | null | undefined, fallback: number): number {
   return value && value > 0 ? value : fallback;
 }
 
-/** Rounds with halves up and never answers -0, which would reach ffmpeg and subtitle files as "-0". */
+/** Rounds with halves up. Never returns -0, which ffmpeg and subtitle files would get as "-0". */
 export function roundTo(value: number, decimals = 0): number {
   const factor = 10 ** decimals;
   return Math.round(value * factor) / factor + 0;
@@ -37,7 +37,7 @@ export function median(values: readonly number[]): number {
 const middleOf = (sorted: readonly number[]) =>
   (sorted[(sorted.length - 1) >> 1]! + sorted[sorted.length >> 1]!) / 2;
 
-/** For a list that grows: to sort a long one anew for each of its values takes seconds. */
+/** The median of a list that grows. Sorting a long list again for each new value would take seconds. */
 export function growingMedian() {
   const sorted: number[] = [];
   return {
@@ -54,14 +54,14 @@ export function growingMedian() {
   };
 }
 
-/** Always with this many decimals, halves up. */
+/** A number as text with exactly this many decimals, halves rounded up. */
 export function fixedText(value: number, decimals: number): string {
   return roundTo(value, decimals).toFixed(decimals);
 }
 
 /**
- * The shortest plain decimal text of a number. ffmpeg refuses exponents, and a start left over from a
- * subtraction is easily 5.5e-17.
+ * The shortest decimal text of a number, without an exponent. ffmpeg refuses exponents, and a subtraction easily leaves
+ * 5.5e-17.
  */
 export function decimalText(value: number): string {
   const text = String(value + 0);

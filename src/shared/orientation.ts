@@ -1,5 +1,5 @@
-// Turning and mirroring the source, and the crops and places that hang on it. Aligns are percent, 50 the centre.
-// The editor moves what the user placed by hand when the picture turns; preview and render read the same rules.
+// Rotation and mirroring of the source, and what they mean for crops and positions. Aligns are in percent, 50 is the
+// centre. Preview and render use the same rules.
 import { roundTo } from './numbers.ts';
 import {
   type Design,
@@ -13,24 +13,27 @@ import {
 } from './project/project-types.ts';
 import { asRecord } from './record.ts';
 
-/** A crop that keeps less than this share of the source is a mistake. */
+/** A source crop that keeps less than this share of the picture is taken for a mistake. */
 const MIN_SOURCE_CROP_AREA = 0.35;
 
 export function normalizeRotate(value: unknown): Rotation {
   return value === 90 || value === 180 || value === 270 ? value : 0;
 }
 
-/** The rotation after a turn by so many degrees to the right. The mirror comes after it, and so reverses its sense. */
+/**
+ * The rotation after turning the visible picture to the right. A mirrored picture turns the other way, because it is
+ * mirrored after the rotation.
+ */
 export function turnedRight({ rotate = 0, mirror }: Pick<Design, 'rotate' | 'mirror'>, degrees: number) {
   return normalizeRotate((rotate + (mirror ? 360 - degrees : degrees)) % 360);
 }
 
-/** A cut's own mirroring wins over the clip's. */
+/** A cut's own mirroring takes precedence over the clip's. */
 export function segmentMirrored(own: unknown, clipMirror: unknown): boolean {
   return typeof own === 'boolean' ? own : clipMirror === true;
 }
 
-/** An align across, seen with the other mirroring. */
+/** Converts a horizontal align between the mirrored and the unmirrored picture. */
 export function alignXFor<Value>(value: Value, fromMirrored: boolean, toMirrored: boolean): Value | number {
   return fromMirrored !== toMirrored && typeof value === 'number' ? 100 - value : value;
 }
@@ -57,8 +60,9 @@ export function dualFrameFor<Dual extends Partial<DualFrame>>(
 }
 
 /**
- * Hand-set aligns after the picture turned by `delta` degrees. The window's shape changes at 90 and 270, so it
- * keeps the same side of the picture, not the same pixels. The centre is left out, as absent means the same.
+ * Moves hand-set aligns with a picture that turns by `delta` degrees. At 90 and 270 the window changes its shape, so it
+ * keeps to the same side of the picture but not to the same pixels. An align of 50 is left out, since absent means the
+ * centre.
  */
 export function rotatedAlign<Part extends FramePart>(part: Part, delta: number, mirrored = false): Part {
   const turn = normalizeRotate(((delta % 360) + 360) % 360);
@@ -69,7 +73,7 @@ export function rotatedAlign<Part extends FramePart>(part: Part, delta: number, 
   return { ...rest, ...(alignX !== 50 && { alignX }), ...(alignY !== 50 && { alignY }) } as Part;
 }
 
-/** The part of the source that is left once its black bars are off; null when there is nothing to crop. */
+/** The part of the source without its black bars; null when there is nothing to crop. */
 export function normalizeSourceCrop(value: unknown): SourceCrop | null {
   const box = asRecord(value);
   const sides = [box?.x, box?.y, box?.w, box?.h];

@@ -1,12 +1,12 @@
-// A typed request as steps. The page's own rules and the server's interpreter both answer these records, and both
-// answers pass the same check.
+// A typed request, read as a list of steps. The page's own rules and the server's interpreter both return these
+// records, and both results pass the same check.
 import { roundTo } from './numbers.ts';
 import { asRecord } from './record.ts';
 import { isUuid } from './uuid.ts';
 
 export const SAY_TEXT_MAX = 300;
 export const SAY_STEPS_MAX = 4;
-/** Longer than the server's own 30 s, so that its answer is heard. */
+/** Longer than the server's own limit of 30 s, so that its error answer still arrives. */
 export const SAY_TIMEOUT_MS = 35_000;
 export const SAY_TRIM_SECONDS = { min: 0.5, max: 21_600 };
 export const SAY_TIMES_MAX = 4;
@@ -36,7 +36,7 @@ const SAY_IMAGE_VIA = ['ai', 'find'] as const;
 const SAY_ROTATE_TURNS = ['cw', 'ccw', 'flip', 'side', 'upside', 'mirror'] as const;
 const REASONS = ['not', 'how', 'undo', 'amount', 'short', 'split', 'decor', 'more'] as const;
 const DIRECTIONS = ['down', 'up'] as const;
-/** A question card speaks as the rest of the page does: no stiff endings, no names of what works behind it. */
+/** Words that a question card may not contain: stiff endings, and names of tools and models. */
 const SAY_BANNED = /입니다|하세요|합니다|whisper|모델|ffmpeg|렌더/i;
 
 type SaySpeed = (typeof SAY_SPEEDS)[number];
@@ -66,18 +66,21 @@ export interface SayArgs {
   'title-size': { change: SaySizeChange };
   'caption-size': { change: SaySizeChange };
   'caption-show': { show: 'on' | 'off' };
-  /** `keep`: only that much stays at that edge. */
+  /** `keep` leaves only that many seconds at the edge. */
   'trim-edge': { edge: 'start' | 'end'; seconds: number; mode?: 'keep' };
   'source-volume': SayVolume & { part?: 'music' | 'remove' };
   'image-add': { subject: string; via?: (typeof SAY_IMAGE_VIA)[number] };
-  /** `side` and `upside` say what is wrong; a question card asks for the turn. */
+  /**
+   * `side` and `upside` mean that the picture lies on its side or upside down. A question card then asks how to turn
+   * it.
+   */
   'source-rotate': { turn: SayTurn };
   'sfx-volume': SayVolume;
   unknown: { reason?: SayReason };
 }
 export type SayIntent = keyof SayArgs;
 
-/** A question card, for a step that needs the user to pick one value. */
+/** A question card for a step that needs the user to choose a value. */
 interface SayAsk {
   question: string;
   choices: { value: string; label: string }[];
@@ -87,9 +90,9 @@ export type SayStep<Intent extends SayIntent = SayIntent> = {
   [Name in Intent]: {
     intent: Name;
     args: SayArgs[Name];
-    /** The clause that the step was read from. */
+    /** The part of the request that the step was read from. */
     text: string;
-    /** The tab that it concerns. */
+    /** The editor's tab that the request concerns. */
     near?: string;
     ask?: SayAsk;
   };
@@ -125,7 +128,7 @@ const isFilled = (value: unknown, max: number): value is string => isText(value,
 export const isSaySpeed = (value: unknown) => isOneOf(SAY_SPEEDS, value);
 export const isSayNearTab = (value: unknown) => isOneOf(SAY_NEAR_TABS, value);
 
-/** The form in which a clause is looked for in its request. */
+/** Unifies spaces and case, so that a step's text can be found in the request. */
 export const foldSayText = (text: string) => text.normalize('NFC').replace(/\s+/g, ' ').trim();
 
 type Raw = Record<string, unknown>;
@@ -138,7 +141,7 @@ function volumeFrom({ change, times }: Raw, max = SAY_TIMES_MAX): SayVolume | nu
 
 const sizeFrom = ({ change }: Raw) => (isOneOf(SAY_SIZE_CHANGES, change) ? { change } : null);
 
-/** Each intent's arguments, rebuilt from what came; null when they break a rule. */
+/** Checks and rebuilds the arguments of each intent; null when they are invalid. */
 const SAY_INTENTS: { [Name in SayIntent]: (args: Raw) => SayArgs[Name] | null } = {
   'pause-cut': () => ({}),
   'filler-cut': () => ({}),
@@ -179,7 +182,7 @@ const SAY_INTENTS: { [Name in SayIntent]: (args: Raw) => SayArgs[Name] | null } 
 };
 const SAY_INTENT_NAMES = Object.keys(SAY_INTENTS) as SayIntent[];
 
-/** The argument that the value picked on a question card fills. */
+/** The argument that the user's choice on a question card fills. */
 const SAY_ASK_ARG: { [Name in SayIntent]?: keyof SayArgs[Name] } = {
   'bgm-volume': 'change',
   'bgm-add': 'size',
@@ -214,13 +217,13 @@ export function sayStepFrom(raw: unknown): SayStep | null {
   );
 }
 
-/** "Lower it, twice as loud" is no request. */
+/** Rejects contradictions such as "lower it, twice as loud". */
 function volumeAgrees({ args }: SayStep): boolean {
   const { change, times } = args as Partial<SayVolume>;
   return times === undefined || (change === 'down' ? times < 1 : times > 1);
 }
 
-/** The step that a question card's answer makes; null when that is no answer to it. */
+/** The step that results from the user's choice on a question card; null when the choice isn't valid for the step. */
 export function sayAskStep(step: SayStep, value: string): SayStep | null {
   const name = SAY_ASK_ARG[step.intent];
   if (!name || (step.intent === 'source-volume' && value === 'music')) return null;
@@ -239,7 +242,7 @@ function mayComeFromServer(step: SayStep): boolean {
   if (step.intent === 'unknown' || !volumeAgrees(step)) return false;
   if (ask && [ask.question, ...ask.choices.map(({ label }) => label)].some((text) => SAY_BANNED.test(text)))
     return false;
-  // Taking the music out and mirroring happen only when the user picks them.
+  // Removing the music and mirroring need the user's choice, so they never come from a text alone.
   if (step.intent === 'source-volume') return step.args.part !== 'remove' || ask !== undefined;
   if (step.intent === 'source-rotate') return step.args.turn !== 'mirror';
   return step.intent !== 'image-add' || foldSayText(step.text).includes(foldSayText(step.args.subject));
@@ -278,7 +281,7 @@ export function isSayRequest(value: unknown): value is SayRequest {
   );
 }
 
-/** The page's body with the known fields alone; null when it is no request. */
+/** The known fields of the page's request; null when it is invalid. */
 export function pickSayRequest(body: unknown): SayRequest | null {
   const { requestId, text, language, facts: given } = asRecord(body) ?? {};
   const {

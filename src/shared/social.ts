@@ -1,4 +1,4 @@
-/** Posts and accounts on the social platforms, as core and page both read them. */
+/** Posts and accounts on the social platforms, shared by core and page. */
 import { SOCIAL_PLATFORM_KEYS, type SocialPlatform } from './limits.ts';
 
 export const PLATFORM_NAMES: Readonly<Record<SocialPlatform, string>> = {
@@ -17,11 +17,11 @@ export const PRIVACIES = ['public', 'unlisted', 'private'] as const;
 export type Privacy = (typeof PRIVACIES)[number];
 export const isPrivacy = (value: unknown): value is Privacy => PRIVACIES.includes(value as Privacy);
 
-/** What the own server takes for one post. */
+/** The server's limits for one post. */
 export const POST_LIMITS = { title: 100, description: 5000, tags: 15, tag: 30 } as const;
 export const MAX_UPLOAD_BYTES = 512 * 1024 * 1024;
 
-/** The server takes no time that is closer than this, and edits no job that is. */
+/** The server accepts no publishing time closer than this, and no changes to a post that is due sooner. */
 export const SCHEDULE_LEAD_MS = 60_000;
 
 export interface SocialAccount {
@@ -31,18 +31,18 @@ export interface SocialAccount {
   expiresAt?: string | null;
 }
 
-/** One publish job of the own server. It passes through the core unchanged. */
+/** One publishing job of the server. The core passes it on unchanged. */
 export interface SocialJob {
   id: string;
   platform: SocialPlatform;
   accountId?: string;
   status: 'queued' | 'uploading' | 'done' | 'failed' | 'canceled';
-  /** Up to three parts, joined by colons. */
+  /** An error code of up to three parts, joined by colons. */
   errorCode?: string | null;
-  /** Older servers don't say. Ask `maybePostedJob`, never this flag. */
+  /** Absent on older servers. Use `maybePostedJob` instead of reading this field. */
   maybePosted?: boolean;
   resultUrl?: string | null;
-  /** The platform holds the video already, and shows it at `scheduledAt`. */
+  /** The platform already has the video, and publishes it at `scheduledAt`. */
   preUploaded?: boolean;
   scheduledAt?: string | null;
   nextRunAt?: string | null;
@@ -61,9 +61,9 @@ export interface PostTexts {
 
 export interface PublishPayload extends PostTexts {
   privacy: Privacy;
-  /** The platform's own settings, which the server checks. */
+  /** Settings for the platform, which the server checks. */
   options?: Record<string, unknown>;
-  /** Without it the post goes out at once. */
+  /** The publishing time. Without it the video is published at once. */
   scheduledAt?: string;
 }
 
@@ -75,24 +75,24 @@ export interface PublishRequest extends PublishPayload {
 
 export interface PublishFailure {
   ok: false;
-  /** Of the consent gate, or of a repeat. */
+  /** Why the consent gate or a repeated request refused the post. */
   reason?: string;
-  /** Why the server refused a repeat. */
+  /** The server's code for refusing a repeated request. */
   code?: string;
-  /** Absent when the upload failed: then the server has made nothing. */
+  /** Absent when the upload failed. In that case the server has created no job. */
   step?: 'publish';
-  /** 0 when no answer came. */
+  /** The HTTP status; 0 when no answer came. */
   status?: number;
   aborted?: true;
   unreached?: true;
-  /** The video may be posted although no job came back. Never send it again. */
+  /** The video may have been published although no job came back. It must not be sent again. */
   uncertain?: true;
   notStored?: true;
 }
 
 export type PublishAnswer = { ok: true; job: SocialJob } | PublishFailure;
 
-/** The server holds the same lists. */
+/** Error codes after which a video may still have been published. The server has the same list. */
 const MAYBE_POSTED_CODES = [
   'yt_id',
   'tt_init:net',
@@ -104,7 +104,7 @@ const MAYBE_POSTED_CODES = [
 ];
 const OLD_ROW_MAYBE_POSTED = /^(tt_call|fb_finish)(:|$)|_status(:|$)|^(ig|th|fb)_net$|^(ig|th)_publish$/;
 
-/** Whether a job that failed may have put its video on the platform all the same. */
+/** Whether a failed job may have published its video all the same. */
 export function maybePostedJob({ errorCode, maybePosted }: Pick<SocialJob, 'errorCode' | 'maybePosted'>) {
   const code = typeof errorCode === 'string' ? errorCode : '';
   if (maybePosted === true || MAYBE_POSTED_CODES.includes(code) || code.startsWith('yt_put:')) return true;

@@ -1,4 +1,4 @@
-/** The first index whose item passes, in a list where all items that pass stand after all that don't. */
+/** The index of the first item that passes. The list must be sorted so that all passing items come last. */
 export function firstIndex<Item>(list: readonly Item[], passes: (item: Item) => boolean): number {
   let low = 0;
   let high = list.length;

@@ -1,9 +1,9 @@
-// What can be spoken, by which voices, and how much of it can be joined. The keys and speeds are the server's.
+// The voices and speaking styles, and how many lines can be joined. Keys and speeds are defined by the server.
 import { isTranslationLanguage, type TranslationLanguage } from './translation.ts';
 
-/** Two women and two men, who speak Korean. */
+/** Two women and two men who speak Korean. */
 export const TTS_VOICE_KEYS = ['w1', 'w2', 'm1', 'm2'] as const;
-/** A voice of one language's list. */
+/** The key of a voice for another language. */
 export const VOICE_KEY_PATTERN = /^v-[0-9a-f]{10}$/;
 export const PREMIUM_KEY_PATTERN = /^p-[a-z]{2,16}$/;
 export const VOICE_TIERS = ['hd', 'premium', 'standard'] as const;
@@ -11,7 +11,7 @@ export const PREMIUM_GENDERS = ['female', 'male'] as const;
 export const PREMIUM_FEELS = ['bright', 'calm', 'sns', 'story', 'news', 'senior', 'cute', 'foreign'] as const;
 
 export const TTS_SPEEDS = [0.9, 1, 1.1] as const;
-/** "plain" is the absence of a style. */
+/** The speaking styles. "plain" means that no style is applied. */
 export const TTS_STYLE_KEYS = ['plain', 'bright', 'calm', 'urgent', 'trust', 'warm', 'firm'] as const;
 export const MAX_TTS_TEXT = 500;
 export const MAX_STYLE_TEXT = 60;
@@ -22,14 +22,14 @@ export const MAX_STITCH_SECONDS = 600;
 
 export const NARRATION_GONE_MESSAGE = '나레이션 소리가 지워졌어요 · 오디오 칸에서 다시 만들어요';
 
-/** The server gets its fields in this order. */
+/** A request for speech. The server expects the fields in this order. */
 export interface TtsRequest {
   text: string;
   voice: string;
   speed: number;
-  /** Never "ko". */
+  /** The language; absent for Korean. */
   lang?: string;
-  /** Never "plain". */
+  /** The speaking style; absent for "plain". */
   style?: string;
   styleText?: string;
 }
@@ -38,7 +38,7 @@ export interface TtsVoice {
   key: string;
   label: string;
   tier: (typeof VOICE_TIERS)[number];
-  /** As the server gave it. */
+  /** The voice's gender as the server sent it, unchecked. */
   gender: unknown;
 }
 
@@ -50,13 +50,13 @@ export interface PremiumVoice {
 }
 
 export interface TtsVoiceList {
-  /** Whether the voices can be heard before they are chosen. */
+  /** Whether voices have samples to listen to. */
   sample: boolean;
   voices: TtsVoice[];
   lang?: string;
   premium?: PremiumVoice[];
 }
 
-/** Nothing means Korean. */
+/** A language other than Korean. Undefined means Korean. */
 export const ttsLangOf = (value: unknown): TranslationLanguage | undefined =>
   isTranslationLanguage(value) && value !== 'ko' ? value : undefined;

@@ -1,4 +1,4 @@
-// Free photos, videos and GIFs: who offers them, from which hosts, and what a search hit may look like.
+// Free photos, videos and GIFs: their sources, the allowed hosts, and the check of search results.
 import { isValidId } from './ids.ts';
 import { asRecord } from './record.ts';
 
@@ -12,12 +12,12 @@ export type StockSource = (typeof STOCK_SOURCES)[number];
 interface SourceRow {
   label: string;
   kinds: readonly StockKind[];
-  /** Of thumbnails and files. A star stands for a host that `numbered` describes. */
+  /** The hosts of thumbnails and files. A star stands for a number, as `numbered` describes. */
   media: readonly string[];
   numbered?: RegExp;
-  /** Of the pages of authors and items. */
+  /** The hosts of the pages that a credit links to. */
   credit: readonly string[];
-  /** Wants to hear of every download. */
+  /** The source wants to be notified of every download, at this address. */
   ping?: string;
 }
 
@@ -51,7 +51,7 @@ const SOURCES: Record<StockSource, SourceRow> = {
   tenor: { label: 'Tenor', kinds: ['gif'], media: ['media.tenor.com'], credit: ['tenor.com'] },
 };
 
-/** Where the page may load tiles from. */
+/** The origins from which the page may load thumbnails. */
 export const STOCK_MEDIA_ORIGINS = Object.values(SOURCES).flatMap(({ media }) =>
   media.map((host) => `https://${host}` as const),
 );
@@ -72,7 +72,7 @@ export interface StockTarget {
 }
 
 export interface StockQuery extends Omit<StockTarget, 'id'> {
-  /** Empty for the popular list. */
+  /** The search words. Empty for the list of popular items. */
   q: string;
   page: number;
 }
@@ -83,7 +83,7 @@ export interface StockItem extends StockTarget {
   width: number;
   height: number;
   seconds?: number;
-  /** `url` is the author's page, `sourceUrl` the item's. */
+  /** `url` is the author's page, `sourceUrl` the page of the item. */
   credit: { name: string; url: string; sourceUrl: string };
   downloadPing?: string;
 }
@@ -99,7 +99,7 @@ export const stockSourcesOf = (kind: StockKind, among: readonly StockSource[] = 
   among.filter((source) => SOURCES[source].kinds.includes(kind));
 export const stockKeyOf = ({ source, kind, id }: StockTarget) => `${source}:${kind}:${id}`;
 
-/** Empty for all but a plain https address. */
+/** The host of an https address; empty for anything else. */
 function httpsHost(value: unknown): string {
   if (typeof value !== 'string' || value.length > URL_MAX || !URL.canParse(value)) return '';
   const { protocol, username, password, port, hostname } = new URL(value);
@@ -135,7 +135,7 @@ export function pickTarget(value: unknown): StockTarget | null {
   return offer && isValidId(id) ? { ...offer, id } : null;
 }
 
-/** Search words as the server gets them; null when they are too few or too many. */
+/** Cleans search words for the server; null when they are too short or too long. */
 export function normalizeText(value: unknown): string | null {
   if (typeof value !== 'string' || value.length > 400) return null;
   const words = value
@@ -176,7 +176,7 @@ export function isCreditLine(value: unknown): value is CreditLine {
   );
 }
 
-/** In the words that each source asks for. */
+/** The credit in the wording that each source requires. */
 function stockCreditText({ kind, source, credit }: StockItem): string {
   if (kind === 'gif') return source === 'giphy' ? 'GIF via GIPHY' : 'via Tenor';
   return `${kind === 'video' ? 'Video' : 'Photo'} by ${credit.name} on ${stockSourceLabel(source)}`;

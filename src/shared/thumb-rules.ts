@@ -1,4 +1,4 @@
-/** What an AI thumbnail may be asked with. The page builds its requests by these rules, and the core checks them. */
+/** The rules for requests of AI thumbnails. The page builds requests by them, and the core checks them. */
 
 export const THUMB_MODES = ['set', 'one', 'fix', 'edit'] as const;
 export const AI_ASPECTS = ['16:9', '9:16'] as const;
@@ -10,11 +10,11 @@ export const THUMB_SIZES = {
   '9:16': { width: 720, height: 1280 },
 } as const;
 
-/** No picture can be taken from a video's last moment. */
+/** The last seconds of a video from which no picture can be taken. */
 export const THUMB_END_SECONDS = 0.05;
-/** Code points of one title line. */
+/** The longest line of a thumbnail's title, in code points. */
 export const THUMB_LINE_MAX = 14;
-/** UTF-16 units of the words of a chat edit. */
+/** The longest typed request for changing a picture, in UTF-16 units. */
 export const AI_EDIT_MAX = 80;
 
 const CONTROL = /\p{Cc}/u;
@@ -22,7 +22,7 @@ const CONTROL = /\p{Cc}/u;
 export const thumbAspectOf = ({ width, height }: Record<'width' | 'height', number | null>): ThumbAspect =>
   (height ?? 0) > (width ?? 0) ? '9:16' : '16:9';
 
-/** One bad line empties the whole list. */
+/** Cleans the lines of a thumbnail's title. One invalid line makes the list empty. */
 export function linesOf(value: unknown): string[] {
   if (!Array.isArray(value) || value.length > 2 || !value.every((line) => typeof line === 'string'))
     return [];
@@ -34,7 +34,7 @@ const EDIT_GUARD =
   "Do not change or replace any person's face or identity; never depict a real or famous person; keep the title text unless the edit asks to change its style.";
 const editLine = (words: string) => `Edit the attached thumbnail: ${words}. Keep everything else the same.`;
 
-/** How the prompt of every chat edit ends. */
+/** The end of every prompt that changes a picture by typed words. */
 export const editTail = (words: string) => `\n${editLine(words)}\n${EDIT_GUARD}`;
 
 const FACE = String.raw`\bfaces?\b`;
@@ -45,7 +45,10 @@ const KO_OF = String.raw`\s*의?\s*`;
 const KO_TRAIT = '(?:조명|빛|밝기|크기|위치|각도)';
 const KO_HARMLESS = '(?:왼쪽|오른쪽|위쪽|아래쪽|위|아래|가운데|옆|앞|뒤|색)';
 
-/** Words that talk to the model past the picture, or ask for somebody else's face. A face's expression and light may change. */
+/**
+ * Words that aim at the model instead of the picture, or ask for another person's face. Changing a face's expression or
+ * light is allowed.
+ */
 const EDIT_BLOCK = [
   String.raw`\b(?:ignore|disregard|previous|instructions?|system|prompts?|celebrity|celebrities|famous|face\s*swap|look(?:s|ing)?\s+like)\b`,
   String.raw`\b(?:replace|swap)\b.{0,20}${FACE}(?!\s*expressions?)`,
@@ -60,7 +63,7 @@ const EDIT_BLOCK = [
   String.raw`(?:누구|연예인|배우|가수|선수|아이돌|유명인)\s*(?:처럼|으?로)`,
 ].map((rule) => new RegExp(rule, 'is'));
 
-/** Empty for words that may not be sent. */
+/** The typed words, cleaned. Empty when they may not be sent. */
 export function editWordsOf(value: unknown): string {
   if (typeof value !== 'string' || value !== value.trim() || value.length > AI_EDIT_MAX) return '';
   return CONTROL.test(value) || EDIT_BLOCK.some((rule) => rule.test(value)) ? '' : value;

@@ -1,4 +1,4 @@
-// The languages that captions are translated into, and what one request to translate may hold.
+// The languages for translated captions, and the limits of one translation request.
 import { asRecord } from './record.ts';
 
 /** Every list of languages keeps this order. */
@@ -32,7 +32,7 @@ export const MAX_TRANSLATE_LINES = 200;
 const MAX_TRANSLATE_LINE_CHARS = 300;
 const MAX_ID_CHARS = 200;
 
-/** For scripts that no built-in font writes: the row of the font catalogue, and its family. */
+/** Fonts for scripts that no built-in font covers: id in the font catalogue, and family. */
 const TRANSLATION_FONT_OF = new Map([
   ['ar', { id: 'notosansarabic', family: 'Noto Sans Arabic' }],
   ['he', { id: 'notosanshebrew', family: 'Noto Sans Hebrew' }],
@@ -45,7 +45,7 @@ const TRANSLATION_FONT_OF = new Map([
 export const TRANSLATION_FAMILIES = [...TRANSLATION_FONT_OF.values()].map(({ family }) => family);
 export const translationFontOf = (language: string) => TRANSLATION_FONT_OF.get(language);
 
-/** A size counts a font's whole line, and the Arabic font's is so tall that its letters would come out half as large. */
+/** How much a font must be enlarged. The Arabic font has very tall lines, so its letters would appear half as large. */
 export const sizeBoostOf = (family: string | undefined) =>
   family === translationFontOf('ar')!.family ? 1.5 : 1;
 

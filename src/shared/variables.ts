@@ -1,8 +1,8 @@
-// Every variable of our own that an environment can hold. docs/variables.md is made of this list; after a change write
-// it anew with `npx vitest run src/shared/variables -u`.
+// Every environment variable of this application. docs/variables.md is generated from this list; after a change update
+// it with `npx vitest run src/shared/variables -u`.
 
 export const VARIABLES = {
-  /** Counts in a package as well as in a checkout. */
+  /** These variables work in a package and in a checkout. */
   anywhere: {
     QX_DESKTOP_BROWSER:
       'The program of the browser that shows the windows, in place of the one that is found.',
@@ -35,7 +35,7 @@ export const VARIABLES = {
     QX_POSTHOG_HOST: 'In an isolated run, the address on this computer that gets usage events.',
     QX_TELEMETRY_SELFTEST: '`1`, in an isolated run: sends a test error to a service on this computer.',
   },
-  /** A package ignores these. */
+  /** These variables work only in a checkout. A package ignores them. */
   checkout: {
     QX_FLAVOR: '`church` builds and starts the church edition.',
     QX_UI_DEV_SERVER_URL: 'Loads the page from this development server. `npm run dev` sets it.',
@@ -59,7 +59,7 @@ export const VARIABLES = {
     QX_TEST_WATCH_EVERY_MS: 'How often watched channels are looked at.',
     QX_TEST_FEED_BASE: 'Takes the place of the site whose feeds tell of new videos.',
   },
-  /** Read by the build, never by the application. */
+  /** These variables are read by the build, never by the application. */
   build: {
     QX_BUILD_SERVER_URL: 'The own server.',
     QX_BUILD_SUPABASE_URL: 'The sign-in service.',
@@ -84,12 +84,12 @@ export const VARIABLES = {
   },
 } as const;
 
-/** What the application may read. A name that isn't listed doesn't compile. */
+/** The variables that the application may read. A name that isn't listed doesn't compile. */
 export type Variables = {
   readonly [Name in keyof typeof VARIABLES.anywhere | keyof typeof VARIABLES.checkout]?: string;
 };
 
-/** What the core's concerns get of the environment. In a package, variables for a checkout are absent. */
+/** Reads the environment for the core. In a package, variables that work only in a checkout are absent. */
 export function readVariables(
   env: Readonly<Record<string, string | undefined>>,
   isPackaged: boolean,

@@ -1,4 +1,4 @@
-/** The tools that change one video, with what each can be told. */
+/** The tools that change a single video, and the options of each. */
 export const TOOLS = ['compress', 'convert', 'trim', 'crop', 'audio'] as const;
 export const COMPRESS_LEVELS = ['small', 'medium'] as const;
 export const CONVERT_FORMATS = ['mp4', 'mov', 'gif'] as const;
@@ -18,7 +18,7 @@ export interface ToolOptions {
   audio: { format: (typeof AUDIO_FORMATS)[number] };
 }
 
-/** Why a tool can't work on a file; null when it can. */
+/** Why a tool can't be used on a file; null when it can. */
 export function toolLacks(tool: Tool, file: { width: number | null; hasAudio: boolean }) {
   if (tool === 'audio') return file.hasAudio ? null : 'no-audio';
   return file.width ? null : 'no-video';

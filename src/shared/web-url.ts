@@ -1,4 +1,4 @@
-/** A web address as somebody pastes it, blanks around it included; null for anything else. */
+/** Reads a web address that the user pasted, with or without surrounding blanks; null for anything else. */
 export function webUrlOf(value: unknown, maxChars = Number.POSITIVE_INFINITY): URL | null {
   const text = typeof value === 'string' ? value.trim() : '';
   if (text.length > maxChars || !URL.canParse(text)) return null;

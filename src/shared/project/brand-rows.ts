@@ -1,23 +1,24 @@
-// The channel's name and mark as layers, which keep their corner whatever the frame's shape and the name's length.
+// Places the channel's name and logo as layers. They keep their corner whatever the frame's shape and the name's
+// length.
 import { estimateCharEm } from '../char-width.ts';
 import { roundTo } from '../numbers.ts';
 import { same } from './fields.ts';
 import type { Aspect, BrandPlacement, Clip, Layer } from './project-types.ts';
 
-/** Pixels of the subtitle grid. The row that the film draws from the design has the same measures. */
+/** Sizes in pixels of the subtitle grid. They equal those of the brand row that the film draws from the design. */
 export const BRAND_ROW = {
-  /** On frames that are higher than wide, at 1080×1920. */
+  /** Sizes on portrait frames, for 1080×1920. */
   high: { mark: 68, name: 44, smallMark: 56, smallName: 36 },
-  /** On the others, at a height of 1080. */
+  /** Sizes on square and wide frames, for a height of 1080. */
   wide: { mark: 64, name: 36, smallMark: 53, smallName: 30 },
   edge: 40,
   wideEdgeShare: 0.05,
   gap: 12,
-  /** A row that takes more of the frame's width is written small. */
+  /** A row that takes more than this share of the frame's width gets the small sizes. */
   longShare: 0.6,
 } as const;
 
-/** From the top of a text to its middle, against its size. */
+/** The distance from a text's top edge to its middle, as a share of the font size. */
 const TEXT_MIDDLE = 0.6;
 
 function brandRowGeometry(aspect: Aspect, spot: BrandPlacement, name: string, hasMark: boolean) {
@@ -51,7 +52,7 @@ function brandRowGeometry(aspect: Aspect, spot: BrandPlacement, name: string, ha
   };
 }
 
-/** Runs after every edit of a clip. Layers that stand right keep their records. */
+/** Moves the brand layers to their places after every edit of a clip. Layers already in place keep their records. */
 export function layoutBrandRows(clip: Clip): Clip {
   const { layers = [], aspect = '9:16' } = clip.design;
   const name = layers.find(({ kind, brandRow }) => kind === 'text' && brandRow?.part === 'name');

@@ -1,5 +1,5 @@
-// From a clip as the editor holds it to the one record from which everything is drawn and rendered. A key is
-// written only when its feature is on, so that a clip without it is drawn exactly as if it didn't exist.
+// Turns a clip of the editor into the one record from which everything is drawn and rendered. A key is written only
+// when its feature is on, so that a clip without the feature is drawn as if the feature didn't exist.
 
 import type { SourceSeconds } from '../clocks.ts';
 import type { PayloadCaption, PayloadTitle, RenderCut, RenderPayload } from '../render/render-payload.ts';
@@ -20,7 +20,7 @@ import {
 } from './project-types.ts';
 import { shownTitle } from './shown-title.ts';
 
-/** Fields that mean the same in the design and in the payload, with the value that is the same as none. */
+/** Fields with the same meaning in design and payload, each with the value that counts as switched off. */
 const SAME_FIELDS = {
   removeMusic: undefined,
   musicLevel: undefined,
@@ -69,14 +69,14 @@ const SAME_FIELDS = {
   bgm: undefined,
 } as const satisfies { [Key in keyof Design & keyof RenderPayload]?: Design[Key] };
 
-/** Leaves out what is switched off: absent, false, and empty texts and lists. */
+/** Drops fields that are absent, false, or an empty text or list. */
 function switchedOn<Fields extends object>(fields: Fields): Fields {
   const isOff = (value: unknown) =>
     value === undefined || value === false || value === '' || (Array.isArray(value) && value.length === 0);
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => !isOff(value))) as Fields;
 }
 
-/** null when there is nothing to render: no such clip, or a project without its video. */
+/** Null when there is nothing to render: the clip doesn't exist, or the project has no video. */
 export function buildPayload(project: Project, clipId: string): RenderPayload | null {
   const clip = project.clips.find(({ id }) => id === clipId);
   if (!clip || !project.source) return null;
@@ -102,7 +102,7 @@ export function buildPayload(project: Project, clipId: string): RenderPayload | 
 
 // ── Cuts and their lines ────────────────────────────────────────────────────────────────────────────────
 
-/** What a cut is built from beside itself. */
+/** Everything but the cut itself that its payload depends on. */
 interface CutContext {
   angles: Project['angles'];
   transcript: Transcript | undefined;
@@ -112,7 +112,7 @@ interface CutContext {
   linesBefore: readonly Caption[] | undefined;
 }
 
-/** A clip may have hundreds of cuts with thousands of lines, and an edit changes one of them. */
+/** Built cuts are cached, since a clip may have hundreds of them and an edit changes only one. */
 const builtCuts = new WeakMap<Segment, { context: CutContext; cut: RenderCut }>();
 
 function renderCut({ angles, transcript }: Project, clip: Clip, segment: Segment, place: number): RenderCut {
@@ -122,7 +122,7 @@ function renderCut({ angles, transcript }: Project, clip: Clip, segment: Segment
     transcript,
     bilingual,
     followsFaces: faceFollow !== undefined,
-    // Between the cuts of a long clip lies what was taken out, which the trim would partly bring back.
+    // Trimming silence would move the edges of a long clip's cuts, and bring back parts that were taken out.
     keepsGaps: silenceTrimMode !== 'off' && clip.plan !== undefined,
     linesBefore: clip.segments[place - 1]?.captions,
   };
@@ -206,8 +206,8 @@ function payloadCaption(
 }
 
 /**
- * The words of a line with their times from its start, as long as the line says just what was spoken. A line
- * without them is highlighted by the length of its words instead.
+ * The words of a line with their times from its start, as long as the line still has the spoken text. Otherwise words
+ * are highlighted by their length.
  */
 function cuesFromWords(
   transcript: Transcript | undefined,
@@ -235,7 +235,7 @@ function pictureFields(project: Project, clip: Clip): Partial<RenderPayload> {
   const blursPersons = personBlur || clip.segments.some((segment) => segment.personBlur);
   const { width = 0, height = 0 } = project.source ?? {};
   return {
-    // Texts beside the picture have to know how much room it leaves them.
+    // Texts beside the picture use the source's aspect to know how much room they have.
     ...(width > 0 && height > 0 && { sourceAspectRatio: width / height }),
     ...(renderQuality === 'hd' && { renderQuality }),
     ...(videoFidelity === 'high' && { videoFidelity }),
@@ -243,7 +243,7 @@ function pictureFields(project: Project, clip: Clip): Partial<RenderPayload> {
     ...(background?.kind === 'color' &&
       background.color !== 'black' && { canvasBackground: background.color }),
     ...(background?.kind === 'image' && { backgroundImage: { path: background.path, dim: background.dim } }),
-    // The fitted video over its own blurred copy is a layout, not a canvas.
+    // The payload stores the video over its own blurred copy as a layout, not as a background.
     ...(background?.kind === 'blur' && layout === 'original-fit' && { layout: 'blur-background' }),
   };
 }
@@ -273,7 +273,7 @@ function payloadTitle(
   return { mode, ...switchedOn({ ...look, emphasisKeywords }) };
 }
 
-/** Cards, marks and sounds that come with the clip. */
+/** The cards, logos and sounds that belong to a clip. */
 function attachedFields({
   brand,
   outro,
@@ -303,7 +303,7 @@ function attachedFields({
   };
 }
 
-/** A translation that stands alone is drawn as the caption itself, so it needs a font that can write it. */
+/** A translation that is shown alone is drawn as the caption, so it needs a font that has its letters. */
 function translationFields({ design, segments }: Clip): Partial<RenderPayload> {
   const { captionBilingual: shown, translationFontFamily } = design;
   if (!shown) return {};

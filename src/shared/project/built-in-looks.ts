@@ -1,5 +1,5 @@
-// The looks that ship with the application, as one table: a row more is a template more. Each has a layout, a type and a
-// motion of its own, so that no two clips in a row have to look alike.
+// The templates that ship with the application, one row each. Every look has its own layout, font and motion, so that
+// clips made in a row can look different.
 import type { HexColor, TitleBlock } from './project-types.ts';
 import type { Template, TemplateDesign } from './templates.ts';
 
@@ -12,7 +12,7 @@ interface BuiltInLook extends Pick<Template, 'tag' | 'brandSpots'> {
 
 const canvas = (color: HexColor | 'white' | 'ivory' | 'navy') => ({ kind: 'color', color }) as const;
 
-/** On a dark ground the film leaves colours as they are, so a dark brand colour would be lost there. */
+/** On a dark background the film doesn't adjust colours, so a dark brand colour would be invisible there. */
 function isBright(color: string): boolean {
   const channels = [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16));
   return Math.max(...channels) >= 0x99;

@@ -1,27 +1,33 @@
 interface AnimationTraits {
-  /** Milliseconds of the caption's opening fade. Words that come with the voice need none: it would leave the first one half drawn. */
+  /**
+   * The length of the caption's fade-in, in milliseconds. Animations that show words as they are spoken have none,
+   * since it would leave the first word half transparent.
+   */
   fadeInMs: number;
-  /** Draws boxes behind words or lines, so it needs a font whose size was measured. */
+  /** The animation draws boxes behind words or lines, so it needs a font with known measures. */
   hasBoxes?: true;
-  /** The word being read is drawn a second time above the caption, where its place can be measured. */
+  /** The spoken word is drawn a second time above the caption, where its place can be measured. */
   redrawsWord?: true;
   /**
-   * The whole caption starts this far below its place and takes this long to rise. The renderer honours one position
-   * tag per event, and this one is a move, so such a caption never states its place besides.
+   * The caption starts this many pixels below its place and rises for this many milliseconds. The renderer accepts one
+   * position tag per event, so such a caption has a move tag and no plain position.
    */
   rise?: { px: number; ms: number };
-  /** Leaves the words in place, so that highlighter boxes can lie behind them. The boxes fade in within this time. */
+  /**
+   * Words stay in place, so that highlighter boxes can lie behind them. The boxes fade in within this many
+   * milliseconds.
+   */
   highlighterFadeInMs?: number;
-  /** The highlight colour marks the word being read, always or when the user asks for it. */
+  /** When the spoken word gets the highlight colour: always, or only if the user asks for it. */
   litColor?: 'always' | 'on-request';
 }
 
-/** An opening fade that takes the edge off without being seen as one. */
+/** A fade-in so short that it only softens the caption's appearance. */
 const SOFT_MS = 18;
 
 /**
- * Every animation that a caption can have, in the order in which the page offers them. The compiler asks for the
- * rest of a new one: its drawing, its name and its sample.
+ * Every caption animation with its traits, in the order in which the page offers them. The compiler demands a drawing,
+ * a name and a sample for each new row.
  */
 const TRAITS = {
   none: { fadeInMs: SOFT_MS, highlighterFadeInMs: SOFT_MS },

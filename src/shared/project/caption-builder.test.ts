@@ -29,14 +29,13 @@ test('what the user made of a line stays with its words', () => {
     },
     { ...third, hidden: true },
   ];
-  // The first line loses a word, and with it the text that was written for both; a part of what was hidden
-  // stays hidden.
+  // The first line loses a word, and with it the user's text for both words. A part of a hidden line stays hidden.
   const shorter = buildCaptions(transcript, { ...cut, sourceStart: 2, sourceEnd: 6 }, edited);
   expect(texts(shorter)).toEqual(['왔어요', '정말 좋네요', '다음에']);
   expect(shorter[0]?.editedByUser).toBeUndefined();
   expect(shorter[1]).toMatchObject({ cues: edited[1]?.cues, translation: edited[1]?.translation });
   expect(shorter[2]?.hidden).toBe(true);
-  // A longer line holds words that were never hidden.
+  // The longer line contains words that were never hidden, so it shows.
   expect(buildCaptions(transcript, { ...cut, sourceEnd: 8 }, edited)[2]).toMatchObject({
     text: '다음에 또 올게요',
   });
@@ -57,10 +56,10 @@ test('a line with times of its own stands for its words, until it has no room', 
     hand: { from: 3.2 },
   });
   expect(built).toHaveLength(3);
-  // Its own time is no longer part of the cut, but one of its words is.
+  // The hand-set time lies outside the cut now, but one of the line's words is still in it.
   const later = buildCaptions(transcript, { ...cut, sourceStart: 4 }, moved);
   expect(later[0]).toMatchObject({ captionId: 'cut-w4', text: '좋네요', fromSeconds: 0 });
-  // All of its words are: it follows them again, as the user wrote it.
+  // All words of the line are in the cut again, so the line follows them and keeps the user's text.
   const translation = { language: 'en', text: 'Nice' };
   const early = moved.with(1, {
     ...moved[1]!,

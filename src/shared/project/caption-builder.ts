@@ -1,5 +1,5 @@
-// The caption lines of a cut: one for each sentence that is heard in it, cut to its words. What the user made of a
-// line (its text, pieces, translation, and whether it shows) stays as long as the line keeps its words.
+// Builds the caption lines of a cut: one for each sentence that is heard in it, with the words inside the cut. What the
+// user changed in a line (text, pieces, translation, visibility) stays as long as the line keeps its words.
 import type { SourceSeconds } from '../clocks.ts';
 import { clamp } from '../numbers.ts';
 import { firstIndex } from '../sorted.ts';
@@ -14,13 +14,13 @@ import {
   type WordRange,
 } from './project-types.ts';
 
-/** Some words come without a length. */
+/** Some words come without a length, so a caption line lasts at least this long. */
 const SHORTEST_LINE_SECONDS = 0.1;
 
 type CaptionedCut = CutRange & { id: string };
 type WordCaption = Caption & { wordStart: number; wordEnd: number };
 
-/** The words of which most is heard between two moments; null when there are none. */
+/** The words that are mostly heard between two moments; null when there are none. */
 export function wordsBetween(
   words: readonly TranscriptWord[],
   start: SourceSeconds,
@@ -33,7 +33,7 @@ export function wordsBetween(
 }
 
 export function textOfWords(words: readonly TranscriptWord[], { from, to }: WordRange): string {
-  // Without lists in between: it runs for every line of a cut at each move of its front edge.
+  // This builds no lists on the way, because it runs for every line of a cut at each move of its front edge.
   let text = '';
   for (let at = Math.max(0, from); at <= to && at < words.length; at++)
     text += at > from ? ` ${words[at]!.text}` : words[at]!.text;
@@ -45,8 +45,8 @@ export function hasWords(caption: Caption): caption is WordCaption {
 }
 
 /**
- * The lines of a cut that ends earlier than it did. Those that end well before are the same as ever, which matters in a
- * cut of two hours from which two thousand pauses go.
+ * The lines of a cut whose end moved forward. Lines well before the new end are reused, which saves much time when
+ * thousands of pauses are removed from a cut of two hours.
  */
 export function captionsUpToEnd(
   transcript: Transcript | undefined,
@@ -67,11 +67,11 @@ export function captionsUpToEnd(
 }
 
 export interface LineOptions {
-  /** The cut is a part of one that was split, and the other part has the rest of its words. */
+  /** The cut is one part of a split cut, and the other part has the remaining words. */
   isPart?: boolean;
 }
 
-/** The lines of a cut, from the transcript and from the lines it had before. */
+/** Builds the lines of a cut from the transcript, keeping what the user changed in the earlier lines. */
 export function buildCaptions(
   transcript: Transcript | undefined,
   cut: CaptionedCut,
@@ -87,7 +87,8 @@ export function buildCaptions(
     transcript && range.from <= range.to ? wordLines(transcript, cut, range, spoken, byHand) : [];
   let lines = linesBeside(placedByHand);
   let byHand = handCaptionsIn(placedByHand, cut, lines);
-  // A hand-timed line stands for its words. Where it has no place any more, it follows them again.
+  // A hand-timed line replaces the automatic line of its words. If it has no room in the cut, it becomes automatic
+  // again.
   for (let kept = placedByHand.length; byHand.length < kept; ) {
     kept = byHand.length;
     spoken = spokenLines(withoutHand(earlier, byHand), range, isPart);
@@ -103,7 +104,7 @@ export function buildCaptions(
   return unchanged ? (earlier as Caption[]) : captions;
 }
 
-/** The lines with the times of those taken away that have no place at them. */
+/** Removes the hand-set times of lines that have no room at those times. */
 function withoutHand(captions: readonly Caption[], placed: readonly Caption[]): Caption[] {
   const ids = new Set(placed.map((caption) => caption.captionId));
   return captions.map((caption) => {
@@ -113,16 +114,16 @@ function withoutHand(captions: readonly Caption[], placed: readonly Caption[]): 
   });
 }
 
-/** The lines that followed their words, and those of them that the user hid or cut out. */
+/** The earlier lines that followed their words, and those among them that the user hid or cut out. */
 interface SpokenLines {
   byFirstWord: Map<number, WordCaption>;
   hidden: WordCaption[];
   excluded: WordCaption[];
-  /** Those whose texts are divided among the parts of a cut. */
+  /** Lines whose text the user edited. Each part of a split cut gets its share of that text. */
   divided: WordCaption[];
 }
 
-/** Those with words in a range: a part of a long cut takes over only its own. */
+/** Collects the earlier lines that have words in the range. */
 function spokenLines(captions: readonly Caption[], { from, to }: WordRange, isPart: boolean): SpokenLines {
   const lines = captions.filter(
     (caption): caption is WordCaption =>
@@ -136,7 +137,9 @@ function spokenLines(captions: readonly Caption[], { from, to }: WordRange, isPa
   };
 }
 
-/** The share that some words have of what the user wrote for a line; null where it is too short to be divided. */
+/**
+ * The part of the user's text that belongs to some of the line's words; null when the text is too short to be divided.
+ */
 function shareOfText({ text, wordStart, wordEnd }: WordCaption, { from, to }: WordRange): string | null {
   const own = text.split(/\s+/).filter(Boolean);
   const placeOf = (word: number) => Math.round((own.length * (word - wordStart)) / (wordEnd + 1 - wordStart));
@@ -167,7 +170,7 @@ function wordLines(
   return lines;
 }
 
-/** What is left of a range of words beside those of the given lines. */
+/** The parts of a word range that none of the given lines covers. */
 function rangesWithout(range: WordRange, lines: readonly WordCaption[]): WordRange[] {
   let free = [range];
   for (const { wordStart, wordEnd } of lines) {
@@ -202,7 +205,7 @@ function wordLine(
   };
   const before = earlier.byFirstWord.get(range.from);
   if (before?.wordEnd === range.to) return carried(line, before);
-  // Other words than before: the line is hidden or cut out only when all of them were.
+  // The line has other words than before. It stays hidden or cut out only when all of its words were.
   if (rangesWithout(range, earlier.hidden).length === 0) line.hidden = true;
   if (rangesWithout(range, earlier.excluded).length === 0) line.excluded = true;
   const whole = earlier.divided.find((own) => own.wordStart <= range.from && range.to <= own.wordEnd);
@@ -210,10 +213,10 @@ function wordLine(
   return text && text !== line.text ? { ...line, text, editedByUser: true } : line;
 }
 
-/** The line as the user left it; the very record when nothing about it changed. */
+/** The new line with the user's changes to the earlier one. Returns the earlier record when nothing changed. */
 function carried(line: Caption, before: Caption): Caption {
   const { fromSeconds, toSeconds } = line;
-  // Of the same cut, perhaps with a number behind it that `withUniqueIds` gave it.
+  // The earlier id stays when it begins with this line's id: `withUniqueIds` may have added a number.
   const captionId = before.captionId.startsWith(line.captionId) ? before.captionId : line.captionId;
   const text = before.editedByUser ? before.text : line.text;
   const stays = fromSeconds === before.fromSeconds && toSeconds === before.toSeconds;
@@ -226,7 +229,7 @@ function carried(line: Caption, before: Caption): Caption {
   return kept;
 }
 
-/** Pieces made by hand keep their share of a line whose length changed. */
+/** Scales the hand-made pieces of a line to its new length. */
 function stretchedCues(
   cues: Cue[],
   from: Pick<Caption, 'fromSeconds' | 'toSeconds'>,
@@ -240,8 +243,8 @@ function stretchedCues(
 }
 
 /**
- * No two lines of a clip may share an id. They would where a line at hand-set times has left its cut, or has been
- * copied with it. Such a line is the user's, so it keeps its id before others do.
+ * Makes the caption ids of a clip unique. Two lines can share an id when a hand-timed line left its cut or was copied
+ * with it. Hand-timed lines keep their ids, and the others get a number.
  */
 export function withUniqueIds(segments: Segment[]): Segment[] {
   if (!segments.some((segment) => segment.captions.some((caption) => caption.hand))) return segments;

@@ -1,7 +1,9 @@
 import type { Patch } from './edit-commands.ts';
 import type { Design } from './project-types.ts';
 
-/** Shows or hides a clip's captions. Hidden ones keep their look for when they are shown again. */
+/**
+ * Shows or hides a clip's captions. While they are hidden their style is stored, so that showing them brings it back.
+ */
 export function captionSwitchPatch(
   { captionStyle = 'outline', hiddenCaptionStyle }: Design,
   isOn: boolean,

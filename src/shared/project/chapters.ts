@@ -2,7 +2,7 @@ import type { PlayedSeconds, SourceSeconds } from '../clocks.ts';
 import { MAX_CHAPTER_TITLE_CHARS, MIN_CHAPTER_SECONDS, MIN_CHAPTERS } from './editor-limits.ts';
 import type { PlanChapter } from './project-types.ts';
 
-/** "1:05", "1:02:03" */
+/** Writes seconds as "1:05" or "1:02:03". */
 export function clockText(seconds: number): string {
   const whole = Math.floor(seconds);
   const two = (value: number) => String(value).padStart(2, '0');
@@ -13,8 +13,8 @@ export function clockText(seconds: number): string {
 }
 
 /**
- * The chapter list of a video's description. Video sites take one only when it begins at 0:00 and has enough
- * chapters that are long enough. `playedAt` answers null for a moment that the clip doesn't show.
+ * The chapter list of a video's description. Video sites accept it only when it begins at 0:00 and has enough chapters
+ * that are long enough. `playedAt` returns null for a moment that the clip doesn't show.
  */
 export function chapterLines(
   chapters: readonly Pick<PlanChapter, 'title' | 'start'>[],
@@ -34,7 +34,7 @@ export function chapterLines(
     const last = kept.at(-1);
     const far = last !== undefined && Math.floor(at) >= Math.floor(last.at) + MIN_CHAPTER_SECONDS;
     const lasts = length === undefined || length - at >= MIN_CHAPTER_SECONDS;
-    // The first chapter begins with the video; one that follows too soon takes its place.
+    // The first chapter starts at 0:00. A second one that follows too soon replaces its title.
     if (kept.length === 0 || (kept.length === 1 && !far)) kept[0] = { title, at: 0 };
     else if (far && lasts) kept.push({ title, at });
   }

@@ -1,4 +1,4 @@
-// How the church edition's proposals differ, for the server's answer and for a stored session alike.
+// Extra fields of the church edition's proposals, in the server's answer and in stored sessions.
 import { isChurch } from '../edition.ts';
 import { asRecord } from '../record.ts';
 import { text } from './fields.ts';
@@ -12,9 +12,9 @@ const CHURCH_EXTRA_TONES = ['calm', 'hopeful', 'urgent', 'warm', 'brand'] as con
 const MAX_KEYWORDS = 10;
 const MAX_SUMMARY = 120;
 
-/** The field `church` of a candidate. */
+/** The content of a candidate's `church` field. */
 export interface ChurchExtra {
-  /** "sentence": it is put together from single sentences, and so has many pieces. */
+  /** "sentence" marks a clip that is put together from single sentences, and so may have many pieces. */
   kind: (typeof CHURCH_EXTRA_KINDS)[number];
   titleLines: [string, string];
   emphasisKeywords: { text: string; color: (typeof CHURCH_EXTRA_COLORS)[number] }[];
@@ -42,10 +42,10 @@ export function isChurchExtra(value: unknown): value is ChurchExtra {
 
 type Candidate = Readonly<Record<string, unknown>>;
 
-/** Null in the default edition, whatever a candidate brings. */
+/** Always null in the default edition. */
 export const churchExtraOf = ({ church }: Candidate): ChurchExtra | null =>
   isChurch() && isChurchExtra(church) ? church : null;
 
-/** Nothing where the usual limit holds. */
+/** Undefined when the usual limit applies. */
 export const churchPiecesLimit = (candidate: Candidate): number | undefined =>
   churchExtraOf(candidate)?.kind === 'sentence' ? MAX_CHURCH_PIECES : undefined;

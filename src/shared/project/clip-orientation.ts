@@ -1,4 +1,5 @@
-// Turning and mirroring a clip. What the user placed by hand moves along, so that it shows the same as before.
+// Rotates and mirrors a clip. Positions that the user set by hand move along, so that the same part of the picture
+// stays visible.
 
 import { alignFor, normalizeRotate, rotatedAlign, segmentMirrored } from '../orientation.ts';
 import { cleanFrame } from './design-normalize.ts';
@@ -6,7 +7,7 @@ import type { Clip, Design, FramePart, Rotation, Segment } from './project-types
 
 type HandFrames = { frame?: FramePart; dualTop?: FramePart };
 
-/** The hand-set windows of a cut, each moved. */
+/** Applies `move` to each hand-set window of a cut. */
 function movedFrames(segment: Segment, move: (part: FramePart) => FramePart): HandFrames {
   return {
     ...(segment.frame && { frame: move(segment.frame) }),
@@ -14,7 +15,7 @@ function movedFrames(segment: Segment, move: (part: FramePart) => FramePart): Ha
   };
 }
 
-/** The hand-set place of the whole clip's video, moved. Aligns that are gone mean the centre. */
+/** Applies `move` to the hand-set position of the clip's video. An absent align means the centre. */
 function movedDesign(design: Design, move: (part: FramePart) => FramePart): Design {
   const { videoAlignX, videoAlignY, ...rest } = design;
   const moved = move({
@@ -83,7 +84,10 @@ function mirrorCut(clip: Clip, segment: Segment, wanted: boolean): Segment {
   return wanted === (clip.design.mirror === true) ? turned : { ...turned, mirror: wanted };
 }
 
-/** A cut that showed a side of the zoomed clip needs a window of its own to go on showing it. */
+/**
+ * The window that a mirrored cut needs when the clip is zoomed to one side. It keeps the same part of the picture
+ * visible.
+ */
 function frameOfMirroredCut(design: Design, segment: Segment): FramePart | null {
   const { videoZoom = 1, videoAlignX = 50, videoAlignY, dualFrame, faceFollow } = design;
   const followsFace = faceFollow !== undefined && (segment.face || segment.faceTrack);

@@ -1,15 +1,18 @@
-// How long cuts last once they are laid end to end, and how fast each of them plays.
+// The length and speed of cuts that are laid end to end.
 import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '../clocks.ts';
 import { playedFromJoined } from '../clocks.ts';
 import { positiveOr, roundTo } from '../numbers.ts';
 import { type Clip, clipSpeed, isSpeed, roundSeconds, type Segment } from './project-types.ts';
 
-/** A cut's own speed over the clip's; 1 when it has none. Joined seconds are source seconds divided by it. */
+/**
+ * A cut's own speed divided by the clip's, or 1 when the cut has none. Joined seconds are source seconds divided by
+ * this rate.
+ */
 export function cutRate(segment: Pick<Segment, 'speed'>, speedOfClip: number): number {
   return isSpeed(segment.speed) ? roundTo(segment.speed / speedOfClip, 6) : 1;
 }
 
-/** The length of the cuts end to end, on which layers and subtitles lie. */
+/** The length of all cuts laid end to end, before the clip's speed. Layers and subtitles use this clock. */
 export function joinedLength(clip: Clip): JoinedSeconds {
   const speed = clipSpeed(clip);
   return clip.segments.reduce((sum, segment) => sum + cutLength(segment, speed), 0);
@@ -19,12 +22,12 @@ export function cutLength(segment: Segment, speedOfClip: number): JoinedSeconds 
   return (segment.sourceEnd - segment.sourceStart) / cutRate(segment, speedOfClip);
 }
 
-/** How long the clip plays. */
+/** How long the clip plays at its speed. */
 export function playedLength(clip: Clip): PlayedSeconds {
   return playedFromJoined(joinedLength(clip), clipSpeed(clip));
 }
 
-/** A stretch that the render keeps, as it reports it. */
+/** A stretch of the source that the render keeps. */
 export interface KeptSpan {
   sourceStart: SourceSeconds;
   sourceEnd: SourceSeconds;
@@ -35,7 +38,7 @@ export interface CutSpan extends KeptSpan {
   id: string;
 }
 
-/** The cuts in playing order, each with its rate when that isn't 1. */
+/** The cuts in playing order, each with its rate unless that is 1. */
 export function cutSpans(clip: Clip): CutSpan[] {
   const speedOfClip = clipSpeed(clip);
   return clip.segments.map((segment) => {
@@ -50,8 +53,8 @@ export function spanLength({ sourceStart, sourceEnd, rate }: KeptSpan): JoinedSe
 }
 
 /**
- * Where a moment of the source lies on the joined cuts. One that no cut shows lies where the next cut of the source
- * begins, or at the very end.
+ * Converts a moment of the source to the clock of the joined cuts. A moment that no cut shows gets the start of the cut
+ * that comes next in the source, or the clip's end.
  */
 export function outputTimeAt(time: SourceSeconds, spans: readonly KeptSpan[]): JoinedSeconds {
   let total = 0;

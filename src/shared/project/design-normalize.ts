@@ -1,4 +1,4 @@
-// What may stand in a clip's design, field by field. Every change of a design passes through here.
+// Checks and cleans a clip's design, field by field. Every change of a design passes through here.
 
 import { cleanVideoPlace, normalizeSourceCrop } from '../orientation.ts';
 import { asRecord } from '../record.ts';
@@ -48,7 +48,7 @@ const percent = between(0, 100);
 const share = between(0, 1);
 const presetName = text(1);
 
-/** Cuts a text to its limit without tearing a character apart. */
+/** Shortens a text to its limit without splitting a character. */
 export function cappedText(max: number): Clean<string> {
   return (value) => {
     if (typeof value !== 'string') return null;
@@ -110,7 +110,7 @@ const brand = recordOf<Brand>(
   { strict: ['name', 'markPath', 'cta', 'placement', 'size', 'color'] },
 );
 
-/** An empty colour is the same as none. */
+/** An empty colour is treated as no colour. */
 export const cleanBrand: Clean<Brand> = (value) => {
   const record = asRecord(value);
   return brand(record?.color === '' ? { ...record, color: undefined } : record);
@@ -128,7 +128,7 @@ export const cleanOutro: Clean<Outro> = (value) => {
 
 export const cleanBgm = recordOf<Bgm>(
   {
-    // The user's own music is named by its file.
+    // The user's own music has its file's path as id.
     id: text(1, 260),
     volume: between(types.MIN_BGM_VOLUME, types.MAX_BGM_VOLUME),
     fade: flag,
@@ -174,7 +174,7 @@ const narrationLine = recordOf<NarrationLine>(
   { required: ['text', 'path', 'seconds', 'at'], strict: 'all' },
 );
 
-/** One bad line spoils the list: the joined file would no longer match it. */
+/** One invalid line makes the list useless, because the joined sound file would no longer match it. */
 export const cleanNarrationLines: Clean<NarrationLine[]> = (value) => {
   if (!Array.isArray(value) || value.length === 0 || value.length > limits.MAX_NARRATION_LINES) return null;
   const lines = value.map(narrationLine).filter((line) => line !== null);
@@ -194,7 +194,7 @@ const cleanNarration = recordOf<Narration>(
 
 const EDGE = 1e-9;
 
-/** `facts`: whether the rule may tell that it has run, which a template's may not. */
+/** Checks a rule for cutting pauses. `facts` allows the fields that say it has run, which templates may not have. */
 export function isPauseAuto(value: unknown, { facts = false } = {}): value is PauseAuto {
   const rule = asRecord(value);
   const keys = facts ? ['overSeconds', 'keepSeconds', 'ran', 'cut'] : ['overSeconds', 'keepSeconds'];
@@ -243,7 +243,8 @@ export const titleFields: FieldTable<TitleBlock> = {
   positionPreset: oneOf(types.TEXT_POSITION_PRESETS),
   align: oneOf(types.TITLE_ALIGNS),
   background: oneOf(types.TITLE_BACKGROUNDS),
-  // A nudge either way, as the title is drawn; older templates hold 0 to 100, which is clamped when drawn.
+  // The title's shift in percent of the frame. Templates of earlier versions hold up to 100, which is limited when the
+  // title is drawn.
   offsetX: between(-100, 100),
   offsetY: between(-100, 100),
   outline: stroke,

@@ -1,6 +1,6 @@
-// Every edit of the open project is one of these records, applied by `applyCommand`. Times are source seconds
-// unless a field says otherwise. In a partial record (a `Patch`) a key named with undefined or null removes
-// that key from the stored record; a key that is not named stays as it is.
+// Every edit of the open project is one of these records, applied by `applyCommand`. Times are source seconds unless a
+// field says otherwise. In a partial record (a `Patch`) undefined or null removes the named key from the stored record;
+// keys that aren't named stay as they are.
 import type { SourceSeconds } from '../clocks.ts';
 import type {
   Background,
@@ -34,10 +34,10 @@ import type {
 } from './project-types.ts';
 import type { Template } from './templates.ts';
 
-/** Partial over each kind of a union, so that a layer patch may name the fields of any kind. */
+/** Makes every field optional in each kind of a union, so that a patch for a layer may name the fields of any kind. */
 export type Patch<Fields> = Fields extends unknown ? { [Key in keyof Fields]?: Fields[Key] | null } : never;
 
-/** A word's time as it was measured. */
+/** The measured time of one transcript word. */
 export interface WordTiming {
   index: number;
   start: SourceSeconds;
@@ -45,7 +45,7 @@ export interface WordTiming {
   text?: string;
 }
 
-/** What the aligner measured for one transcript word. */
+/** The aligner's result for one transcript word. */
 export interface AlignedWord {
   index: number;
   text: string;
@@ -54,7 +54,7 @@ export interface AlignedWord {
   confidence: number | null;
   /** Characters that the aligner does not know; empty when it knew them all. */
   unknownChars: string;
-  /** "matched/all" */
+  /** The aligned characters as "matched/all". */
   alignedChars?: string;
 }
 
@@ -74,11 +74,11 @@ interface SourceRange {
 
 /** The fields of each command, by its type. */
 interface Commands {
-  // The project
+  // Commands for the project
   'set-source': { source: ProjectSource };
-  /** Dropped when the project has another source by now. */
+  /** Ignored when the project has another source by then. */
   'set-source-upright': { sourcePath: string; upright: NonNullable<ProjectSource['upright']> };
-  /** `entries`: corrections to make in the new words on the way in. */
+  /** `entries` are corrections that are applied to the new words. */
   'set-transcript': { transcript: Transcript; entries?: { from: string; to: string }[] };
   'set-recommendations': { session: RecommendSession };
   'set-word-text': { index: number; text: string };
@@ -88,14 +88,17 @@ interface Commands {
     ranges: [SourceSeconds, SourceSeconds][];
     speakers: SpeakerRow[];
   };
-  /** Measured word times; only while the transcript still has `wordCount` words. */
+  /** Takes over measured word times. Ignored unless the transcript still has `wordCount` words. */
   'precision-transcript': { words: AlignedWord[]; ranges: WordRange[]; wordCount: number; rest?: boolean };
-  /** The times of a second hearing, null when that gave up. `ahead`: only these words have been heard so far. */
+  /**
+   * Takes over the word times of a second transcription; null when it gave up. With `ahead`, only these words have
+   * times so far.
+   */
   'retime-transcript': { timings: WordTiming[] | null; wordCount: number; ahead?: WordRange[] };
-  /** Replaces the list; cuts that showed an angle which is gone show the source again. */
+  /** Replaces the list of camera angles. Cuts that showed a removed angle show the source again. */
   'set-camera-angles': { angles: CameraAngle[] };
 
-  // Clips
+  // Commands for clips
   'add-clip': OfClip & {
     title: string;
     hook?: string;
@@ -110,24 +113,24 @@ interface Commands {
   'set-clip-bgm-pick': OfClip & { pick: { by: string; id: string } | null };
   'set-review-skip': OfClip & { skip: string[] };
 
-  // The look and sound of a clip
+  // Commands for the look and sound of a clip
   'set-design': OfClip & { design: Patch<Design> };
-  /** `keepsName`: the clip has a name of its own beside it. */
+  /** `keepsName` leaves the clip's name in lists unchanged. */
   'set-title': OfClip & { title: Patch<TitleBlock>; keepsName?: true };
-  /** Changes nothing once the user has placed the title. */
+  /** Moves the title to the place that the application found. Ignored once the user has placed the title. */
   'set-auto-title': OfClip & { spot: TitleSpot };
   'set-brand': OfClip & { brand: Patch<Brand> };
   'set-background': OfClip & { background: Background | null };
   'set-thumbnail': OfClip & { enabled: boolean; imagePath?: string | null };
   'set-intro': OfClip & { videoPath: string | null };
   'set-outro': OfClip & { outro: Patch<Outro> };
-  /** `brandColor`: for a clip whose brand has no colour yet. */
+  /** `brandColor` is used when the clip's brand has no colour yet. */
   'apply-template': OfClip & { template: Template; brandColor?: string };
   'set-mirror': OfClip & { segmentId?: string; mirror: boolean };
   'set-rotate': OfClip & { rotate: Rotation };
-  /** Adds the keyword, or takes away the one with the same text. */
+  /** Adds the keyword, or removes the one with the same text. */
   'toggle-emphasis': OfClip & { keywordId: string; text: string; color: Color };
-  /** Colours a text of the title alone. */
+  /** Colours a keyword in the title, but not in the captions. */
   'color-title-text': OfClip & { keywordId: string; text: string; color: Color };
   'set-emphasis': OfClip & { keywordId: string } & Patch<Omit<EmphasisKeyword, 'id' | 'text'>>;
   'add-layer': OfClip & { layer: Layer };
@@ -135,8 +138,8 @@ interface Commands {
   'move-layer': OfClip & { layerId: string; toIndex: number };
   'remove-layer': OfClip & { layerId: string };
 
-  // Cuts
-  /** `like`: the cut whose look the new one takes. */
+  // Commands for cuts
+  /** `like` is the id of the cut whose look the new one gets. */
   'add-segment': OfSegment & SourceRange & { like?: string; repeat?: boolean };
   'split-segment': OfSegment & { atSourceSeconds: SourceSeconds; newSegmentId: string };
   'move-segment': OfSegment & { toIndex: number };
@@ -153,15 +156,15 @@ interface Commands {
   'set-segment-frame': OfSegment & { frame: FramePart | null };
   'set-segment-dual-top': OfSegment & { top: FramePart | null };
   'set-segment-focus': OfSegment & { focus: 'top' | 'bottom' | null; auto?: boolean };
-  /** false: no person blur in this cut; null: as the clip. */
+  /** False switches the person blur off in this cut; null follows the clip. */
   'set-segment-person-blur': OfSegment & { personBlur: PersonBlur | false | null };
-  /** By cut id; null: back to the source. */
+  /** Camera angle ids by cut id; null shows the source again. */
   'set-segment-angles': OfClip & { angles: Record<string, string | null> };
-  /** By cut id; null: no face. */
+  /** Faces by cut id; null when the cut has none. */
   'set-segment-faces': OfClip & { faces: Record<string, FaceSummary | null> };
   'set-segment-track': OfSegment &
     SegmentTracks & {
-      /** The source range that was searched; absent: the cut's own. */
+      /** The source range that was searched for faces. Absent when it is the cut's own range. */
       range?: [SourceSeconds, SourceSeconds];
       followPick?: PersonSeed | null;
       faceZoom?: number | null;
@@ -172,16 +175,16 @@ interface Commands {
   'set-segment-transition-style': OfSegment & { length: TransitionLength | null };
   'set-segment-transition-sound': OfSegment & { sound: string | null };
 
-  // Caption lines
-  /** A line of the user's own, at hand-set times. */
+  // Commands for caption lines
+  /** Adds a line that the user wrote, at hand-set times. */
   'add-caption': OfSegment & { captionId: string; text: string; from: SourceSeconds; to: SourceSeconds };
   'edit-caption-text': OfCaption & { text: string };
   'set-caption-hidden': OfCaption & { hidden: boolean };
-  /** null: the line follows its words again. */
+  /** Null removes the hand-set times, so that the line follows its words again. */
   'set-caption-times': OfCaption & { times: { from: SourceSeconds; to: SourceSeconds } | null };
-  /** The pieces in which the line is shown, to split and to merge them; null: as the layout breaks it. */
+  /** The pieces in which the line is shown one after another. Null leaves the division to the layout. */
   'set-caption-cues': OfCaption & { cues: Cue[] | null };
-  /** Replaces the lyric sheet, and the captions of the lines that differ. `anew`: those of all lines. */
+  /** Replaces the lyric sheet and the captions of its changed lines. `anew` replaces the captions of all lines. */
   'set-caption-lyrics': OfClip & { lyrics: Lyrics; anew?: boolean };
   'set-caption-translations': OfClip & {
     entries: { captionId: string; language: string; text: string }[];

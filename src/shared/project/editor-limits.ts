@@ -1,10 +1,10 @@
-// Measures of the editor that several of its parts share. Lengths in seconds unless the name says otherwise.
+// Limits that several parts of the editor share. Lengths are in seconds unless the name says otherwise.
 
 // Captions
 export const MIN_CAPTION_SECONDS = 0.3;
-/** A gap has to be this long before a caption of one's own fits in. */
+/** The shortest gap between lines that has room for a caption of the user's own. */
 export const MIN_CAPTION_ROOM_SECONDS = 0.5;
-/** Hand-timed lines of a clip. */
+/** The most hand-timed lines in a clip. */
 export const MAX_HAND_CAPTIONS = 200;
 export const MAX_CAPTION_CHARS = 300;
 export const MAX_WORD_CHARS = 60;
@@ -16,9 +16,12 @@ export const MAX_BRAND_CHARS = 40;
 export const MAX_FONT_NAME_CHARS = 64;
 
 // Cuts
-/** How far another camera's clock may lie from the source's. */
+/** The largest difference between another camera's clock and the source's. */
 export const MAX_ANGLE_OFFSET_SECONDS = 86_400;
-/** A camera is in step when its sound's best match stands so many standard deviations above the others. */
+/**
+ * Two cameras are synchronised when the best match of their sound lies this many standard deviations above the other
+ * matches.
+ */
 export const MIN_CONFIDENCE = 8;
 export const MAX_TRACK_ROWS = 20_000;
 
@@ -33,7 +36,7 @@ export const MAX_PICK_REASON_CHARS = 300;
 export const MAX_PLAN_CHARS = 500;
 export const MAX_PLAN_CHAPTERS = 40;
 export const MAX_CHAPTER_TITLE_CHARS = 60;
-/** Video sites read chapters from a description only when there are this many, this far apart. */
+/** Video sites accept the chapters of a description only when it has at least this many, each of this length. */
 export const MIN_CHAPTERS = 3;
 export const MIN_CHAPTER_SECONDS = 10;
 
@@ -48,7 +51,7 @@ export const SNAP_MERGE_SECONDS = 0.05;
 export const MIN_ZOOM_PX_PER_SECOND = 4;
 export const MAX_ZOOM_PX_PER_SECOND = 400;
 
-// Framing by keys: percent per press, and zoom per press
+// Steps for framing with the keyboard: percent per press, and zoom per press
 export const FRAMING_STEP = 2;
 export const FRAMING_BIG_STEP = 10;
 export const FRAMING_ZOOM_STEP = 0.1;
@@ -58,5 +61,5 @@ export const HISTORY_WINDOW_MS = 800;
 export const HISTORY_LIMIT = 200;
 export const SAVE_DELAY_MS = 800;
 
-/** How dark a new background picture is: enough for white text on most photos. */
+/** How much a new background picture is darkened, 0 to 1. White text is readable on most photos then. */
 export const PICTURE_DIM = 0.3;

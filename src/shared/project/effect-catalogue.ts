@@ -1,9 +1,9 @@
-// The effects that a layer or an emphasised caption can show, in the order in which the picker offers them.
+// The effects for layers and emphasised captions, in the order in which the picker offers them.
 
-/** Wedges that flicker as in a comic. */
+/** Comic effects of flickering lines. */
 export const LINE_EFFECTS = ['focus-lines', 'speed-lines'] as const;
 
-/** They fall, rise, drift or twinkle across the frame. */
+/** Particles that fall, rise, drift or twinkle across the frame. */
 export const PARTICLE_EFFECTS = [
   'confetti',
   'hearts',
@@ -46,7 +46,7 @@ export const COMIC_EFFECTS = [
   'freeze',
 ] as const;
 
-/** Looks of the whole frame. */
+/** Effects that change the look of the whole frame. */
 export const SCREEN_EFFECTS = [
   'vignette',
   'light-leak',

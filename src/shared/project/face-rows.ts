@@ -1,6 +1,6 @@
-// What a cut remembers of the faces in it. Rows are joints of straight lines: [t, cx, cy, h, …extra], in source
-// seconds and frame fractions. Gaps tell where no face was seen, which a long straight line can't. The rows and
-// gaps of two persons lie mixed in one list and must be parted before anything reads them.
+// The face positions that are stored with a cut. Rows are the points of a path with straight lines between them: [t,
+// cx, cy, h, …extra], in source seconds and shares of the frame. Gaps mark times without a visible face. When a cut has
+// two persons, their rows and gaps are mixed in one list and must be separated before use.
 import type { SourceSeconds } from '../clocks.ts';
 import { clamp, roundTo } from '../numbers.ts';
 import { MAX_TRACK_ROWS } from './editor-limits.ts';
@@ -8,12 +8,12 @@ import { roundSeconds, type SegmentTracks } from './project-types.ts';
 
 export type SourceRange = readonly [start: SourceSeconds, end: SourceSeconds];
 
-/** Without a face for longer than this it is a gap; a track may also be read so far beyond its ends. */
+/** A face that is missing for longer than this makes a gap. A track also counts for this long beyond its ends. */
 export const TRACK_GAP_SECONDS = 0.3;
 const SAME_TIME = 1e-6;
 const PEOPLE = [0, 1];
 
-/** The face at a time: [cx, cy, h], or null where none is known. */
+/** The face at a moment as [cx, cy, h]; null when none is known. */
 export function trackValueAt(
   rows: readonly (readonly number[])[] | undefined,
   time: SourceSeconds,
@@ -45,7 +45,7 @@ export interface Track {
   gaps: number[][];
 }
 
-/** The track of one face when its cut goes from one range to another. */
+/** Fits the track of one face to the new range of its cut. */
 export function cutTrack(rows: number[][], gaps: number[][], from: SourceRange, to: SourceRange): Track {
   const [start, end] = to;
   if (Math.abs(start - from[0]) < 1e-9 && Math.abs(end - from[1]) < 1e-9) {
@@ -70,7 +70,7 @@ function nearest(rows: number[][], time: number): number[] {
   return rows.reduce((best, row) => (Math.abs(row[0]! - time) < Math.abs(best[0]! - time) ? row : best));
 }
 
-/** Gaps inside the range, joined where they meet, unless a face was seen just there. */
+/** Cuts gaps to the range and joins those that touch, unless a face was seen exactly between them. */
 function joinGaps(gaps: number[][], rows: number[][], [from, to]: SourceRange): number[][] {
   const joined: number[][] = [];
   const inside = gaps
@@ -86,7 +86,7 @@ function joinGaps(gaps: number[][], rows: number[][], [from, to]: SourceRange): 
   return joined;
 }
 
-/** `people`: the rows name one of two persons in the fifth place, and may say more after it. */
+/** With `people`, the fifth value of a row is the person, 0 or 1, and more values may follow. */
 export function cleanTrackRows(
   value: unknown,
   from: SourceSeconds,
@@ -134,7 +134,7 @@ function byTimeAndPerson(personColumn: number): (one: number[], other: number[])
   return (one, other) => one[0]! - other[0]! || (one[personColumn] ?? 0) - (other[personColumn] ?? 0);
 }
 
-/** The rows and gaps of each person, handled alone and mixed again. */
+/** Applies a function to the rows and gaps of each person, and mixes the results again. */
 export function eachPerson(handle: (person: number) => Track): Track {
   const tracks = PEOPLE.map(handle);
   return {
@@ -154,7 +154,7 @@ export function trackOfPerson(tracks: SegmentTracks, person: number): Track {
 
 type TrackedRange = SegmentTracks & { sourceStart: SourceSeconds; sourceEnd: SourceSeconds };
 
-/** The face fields of a cut for another range. What the cut never had stays absent. */
+/** The face fields of a cut for its new range. Absent fields stay absent. */
 export function cutSegmentTracks(
   segment: TrackedRange,
   start: SourceSeconds,
@@ -180,7 +180,7 @@ export function cutSegmentTracks(
   return tracks;
 }
 
-/** The face fields of two cuts that become one. A field that one of them lacks is lost. */
+/** The face fields of two cuts that are joined. A field that one of them lacks is dropped. */
 export function joinSegmentTracks(first: TrackedRange, second: TrackedRange): SegmentTracks {
   const range: SourceRange = [
     Math.min(first.sourceStart, second.sourceStart),

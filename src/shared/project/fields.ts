@@ -1,5 +1,5 @@
-// Cleaning of stored records, one table per record: each field has a function that answers the clean value,
-// or null when the value is of no use. Unknown fields never get through.
+// Cleans stored records by tables with one function for each field. It returns the clean value, or null for an invalid
+// one. Unknown fields are dropped.
 import { roundTo } from '../numbers.ts';
 import { asRecord } from '../record.ts';
 
@@ -10,7 +10,7 @@ export function oneOf<Item>(list: readonly Item[]): Clean<Item> {
   return (value) => (list.includes(value as Item) ? (value as Item) : null);
 }
 
-/** A finite number inside the range, ends included. */
+/** Accepts finite numbers from `min` to `max`, both included. */
 export function between(min: number, max: number, decimals?: number): Clean<number> {
   return (value) => {
     if (typeof value !== 'number' || !Number.isFinite(value) || value < min || value > max) return null;
@@ -27,7 +27,7 @@ export function integer(min: number, max = Number.MAX_SAFE_INTEGER): Clean<numbe
       : null;
 }
 
-/** A text of so many characters at the most; `text(1)` is any text that is not empty. */
+/** Accepts texts with `min` to `max` characters; `text(1)` accepts any text that isn't empty. */
 export function text(min = 0, max = Number.POSITIVE_INFINITY): Clean<string> {
   return (value) => (typeof value === 'string' && value.length >= min && value.length <= max ? value : null);
 }
@@ -35,12 +35,12 @@ export function text(min = 0, max = Number.POSITIVE_INFINITY): Clean<string> {
 export const flag: Clean<boolean> = (value) => (typeof value === 'boolean' ? value : null);
 export const onlyTrue: Clean<true> = (value) => (value === true ? true : null);
 
-/** A value that passes a test as it is. */
+/** Accepts values that pass a test, and returns them unchanged. */
 export function passing<Value>(test: (value: unknown) => value is Value): Clean<Value> {
   return (value) => (test(value) ? value : null);
 }
 
-/** Leaves out the items that are of no use. */
+/** Accepts a list and drops its invalid items. */
 export function listOf<Item>(clean: Clean<Item>, max = Number.POSITIVE_INFINITY): Clean<Item[]> {
   return (value) =>
     Array.isArray(value)
@@ -59,9 +59,9 @@ export function notEmpty<Item>(clean: Clean<Item[]>): Clean<Item[]> {
 }
 
 interface RecordRules<Record_> {
-  /** Without them the record is useless. */
+  /** A record without these fields is invalid. */
   required?: readonly (keyof Record_)[];
-  /** A wrong value in one of these spoils the record; in any other it only drops the field. */
+  /** An invalid value in one of these fields makes the record invalid. In other fields only the value is dropped. */
   strict?: readonly (keyof Record_)[] | 'all';
 }
 
@@ -83,13 +83,13 @@ export function recordOf<Record_ extends object>(
   };
 }
 
-/** Lays a patch over a record: a key with undefined or null removes the stored field. */
+/** Applies a patch to a record. Undefined or null removes the stored field. */
 export function patched<Record_ extends object>(record: Record_, patch: object | undefined): Record_ {
   const fields = Object.entries({ ...record, ...patch });
   return Object.fromEntries(fields.filter(([, value]) => value !== undefined && value !== null)) as Record_;
 }
 
-/** As `patched`, each field through its own function; a useless value leaves the stored one as it was. */
+/** Applies a patch like `patched`, after cleaning each field. An invalid value leaves the stored one unchanged. */
 export function mergeFields<Record_ extends object>(
   record: Record_,
   patch: object | undefined,
@@ -109,7 +109,7 @@ export function mergeFields<Record_ extends object>(
   return merged;
 }
 
-/** Whether two plain values are equal through and through; a field that is undefined counts as absent. */
+/** Compares two plain values deeply. An undefined field counts as absent. */
 export function same(one: unknown, other: unknown): boolean {
   if (Object.is(one, other)) return true;
   if (typeof one !== 'object' || typeof other !== 'object' || !one || !other) return false;

@@ -3,7 +3,7 @@ import { edited, sampleProject } from '../testing/sample-project.ts';
 import { freeCaptionSpan, handSpan, splitLineAt } from './hand-captions.ts';
 import type { Segment } from './project-types.ts';
 
-/** Lines from 0 to 2.5 and from 3 to 4.5 s of a cut of 5 s. */
+/** The cut lasts 5 s and has lines from 0 to 2.5 s and from 3 to 4.5 s. */
 const cut = sampleProject.clips[0]!.segments[0] as Segment;
 
 test("a line of one's own fits between the spoken ones", () => {

@@ -1,12 +1,12 @@
-// Caption lines whose times were set by hand. They keep their place on the source when cuts change, and give way
-// to the lines that follow the spoken words.
+// Caption lines whose times were set by hand. They keep their place on the source when cuts change, and make room for
+// the lines that follow the spoken words.
 import type { SourceSeconds } from '../clocks.ts';
 import { clamp } from '../numbers.ts';
 import { MAX_HAND_CAPTIONS, MIN_CAPTION_ROOM_SECONDS, MIN_CAPTION_SECONDS } from './editor-limits.ts';
 import { type Caption, type Clip, roundSeconds, type Segment, type TranscriptWord } from './project-types.ts';
 
 const SLACK = 1e-9;
-/** Comfortable for Korean subtitles. */
+/** A comfortable reading speed for Korean subtitles. */
 const READING_CHARS_PER_SECOND = 8;
 
 export type CutRange = Pick<Segment, 'sourceStart' | 'sourceEnd'>;
@@ -20,7 +20,7 @@ export function readingSeconds(text: string): number {
   return text.replace(/\s+/g, '').length / READING_CHARS_PER_SECOND;
 }
 
-/** Where a hand-timed line stands in a cut; null when it isn't in it or the spoken lines leave no room. */
+/** The place of a hand-timed line in a cut; null when it lies outside, or the spoken lines leave no room. */
 export function handSpan(hand: HandTimes, cut: CutRange, captions: readonly Caption[]): Span | null {
   if (!isRange(cut) || hand.from < cut.sourceStart || hand.from >= cut.sourceEnd) return null;
   let from = roundSeconds(hand.from - cut.sourceStart);
@@ -34,7 +34,7 @@ export function handSpan(hand: HandTimes, cut: CutRange, captions: readonly Capt
   return to - from >= MIN_CAPTION_SECONDS - SLACK ? { fromSeconds: from, toSeconds: to } : null;
 }
 
-/** The hand-timed lines of a list that have room in a cut, at their places there. */
+/** The hand-timed lines that have room in a cut, moved to their places there. */
 export function handCaptionsIn(
   captions: readonly Caption[],
   cut: CutRange,
@@ -49,14 +49,14 @@ export function handCaptionsIn(
   return [...placed.values()].sort(byStart);
 }
 
-/** Its pieces belong to the old place, so they go. */
+/** The pieces were timed for the old place, so they are dropped. */
 function movedTo(span: Span, caption: Caption): Caption {
   if (span.fromSeconds === caption.fromSeconds && span.toSeconds === caption.toSeconds) return caption;
   const { cues, ...rest } = caption;
   return { ...rest, ...span };
 }
 
-/** Widens a range of a cut over its hand-timed lines, without reaching the words before and after `wordPair`. */
+/** Widens a range of a cut so that it covers its hand-timed lines, but not the words before and after `wordPair`. */
 export function coverHandCaptions(
   segment: Segment,
   range: [SourceSeconds, SourceSeconds],
@@ -75,7 +75,10 @@ export function coverHandCaptions(
   return [Math.min(range[0], start), Math.max(range[1], end)];
 }
 
-/** Where a line of one's own fits at a moment of a cut; null when a line stands there or the gap is too small. */
+/**
+ * Where a new line by the user fits around a moment of a cut; null when a line is there already or the gap is too
+ * small.
+ */
 export function freeCaptionSpan(
   segment: Segment,
   time: SourceSeconds,
@@ -99,7 +102,7 @@ export function freeCaptionSpan(
   return { from: roundSeconds(from), to: roundSeconds(to) };
 }
 
-/** Two parts of a line, broken between words where the letters come nearest to `share`. */
+/** Splits a line between two words, as close as possible to `share` of its letters. */
 export function splitLineAt(text: string, share: number): [string, string] {
   const words = text.split(/\s+/).filter(Boolean);
   if (words.length < 2) return [words[0] ?? '', words[0] ?? ''];
@@ -115,7 +118,7 @@ export function splitLineAt(text: string, share: number): [string, string] {
   return [words.slice(0, best.count).join(' '), words.slice(best.count).join(' ')];
 }
 
-/** A sung line goes on over a cut: what is left of it after the split moves into the second part. */
+/** Splits a sung line together with its cut. The rest of the line moves into the second part. */
 export function splitLyricWithCut(
   clip: Clip,
   whole: Segment,

@@ -1,4 +1,4 @@
-// The rules of a clip's layers. A layer that can't be drawn is never stored.
+// Cleans a clip's layers. A layer that can't be drawn is never stored.
 
 import { clamp, roundTo } from '../numbers.ts';
 import { asRecord } from '../record.ts';
@@ -32,7 +32,7 @@ import type {
 } from './project-types.ts';
 import * as types from './project-types.ts';
 
-/** A number that is pulled into its range instead of refused. */
+/** Accepts any number and limits it to the range. */
 function clamped(min: number, max: number, decimals?: number): Clean<number> {
   return (value) => {
     if (typeof value !== 'number' || !Number.isFinite(value)) return null;
@@ -43,12 +43,12 @@ function clamped(min: number, max: number, decimals?: number): Clean<number> {
 
 const color = passing(types.isColor);
 const share = clamped(0, 1);
-/** Full opacity is the same as none given. */
+/** Full opacity is stored as an absent field. */
 const opacity: Clean<number> = (value) =>
   typeof value === 'number' && value < 1 ? clamped(0.1, 1, 2)(value) : null;
 const visibleText: Clean<string> = (value) => (typeof value === 'string' && value.trim() ? value : null);
 
-/** Counted in code points, as the motion catalogue does. */
+/** The limit counts code points, as the motion catalogue does. */
 const motionText = (limit: number) =>
   passing(
     (value): value is string => typeof value === 'string' && value !== '' && [...value].length <= limit,

@@ -1,11 +1,11 @@
-// A lyric sheet and the captions that show it. A line that is sung over a cut has a caption in each cut.
+// A lyric sheet and its captions. A line that is sung across several cuts has a caption in each.
 import { handSpan } from './hand-captions.ts';
 import type { Caption, Clip, LyricLine, Segment, SourceSpan } from './project-types.ts';
 
-/** A copied clip puts something before its captions' ids. */
+/** Compares only a part of the id, because copying a clip puts a prefix before it. */
 const isOf = ({ id }: LyricLine, { captionId }: Caption) => captionId.includes(`lyric-${id}-`);
 
-/** Whether a caption shows the line, or what a split has made of it. */
+/** Whether a caption shows this lyric line or a part that was split off from it. */
 export function showsLyricLine(caption: Caption, line: LyricLine): boolean {
   const { lyric, hand, captionId } = caption;
   if (!lyric || !hand || !line.time) return false;
@@ -17,7 +17,7 @@ export function showsLyricLine(caption: Caption, line: LyricLine): boolean {
 const holds = ({ sourceStart, sourceEnd }: Segment, { start, end }: SourceSpan) =>
   sourceStart <= start && end <= sourceEnd;
 
-/** The sheet's lines, with what was changed in their captions on the stage or the timeline. */
+/** The lines of the lyric sheet, updated with what the user changed in their captions on the stage or the timeline. */
 export function lyricLinesOf({ lyrics, segments }: Clip): LyricLine[] {
   return (lyrics?.lines ?? []).map((line) => {
     const cut = segments.find((each) => line.time && holds(each, line.time));
@@ -26,7 +26,7 @@ export function lyricLinesOf({ lyrics, segments }: Clip): LyricLine[] {
   });
 }
 
-/** The captions of the lines that are sung in a cut, beside those that it has. */
+/** New captions for the lyric lines that are sung in a cut, where its other captions leave room. */
 export function lyricCaptionsIn(cut: Segment, place: number, lines: readonly LyricLine[]): Caption[] {
   return lines.flatMap(({ id, text, time }) => {
     const hand = time && {

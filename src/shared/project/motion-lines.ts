@@ -1,12 +1,12 @@
-// How much text a motion layer carries. The motion catalogue hands these on; they stand here for the project record.
+// Limits for the text of motion layers. They belong to the project record; the motion catalogue uses them too.
 
 export const MAX_MOTION_LINES = 6;
-/** In code points, as the two below. */
+/** The longest line of text in a motion graphic, in code points like the two limits below. */
 export const MAX_MOTION_LINE = 40;
 export const MAX_MOTION_LONG_LINE = 120;
 export const MAX_SET_KICKER = 24;
 
-/** These break their lines inside a card or bubble themselves. */
+/** Templates that wrap long lines inside a card or a speech bubble. */
 const LONG_TEXT_TEMPLATES: readonly string[] = ['comment', 'chat'];
 
 export function motionLineLimit(template: unknown): number {
@@ -18,7 +18,7 @@ function oneLine(value: unknown, limit: number): string {
   return [...value.replace(/\s+/g, ' ').trim()].slice(0, limit).join('');
 }
 
-/** Empty lines are dropped, so the later ones move up. */
+/** Cleans the lines of a motion layer. Empty lines are dropped, so later ones move up. */
 export function normalizeMotionLines(value: unknown, template: unknown): string[] {
   if (!Array.isArray(value)) return [];
   const limit = motionLineLimit(template);
@@ -28,7 +28,7 @@ export function normalizeMotionLines(value: unknown, template: unknown): string[
     .slice(0, MAX_MOTION_LINES);
 }
 
-/** The user's own small line above a set's title; empty when there is none. */
+/** The small line that the user wrote above a set's title; empty when there is none. */
 export function normalizeSetKicker(value: unknown): string {
   return oneLine(value, MAX_SET_KICKER);
 }

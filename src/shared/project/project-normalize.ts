@@ -1,5 +1,5 @@
-// The rules of the project record outside the designs: what a record must be to be used, and what is kept of it.
-// A project that comes from the disk goes through `normalizeProject` before anybody edits it.
+// Checks and cleans the project record apart from its designs. A project from the disk goes through `normalizeProject`
+// before anything uses it.
 
 import { isMediaUrl } from '../media-src.ts';
 import { asRecord } from '../record.ts';
@@ -61,7 +61,7 @@ const trimmed =
   (value) =>
     (typeof value === 'string' && cappedText(max)(value.trim())) || null;
 
-/** A record whose two times stand in order. */
+/** Accepts records whose end time comes after their start time. */
 function span<Span extends object>(start: keyof Span, end: keyof Span): Clean<Span> {
   const fields = { [start]: seconds, [end]: seconds } as unknown as FieldTable<Span>;
   const clean = recordOf<Span>(fields, { required: [start, end] });
@@ -84,7 +84,7 @@ const scene: Clean<ScratchScene> = (value) => {
   return { ...range, pick, image, motion: integer(0, 4)(motion) ?? 0 };
 };
 
-/** A list in which one bad item spoils all. */
+/** Accepts a list only when all of its items are valid. */
 function everyOf<Item>(clean: Clean<Item>, max = Number.POSITIVE_INFINITY): Clean<Item[]> {
   return (value) => {
     const items = listOf(clean)(value);
@@ -149,13 +149,13 @@ const REQUIRED = [
 const strictSource = recordOf(sourceFields, { required: REQUIRED, strict: 'all' });
 const storedSource = recordOf(sourceFields, { required: ['path'] });
 
-/** A new source: anything wrong in it means that it was put together wrongly. */
+/** A new source must be valid in every field, since the application itself has just made it. */
 export const cleanSource: Clean<ProjectSource> = (value) => {
   const source = strictSource(value);
   return source?.sectionInFile && !source.section ? null : source;
 };
 
-/** The source of a stored project: better one without a credit than a project without its video. */
+/** The source of a stored project. An invalid credit is dropped, so that the project doesn't lose its video. */
 const savedSource: Clean<ProjectSource> = (value) => {
   const source = storedSource(value);
   if (!source) return null;
@@ -164,7 +164,7 @@ const savedSource: Clean<ProjectSource> = (value) => {
   return { ...unknown, ...source };
 };
 
-/** Everything that reads a transcript finds words by their index, so it is used as a whole or not at all. */
+/** A transcript is accepted as a whole or not at all, because other records refer to words by their index. */
 export function isTranscript(value: unknown): value is Transcript {
   const { words, sentences } = asRecord(value) ?? {};
   if (!Array.isArray(words) || !Array.isArray(sentences)) return false;
@@ -188,7 +188,7 @@ export function isTranscript(value: unknown): value is Transcript {
 
 // ── Captions ────────────────────────────────────────────────────────────────────────────────────────────
 
-/** The pieces of a line of that length: in order, none reaching into the next. One bad piece spoils all. */
+/** The pieces of a line with this length: in order and without overlaps. One invalid piece makes the list invalid. */
 export function cleanCues(value: unknown, length: number): Cue[] | null {
   if (!Array.isArray(value) || value.length === 0) return null;
   const cues: Cue[] = [];
@@ -261,7 +261,7 @@ const cleanPersonSeed = recordOf<PersonSeed>(
 
 const cleanFaceZoom = between(types.MIN_VIDEO_ZOOM, types.MAX_VIDEO_ZOOM, 2);
 
-/** The fields of a cut that don't hang on its range. */
+/** The fields of a cut that stay valid when its range changes. */
 export const segmentFields: FieldTable<Omit<Segment, 'captions' | keyof types.SegmentTracks>> = {
   id: text(1),
   sourceStart: seconds,
@@ -349,7 +349,7 @@ const chapter: Clean<PlanChapter> = (value) => {
   return range && words ? { ...words, ...range } : null;
 };
 
-/** Only worth keeping when something is switched off. */
+/** Stored only when something is switched off. */
 const suggest: Clean<NonNullable<ClipPlan['suggest']>> = (value) => {
   const switches = recordOf(
     { fillers: flag, numbers: flag, chapters: flag },
@@ -457,7 +457,7 @@ export const cleanDictionaryEntry = recordOf<DictionaryEntry>(
   { required: ['from', 'to', 'addedAt'] },
 );
 
-/** Enough to keep a session. Whether it can be shown is another question (`isRecommendSession`). */
+/** Whether a session can be stored. `isRecommendSession` decides whether it can be shown. */
 export function isStoredSession(value: unknown): value is RecommendSession {
   const session = asRecord(value);
   return (
@@ -484,7 +484,7 @@ const project = recordOf<Project>(
   { required: ['id', 'version'] },
 );
 
-/** A stored project, ready to be edited: what is damaged in it is gone, the rest is whole. */
+/** Cleans a stored project for editing. Damaged parts are dropped, and the rest is complete. */
 export function normalizeProject(value: unknown): Project | null {
   const kept = project(value);
   return kept && { ...types.emptyProject(kept.id, '', ''), ...kept };

@@ -137,7 +137,7 @@ test('scenes keep their layers and narration when a cold open comes, is swapped 
     atSourceSeconds: 8,
     newSegmentId: 'rest',
   });
-  // The film leaves out doubles that aren't marked.
+  // The film leaves out repeated scenes unless they are marked as intended.
   expect(clipOf(halved).segments[1]).toMatchObject({ id: 'rest', repeat: true });
   expect(clipOf(open(halved, 'better', 8)).segments.map((cut) => cut.id)).toEqual(['better', 'a', 'b']);
   expect(clipOf(once).segments.map((cut) => cut.id)).toEqual(['teaser', 'a', 'b']);
@@ -154,7 +154,7 @@ test('scenes keep their layers and narration when a cold open comes, is swapped 
     layers: [{ from: 2, to: 4 }, { to: 11 }],
     narration: { from: 1.5 },
   });
-  // The cut that is first already takes nothing along.
+  // The cut is already first, so no other clip data moves with it.
   const alone = edited(dressed, { type: 'remove-segment', clipId: 'clip', segmentId: 'b' });
   const opened = applyCommand(alone, { type: 'set-cold-open', ...at });
   expect(clipOf(opened).design.layers).toBe(clipOf(alone).design.layers);
@@ -317,7 +317,7 @@ test('a title finds a place by itself only until the user moves it, from where i
   expect(titleOf(made)).toMatchObject(spot);
   const moved = edited(made, { type: 'set-title', clipId: 'new', title: { offsetY: 20 } });
   expect(titleOf(edited(moved, { ...place, spot: {} }))).toMatchObject({ ...spot, offsetY: 20 });
-  // Clips of earlier versions stay as they were seen.
+  // Clips of earlier versions look the same as before.
   const { autoTitle: _, ...old } = made.clips.at(-1)!;
   const stored = { ...made, clips: [old] };
   expect(edited(stored, place)).toBe(stored);

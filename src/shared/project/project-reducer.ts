@@ -1,5 +1,5 @@
-// The one way in which an open project changes. Nothing is changed in place: what an edit doesn't touch is the same
-// record afterwards, and an edit that changes nothing answers the very project it was given.
+// Applies edits to the open project; nothing else changes it. Records are never changed in place: those that an edit
+// doesn't touch stay the same objects, and an edit without effect returns the project that it was given.
 
 import { asRecord } from '../record.ts';
 import { captionReducers } from '../reducer/captions.ts';
@@ -27,11 +27,11 @@ function projectReducer(project: Project, command: EditCommand): Project {
   if (!asRecord(project) || !asRecord(command) || !Object.hasOwn(REDUCERS, command.type)) return project;
   const reduce = REDUCERS[command.type] as Reducer<CommandType>;
   const next = reduce(project, command as never);
-  // Reducers share what they leave alone, so that this looks no deeper than the edit went.
+  // Unchanged parts are the same objects, so this comparison is fast.
   return same(next, project) ? project : withClipsSettled(project, next);
 }
 
-/** What hangs on a clip as a whole follows every edit of it. */
+/** Updates what depends on a clip as a whole, after every edit of the clip. */
 function withClipsSettled(before: Project, after: Project): Project {
   if (before.clips === after.clips) return after;
   const known = new Set(before.clips);

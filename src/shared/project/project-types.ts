@@ -1,5 +1,5 @@
-// The record of an open project as the page holds it and the core writes it, whole, as project.json.
-// Records are never changed in place. Fields that are off are absent, never null.
+// The record of an open project, as the page holds it and the core saves it to project.json. Records are never changed
+// in place. Fields that are off are absent, never null.
 
 import type { JoinedSeconds, PlayedSeconds, SegmentSeconds, SourceSeconds } from '../clocks.ts';
 import { clamp, roundTo } from '../numbers.ts';
@@ -78,7 +78,7 @@ export const TRANSITIONS = [
   'flip',
   'move-dissolve',
 ] as const;
-/** Absent is the normal length. */
+/** An absent length means the normal one. */
 export const TRANSITION_LENGTHS = ['short', 'long'] as const;
 export const TEXT_LAYER_ANIMS = ['fade', 'slide-up', 'slide-left', 'typing'] as const;
 export const IMAGE_LAYER_ANIMS = [
@@ -98,7 +98,7 @@ export const SPEED_CHIPS = [0.5, 0.75, 1, 1.1, 1.25, 1.5, 2] as const;
 
 export const MIN_SPEED = 0.5;
 export const MAX_SPEED = 2;
-/** The shortest cut, compared in whole milliseconds (`cutKept`). */
+/** The shortest cut, compared in whole milliseconds by `cutKept`. */
 export const MIN_SEGMENT_SECONDS = 0.5;
 export const MIN_VIDEO_ZOOM = 1;
 export const MAX_VIDEO_ZOOM = 3;
@@ -111,13 +111,16 @@ export const DEFAULT_BGM_VOLUME = 0.18;
 export const MIN_BGM_VOLUME = 0.02;
 export const MAX_BGM_VOLUME = 0.35;
 export const MAX_BGM_GAIN = 8;
-/** Of the rule that cuts pauses, in seconds: how long a pause has to be, and how much of it stays. */
+/**
+ * Limits in seconds for the rule that cuts pauses: the pauses it cuts are longer than the first value, and the second
+ * value remains.
+ */
 export const PAUSE_OVER_LIMITS = { min: 0.2, max: 3 } as const;
 export const PAUSE_KEEP_LIMITS = { min: 0.1, max: 1 } as const;
 export const MAX_LAYERS = 20;
 export const MAX_RANK_ITEMS = 7;
 export const MAX_RANK_LABEL = 24;
-/** Whole pixels on the 1920-high grid, [smallest, largest]. */
+/** The smallest and largest height of the brand's logo, in whole pixels of a frame 1920 pixels high. */
 export const BRAND_MARK_PX = [32, 200] as const;
 export const BRAND_NAME_PX = [24, 96] as const;
 
@@ -125,7 +128,7 @@ type Member<List extends readonly unknown[]> = List[number];
 
 export type PaletteColor = Member<typeof CAPTION_PALETTE_COLORS>;
 export type HexColor = `#${string}`;
-/** A palette name or a hex colour. */
+/** A colour of the palette or a hex colour. */
 export type Color = PaletteColor | HexColor;
 export type Layout = Member<typeof LAYOUTS>;
 export type CaptionStyle = Member<typeof CAPTION_STYLES>;
@@ -141,7 +144,7 @@ export type Rotation = Member<typeof ROTATIONS>;
 
 // ── The source and what was said in it ──────────────────────────────────────────────────────────────────
 
-/** One of a church's sermons on its server. */
+/** A church's sermon on its server. */
 export interface SourceSermon {
   id: string;
   title: string;
@@ -151,34 +154,34 @@ export interface SourceSermon {
 export interface ProjectSource {
   path: string;
   name: string;
-  /** 0 when the file's media information is missing; so are width and height. */
+  /** 0 when the file's media information is missing, as are width and height. */
   durationSeconds: SourceSeconds;
   width: number;
   height: number;
-  /** SHA-1 of the file's size, modification time and first MiB: tells whether the file is still the same. */
+  /** SHA-1 of the file's size, modification time and first MiB. Shows whether the file was changed or replaced. */
   fingerprint: string;
   playbackUrl: string;
   channelName?: string;
   originalTitle?: string;
-  /** Attribution of a licensed source. */
+  /** The attribution that a licensed source requires. */
   credit?: Record<string, unknown>;
   youtube?: Record<string, unknown>;
-  /** The part of a longer video that was taken. */
+  /** The part that the user chose of a longer video. */
   section?: { from: SourceSeconds; to: SourceSeconds };
-  /** The file holds more than that section. Only together with `section`. */
+  /** The file holds more than the chosen `section`. Set only together with it. */
   sectionInFile?: true;
-  /** The sermon that it holds, where the user has named one. */
+  /** The sermon in the video, when the user has named one. */
   sermon?: SourceSermon;
-  /** The file has no sound, so there is no speech to hear. */
+  /** The file has no sound, so there is no speech to transcribe. */
   silent?: true;
-  /** What the check for sideways and upside-down sources found. */
+  /** The result of the check for sideways and upside-down videos. */
   upright?: Record<string, unknown>;
   sizeBytes?: number;
   sourceUrl?: string;
   scratch?: ScratchSource;
 }
 
-/** A source that was put together from single scenes instead of being filmed. */
+/** A source that was made from single scenes instead of being filmed. */
 export interface ScratchSource {
   template: string;
   ai: boolean;
@@ -195,19 +198,19 @@ export interface ScratchScene {
   motion?: number;
 }
 
-/** Word indexes, both ends included. */
+/** A range of word indexes, both ends included. */
 export interface WordRange {
   from: number;
   to: number;
 }
 
 export interface TranscriptWord {
-  /** The word's own place in `words`. */
+  /** The word's position in the list `words`. */
   index: number;
   text: string;
   start: SourceSeconds;
   end: SourceSeconds;
-  /** How sure the recogniser was, 0 to 1. */
+  /** The confidence of the speech recognition, 0 to 1. */
   p: number;
 }
 
@@ -217,7 +220,7 @@ export interface TranscriptSentence {
   start: SourceSeconds;
   end: SourceSeconds;
   wordStart: number;
-  /** Included. */
+  /** The sentence's last word, included. */
   wordEnd: number;
 }
 
@@ -228,10 +231,10 @@ export interface Transcript {
   language: string;
   words: TranscriptWord[];
   sentences: TranscriptSentence[];
-  /** Absent for speech recognised on this computer. */
+  /** Who made the transcript. Absent when this computer did. */
   provider?: string;
   transcriptionModel?: string;
-  /** `kept`: the times are not measured, and the attempt to measure them was given up. */
+  /** `kept` means that word times are estimates, and that measuring them was given up. */
   timing?: 'estimated' | 'aligned' | 'kept';
   timingVersion?: number;
   speakers?: SpeakerRow[];
@@ -248,17 +251,17 @@ export interface Project {
   name: string;
   version: 1;
   createdAt: string;
-  /** Set by the page whenever it saves; lists sort by it. */
+  /** Set by the page at each save. Lists of projects sort by it. */
   updatedAt: string;
   source?: ProjectSource;
   transcript?: Transcript;
   clips: Clip[];
   dictionary: DictionaryEntry[];
   recommendations?: RecommendSession;
-  /** The thumbnails and waveform that were prepared for the source. */
+  /** The thumbnails and the waveform that were prepared for the timeline. */
   timeline?: Record<string, unknown>;
   angles?: CameraAngle[];
-  /** Speaker turns that were measured exactly, by the source they were measured on. */
+  /** Exactly measured speaker turns, with the source that they belong to. */
   preciseSpeakers?: PreciseSpeakers;
 }
 
@@ -275,27 +278,26 @@ export interface PreciseSpeakers {
 }
 
 /**
- * The last proposal of clips. The project keeps it as it came; whoever shows it checks it first, with
- * `isRecommendSession`.
+ * The last proposal of clips. The project stores it unchecked, so check it with `isRecommendSession` before showing it.
  */
 export interface RecommendSession {
   id: string;
-  /** Of the transcript that it was made from (`transcriptKeyOf`). */
+  /** The key of the transcript that the proposals were made from (`transcriptKeyOf`). */
   transcriptKey: string;
   candidates: RecommendCandidate[];
-  /** Which clip was made from which candidate. */
+  /** The ids of the clips that were made, by candidate id. */
   clipIds: Record<string, string>;
   genre?: string;
-  /** The length that was asked for. */
+  /** The clip length that the user asked for. */
   length?: string;
   instructions?: string;
-  /** The part of the source that was looked at. */
+  /** The part of the source that was searched. */
   range?: { from: SourceSeconds; to: SourceSeconds };
   look?: string | null;
-  /** Both lengths, when two were asked for at once. */
+  /** The clip lengths, when the user asked for two at once. */
   lengths?: string[];
   view?: CandidateView;
-  /** What the clips that are made from it get. `picks`: the user's own tracks, by candidate. */
+  /** The music for clips that are made from these proposals. `picks` names the user's own tracks by candidate. */
   bgm?: { auto?: boolean; picks?: Record<string, string> };
   hook?: { kind: HookKind };
   cover?: { auto: boolean; band: CoverBand | null };
@@ -305,14 +307,14 @@ export interface RecommendSession {
   [field: string]: unknown;
 }
 
-/** `copy`: the opening line is heard again in its place. `move`: it is heard at the start only. */
+/** `copy` plays the opening line a second time at its own place. `move` plays it only at the start. */
 export const HOOK_KINDS = ['copy', 'move'] as const;
 export type HookKind = Member<typeof HOOK_KINDS>;
 
-/** Where the source has subtitles burned in, in shares of its picture. */
+/** The place of subtitles that are burned into the source, in shares of its picture. */
 export type CoverBand = Record<'x' | 'y' | 'w' | 'h', number>;
 
-/** How the user left the cards. */
+/** The state in which the user left the cards of candidates. */
 export interface CandidateView {
   picked: string[];
   sort: 'score' | 'time' | 'length';
@@ -330,13 +332,13 @@ export interface RecommendCandidate {
   score?: number;
   /** A clip of several ranges, in the order of the story. */
   pieces?: CandidatePiece[];
-  /** `pieces` as they were proposed, once the user has changed one. */
+  /** The proposed `pieces`, kept once the user has changed one. */
   originalPieces?: CandidatePiece[];
   mood?: string;
   hookAt?: SourceSpan;
   imageQueries?: unknown;
   guide?: unknown;
-  /** Found by searching for a scene. */
+  /** The candidate comes from a search for a scene. */
   origin?: 'search';
   [field: string]: unknown;
 }
@@ -354,15 +356,18 @@ export interface SourceSpan {
 
 export interface Clip {
   id: string;
-  /** The name in lists and of its files. */
+  /** The clip's name in lists and of its files. */
   title: string;
-  /** The name that the clip got by itself. Until the user gives it one, `title` follows the words of the film's title. */
+  /**
+   * The name that the clip got automatically. `title` follows the words of the film's title until the user changes the
+   * name.
+   */
   firstTitle?: string;
   hook: string;
   design: Design;
   /**
-   * The place that the application found for the title; empty while the one of its look is free. Gone once the user
-   * places the title, and absent from clips of earlier versions, which stay as they were.
+   * The place that the application found for the title; empty while the usual place is free. Absent once the user has
+   * placed the title, and in clips of earlier versions, which must look as before.
    */
   autoTitle?: TitleSpot;
   /** The cuts in playing order. */
@@ -370,29 +375,29 @@ export interface Clip {
   pick?: ClipPick;
   plan?: ClipPlan;
   exportedAt?: string;
-  /** `clipDigest` of the clip as that film shows it. */
+  /** The `clipDigest` of the clip when its film was last made. */
   exportedDigest?: string;
-  /** Keys of review items that the user dismissed, newest last. */
+  /** The keys of the review items that the user dismissed, newest last. */
   reviewSkip?: string[];
-  /** Who chose the music. */
+  /** The music that was chosen for the clip, and by whom. */
   bgmPick?: { by: string; id: string };
-  /** Only a worship video has a lyric sheet. */
+  /** The lyric sheet of a worship video. Other clips have none. */
   lyrics?: Lyrics;
 }
 
 export interface Lyrics {
   lines: readonly LyricLine[];
-  /** As the server heard them. New lines are timed by them without asking again. */
+  /** The sung words that the server recognised. New lines get their times from them without another request. */
   words?: SungWord[];
 }
 
 export interface LyricLine {
   id: string;
   text: string;
-  /** Absent until the line is timed. */
+  /** Absent until the line has a time. */
   time?: SourceSpan;
   unsure?: true;
-  /** What the server heard there, when that is something else. */
+  /** The text that the server recognised, when it differs from the line. */
   heard?: string;
 }
 
@@ -411,7 +416,7 @@ export interface ClipPick {
   guide?: Record<string, unknown>;
 }
 
-/** What a cut of a whole long video kept and left out. */
+/** What was kept and left out when a long video was cut as a whole. */
 export interface ClipPlan {
   sourceSeconds: number;
   keptSeconds: number;
@@ -436,63 +441,63 @@ export interface Segment extends SegmentTracks {
   id: string;
   sourceStart: SourceSeconds;
   sourceEnd: SourceSeconds;
-  /** Ordered by `fromSeconds`. */
+  /** The caption lines, sorted by `fromSeconds`. */
   captions: Caption[];
-  /** The user moved an edge, so nothing moves it by itself any more. */
+  /** The user moved an edge of the cut, so it no longer moves automatically. */
   boundaryEditedByUser: boolean;
   layout?: Layout;
   face?: FaceSummary;
   frame?: FramePart;
-  /** Wins over the clip's `mirror`. */
+  /** Takes precedence over the clip's `mirror`. */
   mirror?: boolean;
-  /** false: none in this cut, whatever the clip has. */
+  /** False switches the blur off in this cut, whatever the clip has. */
   personBlur?: PersonBlur | false;
-  /** Which person of a two-frame clip fills this cut alone. */
+  /** The person that fills the frame alone in this cut, in a clip that shows two persons. */
   focus?: 'top' | 'bottom';
   focusAuto?: true;
   dualTop?: FramePart;
   followPick?: PersonSeed;
   faceZoom?: number;
-  /** Absent: the clip's speed. */
+  /** Absent when the cut has the clip's speed. */
   speed?: number;
-  /** Id of a camera angle; absent: the source itself. */
+  /** The id of the camera angle that the cut shows; absent for the source itself. */
   angle?: string;
   /** The camera angle in whose picture the faces were found. */
   faceAngle?: string;
-  /** Plays first. A clip has at most one. */
+  /** The cut opens the clip, out of order. A clip has at most one. */
   coldOpen?: true;
-  /** The cold open repeats a moment that comes later. */
+  /** The opening cut repeats a moment that comes again later. */
   teaser?: true;
-  /** Shows source that the clip shows elsewhere too, on purpose. */
+  /** The cut shows source that another cut shows too, on purpose. */
   repeat?: true;
   transitionIn?: CutTransition;
-  /** These two only together with `transitionIn`. */
+  /** The transition's length and sound exist only together with `transitionIn`. */
   transitionLength?: TransitionLength;
   transitionSound?: string;
 }
 
-/** What was found out about the faces of a cut over time. Times are source seconds, places frame fractions. */
+/** The faces found in a cut over time. Times are source seconds, positions are shares of the frame. */
 export interface SegmentTracks {
-  /** [t, cx, cy, h] */
+  /** Rows of [time, centre x, centre y, height] */
   faceTrack?: number[][];
-  /** [start, end] without a face */
+  /** Rows of [start, end] during which no face was seen */
   faceTrackGaps?: number[][];
-  /** [t, cx, cy, h, person, look?] of the persons 0 and 1, mixed in time */
+  /** Rows of [time, centre x, centre y, height, person, look?] for the persons 0 and 1, sorted by time */
   faceTrackPeople?: number[][];
-  /** [start, end, person] */
+  /** Rows of [start, end, person] during which that person wasn't seen */
   faceTrackPeopleGaps?: number[][];
-  /** Where the picture changes inside the cut. */
+  /** The moments at which the picture changes inside the cut. */
   shots?: SourceSeconds[];
 }
 
-/** The faces of a cut in one record; all places are fractions of the stored source frame. */
+/** A summary of the faces in a cut. Positions are shares of the stored source frame. */
 export interface FaceSummary {
   cx: number;
   cy: number;
   h: number;
-  /** Width / height of the frame in which the face was found. */
+  /** Width divided by height of the frame in which the face was found. */
   aspect: number;
-  /** Which way the face looks, -1 to 1, never 0. */
+  /** The direction in which the face looks, from -1 (left) to 1 (right), never 0. */
   look?: number;
   shot?: 'medium';
   move?: true;
@@ -500,14 +505,14 @@ export interface FaceSummary {
   via?: true;
 }
 
-/** A hand-set window of the video: zoom 1 to 3, aligns in percent. */
+/** The part of the video that the user chose to show: zoom from 1 to 3, aligns in percent. */
 export interface FramePart {
   zoom?: number;
   alignX?: number;
   alignY?: number;
 }
 
-/** Names a person by where their face was seen. */
+/** Identifies a person by the place where their face was seen. */
 export interface PersonSeed {
   cx: number;
   cy: number;
@@ -525,22 +530,22 @@ export interface Caption {
   text: string;
   fromSeconds: SegmentSeconds;
   toSeconds: SegmentSeconds;
-  /** Times set by hand, on the source; such a line keeps its place when cuts change. */
+  /** Times that the user set, in source seconds. Such a line keeps its place when cuts change. */
   hand?: { from: SourceSeconds; to: SourceSeconds };
   cues?: Cue[];
-  /** The line's time is cut out of the clip. */
+  /** The time of this line is cut out of the clip. */
   excluded?: true;
-  /** The line is not shown; its time stays. */
+  /** The line isn't shown, but its time stays in the clip. */
   hidden?: true;
   editedByUser?: true;
   lyric?: true;
-  /** The transcript words that the line was built from, both included; null for a line without words. */
+  /** The transcript words of the line, first and last included; null for a line without words. */
   wordStart: number | null;
   wordEnd: number | null;
   translation?: { language: string; text: string };
 }
 
-/** One piece of a line; times count from the line's start. */
+/** One piece of a caption line. Times count from the line's start. */
 export interface Cue {
   text: string;
   from: number;
@@ -551,7 +556,7 @@ export interface CameraAngle {
   id: string;
   path: string;
   name: string;
-  /** Angle time = source time + offset. */
+  /** Seconds to add to a source time to get the time in this camera's file. */
   offset: number;
   durationSeconds: number;
   width: number;
@@ -570,7 +575,7 @@ export interface Design {
   speed?: number;
   silenceTrimMode?: SilenceTrimMode;
   pauseAuto?: PauseAuto;
-  /** Only ever false: the closing fade is off. */
+  /** False switches the closing fade off. True is never stored. */
   endFade?: false;
 
   videoZoom?: number;
@@ -581,18 +586,18 @@ export interface Design {
   dualFrame?: DualFrame;
   faceFollow?: (typeof FACE_FOLLOWS)[number];
   faceZoomMax?: number;
-  /** What the layout was chosen for, when the user didn't choose it. */
+  /** The reason for a layout that was chosen automatically. */
   autoLayout?: string;
   personBlur?: PersonBlur;
   rotate?: Rotation;
   mirror?: true;
   sourceCrop?: SourceCrop;
-  /** The source's black bars stay. */
+  /** The black bars of the source aren't cropped away. */
   keepSourceBars?: true;
   background?: Background;
 
   captionStyle?: CaptionStyle;
-  /** The style that captions had when they were switched off. */
+  /** The caption style before captions were switched off. */
   hiddenCaptionStyle?: CaptionStyle;
   captionFontPreset?: string;
   captionFontFamily?: string;
@@ -602,7 +607,7 @@ export interface Design {
   maxLineChars?: number;
   captionLineMode?: (typeof CAPTION_LINE_MODES)[number];
   captionBackground?: (typeof CAPTION_BACKGROUNDS)[number];
-  /** A named strength or percent of opacity. */
+  /** A named strength, or the opacity in percent. */
   backgroundStrength?: (typeof BACKGROUND_STRENGTHS)[number] | number;
   captionLetterSpacing?: number;
   captionLineSpacing?: number;
@@ -639,15 +644,15 @@ export interface Design {
   narration?: Narration;
   sfx?: SfxCue[];
   audioWave?: { style: (typeof AUDIO_WAVE_STYLES)[number]; color: Color };
-  /** What the clip's translation was made with. */
+  /** The settings with which the clip's translation was made. */
   translation?: Record<string, unknown>;
 }
 
-/** Cuts pauses longer than `overSeconds` down to `keepSeconds`. */
+/** The rule that cuts pauses longer than `overSeconds` down to `keepSeconds`. */
 export interface PauseAuto {
   overSeconds: number;
   keepSeconds: number;
-  /** The rule has run in this clip and cut so many pauses. Never part of a template. */
+  /** The rule has run in this clip. Templates never contain this field. */
   ran?: true;
   cut?: number;
 }
@@ -672,7 +677,7 @@ export interface DualFrame {
   bottom: FramePart;
 }
 
-/** Fractions of the stored source frame. */
+/** The cropped part of the source, in shares of its stored frame. */
 export interface SourceCrop {
   x: number;
   y: number;
@@ -701,10 +706,10 @@ export interface EmphasisKeyword {
   id: string;
   text: string;
   color: Color;
-  /** Absent: captions and title. */
+  /** Where the keyword is emphasised. Absent for both captions and title. */
   applyTo?: 'caption' | 'title';
   style?: 'highlight';
-  /** Size in the title, against its line. */
+  /** The keyword's size in the title, relative to its line. */
   scale?: number;
   fontPreset?: string;
 }
@@ -733,7 +738,7 @@ export interface TitleBlock {
   shadowBlur?: number;
   letterSpacing?: number;
   lineSpacing?: number;
-  /** Percent; takes the place of the named sizes. */
+  /** The title's size in percent. Replaces the named sizes. */
   scale?: number;
   fit?: boolean;
   bold?: boolean;
@@ -742,7 +747,7 @@ export interface TitleBlock {
   positionPreset?: TextPositionPreset;
   align?: (typeof TITLE_ALIGNS)[number];
   background?: (typeof TITLE_BACKGROUNDS)[number];
-  /** A nudge in percent of the frame: across ±20, down ±50. */
+  /** The title's shift in percent of the frame: up to 20 to each side, up to 50 up or down. */
   offsetX?: number;
   offsetY?: number;
   outline?: Stroke;
@@ -760,7 +765,7 @@ export interface Brand {
   cta?: string;
   placement?: BrandPlacement;
   size?: (typeof BRAND_SIZES)[number];
-  /** Always six lower-case hex digits. */
+  /** Six hex digits in lower case. */
   color?: HexColor;
   markPx?: number;
   namePx?: number;
@@ -786,7 +791,7 @@ export interface Bgm {
   volume: number;
   fade: boolean;
   ducking: boolean;
-  /** Lifts a quiet track; the mix uses `bgmLevel`. */
+  /** Makes a quiet track louder. `bgmLevel` gives the resulting level. */
   gain?: number;
 }
 
@@ -794,9 +799,9 @@ export interface Narration {
   path: string;
   from: PlayedSeconds;
   volume: number;
-  /** The single sentences that `path` was joined from. */
+  /** The spoken sentences from which the file at `path` was joined. */
   lines?: NarrationLine[];
-  /** How long the clip was when the lines were joined. */
+  /** The clip's length when the sentences were joined. */
   seconds?: PlayedSeconds;
 }
 
@@ -825,12 +830,12 @@ export interface LayerBase {
   id: string;
   from: JoinedSeconds;
   to: JoinedSeconds;
-  /** Fractions of the frame, as a rule of the top left corner. */
+  /** The layer's top left corner in shares of the frame, unless its kind says otherwise. */
   x: number;
   y: number;
-  /** The layer spans the whole clip, whatever its length. */
+  /** The layer lasts as long as the clip, whatever the clip's length becomes. */
   pinned?: true;
-  /** Part of the brand's row; its place follows the frame. */
+  /** The layer is part of the brand's name and logo, which are placed automatically. */
   brandRow?: { part: 'name' | 'mark'; spot: BrandPlacement };
 }
 
@@ -879,11 +884,11 @@ export interface BlurLayer extends LayerBase {
   strength?: number;
 }
 
-/** Blurs over the subtitles that are burned into the source. They go where its picture goes. */
+/** Blurs that hide the subtitles burned into the source. They move with the source's picture. */
 export interface SubtitleCover {
-  /** Where the subtitles are, in shares of the stored picture. Absent until a blur lies on it. */
+  /** The place of the subtitles in shares of the stored picture. Absent until a blur covers them. */
   band?: { x: number; y: number; w: number; h: number };
-  /** By id. None while the clip doesn't show the band. */
+  /** The ids of the blur layers. Empty while the clip doesn't show the subtitles. */
   layers: string[];
 }
 
@@ -911,7 +916,7 @@ export interface MotionLayer extends LayerBase {
   masked?: true;
   hide?: ('date' | 'likes')[];
   tail?: 'down';
-  /** Of a set's card. Empty for a card without one; absent for the one that its look brings along. */
+  /** The small line above a set's title. Empty for none; absent for the one that comes with the set's look. */
   kicker?: string;
   look?: 'instagram' | 'tiktok';
   still?: true;
@@ -926,17 +931,17 @@ export function isMemberOf<Item>(list: readonly Item[], value: unknown): value i
   return list.includes(value as Item);
 }
 
-/** Stored times are whole milliseconds. */
+/** Rounds to whole milliseconds, as times are stored. */
 export function roundSeconds(seconds: number): number {
   return roundTo(seconds, 3);
 }
 
-/** Whether a cut is long enough. Whole milliseconds, because 0.564 - 0.064 is less than 0.5 in floats. */
+/** Whether a cut is long enough. Compares whole milliseconds, because 0.564 - 0.064 is less than 0.5 in floats. */
 export function cutKept(start: SourceSeconds, end: SourceSeconds): boolean {
   return Math.round(end * 1000) - Math.round(start * 1000) >= MIN_SEGMENT_SECONDS * 1000;
 }
 
-/** 0.5 to 2 in steps of 0.05. */
+/** Whether the value is a speed from 0.5 to 2, in steps of 0.05. */
 export function isSpeed(value: unknown): value is number {
   return (
     typeof value === 'number' &&
@@ -954,7 +959,7 @@ export function isColor(value: unknown): value is Color {
   return isMemberOf(CAPTION_PALETTE_COLORS, value) || isHexColor(value);
 }
 
-/** A brand colour has six digits; it is stored in lower case. */
+/** Whether the value is a colour of six hex digits in lower case. */
 export function isBrandColor(value: unknown): value is HexColor {
   return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value);
 }
@@ -968,7 +973,7 @@ export function clipSpeed(clip: Clip): number {
   return isSpeed(clip.design.speed) ? clip.design.speed : 1;
 }
 
-/** An id that passes as a project, clip, cut, caption, layer or keyword id. */
+/** A new id for a project, clip, cut, caption, layer or keyword. */
 export function newId(): string {
   return crypto.randomUUID();
 }

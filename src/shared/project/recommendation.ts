@@ -1,5 +1,5 @@
-// What a proposal of clips has to be. The core checks the server's answer by these rules, and the page whatever it
-// reads from a project or a sample.
+// Checks proposals of clips. The core checks the server's answer, and the page checks what it reads from a project or a
+// sample.
 
 import { isChurch } from '../edition.ts';
 import { asRecord } from '../record.ts';
@@ -48,7 +48,7 @@ export const RECOMMEND_GENRES = [
   'finance',
   'tech',
   'talk',
-  // Offered only when the server knows them.
+  // This kind is offered only when the server supports it.
   'church',
   'podcast',
   'webinar',
@@ -56,10 +56,10 @@ export const RECOMMEND_GENRES = [
   'current',
 ] as const;
 export const RECOMMEND_LENGTH_KEYS = ['15s', '30s', '45s', '60s', '90s', '180s'] as const;
-/** The lengths that this edition asks for. */
+/** The clip lengths that this edition offers. */
 export const offeredLengths = (): readonly string[] =>
   isChurch() ? CHURCH_LENGTH_KEYS : RECOMMEND_LENGTH_KEYS;
-/** A sample brings the usual lengths into every edition. */
+/** Stored sessions may have the usual lengths in every edition, because samples contain them. */
 const storedLength: Clean<string> = (value) => oneOf([...RECOMMEND_LENGTH_KEYS, ...offeredLengths()])(value);
 
 export const MAX_RECOMMEND_CANDIDATES = 15;
@@ -68,10 +68,10 @@ const MIN_BUNDLE_PIECES = 2;
 const MAX_BUNDLE_PIECES = 5;
 const MAX_PIECE_NOTE = 120;
 export const MAX_SESSION_INSTRUCTIONS = 500;
-/** What a server takes that doesn't announce the longer wishes. */
+/** The longest instructions, in characters, for a server that doesn't announce a larger limit. */
 export const LEGACY_RECOMMEND_INSTRUCTIONS = 300;
 export const MAX_RECOMMEND_SENTENCES = 4000;
-/** Of every list of ranges in a request. */
+/** The most ranges in each list of a request. */
 export const MAX_AVOID_RANGES = 15;
 export const GENRE_SPOTS_MAX = 6;
 const MAX_MOOD_CHARS = 40;
@@ -81,7 +81,7 @@ const MAX_PICKED_ID_CHARS = 200;
 
 export type RecommendGenre = (typeof RECOMMEND_GENRES)[number];
 
-/** A list in which every item passes, as it is. */
+/** Accepts a list only when every item is valid, and returns it unchanged. */
 function every<Item>(item: Clean<Item>, min = 0, max = Number.POSITIVE_INFINITY): Clean<Item[]> {
   return (value) =>
     Array.isArray(value) &&
@@ -92,7 +92,7 @@ function every<Item>(item: Clean<Item>, min = 0, max = Number.POSITIVE_INFINITY)
       : null;
 }
 
-/** A record in which every named field passes; the fields after the first list may be missing. */
+/** Makes a check for records whose named fields are all valid. Only the `required` fields must be present. */
 function check<Record_ extends object>(fields: Partial<FieldTable<Record_>>, required: (keyof Record_)[]) {
   const clean = recordOf(fields as FieldTable<Record_>, { required, strict: 'all' });
   return (value: unknown): value is Record_ => clean(value) !== null;
@@ -105,7 +105,7 @@ const isRange = check<CandidatePiece>(
 );
 const runsForward = ({ startSeconds, endSeconds }: CandidatePiece) => endSeconds > startSeconds;
 
-/** The pieces of one clip. They may tell their story in any order, but no moment comes twice. */
+/** Whether the value is a list of pieces for one clip. Their order is free, but they may not overlap. */
 export function isPieceList(value: unknown, max = MAX_BUNDLE_PIECES): value is CandidatePiece[] {
   if (!every(passing(isRange), MIN_BUNDLE_PIECES, max)(value)) return false;
   const pieces = (value as CandidatePiece[]).toSorted((one, other) => one.startSeconds - other.startSeconds);
@@ -114,7 +114,7 @@ export function isPieceList(value: unknown, max = MAX_BUNDLE_PIECES): value is C
   );
 }
 
-/** Whether this candidate may have these pieces. */
+/** Whether the pieces are valid for this candidate, which decides how many it may have. */
 export const arePiecesOf = (candidate: RecommendCandidate, pieces: unknown): pieces is CandidatePiece[] =>
   isPieceList(pieces, churchPiecesLimit(candidate));
 
@@ -142,14 +142,14 @@ const isCandidate = (value: unknown): value is RecommendCandidate =>
   (value.pieces === undefined || arePiecesOf(value, value.pieces));
 const candidateList = every(passing(isCandidate), 1, MAX_RECOMMEND_CANDIDATES);
 
-/** Whether an answer holds proposals that can be used. One that can't spoils them all. */
+/** Whether the answer holds usable proposals. One invalid candidate makes the whole answer invalid. */
 export function isCandidateSet(answer: unknown): answer is { candidates: RecommendCandidate[] } {
   return candidateList(asRecord(answer)?.candidates) !== null;
 }
 
 /**
- * A candidate of the server as a session can keep it. A bad mood or hook costs only itself, and the marks that the page
- * sets are not the server's to give.
+ * Prepares the server's candidate for storing. An invalid mood or hook is dropped, as are the fields that only the page
+ * may set.
  */
 export function keepableCandidate(given: RecommendCandidate): RecommendCandidate {
   const { origin: _, originalPieces: __, ...candidate } = given;
@@ -217,7 +217,7 @@ export function isRecommendSession(value: unknown): value is RecommendSession {
   );
 }
 
-/** The ranges of the source that a candidate shows, in its order. */
+/** The source ranges of a candidate, in the order in which it shows them. */
 export function candidateRanges({ pieces, startSeconds, endSeconds }: RecommendCandidate): SourceSpan[] {
   return (pieces ?? [{ startSeconds, endSeconds }])
     .filter((piece) => isRange(piece) && runsForward(piece))
@@ -225,8 +225,8 @@ export function candidateRanges({ pieces, startSeconds, endSeconds }: RecommendC
 }
 
 /**
- * Ties proposals to the transcript that they were made from. Corrected words and measured times don't change what was
- * said where, so only the shape of the sentences counts.
+ * A key that ties proposals to the transcript they were made from. It depends only on the language and on the words at
+ * which sentences end, so corrected words and measured times don't change it.
  */
 export function transcriptKeyOf({ language, sentences }: Transcript): string {
   return fnv1aKey(`${language}:${sentences.map((sentence) => sentence.wordEnd).join()}`);
@@ -238,14 +238,14 @@ const MAX_QUERIES_READ = 20;
 const MAX_QUERIES = 8;
 const MAX_QUERY_CHARS = 40;
 const MAX_QUERY_WORDS = 5;
-/** Words that name nothing one could look for. */
+/** Words that don't name anything a picture could show. */
 const BLOCKED_QUERY_WORDS = new Set(
   'a an the of in on and image picture photo video clip scene background thing things stuff something'.split(
     ' ',
   ),
 );
 
-/** English searches that a picture library understands; null when there is none. */
+/** Search terms in English for a picture library; null when none remains. */
 export function cleanImageQueries(
   value: unknown,
   limit = Number.POSITIVE_INFINITY,

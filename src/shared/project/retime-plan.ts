@@ -1,4 +1,4 @@
-// What still has to be listened to before word times are exact, and what the core is asked for.
+// Decides which parts of the source must be transcribed again or aligned before all word times are exact.
 
 import { asRecord } from '../record.ts';
 import { firstIndex } from '../sorted.ts';
@@ -16,14 +16,14 @@ import { candidateRanges } from './recommendation.ts';
 import { joinWordRanges, needsRetime } from './word-retime.ts';
 
 export const RETIME_AHEAD_MAX_WINDOWS = 32;
-/** Room for words that are heard earlier or later than the guess says. */
+/** Extra seconds on both sides of a window, since words may be spoken earlier or later than estimated. */
 const AHEAD_PADDING_SECONDS = 2;
-/** With more than this of the source in windows, the whole source is no longer. */
+/** When the windows cover more than this share of the source, transcribing the whole source is faster. */
 const AHEAD_MAX_SHARE = 0.5;
-/** The most that the aligner takes. */
+/** The most words that the aligner accepts. */
 const MAX_ALIGNED_WORDS = 100_000;
 
-/** Spans in order of time, joined where they meet. */
+/** Sorts spans by time and joins those that touch. */
 function joinSpans(spans: readonly SourceSpan[]): SourceSpan[] {
   const joined: SourceSpan[] = [];
   for (const { start, end } of spans.toSorted((one, other) => one.start - other.start)) {
@@ -34,14 +34,14 @@ function joinSpans(spans: readonly SourceSpan[]): SourceSpan[] {
   return joined;
 }
 
-/** The cuts of the named clips, or of all. */
+/** The source ranges of the cuts in the named clips, or in all clips. */
 function clipWindows({ clips }: Project, clipIds?: readonly string[]): SourceSpan[] {
   const wanted = clipIds ? clips.filter((clip) => clipIds.includes(clip.id)) : clips;
   const cuts = wanted.flatMap((clip) => clip.segments);
   return joinSpans(cuts.map(({ sourceStart, sourceEnd }) => ({ start: sourceStart, end: sourceEnd })));
 }
 
-/** A test for stretches of the source that works by halves, for windows in order. */
+/** Returns a fast test for whether a stretch of the source overlaps a window. The windows must be sorted. */
 function meets(windows: readonly SourceSpan[]) {
   return ({ start, end }: SourceSpan) => {
     const next = windows[firstIndex(windows, (window) => window.end > start)];
@@ -49,7 +49,7 @@ function meets(windows: readonly SourceSpan[]) {
   };
 }
 
-/** A test whether some word of a sentence is in none of the ranges. */
+/** Returns a test for whether a sentence has a word outside the given ranges. */
 function isOpen(covered: readonly WordRange[]) {
   return ({ wordStart, wordEnd }: Pick<TranscriptSentence, 'wordStart' | 'wordEnd'>) => {
     const range = covered[firstIndex(covered, ({ to }) => to >= wordStart)];
@@ -59,7 +59,10 @@ function isOpen(covered: readonly WordRange[]) {
 
 // ── Hearing single windows first ────────────────────────────────────────────────────────────────────────
 
-/** Whether a clip says words that nobody has measured. `heard`: those that were heard ahead of the others. */
+/**
+ * Whether a clip contains words with estimated times only. `heard` lists words that were already measured ahead of the
+ * others.
+ */
 export function hasGuessedWords(project: Project, clipId: string, heard: readonly WordRange[] = []): boolean {
   const { transcript } = project;
   if (!transcript || (!needsRetime(transcript) && transcript.timing !== 'kept')) return false;
@@ -77,7 +80,10 @@ export interface AheadPlan {
   words: Pick<TranscriptWord, 'index' | 'text' | 'start' | 'end'>[];
 }
 
-/** The windows around clips that wait for exact times; null when the whole source should be heard instead. */
+/**
+ * The parts of the source to transcribe first for clips that wait for exact times; null when the whole source should be
+ * transcribed instead.
+ */
 export function aheadPlan(
   project: Project,
   clipIds: readonly string[],
@@ -124,17 +130,19 @@ export function aheadPlan(
 export type AlignedSentence = Pick<TranscriptSentence, 'start' | 'end' | 'wordStart' | 'wordEnd'>;
 
 export interface PrecisionPlan {
-  /** What clips need; exports wait for these. */
+  /** The sentences that clips need. Exports wait for these. */
   first: AlignedSentence[];
   rest: AlignedSentence[];
 }
 
 interface PrecisionOptions {
-  /** The languages that the aligner understands. */
+  /** The languages that the aligner supports. */
   languages?: readonly string[];
 }
 
-/** The sentences with words that the aligner hasn't heard; null for a transcript that it can't or needn't hear. */
+/**
+ * The sentences with words that the aligner hasn't measured yet; null when the transcript can't or needn't be aligned.
+ */
 export function precisionSentences(
   project: Project,
   clipIds?: string | readonly string[],
@@ -156,7 +164,7 @@ export function precisionSentences(
   const named = typeof clipIds === 'string' ? [clipIds] : clipIds;
   const isFirst = meets(clipWindows(project, estimated ? named : undefined));
   const candidates = recommendations?.candidates.flatMap(candidateRanges) ?? [];
-  // A server's words are estimates by the thousand: only those that may be seen are worth the wait.
+  // A server's transcript has thousands of estimated times. Only words in clips and proposals are worth aligning.
   const isSeen = estimated ? meets(joinSpans([...clipWindows(project), ...candidates])) : () => true;
   return {
     first: wanted.filter(isFirst),
@@ -164,7 +172,7 @@ export function precisionSentences(
   };
 }
 
-/** The same with only one clip's sentences first: a film waits for no other clip. */
+/** The same plan with the sentences of one clip first, so that its film needn't wait for other clips. */
 export function precisionSplit(project: Project, clipId: string | null): PrecisionPlan | null {
   const clipIds = clipId === null ? [] : [clipId];
   const plan = precisionSentences(project, clipIds);
@@ -179,7 +187,7 @@ export function precisionSplit(project: Project, clipId: string | null): Precisi
 
 const finite = (value: unknown) => (Number.isFinite(value) ? (value as number) : null);
 
-/** The aligner's words, as far as they can be used. */
+/** Reads the aligner's result and drops invalid words. */
 export function readAlignedWords(value: unknown): AlignedWord[] {
   if (!Array.isArray(value)) return [];
   return value.flatMap((row) => {

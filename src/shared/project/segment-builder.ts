@@ -11,9 +11,9 @@ export interface WantedCut {
 }
 
 /**
- * A cut for a range of the source, with its captions. It takes its look from an earlier cut; what belongs to one
- * cut alone (being the cold open, how it comes in) only when it is that very cut with another range. `sameWords`: the
- * earlier captions were built from this very transcript.
+ * Makes a cut with its captions for a range of the source. It copies the look of an earlier cut; a cold open or a
+ * transition is kept only when it is the same cut with a new range. `sameWords` tells that the earlier captions came
+ * from the same transcript.
  */
 export function buildSegment(
   transcript: Transcript | undefined,
@@ -34,12 +34,12 @@ export function buildSegment(
     earlier.sourceEnd >= cut.sourceEnd;
   const captions = (isHead ? captionsUpToEnd : buildCaptions)(transcript, cut, earlier.captions, lines);
   const { coldOpen, teaser, transitionIn, transitionLength, transitionSound, ...look } = earlier;
-  // Without the mark, the film would take a part of a teaser for a double of the scene that it shows, and drop that.
+  // The film leaves out repeated scenes, so a part of a teaser needs the mark `repeat` to stay.
   const own = earlier.id === cut.id ? earlier : teaser ? { ...look, teaser, repeat: true as const } : look;
   return { ...own, ...cutSegmentTracks(earlier, cut.sourceStart, cut.sourceEnd), ...cut, captions };
 }
 
-/** The two parts of a cut around a stretch that goes; a part that is too short to stay is null. */
+/** The two parts of a cut that remain when a stretch inside it is removed. A part that would be too short is null. */
 export function partsAround(
   cut: Pick<Segment, 'sourceStart' | 'sourceEnd'>,
   from: SourceSeconds,

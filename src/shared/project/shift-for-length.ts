@@ -3,14 +3,14 @@ import { clamp } from '../numbers.ts';
 import { joinedLength } from './cut-times.ts';
 import { type Clip, clipSpeed, type Layer, roundSeconds } from './project-types.ts';
 
-/** A layer that is left shorter than this by the move gets its old length back. */
+/** A layer that would become shorter than this keeps its old length. */
 const SHORTEST_LEFT_SECONDS = 0.1;
-/** How near its ends have to lie to the clip's for a layer to span the whole of it. */
+/** Seconds. A layer whose ends lie this close to the clip's ends covers the whole clip. */
 const WHOLE_CLIP_SLACK = 0.01;
 
 /**
- * Keeps layers and narration on their scenes after the clip grew or shrank at its start. Layers lie on the joined
- * cuts; narration is timed as the clip plays, so its way is divided by the clip's speed.
+ * Keeps layers and narration on their scenes after the clip changed its length at the start. Layers use the clock of
+ * the joined cuts. Narration uses played seconds, so its shift is divided by the clip's speed.
  */
 export function shiftForLength(clip: Clip, oldLength: JoinedSeconds): Clip {
   const length = joinedLength(clip);

@@ -1,6 +1,6 @@
 import type { Clip, TitleBlock } from './project-types.ts';
 
-/** The title with the place where the film has it. */
+/** The title at the place where the film shows it. */
 export function shownTitle({
   design,
   autoTitle,

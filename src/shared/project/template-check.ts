@@ -1,4 +1,4 @@
-// What a stored template may hold. Unlike the cleaning of a clip's design it mends nothing: a record passes or fails.
+// Checks stored templates. Other than the cleaning of a clip's design it corrects nothing: a template is valid or not.
 import { isValidId } from '../ids.ts';
 import { asRecord } from '../record.ts';
 import { cappedText, designFields, isPauseAuto, titleFields } from './design-normalize.ts';
@@ -15,7 +15,7 @@ const MAX_PINNED_JSON = 65_536;
 const MAX_DIRECTION_ROWS = 40;
 const MAX_DIRECTION_JSON = 16_384;
 
-/** Answers null for a value that breaks it. */
+/** Returns null for an invalid value. */
 type Rule = Clean<unknown>;
 type Rules = Readonly<Record<string, Rule>>;
 
@@ -25,7 +25,10 @@ const when =
     test(value) ? value : null;
 const passes = (rule: Rule, value: unknown) => rule(value) !== null;
 
-/** The first member that breaks its rule. One without a rule does so too, unless the record is `open`. */
+/**
+ * The name of the first field with an invalid value. Fields without a rule are invalid, too, unless the record is
+ * `open`.
+ */
 function wrongMember(record: object, rules: Rules, open = false): string | undefined {
   return Object.entries(record).find(
     ([key, value]) =>
@@ -71,7 +74,9 @@ const card = recordWith({
 });
 const picture = openRecord({ path: text(), dim: anyNumber }, ['path', 'dim']);
 
-/** A clip's own rules, and stricter ones where those would mend a value or let a clip's facts through. */
+/**
+ * The rules for a clip's design, with stricter ones where those would correct a value or accept data of a single clip.
+ */
 const DESIGN_RULES: Rules = {
   ...Object.fromEntries(Object.entries(designFields).filter(([key]) => !types.isMemberOf(CLIP_KEYS, key))),
   pauseAuto: when((value) => isPauseAuto(value)),
@@ -112,7 +117,7 @@ const DESIGN_RULES: Rules = {
   thumbnail: recordWith({ enabled: flag }, ['enabled']),
 };
 
-/** Null for a design that passes, the empty text for what is no record, else the first key that fails. */
+/** Null for a valid design, an empty text for a value that is no record, else the first invalid key. */
 export function designSubsetProblem(value: unknown): string | null {
   const design = asRecord(value);
   if (!design) return '';
@@ -166,11 +171,11 @@ export function isTemplateName(value: unknown): value is string {
   );
 }
 
-/** What of a typed text may be a name; it can be empty. */
+/** Cleans a name that the user typed. The result may be empty. */
 export const cleanTemplateName = (typed: string, max = MAX_TEMPLATE_NAME): string =>
   cappedText(max)(typed.replace(LINE_BREAKERS, ' ').trim())!.trim();
 
-/** A tag that this version doesn't know must not cost the whole template. */
+/** Removes an unknown tag, so that a template from a newer version can still be used. */
 export function withoutBadTag(value: unknown): unknown {
   const record = asRecord(value);
   if (!record || record.tag === undefined || types.isMemberOf(types.TEMPLATE_TAGS, record.tag)) return value;

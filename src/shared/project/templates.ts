@@ -1,5 +1,5 @@
-// Looks that are put on a clip in one step: what a template is, what applying one keeps of the clip, and those
-// that ship with the application.
+// Templates are looks that are applied to a clip in one step. This file says what a template is, what the clip keeps
+// when one is applied, and which ones ship with the application.
 import { BUILT_IN_LOOKS } from './built-in-looks.ts';
 import { joinedLength } from './cut-times.ts';
 import { cappedText } from './design-normalize.ts';
@@ -21,34 +21,37 @@ import {
   type TitleBlock,
 } from './project-types.ts';
 
-/** A template's design holds nothing that belongs to one clip alone. */
+/** The look that a template stores. It has no fields that belong to a single clip. */
 export type TemplateDesign = Omit<Design, (typeof CLIP_KEYS)[number]>;
 
 export interface Template {
-  /** "builtin-…" for those that ship with the application. */
+  /** Templates that ship with the application have ids like "builtin-…". */
   id: string;
   name: string;
   builtIn: boolean;
   design: TemplateDesign;
-  /** Layers that the template adds to a clip, there for as long as the clip lasts. */
+  /** Layers that the template adds to a clip. They last as long as the clip. */
   pinnedLayers?: Layer[];
   brandSpots?: BrandSpot[];
   tag?: (typeof TEMPLATE_TAGS)[number];
-  /** These four tell how the short that it was read from is directed. They are stored and copied as they are. */
+  /**
+   * This field and the next three describe the short that the template was read from. They are stored and copied
+   * unchanged.
+   */
   source?: { kind: 'link'; url: string; channel?: string };
   elements?: { kind: string; label?: string; cue?: string }[];
   motions?: { kind: string; label?: string; target?: 'caption' | 'title' | 'element' }[];
   timing?: { leadSeconds?: number; cutSeconds?: number; emphasis?: string };
 }
 
-/** A place in a built-in design that takes the brand's colour. */
+/** A field of a built-in template that takes the brand's colour. */
 interface BrandSpot {
-  /** A key of the design, or "title." and a key of its title. */
+  /** A key of the design, or "title." followed by a key of the title. */
   key: string;
   accepts?: (color: string) => boolean;
 }
 
-/** What a clip says and shows, and how its source lies: never part of a template, never touched by one. */
+/** A clip's own content and the orientation of its source. Templates never contain or change these fields. */
 export const CLIP_KEYS = [
   'layers',
   'subtitleCover',
@@ -65,7 +68,7 @@ export const CLIP_KEYS = [
   'autoLayout',
 ] as const satisfies (keyof Design)[];
 
-/** How the video is framed, sounds and is written: stays where the template says nothing about it. */
+/** Settings for framing, sound and text that a clip keeps unless the template sets them. */
 const KEPT_UNLESS_SET = [
   'aspect',
   'speed',
@@ -91,7 +94,7 @@ const KEPT_UNLESS_SET = [
   'bgm',
 ] as const satisfies (keyof Design)[];
 
-/** The base on which the built-in templates lie, and what a new clip looks like. */
+/** The look of a new clip, on which the built-in templates are based. */
 export const DESIGN_DEFAULTS = {
   layout: 'blur-background',
   captionStyle: 'outline',
@@ -137,7 +140,7 @@ export function only<Record_ extends object, Key extends keyof Record_>(
   >;
 }
 
-/** `brandColor`: for clips whose own brand has no colour yet. */
+/** `brandColor` is used when the clip's own brand has no colour yet. */
 export function applyTemplate(clip: Clip, template: Template, brandColor?: string): Clip {
   const color = clip.design.brand?.color ?? brandColor;
   const look = designWithBrandSpots(template, color);
@@ -179,7 +182,7 @@ function designWithBrandSpots(template: Template, color: string | undefined): Te
   return design;
 }
 
-/** The clip's words in the template's look; all of the template's title when the clip has no words yet. */
+/** The template's title style with the clip's words. A clip without words gets the template's whole title. */
 function mergeTemplateTitle(
   look: TitleBlock | undefined,
   own: TitleBlock | undefined,
@@ -189,7 +192,7 @@ function mergeTemplateTitle(
   return { ...without(look, TITLE_LINES), ...only(own, TITLE_LINES) };
 }
 
-/** Lays a template's layers over the whole clip, or refreshes those that are there already. */
+/** Adds a template's layers for the whole length of the clip, or updates those that it already has. */
 function addPinnedLayers(design: Design, rows: readonly Layer[], length: number): Design {
   if (length <= 0) return design;
   const before = design.layers ?? [];
@@ -204,7 +207,7 @@ function addPinnedLayers(design: Design, rows: readonly Layer[], length: number)
   return layers === before ? design : { ...design, layers };
 }
 
-/** Pinned layers end with the clip, whatever its length becomes. */
+/** Lets pinned layers end with the clip after its length has changed. */
 export function stretchPinnedLayers(clip: Clip): Clip {
   const layers = clip.design.layers ?? [];
   if (!layers.some((layer) => layer.pinned)) return clip;
@@ -215,8 +218,8 @@ export function stretchPinnedLayers(clip: Clip): Clip {
 }
 
 /**
- * A template of one's own from a clip's look. `keepAssets`: whether it stays on this computer and may name files
- * of the library. Texts and colours are fitted to what the template store takes.
+ * Makes a template from a clip's look. `keepAssets` keeps files of the library, for templates that stay on this
+ * computer. Texts and colours are adjusted to the rules of the template store.
  */
 export function templateFromDesign(
   design: Design,
@@ -250,8 +253,8 @@ export function templateFromDesign(
 }
 
 /**
- * The brand's colour changed: when the clip still looked exactly like one of the built-in templates, that template
- * is put on again in the new colour. `keep` names design fields that stay as they are now.
+ * Applies a new brand colour. When the clip still looks exactly like a built-in template, that template is applied
+ * again in the new colour. `keep` names design fields that don't change.
  */
 export function reapplyBuiltInTemplate(
   before: Clip,
@@ -267,7 +270,7 @@ export function reapplyBuiltInTemplate(
   return { ...applied, design: { ...without(applied.design, keep), ...only(after.design, keep) } };
 }
 
-/** `id` without "builtin-". */
+/** The `id` is given without its prefix "builtin-". */
 function builtInTemplate(
   id: string,
   name: string,
@@ -277,10 +280,10 @@ function builtInTemplate(
   return { id: `builtin-${id}`, name, builtIn: true, design, ...extras };
 }
 
-/** The pace of a clip is the user's: a change of looks doesn't reset it. */
+/** The clip's pace is the user's choice, so a template doesn't reset it. */
 const LOOK_DEFAULTS = without(DESIGN_DEFAULTS as Design, ['speed', 'silenceTrimMode']);
 
-/** What ships with the application. The first that fits wins where a clip is matched to its template. */
+/** The templates that ship with the application. When a clip is compared with them, the first match counts. */
 export const BUILT_IN_TEMPLATES: readonly Template[] = BUILT_IN_LOOKS.map(
   ({ id, name, design, title, ...extras }) =>
     builtInTemplate(

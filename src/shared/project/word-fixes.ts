@@ -1,5 +1,5 @@
-// Words that were heard wrong. A correction changes the transcript, its sentences, and every caption line that was
-// built from the word, also where the user has rewritten the rest of the line.
+// Corrects misheard words. A correction changes the transcript, its sentences, and every caption line that contains the
+// word, even when the user has rewritten the rest of the line.
 
 import { firstIndex } from '../sorted.ts';
 import { hasWords, textOfWords } from './caption-builder.ts';
@@ -16,8 +16,8 @@ function replaceOccurrence(text: string, word: string, replacement: string, occu
 }
 
 /**
- * Puts a corrected word into a line in which the user has written other things too: in place of the same
- * occurrence of the old word. `words` are the transcript's as they were.
+ * Corrects a word in a line that the user has rewritten. It replaces the same occurrence of the old word. `words` are
+ * the transcript's words before the correction.
  */
 function replayWordFix(
   caption: Caption,
@@ -40,7 +40,7 @@ function replayWordFix(
   return { ...caption, text, cues };
 }
 
-/** A line that says just what its words say goes on doing so. */
+/** A line with the unchanged spoken text gets the corrected text. */
 export function captionWithWord(
   caption: Caption,
   before: Transcript,
@@ -59,12 +59,12 @@ export function captionWithWord(
   const followsWords = caption.text === textOfWords(before.words, range);
   const text = followsWords ? textOfWords(after.words, range) : fixed.text;
   if (text === caption.text) return fixed;
-  // It says what the line said before.
+  // The translation belongs to the old text, so it is dropped.
   const { translation, ...rest } = fixed;
   return { ...rest, text };
 }
 
-/** The transcript with another text for one word; the very same one when nothing changes. */
+/** Replaces the text of one word. Returns the same transcript when nothing changes. */
 export function withWordText(transcript: Transcript, index: number, text: string): Transcript {
   const word = transcript.words[index];
   if (!word || word.text === text) return transcript;
@@ -77,10 +77,10 @@ export function withWordText(transcript: Transcript, index: number, text: string
   return { ...transcript, words, sentences: transcript.sentences.with(place, fixed) };
 }
 
-/** Korean words carry up to two syllables of endings, which a correction leaves on. */
+/** Korean words may have endings of up to two syllables, which stay when the word is corrected. */
 const MAX_ENDING_CHARS = 2;
 
-/** Dictionary corrections for all words of a transcript. */
+/** Applies the user's dictionary of corrections to all words of a transcript. */
 export function applyWordSwaps(
   transcript: Transcript,
   swaps: readonly { from: string; to: string }[],
@@ -90,7 +90,7 @@ export function applyWordSwaps(
   const corrected = (word: TranscriptWord) =>
     usable.reduce((text, { from, to }) => {
       const ending = text.startsWith(from) ? text.slice(from.length).replace(/[^\p{L}\p{N}]/gu, '') : null;
-      // A single syllable begins too many words.
+      // Endings are ignored for a word of one syllable, because too many other words begin with it.
       const longest = from.length > 1 ? MAX_ENDING_CHARS : 0;
       return ending !== null && ending.length <= longest ? to + text.slice(from.length) : text;
     }, word.text);
@@ -109,8 +109,8 @@ export function applyWordSwaps(
 }
 
 /**
- * Where the words of one transcript stand in another of the same speech: null for words that it doesn't have.
- * Two that agree on most words are one transcript with corrections; otherwise what they begin and end with counts.
+ * Finds the words of one transcript in another one of the same speech. Returns null for words without a match.
+ * Transcripts that share most words are compared word by word; otherwise only their common beginning and end match.
  */
 export function wordPlaces(before: Transcript, after: Transcript): (index: number) => number | null {
   const [old, next] = [before.words, after.words];

@@ -1,5 +1,5 @@
-// Word times that were measured after the fact. Cuts follow their words, unless the user moved an edge, and
-// captions follow the cuts.
+// Applies word times that were measured after the transcription. Cuts follow their words unless the user moved an edge,
+// and captions follow the cuts.
 
 import type { SourceSeconds } from '../clocks.ts';
 import { lettersOf } from '../letters.ts';
@@ -22,24 +22,24 @@ import {
 } from './project-types.ts';
 import { buildSegment } from './segment-builder.ts';
 
-/** Marks transcripts whose word times were measured as well as this version can. */
+/** Marks transcripts whose word times were measured by the best method of this version. */
 export const RETIME_TIMING_VERSION = 2;
 
 const MIN_CONFIDENCE = 0.6;
 const MAX_SHIFT_SECONDS = 3;
-/** The air a cut leaves before its first and after its last word, where the neighbours leave room. */
+/** The longest pause that a cut keeps before its first word, and after its last one. */
 const MAX_LEAD_SECONDS = 0.15;
 const MAX_TAIL_SECONDS = 0.25;
 const SHORTEST_WORD_SECONDS = 0.01;
-/** Words stay this far from the edges of a scene that was made for them. */
+/** The least distance of words from the edges of a generated scene. */
 const SCENE_LEAD_SECONDS = 0.05;
 const SCENE_TAIL_SECONDS = 0.1;
 const MAX_SCENES = 12;
-/** Of the words that come with a text, how many have to be the transcript's. */
+/** The share of measured words whose text must equal the transcript's. Below it the times belong to another text. */
 const SAME_WORDS_SHARE = 0.8;
 const EDGE = 1e-9;
 
-/** Whether the word times are still a guess that listening again would better. */
+/** Whether the word times are estimates that a second transcription would improve. */
 export function needsRetime({ provider, timing, timingVersion }: Transcript): boolean {
   if (provider === 'scribe' || timing === 'kept') return false;
   return timing !== 'aligned' || (timingVersion ?? RETIME_TIMING_VERSION) < RETIME_TIMING_VERSION;
@@ -47,7 +47,7 @@ export function needsRetime({ provider, timing, timingVersion }: Transcript): bo
 
 // ── Word ranges ─────────────────────────────────────────────────────────────────────────────────────────
 
-/** Word ranges in order, joined where they touch; what lies outside the words is gone. */
+/** Sorts word ranges, joins those that touch, and drops what lies outside the transcript. */
 export function joinWordRanges(ranges: readonly WordRange[], wordCount: number): WordRange[] {
   const joined: WordRange[] = [];
   const usable = ranges.filter(
@@ -63,7 +63,7 @@ export function joinWordRanges(ranges: readonly WordRange[], wordCount: number):
   return joined;
 }
 
-/** The words between ranges that `joinWordRanges` gave. */
+/** The gaps between the given ranges, which must come from `joinWordRanges`. */
 function rangesBetween(ranges: readonly WordRange[], wordCount: number): WordRange[] {
   const starts = [0, ...ranges.map(({ to }) => to + 1)];
   return starts
@@ -73,7 +73,7 @@ function rangesBetween(ranges: readonly WordRange[], wordCount: number): WordRan
 
 type Marks = Uint8Array;
 
-/** One mark for each word: whether it lies in the first ranges and in none of the others. */
+/** Marks each word that lies in `ranges` but not in `without`. */
 function marksOf(wordCount: number, ranges: readonly WordRange[], without: readonly WordRange[] = []): Marks {
   const marks = new Uint8Array(wordCount);
   for (const { from, to } of joinWordRanges(ranges, wordCount)) marks.fill(1, from, to + 1);
@@ -83,7 +83,7 @@ function marksOf(wordCount: number, ranges: readonly WordRange[], without: reado
 
 // ── Words at new times ──────────────────────────────────────────────────────────────────────────────────
 
-/** The start that was measured for a word, when it can be trusted. */
+/** The measured start of a word; null when it isn't reliable. */
 function acceptAlignedStart(
   word: TranscriptWord,
   aligned: AlignedWord | undefined,
@@ -101,7 +101,7 @@ function acceptAlignedStart(
   return Math.abs(start - word.start) <= maxShiftSeconds + EDGE ? start : null;
 }
 
-/** Whether measured times belong to these words. */
+/** Whether the measured times belong to the words of this transcript. */
 function timingsFit({ words }: Transcript, timings: unknown): timings is WordTiming[] {
   if (!Array.isArray(timings) || timings.length !== words.length) return false;
   let named = 0;
@@ -118,7 +118,7 @@ function timingsFit({ words }: Transcript, timings: unknown): timings is WordTim
   return alike >= named * SAME_WORDS_SHARE;
 }
 
-/** The scenes of a made-up source; a list that isn't sound counts as none. */
+/** The scenes of a generated source. An invalid list counts as empty. */
 function soundScenes(project: Project): ScratchScene[] {
   const scenes = project.source?.scratch?.scenes ?? [];
   const sound = scenes.every(
@@ -132,7 +132,7 @@ function soundScenes(project: Project): ScratchScene[] {
   return sound && scenes.length <= MAX_SCENES ? scenes : [];
 }
 
-/** In a made-up source each sentence has a scene of its own, which its words never leave. */
+/** In a generated source each sentence has its own scene. This keeps its words inside. */
 export function clampToScenes(project: Project, { words }: Transcript, timings: WordTiming[]): WordTiming[] {
   const scenes = soundScenes(project);
   if (scenes.length === 0) return timings;
@@ -153,8 +153,8 @@ export function clampToScenes(project: Project, { words }: Transcript, timings: 
 }
 
 /**
- * The words with new times where they are marked, in the order in which they are said: none starts before the one
- * before it, or sounds into the next. What comes out as it was keeps its record, and so does the list.
+ * Moves the marked words to new times and keeps the order of all words: none starts before the previous one or overlaps
+ * the next. Unchanged words keep their records, and an unchanged list is returned itself.
  */
 function wordsAt(
   words: TranscriptWord[],
@@ -199,12 +199,12 @@ function applyTimingsInRanges(
 // ── The two ways in which times arrive ──────────────────────────────────────────────────────────────────
 
 interface RetimeOptions {
-  /** The times of single windows, which came before those of the whole source. */
+  /** The times belong to single windows, and came before those of the whole source. */
   ahead?: boolean;
   onlyRanges?: readonly WordRange[];
 }
 
-/** Takes over what a second hearing of the source measured; null when that gave up. */
+/** Takes over the word times of a second transcription; `timings` is null when that gave up. */
 export function retimeProject(
   project: Project,
   timings: readonly WordTiming[] | null,
@@ -231,7 +231,7 @@ export function retimeProject(
   } else if (!transcript.timing && retimeRanges) {
     ranges = retimeRanges;
   }
-  // What the server or the aligner timed is more exact than any second hearing.
+  // Times from the server or the aligner are more exact than those of a second transcription, so they stay.
   const exact = [...(transcript.exactRanges ?? []), ...(transcript.precisionRanges ?? [])];
   const held = clampToScenes(project, transcript, timings);
   const words = applyTimingsInRanges(transcript.words, held, ranges, exact);
@@ -257,16 +257,20 @@ export function precisionProject(project: Project, command: CommandOf<'precision
     const measured = aligned.get(word.index);
     const start = acceptAlignedStart(word, measured);
     if (start === null) return null;
-    // A word that was guessed too early would end before it is said, and its cut with it.
+    // The end must lie behind the new start. Otherwise a word that was estimated too early would end, and its cut with
+    // it, before the word is spoken.
     return { start, end: Math.max(word.end, measured?.end ?? 0, start + SHORTEST_WORD_SECONDS) };
   });
   const precisionRanges = dealtWith(transcript.precisionRanges);
   const next = { ...stampOf(transcript, precisionRanges), ...attempted, words, precisionRanges };
-  // The second pass runs while somebody edits: it may give a cut back what belongs to it, but take nothing away.
+  // The second pass runs while the user edits, so it may widen cuts but never shorten them.
   return applyWordChanges(project, transcript, next, { widenOnly: command.rest });
 }
 
-/** A server's transcript stays a guess where nobody has listened yet, so that other clips still wait for their turn. */
+/**
+ * The transcript with an updated `timing`. A server's transcript keeps estimated times where nothing was measured yet,
+ * so that other clips still get their turn.
+ */
 function stampOf(transcript: Transcript, precisionRanges: WordRange[]): Transcript {
   const { timing, retimeRanges, ...rest } = transcript;
   const count = transcript.words.length;
@@ -278,7 +282,7 @@ function stampOf(transcript: Transcript, precisionRanges: WordRange[]): Transcri
 
 // ── Cuts that follow their words ────────────────────────────────────────────────────────────────────────
 
-/** The range of a cut around some words, with half of the pause on each side up to a little air. */
+/** The range of a cut around some words. It takes half of the pause on each side, up to a limit. */
 function cutBoundsAround(
   words: readonly TranscriptWord[],
   { from, to }: WordRange,
@@ -302,11 +306,11 @@ function cutBoundsAround(
 interface WidenedBounds {
   sourceStart: SourceSeconds;
   sourceEnd: SourceSeconds;
-  /** Words that moved out of the cut where it could not follow. */
+  /** Indexes of words that moved out of the cut, where the cut could not follow. */
   blocked: number[];
 }
 
-/** The range of a cut that may grow to keep its words, up to the cuts beside it, and never shrinks. */
+/** Widens a cut so that it keeps its words, at most up to the neighbouring cuts. It never shrinks. */
 export function widenOnlyBounds(
   clip: Clip,
   cut: Segment,
@@ -343,8 +347,8 @@ export function widenOnlyBounds(
 }
 
 /**
- * Puts a transcript in place of one with the same words at other times. A word record that is still the same one has
- * not moved, and only the cuts whose words did are built anew.
+ * Replaces the transcript by one with the same words at other times. Only cuts with moved words are rebuilt; a word has
+ * moved when its record is a new one.
  */
 function applyWordChanges(
   project: Project,
@@ -363,7 +367,7 @@ function applyWordChanges(
     return sentence.start === start && sentence.end === end ? sentence : { ...sentence, start, end };
   });
   const transcript = { ...after, sentences };
-  /** Whether a moved word was or is heard in the cut. */
+  /** Whether a moved word was heard in the cut before, or is now. */
   const isTouched = (heard: WordRange | null) => {
     const next = heard && changed[firstIndex(changed, (word) => word.index >= heard.from)];
     return next ? next.index <= heard.to : false;

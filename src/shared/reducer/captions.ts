@@ -42,7 +42,10 @@ export const captionReducers: Reducers<CaptionCommand> = {
       return { ...segment, captions: inOrder([...segment.captions, caption]) };
     }),
 
-  /** Pieces and translation are of the old text, so they go. An empty line is hidden, never stored. */
+  /**
+   * Pieces and translation belong to the old text, so they are dropped. An empty text hides the line instead of being
+   * stored.
+   */
   'edit-caption-text': (project, { text, ...at }) =>
     changeCaption(project, at, (caption) => {
       if (!tidy(text) || tidy(text) === caption.text) return null;
@@ -67,7 +70,7 @@ export const captionReducers: Reducers<CaptionCommand> = {
       const span = hand && handSpan(hand, segment, others);
       if (times ? !span : !hasWords(caption)) return null;
       const line: Caption = hand && span ? { ...rest, ...span, hand } : rest;
-      // The lines around it may have more room now, or its own words a line to follow again.
+      // Other lines may have more room now, or the line's own words need an automatic line again.
       const captions = buildCaptions(project.transcript, segment, [...others, line]);
       return { ...clip, segments: clip.segments.with(place, { ...segment, captions }) };
     }),

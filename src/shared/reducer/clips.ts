@@ -42,7 +42,7 @@ export const clipReducers: Reducers<ClipCommand> = {
     return { ...project, clips: [...project.clips, clip] };
   },
 
-  /** Cuts and captions get ids of their own; layers keep theirs, which decide how effects are drawn. */
+  /** The copied cuts and captions get new ids. Layers keep theirs, because ids decide how effects are drawn. */
   'duplicate-clip': (project, { clipId, newClipId, title }) => {
     const clip = project.clips.find((clip) => clip.id === clipId);
     if (!clip || !isFree(project, newClipId)) return project;

@@ -26,7 +26,7 @@ type CutCommand =
   | 'set-cold-open'
   | 'set-follow-person';
 
-/** Sets single fields of a cut: null takes one away, a useless value leaves it as it is. */
+/** Sets single fields of a cut. Null removes a field, and an invalid value changes nothing. */
 function setFields(
   project: Project,
   at: { clipId: string; segmentId: string },
@@ -35,7 +35,7 @@ function setFields(
   return changeSegment(project, at, (segment) => mergeFields(segment, fields, segmentFields));
 }
 
-/** Sets a field in each cut that a map names by its id. */
+/** Sets fields in several cuts. `values` maps cut ids to values. */
 function setInEach<Value>(
   project: Project,
   clipId: string,
@@ -127,7 +127,7 @@ export const cutReducers: Reducers<CutCommand> = {
       const { head, tail } = partsAround(whole, from, to);
       if (head && tail && !isFree(clip, newSegmentId)) return null;
       const left = [head, tail].reduce((sum, range) => sum + (range ? countWords(project, range) : 0), 0);
-      // With a pause no word goes.
+      // A removed pause contains no words, so the remaining parts still have all of them.
       const isPart = left === countWords(project, [whole.sourceStart, whole.sourceEnd]);
       const part = (id: string, [sourceStart, sourceEnd]: SourceRange) =>
         rebuilt(project, { id, sourceStart, sourceEnd, boundaryEditedByUser: true }, whole, isPart);
@@ -138,7 +138,7 @@ export const cutReducers: Reducers<CutCommand> = {
       return { ...clip, segments: clip.segments.toSpliced(place, 1, ...parts) };
     }),
 
-  /** Layers and narration stay on their scenes, which move by the difference between new and old opening. */
+  /** Layers and narration stay on their scenes, which move by the change in the opening's length. */
   'set-cold-open': (project, { clipId, segmentId, teaser }) =>
     changeClip(project, clipId, (clip) => {
       const place = clip.segments.findIndex((segment) => segment.id === segmentId);
@@ -146,10 +146,10 @@ export const cutReducers: Reducers<CutCommand> = {
       if (!chosen) return null;
       const { teaser: _, ...rest } = chosen;
       const opening: Segment = { ...rest, coldOpen: true, ...(teaser && { teaser }) };
-      // A teaser may have been cut in parts, of which only the first is the cold open.
+      // A teaser may have been split into parts, and only the first of them is marked as the cold open.
       const others = clip.segments.filter((cut) => cut !== chosen && !cut.coldOpen && !cut.teaser);
       const opened = { ...clip, segments: [opening, ...others] };
-      // A cut that stood at the end came in for this; its length is what the scenes behind it move by.
+      // A chosen cut that was last is taken for a newly added one, so the scenes behind it move by its length.
       const isLast = place > 0 && place === clip.segments.length - 1;
       const cameIn = isLast ? cutLength(chosen, clipSpeed(clip)) : 0;
       const removed = joinedLength(clip) - joinedLength(opened);
@@ -214,7 +214,7 @@ export const cutReducers: Reducers<CutCommand> = {
       return mergeFields({ ...rest, ...tracks }, fields, segmentFields);
     }),
 
-  /** How a cut comes in has no length and no sound without a transition. */
+  /** Without a transition, its length and sound are removed, too. */
   'set-segment-transition': (project, { transition, ...at }) =>
     setFields(project, at, {
       transitionIn: transition,

@@ -77,7 +77,7 @@ export const designReducers: Reducers<DesignCommand> = {
     changeClip(project, clipId, (before) => {
       const clip = placesTitle(design?.title) ? without(before, ['autoTitle']) : before;
       const changed = { ...clip, design: mergeFields(clip.design, design, designFields) };
-      // A new speed of the clip is meant for all of it.
+      // The clip's new speed applies to all cuts, so they lose their own.
       const speed = design?.speed ?? null;
       if (!design || !('speed' in design) || (speed !== null && designFields.speed(speed) === null))
         return changed;
@@ -90,7 +90,7 @@ export const designReducers: Reducers<DesignCommand> = {
 
   'set-title': (project, { clipId, title, keepsName }) =>
     changeClip(project, clipId, (own) => {
-      // The user moves the title from where it is seen.
+      // When the user moves the title, the move starts at the place where the title is shown.
       const isPlaced = own.autoTitle && placesTitle(title);
       const clip = isPlaced
         ? { ...without(own, ['autoTitle']), design: { ...own.design, title: shownTitle(own) } }

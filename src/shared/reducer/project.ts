@@ -27,7 +27,7 @@ type ProjectCommand =
   | 'retime-transcript'
   | 'set-camera-angles';
 
-/** All cuts of all clips, each changed; clips and cuts that come out the same stay what they are. */
+/** Applies a step to every cut of every clip. Unchanged clips and cuts keep their records. */
 function changeCuts(project: Project, step: (cut: Segment) => Segment): Project {
   const clips = project.clips.map((clip) => {
     const segments = clip.segments.map(step);
@@ -41,7 +41,7 @@ function changeCaptions(cut: Segment, step: (caption: Caption) => Caption): Segm
   return captions.every((caption, place) => caption === cut.captions[place]) ? cut : { ...cut, captions };
 }
 
-/** A line's place among the words of another transcript; none when some of its words are gone. */
+/** Points a caption line to its words in another transcript, or to none when some of them are gone. */
 function movedToWords(caption: Caption, placeOf: (index: number) => number | null): Caption {
   if (!hasWords(caption)) return caption;
   const wordStart = placeOf(caption.wordStart);
@@ -102,7 +102,7 @@ export const projectReducers: Reducers<ProjectCommand> = {
     return entry && !known ? { ...project, dictionary: [...project.dictionary, entry] } : project;
   },
 
-  /** What was measured now takes the place of what was known of the same ranges. */
+  /** New measurements replace the earlier ones of the same ranges. */
   'set-precise-speakers': (project, command) => {
     const measured = cleanPreciseSpeakers(command);
     if (!measured) return project;

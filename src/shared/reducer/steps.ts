@@ -1,5 +1,5 @@
-// How an edit reaches the record it is about. Everything beside it keeps its identity, and an edit that comes out
-// as what was there answers the very same project: undo, notices and the screen go by that.
+// Applies an edit to one record inside the project. All other records stay the same objects, and an edit without effect
+// returns the same project. Undo, notices and the page rely on that.
 
 import { clamp } from '../numbers.ts';
 import type { CommandOf, CommandType } from '../project/edit-commands.ts';
@@ -17,10 +17,10 @@ import {
 export type Reducer<Type extends CommandType> = (project: Project, command: CommandOf<Type>) => Project;
 export type Reducers<Type extends CommandType> = { [Key in Type]: Reducer<Key> };
 
-/** Answers a changed record, or null when the edit can't be made. */
+/** Returns the changed record, or null when the edit can't be made. */
 type Step<Record_, Context extends unknown[] = []> = (record: Record_, ...context: Context) => Record_ | null;
 
-/** The list with one item replaced; the list itself when the item stays what it was. */
+/** The list with one item replaced. Returns the same list when the item doesn't change. */
 function replaced<Item>(list: Item[], place: number, next: Item | null): Item[] {
   const item = list[place];
   return item === undefined || next === null || same(next, item) ? list : list.with(place, next);
@@ -75,7 +75,7 @@ export function inOrder(captions: Caption[]): Caption[] {
   return captions.toSorted((one, other) => one.fromSeconds - other.fromSeconds);
 }
 
-/** The list with one item at another place. */
+/** The list with one item moved to another position. */
 export function moved<Item>(list: Item[], from: number, to: number): Item[] {
   const item = list[from];
   if (item === undefined || !Number.isInteger(to)) return list;
@@ -83,7 +83,7 @@ export function moved<Item>(list: Item[], from: number, to: number): Item[] {
   return rest.toSpliced(clamp(to, 0, rest.length), 0, item);
 }
 
-/** A range that may become a cut: inside the source, in whole milliseconds and long enough; else null. */
+/** A valid range for a cut: inside the source, in whole milliseconds and long enough. Null when there is none. */
 export function cutRange(project: Project, start: unknown, end: unknown): [number, number] | null {
   if (!Number.isFinite(start) || !Number.isFinite(end)) return null;
   const length = project.source?.durationSeconds || Number.POSITIVE_INFINITY;

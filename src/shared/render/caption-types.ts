@@ -40,30 +40,33 @@ export type CaptionLineMode = (typeof CAPTION_LINE_MODES)[number];
 
 // ---- Lines of a cut ---------------------------------------------------------------------------------------
 
-/** A stretch of silence. The clock is that of the list it stands in. */
+/** A stretch of silence, on the same clock as the list that contains it. */
 export interface TimeGap<Time extends number = number> {
   startSeconds: Time;
   endSeconds: Time;
 }
 
-/** A transcript word of a caption line; seconds from the line's start, so a word may lie before it. */
+/** A transcript word of a caption line. Times count from the line's start, and are negative for words before it. */
 export interface LineWord {
   text: string;
   from: number;
   to: number;
 }
 
-/** A cue the user fixed in caption editing, as stored. Old projects hold plain texts. */
+/** A piece of a caption line that the user fixed, as it is stored. Old projects hold plain texts. */
 export type StoredCue = string | { text?: string; fromSeconds?: number | null; toSeconds?: number | null };
 
-/** A cue fixed by the user as the event builder reads it; both times null when none were stored. */
+/**
+ * A piece of a caption line that the user fixed, as captions are built from it. Both times are null when none were
+ * stored.
+ */
 export interface CaptionCue {
   text: string;
   fromSeconds: number | null;
   toSeconds: number | null;
 }
 
-/** One caption line of a cut, normalised to the cut. A silent line is speech that is never drawn. */
+/** One caption line of a cut, with times inside the cut. A silent line stands for speech without a visible caption. */
 export interface CutCaption {
   startSeconds: SegmentSeconds;
   endSeconds: SegmentSeconds;
@@ -75,19 +78,19 @@ export interface CutCaption {
   cues?: StoredCue[];
   words?: LineWord[];
   mergedCaptionIds?: string[];
-  /** The later part of a lyric line that spans cuts. */
+  /** The caption continues a lyric line from the previous cut. */
   continues?: true;
-  /** The line's position in the list the page sent. */
+  /** The line's index in the list that the page sent. */
   sourceIndex?: number;
   excluded?: true;
 }
 
-/** What captions read of a cut of the render plan. The plan's own fields travel through untouched. */
+/** The fields of a cut that captions need. Other fields of the render plan's cut are kept unchanged. */
 export interface CaptionedCut {
   id: string;
   startSeconds: SourceSeconds;
   endSeconds: SourceSeconds;
-  /** Length on the body, so the source length divided by `rate`. */
+  /** The cut's length on the body: its source length divided by `rate`. */
   durationSeconds: number;
   rate?: number;
   text?: string;
@@ -98,7 +101,7 @@ export interface CaptionedCut {
 
 // ---- Render candidate -------------------------------------------------------------------------------------
 
-/** One caption line on the body of a clip. */
+/** One caption line with its times on the body of a clip. */
 export interface RenderCaption {
   startSeconds: JoinedSeconds;
   endSeconds: JoinedSeconds;
@@ -107,32 +110,32 @@ export interface RenderCaption {
   cues?: StoredCue[];
   words?: LineWord[];
   mergedCaptionIds?: string[];
-  /** Only on renders made for precise alignment. */
+  /** Set only for renders that use precisely aligned words. */
   sourceStartSeconds?: SourceSeconds;
   sourceEndSeconds?: SourceSeconds;
 }
 
-/** The candidate with what the render plan knows of it; the subtitle writer's input. */
+/** The candidate with the render plan's facts, from which the subtitle document is written. */
 export interface RenderCandidate extends Omit<PayloadCandidate, 'captions'> {
-  /** Silences of the body. */
+  /** The silences of the body, in order. */
   speechGaps: TimeGap<JoinedSeconds>[];
-  /** Body length. */
+  /** The body's length before the clip's speed. */
   durationSeconds: number;
-  /** Old projects without cut lines bring the captions as the page sent them. */
+  /** Captions as the page sent them, for old projects whose cuts have no lines. */
   captions: Partial<RenderCaption>[];
-  /** The cuts have more lines than a body of this length may have: the last ones are missing. */
+  /** The clip has more caption lines than its length allows, so the last ones are missing. */
   captionsCut?: true;
 }
 
 // ---- Caption events ---------------------------------------------------------------------------------------
 
-/** Offsets in UTF-16 units; `to` is not included. */
+/** A part of a text by its UTF-16 offsets. `to` isn't included. */
 export interface TextRange {
   from: number;
   to: number;
 }
 
-/** A word of a cue, or the white space between two. The tokens of a text join to it exactly. */
+/** A word of a cue, or the white space between two words. All tokens together give the text exactly. */
 export interface WordToken extends TextRange {
   text: string;
   word: boolean;
@@ -140,7 +143,7 @@ export interface WordToken extends TextRange {
 
 type WordTimeLabel = 'aligned' | 'transcript' | 'proportional';
 
-/** One white-space-separated word of a cue with its time on the body. */
+/** One word of a cue with its time on the body. */
 export interface WordTiming {
   text: string;
   start: JoinedSeconds;
@@ -148,41 +151,41 @@ export interface WordTiming {
   source: WordTimeLabel;
 }
 
-/** Where word times may come from. `lookupAlignedWord` is asked with the word's index and text. */
+/** Supplies exact word times. `lookupAlignedWord` gets a word's index and text. */
 export interface WordTimeSource {
   lookupAlignedWord?: (index: number, text: string) => { start: number; end: number } | null | undefined;
-  /** Index that belongs to the cue's first word; 0 when absent. */
+  /** The index of the cue's first word; 0 when absent. */
   firstWordIndex?: number;
-  /** "aligned" when absent. */
+  /** The name of this kind of timing; "aligned" when absent. */
   label?: WordTimeLabel;
 }
 
 export interface KaraokeTiming {
-  /** Never "none": a caption without animation has no timing. */
+  /** Never "none", because a caption without animation has no word times. */
   mode: CaptionAnimation;
   cueText: string;
   words: WordTiming[];
 }
 
-/** One cue on the screen. Every consumer of captions reads this one list. */
+/** One caption as it appears on the screen. All code that shows captions reads this list of events. */
 export interface CaptionEvent {
   start: JoinedSeconds;
   end: JoinedSeconds;
-  /** ASS text: one head block with fade and base tags, then the words with their emphasis colours. */
+  /** The caption in ASS: one block with fade and base tags, then the words with their emphasis colours. */
   text: string;
   karaoke?: KaraokeTiming;
-  /** The cue text, only when an emphasis keyword uses the highlighter style. */
+  /** The cue's text without tags. Set only when a keyword is emphasised by a highlighter box. */
   plainText?: string;
   translationText?: string;
   translationLanguage?: string;
   captionId: string | null;
-  /** The two stored lines that the render drew as one. */
+  /** The ids of two stored lines that are shown as one caption. */
   mergedCaptionIds: string[] | null;
-  /** The cue's window, seconds from the start of its line's window, before the clean-up. */
+  /** The cue's time in seconds from the start of its line, before overlaps and gaps are cleaned up. */
   cueFromSeconds: number;
   cueToSeconds: number;
   cueIndex: number;
-  /** Lines separated by a line feed. */
+  /** The cue's text, with a line feed between its lines. */
   cueText: string;
 }
 
@@ -191,15 +194,15 @@ export interface CaptionRow {
   captionId: string | null;
   mergedCaptionIds: string[] | null;
   cueIndex: number;
-  /** Seconds as played. */
+  /** Seconds of the clip as it plays. */
   startSeconds: number;
   endSeconds: number;
-  /** Seconds from the start of the cue's line: what caption editing stores. */
+  /** Seconds from the start of the cue's line, as caption editing stores them. */
   fromSeconds: number;
   toSeconds: number;
   lines: string[];
   text: string;
-  /** How much longer the cue stays than its window. */
+  /** How much longer the cue stays on the screen than its own time. */
   tailSeconds?: number;
 }
 
@@ -207,23 +210,23 @@ export interface CaptionRow {
 
 export type EmphasisTarget = 'caption' | 'title';
 
-/** A word the user wants to stand out. `color` is a palette name or a hex colour. */
+/** A word that the user emphasises. `color` is a palette name or a hex colour. */
 export interface EmphasisKeyword {
   text: string;
   color: string;
-  /** Only false turns it off. */
+  /** Only false switches the keyword off. */
   enabled?: boolean;
-  /** "both" when absent. */
+  /** Where the keyword is emphasised; "both" when absent. */
   applyTo?: EmphasisTarget | 'both';
   /** "highlight" draws a box behind the word; anything else colours the word. */
   style?: string;
-  /** Titles only: size against the title line. */
+  /** The keyword's size relative to the title line. Captions ignore it. */
   scale?: number;
-  /** Titles only. */
+  /** The keyword's font in the title. Captions ignore it. */
   fontPreset?: string;
 }
 
-/** A part of a text; the spans of a text join to it exactly. A plain span has no colour. */
+/** A part of a text with its emphasis. All spans together give the text exactly. A plain span has no colour. */
 export interface EmphasisSpan {
   text: string;
   color: string | null;
@@ -233,21 +236,21 @@ export interface EmphasisSpan {
 
 // ---- Options ----------------------------------------------------------------------------------------------
 
-/** The translation line of a caption, by the caption's id as text. */
+/** Translations of caption lines by caption id. */
 export type TranslationsById = Record<string, { language: string; text: string }>;
 
 /**
- * What decides how a caption text is cut into cues and lines. `unknown` marks a choice as the page sent it:
- * it is read through its normaliser only.
+ * Options that decide how a caption's text is divided into cues and lines. Fields typed `unknown` come from the page
+ * unchecked, and are read only through their normalisers.
  */
 export interface CaptionTextOptions {
   captionLineMode?: unknown;
   captionStyle?: unknown;
   captionScale?: unknown;
   textPositionPreset?: unknown;
-  /** Absent: the rules of a 9:16 frame. */
+  /** The document's grid. When absent, the rules for a 9:16 frame apply. */
   playRes?: PlayRes;
-  /** A whole number from 6 to 30 is honoured. */
+  /** Whole numbers from 6 to 30 are accepted; others are ignored. */
   maxLineChars?: unknown;
   captionLineBalance?: boolean;
   captionFontPreset?: unknown;
@@ -255,25 +258,25 @@ export interface CaptionTextOptions {
   captionFontFamily?: unknown;
 }
 
-/** What the caption event builder reads of the render options. */
+/** The render options that decide which captions appear when. */
 export interface CaptionEventOptions extends CaptionTextOptions {
   captionOffsetSeconds?: unknown;
   preserveCaptionCues?: boolean;
   captionBackground?: unknown;
-  /** Aligned words of the precise timing; null in practice. */
+  /** Precisely aligned words. Always null in practice. */
   precisionWords?: readonly unknown[] | null;
   captionAnimation?: unknown;
   fillCaptionGaps?: boolean;
-  /** Cut ends on the body, for gap filling. */
+  /** The ends of cuts on the body, used to close small gaps between captions. */
   segmentBoundaries?: readonly JoinedSeconds[];
-  /** Cut ends on the body, for the line-end hold. */
+  /** The ends of cuts on the body, beyond which no caption is held. */
   cutBoundaries?: readonly JoinedSeconds[];
   translationsById?: TranslationsById | null;
 }
 
 /**
- * The caption and title settings of a payload, with what the render plan adds. Every road that shows captions
- * builds this one record. `unknown` again marks a choice as the page sent it.
+ * The caption and title settings of a payload, with facts of the render plan. Preview, stills and films all build this
+ * one record. Fields typed `unknown` come from the page unchecked.
  */
 export interface CaptionRenderOptions extends CaptionEventOptions {
   titleBackground?: unknown;
@@ -307,76 +310,76 @@ export interface CaptionRenderOptions extends CaptionEventOptions {
   translationFontFamily?: unknown;
   captionRtl?: boolean;
 
-  // Added by the callers, from the render plan.
+  // This field and the next ones are added from the render plan.
   onCaptionWarning?: (code: string) => void;
   onMissingLetter?: (letter: string) => void;
   title?: TitlePayload | null;
   brandOverlay?: BrandOverlay | null;
   layers?: readonly Layer[] | null;
-  /** Still frames: the moment at which the layers are frozen. */
+  /** For still frames: the moment at which layers are frozen. */
   freezeLayersAt?: number;
   squareRoom?: true;
   captionFontFamily?: unknown;
-  /** Still frames: no animation, fades, word boxes or overlays. */
+  /** For still frames: draws no animations, fades, word boxes or overlays. */
   staticFrame?: boolean;
-  /** Still frames: all captions of the film. They decide together how high each of them stands. */
+  /** For still frames: all captions of the film, which together decide how high each caption stands. */
   filmCaptions?: readonly CaptionEvent[];
-  /** Still frames: false outside the seconds of the call to action. */
+  /** For still frames: false when the moment lies outside the call to action. */
   showsCall?: boolean;
-  /** Shown aspect of a freely placed video. */
+  /** Width divided by height of a freely placed video, as it is shown. */
   placeAspect?: number;
 }
 
 // ---- Caption style and decoration -------------------------------------------------------------------------
 
-/** The values of the ASS style that carries the captions, on the document's grid. */
+/** The values of the ASS style for captions, on the document's grid. */
 export interface CaptionStyleOptions {
   fontSize: number;
-  /** `&HAABBGGRR`, like the two below. */
+  /** A colour as `&HAABBGGRR`, like the two below. */
   primaryColor: string;
-  /** Also the colour of the box when `borderStyle` is 3. */
+  /** The outline's colour. With a `borderStyle` of 3 it colours the box. */
   outlineColor: string;
   backColor: string;
-  /** 1: outline and shadow. 3: an opaque box behind each line. */
+  /** 1 draws outline and shadow, 3 an opaque box behind each line. */
   borderStyle: 1 | 3;
   outline: number;
   shadow: number;
   bold: number;
-  /** ASS numpad alignment. */
+  /** The position as on a numeric keypad, as ASS counts it: 2 is bottom centre. */
   alignment: number;
   marginL: number;
   marginR: number;
   marginV: number;
 }
 
-/** A ring around letters. `color` is an override colour, `&HBBGGRR&`. */
+/** An outline around letters. `color` is an ASS override colour, `&HBBGGRR&`. */
 export interface OutlineRing {
   width: number;
   color: string;
 }
 
-/** The user's shadow and outline rings as override tags. */
+/** The shadow and outlines that the user chose, as ASS override tags. */
 export interface CaptionDecoration {
-  /** Tags of the main line, without braces; may be empty. */
+  /** The tags for the main text, without braces. May be empty. */
   prefixTags: string;
-  /** The rings outside the innermost one, inside out; `bord` counts from the letters. */
+  /** All outlines but the innermost, from the inside out. `bord` is the distance from the letters. */
   outerLayers: { bord: number; color: string }[];
   innerOutline: OutlineRing | null;
-  /** "outlines-unavailable" when rings were asked for on a boxed caption. */
+  /** Contains "outlines-unavailable" when outlines were chosen for a caption with a box. */
   warnings: string[];
 }
 
-/** One copy of a caption event, bottom to top; the last one is the caption itself. */
+/** One copy of a caption event. Copies are drawn from bottom to top, and the last one is the caption itself. */
 export interface DecorationLayer {
-  /** Override tags without braces; may be empty. */
+  /** ASS override tags without braces. May be empty. */
   tags: string;
-  /** What this copy's text is outlined with; null: the style's own outline. */
+  /** The outline of this copy's text; null for the outline of the style. */
   outline: OutlineRing | null;
 }
 
 // ---- Fonts and measuring ----------------------------------------------------------------------------------
 
-/** How large the renderer draws a built-in font: pixels at font size 100 and scale 103 %. */
+/** The measures of a built-in font in pixels, as the renderer draws it at font size 100 and a scale of 103 %. */
 export interface FontMetrics {
   file: string;
   /** Font units per em. */
@@ -384,48 +387,48 @@ export interface FontMetrics {
   emPx: number;
   inkTop: number;
   inkBottom: number;
-  /** Width of a Korean letter, at a horizontal scale of 100 %. */
+  /** The width of a Korean letter at a horizontal scale of 100 %. */
   letter: number;
-  /** Line pitch. */
+  /** The distance from one line to the next. */
   pitch: number;
 }
 
-/** Sum of a text's advance widths in font units. */
+/** Measures the width of a text in font units, as the sum of its advance widths. */
 export interface AdvanceMeasure {
   (text: string): number;
-  /** Whether the font holds every character that is not white space. */
+  /** Whether the font has every visible character of the text. */
   covers(text: string): boolean;
 }
 
 // ---- Word-timed animations --------------------------------------------------------------------------------
 
-/** When a word is lit inside its final event. */
+/** When a spoken word is highlighted inside its caption event. */
 export interface LitWindow {
-  /** The visible window on the body. */
+  /** The time on the body during which the highlight is visible. */
   start: JoinedSeconds;
   end: JoinedSeconds;
-  /** Whole milliseconds after the event's written start; `offMs` may be +Infinity. */
+  /** Whole milliseconds after the event's start in the subtitle document. `offMs` may be +Infinity. */
   onMs: number;
   offMs: number;
-  /** The same window on the document's centisecond grid; `offCs` may be +Infinity. */
+  /** The same times in centiseconds, as the document writes them. `offCs` may be +Infinity. */
   onCs: number;
   offCs: number;
 }
 
-/** Parts of a cue drawn in the heavier font, with that font's measure in the caption font's units. */
+/** The parts of a cue in the heavier font, and a function that measures them in the caption font's units. */
 interface HeavyEmphasis {
   ranges: TextRange[];
   measureAdvance: (text: string) => number;
 }
 
-/** What the place of a caption's words is computed from. Without the first three there is no layout. */
+/** The values from which the places of a caption's words are computed. None can be computed without the first three. */
 export interface WordGeometry {
   metrics?: FontMetrics | null;
   measureAdvance?: AdvanceMeasure | null;
   fontSize?: number;
-  /** ASS numpad alignment, 2 when absent. */
+  /** The position as on a numeric keypad, as ASS counts it; 2 (bottom centre) when absent. */
   alignment?: number;
-  /** The event's margin. */
+  /** The caption event's vertical margin in pixels. */
   marginV?: number;
   marginL?: number;
   marginR?: number;
@@ -437,7 +440,7 @@ export interface WordGeometry {
   letterSpacing?: number;
 }
 
-/** The box behind one word: whole pixels, and the word's time on the caller's clock. */
+/** The box behind one word, in whole pixels, and the word's time on the clock of the caller. */
 export interface WordBoxRect {
   text: string;
   start: number;
@@ -448,45 +451,45 @@ export interface WordBoxRect {
   y1: number;
 }
 
-/** A lit word that is drawn a second time over its hidden place in the caption. */
+/** A highlighted word that is drawn a second time above the caption, in which its place stays hidden. */
 export interface WordOverlayEntry extends TextRange {
   text: string;
-  /** Middle of the word and of its line. */
+  /** The horizontal centre of the word and the vertical centre of its line. */
   cx: number;
   cy: number;
-  /** Largest horizontal scale in percent. */
+  /** The largest horizontal scale that the word reaches, in percent. */
   scaleX: number;
   startCs: number;
   endCs: number;
-  /** When the caption line hides the word and shows it again, after the event's written start. */
+  /** When the caption hides the word and shows it again, in milliseconds after the event's start in the document. */
   onMs: number;
   offMs: number;
-  /** It stays to the caption's end and leaves with the caption's fade. */
+  /** The word stays highlighted to the caption's end, and fades out together with it. */
   fadeOut: boolean;
 }
 
-/** What the writer passes for the animated text of one caption event and one decoration layer. */
+/** The options for the animated text of one caption event in one decoration layer. */
 export interface CueAnimationOptions {
-  /** The final event, before rounding to centiseconds. */
+  /** The event's start on the body, before it is rounded to centiseconds. */
   eventStart?: number;
   eventEnd?: number;
   emphasisKeywords?: readonly EmphasisKeyword[];
   target?: EmphasisTarget;
   styleName?: string;
-  /** ASS style colours of the caption style. */
+  /** The text colour of the caption style, in the form of ASS styles. */
   baseColor?: string;
   outlineColor?: string;
   backColor?: string;
-  /** Colour of the lit word. */
+  /** The colour of the highlighted word. */
   activeColor?: string;
   outline?: number;
   outlineLayer?: OutlineRing | null;
   borderStyle?: number;
-  /** Decoration tags of the layer being written, without braces. */
+  /** The tags of the decoration layer that is being written, without braces. */
   layerTags?: string;
-  /** Where the caption block stands; slides need it. */
+  /** The position of the caption block, needed for animations that move it. */
   anchor?: Point | null;
-  /** One entry per word of the cue, null for a word that is not lit. */
+  /** One entry for each word of the cue; null for a word that isn't highlighted. */
   wordOverlays?: (WordOverlayEntry | null)[] | null;
   escapeAssText: (value: unknown) => string;
   getAssOverrideColor: (color: unknown) => string;
@@ -494,30 +497,32 @@ export interface CueAnimationOptions {
   stream?: boolean;
 }
 
-/** The animated text of a caption event. For "none" only `text`, `mode` and `warnings` are given. */
+/** The animated text of a caption event. The animation "none" sets only `text`, `mode` and `warnings`. */
 export interface CueAnimation {
-  /** `lead` followed by `body`; null: the caller writes the caption's own text. */
+  /** `lead` followed by `body`. Null when the caption's own text should be written. */
   text: string | null;
-  /** Tags for the whole cue, in one brace group, or empty. */
+  /** The tags for the whole cue in one pair of braces, or an empty text. */
   lead?: string;
   body?: string;
-  /** The animation actually used. */
+  /** The animation that was used, which may differ from the chosen one. */
   mode: CaptionAnimation;
   warnings: string[];
-  /** Slides only: the tags of `lead` beside the move. */
+  /** The tags of `lead` other than the move. Set only for animations that move the caption. */
   motion?: string;
 }
 
 // ---- Titles -----------------------------------------------------------------------------------------------
 
-/** A clip's title as the render plan cleans it. Fields typed `unknown` are read through their normaliser. */
+/**
+ * A clip's title after the render plan has cleaned it. Fields typed `unknown` are read only through their normalisers.
+ */
 export interface TitlePayload {
   mode: 'intro' | 'fixed';
   line1: string;
   line1Color: string;
   line2: string;
   line2Color: string;
-  /** A percentage, or a size name. */
+  /** The size in percent, or the name of a size. */
   size: number | string;
   line1Size: number | string;
   line2Size: number | string;
@@ -550,51 +555,51 @@ export interface TitlePayload {
   line3Size?: number | string;
   line3FontPreset?: string;
   outline3?: unknown;
-  /** Names of lines 1 and 2 and of the second colour in older payloads. */
+  /** The names that older payloads use for lines 1 and 2 and for the second colour. */
   text?: string;
   accentText?: string;
   accentColor?: string;
 }
 
-/** One row of a wrapped title line; `marginV` is its top edge. */
+/** One row of a wrapped title line. `marginV` is the row's top edge. */
 export interface TitleRow {
   text: string;
   marginV: number;
 }
 
-/** Where a title's lines stand and how large they are. Tops and sizes are pixels of the document's grid. */
+/** The positions and sizes of a title's lines, in pixels of the document's grid. */
 export interface TitleStyleOptions {
   line1Size: number;
   line2Size: number;
-  /** The third line's two values come together. */
+  /** Size and top of the third line. Both are present or absent. */
   line3Size?: number;
   line1MarginV: number;
   line2MarginV: number;
   line3MarginV?: number;
-  /** After wrapping; an empty list: one row at the line's own top. */
+  /** The rows of a wrapped line. An empty list means one row at the line's own top. */
   line1Rows?: TitleRow[];
   line2Rows?: TitleRow[];
   line3Rows?: TitleRow[];
-  /** 7 left, 8 centre, 9 right. */
+  /** ASS alignment: 7 is left, 8 is centre, 9 is right. */
   alignment: number;
-  /** Percent, -20 to 20. */
+  /** The horizontal shift in percent, -20 to 20. */
   offsetX: number;
-  /** Wide frames only: distance from the side edge, and the width at which rows fold. */
+  /** Only on wide frames: the distance from the side edge, and the width at which rows wrap. */
   edgeX?: number;
   wrapWidth?: number;
-  /** Wide frames only: base size of line 3 on the 1080×1920 grid. */
+  /** Only on wide frames: the unscaled size of line 3 on the 1080×1920 grid. */
   line3Base?: number;
-  /** Extra pixels that enlarged words take below the last row. */
+  /** The height in pixels that enlarged words need below the last row. */
   wordGrowBottom?: number;
-  /** The text column the title stands in, when there is one. */
+  /** The text column that contains the title; null or absent when there is none. */
   column?: { x: number; width: number } | null;
   anchorX?: number;
 }
 
-/** One title line with its font's measure; null where the text is empty or the font cannot be measured. */
+/** One title line with a function that measures its font; null when the line is empty or its font can't be measured. */
 export interface TitleLineMeasure {
   text: string;
-  /** Width of any text in this line's font, in font units. */
+  /** The width of any text in this line's font, in font units. */
   measure: (text: string) => number;
   upem: number;
   emPx: number;
@@ -607,7 +612,7 @@ export interface TitleLinesOn {
   line3?: true;
 }
 
-/** A line's style values before under-layers take part of its look. */
+/** A title line's colours and outline before parts of its look are moved to copies underneath. */
 export interface TitleLookBase {
   outlineColour: string;
   backColour: string;
@@ -621,17 +626,17 @@ export interface TitleLookBase {
   plainOutlineColour: string;
 }
 
-/** The same text drawn once more underneath, in a style of its own. */
+/** A copy of the title's text that is drawn underneath in its own style. */
 export interface TitleUnderLayer {
-  /** Appended to the line's style name. */
+  /** The end of the copy's style name, after the line's own. */
   suffix: 'Shade' | 'Glow' | 'Edge2' | 'Edge';
-  /** Text colour; null: the line's own. */
+  /** The copy's text colour; null for that of the line. */
   primary: string | null;
   outlineColour: string;
   backColour: string;
   outline: number;
   shadow: number;
-  /** Tags at the start of its events; may be empty. */
+  /** The ASS tags at the start of the copy's events. May be empty. */
   tags: string;
 }
 
@@ -640,6 +645,6 @@ export interface TitleLineLook {
   borderStyle: 1 | 3;
   outline: number;
   shadow: number;
-  /** In drawing order, the lowest first. */
+  /** The copies in drawing order, the lowest first. */
   under: TitleUnderLayer[];
 }

@@ -1,4 +1,4 @@
-/** A photo carousel: scenes of a clip as numbered stills, for a photo post. */
+/** A photo carousel: scenes of a clip as numbered still pictures for a photo post. */
 import type { RenderPayload } from './render-payload.ts';
 
 export const CAROUSEL_ASPECTS = ['4:5', '1:1'] as const;
@@ -8,7 +8,7 @@ export const CAROUSEL_MAX = 10;
 
 const SCENE_SLACK_SECONDS = 0.05;
 
-/** A still has no use for these, or they would make it smaller. */
+/** Payload fields that a still picture doesn't need, or that would make it smaller. */
 const DROPPED_KEYS = [
   'renderQuality',
   'introVideo',
@@ -27,5 +27,5 @@ export function carouselRenderPayload(payload: RenderPayload, aspect: CarouselAs
   return still;
 }
 
-/** Asked for a moment that the film leaves out, the engine draws the clip's usual scene instead. */
+/** Whether a still shows another scene than asked for. That happens when the film leaves out the wanted moment. */
 export const isOtherScene = (asked: number, drawn: number) => Math.abs(drawn - asked) > SCENE_SLACK_SECONDS;

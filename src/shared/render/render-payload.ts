@@ -1,7 +1,7 @@
 /**
- * The one record that describes a short. The editor writes it; films, stills, the stage, caption rows and the
- * exports are all made from it. A key stands in it only when its feature is on. The core trusts none of it:
- * whoever reads a field cleans it and falls back to its default.
+ * The record that describes a short video. The editor writes it, and films, stills, the stage, caption rows and exports
+ * are made from it. A key is present only when its feature is on. The core trusts none of it: code that reads a field
+ * cleans it and falls back on a default.
  */
 
 import type { CaptionAnimation } from '../project/caption-animations.ts';
@@ -43,40 +43,40 @@ import type {
 } from '../project/project-types.ts';
 import type { CaptionLineMode, EmphasisKeyword, LineWord, StoredCue } from './caption-types.ts';
 
-// What the fields may hold is what the project record may hold.
+// Payload fields accept the same values as those of the project record.
 export type { Layer } from '../project/project-types.ts';
 export { CAPTION_STYLES } from '../project/project-types.ts';
 
-/** A second camera's file; `offset` is its time minus the source's. */
+/** The file of a second camera. `offset` is its time minus the source's, in seconds. */
 export interface SegmentAngle {
   path: string;
   offset: number;
 }
 
-/** One line of a cut as the editor sends it. Times count from the cut's start. */
+/** One caption line of a cut as the editor sends it. Times count from the cut's start. */
 export interface PayloadCaption {
   startSeconds?: number;
   endSeconds?: number;
   text?: string;
   id?: string;
-  /** The user set its times: silence trimming leaves it where it is. */
+  /** The user set the times of this line, so trimming silence doesn't move it. */
   hand?: boolean;
-  /** Kept for its speech, but not drawn. */
+  /** The line marks speech, but isn't drawn. */
   hidden?: boolean;
   silent?: boolean;
   cues?: StoredCue[];
   words?: LineWord[];
   mergedCaptionIds?: string[];
-  /** Goes on with the text of the cut before. */
+  /** The line continues the text of the previous cut. */
   continues?: boolean;
-  /** The line's place in the cut as the payload carried it. */
+  /** The line's index among the cut's lines in the payload. */
   sourceIndex?: number;
-  /** Taken out of the cut together with its sound. */
+  /** The time of this line is cut out, with picture and sound. */
   excluded?: boolean;
   translation?: { language: string; text: string };
 }
 
-/** One stretch of the source, in the order the clip plays them. */
+/** One stretch of the source. Cuts are listed in playing order. */
 export interface RenderCut {
   id?: string;
   sourceStartSeconds: number;
@@ -110,7 +110,7 @@ export interface PayloadCandidate {
   title?: string;
   hook?: string;
   reason?: string;
-  /** The range of a clip without cuts, and its captions. */
+  /** The source range of a clip without cuts. Its captions follow. */
   startSeconds?: number;
   endSeconds?: number;
   captions?: PayloadCaption[];
@@ -122,7 +122,7 @@ export interface PayloadTitle {
   line1?: string;
   line2?: string;
   line3?: string;
-  /** Older names of the first two lines and of the second one's colour. */
+  /** The names that older payloads use for the first two lines and for the second one's colour. */
   text?: string;
   accentText?: string;
   accentColor?: Color;
@@ -133,7 +133,7 @@ export interface PayloadTitle {
   line1Size?: TitleSize;
   line2Size?: TitleSize;
   line3Size?: TitleSize;
-  /** Percent, 50 to 200; replaces the named sizes of lines without a size of their own. */
+  /** The title's size in percent, 50 to 200. Replaces the named sizes of lines without their own size. */
   scale?: number;
   align?: 'left' | 'center' | 'right';
   positionPreset?: TextPositionPreset;
@@ -200,18 +200,18 @@ export interface AudioWave {
 }
 
 export interface RenderPayload {
-  // Source, cuts and timing
+  // Fields for source, cuts and timing
   videoPath?: string;
   candidate?: PayloadCandidate;
   removeMusic?: boolean;
   musicLevel?: number;
   silenceTrimMode?: SilenceTrimMode;
   speed?: number;
-  /** Words with times measured by alignment. */
+  /** Words whose times were measured by the aligner. */
   precisionWords?: unknown[];
   captionOffsetSeconds?: number;
 
-  // Frame and picture
+  // Fields for frame and picture
   aspect?: Aspect;
   renderQuality?: 'hd';
   videoFidelity?: 'high';
@@ -231,12 +231,12 @@ export interface RenderPayload {
   faceFollow?: (typeof FACE_FOLLOWS)[number];
   faceZoomMax?: number;
   personBlur?: PersonBlur;
-  /** The project whose person masks are read. */
+  /** The id of the project whose person masks are used. */
   personMaskProject?: string;
   audioWave?: AudioWave;
   sourceAspectRatio?: number;
 
-  // Captions and text
+  // Fields for captions and text
   captionStyle?: CaptionStyle;
   captionLineMode?: CaptionLineMode;
   captionLineBalance?: boolean;
@@ -274,7 +274,7 @@ export interface RenderPayload {
   fillCaptionGaps?: boolean;
   preserveCaptionCues?: boolean;
 
-  // Title, cards and attached videos
+  // Fields for title, cards and attached videos
   title?: PayloadTitle;
   introCover?: boolean;
   ending?: PayloadEnding;
@@ -282,21 +282,21 @@ export interface RenderPayload {
   introVideo?: { path: string };
   endingVideo?: { path: string };
   thumbnailImage?: string;
-  /** Source second of the scene that the file begins with. */
+  /** The source second of the scene that the file shows first, as its thumbnail. */
   thumbnailAt?: number;
 
-  // Sound
+  // Fields for sound
   audio?: { voiceEnhancement?: (typeof VOICE_ENHANCEMENTS)[number]; cutFade?: boolean };
   sourceVolume?: number;
   bgm?: PayloadBgm;
   narration?: Narration;
   sfx?: SfxCue[];
 
-  // Overlays
+  // Fields for overlays
   brandOverlay?: PayloadBrandOverlay;
   layers?: Layer[];
 
-  // What is asked of one request, not part of the clip's look
+  // Fields for a single request, which don't change the clip's look
   bypassFrameCache?: boolean;
   previewMode?: 'quick' | 'segment' | 'full';
   previewProfile?: 'legacy';

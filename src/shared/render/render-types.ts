@@ -28,18 +28,18 @@ export interface Size {
   height: number;
 }
 
-/** What ffprobe tells of a media file; null where it does not. The size is that of the stored picture. */
+/** What ffprobe reports about a media file; null for unknown values. The size is that of the stored picture. */
 export interface MediaInfo {
   durationSeconds: number | null;
   width: number | null;
   height: number | null;
   codec: string | null;
   hasAudio: boolean;
-  /** Width over height of one pixel; absent when pixels are square. */
+  /** Width divided by height of one pixel. Absent when pixels are square. */
   pixelAspect?: number;
 }
 
-/** One pause of a source. A silence map is the list of them, sorted by start, without overlaps. */
+/** One pause of a source. A silence map is a list of pauses, sorted by start and without overlaps. */
 export interface SilenceInterval {
   startSeconds: SourceSeconds;
   endSeconds: SourceSeconds;
@@ -47,7 +47,7 @@ export interface SilenceInterval {
 
 // ---- Framing ----------------------------------------------------------------------------------------------
 
-/** A place of the crop window and its speed, in align units (0 to 100) per second. */
+/** A position of the crop window with its speed, in align units (0 to 100) per second. */
 export interface FacePathKey {
   t: number;
   alignX: number;
@@ -56,35 +56,35 @@ export interface FacePathKey {
   vy: number;
 }
 
-/** How the window comes over from where the cut before left it. */
+/** How the crop window moves from its place in the previous cut to its place in this one. */
 export interface FacePathEase {
   at: number;
   seconds: number;
   zoom: number;
-  /** Centre of the earlier window, in shares of the source. */
+  /** The centre of the window in the previous cut, in shares of the source. */
   cx: number;
   cy: number;
-  /** The window's share of the source at zoom 1. */
+  /** The size of the window at zoom 1, in shares of the source. */
   baseW: number;
   baseH: number;
-  /** Zoom to pass through on the way. */
+  /** The zoom in the middle of the move. */
   via?: number;
   aspect?: number;
 }
 
-/** A crop window that moves inside a cut; times count from the cut's start. */
+/** The path of a crop window that moves during a cut. Times count from the cut's start. */
 export interface FacePath {
   zoom: number;
   keys: FacePathKey[];
   ease?: FacePathEase;
 }
 
-/** A crop framing: zoom 1 to 3, aligns 0 to 100 with 50 in the middle. */
+/** The visible part of the source: zoom from 1 to 3, aligns from 0 to 100 with 50 in the middle. */
 export interface FramePart extends StillFraming {
   path?: FacePath;
 }
 
-/** The framing that face following gives a cut. With a path, the other values are those at the cut's start. */
+/** The framing of a cut that follows a face. If it has a path, the other values are those at the cut's start. */
 export interface FaceFraming extends FramePart {
   zoom: number;
   alignX: number;
@@ -94,19 +94,19 @@ export interface FaceFraming extends FramePart {
 // ---- The plan ---------------------------------------------------------------------------------------------
 
 /**
- * One rendered cut, or a piece of one (`<cut id>-cue-<k>`). A field that does not apply is absent, never null or
- * false, so that a clip without a feature leaves no trace of it in the plan file.
+ * One rendered cut, or a piece of one (`<cut id>-cue-<k>`). A field that doesn't apply is absent, never null or false,
+ * so that unused features leave no trace in the plan file.
  */
 export interface PlanSegment {
   id: string;
   startSeconds: SourceSeconds;
   endSeconds: SourceSeconds;
-  /** Length on the body: the source length divided by `rate`. */
+  /** The length on the body: the source length divided by `rate`. */
   durationSeconds: number;
-  /** The range before its edges were trimmed. */
+  /** The cut's range before its edges were trimmed. */
   originalStartSeconds?: SourceSeconds;
   originalEndSeconds?: SourceSeconds;
-  /** Both only when the cut's own speed differs from the clip's. */
+  /** The rate and the source length are set only when the cut has a speed of its own. */
   rate?: number;
   sourceDurationSeconds?: number;
   boundaryEditedByUser?: true;
@@ -116,13 +116,13 @@ export interface PlanSegment {
   face?: FaceSummary;
   frame?: StillFraming;
   mirror?: true;
-  /** As the payload holds it, false included. */
+  /** The value from the payload. False switches the blur off. */
   personBlur?: false | PersonBlur | null;
   focus?: 'top' | 'bottom';
   dualTop?: StillFraming;
   faceTrack?: number[][];
   faceTrackGaps?: number[][];
-  /** The source range that the track was made for. */
+  /** The source range in which the face was tracked. */
   faceTrackRange?: [from: number, to: number];
   speed?: number;
   angle?: SegmentAngle;
@@ -137,7 +137,7 @@ export interface PlanSegment {
   excludedCaptionIndexes?: unknown[];
 }
 
-/** A cut edge that aligned words moved. */
+/** A cut edge that moved because of aligned words. */
 export interface PrecisionCutAdjustment {
   segmentId: string;
   startFrom: number;
@@ -172,32 +172,35 @@ export interface BrandOverlay {
 
 export interface BackgroundImage {
   path: string;
-  /** 0 to 0.8. */
+  /** How much the picture is darkened, 0 to 0.8. */
   dim: number;
-  /** EXIF orientation, only when the picture is turned (2 to 8). */
+  /** The EXIF orientation, set only for a rotated picture (2 to 8). */
   orientation?: number;
 }
 
 export interface PlacedSfx {
   sound: string;
-  /** From the start of the body as played. */
+  /** Seconds from the start of the body as it plays. */
   atSeconds: PlayedSeconds;
   volume: number;
 }
 
-/** What a clip renders to. Every road that must agree with the finished video builds this one record. */
+/**
+ * Everything that decides how a clip is rendered. All code whose result must match the finished video builds this
+ * record.
+ */
 export interface RenderPlan {
-  /** The file that is read: the source or one of its plates; empty when the payload names none. */
+  /** The path of the file that is read: the source or a prepared copy of it. Empty when the payload names none. */
   videoPath: string;
   candidate: PayloadCandidate;
   sourceMediaInfo: MediaInfo | null;
-  /** Width over height of the highest picture that the clip shows, cropped and turned; only when known. */
+  /** Width divided by height of the clip's tallest picture, after cropping and rotating. Absent when unknown. */
   sourceAspect?: number;
   silenceTrimMode: SilenceTrimMode;
-  /** The cuts before doubles were removed. */
+  /** The cuts before repeated scenes were removed. */
   requestedSegments: PlanSegment[];
   segments: PlanSegment[];
-  /** Body length before the clip's speed. */
+  /** The body's length before the clip's speed. */
   durationSeconds: JoinedSeconds;
   renderCandidate: RenderCandidate;
   titlePayload: TitlePayload | null;
@@ -206,20 +209,20 @@ export interface RenderPlan {
   fadeOutEnabled: boolean;
   voiceEnhancement: (typeof VOICE_ENHANCEMENTS)[number];
   playbackSpeed: number;
-  /** The map that trims cut edges: empty when trimming is off. */
+  /** The silences that are used to trim the edges of cuts. Empty when trimming is off. */
   silenceMap: SilenceInterval[];
-  /** The map as measured, also when trimming is off. */
+  /** The measured silences, even when trimming is off. */
   measuredSilenceMap: SilenceInterval[];
   precisionCutAdjustments: PrecisionCutAdjustment[];
   brandOverlay: BrandOverlay | null;
-  /** The family that measures the brand name; only with a name. */
+  /** The font family for measuring the brand's name. Absent without a name. */
   brandCaptionFamily?: string;
   narration: Narration | null;
   backgroundImage: BackgroundImage | null;
   backgroundWarning: 'background-unavailable' | null;
   musicRemovalWarning: 'music-removal-missing' | null;
   segmentLayoutWarnings: string[];
-  /** Times on the body; null when none is drawn. */
+  /** The layers with their times on the body; null when none is drawn. */
   layers: Layer[] | null;
   layerWarnings: string[];
   renderSize: Size;
@@ -231,7 +234,7 @@ export interface RenderPlan {
 
 // ---- Drawing ----------------------------------------------------------------------------------------------
 
-/** The person mask of one cut, as the filter graph reads it. */
+/** The mask of the persons in one cut, as the filter graph needs it. */
 export interface PersonMask {
   path: string;
   startFrame: number;
@@ -240,39 +243,41 @@ export interface PersonMask {
   height: number;
   sourceWidth: number;
   sourceHeight: number;
-  /** The source's colour matrix, as the `scale` filter calls it. */
+  /** The source's colour matrix by its name in ffmpeg's `scale` filter. */
   sourceMatrix: string;
   sourceFullRange: boolean;
-  /** The source's time base, and each mask frame's time in it; both or neither. */
+  /** The source's time base and each mask frame's time in it. Both are present or absent. */
   tb?: string;
   ticks?: number[];
 }
 
-/** What the video filter graph is built from. Every field may be absent: the feature is then off. */
+/** The options for the video filter graph. An absent field switches its feature off. */
 export interface VideoFilterOptions {
-  /** 720×1280 when absent. */
+  /** The size of the finished picture; 720×1280 when absent. */
   renderSize?: Size;
   playRes?: PlayRes;
   frameRate?: number;
-  /** So many frames a second are taken of the source, from this second of the input on; all of them when absent. */
+  /**
+   * Takes `rate` frames a second from the source, beginning at second `from` of the input. Absent to take all frames.
+   */
   sourceFrames?: { rate: number; from: number };
-  /** How far into its cut the picture begins: a window that follows a face goes by it. */
+  /** The seconds into the cut at which the picture begins. Windows that follow a face need them. */
   cutSeconds?: number;
-  /** Body length before the clip's speed. */
+  /** The body's length before the clip's speed. */
   durationSeconds?: number;
   speed?: number;
-  /** Extra rate of a cut that is drawn as a piece. */
+  /** The cut's own rate, when it is drawn as a separate piece. */
   segmentRate?: number;
   fadeIn?: boolean;
   fadeInColor?: string;
   fadeOut?: boolean;
-  /** The plan's layout, read by the pass over the joined pieces. */
+  /** The plan's layout, used when the pieces are joined. */
   layout?: Layout;
   videoTone?: (typeof VIDEO_TONES)[number];
   canvasBackground?: string;
   backgroundImage?: BackgroundImage | null;
   dualFrame?: DualFrame | null;
-  /** One person of a two-frame cut on the whole frame, and the source's shown aspect. */
+  /** The one person that fills the frame in a cut made for two, and the source's visible aspect. */
   segmentFocus?: 'top' | 'bottom';
   focusAspect?: number;
   videoZoom?: number;
@@ -281,9 +286,9 @@ export interface VideoFilterOptions {
   segmentFrame?: StillFraming;
   faceFraming?: FaceFraming | null;
   sourceCrop?: SourceCrop;
-  /** The filters that give the source whole pictures of square pixels. */
+  /** Filters that turn the source into progressive pictures with square pixels. */
   plainPicture?: readonly string[];
-  /** The filter that brings the source's picture to the colours in which graphs draw. */
+  /** The filter that converts the source's colours to those in which filter graphs draw. */
   sourceColours?: string;
   rotate?: number;
   mirror?: boolean;
@@ -292,10 +297,10 @@ export interface VideoFilterOptions {
   videoCard?: VideoCard;
   squareRoom?: boolean;
   layers?: Layer[] | null;
-  /** By path. */
+  /** Facts about the videos of layers, by their path. */
   layerVideos?: Record<string, LayerVideo>;
   audioWave?: AudioWave;
-  /** The stored picture's width over its height. */
+  /** Width divided by height of the stored picture. */
   sourceAspect?: number | null;
   waveCaptionY?: number;
   waveCaptionScale?: number;
@@ -304,35 +309,35 @@ export interface VideoFilterOptions {
   personBlur?: { look: PersonBlur; mask: PersonMask };
 }
 
-/** What a graph needs to show the file of a video layer as a player does. */
+/** What a filter graph needs so that a layer's video looks as it does in a player. */
 export interface LayerVideo {
-  /** The filters that give it whole pictures of square pixels. */
+  /** Filters that turn the video into progressive pictures with square pixels. */
   plain: readonly string[];
-  /** Degrees, clockwise. */
+  /** The rotation in degrees, clockwise. */
   turn: number;
-  /** The filter that brings in its colours. */
+  /** The filter that converts the video's colours. */
   colours: string;
-  /** Read in its place. */
+  /** The path of a prepared copy that is read instead of the video. */
   copy?: string;
 }
 
-/** The moment that a still shows. */
+/** The moment of a clip that a still picture shows. */
 export interface FrameScene {
   segment: PlanSegment;
-  /** Seconds into the cut on the body, the clock of its captions. */
+  /** Seconds since the cut's start on the body. The cut's captions use the same clock. */
   relativeSecond: SegmentSeconds;
   sourceSecond: SourceSeconds;
   captionText: string;
-  /** The stored lines that it was drawn from, for their translations. */
+  /** The ids of the stored lines that this caption was made from, used to find their translations. */
   captionIds?: string[];
 }
 
-/** What a finished render answers. */
+/** The result of a finished render. */
 export interface RenderResult {
   outputPath: string;
-  /** Only when there is at least one. */
+  /** Absent when there are no warnings. */
   warnings?: string[];
-  /** The body as played, without cards. */
+  /** The body's length as it plays, without cards. */
   durationSeconds: PlayedSeconds;
   segmentsCount: number;
   requestedSegmentsCount: number;

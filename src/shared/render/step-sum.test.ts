@@ -8,7 +8,7 @@ const keys = Array.from({ length: 500 }, (_, n) => {
   const [sin, cos] = [Math.sin(n), Math.cos(n)];
   return { t: n * KEY_SECONDS, alignX: 50 + 40 * sin, alignY: 50, vx: (40 * cos) / KEY_SECONDS, vy: 0 };
 });
-/** As a phone's: hardly two frames have the same distance. */
+/** Frame times like those of a phone's video, where distances between frames vary. */
 const ticks = Array.from({ length: FRAMES }, (_, n) => 3000 * n + ((7 * n * n) % 30));
 
 test.each<[string, string, (second: number) => number]>([

@@ -1,6 +1,6 @@
 /**
- * Sums for ffmpeg whose terms take effect one after another. Its parser refuses a plain sum of a hundred terms, and it
- * works out every term for every frame. So a long sum is halved again and again, and only one half is worked out.
+ * Sums for ffmpeg in which one term after another takes effect. ffmpeg refuses a plain sum of a hundred terms, and
+ * computes every term for every frame. So a long sum is halved repeatedly, and only one half is computed.
  */
 import { decimalText, roundTo } from '../numbers.ts';
 
@@ -8,7 +8,7 @@ export interface StepTerm {
   /** Up to this value of the variable the term is 0. */
   from: number;
   text: string;
-  /** What the term amounts to from the next one's start on; 0 when absent. */
+  /** The term's constant value once the next term has started; 0 when absent. */
   rest?: number;
 }
 
@@ -16,7 +16,7 @@ const MOST_PLAIN_TERMS = 16;
 
 const numberText = (value: number) => decimalText(roundTo(value, 6));
 
-/** The terms must be in the order of their starts. */
+/** The terms must be sorted by `from`. */
 export function stepSum(variable: 't' | 'N', terms: readonly StepTerm[]): string {
   if (terms.length <= MOST_PLAIN_TERMS) return terms.map(({ text }) => text).join('+');
   const middle = Math.ceil(terms.length / 2);

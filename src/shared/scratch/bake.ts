@@ -1,40 +1,43 @@
-/** What goes into the bake of a flow's scenes, and what comes out: the reel, which becomes a project's source. */
+/**
+ * What is needed to join a flow's scenes into one video (the reel), and what results. The reel becomes a project's
+ * source.
+ */
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
 import type { MaterialKind, ScenePhotoKind, SceneRole, SpareKind } from './plan.ts';
 
-/** Seconds of silence that every voice keeps at each end. The captions' times count on it. */
+/** Seconds of silence at both ends of every voice file. Caption times depend on it. */
 export const VOICE_EDGE = 0.05;
-/** In seconds: what a scene lasts beyond its voice, and the shortest. */
+/** Seconds that a scene lasts beyond its voice, and the shortest length of a scene. */
 export const SCENE_SECONDS = { pad: 0.3, min: 1.8 } as const;
 
-/** All file names are those of the flow's folder. */
+/** One scene for the reel. All file names are relative to the flow's folder. */
 export interface BakeScene {
   pick: MaterialKind;
   file?: string;
   color?: string;
   word?: string;
-  /** 1 to 4: how a picture that is shown more than once is cropped and moved here. */
+  /** How a picture that several scenes share is cropped and moved in this one, 1 to 4. */
   motion?: number;
   photoKind?: ScenePhotoKind;
   clip?: { start: number; end: number };
-  /** Where the face is across the clip's frame, 0 to 1. */
+  /** The horizontal place of the face in the clip's frame, 0 to 1. */
   focus?: number;
   role?: SceneRole;
-  /** The line names another scene's subject, at this share of its length. */
+  /** The line mentions the subject of another scene. `at` is the moment as a share of the line's length. */
   mention?: { scene: number; at: number };
-  /** Scenes that show the place, to open with. */
+  /** Scenes that show the place, used for the opening. */
   lead?: { scenes: number[] };
   priced?: true;
-  /** Another card may lie over it: the opening one, a step or a place. */
+  /** Another card may lie over the scene: the title card, a step or a place. */
   carded?: true;
-  /** The scene that shows what this card's price is for. */
+  /** The number of the scene that shows what the card's price belongs to. */
   menuFrom?: number;
-  /** The name of the user's photo that the material came from. */
+  /** The file name of the user's photo from which the material was made. */
   origin?: string;
   voice: string | null;
 }
 
-/** A photo that the script doesn't use, and that cuts may show. */
+/** One of the user's photos that the script doesn't use, but that extra cuts may show. */
 export interface SpareFile {
   file: string;
   kind: SpareKind;
@@ -47,12 +50,12 @@ export interface BakeInput {
   mood?: string;
   title?: string;
   spares?: SpareFile[];
-  /** The length to come near, in seconds. */
+  /** The wanted length of the reel, in seconds. */
   fit?: number;
   voiceTempo?: number;
 }
 
-/** In seconds of the reel. */
+/** The times of scenes and voices, in seconds of the reel. */
 export interface ReelPlan {
   scenes: { start: number; end: number; voiceAt: number }[];
   duration: number;
@@ -78,27 +81,27 @@ export interface CutSummary {
   cues: CutCue[];
 }
 
-/** What a flow keeps of its bake, and a project is built from. */
+/** What a flow stores about its finished reel. Its project is built from this. */
 export interface ScratchBuild {
   projectId: string;
   file: QxVideoFile;
   fingerprint: string;
   reel: ReelPlan;
-  /** Of each scene; 0 for a silent one. */
+  /** The length of each scene's voice; 0 for a silent scene. */
   voiceSeconds: number[];
   bgmId: string | null;
   loudBgm?: true;
-  /** For each scene the middle of the calm place for a price card, as a share of the height. */
+  /** For each scene a calm place for a price card: its middle as a share of the frame's height. */
   spots?: (number | null)[];
   cuts?: { cuts: number; cues?: CutCue[] };
 }
 
 export interface BakeResult extends ScratchBuild {
   ok: true;
-  /** How long the bake took. */
+  /** How long making the reel took. */
   seconds: number;
   cuts?: CutSummary;
 }
 
-/** `scene` comes with the reason `material`. A full disk is `space`. */
+/** `scene` is set together with the reason `material`. A full disk has the reason `space`. */
 export type BakeAnswer = BakeResult | { ok: false; reason: string; scene?: number };

@@ -1,4 +1,4 @@
-/** The ground of a text card, by template. White letters have a contrast of at least 4.5 on each. */
+/** The background colour of a text card, by template. White text has a contrast of at least 4.5 on each. */
 export const CARD_COLORS: Readonly<Record<string, string>> = {
   product: '#1e3a5f',
   unboxing: '#3b2f63',

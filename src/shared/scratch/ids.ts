@@ -1,12 +1,15 @@
-/** The names by which the page speaks of a flow. They become folder and file names, so nothing else may pass for one. */
+/**
+ * The ids of flows and their files that the page may send. They become folder and file names, so any other text is
+ * refused.
+ */
 
 export const FLOW_RE = /^[A-Za-z0-9_-]{1,64}$/;
-/** A file directly in a flow's folder: no separator, and never the leading dot of a half-written one. */
+/** Matches a file directly in a flow's folder: no separators, and no leading dot, which marks unfinished files. */
 const FILE_RE = /^[A-Za-z0-9_-][A-Za-z0-9_.-]{0,119}$/;
 const MOVIE_RE = /\.(mp4|mov|m4v)$/i;
 const VOICE_RE = /^v-[0-9a-f]{10}$/;
 
-/** Lies beside the flows' folders, and keeps what was made while input was read. */
+/** The folder for files that were made while input was being read. It lies beside the flows' folders. */
 export const HELD_FOLDER = 'held';
 
 const matching =
@@ -18,6 +21,6 @@ export const isFlowFile = matching(FILE_RE);
 export const isMovie = matching(MOVIE_RE);
 export const isVoiceId = matching(VOICE_RE);
 
-/** Some disks don't tell capitals apart, so no spelling of the held folder names a flow. */
+/** A flow's id from the page, or null. Some disks ignore case, so `HELD_FOLDER` is refused in any spelling. */
 export const scratchFlowOf = (value: unknown): string | null =>
   matching(FLOW_RE)(value) && value.toLowerCase() !== HELD_FOLDER ? value : null;

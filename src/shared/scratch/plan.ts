@@ -1,4 +1,4 @@
-/** The script of a video that is made without footage, and the words for what its scenes show. */
+/** The script of a video that is made without filmed material, and the words for what its scenes show. */
 
 export const SCENES_MAX = 12;
 
@@ -8,11 +8,11 @@ export type ScratchLook = (typeof LOOKS)[number];
 export const SCRATCH_LANGUAGES = ['ko', 'en', 'ja'] as const;
 export type ScratchLanguage = (typeof SCRATCH_LANGUAGES)[number];
 
-/** What a scene can be drawn from. */
+/** The materials from which a scene can be made. */
 export const MATERIAL_KINDS = ['photo', 'stock', 'image', 'video', 'card', 'own-video'] as const;
 export type MaterialKind = (typeof MATERIAL_KINDS)[number];
 
-/** What the user can choose for a scene. `i2v` is a video that starts from a picture. */
+/** The materials that the user can choose for a scene. `i2v` is a video that an AI makes from a picture. */
 export const PICKS = [...MATERIAL_KINDS, 'i2v'] as const;
 export type ScenePick = (typeof PICKS)[number];
 
@@ -31,13 +31,13 @@ export const FIT_SECONDS = [30, 45, 60] as const;
 export type FitSeconds = (typeof FIT_SECONDS)[number];
 
 export interface PlanScene {
-  /** The spoken line. */
+  /** The line that is spoken in the scene. */
   text: string;
   seconds: number;
-  /** What its picture should show. */
+  /** A description of the picture for the scene. */
   image: string;
   video?: string;
-  /** Search words. */
+  /** Search words for a stock photo. */
   stock?: string;
   /** The index of one of the user's photos. */
   photo?: number;
@@ -47,14 +47,14 @@ export interface PlanScene {
   action?: string;
 }
 
-/** A wish that the server noticed in the user's text, and whether it was met. */
+/** A wish that the server found in the user's text, and whether the script fulfils it. */
 export interface PlanAsk {
   kind: (typeof ASK_KINDS)[number];
   said: string;
   kept: boolean;
 }
 
-/** What all pictures of a flow have in common. */
+/** The style that all pictures of a flow share. */
 export interface ShotNote {
   light: string;
   lens: string;
@@ -67,7 +67,7 @@ export interface ScratchPlan {
   title: string;
   hook: string;
   hashtags: string[];
-  /** Phrases from the user's text. A flow's record keeps none. */
+  /** Phrases from the user's text. They aren't stored in a flow's record. */
   facts: string[];
   scenes: PlanScene[];
   asks?: PlanAsk[];

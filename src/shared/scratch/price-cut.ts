@@ -1,4 +1,7 @@
-/** Price cuts that a text tells, as in 정가 39,000원인데 오늘만 19,900원. Two prices alone may be those of two things. */
+/**
+ * Finds price cuts in a text, such as 정가 39,000원인데 오늘만 19,900원. Two prices side by side aren't enough, since they may
+ * belong to two things.
+ */
 import { roundTo } from '../numbers.ts';
 import { type Amount, priceOf, pricesIn } from './prices.ts';
 
@@ -11,19 +14,21 @@ const any = (words: string) => `(?:${words.split(' ').join('|')})`;
 const PERCENT_OFF = `\\d+ ?(?:%|퍼센트)(?:나|를)?(?: ?(?:할인|세일)(?:해서|된|해)?| ?${any('내려서 내려 내린 깎아서 깎은')})?`;
 const TODAY = `${any('지금 오늘')}(?: 바로| 하루)?(?: ${any('사면 사시면 주문하면 주문하시면 구매하면 구매하시면 등록하면 신청하면')})?`;
 const SALE_NAME = `${any('할인 세일 특 행사 판매 이벤트 특별 공구 런칭 오픈 최저')}가`;
-/** Words between two prices that name nothing else: no coupon, no other thing, no other count. */
+/**
+ * Words that may stand between the old and the new price. They name no coupon, no other product and no other quantity.
+ */
 const NOW = `(?:(?:${TODAY}|${SALE_NAME}|이번 ?(?:주말?|달)|단 ?하루|하루(?=만)|할인 후|${any('현재 주말 단돈 단 딱 겨우 반값 할인해서 할인된 세일해서')}|${PERCENT_OFF})${any('은 는 만 엔 에는 로 까지')}?[ ,:]*)`;
 const SAME_THING = ` ?(?:짜리|${any('상품 제품 세트 메뉴 코스')}(?=[을를이가]))[을를이가]?`;
 const TIE = ` ?${any('→ ➔ ➜ ⇒ -> => >')}|에서|인데요?|이지만|이었는데|이던 ?(?:걸|게|것이)|하던 ?(?:걸|게|것을)|${SAME_THING}| 대신`;
 const TIED = new RegExp(`^(?:${TIE})[ ,]*${NOW}*$`);
-/** Behind a 정가 a new sentence may bring the new price. */
+/** After a price that is called 정가 (list price), a new sentence may give the new price. */
 const TOLD_APART = new RegExp(
   `^(?:을 ${NOW}*|${any('이에요 예요 입니다 이고 였어요 이었어요 이')}?[ ,.!:/|·…]*${NOW}+)$`,
 );
 const OLD_MARK = /(?:정가|정상가|원가|원래|기존|평소|출시가|소비자가|할인 전)[^,.!?\d]*$/;
 
 const SOLD = any('만나 드려 드립 팔 판매 데려 가져 사 살 구매 주문 모셔 모십 준비 누려 나왔 내놓');
-/** What follows a price that is asked. A discount, a coupon or a fee goes on with its own word: 5,000원 할인. */
+/** Matches the words after a selling price. After a discount, a coupon or a fee other words follow, as in 5,000원 할인. */
 const ASKED = new RegExp(
   `^(?:$|[.,!?…)]|에(?:$|[.,!?…]| ${SOLD})|으로(?!도)|이고|이에요|예요|입니다|이죠|이래|이네|이니|이랍|이거든|인데|이라(?!도)|이면 ${any('돼 됩 살 만나')}| ${any('특가 할인가 세일가 행사가')})`,
 );
@@ -46,14 +51,14 @@ export function priceCutIn(text: string): PriceCut | null {
   const prices = pricesIn(text);
   const at = prices.findIndex((sale, index) => index > 0 && isCut(text, prices[index - 1]!, sale));
   const [old, sale, next] = [prices[at - 1], prices[at], prices[at + 1]];
-  // A third price may be the one of today: 39,000원에서 29,000원, 오늘은 24,000원까지.
+  // The third price may be today's, as in 39,000원에서 29,000원, 오늘은 24,000원까지.
   const goesOn = sale && next && TOLD_APART.test(text.slice(sale.end, next.start));
   return at > 0 && !goesOn ? { old: old!, sale: sale! } : null;
 }
 
 /**
- * The seconds of the reel in which a line speaks of the label's price, where it names prices of other things, too. Null
- * when it names no other, or cuts the one price to the other.
+ * The seconds of the reel during which a line talks about the label's price, when the line also names prices of other
+ * things. Null when it names no others, or when the other price is a price cut.
  */
 export function priceSpanIn(
   line: string,
@@ -75,7 +80,7 @@ export function priceSpanIn(
   };
 }
 
-/** The second of the reel at which a line turns from the label's price to the sale price. */
+/** The second of the reel at which a line moves on from the old price on the label to the sale price. */
 export function priceTurnAt(
   line: string,
   label: string,

@@ -1,28 +1,28 @@
-/** The one reader of prices in a script, for the page's price card and for the cuts of the reel. */
+/** Reads prices in a script. Both the page's price card and the cuts of the reel use this reader. */
 import { roundTo } from '../numbers.ts';
 
 export interface Amount {
   value: number;
-  /** Where it stands in the text. `end` lies behind the last character, a closing 원 included. */
+  /** The amount's offset in the text. `end` lies behind its last character, including a closing 원. */
   start: number;
   end: number;
-  /** It ends in 원. */
+  /** The amount ends in 원 (won). */
   won: boolean;
 }
 
-/** Units that close a group of four digits, and those inside a group. */
+/** Korean units that close a group of four digits, and those inside a group. */
 const GROUP_UNITS: Readonly<Record<string, number>> = { 억: 1e8, 만: 1e4, 万: 1e4 };
 const INNER_UNITS: Readonly<Record<string, number>> = { 천: 1000, 백: 100, 십: 10, 千: 1000 };
 
-/** One number with the units behind it: 9,900 or 1.5만 or 2천만. */
+/** Matches one number with its units: 9,900 or 1.5만 or 2천만. */
 const TERM = /(\d+(?:,\d+)*(?:\.\d+)?)(?: ?([천백십千]))?(?: ?([억만万]))?/y;
 const WON = /^ ?원/;
-/** Of these the won is part of the amount already. */
+/** Other marks of a currency. The 원 after a number is already part of the amount. */
 const CURRENCY_MARKS = /[₩$]|(?<![a-z])(?:won|krw)(?![a-z])/gi;
 
 const ONE_LINE_LETTERS = 10;
 
-/** The amount that begins at a digit. A further number belongs to it while it is smaller than the unit before it. */
+/** Reads the amount that begins at a digit. Another number belongs to it when it is smaller than the unit before it. */
 function amountAt(text: string, start: number): Amount {
   let [closed, open, end, next] = [0, 0, start, start];
   let [room, groupRoom] = [Infinity, Infinity];
@@ -44,7 +44,7 @@ function amountAt(text: string, start: number): Amount {
   return { value: roundTo(closed + open, 2), start, end: end + won.length, won: won !== '' };
 }
 
-/** Every number of a text, each read whole: 1만 9,900원 is one amount. */
+/** All amounts in a text, each read as a whole: 1만 9,900원 is one amount. */
 function amountsIn(text: string): Amount[] {
   const amounts: Amount[] = [];
   const digit = /\d/g;
@@ -56,31 +56,33 @@ function amountsIn(text: string): Amount[] {
   return amounts;
 }
 
-/** The amounts in won that a line says. */
+/** The amounts in won in a line. */
 export const pricesIn = (text: string): Amount[] => amountsIn(text).filter(({ won }) => won);
 
 export const saysPrice = (text: string): boolean => pricesIn(text).length > 0;
 
-/** What a card's label costs: its first amount in won, else its first number. */
+/** The price on a card's label: its first amount in won, or else its first number. */
 export function priceOf(label: string): number | null {
   const amounts = amountsIn(label);
   return (amounts.find(({ won }) => won) ?? amounts[0])?.value ?? null;
 }
 
-/** The words of a label: spaces stand where its amounts and currency marks were. */
+/** A label's words, with its amounts and currency marks replaced by spaces. */
 export function withoutAmounts(label: string): string {
   return amountsIn(label)
     .reduceRight((rest, { start, end }) => `${rest.slice(0, start)} ${rest.slice(end)}`, label)
     .replace(CURRENCY_MARKS, ' ');
 }
 
-/** Words that make a price a bound or a share. Without them it would promise something else: 9,900원부터, 3만 원대. */
+/**
+ * Words after a price that change its meaning, such as 9,900원부터 (from) or 3만 원대 (about). They have to be shown with it.
+ */
 const BOUND = /^(?:대| ?(?:부터|이상|이하|미만|까지|씩|꼴|~(?! ?\d)))/;
 const RANGE_SIGN = /^ ?[~∼〜–-] ?$/;
 
 export const wonText = (value: number) => `${value.toLocaleString('ko')}원`;
 
-/** All that states the price: of 2~3만 원부터 the whole. */
+/** The price with all words that belong to it: in 2~3만 원부터 the whole text. */
 function statedPrice(text: string, price: Amount): Amount & { isRange: boolean } {
   const amounts = amountsIn(text);
   const at = amounts.findIndex(({ start }) => start === price.start);
@@ -94,8 +96,8 @@ function statedPrice(text: string, price: Amount): Amount & { isRange: boolean }
 }
 
 /**
- * A label's first price as the graphic shows it, and what it is for. In digits alone: the graphic counts them, and would
- * take 1만 9,900원 for 1.
+ * The first price of a label as the price graphic shows it, and the name of the thing it belongs to. The price is
+ * written in digits only, because the graphic would read 1만 9,900원 as 1.
  */
 export function statedPriceOf(label: string): { text: string; name: string } | null {
   const prices = pricesIn(label);
@@ -105,12 +107,12 @@ export function statedPriceOf(label: string): { text: string; name: string } | n
   const bound = label.slice(prices[0].end, end);
   return {
     text: (isRange ? label.slice(start, end) : wonText(value) + bound).replaceAll(' ', ''),
-    // Behind it the next thing may begin: 갈비 18,000원, 냉면 9,000원.
+    // The text behind the price may belong to the next thing, as in 갈비 18,000원, 냉면 9,000원.
     name: isAlone ? `${label.slice(0, start)} ${label.slice(end)}` : label.slice(0, start),
   };
 }
 
-/** A label as one or two lines of a card. No break falls inside an amount. */
+/** Splits a label into one or two lines for a card. It never breaks inside an amount. */
 export function splitLabel(label: string): string[] {
   const letters = [...label];
   if (letters.length <= ONE_LINE_LETTERS) return label ? [label] : [];

@@ -1,20 +1,20 @@
-/** What the page hands to `scratch.read`, and what it gets back. Nothing of it has left this computer. */
+/** What the page sends to `scratch.read`, and what it gets back. All reading happens on this computer. */
 import type { Size } from '../render/render-types.ts';
 
-/** In UTF-16 code units, for a document's text and a link's. */
+/** The longest text from a document or a link, in UTF-16 code units. */
 export const SCRATCH_TEXT_MAX = 20_000;
 export const SCRATCH_PDF_BYTES_MAX = 2 * 2 ** 20;
 export const SCRATCH_PDF_PAGES_MAX = 20;
 export const SCRATCH_PHOTOS_MAX = 10;
-/** Of a shrunk photo. */
+/** The largest size of a shrunk photo. */
 export const SCRATCH_PHOTO_BYTES_MAX = 64 * 2 ** 10;
 export const SCRATCH_VIDEOS_MAX = 5;
-/** Only the beginning of an own video is looked at. */
+/** How many seconds of one of the user's videos are examined, from its start. */
 export const SCRATCH_VIDEO_SECONDS_MAX = 60;
-/** Photos of a bulletin or a notice, in the church edition. */
+/** In the church edition: the most photos of a bulletin or a notice. */
 export const PAGES_MAX = 4;
 
-/** By a file name's extension, in lower case. */
+/** The kinds of documents by file extension in lower case. */
 export const DOC_KINDS = {
   '.txt': 'text',
   '.md': 'text',
@@ -28,35 +28,37 @@ export const DOC_KINDS = {
 
 export type DocReadResult =
   | { ok: true; name: string; text: string; truncated?: true }
-  /** `pdf` is the whole file in base64. */
+  /** `pdf` holds the whole file in base64. */
   | { ok: true; name: string; pdf: string; pages: number }
   | { ok: false; reason: 'type' | 'size' | 'pages' | 'failed' };
 
-/** An upright JPEG with its size. */
+/** A JPEG in its upright orientation, with its size. */
 export interface SmallPicture extends Size {
   base64: string;
 }
 
 export interface ShrunkPhoto extends SmallPicture {
-  /** Its place in the list of paths. */
+  /** The photo's index in the list of paths. */
   index: number;
 }
 
 export type PhotoKind = 'product' | 'lifestyle' | 'screen' | 'detail' | 'banner';
 
-/** A 9:16 window of a long detail picture, in shares of its height. `path` may be named like a photo of the user. */
+/** A 9:16 part of a long product picture, in shares of its height. `path` can be used like that of a photo. */
 export interface PhotoSlice extends SmallPicture {
   top: number;
   bottom: number;
   path: string;
 }
 
-/** A photo has none of these fields in the church edition, nor when its sorting failed. */
+/**
+ * A photo with what sorting found out about it. These fields are absent in the church edition and when sorting failed.
+ */
 export interface SortedPhoto extends ShrunkPhoto {
   kind?: PhotoKind;
-  /** How much of it text covers, 0 to 1. */
+  /** The share of the photo that text covers, 0 to 1. */
   textShare?: number;
-  /** Whether it is used unless the user says otherwise. */
+  /** Whether the photo is selected before the user chooses. */
   pick?: boolean;
   slices?: PhotoSlice[];
 }
@@ -65,30 +67,30 @@ export interface ShrinkResult<Photo extends ShrunkPhoto = ShrunkPhoto> {
   ok: true;
   photos: Photo[];
   failed: { index: number; reason: 'size' | 'failed' }[];
-  /** Paths beyond the most that one call reads. */
+  /** How many paths were ignored, because one call reads only so many. */
   dropped: number;
 }
 
 export interface OwnVideoClip {
   start: number;
   end: number;
-  /** 0 to 1, of motion, a face and sharpness. */
+  /** A rating from 0 to 1 by motion, faces and sharpness. */
   score: number;
   motion: number;
   faces: number;
-  /** A file name in the held folder. The file may be missing. */
+  /** The name of a file in the folder for held files. The file may be missing. */
   thumb: string;
-  /** The middle of the biggest face, as a share of the width. */
+  /** The centre of the largest face, as a share of the width. */
   focus?: number;
   words?: string;
-  /** A small JPEG in base64, for the plan request. */
+  /** A small JPEG in base64 for the request that writes the script. */
   frame?: string;
 }
 
-/** The size is the one that is shown, after any rotation. */
+/** One of the user's own videos. The size is the visible one, after any rotation. */
 export interface OwnVideo extends Size {
   path: string;
-  /** The length that was looked at. */
+  /** How many seconds of the video were examined. */
   seconds: number;
   audio: boolean;
   clips: OwnVideoClip[];
@@ -108,17 +110,17 @@ export interface VideosReadResult {
 
 export interface LinkFacts {
   price?: number;
-  /** Above 0, at most 5. */
+  /** The rating on the page, above 0 and at most 5. */
   rating?: number;
   reviews?: number;
 }
 
 export interface LinkPhoto extends SortedPhoto {
-  /** The saved file in the held folder. */
+  /** The path of the saved photo in the folder for held files. */
   path: string;
-  /** It shows the inside or outside of a place. */
+  /** The photo shows the inside or outside of a place. */
   space?: true;
-  /** One of the first photos of what the page sells. */
+  /** The photo is one of the first of a product on the page. */
   product?: true;
 }
 
@@ -129,7 +131,7 @@ export interface LinkFailure {
   place?: true;
 }
 
-/** All that the church edition reads of a link. */
+/** What the church edition reads from a link: its text only. */
 export interface LinkText {
   ok: true;
   url: string;
@@ -147,10 +149,10 @@ export interface LinkMaterial extends LinkText {
 export type ScratchReadRequest =
   | { kind: 'link'; url: string }
   | { kind: 'doc'; path: string }
-  /** `videos` only in the default edition, `pages` only in the church edition. */
+  /** `videos` exists only in the default edition, `pages` only in the church edition. */
   | { kind: 'photos' | 'videos' | 'pages'; paths: string[] };
 
-/** A kind that the edition doesn't offer. */
+/** The result for a kind of material that the edition doesn't offer. */
 type Refused = { ok: false; reason: 'failed' };
 
 export interface ScratchReadAnswers {

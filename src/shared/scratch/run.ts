@@ -1,4 +1,7 @@
-/** One press of the make button is a flow: what the page asks for, the record on the disk, and what the page is told. */
+/**
+ * A flow is the work that one press of the make button starts. This file describes the page's request, the record on
+ * the disk, and the progress that the page gets.
+ */
 import type { CreditLine } from '../stock.ts';
 import type { ScratchBuild, SpareFile } from './bake.ts';
 import type { TextCard } from './cards.ts';
@@ -18,7 +21,7 @@ export const PRODUCT_REFS_MAX = 3;
 export const SPARES_MAX = 6;
 export const CLIP_SECONDS_MAX = 60;
 
-/** A stretch of one of the user's videos. */
+/** A part of one of the user's videos. */
 export interface SceneClip {
   path: string;
   start: number;
@@ -26,7 +29,7 @@ export interface SceneClip {
   focus?: number;
 }
 
-/** What the page chose for a scene. */
+/** What the user chose on the page for a scene. */
 export interface RunScene {
   prompt: string;
   videoPrompt: string;
@@ -34,22 +37,28 @@ export interface RunScene {
   query: string | null;
   /** The path of a photo that the user picked. */
   photo: string | null;
-  /** The scene whose picture this one shows too, moved in the way of `motion` (0 to 4). */
+  /** The number of another scene whose picture this scene shows too, with the movement `motion` (0 to 4). */
   imageFrom?: number;
   motion?: number;
   photoKind?: ScenePhotoKind;
   clip?: SceneClip;
-  /** A picture that was drawn ahead, or a video from an earlier result: a file of the flow's folder. */
+  /**
+   * A file in the flow's folder that is used as it is: a picture that was drawn ahead, or a video from an earlier
+   * result.
+   */
   preview?: string;
-  /** Whose that picture is, when it is a stock photo of an earlier result. */
+  /** The photographer, when the preview is a stock photo from an earlier result. */
   credit?: CreditLine;
-  /** A voice that was heard ahead. It counts only while `text` is the scene's line. */
+  /**
+   * A voice file that was made ahead, when the user listened to it. It is used only while `text` still equals the
+   * scene's line.
+   */
   voicePreview?: { file: string; text: string };
-  /** The video starts from a drawn picture of the product, not from the photo. */
+  /** The video starts from a drawn picture of the product instead of its photo. */
   productScene?: true;
-  /** A picture of a place, which falls back to the photo itself. */
+  /** The picture shows a place. When drawing it fails, the photo itself is used. */
   place?: true;
-  /** The picture shows people and the place, so it gets no product photos. */
+  /** The picture shows people in the place, so it is drawn without product photos as a reference. */
   people?: true;
 }
 
@@ -58,27 +67,27 @@ export interface ScratchRunRequest {
   look: ScratchLook;
   language: ScratchLanguage;
   voiceId?: string;
-  /** Of the music. */
+  /** The mood of the music. */
   mood: string;
   template: { id: string; label: string };
-  /** A stock photo may stand in for a picture that failed. */
+  /** A stock photo may replace a picture that failed. */
   stockOn: boolean;
   plan: ScratchPlan;
   picks: ScenePick[];
   scenes: RunScene[];
   video?: { model: string };
   i2v?: { model: string };
-  /** The request id of the script, to which the server binds the pictures. */
+  /** The request id of the script. The server ties the pictures to it. */
   planId?: string;
   productRefs?: string[];
   spares?: { photo: string; kind: SpareKind }[];
   fit?: FitSeconds;
-  /** Pictures are asked for as scenes of a script, not as plain pictures. */
+  /** The server is asked for pictures as scenes of a script, not as single pictures. */
   bundle?: boolean;
-  /** All lines are spoken in one call, and cut at the pauses. */
+  /** One request speaks all lines, and the sound is split at its pauses. */
   voiceOne?: boolean;
   cheapImage?: boolean;
-  /** Each picture is checked against its scene. */
+  /** Each picture is checked against the description of its scene. */
   check?: boolean;
 }
 
@@ -94,54 +103,60 @@ export interface Material {
   credit?: CreditLine;
 }
 
-/** The steps `bake` and `project` have only a key and a status. */
+/** One step of a flow. The steps `bake` and `project` have only a key and a status. */
 export interface ScratchStep {
   key: string;
   status: (typeof STEP_STATUSES)[number];
-  /** `scratch` is a voice. It, `image` and `video` go to the server, under their `requestId`. */
+  /**
+   * The material that the step makes; `scratch` is a voice. Voices, images and videos are ordered from the server with
+   * the step's `requestId`.
+   */
   kind?: 'scratch' | MaterialKind;
   option?: string;
   scene?: number;
   requestId?: string;
-  /** The scenes whose lines one call speaks. */
+  /** The scenes whose lines are spoken in one request. */
   lines?: number[];
-  /** False for the first picture, true for one that is drawn after it. */
+  /** True when the picture is drawn after the first one, which then is its reference. */
   ref?: boolean;
   product?: true;
   place?: true;
   from?: 'image';
-  /** Of a line that is spoken alone since the one call could not be cut: that call's id, and the line's number. */
+  /**
+   * Set for a line that is spoken alone, because the sound of the shared request could not be split: that request's id,
+   * and the line's number.
+   */
   set?: string;
   fix?: number;
-  /** The user's wish for a picture that is drawn anew. */
+  /** The user's wish for redrawing a picture. */
   ask?: string;
 
   reason?: string;
   file?: string;
-  /** The one call's sound by lines; null when it could not be cut. */
+  /** The sound files of the single lines; null when the shared sound could not be split. */
   parts?: string[] | null;
   tempo?: number;
   card?: TextCard;
   credit?: CreditLine;
-  /** Why a picture may not start a video. */
+  /** Why the picture can't be used as the start of a video. */
   unfit?: string;
-  /** Why the check refused a picture. */
+  /** Why the check rejected the picture. */
   checked?: string;
   startOk?: true;
-  /** The server holds a job under this id, although the step failed. */
+  /** The server has a job with this id, although the step failed. */
   reserved?: true;
-  /** What stands in for a failed material. */
+  /** The material that replaces one that failed. */
   fell?: Material | null;
-  /** How many runs ended without a result that the server had ready. */
+  /** How many runs ended before a finished result could be fetched from the server. */
   fetchRounds?: number;
   retried?: true;
-  /** Where the reference picture or the product photos were uploaded to, and when. */
+  /** The addresses of the uploaded reference picture and product photos, and the time of the upload. */
   refUrl?: string;
   refUrls?: string[];
   refAt?: number;
 }
 
-/** `run.json`, a flow's only memory. Times are in milliseconds. */
+/** The content of `run.json`, the only record of a flow. Times are in milliseconds. */
 export interface ScratchRun extends ScratchRunRequest {
   v: 1;
   at: number;
@@ -149,10 +164,12 @@ export interface ScratchRun extends ScratchRunRequest {
   steps: ScratchStep[];
   build: ScratchBuild | null;
   projectId: string | null;
-  /** The copies that the bake was given. A new bake gets the same, so that it changes no other scene. */
+  /**
+   * The spare photos that the reel was made with. Making it again uses the same ones, so that no other scene changes.
+   */
   spareFiles?: SpareFile[];
   planExpired?: true;
-  /** When the clean-up put off the folder's removal. */
+  /** When the clean-up postponed deleting the flow's folder. */
   stalledAt?: number;
   redraws?: RedrawStep[];
   revideos?: RevideoStep[];
@@ -170,25 +187,26 @@ export interface ScratchResult {
   flow: string;
   build: ScratchBuild | null;
   plan: ScratchPlan;
-  /** What the scenes really got. */
+  /** The materials that the scenes finally got. */
   picks: ScenePick[];
   language: ScratchLanguage;
-  /** How many scenes show something else than was chosen. */
+  /** How many scenes show another material than the chosen one. */
   fellBack: number;
-  /** The scenes, from 0, whose line has no voice because the server refused it. Absent when there are none. */
+  /** The indexes of scenes without a voice because the server refused their line. Absent when there are none. */
   silent?: number[];
   credits: CreditLine[];
   done: number;
   all: number;
   sceneFacts: SceneFacts[];
-  /** How many scenes got no picture because their script had expired. */
+  /** How many scenes got no picture because their script had expired on the server. */
   expired?: number;
   projectId?: string;
 }
 
 /**
- * A pause's reason is `cancelled` (a stop), `space` (a full disk), `fetch` (a finished result did not arrive),
- * `unavailable`, `auth`, `canceled`, `busy`, `upstream`, one of the bake, or `failed`.
+ * The result of a run. A paused run has the reason `cancelled` (the user stopped it), `space` (the disk is full),
+ * `fetch` (a finished result did not arrive), `unavailable`, `auth`, `canceled`, `busy`, `upstream`, one of the bake's
+ * reasons, or `failed`.
  */
 export type RunAnswer =
   | ({ ok: true; build: ScratchBuild } & ScratchResult)
@@ -196,14 +214,14 @@ export type RunAnswer =
   | ({ ok: false; paused: true; reason: string } & ScratchResult)
   | { ok: false; paused?: undefined; reason: string };
 
-/** An unfinished flow. */
+/** An unfinished flow, as the page lists it. */
 export interface RunRow {
   flow: string;
   done: number;
   all: number;
   at: number;
   running: boolean;
-  /** Its reel is ready, and its folder will soon be removed. */
+  /** The flow's reel is ready, and its folder will soon be deleted. */
   stalled?: true;
   broken?: true;
 }
@@ -218,16 +236,18 @@ export interface BoardCard {
   fell?: true;
 }
 
-/** In the core a card names a file of the flow; the page gets a small picture of it as a data URL. */
+/**
+ * The pictures of a running flow. In the core a card names a file of the flow; the page gets a small data URL instead.
+ */
 export interface ScratchBoard<Picture = { image: string | null }> {
   current: BoardGroup | 'done';
-  /** How far the current group is, 0 to 1. */
+  /** The progress of the current group of steps, 0 to 1. */
   ratio: number;
   rail: BoardGroup[];
   cards: (BoardCard & Picture)[];
 }
 
-/** Counts, or the bake's percent, or `made`. The church edition sends no board. */
+/** The progress of a run: counts of steps, the percentage of the reel, or `made`. The church edition gets no board. */
 export interface RunProgress {
   flow: string;
   done?: number;

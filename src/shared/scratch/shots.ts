@@ -1,16 +1,19 @@
-/** One cut inside a scene of the reel. Places are shares of the 9:16 frame. */
+/** One cut inside a scene of the reel. Positions are shares of the 9:16 frame. */
 import type { Box } from '#geometry/crop-framing.ts';
 import type { SceneRole } from './plan.ts';
 
-/** `cover` fills and crops, `contain` pads, `screen` keeps clear of title and captions. */
+/**
+ * How a picture fills the frame: `cover` crops it, `contain` adds borders, `screen` also leaves room for title and
+ * captions.
+ */
 export type PictureFit = 'cover' | 'contain' | 'screen';
 
 export type WindowMoveId = 'in' | 'out' | 'pan-lr' | 'pan-rl' | 'pan-tb' | 'rise' | 'punch' | 'focus';
-/** These have a filter graph of their own. */
+/** Movements that need their own filter graph. */
 type GraphMoveId = 'scroll' | 'split' | 'parallax';
 export type MoveId = WindowMoveId | GraphMoveId;
 
-/** A value at the cut's first frame and at its last. */
+/** The value at the cut's first frame and at its last one. */
 export type Travel = readonly [from: number, to: number];
 
 export interface WindowMove {
@@ -18,9 +21,9 @@ export interface WindowMove {
   z: Travel;
   cx: Travel;
   cy: Travel;
-  /** Seconds into the cut. */
+  /** When the sudden zoom starts, in seconds of the cut. */
   punchAt?: number;
-  /** Zoom that is added at the very end. */
+  /** An additional zoom at the very end. */
   settle?: number;
 }
 
@@ -30,21 +33,21 @@ export interface PictureShot {
   kind: 'picture';
   path: string;
   fit: PictureFit;
-  /** The colour of the padding. */
+  /** The colour of the borders. */
   fill?: string;
-  /** What `cover` shows of it, in shares of the picture; its middle without one. */
+  /** The part that `cover` shows, in shares of the picture. Without it the middle is shown. */
   crop?: Box;
-  /** The share of the free height that lies above a padded picture. */
+  /** The share of the free height that lies above a picture with borders. */
   alignY?: number;
   motion?: MovePlan;
-  /** The lower picture of a split. */
+  /** The lower picture when the frame is split in two. */
   pair?: { path: string };
 }
 
 export interface VideoShot {
   kind: 'video';
   path: string;
-  /** `start` and `length` are seconds of the material; `focus` is the crop's place across it. */
+  /** `start` and `length` are in seconds of the video; `focus` is the horizontal place of the crop. */
   clip: { start: number; length: number; focus?: number; zoom?: number; speed?: number };
 }
 
@@ -55,11 +58,11 @@ interface CardShot {
   fontPath?: string;
 }
 
-/** `role` and `view` only describe the plan. */
+/** `role` and `view` only describe the plan, and don't change the picture. */
 export type ShotContent = (PictureShot | VideoShot | CardShot) & { role?: SceneRole; view?: string };
 
 export type ReelShot = ShotContent & {
   frames: number;
-  /** It slides in over the cut before it. */
+  /** The cut slides in over the previous one. */
   whip?: true;
 };

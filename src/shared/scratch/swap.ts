@@ -1,26 +1,29 @@
-/** What a finished flow keeps of the pictures that were changed in the editor. Times are in milliseconds. */
+/** What a finished flow stores about pictures that the user changed in the editor. Times are in milliseconds. */
 import type { ScratchBuild } from './bake.ts';
 import type { MaterialKind, ScratchLanguage } from './plan.ts';
 import type { SceneFacts } from './run.ts';
 
-/** The project's choices, by scene. `image` is a file of the flow's folder, `motion` 0 to 4. */
+/**
+ * The pictures that the user chose in the project, by scene. `image` is a file in the flow's folder, `motion` is 0 to
+ * 4.
+ */
 export type SwapTable = Record<number, { image: string; motion: number }>;
 
 export interface SwapStep {
   key: string;
   scene: number;
   requestId: string;
-  /** `lost`: the server no longer keeps the result. */
+  /** `lost` means that the server no longer has the result. */
   status: 'todo' | 'sent' | 'done' | 'failed' | 'lost';
   sentAt?: number;
   sends?: number;
   file?: string;
   reason?: string;
-  /** The server is known to hold a job under this id. */
+  /** The server has confirmed a job with this id. */
   reserved?: true;
-  /** The bake refused the result. */
+  /** The result could not be used for the reel. */
   bad?: true;
-  /** The result was put into the project. */
+  /** The result was used in the project. */
   used?: true;
 }
 
@@ -36,25 +39,25 @@ export interface RedrawStep extends SwapStep {
 export interface RevideoStep extends SwapStep {
   kind: 'video';
   model: string;
-  /** The picture that it starts from. */
+  /** The picture from which the video is made. */
   start: string;
   note?: string;
 }
 
-/** A new reel, parked until the page has applied or refused it. */
+/** A new reel that waits until the page has accepted or refused it. */
 export interface ScratchLanding {
   key: string;
   scene: number;
   image: string;
   motion: number;
-  /** The fingerprint of the project's source when the page asked. */
+  /** The fingerprint of the project's source at the time of the request. */
   base: string;
   build: Pick<ScratchBuild, 'file' | 'fingerprint' | 'reel'>;
   sceneFacts: SceneFacts[];
   plan: { template: string; scenes: { text: string }[] };
   language: ScratchLanguage;
   projectId: string;
-  /** The key of the step that it came from. */
+  /** The key of the step that drew the picture. */
   redraw?: string;
   revideo?: string;
   at: number;
@@ -65,45 +68,50 @@ export type SwapResult = Omit<ScratchLanding, 'projectId' | 'redraw' | 'revideo'
 export interface SwapFailure {
   ok: false;
   reason: string;
-  /** The request id stays open: the next press sends it again, and buys nothing new. */
+  /** The request id is kept, so that the next press repeats the same request and isn't charged again. */
   held?: true;
-  /** Why a picture may not start a video. */
+  /** Why the picture can't be used as the start of a video. */
   why?: string;
 }
 
 export type SwapAnswer = ({ ok: true } & SwapResult) | SwapFailure;
 
-/** `other`: a picture that the flow has already. `new`: one that is drawn now. `video`: one made from the picture. */
+/**
+ * How a scene gets another picture. `other` takes one that the flow already has, `new` draws one, and `video` makes a
+ * video from the picture.
+ */
 export type SwapWay = 'other' | 'new' | 'video';
 
-/** The longest wish for a new picture or video. */
+/** The longest text that describes a new picture or video, in characters. */
 export const WISH_MAX = 200;
 
-/** The flow's own materials. The project's choices lie over them. */
+/** The flow's original materials. The project's choices replace them. */
 export interface SwapInfo<Picture = string> {
   scenes: {
     got: MaterialKind;
     file: string | null;
-    /** A new picture was asked for. `sure`: it is here, or the server has it. */
+    /** A new picture was ordered. `sure` means that it has arrived or that the server confirmed the order. */
     pending?: 'sure' | 'unsure';
-    /** The picture that was last asked for can't be fetched any more. */
+    /** The picture that was ordered last can no longer be fetched. */
     lost?: true;
   }[];
   images: Picture[];
-  /** The script is too old for new pictures. */
+  /** The script is too old for drawing new pictures. */
   expired: boolean;
-  /** The script has had all the pictures that it allows. */
+  /** The script has reached its limit of pictures. */
   full: boolean;
 }
 
-/** `thumb` is a JPEG in Base64, empty for a picture that doesn't decode. */
+/**
+ * The state of the changed pictures, for the page. `thumb` is a JPEG in base64, empty when the picture can't be read.
+ */
 export interface SwapState extends SwapInfo<{ file: string; thumb: string }> {
-  /** The server draws new pictures. */
+  /** The server can draw new pictures. */
   redraw: boolean;
   busy: boolean;
   busyScene?: number;
   landing?: SwapResult;
 }
 
-/** By scene of the finished flow: what a new flow can reuse. `file` lies in the new flow's folder. */
+/** What a new flow can reuse of a finished one, by scene. `file` lies in the new flow's folder. */
 export type Seeded = Readonly<Record<number, { kind: string; file?: string } | null>>;

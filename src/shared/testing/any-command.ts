@@ -1,4 +1,4 @@
-// Random edits of every kind, over a few ids, so that they meet.
+// Random edits of every kind for tests. They use few ids, so that they often change the same records.
 import fc, { type Arbitrary } from 'fast-check';
 import type { CommandOf, CommandType, EditCommand } from '../project/edit-commands.ts';
 import type { Layer } from '../project/project-types.ts';
@@ -285,7 +285,7 @@ const fields: Fields = {
 
 export const COMMAND_TYPES = Object.keys(fields) as CommandType[];
 
-/** Would leave little for the others if they came as often. */
+/** Commands that remove much. They come rarely, so that enough remains for the other commands. */
 const RARE: readonly CommandType[] = [
   'remove-clip',
   'remove-segment',

@@ -2,10 +2,10 @@ import type { EditCommand } from '../project/edit-commands.ts';
 import { applyCommand } from '../project/project-reducer.ts';
 import { emptyProject, type Project, type Transcript } from '../project/project-types.ts';
 
-/** Ten words. */
+/** Four sentences with ten words in total. */
 export const SENTENCES = ['오늘은 바다에 왔어요', '정말 좋네요', '다음에 또 올게요', '그럼 안녕히'] as const;
 
-/** One word a second, half a second long; a sentence for each text. */
+/** Makes a transcript with one sentence for each text. A word starts every second and lasts half a second. */
 export function transcriptOf(...texts: string[]): Transcript {
   const transcript: Transcript = { language: 'ko', words: [], sentences: [] };
   for (const [index, text] of texts.entries()) {
@@ -24,7 +24,7 @@ export function edited(project: Project, ...commands: EditCommand[]): Project {
   return commands.reduce(applyCommand, project);
 }
 
-/** A clip with two cuts: a from 0 to 5 s, b from 5 to 10 s. */
+/** A project with one clip of two cuts: `a` from 0 to 5 s, `b` from 5 to 10 s. */
 export const sampleProject: Project = edited(
   emptyProject('project', '바다', '2026-01-01T00:00:00.000Z'),
   {
