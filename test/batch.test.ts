@@ -19,12 +19,17 @@ const clipOf = (title: string, place: number): EditCommand[] => {
   ];
 };
 
-test('three clips with one press, the second fails and is made again; the library has them after a restart', async () => {
-  const folder = newFolder('batch');
-  const saved = join(folder, 'saved');
+function videoIn(folder: string): string {
   const source = join(folder, 'sea.mp4');
   const inputs = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=10', '-f', 'lavfi', '-i', 'sine=d=10'];
   execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-pix_fmt', 'yuv420p', '-preset', 'ultrafast', source]);
+  return source;
+}
+
+test('three clips with one press, the second fails and is made again; the library has them after a restart', async () => {
+  const folder = newFolder('batch');
+  const saved = join(folder, 'saved');
+  const source = videoIn(folder);
   const args = [`--qx-smoke-output-dir=${saved}`];
   const films = () =>
     readdirSync(saved)
@@ -131,5 +136,33 @@ test('three clips with one press, the second fails and is made again; the librar
   await thumbs(1);
   const backup = readdirSync(app.userDataDir).find((name) => /^export-library\.json\..+\.bak$/.test(name));
   expect(readFileSync(join(app.userDataDir, backup!), 'utf8')).toBe('{"version":1,"entr');
+  await again.quit();
+}, 240_000);
+
+test('a batch that is killed with the application offers the rest, and writes no film twice', async () => {
+  const folder = newFolder('killed-batch');
+  const saved = join(folder, 'saved');
+  const source = videoIn(folder);
+  const args = [`--qx-smoke-output-dir=${saved}`];
+  const films = () => (existsSync(saved) ? readdirSync(saved).filter((name) => name.endsWith('.mp4')) : []);
+
+  const app = await startApp({ args });
+  await openEditor(app, source, ...TITLES.flatMap(clipOf));
+  await sizeWindow(app);
+  await handsOn(app).press('다르게 내보내기');
+  await app.page.locator('::-p-text(클립 모두 만들기)').click();
+  await handsOn(app).sees('영상 만드는 중 2/3');
+  app.child.kill('SIGKILL');
+  await app.ended;
+
+  const again = await startApp({ args, userDataDir: app.userDataDir });
+  const { press, sees, picture } = handsOn(again);
+  await sizeWindow(again);
+  const left = TITLES.length - films().length;
+  await press(`못 만든 영상 ${left}개`);
+  await picture('offered');
+  await press(left > 1 ? `남은 ${left}개 다시 하기` : `${TITLES[2]} 다시 하기`);
+  await sees('영상 3개를 다 만들었어요');
+  expect(films().sort()).toEqual(FILES);
   await again.quit();
 }, 240_000);

@@ -370,6 +370,10 @@ export const BRIDGE = {
       emojiCatalog: ['qx:shorts:stickers:emoji-catalog', 'nothing'],
       emoji: ['qx:shorts:stickers:emoji', 'payload'],
     },
+    unmadeClips: {
+      get: ['qx:shorts:unmade-clips:get', 'nothing'],
+      note: ['qx:shorts:unmade-clips:note', 'payload'],
+    },
     exportFolder: {
       ensure: ['qx:shorts:export-folder:ensure', 'nothing'],
       change: ['qx:shorts:export-folder:change', 'payload'],

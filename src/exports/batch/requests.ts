@@ -2,6 +2,7 @@ import type { OkAnswer } from '#shared/answer.ts';
 import type { ExportMeta } from '#shared/export-meta.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderResult } from '#shared/render/render-types.ts';
+import type { UnmadeClips } from './unmade-clips.ts';
 
 export interface BatchRequest {
   items: RenderPayload[];
@@ -76,6 +77,9 @@ export interface BatchRequests {
   'qx:shorts:render-batch': (payload: BatchRequest) => BatchAnswer;
   /** The clip that is being made is finished first. */
   'qx:shorts:render-batch:stop': () => { ok: boolean };
+  'qx:shorts:unmade-clips:get': () => UnmadeClips | null;
+  /** Replaces what was noted; null when nothing is left. */
+  'qx:shorts:unmade-clips:note': (payload: UnmadeClips | null) => { ok: true };
   'qx:shorts:export-folder:ensure': () => Asked<{ folder: string; name: string }>;
   'qx:shorts:export-folder:change': (payload: {
     move: string[];

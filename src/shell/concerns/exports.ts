@@ -3,6 +3,7 @@ import { registerBatchChannels } from '#exports/batch/batch-channels.ts';
 import { createBatchStop } from '#exports/batch/batch-render.ts';
 import { createExportFolderStore } from '#exports/batch/export-folder-store.ts';
 import { registerFolderChannels } from '#exports/batch/folder-channels.ts';
+import { registerUnmadeChannels } from '#exports/batch/unmade-clips.ts';
 import { registerExportChannels } from '#exports/export-channels.ts';
 import { createFinishFilm } from '#exports/finish-film.ts';
 import { createExportLibraryStore } from '#exports/library/export-library-store.ts';
@@ -115,6 +116,7 @@ export function buildExports(core: Core): Concern {
         notifyIfAway: core.notifyIfAway,
         logFailure: (message, stack) => slots.diagLog?.write('render-batch', message, stack),
       });
+      registerUnmadeChannels(frame, core.inUserData('unmade-clips.json'));
       registerFolderChannels(frame, {
         exportFolder,
         batchStop,

@@ -8,6 +8,7 @@ import type { NewClipStep } from '#ui/places/steps.ts';
 import { createBatchRunner } from './batch-runner.ts';
 import { batchStore, isOtherBatchRunning } from './batch-store.ts';
 import { BATCH } from './ko-batch.ts';
+import { rememberUnmade } from './unmade-clips.ts';
 
 export const batchRunner = createBatchRunner({
   store: batchStore,
@@ -17,6 +18,7 @@ export const batchRunner = createBatchRunner({
   pushNotices,
   onMoved: makeJobs.followMove,
 });
+rememberUnmade(batchStore, (unmade) => void qxDesktop!.shorts.unmadeClips.note(unmade).catch(() => {}));
 batchStore.subscribe(() => activity.set({ isInBatch: (batchStore.get().batch?.phase ?? 'done') !== 'done' }));
 
 function refuse(text: string): false {

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { BatchAnswer, BatchRequest } from '#exports/batch/requests.ts';
+import type { UnmadeClips } from '#exports/batch/unmade-clips.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { createEditor } from '#ui/editor/editor-store.ts';
 import { timingByHand } from '#ui/editor/timing/testing/timing-by-hand.ts';
@@ -9,6 +10,7 @@ import { bakingRows } from './batch-rows.ts';
 import { type BatchRunnerOptions, createBatchRunner } from './batch-runner.ts';
 import { NO_BATCH } from './batch-store.ts';
 import { BATCH } from './ko-batch.ts';
+import { offerUnmade, rememberUnmade } from './unmade-clips.ts';
 
 registerFeatures([
   { renderSteps: [{ id: 'hold', order: 1, load: async () => () => ({ held: { held: '아직이에요' } }) }] },
@@ -157,4 +159,50 @@ test('a batch waits for the word times of its clips, and can be stopped meanwhil
   expect([rows(), runs.length]).toEqual(['a wait', 0]);
   timing.release();
   await run(0);
+});
+
+test('what a batch has not made when the application ends is offered at the next start, and made films stay', async () => {
+  let unmade: UnmadeClips | null = null;
+  const note = (next: UnmadeClips | null) => {
+    unmade = next;
+  };
+  const before = open();
+  rememberUnmade(before.store, note);
+  void before.runner.ask(project, ['a', 'b', 'c'], 'en');
+  const since = (await before.run(0)).request.runKey!;
+
+  const next = open();
+  const filmOf = (clipId: string, doneAt: number) => ({
+    ...{ projectId: project.id, clipId, path: `/out/${clipId}.mp4`, url: 'url' },
+    doneAt: new Date(doneAt).toISOString(),
+  });
+  const items = [filmOf('b', since - 1), filmOf('a', since + 1), { ...filmOf('c', since + 1), url: null }];
+  const rendering = { kind: 'render', projectId: project.id, endedAt: null };
+  const onJobs = vi.fn<(listener: (rows: unknown) => void) => () => void>(() => () => {});
+  const bridge = {
+    jobs: { get: async () => [rendering], onState: onJobs },
+    project: { load: async () => ({ ok: true, project }) },
+    shorts: {
+      library: { list: async () => ({ ok: true, items }) },
+      unmadeClips: { note },
+    },
+  } as never;
+  const offered = offerUnmade(next.store, bridge, unmade!);
+  await new Promise(setImmediate);
+  expect(next.rows()).toBe('');
+  onJobs.mock.calls[0]![0]([{ ...rendering, endedAt: 1 }]);
+  await offered;
+  expect(next.rows()).toBe('a done, b stopped, c stopped');
+
+  // All anew would write a second film of the first clip.
+  await next.runner.ask(project);
+  expect([next.store.get().isShown, next.runs.length]).toEqual([true, 0]);
+  rememberUnmade(next.store, note);
+  void next.runner.retry(['b', 'c']);
+  const { request, answer } = await next.run(0);
+  expect(request.numbers).toEqual([3, 4]);
+  expect(next.store.get().batch!.translate).toEqual({ a: 'en', b: 'en', c: 'en' });
+  answer(ended('bc'));
+  await vi.waitFor(() => expect(next.rows()).toBe('a done, b done, c done'));
+  expect(unmade).toBeNull();
 });

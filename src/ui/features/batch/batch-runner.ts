@@ -24,7 +24,7 @@ import {
   stopBatch,
   stoppedClip,
 } from './batch-state.ts';
-import { type BatchView, type ClipCard, isOtherBatchRunning, NO_BATCH } from './batch-store.ts';
+import { type BatchView, cardsOf, isCutShort, isOtherBatchRunning, NO_BATCH } from './batch-store.ts';
 import { BATCH } from './ko-batch.ts';
 
 type BatchBridge = BakeBridge & {
@@ -52,14 +52,6 @@ const sentenceOf = (error: unknown) =>
 
 const failedClipOf = ({ candidateId = '', reason, detail }: Omit<BatchFailure, 'index'>): FailedClip =>
   reason === 'stopped' ? stoppedClip(candidateId) : { clipId: candidateId, detail: sentenceOf(detail) };
-
-/** Of the clips that have something to show. */
-const cardsOf = ({ clips, source }: Project): ClipCard[] =>
-  clips.flatMap(({ id, title, segments: [cut] }) =>
-    cut && source
-      ? { clipId: id, title, still: { src: source.playbackUrl, at: (cut.sourceStart + cut.sourceEnd) / 2 } }
-      : [],
-  );
 
 export function createBatchRunner({
   store,
@@ -208,11 +200,12 @@ export function createBatchRunner({
   };
 
   return {
-    /** Without ids, all clips. Those without a cut are left out. */
+    /** Without ids, all clips; after a batch that was stopped, it offers the rest. Those without a cut are left out. */
     async ask(project: Project, wanted?: readonly string[], language?: string | null): Promise<void> {
       if (isOtherBatchRunning(store.get(), project.id)) {
         return store.set({ note: BUSY, isShown: true });
       }
+      if (!wanted && isCutShort(store.get(), project.id)) return store.set({ isShown: true });
       const cards = cardsOf(project);
       const clipIds = cards.map(({ clipId }) => clipId).filter((id) => wanted?.includes(id) ?? true);
       if (clipIds.length === 0) return;

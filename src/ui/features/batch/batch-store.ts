@@ -1,7 +1,8 @@
 // The one batch of the page. It outlives the editor.
+import type { Project } from '#shared/project/project-types.ts';
 import type { Outcome } from '#ui/kit/form.tsx';
 import { createStore } from '#ui/kit/store.ts';
-import type { BatchState, RunResult } from './batch-state.ts';
+import { type BatchState, isStopped, type RunResult } from './batch-state.ts';
 
 /** What is shown of a clip, also when its project is closed. */
 export interface ClipCard {
@@ -9,6 +10,14 @@ export interface ClipCard {
   title: string;
   still: { src: string; at: number };
 }
+
+/** Of the clips that have something to show. */
+export const cardsOf = ({ clips, source }: Project): ClipCard[] =>
+  clips.flatMap(({ id, title, segments: [cut] }) =>
+    cut && source
+      ? { clipId: id, title, still: { src: source.playbackUrl, at: (cut.sourceStart + cut.sourceEnd) / 2 } }
+      : [],
+  );
 
 export interface BatchView {
   batch: BatchState | null;
@@ -38,3 +47,10 @@ export const batchStore = createStore(NO_BATCH);
 /** One batch is shown at a time, so another project's has to end first. */
 export const isOtherBatchRunning = ({ batch }: BatchView, projectId: string) =>
   batch !== null && batch.phase !== 'done' && batch.projectId !== projectId;
+
+/** It has made some films, and was stopped before the others. */
+export const isCutShort = ({ batch }: BatchView, projectId: string) =>
+  batch?.projectId === projectId &&
+  batch.phase === 'done' &&
+  batch.done.length > 0 &&
+  batch.failed.some(isStopped);

@@ -29,7 +29,13 @@ function exportAllWhy({ project }: PaletteFacts): string | null {
   return renderWhy(project, project.clips.find(({ segments }) => segments.length > 0) ?? null);
 }
 
+async function readUnmade() {
+  const unmade = await qxDesktop!.shorts.unmadeClips.get();
+  if (unmade) await (await import('./unmade-clips.ts')).offerUnmade(batchStore, qxDesktop!, unmade);
+}
+
 export const feature: Feature = {
+  startUp: [{ id: 'batch', order: 300, waits: 'idle', run: readUnmade }],
   dialogs: [{ id: 'batch', order: 200, when: isShown, view: async () => (await views()).BatchDialog }],
   homeLines: [{ id: 'batch', order: 40, when: isPutAway, view: button }],
   parts: [{ id: 'batch', order: 50, slot: 'top-bar', when: isPutAway, view: button }],

@@ -1,0 +1,43 @@
+// Which clips a batch has still to make, on the disk: the next start offers those of a batch that ended with the
+// application. The page's own storage may lose what was written in the last minute.
+import type { RequestFrame } from '#bridge/request-frame.ts';
+import { createJsonStore } from '#kit/json-store.ts';
+import { integer, listOf, notEmpty, passing, recordOf, text } from '#shared/project/fields.ts';
+import { asRecord } from '#shared/record.ts';
+
+export interface UnmadeClips {
+  projectId: string;
+  /** In milliseconds; films of earlier batches are older. */
+  since: number;
+  clipIds: string[];
+  /** The language into which a clip's captions are translated first. */
+  translate: Readonly<Record<string, string>>;
+}
+
+const areTexts = (value: unknown): value is Record<string, string> =>
+  Object.values(asRecord(value) ?? [null]).every((each) => typeof each === 'string');
+
+const cleanUnmade = recordOf<UnmadeClips>(
+  {
+    projectId: text(1),
+    since: integer(0),
+    clipIds: notEmpty(listOf(text(1))),
+    translate: passing(areTexts),
+  },
+  { required: ['projectId', 'since', 'clipIds', 'translate'] },
+);
+
+export function registerUnmadeChannels(
+  { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
+  filePath: string,
+): void {
+  const store = createJsonStore<{ unmade: UnmadeClips | null }>({
+    filePath,
+    parse: ({ unmade }) => ({ unmade: cleanUnmade(unmade) }),
+    empty: () => ({ unmade: null }),
+  });
+  handle('qx:shorts:unmade-clips:get', async () => (await store.read()).state.unmade);
+  handle('qx:shorts:unmade-clips:note', (_event, payload) =>
+    store.change(() => ({ answer: { ok: true }, state: { unmade: cleanUnmade(payload) } })),
+  );
+}
