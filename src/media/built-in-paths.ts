@@ -5,11 +5,11 @@ import { createMediaProtocolUrl, pathOfMediaUrl } from '#bridge/media-url.ts';
 import { jsonOf } from '#server/http-call.ts';
 import type { LibraryFolders } from './library-paths.ts';
 
-/** A whole string of a JSON text that is the path or the media address of a picture. */
+/** Matches a complete JSON string that is the path or media address of a PNG picture. */
 const PICTURE_STRING = /(?<!\\)"(?:qx-media:|[A-Za-z]:|[/\\])(?:[^"\\]|\\.)*\.png"/g;
 const BUILT_IN = /[/\\]assets[/\\](backgrounds|stickers)[/\\]([\w-]+\.png)$/;
 
-/** Takes a stored JSON text and answers it with every built-in picture where it lies in this installation. */
+/** Returns a stored JSON text in which built-in pictures have their paths in this installation. */
 export type MendBuiltInPaths = (json: string) => string;
 
 export function createBuiltInPathMender({
@@ -23,7 +23,7 @@ export function createBuiltInPathMender({
       const [, kind, name] = BUILT_IN.exec(addressed ?? value) ?? [];
       if (!name) return quoted;
       const here = join(kind === 'stickers' ? getStickersDir() : getBackgroundsDir(), name);
-      // The library has folders like these, but no file with the name of a built-in one.
+      // The user's library has folders with the same names, but no file with the name of a built-in picture.
       if (!existsSync(here)) return quoted;
       return JSON.stringify(addressed ? createMediaProtocolUrl(here) : here);
     });

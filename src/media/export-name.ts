@@ -1,39 +1,39 @@
 /**
- * What finished files are called. A new file never takes the place of another clip's: an occupied name gets a number.
- * Whether a path is taken and whose it is, the caller tells.
+ * Chooses names for finished files. A new file never replaces another clip's: a number is added when the name is taken.
+ * The caller tells whether a path is taken and which clip owns it.
  */
 import { join, parse } from 'node:path';
 import { asRecord } from '#shared/record.ts';
 
-/** Of a name without its extension, in characters. */
+/** Characters, without the file extension. */
 export const FILE_NAME_MAX = 80;
-/** What file systems take as a name. */
+/** Longest name that file systems accept. */
 const MAX_NAME_BYTES = 255;
 const MAX_NUMBER = 999;
 const FALLBACK_NAME = 'short';
 
-/** The clip that a file was made from. */
+/** Identifies the clip from which a file was made. */
 export interface ClipReference {
   projectId: string;
   clipId: string;
 }
 
-/** What the list of finished exports tells of one of them. */
+/** One entry in the list of finished exports. */
 export interface ExportRecord {
   projectId?: string | null;
   clipId?: string | null;
-  /** The file's real path. */
+  /** The path with links resolved. */
   path: string;
-  /** A later export stands in its place. */
+  /** True when a later export has replaced this file. */
   overwritten?: boolean;
   origin: 'export' | 'import';
-  /** ISO time. */
+  /** ISO 8601 time. */
   doneAt: string;
 }
 
 /**
- * A title as a file name, without what Windows forbids. Korean text is composed, so that the name is the same on
- * every system. Titles often begin with dots, and a file that does is hidden from its owner.
+ * Turns a title into a file name without the characters that Windows forbids. Korean text is normalised, so that the
+ * name is the same on every system. Dots at the start are removed, because they would hide the file.
  */
 export function sanitizeFileName(value: unknown, max = FILE_NAME_MAX): string {
   const cleaned = String(value || FALLBACK_NAME)
@@ -46,7 +46,10 @@ export function sanitizeFileName(value: unknown, max = FILE_NAME_MAX): string {
   return Array.from(cleaned).slice(0, max).join('') || FALLBACK_NAME;
 }
 
-/** Cuts a stem at a whole character, so that it makes a name together with the ending. Hangul takes three bytes each. */
+/**
+ * Shortens a name so that it still fits with the ending behind it, without splitting a character. Korean syllables take
+ * three bytes each.
+ */
 export function fitStem(stem: string, ending: string): string {
   const room = new Uint8Array(MAX_NAME_BYTES - Buffer.byteLength(ending));
   return stem.slice(0, new TextEncoder().encodeInto(stem, room).read);
@@ -54,7 +57,7 @@ export function fitStem(stem: string, ending: string): string {
 
 const isClipId = (id: unknown): id is string => typeof id === 'string' && /^[\w-]{1,80}$/.test(id);
 
-/** Null for a request that can own no file. */
+/** Returns null when the request names no clip. */
 export function clipOf(value: unknown): ClipReference | null {
   const { projectId, clipId } = asRecord(value) ?? {};
   return isClipId(projectId) && isClipId(clipId) ? { projectId, clipId } : null;
@@ -73,7 +76,7 @@ function numberedName(fileName: string, n: number): string {
   return `${stem} (${n})${extension}`;
 }
 
-/** Whose export stands at a path now; null for files that no export made. */
+/** Returns the clip whose export lies at a path, or null when the file isn't an export. */
 export function ownerOfPath(entries: readonly ExportRecord[], target: string): ClipReference | null {
   let latest: ExportRecord | null = null;
   for (const entry of entries) {
@@ -86,7 +89,7 @@ export function ownerOfPath(entries: readonly ExportRecord[], target: string): C
 interface ExportPlace {
   dir: string;
   fileName: string;
-  /** The clip that is exported: it may take its own earlier file's name. */
+  /** The clip being exported. It may reuse the name of its own earlier file. */
   mine?: ClipReference | null;
   exists(path: string): Promise<boolean>;
   ownerOf(path: string): Promise<ClipReference | null>;
@@ -111,7 +114,7 @@ export async function chooseExportPath({
   return join(dir, numberedName(fileName, now()));
 }
 
-/** For files of a batch and files that move: their names are numbered with a dash. */
+/** Returns a free path for files of a batch and for files that are moved. Taken names get a dash and a number. */
 export async function getUniqueOutputPath(
   dir: string,
   fileName: string,

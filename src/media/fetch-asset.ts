@@ -1,20 +1,20 @@
-/** The one download of emoji, fonts and music: small enough for the memory, capped, and checked before it is used. */
+/** Downloads emoji, fonts and music. The files fit into memory, have a size limit, and are checked before use. */
 import { createHash } from 'node:crypto';
 import { TimeLimitError, withTimeLimit } from '#kit/time-limit.ts';
 
 export interface AssetDownload {
-  /** Tried in order until one serves the file. A failure tells of the last. */
+  /** Tried in order until one serves the file. If all fail, the result describes the last failure. */
   urls: readonly string[];
   maxBytes: number;
-  /** For each address, its redirects and its body together. */
+  /** Time allowed for each address, including redirects and the whole body. */
   timeoutMs: number;
-  /** In lower-case hexadecimal digits. Other bytes answer "changed". */
+  /** Lower-case hexadecimal. A file with another digest gives the result "changed". */
   digest?: { algorithm: 'sha1' | 'sha256'; hex: string };
-  /** Asked before the digest. Bytes that it refuses answer "bad-content". */
+  /** Runs before the digest is checked. A rejected file gives the result "bad-content". */
   accepts?(bytes: Buffer): boolean;
-  /** Where a redirect may lead; without it, to any https address. */
+  /** Limits the targets of redirects. Without it, any https address is allowed. */
   allowsRedirect?(url: URL): boolean;
-  /** `total` is 0 when the server doesn't tell. */
+  /** `total` is 0 when the server doesn't report the size. */
   onProgress?(received: number, total: number): void;
 }
 
@@ -24,7 +24,7 @@ type FetchedAsset = { ok: true; bytes: Buffer } | { ok: false; reason: FetchFail
 /** Never throws. */
 export type FetchAsset = (download: AssetDownload) => Promise<FetchedAsset>;
 
-/** Public CDNs that serve the files of packages, in the order they are tried. */
+/** Public CDNs that serve the files of packages, in the order in which they are tried. */
 export const PACKAGE_SOURCES = ['https://cdn.jsdelivr.net/npm', 'https://unpkg.com'];
 
 const MAX_REDIRECTS = 5;
@@ -32,7 +32,7 @@ const MAX_REDIRECTS = 5;
 const refused = (reason: FetchFailure): FetchedAsset => ({ ok: false, reason });
 const discard = (response: Response) => response.body?.cancel().catch(() => {});
 
-/** Null as soon as the body is longer than allowed, whatever its header says. */
+/** Returns null as soon as the body exceeds the limit, whatever size the header claims. */
 async function readLimited(
   response: Response,
   { maxBytes, onProgress }: AssetDownload,
@@ -53,7 +53,7 @@ async function readLimited(
   return Buffer.concat(chunks);
 }
 
-/** `devHost` takes the place of every origin, so that a development run can meet a stand-in. */
+/** `devHost` replaces the host of every address, so that development runs can use a fake server. */
 export function createFetchAsset({
   devHost = '',
   fetchImpl = fetch,
@@ -64,7 +64,7 @@ export function createFetchAsset({
   const devOrigin = URL.canParse(devHost) ? new URL(devHost).origin : null;
   const routed = (url: URL) => (devOrigin ? new URL(devOrigin + url.pathname + url.search) : url);
 
-  /** Null for a redirect that may not be followed. */
+  /** Returns null for a redirect that isn't allowed. */
   async function follow(first: string, download: AssetDownload, signal: AbortSignal) {
     const { allowsRedirect = (url: URL) => url.protocol === 'https:' } = download;
     let url = new URL(first);

@@ -1,6 +1,6 @@
 /**
- * Which built-in font draws which letter. Left to itself, libass takes some font of the machine for a letter that
- * the text's font lacks, and the stage has no such font; so the choice is made here, from a table of the font files.
+ * Chooses the font that draws each character. When a text's own font lacks a character, libass would take any font of
+ * the machine, which the stage may not have. So the choice is made here, from a table of the font files.
  */
 import { graphemesOf, hasEmoji } from '#shared/letters.ts';
 import { TRANSLATION_FAMILIES } from '#shared/translation.ts';
@@ -9,16 +9,16 @@ import table from './font-coverage-table.json' with { type: 'json' };
 
 export interface FontRun {
   text: string;
-  /** Null: the text's own font. */
+  /** Null means the text's own font. */
   fallback: FallbackFont | null;
 }
 
-/** These take no glyph of their own, or that of a space. */
+/** Characters that need no glyph, or only that of a space. */
 const NEEDS_NO_GLYPH = /[\p{Default_Ignorable_Code_Point}\p{Cc}\u00a0]/u;
 
 /**
- * The table holds the lengths of the stretches of code points that a font lacks and has, in turns: one letter for up to
- * 51, else the number and a dot. Answers the code points at which the stretches end.
+ * Unpacks one row of the table. It holds alternating lengths of code point ranges that a font lacks and has: a letter
+ * for up to 51, else a number and a dot. Returns the code points at which the ranges end.
  */
 function edgesOf(lengths: string): number[] {
   let edge = 0;
@@ -28,7 +28,7 @@ function edgesOf(lengths: string): number[] {
   });
 }
 
-/** Each font's row is unpacked when it is first asked for. */
+/** The row of a font is unpacked when it is first needed. */
 const unpacked = new Map<string, number[] | null>();
 
 function coverageOf(family: string): number[] | null {
@@ -58,12 +58,15 @@ export interface OwnFont {
 
 let ownFonts: ReadonlyMap<string | null, OwnFont> = new Map();
 
-/** The core tells by family what the user's fonts hold, whenever they change. */
+/** The core calls this whenever the user's fonts change. `fonts` tells by family which characters each font has. */
 export function setOwnFontCoverage(fonts: typeof ownFonts): void {
   ownFonts = fonts;
 }
 
-/** Only built-in fonts draw emoji: others may have them in colour. A font nobody knows is trusted with all else. */
+/**
+ * Emoji are left to built-in fonts, since others may have them in colour. An unknown font is trusted to have all other
+ * characters.
+ */
 export function fontCovers(family: string, text: string): boolean {
   const edges = coverageOf(family);
   if (!edges && hasEmoji(text)) return false;
@@ -76,8 +79,8 @@ export function fontCovers(family: string, text: string): boolean {
 }
 
 /**
- * The fetched fonts that have letters which no built-in font has. They also draw the neighbours of those letters, or a
- * Chinese sentence would change its weight from one letter to the next.
+ * Returns the downloaded fonts with characters that no built-in font has. They also draw the characters around those,
+ * since a Chinese sentence would otherwise change its weight from one character to the next.
  */
 function fetchedFontsFor(letters: readonly string[]): FallbackFont[] {
   const fetched = TRANSLATION_FAMILIES.flatMap((family) => {
@@ -89,7 +92,10 @@ function fetchedFontsFor(letters: readonly string[]): FallbackFont[] {
   return fetched.filter(({ family }) => rare.some((letter) => fontCovers(family, letter)));
 }
 
-/** A text in the stretches that one font draws. A letter that no font has stays with the text's own, and is reported. */
+/**
+ * Divides a text into runs that one font can draw. A character that no font has stays in the text's own font and is
+ * reported.
+ */
 export function fontRuns(
   text: string,
   family: string,

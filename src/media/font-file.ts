@@ -1,9 +1,10 @@
 /**
- * What captions need to know of an OpenType font: its family name, which characters it holds and how wide they
- * are. A font library reads every outline first, which takes 100 ms and more for a Korean font. Of a collection
- * the first font counts.
+ * Reads what captions need to know about an OpenType font: its family name, which characters it has and how wide they
+ * are. A font library would read every outline first, which takes 100 ms and more for a Korean font. In a collection
+ * only the first font is read.
  *
- * A table is a view that ends where the table ends, so reading a damaged font throws and never finds other bytes.
+ * Each table is a view that ends where the table ends, so reading a damaged font throws instead of returning other
+ * bytes.
  */
 import { sanitizeFontFamily } from './shorts-font-presets.ts';
 
@@ -11,7 +12,7 @@ const tagCode = (tag: string) => new DataView(new TextEncoder().encode(tag).buff
 
 const COLLECTION = tagCode('ttcf');
 const FONT_TAGS = new Set([0x00010000, tagCode('OTTO'), tagCode('true')]);
-/** Each one is a table walk; a font with thousands of them would hold the core up. */
+/** Each record takes a search through a table, so a font with thousands of them would block the core. */
 const MAX_CMAP_RECORDS = 16;
 const HANGUL_PROBE = 0xac00;
 
@@ -20,7 +21,7 @@ function viewOf(bytes: Uint8Array, from = 0, length = bytes.byteLength - from): 
   return new DataView(bytes.buffer, bytes.byteOffset + from, length);
 }
 
-/** Where a table lies; null when the font has none of that name or the file is no font. */
+/** Returns the position of a table, or null when the font lacks it or the file is no font. */
 function findTable(bytes: Uint8Array, tag: string): { offset: number; length: number } | null {
   const file = viewOf(bytes);
   const start = file.getUint32(0) === COLLECTION && file.getUint32(8) > 0 ? file.getUint32(12) : 0;
@@ -41,7 +42,10 @@ export function fontTable(bytes: Uint8Array, tag: string): DataView | null {
   return table && viewOf(bytes, table.offset, table.length);
 }
 
-/** The glyph in one subtable of a cmap, 0 for a character it lacks; null for a format that isn't read. */
+/**
+ * Looks up a character in one subtable of the font's character map. Returns 0 for a missing character, and null for an
+ * unsupported format.
+ */
 function glyphInSubtable(cmap: DataView, start: number, codePoint: number): number | null {
   const format = cmap.getUint16(start);
   if (format === 12) {
@@ -57,7 +61,8 @@ function glyphInSubtable(cmap: DataView, start: number, codePoint: number): numb
     return 0;
   }
   if (format !== 4) return null;
-  // Four arrays of this many bytes: last and first code of each segment, delta, offset to its glyph ids.
+  // Size in bytes of each of the four arrays: last code, first code, delta, and offset to the glyph ids of each
+  // segment.
   const size = cmap.getUint16(start + 6);
   const lasts = start + 14;
   const firsts = lasts + size + 2;
@@ -74,7 +79,7 @@ function glyphInSubtable(cmap: DataView, start: number, codePoint: number): numb
   return 0;
 }
 
-/** The glyph of a character, 0 when the font lacks it; null when no Unicode subtable can be read. */
+/** Returns the glyph of a character, 0 when the font lacks it, or null when no Unicode subtable can be read. */
 export function glyphOf(cmap: DataView, codePoint: number): number | null {
   let answer: number | null = null;
   const records = Math.min(cmap.getUint16(2), MAX_CMAP_RECORDS);
@@ -97,7 +102,7 @@ function orNull<Value>(read: () => Value): Value | null {
   }
 }
 
-/** Whether a font can write Korean; null when that can't be told. */
+/** Whether a font can write Korean. Returns null when this can't be determined. */
 export function hasHangulGlyph(bytes: Uint8Array): boolean | null {
   return orNull(() => {
     const cmap = fontTable(bytes, 'cmap');
@@ -108,12 +113,12 @@ export function hasHangulGlyph(bytes: Uint8Array): boolean | null {
 
 const FAMILY_NAME = 1;
 
-/** The name libass finds a font by: that of the Windows records, else the first Macintosh one. */
+/** Returns the name by which libass finds a font: the one in the Windows records, else the first Macintosh one. */
 export function parseFontFamily(bytes: Uint8Array): string | null {
   return orNull(() => {
     const table = findTable(bytes, 'name');
     if (!table) return null;
-    // Texts may lie behind the end that the table states.
+    // Some fonts store texts behind the end that the table states.
     const names = viewOf(bytes, table.offset);
     const texts = names.getUint16(4);
     let macintosh: string | null = null;

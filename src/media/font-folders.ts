@@ -1,6 +1,6 @@
 /**
- * Where the renderer finds its fonts. libass takes a single folder, so as soon as the user has fonts, theirs and the
- * built-in ones are gathered in one.
+ * Provides the folder from which the renderer takes its fonts. libass reads only one folder, so the user's fonts and
+ * the built-in ones are gathered in one.
  */
 import { createHash } from 'node:crypto';
 import {
@@ -21,19 +21,19 @@ import { listUserFonts, readFontFileNames } from './user-fonts.ts';
 const MERGED_FONTS_DIRS_KEPT = 3;
 
 interface FontFolderSources {
-  /** Where the built-in fonts should be; they may be missing. */
+  /** Expected folder of the built-in fonts. It may be missing. */
   builtInDir: () => string;
   userDir: () => string;
   tempRoot: () => string;
 }
 
 export function createFontFolders({ builtInDir, userDir, tempRoot }: FontFolderSources) {
-  /** The built-in fonts; null when they are missing. */
+  /** Returns null when the built-in fonts are missing. */
   const getShortsFontsDir = () => {
     const dir = builtInDir();
     return existsSync(dir) ? dir : null;
   };
-  /** What libass is given; null when there is no font at all. */
+  /** Returns the folder for libass, or null when there is no font at all. */
   const getRenderFontsDir = () => {
     const bundledDir = getShortsFontsDir();
     try {
@@ -45,7 +45,10 @@ export function createFontFolders({ builtInDir, userDir, tempRoot }: FontFolderS
   let known: { dir: string | null; families: string[] } = { dir: null, families: [] };
   return {
     getRenderFontsDir,
-    /** Other fonts lie in another folder, so each one is read once: that takes as long as drawing some texts. */
+    /**
+     * The folder's name changes with its fonts, so its fonts are read once per name. Reading them takes as long as
+     * drawing some texts.
+     */
     getRenderFontFamilies: () => {
       const dir = getRenderFontsDir();
       if (dir !== known.dir) {
@@ -57,7 +60,10 @@ export function createFontFolders({ builtInDir, userDir, tempRoot }: FontFolderS
   };
 }
 
-/** Named after what is in it, so the same fonts find the same folder again. Without user fonts it isn't needed. */
+/**
+ * Makes a folder with both kinds of fonts. Its name depends on its content, so the same fonts reuse the same folder. It
+ * isn't needed without user fonts.
+ */
 function buildMergedFontsDir({
   bundledDir,
   userDir,
@@ -86,9 +92,9 @@ function buildMergedFontsDir({
   return merged;
 }
 
-/** A font that can't be had is left out; the others still count. */
+/** A font that can't be linked or copied is left out. */
 function linkOrCopy(source: string, target: string): void {
-  // Links need a special right on Windows.
+  // Windows allows links only with special rights, so fonts are copied there.
   const ways = process.platform === 'win32' ? [copyWhole] : [symlinkSync, copyWhole];
   for (const way of ways) {
     try {
@@ -98,7 +104,7 @@ function linkOrCopy(source: string, target: string): void {
   }
 }
 
-/** Under its own name only once it is whole: a file that is there is never copied again. */
+/** The copy gets its final name only once it is complete, so an existing file is never copied again. */
 function copyWhole(source: string, target: string): void {
   const partial = `${target}.part`;
   copyFileSync(source, partial);

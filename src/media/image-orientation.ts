@@ -1,18 +1,18 @@
-/** How a photo was held. ffmpeg turns pictures that it is given as inputs, but not those that a filter graph reads. */
+/** Reads how a photo was held. ffmpeg turns pictures that are inputs, but not those that a filter graph reads. */
 import { readParts } from '#kit/read-parts.ts';
 
 const ORIENTATION_TAG = 0x0112;
 const HEAD_BYTES = 2 ** 16;
-/** Thumbnails and colour profiles may stand before what the camera noted. */
+/** Thumbnails and colour profiles may stand before the EXIF data. */
 const EXIF_SEARCH_BYTES = 2 ** 20;
 
-/** The EXIF orientation of a JPEG, 1 to 8; 1 for all other files, and whenever it can't be told. */
+/** Returns the EXIF orientation of a JPEG, from 1 to 8. Returns 1 for other files and when it can't be read. */
 export function readImageOrientation(path: string): number {
   const within = (bytes: number) => readParts(path, (read) => orientationIn(read(0, bytes)));
   return within(HEAD_BYTES) ?? within(EXIF_SEARCH_BYTES) ?? 1;
 }
 
-/** The same from a file's bytes, or from any leading part of them. */
+/** Does the same for a file's bytes. The first part of them is enough. */
 export function exifOrientation(bytes: Uint8Array): number {
   try {
     return orientationIn(bytes);
@@ -28,11 +28,12 @@ function orientationIn(bytes: Uint8Array): number {
   return orientation >= 1 && orientation <= 8 ? orientation : 1;
 }
 
-/** The first block of a camera's notes in a JPEG; null without one. Whatever the bytes break off in throws. */
+/** Returns the first block of EXIF data in a JPEG, or null when there is none. Throws when the bytes end too early. */
 export function exifIn(bytes: Uint8Array) {
   const jpeg = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   if (jpeg.getUint16(0) !== 0xffd8) return null;
-  // Each segment: its marker, its length without the marker, its content. 0xffda begins the picture itself.
+  // Each segment has a marker, its length without the marker, and its content. The marker 0xffda begins the picture
+  // itself.
   for (let at = 2; jpeg.getUint8(at) === 0xff && jpeg.getUint16(at) !== 0xffda; ) {
     const end = at + 2 + jpeg.getUint16(at + 2);
     const isExif = jpeg.getUint16(at) === 0xffe1 && jpeg.getUint32(at + 4) === 0x45786966;
@@ -42,7 +43,7 @@ export function exifIn(bytes: Uint8Array) {
   return null;
 }
 
-/** All places count from the file's beginning. */
+/** All positions count from the beginning of the file. */
 function tiffIn(jpeg: DataView, tiff: number, end: number) {
   const little = jpeg.getUint16(tiff) === 0x4949;
   const short = (at: number) => jpeg.getUint16(at, little);
@@ -52,7 +53,7 @@ function tiffIn(jpeg: DataView, tiff: number, end: number) {
     long,
     end,
     firstList: tiff + long(tiff + 4),
-    /** The place to which an entry's value points. */
+    /** Returns the position to which an entry's value points. */
     targetOf: (entry: number) => tiff + long(entry + 8),
     entryOf(list: number, tag: number): number | null {
       for (let index = 0; index < short(list); index += 1) {

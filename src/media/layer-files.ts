@@ -1,4 +1,4 @@
-/** Whether ffmpeg can read the file of a layer. One that it can't would end the whole film, not just its layer. */
+/** Checks whether ffmpeg can read a layer's file. An unreadable file would stop the whole film, not just its layer. */
 import { stat } from 'node:fs/promises';
 import { runProcess } from '#kit/process/run-process.ts';
 import { RecentMap } from '#kit/recent-map.ts';
@@ -8,16 +8,16 @@ import type { ResolveMediaBinary } from './media-binaries.ts';
 export type CanDrawLayerFile = (layer: ImageLayer | VideoLayer) => Promise<boolean>;
 
 const KEPT_ANSWERS = 500;
-/** A picture that breaks off is an error, although its first rows could be shown. */
+/** A truncated picture counts as an error, although its first rows could be shown. */
 const STRICTLY = ['-xerror', '-err_detect', 'explode'];
 const FIRST = ['-frames:v', '1'];
 const UNDECODED = ['-c', 'copy'];
 
-/** Each file is tried once, until it changes. */
+/** Each file is tested once, until it changes. */
 export function createLayerFileCheck(resolveMediaBinary: ResolveMediaBinary): CanDrawLayerFile {
   const known = new RecentMap<string, Promise<boolean>>(KEPT_ANSWERS);
 
-  /** Fails when ffmpeg does. */
+  /** Rejects when ffmpeg fails. */
   async function findsPictures(path: string, before: string[], after: string[]): Promise<boolean> {
     const { stdout } = await runProcess(resolveMediaBinary('ffmpeg'), [
       ...['-nostdin', '-v', 'error', ...before, '-i', path],
@@ -33,7 +33,8 @@ export function createLayerFileCheck(resolveMediaBinary: ResolveMediaBinary): Ca
         ? findsPictures(path, [...STRICTLY, '-f', 'apng'], [])
         : findsPictures(path, STRICTLY, FIRST);
     }
-    // Where a video breaks off, a graph stops without a word, and the film would end there. Mostly its end tells.
+    // A filter graph stops silently where a video is truncated, and the film would end there. Reading the video's end
+    // usually shows this.
     const isWhole =
       (await findsPictures(path, ['-xerror', '-sseof', '-2'], UNDECODED)) ||
       (await findsPictures(path, ['-xerror'], UNDECODED));
@@ -46,7 +47,7 @@ export function createLayerFileCheck(resolveMediaBinary: ResolveMediaBinary): Ca
     const key = JSON.stringify([layer.path, layer.kind, 'animated' in layer, file.size, file.mtimeMs]);
     const answer = known.get(key) ?? decodes(layer);
     known.set(key, answer);
-    // A run may also fail for reasons of its own, so a failure is not kept.
+    // ffmpeg may also fail for reasons unrelated to the file, so a failure isn't remembered.
     return answer.catch(() => {
       known.delete(key);
       return false;

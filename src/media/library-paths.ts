@@ -1,6 +1,6 @@
 /**
- * Which files a clip may name. The page is never trusted for paths: links are followed, and whatever can't be found
- * lies outside.
+ * Decides which files a clip may name. The page isn't trusted with paths: links are followed, and paths that don't
+ * exist are refused.
  */
 import { realpathSync } from 'node:fs';
 import { join } from 'node:path';
@@ -8,30 +8,30 @@ import { isPathInside } from '#kit/path-inside.ts';
 import type { BackgroundRow } from './emoji/requests.ts';
 
 export interface LibraryFolders {
-  /** The user's own pictures and videos. */
+  /** Folder of the user's own pictures and videos. */
   getAssetsRootDir(): string;
-  /** Backgrounds that the application brings along. */
+  /** Folder of the backgrounds that come with the application. */
   getBackgroundsDir(): string;
   getStickersDir(): string;
-  /** Emoji that were fetched, in one folder for each style and size. */
+  /** Folder of downloaded emoji, with one folder for each style and size. */
   getEmojiDir(): string;
 }
 
-/** Pictures that only one edition has. */
+/** Pictures that belong to one edition only. */
 export interface EditionPictures {
-  /** They come before the built-in ones. */
+  /** They come before the built-in backgrounds. */
   extraBackgrounds(): Promise<readonly BackgroundRow[]>;
-  /** As a background. */
+  /** Whether the file may be used as a background. */
   isAllowedPath(path: string): boolean;
-  /** As a mark or a layer. */
+  /** Whether the file may be used as a brand mark or a layer. */
   isAllowedMarkPath(path: string): boolean;
-  /** The folders that the page may read. */
+  /** Returns the folders that the page may read. */
   mediaRoots(): string[];
-  /** Where a decor picture of the photo videos lies; null for any other name. */
+  /** Returns the path of a decorative picture for photo videos, or null for an unknown name. */
   decorPath(file: string): string | null;
 }
 
-/** The small ones are the picker's. */
+/** Only these sizes may be layers. Smaller ones are for the picker. */
 const LAYER_EMOJI_FOLDERS = ['2d-512', '3d-512', 'anim-512'];
 
 function liesIn(folder: string, path: string): boolean {
@@ -58,7 +58,7 @@ export function createLibraryPaths(
       LAYER_EMOJI_FOLDERS.some((name) => liesIn(join(getEmojiDir(), name), path)) ||
       liesIn(getStickersDir(), path) ||
       isEditionMark(path),
-    /** A mark is stored as one first: other pictures of the library are none. */
+    /** A brand mark must be stored in its own folder. Other pictures of the library aren't accepted. */
     isBrandMarkPathAllowed: (path: string) =>
       liesIn(join(getAssetsRootDir(), 'brand-mark'), path) || isEditionMark(path),
   };

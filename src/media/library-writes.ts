@@ -4,28 +4,33 @@ import { createWriteWatch } from '#kit/write-watch.ts';
 export type LibraryWrites = ReturnType<typeof createLibraryWrites>;
 
 /**
- * Keeps whoever deletes files of the user's library from deleting one that is about to be used. One instance for the
- * whole application.
+ * Prevents files of the user's library from being deleted while something is about to use them. The application has one
+ * instance.
  */
 export function createLibraryWrites() {
   const writes = createWriteWatch();
   const activity = createWriteWatch();
 
   return {
-    /** Every add, copy, unhiding and removal of every kind takes its turn here. Dialogs and long work stay outside. */
+    /**
+     * Everything that adds, copies, shows again or removes files runs in this queue, one at a time. Dialogs and long
+     * work run outside it.
+     */
     inAssetsQueue: createSerialQueue(),
 
-    /** Runs a write that may name library files: of a project, a template or the kept look. */
+    /**
+     * Runs a write that may name library files, such as saving a project, a template or the look kept for new clips.
+     */
     usageWrite: <Result>(write: () => Promise<Result> | Result): Promise<Result> =>
       activity.during(() => writes.during(write)),
 
-    /** A project was opened, or the library itself was changed. */
+    /** Notes that a project was opened or the library was changed. */
     noteAssetActivity: activity.note,
 
-    /** For removals that the user asked for: answers a test whether anything was written since now. */
+    /** Used before a removal that the user asked for. Returns a test whether anything was written since. */
     watchWrites: writes.start,
 
-    /** For clearing up at the start, which gives way to any activity. */
+    /** Used before the clean-up at the start, which stops when there is any activity. */
     watchActivity: activity.start,
   };
 }

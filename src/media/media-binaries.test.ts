@@ -23,7 +23,7 @@ test('a program is taken from the first place that has it', async () => {
     expect(development('ffprobe')).toBe(join(dir, 'tools/ffprobe'));
     expect(development('yt-dlp')).toBe('/no/such/yt-dlp');
 
-    // An installed application listens to no variable and no checkout.
+    // An installed application ignores environment variables and source checkouts.
     const packaged = createMediaBinaryResolver({ ...places, isPackaged: true });
     expect(packaged('yt-dlp')).toBe(join(dir, 'res/bin/yt-dlp'));
     expect(packaged('ffmpeg')).toBe('ffmpeg');

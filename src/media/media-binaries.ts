@@ -4,20 +4,23 @@ import type { Variables } from '#shared/variables.ts';
 
 type MediaProgram = 'ffmpeg' | 'ffprobe' | 'yt-dlp';
 
-/** Where a program lies now. It is asked before every start and never fails: the start tells what is missing. */
+/**
+ * Returns the current path of a program. It is called before every start and never throws. A missing program is
+ * reported when it is started.
+ */
 export type ResolveMediaBinary = (
   program: MediaProgram,
-  /** `skipUpdatable`: the yt-dlp that came with the application, whatever has taken its place. */
+  /** `skipUpdatable` returns the yt-dlp that came with the application instead of an updated one. */
   options?: { skipUpdatable?: boolean },
 ) => string;
 
 interface MediaBinaryPlaces {
   isPackaged: boolean;
-  /** What a packaged application carries beside its code. */
+  /** Folder of the files that are packaged beside the application's code. */
   resourcesDir: string;
-  /** The programs that a source checkout built or fetched for itself. */
+  /** Folder of programs that a source checkout built or downloaded. */
   toolsDir: string;
-  /** The yt-dlp that the application fetched for itself, once it has been checked in this run. */
+  /** The yt-dlp that the application downloaded, once it was verified in this run. */
   checkedYtDlp?(): string | null;
   env?: Variables;
   platform?: NodeJS.Platform;
@@ -26,7 +29,7 @@ interface MediaBinaryPlaces {
 export const binaryNameOf = (program: MediaProgram, platform = process.platform): string =>
   platform === 'win32' ? `${program}.exe` : program;
 
-/** The yt-dlp that a development run was told to use. */
+/** Returns the yt-dlp that a development run was told to use. */
 export function testYtDlpBin(isPackaged: boolean, env: MediaBinaryPlaces['env']): string | null {
   return (!isPackaged && env?.QX_YTDLP_BIN?.trim()) || null;
 }
@@ -41,7 +44,7 @@ export function createMediaBinaryResolver({
 }: MediaBinaryPlaces): ResolveMediaBinary {
   return (program, { skipUpdatable = false } = {}) => {
     if (program === 'yt-dlp' && !skipUpdatable) {
-      // A test copy is meant to be used: one that is missing must show, not be replaced silently.
+      // A missing test copy must cause an error, not be silently replaced by another program.
       const testCopy = testYtDlpBin(isPackaged, env);
       if (testCopy) return testCopy;
       const updated = checkedYtDlp?.();

@@ -17,7 +17,7 @@ function box(type: string, payload = 0, declared = 8 + payload): Buffer {
   return bytes;
 }
 
-/** Its real size stands in the eight bytes behind the head. */
+/** Makes a box whose real size is stored in the eight bytes after the header. */
 function longBox(type: string, payload: number): Buffer {
   const bytes = box(type, 8 + payload, 1);
   bytes.writeBigUInt64BE(BigInt(bytes.length), 8);

@@ -10,7 +10,7 @@ interface BoxHead {
   type: string;
 }
 
-/** A top box of a file. */
+/** A box at the top level of a file. */
 interface Mp4Box extends BoxHead {
   offset: number;
 }
@@ -25,7 +25,7 @@ async function boxHeadAt(file: FileHandle, offset: number): Promise<BoxHead | nu
   return head && { size: head.readUInt32BE(0), type: head.toString('latin1', 4) };
 }
 
-/** A box with a 64-bit size ends the list: what stands behind it isn't looked for. */
+/** A box with a 64-bit size ends the list. Later boxes aren't read. */
 async function readMp4AtomOrder(file: FileHandle, fileSize: number): Promise<Mp4Box[]> {
   const boxes: Mp4Box[] = [];
   let offset = 0;
@@ -40,8 +40,8 @@ async function readMp4AtomOrder(file: FileHandle, fileSize: number): Promise<Mp4
 }
 
 /**
- * Where the last box ends, or would end if the file were whole; null when the boxes don't make sense. `types` gets what
- * was met on the way.
+ * Returns where the last box ends, or would end in a complete file. Returns null when the boxes are invalid. The types
+ * found are added to `types`.
  */
 async function findBoxesEnd(
   file: FileHandle,
@@ -83,24 +83,24 @@ async function withMp4File<Result>(
   }
 }
 
-/** The file's top boxes; none when it can't be read. */
+/** Returns the file's top-level boxes, or none when it can't be read. */
 export function mp4BoxesOf(path: string): Promise<Mp4Box[]> {
   return withMp4File(path, readMp4AtomOrder, []);
 }
 
-/** Their types alone. */
+/** Returns only the types of the boxes. */
 export async function mp4AtomOrderOf(path: string): Promise<string[]> {
   return (await mp4BoxesOf(path)).map((box) => box.type);
 }
 
-/** Whether the boxes end exactly where the file ends. A copy that was cut short doesn't pass. */
+/** Whether the boxes end exactly at the end of the file. A truncated copy fails this test. */
 export function mp4BoxesCompleteOf(path: string): Promise<boolean> {
   return withMp4File(path, async (file, size) => (await findBoxesEnd(file, size)) === size, false);
 }
 
 /**
- * How much is missing at the end, as a share of the whole. Nothing for files of other kinds, and for recordings in
- * parts: each part has an index of its own, so they are good up to the last one.
+ * Returns which share of the file is missing at its end. Returns 0 for files of other kinds, and for fragmented
+ * recordings, which are playable up to their last fragment.
  */
 export function mp4MissingShareOf(path: string): Promise<number> {
   return withMp4File(
@@ -115,7 +115,10 @@ export function mp4MissingShareOf(path: string): Promise<number> {
   );
 }
 
-/** Whether a player finds the index before the pictures. True in doubt, so that nothing is rewritten needlessly. */
+/**
+ * Whether the file's index comes before the video data. Returns true when unsure, so that no file is rewritten
+ * needlessly.
+ */
 export async function isFastStartMp4(path: string): Promise<boolean> {
   const order = await mp4AtomOrderOf(path);
   const index = order.indexOf('moov');

@@ -1,11 +1,11 @@
 /**
- * Works out how to copy an MP4 or QuickTime file with its index in front of the pictures, so that a player can start
- * from the first bytes. Nothing else changes, and the copy is as long as the file.
+ * Plans how to copy an MP4 or QuickTime file with its index in front of the video data, so that playback can start with
+ * the first bytes. Nothing else changes, and the copy is as long as the original.
  */
 import { open } from 'node:fs/promises';
 import { mp4BoxesOf } from './mp4-boxes.ts';
 
-/** A stretch of the file, and how far behind its old place it stands in the copy. The last one has no end. */
+/** A part of the file, and by how many bytes it moves in the copy. The last part has no end. */
 interface MovedStretch {
   start: number;
   end: number;
@@ -13,7 +13,7 @@ interface MovedStretch {
 }
 
 export interface IndexMove {
-  /** Everything but the index itself. */
+  /** All parts of the file except the index. */
   stretches: MovedStretch[];
   index: { bytes: Buffer; offset: number };
 }
@@ -22,12 +22,12 @@ const HEAD_BYTES = 8;
 const MAX_INDEX_BYTES = 256 * 1024 * 1024;
 const MAX_UINT32 = 2 ** 32 - 1;
 
-/** The boxes on the way to the tables that say where the pictures and sounds lie. */
+/** Boxes that contain the tables with the positions of video and sound data. */
 const ON_THE_WAY = ['trak', 'mdia', 'minf', 'stbl'];
-/** These hold places of other kinds, or hide them. */
+/** Boxes that hold positions in other forms or hide them. Files with one of them are left unchanged. */
 const UNMOVABLE = ['cmov', 'mvex', 'saio'];
 
-/** Null for a file that has its index in front already, and for one of a form that isn't known well enough. */
+/** Returns null when the index is in front already, and for unsupported forms of files. */
 export async function planIndexMove(path: string): Promise<IndexMove | null> {
   const boxes = await mp4BoxesOf(path);
   const moov = boxes.find((box) => box.type === 'moov');
@@ -53,12 +53,12 @@ export async function planIndexMove(path: string): Promise<IndexMove | null> {
   };
 }
 
-/** Corrects every place inside the stretch that moves. Answers false when that can't be done for sure. */
+/** Adjusts all positions in the part that moves. Returns false when this can't be done reliably. */
 function movePlaces(boxes: Buffer, pushed: MovedStretch): boolean {
   for (let offset = 0; offset + HEAD_BYTES <= boxes.length; ) {
     const size = boxes.readUInt32BE(offset);
     const type = boxes.toString('latin1', offset + 4, offset + HEAD_BYTES);
-    // QuickTime may end a list of boxes with four zero bytes and more.
+    // QuickTime may end a list of boxes with four or more zero bytes.
     if (size === 0) break;
     if (size < HEAD_BYTES || offset + size > boxes.length || UNMOVABLE.includes(type)) return false;
     const body = boxes.subarray(offset + HEAD_BYTES, offset + size);

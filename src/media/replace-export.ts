@@ -1,8 +1,8 @@
-/** An export that takes the place of an earlier one. */
+/** Finds the paths for an export that replaces an earlier one. */
 import { dirname, join, parse } from 'node:path';
 import { type ClipReference, type ExportRecord, fitStem } from './export-name.ts';
 
-/** The path that may be overwritten: one at which this very clip's export stands. */
+/** Returns the path if it may be overwritten, which requires that this clip's own export lies there. */
 export function replaceTarget(
   entries: readonly ExportRecord[],
   { path, projectId, clipId }: { path?: unknown } & Partial<Record<keyof ClipReference, unknown>>,
@@ -19,10 +19,10 @@ export function replaceTarget(
   return target?.path ?? null;
 }
 
-/** A hidden file beside another one: on the same volume, so that it can take its place at once. */
+/** Returns a hidden file beside the target. It is on the same volume, so it can replace the target in one step. */
 export function replaceTempPath(target: string, id: string): string {
   const { name, ext } = parse(target);
   const tail = `.qx-replace-${id.replace(/[^\da-z-]/gi, '')}${ext}`;
-  // A long Korean title fills a name by itself.
+  // A long Korean title can use up the whole length of a file name.
   return join(dirname(target), fitStem(`.${name}`, tail) + tail);
 }

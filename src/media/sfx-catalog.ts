@@ -1,6 +1,6 @@
 /**
- * The built-in sound effects. Their ids are the only sound names that clips and cut transitions may hold. The sounds
- * themselves are made by `scripts/make-sound-effects.mjs`, each exactly as long as it says here.
+ * Lists the built-in sound effects. Clips and transitions may only name the ids in this list.
+ * `scripts/make-sound-effects.mjs` makes the sounds, exactly as long as stated here.
  */
 
 interface SfxEntry {
@@ -8,13 +8,13 @@ interface SfxEntry {
   label: string;
   category: string;
   seconds: number;
-  /** Its name in the folder of sound effects. */
+  /** File name in the folder of sound effects. */
   file: string;
 }
 
 type Row = readonly [id: string, label: string, seconds: number];
 
-/** The first effects, kept as WAV files and in front of the others. */
+/** The oldest effects. They are WAV files and are listed first. */
 const FIRST: readonly (readonly [...Row, category: string])[] = [
   ['whoosh', '슝', 0.5, 'whoosh'],
   ['pop', '뽁', 0.14, 'pop'],

@@ -1,11 +1,14 @@
 /**
- * The fonts a clip's captions and titles can have. Families are called by the names in the fonts' own name
- * tables; the folder of built-in fonts holds a file for each.
+ * Lists the fonts for a clip's captions and titles. Families have the names in the fonts' own name tables. The folder
+ * of built-in fonts has a file for each.
  */
 
 import { isMemberOf } from '#shared/project/project-types.ts';
 
-/** ASS Bold flag: -1 picks a family's only Bold file, 0 keeps libass from thickening a single weight. */
+/**
+ * Bold flag of ASS styles. -1 selects a family's only Bold file, and 0 keeps libass from thickening a family with a
+ * single weight.
+ */
 export type AssBold = -1 | 0;
 
 const FONT_PRESET_CONFIGS = {
@@ -21,7 +24,7 @@ const FONT_PRESET_CONFIGS = {
   'nanum-pen': ['Nanum Pen', 0, 'Nanum Pen', 0],
 } as const satisfies Record<string, readonly [string, AssBold, string, AssBold]>;
 
-/** Keys of older projects. They all draw as `pretendard-bold`, so that those projects keep their look. */
+/** Font names in older projects. They are all drawn as `pretendard-bold`, so that those projects keep their look. */
 const LEGACY_FONT_PRESETS = ['default', 'rounded', 'heavy', 'clean'] as const;
 
 const DEFAULT_FONT_PRESET = 'default';
@@ -32,9 +35,9 @@ type FontPreset = CurrentFontPreset | LegacyFontPreset;
 
 export interface FontPresetConfig {
   readonly preset: FontPreset;
-  /** Captions, the third line of a cover card, text layers. */
+  /** For captions, the third line of a cover card, and text layers. */
   readonly family: string;
-  /** Title lines, the first two lines of a cover card, single words of a title. */
+  /** For title lines, the first two lines of a cover card, and single words of a title. */
   readonly titleFamily: string;
   readonly captionBold: AssBold;
   readonly titleBold: AssBold;
@@ -43,13 +46,13 @@ export interface FontPresetConfig {
 interface FontPresetOption {
   readonly value: CurrentFontPreset;
   readonly label: string;
-  /** For the narrow picker at the head of a caption card. */
+  /** Short name for the narrow picker at the top of a caption card. */
   readonly short: string;
   readonly fontName: string;
   readonly description: string;
 }
 
-/** What the page offers, in this order. */
+/** The fonts that the page offers, in this order. */
 export const FONT_PRESET_OPTIONS: readonly FontPresetOption[] = [
   {
     value: 'pretendard-bold',
@@ -130,7 +133,7 @@ interface HeavierFont {
   readonly bold: AssBold;
 }
 
-/** One step heavier, for emphasised words. A family that isn't here shows emphasis by its colour alone. */
+/** The next heavier family, used for emphasised words. Families without an entry show emphasis only by colour. */
 const HEAVIER_FAMILIES: ReadonlyMap<string, HeavierFont> = new Map([
   ['Pretendard Light', { family: 'Pretendard', bold: -1 }],
   ['Pretendard', { family: 'Pretendard Black', bold: -1 }],
@@ -139,7 +142,10 @@ const HEAVIER_FAMILIES: ReadonlyMap<string, HeavierFont> = new Map([
 
 const DEFAULT_FAMILY = 'Pretendard';
 
-/** Languages that Pretendard can't write. The system fonts behind the first name are found where they exist. */
+/**
+ * Fonts for languages that Pretendard can't write. The names after the first are system fonts, which exist only on some
+ * machines.
+ */
 const TRANSLATION_FONT_FALLBACKS: ReadonlyMap<string, readonly string[]> = new Map([
   ['ja', ['Noto Sans JP', 'Noto Sans CJK', 'Apple SD Gothic Neo', 'Microsoft YaHei']],
   ['zh-Hans', ['Noto Sans SC', 'Noto Sans CJK', 'Apple SD Gothic Neo', 'Microsoft YaHei']],
@@ -150,10 +156,10 @@ const TRANSLATION_FONT_FALLBACKS: ReadonlyMap<string, readonly string[]> = new M
   ['he', ['Noto Sans Hebrew']],
 ]);
 
-/** Exist only once the user has downloaded them. */
+/** Fonts that exist only after the user has downloaded them. */
 const DOWNLOAD_ONLY_FAMILIES: ReadonlySet<string> = new Set(['Noto Sans JP', 'Noto Sans SC', 'Noto Sans TC']);
 
-/** The system family that stood in before the translation fonts could be downloaded. */
+/** System fonts that were used before the translation fonts could be downloaded. */
 const LEGACY_ONLY_TRANSLATION_FAMILIES: ReadonlyMap<string, string> = new Map([
   ['Noto Sans JP', 'Hiragino Sans'],
   ['Noto Sans SC', 'PingFang SC'],
@@ -169,7 +175,7 @@ export function normalizeFontPreset(value: unknown): FontPreset {
   return isLegacyFontPreset(value) || isMemberOf(FONT_PRESET_ORDER, value) ? value : DEFAULT_FONT_PRESET;
 }
 
-/** The key to mark as chosen in the page. */
+/** Returns the font to mark as selected in the page. */
 export function toDisplayFontPreset(value: unknown): FontPreset {
   return isLegacyFontPreset(value) ? 'pretendard-bold' : normalizeFontPreset(value);
 }
@@ -185,20 +191,20 @@ export function heavierFontFor(family: string): HeavierFont | null {
   return HEAVIER_FAMILIES.get(family) ?? null;
 }
 
-/** Override tags for the head of an emphasised span; empty when the family has no heavier one. */
+/** Returns the override tags that begin an emphasised part, or an empty string when the family has no heavier font. */
 export function heavierFontTags(family: string): string {
   const heavier = heavierFontFor(family);
   return heavier ? `\\fn${heavier.family}\\b${boldTagValue(heavier.bold)}` : '';
 }
 
-/** `\b` wants 1 where a style line wants -1. */
+/** The `\b` tag uses 1 where a style line uses -1. */
 export function boldTagValue(bold: AssBold): 0 | 1 {
   return bold === -1 ? 1 : 0;
 }
 
 /**
- * The one family of a translation line. Always a single name: libass takes no list, and a comma would end the
- * field in the middle of a style line.
+ * Returns the font family of a translation line. It is always a single name, because libass accepts no list, and a
+ * comma would end the field in the style line.
  */
 export function getTranslationFontFamily(
   language: string,
@@ -213,12 +219,12 @@ export function getTranslationFontFamily(
   return usable.find((family) => presentFamilies.includes(family)) ?? usable[0] ?? DEFAULT_FAMILY;
 }
 
-/** The caption family when only the translation is shown. */
+/** Returns the caption font for clips that show only the translation. */
 export function onlyTranslationFamilyFor(family: string, installed: readonly string[] = []): string {
   return installed.includes(family) ? family : (LEGACY_ONLY_TRANSLATION_FAMILIES.get(family) ?? family);
 }
 
-/** A family name that can't break a style line or open an override block; null when nothing is left of it. */
+/** Removes characters that could break a style line or open an override block. Returns null when nothing is left. */
 export function sanitizeFontFamily(name: unknown): string | null {
   if (typeof name !== 'string') return null;
   const cleaned = name

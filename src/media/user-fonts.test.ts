@@ -36,7 +36,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(root, { recursive: true }));
 
-/** An sfnt with nothing but the given tables. */
+/** Makes a font file with only the given tables. */
 function font(tables: Record<string, Buffer>): Buffer {
   const names = Object.keys(tables);
   const head = Buffer.alloc(12 + names.length * 16);
@@ -97,7 +97,7 @@ test('a font takes the place of one with its family, but only once it is written
 
   const first = await add({ dir, sourcePath: JUA });
   expect(first).toMatchObject({ ok: true, family: 'Jua', hangul: true });
-  // A folder in the way of the new file.
+  // A folder stands where the new file should go.
   mkdirSync(join(dir, file));
   await expect(add({ dir, sourcePath: newer })).rejects.toThrow();
   expect(listUserFonts({ dir })).toMatchObject([{ file: first.ok && first.file }]);

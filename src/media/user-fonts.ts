@@ -1,4 +1,4 @@
-/** The fonts that users add: one file per family in a folder of their own. */
+/** Stores the fonts that users add, with one file per family, in a separate folder. */
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { mkdir, readFile, rm, stat } from 'node:fs/promises';
@@ -8,19 +8,19 @@ import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { hasHangulGlyph, parseFontFamily } from './font-file.ts';
 
-/** What libass and the name reader take. */
+/** File types that libass and the name reader support. */
 export const FONT_EXTENSIONS: readonly string[] = ['.ttf', '.otf', '.ttc'];
-/** What users can pick; the last is decoded before it is stored. */
+/** File types that users can pick. The last one is decoded before it is stored. */
 export const ADD_EXTENSIONS: readonly string[] = [...FONT_EXTENSIONS, '.woff2'];
 export const MAX_ADD_FONT_BYTES = 30 * 1024 * 1024;
 
 export interface UserFont {
-  /** Name inside the folder. */
+  /** File name inside the folder. */
   file: string;
-  /** What captions call the font by; null when the file can't be read. */
+  /** The name by which captions refer to the font. Null when the file can't be read. */
   family: string | null;
   sizeBytes: number;
-  /** Whether it can write Korean; null when that can't be told. */
+  /** Whether the font can write Korean. Null when this can't be determined. */
   hangul: boolean | null;
 }
 
@@ -34,7 +34,7 @@ export interface DecodedFont {
   ext: string;
 }
 
-/** Answers null for a font that it can't decode. */
+/** Returns null for a font that it can't decode. */
 export type Woff2Decoder = (bytes: Uint8Array) => Promise<DecodedFont | null>;
 
 const extensionOf = (path: string) => extname(path).toLowerCase();
@@ -48,7 +48,10 @@ function isFile(path: string): boolean {
   }
 }
 
-/** Font files of a folder in code-unit order, links to files included. A folder that can't be read has none. */
+/**
+ * Returns the font files of a folder, sorted by code units and including links. Returns none when the folder can't be
+ * read.
+ */
 export function readFontFileNames(dir: string | null): string[] {
   if (!dir) return [];
   try {
@@ -60,10 +63,13 @@ export function readFontFileNames(dir: string | null): string[] {
   }
 }
 
-/** By name, size and time: a Korean font has megabytes, and the folder is listed at every change. */
+/**
+ * Keyed by name, size and time, because Korean fonts have several megabytes and the folder is listed after every
+ * change.
+ */
 const readBefore = new Map<string, UserFont>();
 
-/** Files that can't be read are listed too, so that they can be removed. */
+/** Unreadable files are listed too, so that the user can remove them. */
 export function listUserFonts({ dir }: { dir: string | null }): UserFont[] {
   return readFontFileNames(dir).map((file) => {
     const font: UserFont = { file, family: null, sizeBytes: 0, hangul: null };
@@ -88,18 +94,18 @@ export interface FontToAdd {
   sourcePath: string;
 }
 
-/** Two adds of one family at a time would each remove the other's file. */
+/** Adds run one at a time. Two parallel adds of one family would each remove the other's file. */
 const inTurn = createSerialQueue();
 
 /**
- * Stores a font, in place of one with the same family. Throws when the folder can't be written; the font that was there
- * before is then still there.
+ * Stores a font and replaces one of the same family. Throws when the folder can't be written, and then keeps the
+ * earlier font.
  */
 export function addUserFont(font: FontToAdd, decodeWoff2: Woff2Decoder): Promise<AddFontResult> {
   return inTurn(() => storeFont(font, decodeWoff2));
 }
 
-/** The same for a font that is in the memory. */
+/** Does the same for a font in memory. */
 export function addFontBytes(dir: string, font: DecodedFont): Promise<AddFontResult> {
   return inTurn(() => writeFont(dir, font));
 }
@@ -135,7 +141,7 @@ async function writeFont(dir: string, font: DecodedFont): Promise<AddFontResult>
 }
 
 function storedName(family: string, { sfnt, ext }: DecodedFont): string {
-  // A name that began with a dot would be a hidden file, which no listing shows.
+  // Dots at the start are removed, because they would make the file hidden and unlisted.
   const name = family.replace(/[^\w가-힣.-]+/g, '-').replace(/^[-.]+|-+$/g, '') || 'font';
   const hash = createHash('sha256').update(sfnt).digest('hex').slice(0, 8);
   return `${name}-${hash}${ext}`;

@@ -8,20 +8,20 @@ import { FRAMES, SIZE } from './own-stickers.ts';
 interface Bake {
   ffmpegPath: string;
   run: RunProgram;
-  /** The sticker's subtitle document. */
+  /** The sticker as a subtitle document. */
   ass: string;
-  /** The caller removes it. */
+  /** Temporary folder. The caller removes it. */
   workDir: string;
   outPath: string;
 }
 
-/** ffmpeg runs in the work folder, so that no path has to stand in the graph. */
+/** ffmpeg runs inside the work folder, so that the filter graph needs no path. */
 const drawnOn = (ground: string) =>
   `color=c=${ground}:s=${SIZE}x${SIZE}:r=${ANIM_FPS},format=rgb24,ass=filename=s.ass,format=gbrp`;
 
 /**
- * On a clear canvas ffmpeg draws half-clear parts too dark and too faint. So the sticker is drawn twice: what shines
- * through is the difference between white and black, and on black stands its colour times its alpha.
+ * On a transparent canvas, ffmpeg draws half-transparent parts too dark and too faint. So the sticker is drawn on white
+ * and on black. The difference gives its transparency, and the black version its colour multiplied by its alpha.
  */
 const GRAPH = [
   `${drawnOn('black')},split[colour][black]`,
@@ -31,7 +31,7 @@ const GRAPH = [
   '[solid][alpha]alphamerge,format=rgba',
 ].join(';');
 
-/** Writes an APNG that loops for ever. */
+/** Writes an APNG that loops forever. */
 export async function bakeSticker({ ffmpegPath, run, ass, workDir, outPath }: Bake): Promise<void> {
   await mkdir(workDir, { recursive: true });
   await writeFile(join(workDir, 's.ass'), ass);

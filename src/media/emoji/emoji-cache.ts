@@ -1,10 +1,10 @@
-/** The folder in which emoji are kept, and what keeps its moving ones from growing without end. */
+/** Manages the folder in which emoji are kept, and limits the space that its moving ones take. */
 import { rmSync } from 'node:fs';
 import { lstat, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { EmojiStyle } from './requests.ts';
 
-/** The size of the pictures that become layers. */
+/** Pixels. Size of the pictures that become layers. */
 export const LAYER_SIZE = 512;
 export const PICTURE_NAME = /^emoji_u([0-9a-z_-]+)\.png$/;
 
@@ -25,7 +25,7 @@ interface Sweep {
   rootDir: string;
   inUse(paths: readonly string[]): Promise<ReadonlySet<string> | null>;
   busy(): boolean;
-  /** Whether the folder of a path really lies in the user-data folder. */
+  /** Whether the path's folder really lies in the user-data folder. */
   insideUserData(path: string): boolean;
   maxBytes?: number;
 }
@@ -33,11 +33,14 @@ interface Sweep {
 interface Swept {
   removed: string[];
   temps: string[];
-  /** Why it stopped short. */
+  /** Why the clean-up stopped early. */
   skipped?: 'outside' | 'unsure' | 'busy';
 }
 
-/** Removes old temporary files and, above the limit, the pictures that have been idle longest and that nothing names. */
+/**
+ * Removes old temporary files. Above the size limit it also removes pictures that nothing uses, the longest unused
+ * first.
+ */
 export async function sweepAnimatedCache(sweep: Sweep): Promise<Swept> {
   const { rootDir, inUse, busy, insideUserData, maxBytes = MAX_ANIMATED_CACHE_BYTES } = sweep;
   const folder = emojiFolder(rootDir, 'anim');
@@ -68,12 +71,12 @@ export async function sweepAnimatedCache(sweep: Sweep): Promise<Swept> {
     if (used.has(path)) continue;
     if (busy()) return { ...swept, skipped: 'busy' };
     try {
-      // At once: nothing may come to use it between the question and its removal.
+      // The file is removed synchronously, so that nothing can start using it after the check.
       rmSync(path);
       total -= size;
       swept.removed.push(path);
     } catch {
-      // The next start tries again.
+      // A file that can't be removed is tried again at the next start.
     }
   }
   return swept;

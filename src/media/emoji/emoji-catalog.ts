@@ -1,4 +1,7 @@
-/** Which emoji there are, and where their pictures come from. `scripts/stickers/make-emoji-table.mjs` makes the table. */
+/**
+ * Lists the available emoji and where their pictures come from. `scripts/stickers/make-emoji-table.mjs` makes the
+ * table.
+ */
 import { PACKAGE_SOURCES } from '../fetch-asset.ts';
 import generated from './emoji-table.json' with { type: 'json' };
 import { stickerIdOf } from './own-stickers.ts';
@@ -10,7 +13,7 @@ const table = generated as unknown as {
   groups: EmojiCatalog['groups'];
   tones: EmojiCatalog['animated']['tones'];
   extra: readonly (readonly [code: string, name: string, words: string, base: string])[];
-  /** With their versions. */
+  /** Package names with versions. */
   packages: readonly string[];
   animated: Record<string, readonly [packageIndex: number, file: string, sha256: string]>;
 };
@@ -21,24 +24,24 @@ export const ANIMATED_SHA256: ReadonlyMap<string, string> = new Map(
 );
 const KINDS = new Map(EMOJI.map(([code, , , kinds]) => [code, kinds]));
 
-/** Stills come from this commit, so one that was fetched never changes. */
+/** Still pictures come from this fixed commit, so a downloaded picture never becomes outdated. */
 const NOTO_COMMIT = 'e20cbc2bbec1926686be9f9bee7d1d2cfa1fea0e';
-/** Tried in this order; both serve the same bytes. */
+/** The sources serve identical files and are tried in this order. */
 const SOURCES = [
   `https://cdn.jsdelivr.net/gh/googlefonts/noto-emoji@${NOTO_COMMIT}`,
   `https://raw.githubusercontent.com/googlefonts/noto-emoji/${NOTO_COMMIT}`,
 ];
 
-/** 0 for what is no emoji of the catalogue. */
+/** Returns 0 for a code that isn't in the catalogue. */
 export const emojiKinds = (code: string): number => KINDS.get(code) ?? 0;
 
-/** The wanted style where the emoji has it, else its other one. */
+/** Returns the wanted style if the emoji has it, else its other style. */
 export function emojiStyleFor(code: string, wanted: unknown): StillStyle | null {
   const styles: StillStyle[] = wanted === '3d' ? ['3d', '2d'] : ['2d', '3d'];
   return styles.find((style) => emojiKinds(code) & STYLE_BITS[style]) ?? null;
 }
 
-/** The code of the moving picture in a skin tone from 1 to 5; any other tone means the plain one. */
+/** Returns the code of the moving picture for a skin tone from 1 to 5. Any other tone returns the plain one. */
 export function animatedCodeFor(code: string, tone = 0): string | null {
   if (stickerIdOf(code)) return code;
   return ANIMATED_SHA256.has(code) ? (SKIN_TONES[code]?.[tone - 1] ?? code) : null;

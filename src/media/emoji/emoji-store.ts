@@ -1,6 +1,6 @@
 /**
- * Fetches an emoji when it is first needed, and keeps it. Only codes of the catalogue and of the own stickers are taken,
- * so nothing that the page says becomes an address or a path.
+ * Downloads an emoji when it is first needed, and keeps it. Only codes from the catalogue and of the application's own
+ * stickers are accepted, so the page can't influence addresses or paths.
  */
 import { constants, copyFile, mkdir, readdir, rename, rm, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -36,7 +36,7 @@ const REASONS: Partial<Record<FetchFailure, string>> = { timeout: 'offline', 'ba
 export interface EmojiStoreOptions {
   rootDir: string;
   fetchAsset: FetchAsset;
-  /** Makes a steady APNG of a moving WebP. */
+  /** Converts a moving WebP to an APNG with a fixed frame rate. */
   convertAnimated(webpPath: string): Promise<PreparedImage>;
   bakeSticker(id: StickerId, workDir: string, outPath: string): Promise<void>;
 }
@@ -44,7 +44,7 @@ export interface EmojiStoreOptions {
 type StoredEmoji = OkAnswer<{ path: string; style: EmojiStyle; animated?: AnimatedMeta }>;
 export type EmojiStore = ReturnType<typeof createEmojiStore>;
 
-/** A download that broke off lacks the last chunk. */
+/** An interrupted download lacks the last chunk of the file. */
 const isCompletePng = (bytes: Buffer) =>
   bytes.length >= SMALLEST_PNG_BYTES &&
   isPng(bytes) &&
@@ -58,7 +58,10 @@ const remove = (path: string) => rm(path, { recursive: true, force: true }).catc
 export function createEmojiStore({ rootDir, fetchAsset, convertAnimated, bakeSticker }: EmojiStoreOptions) {
   const pending = new Map<string, Promise<StoredEmoji>>();
 
-  /** Requests for one file share its job. A failure isn't remembered. */
+  /**
+   * Simultaneous requests for one file share a single download. A failure isn't remembered, so the next request tries
+   * again.
+   */
   function shared(path: string, start: () => Promise<StoredEmoji>): Promise<StoredEmoji> {
     const job = pending.get(path) ?? start().finally(() => pending.delete(path));
     pending.set(path, job);
@@ -105,7 +108,7 @@ export function createEmojiStore({ rootDir, fetchAsset, convertAnimated, bakeSti
       if (!made.ok) return notConverted(made.reason);
       const { path: converted, animated } = made;
       if (!animated) return failed('convert-failed');
-      // The conversion may have written to another disk.
+      // The file is copied, because the conversion may have written it to another disk.
       await replaceThrough(path, temporaryBeside(path, 'part'), (beside) =>
         copyFile(converted, beside, constants.COPYFILE_FICLONE),
       );
@@ -143,7 +146,10 @@ export function createEmojiStore({ rootDir, fetchAsset, convertAnimated, bakeSti
       );
     },
 
-    /** A moving emoji in a skin tone, or an own sticker. Rejects when the folder can't be written. */
+    /**
+     * Returns a moving emoji in a skin tone, or one of the application's stickers. Rejects when the folder can't be
+     * written.
+     */
     async ensureAnimated(baseCode: string, tone = 0): Promise<StoredEmoji> {
       const code = animatedCodeFor(baseCode, tone);
       if (!code) return failed('unknown-emoji');
@@ -152,13 +158,13 @@ export function createEmojiStore({ rootDir, fetchAsset, convertAnimated, bakeSti
         const animated = readAnimatedMeta(path);
         const id = stickerIdOf(code);
         if (!animated) return id ? bake(id, path) : downloadAnimated(code, path);
-        // The sweep reads the time of last use from it.
+        // The clean-up takes this as the time of last use.
         await utimes(path, new Date(), new Date()).catch(() => {});
         return { ok: true, path, style: 'anim', animated };
       });
     },
 
-    /** The pictures for layers that are there already. */
+    /** Lists the layer pictures that were downloaded already. */
     async list() {
       const rows = [];
       for (const style of ['2d', '3d', 'anim'] as const) {

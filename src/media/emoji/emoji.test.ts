@@ -32,7 +32,7 @@ const WEBP = readFileSync('test/fixtures/stand-in/fountain.webp');
 const FOUNTAIN = '26f2';
 type Served = Buffer | number | 'dead';
 
-/** The replies are given in turn. */
+/** The fake server gives these replies in turn. */
 function setUp(replies: Served[], options: Partial<EmojiStoreOptions> = {}) {
   const rootDir = newRoot();
   const asked: string[] = [];
@@ -151,7 +151,7 @@ test('a sticker is baked once, with the true colour and alpha of what fades', as
       ]),
     ];
   };
-  // The big drop is down to 40 % by then.
+  // At this frame the big drop has faded to 40 %.
   expect(pixelAt(300, 370)).toEqual([70, 180, 255, 102].map((level) => expect.closeTo(level, -0.8)));
   expect(pixelAt(5, 5)[3]).toBe(0);
 

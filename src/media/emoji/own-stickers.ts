@@ -1,4 +1,4 @@
-/** The application's own moving stickers. They are baked at their first use, and kept like a moving emoji. */
+/** Makes the application's own moving stickers. Each is rendered at its first use and then kept like a moving emoji. */
 
 export const ANIMATED_STICKERS = [
   { id: 'heart-pop', name: '하트 뿅', words: '하트 사랑 좋아 뿅 heart love' },
@@ -17,12 +17,12 @@ export const ANIMATED_STICKERS = [
 
 export type StickerId = (typeof ANIMATED_STICKERS)[number]['id'];
 
-/** The side of their square, in pixels. */
+/** Side length of the square picture, in pixels. */
 export const SIZE = 512;
-/** One second. */
+/** The animation lasts one second. */
 export const FRAMES = 25;
 
-/** No emoji's code begins so. */
+/** No emoji has a code with this prefix. */
 export const stickerCode = (id: string) => `qx-${id}`;
 
 export const stickerIdOf = (code: unknown): StickerId | null =>

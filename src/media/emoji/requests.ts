@@ -4,13 +4,13 @@ import type { AnimatedMeta } from '../animated-picture.ts';
 export type StillStyle = '2d' | '3d';
 export type EmojiStyle = StillStyle | 'anim';
 
-/** `code`: the code points without "fe0f", joined by "_". `kinds`: the sum of its `STYLE_BITS`. */
+/** `code` joins the code points with "_" and leaves out "fe0f". `kinds` is the sum of its `STYLE_BITS`. */
 export type EmojiRow = readonly [code: string, name: string, words: string, kinds: number];
 
 interface NamedCode {
   code: string;
   name: string;
-  /** To search by, with blanks between them. */
+  /** Search terms, separated by spaces. */
   words: string;
 }
 
@@ -19,11 +19,11 @@ export interface EmojiCatalog {
   /** `items` are indexes into `emoji`. */
   groups: readonly { name: string; items: readonly number[] }[];
   animated: {
-    /** From a code to its five skin tones, the lightest first. */
+    /** Maps an emoji's code to its five skin tones, from light to dark. */
     tones: Readonly<Record<string, readonly string[]>>;
-    /** Variants that have no row, and stand beside their `base`. */
+    /** Variants without a row of their own. They are shown beside their `base`. */
     extra: readonly (NamedCode & { base: string })[];
-    /** The application's own. */
+    /** Stickers made by the application itself. */
     stickers: readonly (NamedCode & { url: string })[];
   };
 }
@@ -35,9 +35,9 @@ export interface PictureRow {
 }
 
 export interface BackgroundRow extends PictureRow {
-  /** Only an edition's own pictures bring their name. */
+  /** Only pictures that belong to an edition have a name. */
   label?: string;
-  /** A small picture of it, for the picker. */
+  /** Address of a small version for the picker. */
   smallUrl?: string;
 }
 

@@ -1,4 +1,4 @@
-/** What the page asks of backgrounds, stickers and emoji. */
+/** Answers the page's requests for backgrounds, stickers and emoji. */
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
@@ -13,7 +13,7 @@ interface StickerServices {
   getBackgroundsDir(): string;
   getStickersDir(): string;
   getEmojiStore(): Promise<EmojiStore>;
-  /** An edition's own backgrounds, which come first. */
+  /** Backgrounds that belong to the running edition. They come first. */
   extraBackgrounds(): Promise<readonly BackgroundRow[]>;
 }
 

@@ -1,10 +1,15 @@
-/** Tells at the start what the application can't do with the ffmpeg of this machine, not a film that fails at its end. */
+/**
+ * Checks this machine's ffmpeg at the start, so that missing features are reported before a film fails because of them.
+ */
 import { type BinaryCheck, checkBinary, runProcess } from '#kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '../media-binaries.ts';
 
-/** Older ones don't know `-fps_mode`. */
+/** Older versions don't support `-fps_mode`. */
 const OLDEST = { major: 5, minor: 1 };
-/** For captions, the picture, words without captions, narration, sound for the server, and see-through videos. */
+/**
+ * Needed, in this order, for captions, video, text without captions, narration, sound sent to the server, and
+ * transparent videos.
+ */
 const LIBRARIES = ['libass', 'libx264', 'libfreetype', 'libmp3lame', 'libopus', 'libvpx'];
 
 export type FfmpegNeed =
@@ -13,11 +18,11 @@ export type FfmpegNeed =
 export interface FfmpegCheck {
   ffmpeg: BinaryCheck;
   ffprobe: BinaryCheck;
-  /** What the user has to install; null when all is there. */
+  /** What the user has to install, or null when nothing is missing. */
   need: FfmpegNeed | null;
 }
 
-/** A build between two versions is named by its date or its change, and taken for a new one. */
+/** Development builds are named by a date or a commit. They count as new. */
 function isOld(version: string): boolean {
   const [, major, minor] = (/version n?(\d+)\.(\d+)/.exec(version) ?? []).map(Number);
   if (major === undefined || minor === undefined) return false;
@@ -34,7 +39,7 @@ export async function checkFfmpeg(resolveMediaBinary: ResolveMediaBinary): Promi
   const needOf = (): FfmpegNeed | null => {
     if (!ffmpeg.available || !ffprobe.available) return { kind: 'install' };
     if (isOld(ffmpeg.version)) return { kind: 'newer', oldest: `${OLDEST.major}.${OLDEST.minor}` };
-    // Who can't tell is not accused.
+    // When ffmpeg doesn't list its libraries, none is reported as missing.
     const names = built ? LIBRARIES.filter((name) => !built.stdout.includes(`--enable-${name}`)) : [];
     return names.length > 0 ? { kind: 'libraries', names } : null;
   };

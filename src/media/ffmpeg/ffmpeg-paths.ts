@@ -1,22 +1,25 @@
-/** Paths as texts of ffmpeg: in filter graphs and in the lists of files to join. */
+/** Escapes paths for ffmpeg's filter graphs and for its lists of files to join. */
 
 /**
- * For use between single quotes in a filter graph. ffmpeg unquotes such a text twice, first the graph, then the
- * filter's options, and knows no escape between quotes: an apostrophe has to close them, stand escaped for both
- * readings, and open them again. Anything less ends the path there, and the rest of it is read as filters.
+ * Escapes a path for use between single quotes in a filter graph. ffmpeg unquotes it twice, once for the graph and once
+ * for the filter's options, and knows no escapes inside quotes. So an apostrophe must close the quotes, appear escaped
+ * for both passes, and open them again. Otherwise the path would end there and the rest would be read as filters.
  */
 export function escapeFilterPath(path: string): string {
   return path.replaceAll('\\', '/').replaceAll(':', '\\:').replaceAll("'", "'\\\\\\''");
 }
 
-/** Burns in a subtitle file. Without one it is the empty text, without a fonts folder the system's fonts are used. */
+/**
+ * Returns the filter that draws a subtitle file into the picture. Returns an empty string without a file. Without a
+ * fonts folder, the system's fonts are used.
+ */
 export function buildAssFilter(subtitlePath?: string | null, fontsDir?: string | null): string {
   if (!subtitlePath) return '';
   const fonts = fontsDir ? `:fontsdir='${escapeFilterPath(fontsDir)}'` : '';
   return `ass='${escapeFilterPath(subtitlePath)}'${fonts}`;
 }
 
-/** For a line `file '…'` of a concat list, which is unquoted once. */
+/** Escapes a path for a line `file '…'` of a concat list, which ffmpeg unquotes once. */
 export function escapeConcatPath(path: string): string {
   return path.replaceAll('\\', '/').replaceAll("'", "'\\''");
 }

@@ -1,14 +1,14 @@
-/** How a filter graph is handed to ffmpeg. */
+/** Passes a filter graph to ffmpeg, directly or in a file. */
 import { writeFile } from 'node:fs/promises';
 import { runProcess } from '#kit/process/run-process.ts';
 
-/** Windows takes command lines up to 32,767 characters. */
+/** Characters. Windows limits command lines to 32,767. */
 const MAX_INLINE_GRAPH = 8000;
 
-/** By program path: the option that reads a graph from a file. */
+/** For each ffmpeg program, the option that reads a graph from a file. */
 const fileOptions = new Map<string, Promise<string>>();
 
-/** ffmpeg 9 has dropped the only one that ffmpeg 5 and 6 know. */
+/** ffmpeg 9 removed the option that ffmpeg 5 and 6 support. */
 function fileOptionOf(ffmpegPath: string): Promise<string> {
   const known = fileOptions.get(ffmpegPath);
   if (known) return known;
@@ -20,7 +20,7 @@ function fileOptionOf(ffmpegPath: string): Promise<string> {
   return asked;
 }
 
-/** Hands over a filter graph, a long one in a file. */
+/** Returns the arguments for a filter graph. A long graph is written to a file first. */
 export async function graphArgs(ffmpegPath: string, graph: string, scriptPath: string): Promise<string[]> {
   if (graph.length <= MAX_INLINE_GRAPH) return ['-filter_complex', graph];
   await writeFile(scriptPath, graph);

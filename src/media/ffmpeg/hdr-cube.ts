@@ -1,17 +1,20 @@
 /**
- * HDR pictures in the colours of an ordinary screen, as the table of colours that ffmpeg's `lut3d` reads. Bright light
- * is dimmed by the same curve as in the editor's video, so that film and editor agree.
+ * Makes the colour table with which ffmpeg's `lut3d` converts HDR pictures for ordinary screens. Bright light is dimmed
+ * by the same curve as in the editor's video, so that film and editor look alike.
  */
 export type HdrTransfer = 'hlg' | 'pq';
 type Rgb = [red: number, green: number, blue: number];
 
-/** Steps for each colour. */
+/** Number of steps for each colour channel. */
 const SIZE = 17;
-/** What paper has in an HDR picture, and where the curve ends. */
+/** Brightness of white paper in an HDR picture, and the brightness at which the curve ends. */
 const WHITE_NITS = 203;
 const PEAK_NITS = 1000;
 
-/** How bright the screen gets, over the light in shares of white: paper takes half of it, the rest is for shine. */
+/**
+ * Maps light to screen brightness, both as shares of white. White paper gets about half of the screen's brightness, the
+ * rest is left for highlights.
+ */
 const DIMMING = [
   [0, 0],
   [1.06, 0.52],
@@ -31,7 +34,7 @@ function dimmed(light: number): number {
   return y0 + ((light - x0) / (x1 - x0)) * (y1 - y0);
 }
 
-/** The light of a picture's numbers, in shares of white. */
+/** Converts the picture's stored values to light, as shares of white. */
 const LIGHT: Readonly<Record<HdrTransfer, (signal: Rgb) => Rgb>> = {
   pq: (signal) =>
     signal.map((value) => {
@@ -48,7 +51,7 @@ const LIGHT: Readonly<Record<HdrTransfer, (signal: Rgb) => Rgb>> = {
   },
 };
 
-/** From the primaries of HDR to those of a screen. */
+/** Converts HDR colour primaries to those of ordinary screens. */
 const TO_SCREEN = [
   [1.6605, -0.5876, -0.0728],
   [-0.1246, 1.1329, -0.0083],

@@ -14,7 +14,7 @@ const ffmpeg = (...args: string[]) =>
 const COLOUR = ['-f', 'lavfi', '-i', 'color=blue:s=64x36:d=0.4:r=10'];
 
 beforeAll(async () => {
-  // Every sign that means something to a filter graph or a list of files.
+  // The path contains every character with a special meaning in filter graphs or file lists.
   dir = join(await mkdtemp(join(tmpdir(), 'probe-')), "O'Brien, [x]; 1:2 = 한 글");
   await mkdir(dir);
   ffmpeg(...COLOUR, '-f', 'lavfi', '-i', 'sine=d=0.4', 'lying.mp4');

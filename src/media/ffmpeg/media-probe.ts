@@ -11,23 +11,23 @@ import { parseProgress } from './encode-progress.ts';
 import { type PictureColours, pictureColours } from './picture-colours.ts';
 import { plainPictureFilters } from './plain-picture.ts';
 
-/** What the library knows of a video of its own; a fact that is unknown is absent. */
+/** Facts that the library stores about a user's video. Unknown facts are absent. */
 type VideoAssetMeta = Partial<Record<'durationSeconds' | 'width' | 'height', number>>;
 
 interface WaveSourceInfo {
   hasAudio: boolean;
-  /** Of the stored picture, with square pixels. */
+  /** Width divided by height of the stored picture, with square pixels. */
   aspect: number | null;
 }
 
-/** The pictures as ffmpeg hands them to a graph: upright, but with their pixels as they are stored. */
+/** Size of the pictures as ffmpeg passes them to a filter graph: turned upright, but with the stored pixel shape. */
 export interface DecodedPicture extends Size {
-  /** They come at an even rate. */
+  /** True when all frames last equally long. */
   uniform: boolean;
   colours: PictureColours;
 }
 
-/** `decoder`: for a WebM, whose see-through parts ffmpeg's usual ones show as solid. */
+/** `decoder` is set for WebM files, whose transparent parts ffmpeg's default decoders show as solid. */
 interface SeeThrough {
   decoder?: string;
 }
@@ -45,15 +45,15 @@ interface SourceFacts {
   soundStart: SourceSeconds;
 }
 
-/** ProRes 4444 and other formats of editors. */
+/** Pixel formats with transparency, such as those of ProRes 4444. */
 const FORMATS_WITH_ALPHA = /^(yuva|gbrap|rgba|bgra|argb|abgr)/;
-/** So far pictures may stand from their place. */
+/** Frames may be stored up to this many places away from their playing order. */
 const MAX_REORDERED = 16;
 
 export type MediaProbe = ReturnType<typeof createMediaProbe>;
 
 export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
-  /** Each source's facts, pending or known, with the state of the file they were read from. */
+  /** Facts of each source, or the probe still running for them, with the state of the file at that time. */
   const known = new Map<string, { state: string; facts: Promise<SourceFacts> }>();
 
   async function probeStreams(path: string, options?: RunOptions): Promise<unknown> {
@@ -69,7 +69,7 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     return facts;
   }
 
-  /** A recorder that streams its file writes no length into it. The packets are read through, none is decoded. */
+  /** Streaming recorders store no length. It is found by reading all packets without decoding them. */
   async function measureLength(path: string, options?: RunOptions): Promise<number | null> {
     const args = ['-v', 'error', '-progress', 'pipe:1', '-i', path, '-c', 'copy', '-f', 'null', '-'];
     const { stdout } = await runProcess(resolveMediaBinary('ffmpeg'), args, options).catch(() => ({
@@ -85,7 +85,7 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     if (kept?.state === state) return kept.facts;
     const facts = probe(path);
     known.set(path, { state, facts });
-    // A probe that failed, for lack of time perhaps, says nothing about the file: the next caller asks again.
+    // A failed probe, for example after a timeout, says nothing about the file, so it isn't remembered.
     facts.catch(() => {
       if (known.get(path)?.facts === facts) known.delete(path);
     });
@@ -96,14 +96,17 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     typeof path === 'string' && path ? await factsOf(path).catch(() => null) : null;
 
   return {
-    /** ffprobe's whole answer about the container and its streams. Fails when it fails. */
+    /** Returns ffprobe's complete output about the container and its streams. Rejects when ffprobe fails. */
     probeStreams,
 
-    /** Runs ffprobe each time. Fails when it fails. */
+    /** Runs ffprobe on every call. Rejects when ffprobe fails. */
     probeMediaPath: async (path: string, options?: RunOptions): Promise<MediaInfo> =>
       (await probe(path, options)).info,
 
-    /** Whether ffmpeg can show the video: some builds lack the decoder of its codec. Fails when ffmpeg doesn't start. */
+    /**
+     * Whether ffmpeg can decode the picture, since some builds lack a codec's decoder. Rejects when ffmpeg doesn't
+     * start.
+     */
     async decodesPicture(path: string, options?: RunOptions): Promise<boolean> {
       const firstPicture = ['-map', '0:v:0', '-frames:v', '1', '-f', 'framecrc', '-'];
       const args = ['-v', 'error', '-threads', '1', '-i', path, ...firstPicture];
@@ -116,7 +119,10 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
       );
     },
 
-    /** The length of a video and its size as players show it; null when it has none. Fails when ffprobe does. */
+    /**
+     * Returns a video's length and its size as players show it. Returns null when there is no picture. Rejects when
+     * ffprobe fails.
+     */
     async probeShownVideo(path: string, options?: RunOptions): Promise<Required<VideoAssetMeta> | null> {
       const { info, decoded, shownAspect } = await probe(path, options);
       if (!decoded || !info.durationSeconds) return null;
@@ -124,7 +130,7 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
       return { durationSeconds: info.durationSeconds, width, height: decoded.height };
     },
 
-    /** What `probeMediaPath` tells, for a source that is asked about again and again: read once until the file changes. */
+    /** Returns the same as `probeMediaPath`, but reads a file only once until it changes. */
     sourceMediaInfo: async (path: unknown): Promise<MediaInfo | null> =>
       (await factsOrNull(path))?.info ?? null,
 
@@ -134,11 +140,11 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
       return { hasAudio: info?.hasAudio ?? false, aspect };
     },
 
-    /** The aspect at which players show the video; null when unknown. */
+    /** Returns the width divided by the height at which players show the video, or null when unknown. */
     placeSourceAspect: async (path: unknown): Promise<number | null> =>
       (await factsOrNull(path))?.shownAspect ?? null,
 
-    /** Degrees, clockwise, by which players turn the video. */
+    /** Returns the clockwise degrees by which players turn the video. */
     sourceTurn: async (path: unknown): Promise<number> => (await factsOrNull(path))?.turn ?? 0,
 
     sourceColours: async (path: unknown): Promise<PictureColours | null> =>
@@ -147,34 +153,37 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     decodedPicture: async (path: unknown): Promise<DecodedPicture | null> =>
       (await factsOrNull(path))?.decoded ?? null,
 
-    /** The filters that give a source whole pictures of square pixels; most need none. */
+    /** Returns the filters that convert a source to whole frames with square pixels. Most sources need none. */
     plainPicture: async (path: unknown): Promise<string[]> => (await factsOrNull(path))?.plainPicture ?? [],
 
-    /** Null for a video without see-through parts. */
+    /** Returns null for a video without transparent parts. */
     seeThrough: async (path: unknown): Promise<SeeThrough | null> =>
       (await factsOrNull(path))?.seeThrough ?? null,
 
-    /** When the picture ends, which may be long before the sound; null when the file doesn't tell. */
+    /**
+     * Returns the end of the picture, which may come long before the end of the sound. Returns null when the file
+     * doesn't tell.
+     */
     pictureEnd: async (path: unknown): Promise<SourceSeconds | null> =>
       (await factsOrNull(path))?.pictureEnd ?? null,
 
-    /** When the sound begins, which may be after the picture; 0 when the file doesn't tell. */
+    /** Returns the start of the sound, which may come after the picture's. Returns 0 when the file doesn't tell. */
     soundStart: async (path: unknown): Promise<SourceSeconds> => (await factsOrNull(path))?.soundStart ?? 0,
 
-    /** How long each picture stays; null where that differs, as in recordings of a screen. */
+    /** Returns the duration of a frame, or null when frames last differently, as in screen recordings. */
     frameSeconds: async (path: unknown): Promise<number | null> =>
       (await factsOrNull(path))?.frameSeconds ?? null,
 
     /**
-     * When the picture came that is on the screen at a moment; null when there is none yet. Reads only what lies
-     * around the moment.
+     * Returns the start of the frame that shows at a moment, or null before the first frame. Reads only the part of the
+     * file around that moment.
      */
     async pictureBefore(path: string, second: SourceSeconds): Promise<SourceSeconds | null> {
       const moment = decimalText(second);
       const { stdout } = await runProcess(resolveMediaBinary('ffprobe'), [
         ...['-v', 'error', '-print_format', 'json', '-select_streams', 'v:0'],
         ...['-show_entries', 'format=start_time:packet=pts_time'],
-        // Up to the first later picture, and some more: pictures are stored out of order.
+        // Reads past the first later frame, because frames aren't stored in playing order.
         ...['-read_intervals', `${moment}%${moment},%+#${MAX_REORDERED}`, path],
       ]);
       const { format, packets } = asRecord(JSON.parse(stdout)) ?? {};
@@ -223,7 +232,7 @@ function seeThroughOf(video: Record<string, unknown> | undefined): SeeThrough | 
   return decoder ? { decoder } : null;
 }
 
-/** Matroska keeps the end of a stream in a tag, as hours, minutes and seconds. */
+/** Matroska files store the end of a stream in a tag, as hours, minutes and seconds. */
 function pictureEndOf(video: Record<string, unknown> | undefined, fileStart: number): SourceSeconds | null {
   const length = finiteNumber(video?.duration);
   const end = length
@@ -234,7 +243,9 @@ function pictureEndOf(video: Record<string, unknown> | undefined, fileStart: num
   return end > 0 ? end - fileStart : null;
 }
 
-/** The rate that a stream names, and by which share its average is another; NaN where it doesn't tell. */
+/**
+ * Returns the frame rate that a stream states, and the share by which its average differs. Both are NaN when unknown.
+ */
 function frameRateOf(video: Record<string, unknown> | undefined): { rate: number; drift: number } {
   const [rate, average] = [video?.r_frame_rate, video?.avg_frame_rate].map((text) => {
     const [frames, seconds] = String(text).split('/').map(Number);
@@ -255,14 +266,14 @@ function decodedPictureOf(video: Record<string, unknown> | undefined): DecodedPi
   return { width, height, uniform: !(frameRateOf(video).drift > 0.001), colours: pictureColours(video) };
 }
 
-/** Reads the record that the library keeps beside each of its videos. Never fails. */
+/** Reads the facts that the library stores beside each of its videos. Never throws. */
 export async function readVideoAssetMeta(videoPath: string): Promise<VideoAssetMeta> {
   const text = await readFile(`${videoPath}.json`, 'utf8').catch(() => '');
   let record: Record<string, unknown> | null = null;
   try {
     record = asRecord(JSON.parse(text));
   } catch {
-    // Without a readable record nothing is known.
+    // An unreadable record counts as empty.
   }
   const meta: VideoAssetMeta = {};
   for (const key of ['durationSeconds', 'width', 'height'] as const) {

@@ -18,7 +18,7 @@ test('a picture that tells nothing of its colours is read as browsers read it', 
 test('HDR is dimmed as in the editor: paper is light grey, and only shine is white', () => {
   const level = (transfer: 'hlg' | 'pq', signal: number) =>
     screenColour(transfer, [signal, signal, signal]).map((value) => Math.round(255 * value));
-  // Measured on a page.
+  // Expected brightness as measured in a browser.
   for (const [transfer, signal, shown] of [
     ['hlg', 0.25, 43],
     ['hlg', 0.75, 187],

@@ -1,7 +1,7 @@
 /**
- * Films come and go by BT.709, other pictures by BT.601, and the same numbers are other colours there. Older releases
- * of ffmpeg draw texts and canvases by BT.601 whatever the picture says. So every graph works by BT.601: sources are
- * brought to it on their way in, and what leaves a graph for a film is turned into BT.709, once.
+ * Films are stored with BT.709 colours, most other pictures with BT.601, where the same values mean other colours.
+ * Older releases of ffmpeg always draw texts and canvases in BT.601. So every filter graph works in BT.601: sources are
+ * converted to it first, and the result of a film's graph is converted to BT.709 once at the end.
  */
 import { writeFile } from 'node:fs/promises';
 import { finiteNumber } from '#shared/numbers.ts';
@@ -9,7 +9,7 @@ import { escapeFilterPath } from './ffmpeg-paths.ts';
 import { type HdrTransfer, hdrCube } from './hdr-cube.ts';
 
 export interface PictureColours {
-  /** As the `colorspace` filter calls it; null for BT.601 and for pictures without such numbers. */
+  /** Name for the `colorspace` filter. Null for BT.601 and for pictures without such a colour matrix. */
   matrix: 'bt709' | 'smpte240m' | 'bt2020' | null;
   fullRange: boolean;
   hdr: HdrTransfer | null;
@@ -22,13 +22,13 @@ const MATRICES: Readonly<Record<string, PictureColours['matrix']>> = {
   bt2020c: 'bt2020',
 };
 const HDR_TRANSFERS: Readonly<Record<string, HdrTransfer>> = { 'arib-std-b67': 'hlg', smpte2084: 'pq' };
-/** What browsers record says nothing, and is BT.601 in any size. */
+/** Browsers record these codecs without naming the colours. They are BT.601 at any size. */
 const UNTAGGED_BT601_CODECS = ['vp8', 'vp9', 'av1'];
 const HD_HEIGHT = 720;
 
 /**
- * Of a video stream in ffprobe's list. What it does not tell is guessed as browsers do: the film shows what the
- * editor shows.
+ * Reads the colours of a video stream from ffprobe's output. Missing facts are guessed as browsers do, so that the film
+ * looks like the editor.
  */
 export function pictureColours(stream: Record<string, unknown> | undefined): PictureColours {
   const { color_space: space, color_transfer: transfer, color_range: range, pix_fmt: format } = stream ?? {};
@@ -44,7 +44,10 @@ export function pictureColours(stream: Record<string, unknown> | undefined): Pic
   };
 }
 
-/** The filter that brings a source into a graph; empty for one that needs none. It may read a file at `cubePath`. */
+/**
+ * Returns the filter that converts a source for use in a graph, or an empty string when none is needed. The filter may
+ * read a file at `cubePath`.
+ */
 export async function toDrawingColours(
   colours: Promise<PictureColours | null>,
   cubePath: string,
@@ -61,11 +64,11 @@ export async function toDrawingColours(
   }
   if (!matrix && !fullRange) return '';
   const from = `iall=${matrix ?? 'bt601-6-625'}:irange=${fullRange ? 'pc' : 'tv'}`;
-  // The filter refuses odd sizes, which a picture may have that was scaled to fit. Even ones pass as they are.
+  // The filter refuses odd sizes, which scaled pictures may have. Even sizes stay unchanged.
   return `scale=2*round(iw/2):2*round(ih/2),colorspace=${from}:all=bt601-6-625:range=tv:format=yuv420p:fast=1`;
 }
 
-/** The same for a source with see-through parts, which the filters above would make solid. */
+/** Does the same as `toDrawingColours` for a transparent source, which the filters above would make opaque. */
 export async function toSeeThroughColours(colours: Promise<PictureColours | null>): Promise<string> {
   const { matrix } = (await colours) ?? {};
   return `${matrix ? `scale=in_color_matrix=${matrix},` : ''}format=rgba`;
@@ -73,23 +76,23 @@ export async function toSeeThroughColours(colours: Promise<PictureColours | null
 
 export const FILM_COLOURS = 'colorspace=iall=bt601-6-625:irange=tv:all=bt709:range=tv:format=yuv420p:fast=1';
 
-/** Names the colours of a picture that has a film's already. */
+/** Labels a picture that already has a film's colours. */
 export const TAG_BT709 = 'setparams=range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';
 
 export const hasFilmColours = ({ matrix, fullRange, hdr }: PictureColours) =>
   matrix === 'bt709' && !fullRange && !hdr;
 
-/** The filters for a source of even size that becomes a film with nothing drawn on it. */
+/** Returns the filters for a source of even size that becomes a film without anything drawn on it. */
 export async function asFilmColours(colours: PictureColours, cubePath: string): Promise<string> {
   if (hasFilmColours(colours)) return TAG_BT709;
   return [await toDrawingColours(Promise.resolve(colours), cubePath), FILM_COLOURS].filter(Boolean).join();
 }
 
-/** Ends the graph of a film's picture. */
+/** Adds the final colour conversion to the graph of a film's picture. */
 export function toFilmColours(graph: string): string {
   return graph.replace(/\[v\]$/, `[drawn];[drawn]${FILM_COLOURS}[v]`);
 }
 
-/** For a film that is made of JPEG pictures alone, which are BT.601 in the full range. */
+/** For a film made only of JPEG pictures, which are BT.601 with full range. */
 export const JPEG_TO_FILM_COLOURS =
   'colorspace=iall=bt601-6-625:irange=pc:all=bt709:range=tv:format=yuv420p:fast=1';

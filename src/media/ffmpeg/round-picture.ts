@@ -1,6 +1,6 @@
 import { decimalText } from '#shared/numbers.ts';
 
-/** A centred square of a picture, cut to a circle. */
+/** Returns the filters that cut the centre of a picture to a circle. */
 export function roundPicture(side: number): string {
   const half = decimalText(side / 2);
   const inside = `lt((X-${half})*(X-${half})+(Y-${half})*(Y-${half}),${decimalText((side / 2) ** 2)})`;

@@ -1,4 +1,4 @@
-/** The fonts that can be downloaded. `scripts/font-catalog.mjs` reads their rows from the pinned packages. */
+/** Lists the fonts that can be downloaded. `scripts/font-catalog.mjs` reads the rows from the pinned packages. */
 import type { CurrentFontPreset } from '../shorts-font-presets.ts';
 import type { UserFont } from '../user-fonts.ts';
 import table from './font-catalog.json' with { type: 'json' };
@@ -14,22 +14,22 @@ export const FONT_CATEGORIES = [
 
 export interface DownloadableFont {
   id: string;
-  /** As the file's own name table has it. */
+  /** The family name as the font file states it. */
   family: string;
   label: string;
-  /** A file in a published version of a package. */
+  /** Location of the file in a published version of a package. */
   source: { pkg: string; ref: string; path: string };
   size: number;
   sha256: string;
   license: string;
-  /** The application ships this font. */
+  /** Set when the application ships this font. */
   preset?: CurrentFontPreset;
 }
 
 export type CatalogFont = DownloadableFont & { category: string };
 
 export const FONT_CATALOG = table.fonts as readonly CatalogFont[];
-/** For scripts that no built-in font writes. No picker shows them. */
+/** Fonts for scripts that no built-in font supports. No picker shows them. */
 export const TRANSLATION_FONTS: readonly (DownloadableFont & { languages: string[] })[] = table.translations;
 
 export function withoutTranslationFonts(fonts: readonly UserFont[]): UserFont[] {

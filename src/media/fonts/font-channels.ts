@@ -17,7 +17,7 @@ interface FontChannelServices {
   decodeWoff2: Woff2Decoder;
 }
 
-/** The table is read when it is first needed, not at the start. */
+/** The table is loaded when it is first needed, not at the start. */
 const loadCatalog = () => import('./font-catalog.ts');
 
 export function registerFontChannels(

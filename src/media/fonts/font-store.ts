@@ -1,4 +1,4 @@
-/** Downloads a font of the catalogue and makes it one of the user's. */
+/** Downloads a font from the catalogue and adds it to the user's fonts. */
 import { extname } from 'node:path';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { type FetchAsset, type FetchFailure, PACKAGE_SOURCES } from '../fetch-asset.ts';
@@ -17,7 +17,7 @@ function fontUrls({ source: { pkg, ref, path } }: DownloadableFont): string[] {
 }
 
 export interface FontStoreOptions {
-  /** The user's fonts. */
+  /** Folder of the user's fonts. */
   dir: string;
   fetchAsset: FetchAsset;
   decodeWoff2: Woff2Decoder;

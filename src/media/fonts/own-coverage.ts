@@ -4,10 +4,10 @@ import type { HasLetter, OwnFont } from '../font-coverage.ts';
 import { fontTable, glyphOf } from '../font-file.ts';
 import { listUserFonts } from '../user-fonts.ts';
 
-/** Older releases of libass reach no letter beyond it. */
+/** Older releases of libass support no characters beyond this code point. */
 const LAST_LETTER = 0xffff;
 
-/** A copy, so that the megabytes of the font aren't kept with it. Null when it can't be read. */
+/** Returns a copy, so that the whole font needn't stay in memory. Returns null when the font can't be read. */
 function readCharacterMap(path: string): DataView | null {
   try {
     const { buffer, byteOffset, byteLength } = fontTable(readFileSync(path), 'cmap')!;
@@ -17,7 +17,7 @@ function readCharacterMap(path: string): DataView | null {
   }
 }
 
-/** The file is read when it is first asked about. A font whose letters can't be told is trusted. */
+/** Reads the font file at the first question about it. A font whose characters can't be read is assumed to have all. */
 function lettersOf(path: string): HasLetter {
   let cmap: DataView | null | undefined;
   const known = new Map<number, boolean>();
@@ -30,7 +30,7 @@ function lettersOf(path: string): HasLetter {
   };
 }
 
-/** Which letters each of the user's fonts has, by family. */
+/** Returns for each family of the user's fonts which characters it has. */
 export function ownFontCoverage(dir: string): Map<string | null, OwnFont> {
   return new Map(
     listUserFonts({ dir }).map(({ family, file }) => [family, { file, has: lettersOf(join(dir, file)) }]),

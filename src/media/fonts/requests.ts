@@ -4,7 +4,7 @@ import type { AddFontResult, UserFont } from '../user-fonts.ts';
 import type { CatalogFont } from './font-catalog.ts';
 import type { InstalledFont } from './font-store.ts';
 
-/** A row of the catalogue as the page knows it: it never learns an address. */
+/** A font of the catalogue as the page sees it. The page never learns download addresses. */
 export type OfferedFont = Pick<CatalogFont, 'id' | 'family' | 'label' | 'category' | 'size'> & {
   preset: CurrentFontPreset | null;
 };

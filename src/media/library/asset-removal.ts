@@ -1,4 +1,7 @@
-/** Nothing is deleted while anything names it, and every doubt turns a deletion into hiding, or into nothing. */
+/**
+ * Removes files of the library. A file that something names is never deleted. When that is uncertain, the file is
+ * hidden or left alone.
+ */
 import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { UsageFile } from '#projects/usage-scan.ts';
@@ -19,17 +22,17 @@ import {
 export interface UsagePlaces {
   userDataDir: string;
   projectsDir: string;
-  /** Shows every file that may name library files, until `visit` answers false. */
+  /** Passes every file that may name library files to `visit`, until it returns false. */
   eachUsageFile(visit: (file: UsageFile) => unknown): Promise<void>;
 }
 
 interface HiddenSweepResult {
   /** Keys whose files were deleted. */
   removed: string[];
-  /** Keys whose files were gone already. */
+  /** Keys whose files were missing already. */
   dropped: string[];
   kept: string[];
-  /** The first doubt; with one, nothing has changed. */
+  /** The first reason for doubt. When set, nothing was changed. */
   reason: string | null;
 }
 
@@ -55,11 +58,11 @@ function deleteFile(kind: LibraryKind, path: string): boolean {
 export function createAssetRemoval({ dirOf, hidden, warn, userDataDir, projectsDir, eachUsageFile }: Store) {
   const isInside = (path: string) => folderInsideUserData(userDataDir, path);
 
-  /** By project id or file name. What can't be read may use anything. */
+  /** Returns users of the file by project id or file name. An unreadable project counts as using it. */
   async function scanAssetUsers(kind: LibraryKind, file: string, path: string) {
     const users = new Map<string, UsageKind>();
     const findIn = pathFinder(needlesOf({ kind, file, path }));
-    // Such a name stands unescaped in any JSON that names it, so most files need no walk.
+    // A name of these characters is never escaped in JSON, so a text search rules out most files quickly.
     const quickName = /^[\w.-]+$/.test(file) ? file : '';
     await eachUsageFile((each) => {
       if (each.problem) users.set(each.label, 'unknown');
@@ -70,7 +73,10 @@ export function createAssetRemoval({ dirOf, hidden, warn, userDataDir, projectsD
     return users;
   }
 
-  /** `inUseBy` is the open project, when it uses the file unsaved. `busy` tells of writes during the scan. */
+  /**
+   * `inUseBy` is the open project if it uses the file and isn't saved yet. `busy` tells whether anything was written
+   * during the scan.
+   */
   async function remove(
     kind: LibraryKind,
     file: unknown,
@@ -84,7 +90,7 @@ export function createAssetRemoval({ dirOf, hidden, warn, userDataDir, projectsD
 
     if (slot === 'file') {
       const users = await scanAssetUsers(kind, file, path);
-      // Nothing is awaited from here on: `busy` is the last look at the rest of the application.
+      // From here on nothing is awaited, so that no other code can run between the `busy` check and the removal.
       if (inUseBy) users.set(inUseBy, 'projects');
       if (users.size === 0 && busy()) {
         warn(`쓰는 곳을 훑는 사이 보관함·작업이 움직여 지우지 않고 숨깁니다: ${path}`);
@@ -114,7 +120,7 @@ export function createAssetRemoval({ dirOf, hidden, warn, userDataDir, projectsD
     return [{ key, kind, path, slot: slotOf(path), needles: needlesOf({ kind, file, path }) }];
   }
 
-  /** The needles that something names, or the doubt that keeps this from being known. */
+  /** Returns which of the given files something names, or the reason why this can't be determined. */
   async function findUsed(needles: string[][], busy: () => boolean): Promise<Set<string> | string> {
     if (!existsSync(projectsDir)) return 'projects-missing';
     const used = new Set<string>();
@@ -132,7 +138,7 @@ export function createAssetRemoval({ dirOf, hidden, warn, userDataDir, projectsD
     return doubt ?? used;
   }
 
-  /** Deletes the hidden files that nothing names any more. Runs once, at the start. */
+  /** Deletes hidden files that nothing names any more. Runs once at the start. */
   async function sweepHidden(busy: () => boolean): Promise<HiddenSweepResult> {
     const keys = [...hidden.read()];
     const unchanged = (reason: string | null) => ({ removed: [], dropped: [], kept: keys, reason });
@@ -146,7 +152,7 @@ export function createAssetRemoval({ dirOf, hidden, warn, userDataDir, projectsD
       busy,
     );
     if (typeof used === 'string') return unchanged(used);
-    // Nothing is awaited from here on.
+    // From here on nothing is awaited, so that no other code can run before the removal.
     if (busy()) return unchanged('busy');
 
     const list = hidden.read();

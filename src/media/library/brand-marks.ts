@@ -5,7 +5,7 @@ import { join } from 'node:path';
 const isMarkName = (name: string) => /\.(png|jpe?g|webp)$/i.test(name);
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-/** The mark to propose for a clip that has none. Those that the user has removed are never proposed. */
+/** Returns the brand mark to suggest for a clip without one. Marks that the user removed are never suggested. */
 export async function findBrandMark(dir: string, hidden: ReadonlySet<string>): Promise<string | null> {
   const names = await readdir(dir).catch(() => []);
   const name = names
@@ -15,7 +15,7 @@ export async function findBrandMark(dir: string, hidden: ReadonlySet<string>): P
   return name ? join(dir, name) : null;
 }
 
-/** Marks once had a folder of their own. Never throws. */
+/** Moves brand marks from the folder that older versions used. Never throws. */
 export function migrateLegacyBrandMarkDir(oldDir: string, dir: string): void {
   try {
     for (const name of readdirSync(oldDir).filter(isMarkName)) {

@@ -19,10 +19,13 @@ function safeBaseName(text: string): string {
   return [...plain].slice(0, MAX_NAME_LETTERS).join('').trim() || 'sound';
 }
 
-/** Some volumes take names that differ in case or Unicode form for one. */
+/** Some volumes treat names as equal when they differ only in case or Unicode form. */
 export const foldedName = (name: string) => name.normalize('NFC').toLowerCase();
 
-/** Copies a sound into the user's music under a free name. The same sound is there once, whatever it is called. */
+/**
+ * Copies a sound into the user's music under a free name. A sound that is there already under any name isn't copied
+ * again.
+ */
 export async function copyIntoMusic({
   sourcePath,
   targetDir,

@@ -1,4 +1,4 @@
-/** The paths of dropped files come from the page. Each is looked at before the library gets it. */
+/** Checks the paths of dropped files before the library takes them, because they come from the page. */
 import { constants, lstat, open } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
 import { hasLetters } from '#kit/read-parts.ts';
@@ -15,7 +15,7 @@ const OPEN_FLAGS = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants
 
 const beginsWithAny = (head: Buffer, marks: string[]) => marks.some((mark) => hasLetters(head, mark));
 
-/** Whether a byte behind 0xff begins a frame of MPEG audio or of ADTS. */
+/** Whether this byte after 0xff starts a frame of MPEG audio or ADTS. */
 function isAudioSync(byte: number): boolean {
   const [version, layer] = [(byte >> 3) & 3, (byte >> 1) & 3];
   return (byte & 0xe0) === 0xe0 && version !== 1 && (layer !== 0 || (byte & 0xf6) === 0xf0);
@@ -33,7 +33,7 @@ const SIGNATURES: Record<EntryKind, (head: Buffer) => boolean> = {
   fonts: (head) => beginsWithAny(head, ['\0\x01\0\0', 'OTTO', 'true', 'ttcf', 'wOF2']),
 };
 
-/** Why a file is refused; null when it may go in. */
+/** Returns why a file is refused, or null when it is accepted. */
 async function checkDroppedFile(path: string): Promise<string | null> {
   const isSound = path.length <= MAX_PATH_LENGTH && !path.includes('\0') && isAbsolute(path);
   if (!isSound || path.split(/[/\\]/).includes('..')) return 'unreadable';
@@ -44,7 +44,7 @@ async function checkDroppedFile(path: string): Promise<string | null> {
   if (seen.size > ENTRIES[kind].maxBytes) return 'too-large';
   const file = await open(path, OPEN_FLAGS);
   try {
-    // Something else may have taken the name since it was looked at.
+    // The file may have been replaced since it was checked.
     const opened = await file.stat();
     if (!opened.isFile() || opened.dev !== seen.dev || opened.ino !== seen.ino) return 'unreadable';
     const { buffer, bytesRead } = await file.read(
@@ -56,7 +56,7 @@ async function checkDroppedFile(path: string): Promise<string | null> {
   }
 }
 
-/** One after another, so that the rows keep the order of the drop. */
+/** Adds the files one after another, so that they keep the order of the drop. */
 export async function addDroppedFiles(
   paths: readonly string[],
   addFiles: (paths: string[]) => Promise<LibraryAddResult>,

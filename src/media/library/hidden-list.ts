@@ -6,13 +6,13 @@ import type { LibraryKind } from './types.ts';
 export type HiddenList = ReturnType<typeof createHiddenList>;
 
 /**
- * The files that the user removed while something still used them. Read and written at once, so that nothing can come
- * between a removal's last look round and its deed.
+ * Remembers files that the user removed while something still used them. It reads and writes synchronously, so that
+ * nothing can happen between the last check for uses and the removal.
  */
 export function createHiddenList(rootDir: string) {
   const path = join(rootDir, 'hidden.json');
 
-  /** Empty when it can't be read. */
+  /** Returns an empty set when the list can't be read. */
   function read(): Set<string> {
     try {
       const { hidden } = JSON.parse(readFileSync(path, 'utf8'));
@@ -32,7 +32,7 @@ export function createHiddenList(rootDir: string) {
     }
   }
 
-  /** False when the list can't be written. */
+  /** Returns false when the list can't be written. */
   function setHidden(kind: LibraryKind, file: string, on: boolean): boolean {
     const keys = read();
     const key = `${kind}/${file}`;

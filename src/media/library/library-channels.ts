@@ -50,7 +50,7 @@ const DIALOGS = {
   },
 } satisfies Record<string, { title: string; name: string; kinds: EntryKind[] }>;
 
-/** With " 목소리" behind them they still fit the name of a music file. */
+/** Characters. With the ending " 목소리" the name still fits the limit for music files. */
 const VOICE_NAME_LETTERS = 34;
 
 const assetKind = (value: unknown) => ASSET_KINDS.find((kind) => kind === value);
@@ -70,7 +70,7 @@ export function registerLibraryChannels(
   const { assets, library, plugs, isNarrationPathAllowed } = services;
   const { inAssetsQueue, noteAssetActivity } = services.writes;
 
-  /** Empty when the user chose nothing. */
+  /** Returns an empty list when the user chose nothing. */
   async function askForFiles({ window }: AskerEvent, dialog: keyof typeof DIALOGS): Promise<string[]> {
     const { title, name, kinds } = DIALOGS[dialog];
     const extensions = kinds.flatMap((kind) => ENTRIES[kind].extensions.map((each) => each.slice(1)));

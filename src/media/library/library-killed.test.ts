@@ -8,7 +8,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { projectFile } from '#projects/project-id.ts';
 import { nodeProgram } from '../../../test/node-program.ts';
 
-/** `QX_KILLS=200` tries longer. */
+/** Set `QX_KILLS=200` for a longer test. */
 const KILLS = Number(process.env.QX_KILLS ?? 6);
 
 test('killed at any moment, the library has every file that is named, and none in half', {

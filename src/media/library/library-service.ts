@@ -1,4 +1,7 @@
-/** The ways into the library and out of it. Long work runs first; only the step that takes a name waits for its turn. */
+/**
+ * Adds files to the library and removes them. Long work runs first, and only the step that takes a name waits in the
+ * queue.
+ */
 import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
@@ -29,14 +32,14 @@ import {
 import type { UserAssets } from './user-assets.ts';
 import type { OnVideoProgress, PlacedVideo } from './video-import.ts';
 
-/** What the library needs of other concerns. */
+/** Functions of other concerns that the library needs. */
 export interface LibraryPlugs {
   decodeWoff2: Woff2Decoder;
-  /** Takes its own turn in the assets queue. */
+  /** Enters the assets queue by itself. */
   copyBgmFiles(paths: readonly string[]): Promise<BgmCopyResult>;
-  /** Carries the note that an AI made a file over to its copy. */
+  /** When a file was made by an AI, marks its copy as well. */
   markAiCopy(sourcePath: string, copyPath: string): Promise<unknown>;
-  /** Notes that a file of the user's music is a synthetic voice. */
+  /** Marks a file of the user's music as a synthetic voice. */
   markVoiceCopy(sourcePath: string, copyPath: string): Promise<unknown>;
 }
 
@@ -70,10 +73,10 @@ export function createLibraryService({
     return added.ok ? { ...added, ...(firstFrame && { firstFrame }), ...(trimmed && { trimmed }) } : added;
   }
 
-  /** Writes the facts beside the video, so that no listing has to start a program. */
+  /** Stores the video's length and size beside it, so that listing the library starts no program. */
   async function finishVideoAsset({ file, path, created }: PlacedVideo): Promise<AddAnswer> {
     const giveUp = async (reason: string) => {
-      // An equal video that was there before may be in use.
+      // Only a new file is removed. An identical video that was there before may be in use.
       if (created) await rm(path).catch(() => {});
       return failed(reason);
     };
@@ -133,7 +136,7 @@ export function createLibraryService({
     return result;
   };
 
-  /** Pictures go among the picture kinds, videos only to videos. */
+  /** Copies a file to another kind. Pictures can only become other kinds of pictures, and videos stay videos. */
   async function copyAsset(kind: AssetKind, file: unknown, to: AssetKind): Promise<AddAnswer> {
     if (isImageKind(kind) !== isImageKind(to)) return failed('unsupported');
     const source = assets.resolve(kind, file);
@@ -145,7 +148,7 @@ export function createLibraryService({
     return copy;
   }
 
-  /** The rows of a kind with what the page needs to show them. */
+  /** Returns the files of a kind with what the page needs to show them. */
   async function listAssets(kind: LibraryKind): Promise<AssetItem[]> {
     const items = await assets.list(kind);
     if (kind === 'music') {
@@ -167,7 +170,7 @@ export function createLibraryService({
 
   const libraryListAll = async () => (await Promise.all(LIBRARY_KINDS.map(listAssets))).flat();
 
-  /** Projects name fonts by family, so a font's uses can't be found by its path: it is always deleted. */
+  /** A font is always deleted, because projects name fonts by family and its uses can't be found by path. */
   function removeLibraryAsset(
     kind: LibraryKind,
     file: unknown,

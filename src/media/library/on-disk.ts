@@ -3,9 +3,9 @@ import { utimes } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 
 /**
- * What stands under a name. "file" is a plain file of that very name. A folder, a link, any doubt, and a file that the
- * volume finds under another case or another Unicode form are "other": the scan for uses compares letter for letter,
- * so nothing of that kind is ever deleted or written over.
+ * Returns what a path points to. "file" is a regular file with exactly this name. Folders, links, doubtful cases, and
+ * files found only under another case or Unicode form are "other". They are never deleted or overwritten, because the
+ * search for uses compares names exactly.
  */
 export function slotOf(path: string): 'file' | 'missing' | 'other' {
   try {
@@ -17,7 +17,7 @@ export function slotOf(path: string): 'file' | 'missing' | 'other' {
   }
 }
 
-/** The shelf shows first what was added last, also when it was there already. */
+/** Updates the file's time, because the library lists the latest addition first, even if the file was there already. */
 export function markAddedNow(path: string): Promise<void> {
   const now = new Date();
   return utimes(path, now, now).catch(() => {});

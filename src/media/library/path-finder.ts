@@ -1,16 +1,22 @@
-/** Which library files a project, a template or the kept look names. The page asks the same of the open project. */
+/**
+ * Finds which library files are named in a project, a template or the look kept for new clips. The page uses it for the
+ * open project.
+ */
 import type { AssetItem } from './types.ts';
 
-/** How projects name a file of the user's own music. */
+/** Returns the id by which projects name a file of the user's own music. */
 export const userTrackId = (file: string) => `user:${file}`;
 
-/** The texts by which a file may be named. */
+/** Returns the texts by which a file may be named. */
 export const needlesOf = ({ kind, file, path }: Pick<AssetItem, 'kind' | 'file' | 'path'>): string[] =>
   kind === 'music' ? [path, userTrackId(file)] : [path];
 
 export const mayBeNeedle = (text: string) => /[/\\]|^user:/.test(text);
 
-/** The last folder and the name: they stay the same when the user-data folder moves, also to another system. */
+/**
+ * Returns the last folder and the file name. They stay the same when the user-data folder moves, even to another
+ * system.
+ */
 function tailOf(text: string): string | null {
   const last = (before: number) => Math.max(text.lastIndexOf('/', before), text.lastIndexOf('\\', before));
   const name = last(text.length);
@@ -18,7 +24,7 @@ function tailOf(text: string): string | null {
   return folder < 0 ? null : `${text.slice(folder + 1, name)}/${text.slice(name + 1)}`;
 }
 
-/** Every text and every key at any depth. What several values share is walked once. */
+/** Yields every text and key at any depth. Objects that occur several times are visited once. */
 export function* textsIn(value: unknown): Generator<string> {
   const stack = [value];
   const seen = new Set<object>();
@@ -32,7 +38,7 @@ export function* textsIn(value: unknown): Generator<string> {
   }
 }
 
-/** Answers a matcher that tells which of the targets a value names. A path inside a sentence names nothing. */
+/** Returns a function that tells which of the targets a value names. A path inside a longer text doesn't count. */
 export function pathFinder(targets: Iterable<string>): (value: unknown) => Set<string> {
   const exact = new Set(targets);
   const byTail = new Map([...exact].map((target) => [tailOf(target), target]));

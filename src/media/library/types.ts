@@ -1,27 +1,27 @@
-/** What the user's library is made of, as page and core both know it. Nothing here leads to Node. */
+/** Types of the user's library, shared by page and core. This file must not import Node modules. */
 import type { AnimatedMeta } from '../animated-picture.ts';
 
 const IMAGE_KINDS = ['backgrounds', 'layers', 'brand-mark', 'thumbnails'] as const;
 /** The kinds that have a folder under the library's root. */
 export const ASSET_KINDS = [...IMAGE_KINDS, 'videos'] as const;
-/** Music and fonts lie in folders of their own, under the names that their writers gave them. */
+/** Music and fonts have folders outside the library's root and keep the names that their stores gave them. */
 export const LIBRARY_KINDS = [...ASSET_KINDS, 'music', 'fonts'] as const;
 
 export type ImageKind = (typeof IMAGE_KINDS)[number];
 export type AssetKind = (typeof ASSET_KINDS)[number];
 export type LibraryKind = (typeof LIBRARY_KINDS)[number];
-/** Where a picked or dropped file enters. Pictures reach their other kinds by a copy. */
+/** The kind under which a picked or dropped file is added. Other kinds of pictures are made by copying. */
 export type EntryKind = 'layers' | 'videos' | 'music' | 'fonts';
 
 export const isImageKind = (kind: LibraryKind): kind is ImageKind =>
   IMAGE_KINDS.some((each) => each === kind);
 
-/** Of one drop; later ones are left out. */
+/** Most files taken from one drop. Further ones are ignored. */
 export const MAX_DROP_FILES = 20;
 
 /** What is known of a picture or a video. */
 export interface AssetFacts {
-  /** As it is shown: a turned photo or phone video has its sides swapped. */
+  /** Width as shown: the sides of a turned photo or phone video are swapped. */
   width?: number;
   height?: number;
   durationSeconds?: number;
@@ -33,15 +33,15 @@ export interface AssetItem extends AssetFacts {
   file: string;
   path: string;
   sizeBytes: number;
-  /** When it was last added. */
+  /** Time of the latest addition. */
   modifiedMs: number;
-  /** The user removed it, but something still uses it. */
+  /** Set when the user removed the file while something still used it. */
   hidden?: true;
-  /** Pictures and videos only. */
+  /** Only for pictures and videos. */
   url?: string;
-  /** Music only. */
+  /** Only for music. */
   label?: string;
-  /** Fonts only; null when the file can't be read. */
+  /** Only for fonts. Null when the file can't be read. */
   family?: string | null;
   hangul?: boolean | null;
 }
@@ -50,9 +50,9 @@ export interface AddedFile extends AssetFacts {
   file: string;
   path: string;
   family?: string;
-  /** A moving picture that could only be stored as a still. */
+  /** Set when a moving picture could only be stored as a still. */
   firstFrame?: true;
-  /** A moving picture of which only the beginning fitted. */
+  /** Set when only the beginning of a moving picture could be stored. */
   trimmed?: true;
 }
 
@@ -61,7 +61,7 @@ export interface LibraryAddResult {
   failed: { name: string; reason: string }[];
 }
 
-/** In bytes, while a video is taken in. */
+/** Progress in bytes while a video is added. */
 export interface AddProgress {
   name: string;
   done: number;
@@ -80,17 +80,17 @@ export interface Refusal {
 
 export type AddAnswer = ({ ok: true } & AddedFile) | Refusal;
 
-/** `copied` is false when the same sound was there already. */
+/** `copied` is false when the same sound existed already. */
 export type MusicCopy = { ok: true; file: string; path: string; copied: boolean } | Refusal;
 
-/** Who may use a file; "unknown" stands for every doubt. */
+/** What may use a file. "unknown" means that the uses can't be determined. */
 export const USAGE_KINDS = ['projects', 'keep', 'templates', 'unknown'] as const;
 export type UsageKind = (typeof USAGE_KINDS)[number];
 
 export type AssetRemoveAnswer =
   { ok: true; removed: true } | { ok: true; hidden: true; usedBy: number; usedIn: UsageKind[] } | Refusal;
 
-/** `from` holds the names of the projects that use it. */
+/** `from` lists the names of the projects that use the file. */
 export interface OtherProjectMaterials {
   items: (AssetItem & { from: string[] })[];
   voices: (Pick<AssetItem, 'path' | 'file' | 'sizeBytes' | 'modifiedMs'> & { from: string[] })[];

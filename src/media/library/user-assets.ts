@@ -1,6 +1,4 @@
-/**
- * The files of the user's library. The store holds no lock of its own: whatever writes runs in the assets queue.
- */
+/** Stores the files of the user's library. The store has no lock, so every change must run in the assets queue. */
 import { createHash } from 'node:crypto';
 import { statSync } from 'node:fs';
 import { mkdir, readdir, readFile, stat } from 'node:fs/promises';
@@ -28,14 +26,14 @@ import { createVideoImport } from './video-import.ts';
 interface UserAssetsOptions extends UsagePlaces {
   rootDir: string;
   extraDirs: { music: string; fonts: string };
-  /** Hears why a file that nothing uses was not deleted. */
+  /** Receives the reason why an unused file was not deleted. */
   warn?(line: string): void;
 }
 
 export type UserAssets = ReturnType<typeof createUserAssets>;
 
 const IMAGE_SIZE_CACHE_MAX = 20_000;
-/** Between so many files a listing lets other work run. */
+/** After this many files, a listing pauses to let other work run. */
 const FILES_AT_ONCE = 50;
 
 function pictureFacts(path: string): AssetFacts {
@@ -55,10 +53,10 @@ export function createUserAssets({ rootDir, extraDirs, warn = () => {}, ...place
   const dirOf = (kind: LibraryKind) =>
     kind === 'music' || kind === 'fonts' ? extraDirs[kind] : join(rootDir, kind);
   const hidden = createHiddenList(rootDir);
-  /** By path, time and size: an unchanged picture is read once. */
+  /** Keyed by path, time and size, so that an unchanged picture is read only once. */
   const knownPictures = new RecentMap<string, AssetFacts>(IMAGE_SIZE_CACHE_MAX);
 
-  /** Takes a PNG or a JPEG. Throws when it can't be written. */
+  /** Expects a PNG or JPEG. Throws when the file can't be written. */
   async function add(kind: ImageKind, sourcePath: string): Promise<AddAnswer> {
     const extension = extensionOf(sourcePath);
     if (!ASSET_EXTENSIONS.includes(extension)) return failed('unsupported');
@@ -77,7 +75,7 @@ export function createUserAssets({ rootDir, extraDirs, warn = () => {}, ...place
     return { ok: true, file, path, ...pictureFacts(path) };
   }
 
-  /** By name, hidden files among them. */
+  /** Sorted by name, including hidden files. */
   async function list(kind: LibraryKind): Promise<AssetItem[]> {
     const entries = await readdir(dirOf(kind), { withFileTypes: true }).catch(() => []);
     const files = entries.filter((each) => each.isFile() && isListedName(kind, each.name));
@@ -98,13 +96,13 @@ export function createUserAssets({ rootDir, extraDirs, warn = () => {}, ...place
     return items;
   }
 
-  /** The path of a file that stands in its folder under exactly this name. */
+  /** Returns the path of a file that exists in its folder under exactly this name, or null. */
   function resolve(kind: LibraryKind, file: unknown): string | null {
     const path = isListedName(kind, file) ? join(dirOf(kind), file) : null;
     return path && slotOf(path) === 'file' ? path : null;
   }
 
-  /** Puts a hidden file back on the shelf; true when it is there now. */
+  /** Shows a hidden file again. Returns true when the file is visible afterwards. */
   const show = (kind: LibraryKind, file: string): boolean =>
     resolve(kind, file) !== null && hidden.setHidden(kind, file, false);
 

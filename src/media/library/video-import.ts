@@ -1,6 +1,6 @@
 /**
- * A video is read once: checked, hashed and copied together into a temporary file. Only a rename gives it its name,
- * so nothing half-written ever stands under one.
+ * Adds a video to the library. The file is read once to check, hash and copy it into a temporary file. It gets its name
+ * only by a rename, so an incomplete file never has a valid name.
  */
 import { createHash, randomBytes } from 'node:crypto';
 import { lstatSync, readdirSync, rmSync } from 'node:fs';
@@ -19,17 +19,20 @@ export type OnVideoProgress = (progress: { done: number; total: number }) => voi
 
 interface PreparedVideo {
   ok: true;
-  /** The name that it will have. */
+  /** The final file name. */
   file: string;
   tmpPath: string;
 }
 
-/** `created` is false when an equal video was there already. */
+/** `created` is false when an identical video existed already. */
 export type PlacedVideo = { ok: true; file: string; path: string; created: boolean };
 
-/** Few steps keep a busy machine from slowing the copy; hashing one holds up the core for milliseconds. */
+/**
+ * Larger chunks make fewer steps, which keeps the copy fast on a busy machine. Hashing one chunk blocks the core for a
+ * few milliseconds.
+ */
 const VIDEO_READ_CHUNK = 4 * 1024 * 1024;
-/** The disk is told to catch up after so many bytes, so that little is left to wait for at the end. */
+/** After this many bytes the data is flushed to disk, so that little is left to wait for at the end. */
 const FLUSH_BYTES = 16 * VIDEO_READ_CHUNK;
 const PROGRESS_MS = 200;
 const VIDEO_TMP_NAME = /^\.incoming-(\d+)-[0-9a-f]{12}\.(?:mp4|mov|m4v|webm)\.tmp$/;
@@ -47,7 +50,7 @@ const refuse = (reason: string) => (): never => {
   throw new Refused(reason);
 };
 
-/** Answers the SHA-1. While one chunk is hashed and written, the next is read. */
+/** Returns the SHA-1. The next chunk is read while the current one is hashed and written. */
 async function copyAndHash(
   from: FileHandle,
   to: FileHandle,
@@ -83,17 +86,20 @@ async function copyAndHash(
   return hash.digest('hex');
 }
 
-/** A file that can't be compared counts as equal, and stays. */
+/**
+ * Whether the present file differs from the new one, although both have the same name. A file that can't be compared
+ * counts as equal.
+ */
 async function isStaleVideo(present: string, fresh: string): Promise<boolean> {
   const size = await fileSize(fresh);
   const from = Math.max(0, size - STALE_TAIL_BYTES);
-  // One byte more is asked for, so that a longer file differs too.
+  // Reads one extra byte, so that a longer file counts as different.
   const [one, other] = [present, fresh].map((path) => readParts(path, (read) => read(from, size - from + 1)));
   return Boolean(one && other && !one.equals(other));
 }
 
 export function createVideoImport(dir: string, hidden: HiddenList) {
-  /** Removes what broken-off imports have left: the old ones, and all of process `pid`. Answers their names. */
+  /** Removes leftovers of interrupted imports: old ones, and all those of process `pid`. Returns their names. */
   function sweepVideoTmp({ now = Date.now(), pid }: { now?: number; pid?: number } = {}): string[] {
     const removes = (name: string) => {
       const [, owner] = VIDEO_TMP_NAME.exec(name) ?? [];
@@ -117,7 +123,7 @@ export function createVideoImport(dir: string, hidden: HiddenList) {
 
   const discardPrepared = ({ tmpPath }: Pick<PreparedVideo, 'tmpPath'>) => rm(tmpPath).catch(() => {});
 
-  /** The long part. It touches no name of the library, so it runs outside the assets queue. */
+  /** Does the long part of an import. It uses no names in the library, so it runs outside the assets queue. */
   async function prepareVideoFile(
     sourcePath: string,
     onProgress?: OnVideoProgress,
@@ -134,7 +140,7 @@ export function createVideoImport(dir: string, hidden: HiddenList) {
       try {
         onProgress?.({ done, total: stats.size });
       } catch {
-        // The listener's trouble is not the import's.
+        // An error in the progress listener must not stop the import.
       }
     };
     const tmpPath = join(dir, `.incoming-${process.pid}-${randomDigits()}${extension}.tmp`);
@@ -162,7 +168,7 @@ export function createVideoImport(dir: string, hidden: HiddenList) {
     }
   }
 
-  /** The short part, for the assets queue. The temporary file is gone afterwards, whatever happens. */
+  /** Does the short part of an import, inside the assets queue. The temporary file is always gone afterwards. */
   async function placeVideoFile(prepared: PreparedVideo): Promise<PlacedVideo | Refusal> {
     const { file, tmpPath } = prepared;
     const path = join(dir, file);
@@ -170,7 +176,7 @@ export function createVideoImport(dir: string, hidden: HiddenList) {
       const slot = slotOf(path);
       if (slot === 'other') return failed('unwritable');
       const isStale = slot === 'file' && (await isStaleVideo(path, tmpPath));
-      // What stood under the name may be somebody's only copy of something.
+      // The replaced file is renamed, not deleted, because it may be the user's only copy.
       if (isStale) await rename(path, join(dir, `.stale-${randomDigits()}-${file}.part`));
       const created = slot === 'missing' || isStale;
       await (created ? rename(tmpPath, path) : markAddedNow(path));

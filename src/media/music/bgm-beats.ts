@@ -1,13 +1,13 @@
 import entries from './tables/beats.json';
 
 interface BeatEntry {
-  /** As measured; it may be half or twice the catalogue's. */
+  /** Measured beats per minute. It may be half or twice the catalogue's value. */
   bpm: number;
-  /** The median of the seconds between hits. */
+  /** Median distance between hits, in seconds. */
   gap: number;
-  /** What `hitsOf` finds in the track. */
+  /** The hits that `hitsOf` finds in the track. */
   hits: readonly number[];
 }
 
-/** Of every shipped track, by its file. */
+/** Beats of every shipped track, by file name. */
 export const BGM_BEATS: Readonly<Record<string, BeatEntry>> = entries;

@@ -1,35 +1,38 @@
-/** The music that the application offers. `scripts/music/tables.mjs` writes the rows; nobody edits them by hand. */
+/**
+ * Lists the music that the application offers. `scripts/music/tables.mjs` writes the rows, and nobody edits them by
+ * hand.
+ */
 import rows from './tables/catalog.json';
 import type { TrackFacts } from './types.ts';
 
 interface CatalogRow extends TrackFacts {
-  /** By which the track is known everywhere else. */
+  /** The file name identifies the track everywhere else. */
   file: string;
-  /** Names its preview and its Korean name. */
+  /** Identifies the track's preview and its Korean name. */
   id: string;
   title: string;
-  /** Our own tracks have none here: theirs is the name of the edition that runs. */
+  /** Absent for our own tracks. They carry the name of the running edition. */
   artist?: string;
   source: 'cc0' | 'synth';
-  /** Seconds after which a track that is shorter than its film starts over. */
+  /** When a track is shorter than its film, it starts again after this many seconds. */
   loop?: number;
   album?: string;
   url?: string;
 }
 
-/** Fetched from the archive when it is first used. */
+/** A track that is downloaded from the archive at its first use. */
 export interface RemoteTrack extends CatalogRow {
   remote: true;
   item: string;
-  /** The file's name inside the item. */
+  /** Name of the file inside the archive's item. */
   src: string;
   sha1: string;
   size: number;
-  /** How many seconds of it are kept. */
+  /** Seconds of the recording that are kept. */
   cut: number;
 }
 
 export type CatalogTrack = Readonly<RemoteTrack | (CatalogRow & { remote?: undefined })>;
 
-/** Grouped by genre; in each, the shipped tracks come first. */
+/** Grouped by genre. In each genre the shipped tracks come first. */
 export const BGM_CATALOG = rows as readonly CatalogTrack[];

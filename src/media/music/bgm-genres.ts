@@ -3,7 +3,7 @@ export interface MusicGenre {
   label: string;
 }
 
-/** The catalogue groups its rows in this order. */
+/** The catalogue lists its genres in this order. */
 export const BGM_GENRES: readonly MusicGenre[] = [
   { id: 'lofi', label: '로파이' },
   { id: 'hiphop', label: '힙합' },

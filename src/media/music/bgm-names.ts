@@ -1,6 +1,6 @@
 import names from './tables/names.json';
 
-/** For recordings whose own title isn't Korean. */
+/** Korean names for recordings with a title in another language. */
 const BGM_KOREAN_NAMES: Readonly<Record<string, string | undefined>> = names;
 
 export const bgmDisplayName = ({ id, title }: { id: string; title: string }): string =>

@@ -1,4 +1,4 @@
-/** How a recording becomes a track of the catalogue. The built-in tracks and the fetched ones are finished alike. */
+/** Turns a recording into a track of the catalogue. Built-in and downloaded tracks are processed in the same way. */
 import { asRecord } from '#shared/record.ts';
 
 export const BGM_MAX_SECONDS = 120;
@@ -8,10 +8,10 @@ export const BGM_LUFS = -18;
 const FADE_OUT_SECONDS = 3;
 const LOUDNORM = `loudnorm=I=${BGM_LUFS}:TP=-1.5:LRA=11`;
 const MEASURES = ['input_i', 'input_tp', 'input_lra', 'input_thresh', 'target_offset'] as const;
-/** The same source gives the same bytes. */
+/** These options make the output identical for the same source. */
 const EXACT = ['-map_metadata', '-1', '-fflags', '+bitexact', '-flags:a', '+bitexact'];
 
-/** As ffmpeg printed them. */
+/** The values as ffmpeg printed them. */
 type LoudnessMeasure = Record<(typeof MEASURES)[number], string>;
 
 const shapeFilter = (cut: number) =>
@@ -22,7 +22,7 @@ export const measureArgs = (source: string, cut: number): string[] => [
   ...['-af', `${shapeFilter(cut)},${LOUDNORM}:print_format=json`, '-f', 'null', '-'],
 ];
 
-/** Reads the last block: a tag of the file or the name of a folder may have braces too. */
+/** Uses the last match, because tags in the file or the folder's name may also contain braces. */
 export function parseLoudnorm(stderr: string): LoudnessMeasure | null {
   const blocks = stderr.match(/\{[^{}]*"input_i"[^{}]*\}/g);
   try {
@@ -38,7 +38,7 @@ export function encodeArgs(source: string, cut: number, measure: LoudnessMeasure
   const { input_i, input_tp, input_lra, input_thresh, target_offset } = measure;
   const measured = `measured_I=${input_i}:measured_TP=${input_tp}:measured_LRA=${input_lra}:measured_thresh=${input_thresh}`;
   return [
-    // Without -vn, Ogg would try to hold an MP3's cover as a video.
+    // Without -vn, the Ogg file would include an MP3's cover as a video.
     ...['-v', 'error', '-y', '-i', source, '-vn'],
     ...[
       '-af',
@@ -48,7 +48,7 @@ export function encodeArgs(source: string, cut: number, measure: LoudnessMeasure
   ];
 }
 
-/** The short clip that is shipped for a track which has to be fetched. */
+/** Arguments for the short preview that ships for a track that must be downloaded. */
 export function previewArgs(source: string, start: number, gainDb: number, target: string): string[] {
   const fades = `afade=t=in:d=0.3,afade=t=out:st=${BGM_PREVIEW_SECONDS - 1}:d=1`;
   return [

@@ -1,4 +1,4 @@
-/** Fetches the catalogue's remote tracks, finishes them like the built-in ones, and keeps them for good. */
+/** Downloads the catalogue's remote tracks, processes them like the built-in ones, and keeps them permanently. */
 import { lstat, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
@@ -32,7 +32,7 @@ export interface BgmStoreOptions {
 
 export type BgmStore = ReturnType<typeof createBgmStore>;
 
-/** Removes what a crash has left. A younger file may belong to another run. */
+/** Removes files left by a crash. Recent files may belong to another running instance and stay. */
 async function sweepBgmTemps(cacheDir: string): Promise<string[]> {
   const removed: string[] = [];
   for (const name of await readdir(cacheDir).catch(() => [])) {
@@ -69,7 +69,7 @@ export function createBgmStore(options: BgmStoreOptions) {
     });
   }
 
-  /** Only a whole track ever gets the final name. */
+  /** Only a complete track gets its final name. */
   async function finish({ src, cut }: RemoteTrack, bytes: Buffer, path: string, report: OnProgress) {
     const stem = `${path}.${process.pid}-${Date.now()}`;
     const source = `${stem}.src${extname(src) || '.mp3'}`;
@@ -96,7 +96,7 @@ export function createBgmStore(options: BgmStoreOptions) {
         try {
           listener(ratio);
         } catch {
-          // The others still hear of it.
+          // An error in one listener must not keep the others from being called.
         }
       }
     };
@@ -105,7 +105,7 @@ export function createBgmStore(options: BgmStoreOptions) {
     try {
       await finish(track, source.bytes, path, report);
     } catch (error) {
-      // A full disk is not the track's fault.
+      // A full disk is reported as such and not as a fault of the track.
       return { ok: false, reason: errorFailCode(error) === 'space' ? 'unwritable' : 'convert-failed' };
     }
     report(1);
@@ -119,7 +119,7 @@ export function createBgmStore(options: BgmStoreOptions) {
     isRemote: (file: string) => rows.has(file),
     swept: sweepBgmTemps(cacheDir),
 
-    /** Calls for one track share one download. A failure isn't remembered. */
+    /** Simultaneous calls for one track share a single download. A failure isn't remembered. */
     async ensure(file: string, onProgress?: OnProgress): Promise<BgmEnsureResult> {
       const track = rows.get(file);
       if (!track) return { ok: false, reason: 'unknown' };

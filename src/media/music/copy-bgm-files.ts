@@ -46,8 +46,8 @@ async function copyOne(source: string, dir: string): Promise<Copied> {
 }
 
 /**
- * Copies sounds into the user's music under their own names, numbered where another sound has the name. One that is
- * there already counts as added. Throws only when the folder can't be made.
+ * Copies sounds into the user's music under their own names, with a number when another sound has the name. A sound
+ * that exists already counts as added. Throws only when the folder can't be created.
  */
 export async function copyToMusicFolder(sources: readonly string[], dir: string): Promise<BgmCopyResult> {
   await mkdir(dir, { recursive: true });

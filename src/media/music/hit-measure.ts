@@ -1,6 +1,6 @@
-/** Where drums and bass strike in a track. The one measure for the beat table and for tracks that were fetched. */
+/** Finds the hits of drums and bass in a track. The table of beats and downloaded tracks use the same measurement. */
 
-/** Samples a second, seconds a frame, and how much of a track is heard. */
+/** Samples per second, seconds per frame, and how many seconds of a track are analysed. */
 export const PCM = { rate: 4000, hop: 0.005, seconds: 75 } as const;
 const HITS_MIN = 24;
 const HEAD_MAX = 3;
@@ -9,19 +9,19 @@ const STEADY_SECONDS = 30;
 const FRAME_SAMPLES = PCM.rate * PCM.hop;
 /** Hits lie at least a quarter of a second apart. */
 const MIN_GAP_FRAMES = 50;
-/** A low note's own wave makes the level rise in every second frame. A hit also lifts it over this many frames. */
+/** A low note makes the level rise in every second frame by itself. A real hit also raises it over this many frames. */
 const ATTACK_FRAMES = 6;
 const SURROUND_FRAMES = 100;
 const OVER_SURROUNDINGS = 1.8;
 const SHARE_OF_STRONG = 0.3;
 
-/** The low band as 32-bit floats on standard output. */
+/** Writes the low frequencies as 32-bit floats to standard output. */
 export const decodeArgs = (file: string): string[] => [
   ...['-v', 'error', '-t', String(PCM.seconds), '-i', file],
   ...['-af', `lowpass=f=180,aresample=${PCM.rate}`, '-ac', '1', '-f', 'f32le', '-'],
 ];
 
-/** For each frame, how much louder it is than the one before. */
+/** Returns for each frame how much louder it is than the previous one. */
 export function onsetsOf(samples: Float32Array): number[] {
   const levels = Array.from({ length: Math.floor(samples.length / FRAME_SAMPLES) }, (_, frame) => {
     const own = samples.subarray(frame * FRAME_SAMPLES, (frame + 1) * FRAME_SAMPLES);
@@ -30,7 +30,10 @@ export function onsetsOf(samples: Float32Array): number[] {
   return levels.map((level, frame) => Math.max(0, level - (levels[frame - 1] ?? level)));
 }
 
-/** In seconds, ascending. The strongest rises are taken first, and each keeps weaker neighbours away. */
+/**
+ * Returns hits in seconds, in ascending order. The strongest rises are taken first and suppress weaker ones close to
+ * them.
+ */
 export function hitsOf(onsets: readonly number[]): number[] {
   const meanOf = (from: number, to: number) => {
     const part = onsets.slice(Math.max(0, from), to);
@@ -54,7 +57,7 @@ export function hitsOf(onsets: readonly number[]): number[] {
   return frames.sort((a, b) => a - b).map((frame) => Number((frame * PCM.hop).toFixed(3)));
 }
 
-/** Whether cuts can follow the beat. With drums that start late, a short video would have none. */
+/** Whether cuts can follow the beat. A track whose drums start late has no beat in a short video. */
 export function steady(entry: { hits: readonly number[] } | undefined): boolean {
   const early = entry?.hits.filter((hit) => hit < STEADY_SECONDS) ?? [];
   return early.length >= HITS_MIN && early[0]! <= HEAD_MAX;

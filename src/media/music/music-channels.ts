@@ -23,7 +23,7 @@ export function registerMusicChannels(
   handle('qx:shorts:list-bgm-tracks', list);
   handle('qx:shorts:list-bgm-genres', () => [...BGM_GENRES]);
 
-  // The page plays music from memory: the media addresses serve no sound files.
+  // The page receives the music as data, because media addresses don't serve sound files.
   handle('qx:shorts:bgm:read', async (_event, payload) => {
     const track = await music.resolveBgmTrack(payload?.id);
     let path = track?.path;

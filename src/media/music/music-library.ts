@@ -1,4 +1,6 @@
-/** Every track that a clip can use: the user's own, the shipped ones, and those that are fetched. Nothing is cached. */
+/**
+ * Lists every track that a clip can use: the user's own, the shipped ones and the downloadable ones. Nothing is cached.
+ */
 import { readdir } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { AI_LABEL_KIND_NAMES, type AiLabelKind } from '#shared/ai-kinds.ts';
@@ -13,7 +15,7 @@ import type { BgmCopyResult, BgmTrack, MusicTrack } from './types.ts';
 
 interface MusicLibraryOptions {
   catalog: readonly CatalogTrack[];
-  /** Who made the tracks that name nobody. */
+  /** The artist shown for tracks that name none. */
   ownArtist: string;
   getBgmAssetsDir(): string;
   getUserBgmDir(): string;
@@ -26,10 +28,10 @@ type ReadyTrack = { track: BgmTrack | null; failed: false } | { track: null; fai
 
 export type MusicLibrary = ReturnType<typeof createMusicLibrary>;
 
-/** What an AI made keeps the name of its download; the end of that tells two of them apart. */
+/** Matches the names of downloaded AI music. The last letters distinguish tracks with the same name. */
 const MADE_BY_AI = /^ai-(music|sfx)-\d+-\d+-([a-z0-9]{3})[a-z0-9]*$/;
 
-/** "Title - Artist.mp3". */
+/** Reads names such as "Title - Artist.mp3". */
 export function parseBgmFileName(fileName: string): Pick<MusicTrack, 'title' | 'artist' | 'label'> {
   const base = basename(fileName, extname(fileName));
   const [, kind, mark] = MADE_BY_AI.exec(base) ?? [];
@@ -90,7 +92,7 @@ export function createMusicLibrary(options: MusicLibraryOptions) {
     return Promise.all(tracks);
   }
 
-  /** The user's own first, then the catalogue in its order, then shipped files that it doesn't name. */
+  /** Returns the user's own tracks first, then the catalogue in its order, then shipped files that it doesn't list. */
   async function listBgmTracks(): Promise<BgmTrack[]> {
     const [shipped, own, remote] = await Promise.all([
       readBgmDirectory(getBgmAssetsDir(), 'bundled'),
@@ -103,7 +105,7 @@ export function createMusicLibrary(options: MusicLibraryOptions) {
     return [...own.sort(byLabel), ...offered.sort((a, b) => orderOf(a) - orderOf(b) || byLabel(a, b))];
   }
 
-  /** Finds hidden tracks too: a project that uses one still has its music. */
+  /** Also finds hidden tracks, so that projects that use one still have their music. */
   async function resolveBgmTrack(id: unknown): Promise<BgmTrack | null> {
     if (typeof id !== 'string' || !id || id === 'none') return null;
     return (await listBgmTracks()).find((track) => track.id === id) ?? null;
@@ -115,7 +117,7 @@ export function createMusicLibrary(options: MusicLibraryOptions) {
     listBgmTracks,
     resolveBgmTrack,
 
-    /** The page finds tracks by id, and never sees a path. */
+    /** The page identifies tracks by id and never sees a path. */
     publicBgmTracks(tracks: readonly BgmTrack[]): MusicTrack[] {
       const hidden = new Set(assets.hiddenFiles('music'));
       return tracks.map(({ path: _, ...track }) =>
@@ -123,7 +125,7 @@ export function createMusicLibrary(options: MusicLibraryOptions) {
       );
     },
 
-    /** Fetches a remote track first. */
+    /** Downloads a remote track before returning it. */
     async resolveBgmTrackReady(id: unknown): Promise<ReadyTrack> {
       const track = await resolveBgmTrack(id);
       if (!track?.remote || track.cached) return { track, failed: false };

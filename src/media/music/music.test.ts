@@ -38,7 +38,7 @@ function put(path: string, content = path): string {
   return join(home, path);
 }
 
-// A brace in a tag is printed before the measure is.
+// The brace in the tag is printed before the loudness measurement.
 const recording = execFileSync('ffmpeg', [
   ...[
     '-v',
@@ -250,7 +250,7 @@ test('added files keep their names, namesakes are numbered, and what fails is to
   const { ask, openDialog, hidden } = build();
   put('bgm/song.MP3', 'first');
   hidden.add('song.MP3');
-  // Its temporary name is too long for the volume.
+  // With this name, the temporary file's name is too long for the volume.
   const unwritable = `${'a'.repeat(245)}.mp3`;
   const filePaths = [
     put('in/song.MP3', 'first'),

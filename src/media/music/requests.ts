@@ -4,7 +4,7 @@ import type { BgmCopyResult, MusicTrack } from './types.ts';
 export interface MusicRequests {
   'qx:shorts:list-bgm-tracks': () => MusicTrack[];
   'qx:shorts:list-bgm-genres': () => MusicGenre[];
-  /** Without a reason: there is no such file, or it is too large to be handed over. */
+  /** An answer without a reason means that the file doesn't exist or is too large to be sent. */
   'qx:shorts:bgm:read': (payload: {
     id: string;
     preview?: boolean;

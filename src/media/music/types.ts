@@ -1,11 +1,11 @@
-/** Music as page and core both know it. Nothing here leads to Node. */
+/** Types of music, shared by page and core. This file must not import Node modules. */
 
 export type Tempo = 'slow' | 'medium' | 'fast';
 
-/** What the catalogue tells of a track. */
+/** Facts about a track from the catalogue. */
 export interface TrackFacts {
   genre: string;
-  /** A Korean word. */
+  /** The mood as a Korean word. */
   mood: string;
   bpm: number;
   tempo: Tempo;
@@ -16,7 +16,7 @@ export interface TrackFacts {
 
 /** A track as the page sees it. */
 export interface MusicTrack extends Partial<TrackFacts> {
-  /** What a clip stores: the file's name, behind "user:" for the user's own. */
+  /** The id that clips store: the file name, with the prefix "user:" for the user's own music. */
   id: string;
   fileName: string;
   source: 'bundled' | 'user';
@@ -24,10 +24,10 @@ export interface MusicTrack extends Partial<TrackFacts> {
   artist: string;
   label: string;
   origin?: 'cc0' | 'synth';
-  /** It isn't shipped, and can be used once it is `cached`. */
+  /** Set for tracks that aren't shipped. They can be used once they are `cached`. */
   remote?: true;
   cached?: boolean;
-  /** The user removed it, but something still uses it. */
+  /** Set when the user removed the track while something still used it. */
   hidden?: true;
 }
 

@@ -1,4 +1,4 @@
-/** ffmpeg can't read a moving WebP. A hidden page can, and lives for one picture. */
+/** Decodes moving WebP pictures in a hidden page, because ffmpeg can't read them. Each page is used for one picture. */
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { Shell } from '#platform/types.ts';
 import { finiteNumber } from '#shared/numbers.ts';
@@ -7,14 +7,14 @@ import { ANIM_MAX_SIDE } from '../animated-picture.ts';
 import { ANIM_MAX_SECONDS, MAX_SOURCE_FRAMES } from './apng-pack.ts';
 
 interface DecodedFrames {
-  /** Whole pictures as PNG, in the order in which they show. */
+  /** Complete frames as PNG files, in playing order. */
   frames: Buffer[];
   durationsMs: number[];
-  /** The frames would have been too large together, so these are only the first. */
+  /** True when the frames were too large together, so that only the first ones are included. */
   truncated: boolean;
 }
 
-/** Null for whatever goes wrong. */
+/** Returns null for every failure. */
 export type DecodeFrames = (webp: Buffer) => Promise<DecodedFrames | null>;
 
 const ANIM_DECODE_TIMEOUT_MS = 15_000;
@@ -24,10 +24,10 @@ const LIMITS = {
   maxFrames: MAX_SOURCE_FRAMES,
   maxBytes: 150 * 1024 * 1024,
 };
-/** All frames in one answer would hold up the core while it reads them. */
+/** The frames are fetched in groups, because reading all of them at once would block the core. */
 const FRAMES_AT_ONCE = 8;
 
-/** Its own text runs in the page, so it may use nothing from outside itself. */
+/** This function's source text runs in the page, so it can't use anything defined outside it. */
 async function decodeInPage(base64: string, { maxSide, maxSeconds, maxFrames, maxBytes }: typeof LIMITS) {
   const data = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));
   const decoder = new ImageDecoder({ type: 'image/webp', data });
@@ -50,7 +50,7 @@ async function decodeInPage(base64: string, { maxSide, maxSeconds, maxFrames, ma
       pen.drawImage(image, 0, 0, canvas.width, canvas.height);
       const durationMs = (image.duration ?? 0) / 1000;
       image.close();
-      // A blob would be encoded in the page's idle time, which a busy machine is slow to give.
+      // `toBlob` encodes in the page's idle time, which is rare on a busy machine, so a data URL is used.
       const png = canvas.toDataURL('image/png').split(',')[1]!;
       bytes += (png.length * 3) / 4;
       decoded.truncated = bytes > maxBytes;
@@ -65,7 +65,7 @@ async function decodeInPage(base64: string, { maxSide, maxSeconds, maxFrames, ma
   }
 }
 
-/** One picture at a time. The page gets its bytes, never a path. */
+/** Decodes one picture at a time. The page receives the picture's bytes, never a path. */
 export function createFrameDecoder(shell: Pick<Shell, 'createWindow'>, blankPage: string): DecodeFrames {
   const inTurn = createSerialQueue();
 

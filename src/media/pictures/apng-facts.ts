@@ -8,13 +8,13 @@ const DELAY_TOLERANCE_MS = 0.01;
 interface ApngInfo {
   animated: boolean;
   frames: number;
-  /** Of the frames that begin within the bytes. */
+  /** Delays of the frames that begin within the given bytes. */
   delaysMs: number[];
   width: number;
   height: number;
 }
 
-/** Null for what is no PNG. */
+/** Returns null when the file is no PNG. */
 export function apngInfo(png: Buffer): ApngInfo | null {
   if (!isPng(png)) return null;
   const info: ApngInfo = { animated: false, frames: 1, delaysMs: [], width: 0, height: 0 };
@@ -35,7 +35,7 @@ export function apngInfo(png: Buffer): ApngInfo | null {
   return info;
 }
 
-/** Null unless the bytes are an APNG of the one form that film and stage play. */
+/** Returns null unless the bytes are an APNG in the only form that film and stage can play. */
 export function apngMeta(png: Buffer): AnimatedMeta | null {
   const info = apngInfo(png);
   if (!info?.animated || info.delaysMs.length === 0) return null;
@@ -44,6 +44,6 @@ export function apngMeta(png: Buffer): AnimatedMeta | null {
   return isSteady && fits ? normalizeAnimated({ frames: info.frames, fps: ANIM_FPS }) : null;
 }
 
-/** Judges a stored file by its head, however long it is. */
+/** Reads only the beginning of a stored file, whatever its length. */
 export const readAnimatedMeta = (path: string): AnimatedMeta | null =>
   readParts(path, (read) => apngMeta(read(0, HEAD_BYTES)));

@@ -1,4 +1,6 @@
-/** Puts the frames of any moving picture on the steady clock of `animated-picture`, and writes them as one APNG. */
+/**
+ * Converts the frames of any moving picture to the fixed frame rate of `animated-picture`, and writes them as one APNG.
+ */
 import { randomBytes } from 'node:crypto';
 import { constants, copyFile, link, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -11,7 +13,7 @@ import { isPng } from './picture-heads.ts';
 export const ANIM_MAX_SECONDS = ANIM_MAX_FRAMES / ANIM_FPS;
 export const MAX_SOURCE_FRAMES = 1000;
 
-/** Fails when the program does. After a stop or its time limit it fails only once the program has ended. */
+/** Rejects when the program fails. After a cancellation or timeout it rejects only once the program has ended. */
 export type RunProgram = (
   command: string,
   args: readonly string[],
@@ -26,20 +28,20 @@ export interface PackOptions {
   signal?: AbortSignal;
 }
 
-/** The caller owns the file. A pack that fails throws, and leaves nothing behind. */
+/** The caller owns the file. A failed conversion throws and leaves no files behind. */
 export type PackAnswer = { path: string; animated: AnimatedMeta } | { tooLarge: true };
 
-/** The sweep at the start knows temporary files by this form. */
+/** The clean-up at the start recognises temporary files by names of this form. */
 export const randomStem = () => randomBytes(6).toString('hex');
 
-/** Only ever shrinks. */
+/** Only makes pictures smaller, never larger. */
 export const shrinkFilter = (side: number) =>
   `scale='min(${side},iw)':'min(${side},ih)':force_original_aspect_ratio=decrease`;
 
-/** Browsers take a very short delay for a missing one, and pictures are made to look right there. */
+/** Browsers ignore very short delays and use 100 ms, and pictures are designed to look right in browsers. */
 const frameDelayMs = (delay: number) => (Number.isFinite(delay) && delay > 10 ? delay : 100);
 
-/** How many frames begin within the time that is kept. */
+/** Returns how many frames begin within the time that is kept. */
 function framesWithin(delaysMs: readonly number[]): number {
   let count = 0;
   for (let time = 0; count < Math.min(delaysMs.length, MAX_SOURCE_FRAMES); count += 1) {
@@ -49,7 +51,7 @@ function framesWithin(delaysMs: readonly number[]): number {
   return Math.max(1, count);
 }
 
-/** For each tick the frame that shows in its middle. */
+/** Returns for each tick the frame that shows in its middle. */
 export function resampleTicks(delaysMs: readonly number[]): number[] {
   let total = 0;
   const ends = delaysMs.map((delay) => {
@@ -66,10 +68,10 @@ export function resampleTicks(delaysMs: readonly number[]): number[] {
 }
 
 const numbered = (letter: string, index: number) => `${letter}${String(index).padStart(5, '0')}.png`;
-/** A "%" in the folder's name is no part of the pattern. */
+/** A "%" in the folder's name is doubled, so that ffmpeg doesn't read it as a pattern. */
 const sequencePattern = (dir: string, letter: string) => join(dir.replaceAll('%', '%%'), `${letter}%05d.png`);
 
-/** `fill` writes the source's frames into a folder and answers their delays. */
+/** `fill` writes the source's frames into a folder and returns their delays. */
 async function packWith(
   { ffmpegPath, run, tmpDir, maxBytes, signal }: PackOptions,
   fill: (rawDir: string) => Promise<readonly number[]>,
@@ -108,7 +110,7 @@ async function packWith(
   }
 }
 
-/** For the formats whose frames ffmpeg can read. `source` is an absolute path. */
+/** For formats whose frames ffmpeg can read. `source` must be an absolute path. */
 export function packAnimatedFile(
   options: PackOptions & { source: string; demuxer: 'gif' | 'apng'; delaysMs: readonly number[] },
 ): Promise<PackAnswer> {
@@ -124,7 +126,7 @@ export function packAnimatedFile(
   });
 }
 
-/** For frames that are there already, each a whole PNG. */
+/** For frames that were decoded already. Each is a complete PNG. */
 export function packFrames(
   options: PackOptions & { frames: readonly Buffer[]; durationsMs: readonly number[] },
 ): Promise<PackAnswer> {

@@ -8,7 +8,7 @@ import { randomStem } from './apng-pack.ts';
 import { type ConvertOptions, failureOf } from './image-convert.ts';
 import { readDemuxer, readImageHeadDimensions } from './picture-heads.ts';
 
-/** Cuts the middle out of a picture that is taller than the board. The caller removes the temporary PNG. */
+/** Cuts the middle out of a picture that is taller than the frame. The caller removes the temporary PNG. */
 export async function cropStrip(
   source: string,
   board: Size,
@@ -20,7 +20,7 @@ export async function cropStrip(
   const height = Math.max(1, Math.round((width * board.height) / board.width));
   if (height >= picture.height) return failed('invalid');
 
-  // Without the colours in full, a cut could only fall on every other row.
+  // With reduced colour resolution, the picture could only be cut at every second row.
   const upright = `format=rgba${exifTurnSuffix(readImageOrientation(source))}`;
   const crop = `crop=${width}:${height}:0:${Math.floor((picture.height - height) / 2)}`;
   const path = join(tmpDir, `${randomStem()}.png`);

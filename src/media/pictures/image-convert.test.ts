@@ -9,7 +9,7 @@ import { cropStrip } from './crop-strip.ts';
 import { type ConvertOptions, prepareImageFile, runToClose, sweepConvertLeftovers } from './image-convert.ts';
 import { readImageHeadDimensions } from './picture-heads.ts';
 
-// ffmpeg takes such a name for a pattern unless it is told otherwise.
+// ffmpeg would read this folder name as a pattern unless told otherwise.
 const dir = mkdtempSync(join(tmpdir(), 'convert-%d-'));
 afterAll(() => rmSync(dir, { recursive: true }));
 
@@ -39,7 +39,7 @@ const gif = saved(
 );
 const webp = saved('moving.webp', await moving().webp({ delay: 100 }).toBuffer());
 
-/** Each frame's strongest channel. */
+/** Returns the strongest colour channel of each frame. */
 function coloursOf(apng: string): string {
   const args = [
     '-v',

@@ -1,6 +1,6 @@
 /**
- * The library keeps only PNG and JPEG. Other pictures become one of them first, and whatever moves becomes a steady
- * APNG. The user's file is only read.
+ * Converts pictures for the library, which stores only PNG and JPEG. Moving pictures become an APNG with a fixed frame
+ * rate. The user's file is never changed.
  */
 import { lstat, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
@@ -33,7 +33,7 @@ export interface ConvertOptions {
   ffmpegPath: string;
   run: RunProgram;
   tmpDir: string;
-  /** As Node names it. */
+  /** Platform name as in Node's `process.platform`. */
   platform: string;
   maxBytes?: number;
   packTimeoutMs?: number;
@@ -44,12 +44,12 @@ export type PreparedImage =
   | {
       ok: true;
       path: string;
-      /** The file is a temporary one, which the caller removes. */
+      /** True when the file is temporary and the caller must remove it. */
       temp: boolean;
-      /** A moving picture could only be kept as a still. */
+      /** True when a moving picture could only be kept as a still. */
       firstFrame: boolean;
       animated?: AnimatedMeta;
-      /** Only its beginning could be decoded. */
+      /** Set when only the beginning could be decoded. */
       trimmed?: true;
     }
   | { ok: false; reason: string };
@@ -69,13 +69,13 @@ const LEFTOVER_AGE_MS = 10 * 60_000;
 export const runToClose: RunProgram = (command, args, options) =>
   runProcess(command, args, { ...options, timeoutMs: RUN_TIMEOUT_MS, killSignal: 'SIGINT' });
 
-/** A full disk is not the picture's fault. */
+/** A full disk is reported as such and not as a fault of the picture. */
 export const failureOf = (error: unknown) =>
   /No space left/i.test(String(error)) ? 'unwritable' : 'unreadable';
 
 const tooManyPixels = (size: Size | null) => size !== null && size.width * size.height > MAX_IMAGE_PIXELS;
 
-/** Null when the pack fails or takes too long: the picture then becomes a still. */
+/** Returns null when the conversion fails or takes too long. The picture then becomes a still. */
 async function packWithDeadline(
   settings: Settings,
   make: (options: PackOptions) => Promise<PackAnswer>,
@@ -89,14 +89,14 @@ async function packWithDeadline(
   return { ok: true, path: pack.path, temp: true, firstFrame: false, animated: pack.animated };
 }
 
-/** The whole file, or why not. */
+/** Returns the whole file, or the reason why it can't be read. */
 async function readPicture(path: string, maxBytes: number): Promise<Buffer | 'unreadable' | 'too-large'> {
   const stats = await stat(path).catch(() => null);
   if (!stats?.isFile()) return 'unreadable';
   return stats.size > maxBytes ? 'too-large' : readFile(path).catch(() => 'unreadable' as const);
 }
 
-/** Null for a PNG that goes in as it is, as a still. */
+/** Returns null for a PNG that is stored unchanged as a still. */
 async function prepareApng(source: string, settings: Settings): Promise<PreparedImage | null> {
   const png = await readPicture(source, settings.maxBytes);
   if (typeof png === 'string') return null;
@@ -126,7 +126,7 @@ async function sipsSize(source: string, run: RunProgram): Promise<Size | null> {
 
 interface Still {
   source: string;
-  /** Without one, macOS's own converter reads the picture. */
+  /** When null, macOS's own converter reads the picture. */
   demuxer: string | null;
   asJpeg: boolean;
   firstFrame: boolean;
@@ -165,10 +165,10 @@ async function convertStill(
   return failed(reason);
 }
 
-/** Never throws. A file of an unknown kind passes: the library refuses it. */
+/** Never throws. A file of an unknown kind is returned unchanged, and the library refuses it later. */
 export async function prepareImageFile(sourcePath: string, options: ConvertOptions): Promise<PreparedImage> {
   const settings = { maxBytes: MAX_ASSET_BYTES, ...options };
-  // A relative name might read as an option.
+  // ffmpeg could read a relative name as an option.
   const source = resolve(sourcePath);
   const extension = extensionOf(source);
   const format = FORMAT_OF_EXTENSION.get(extension);
@@ -205,7 +205,7 @@ export async function prepareImageFile(sourcePath: string, options: ConvertOptio
   );
 }
 
-/** Removes what a crash has left in the conversion folder, and answers the names. Never fails. */
+/** Removes files that a crash left in the conversion folder, and returns their names. Never throws. */
 export async function sweepConvertLeftovers(dir: string, now = Date.now()): Promise<string[]> {
   const removed: string[] = [];
   for (const name of await readdir(dir).catch(() => [])) {
@@ -218,7 +218,7 @@ export async function sweepConvertLeftovers(dir: string, now = Date.now()): Prom
       await rm(join(dir, name), { recursive: true });
       removed.push(name);
     } catch {
-      // The next start tries again.
+      // A file that can't be removed is tried again at the next start.
     }
   }
   return removed;

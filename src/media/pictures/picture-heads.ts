@@ -1,4 +1,4 @@
-/** What the first bytes of a picture tell, without decoding it. */
+/** Reads format, size and animation of a picture from its first bytes, without decoding it. */
 import { hasLetters, type ReadPart, readParts } from '#kit/read-parts.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { readImageOrientation } from '../image-orientation.ts';
@@ -25,7 +25,7 @@ export const isOpaqueWebp = (head: Buffer) =>
 
 export type ConvertedFormat = 'webp' | 'gif' | 'heic';
 
-/** The formats that must be converted. Whether a GIF moves shows only in the whole file. */
+/** Recognises the formats that must be converted. For a GIF, the whole file is needed to tell whether it moves. */
 export function sniffImage(bytes: Buffer): { format: ConvertedFormat | null; animated: boolean } {
   if (webpChunkOf(bytes)) return { format: 'webp', animated: hasWebpFlag(bytes, WEBP_FLAGS.animated) };
   if (isGif(bytes)) return { format: 'gif', animated: gifDelaysMs(bytes).length > 1 };
@@ -33,7 +33,7 @@ export function sniffImage(bytes: Buffer): { format: ConvertedFormat | null; ani
   return { format: isHeic ? 'heic' : null, animated: false };
 }
 
-/** One delay for each image of a GIF, as far as its blocks can be followed. */
+/** Returns the delay of each image in a GIF, as far as its blocks are readable. */
 export function gifDelaysMs(gif: Buffer): number[] {
   const colourTableBytes = (flags = 0) => (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0);
   const behindSubBlocks = (from: number) => {
@@ -59,7 +59,7 @@ export function gifDelaysMs(gif: Buffer): number[] {
   }
 }
 
-/** Of a WebP or a GIF. */
+/** Reads the size of a WebP or a GIF. */
 export function imageDimensions(head: Buffer): Size | null {
   const chunk = webpChunkOf(head);
   if (chunk === 'VP8X' && head.length >= 30) {
@@ -79,7 +79,7 @@ export function imageDimensions(head: Buffer): Size | null {
 
 const isJpegFrame = (marker: number) => marker >> 4 === 0xc && ![0xc4, 0xc8, 0xcc].includes(marker);
 
-/** Throws where the file breaks off. */
+/** Throws when the file ends too early. */
 function jpegDimensions(read: ReadPart): Size | null {
   let at = 2;
   for (let step = 0; step < MAX_JPEG_SEGMENTS; step += 1) {
@@ -87,7 +87,7 @@ function jpegDimensions(read: ReadPart): Size | null {
     const marker = segment.readUInt8(1);
     if (segment[0] !== 0xff || marker === 0xd9 || marker === 0xda) return null;
     if (isJpegFrame(marker)) return { width: segment.readUInt16BE(7), height: segment.readUInt16BE(5) };
-    // Fill bytes and some markers stand alone; all others tell their length.
+    // Fill bytes and some markers have no length, all others do.
     if (marker === 0xff) at += 1;
     else if (marker === 0x01 || (marker >= 0xd0 && marker <= 0xd8)) at += 2;
     else if (segment.readUInt16BE(2) < 2) return null;
@@ -103,10 +103,10 @@ function pngOrJpegDimensions(read: ReadPart): Size | null {
   return hasHeader ? { width: head.readUInt32BE(16), height: head.readUInt32BE(20) } : null;
 }
 
-/** Of a PNG or JPEG file, as it is stored. */
+/** Returns the stored size of a PNG or JPEG file. */
 export const rasterDimensions = (path: string): Size | null => readParts(path, pngOrJpegDimensions);
 
-/** Of the bytes of a PNG, JPEG, WebP or GIF, as it is stored. Null for any other bytes. */
+/** Returns the stored size of a PNG, JPEG, WebP or GIF from its bytes, or null for other formats. */
 export function imageSize(bytes: Buffer): Size | null {
   try {
     return (
@@ -117,14 +117,14 @@ export function imageSize(bytes: Buffer): Size | null {
   }
 }
 
-/** Of a PNG or JPEG file, as it is shown: a photo that was taken on its side has its sides swapped. */
+/** Returns the size at which a PNG or JPEG file is shown. The sides of a photo taken sideways are swapped. */
 export function readImageHeadDimensions(path: string): Size | null {
   const size = rasterDimensions(path);
   if (!size?.width || !size.height) return null;
   return readImageOrientation(path) >= 5 ? { width: size.height, height: size.width } : size;
 }
 
-/** How ffmpeg is to read a PNG, JPEG or WebP. Left to itself it would take a "%" in the name for a pattern. */
+/** Returns the ffmpeg demuxer for a PNG, JPEG or WebP. Without it, ffmpeg would read a "%" in the name as a pattern. */
 export function readDemuxer(path: string): string | null {
   return readParts(path, (read) => {
     const head = read(0, 16);

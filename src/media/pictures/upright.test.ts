@@ -10,7 +10,7 @@ const LIMITS = { edge: 512, qualities: [70], bytesMax: 2 ** 16 };
 const plain = (width: number, height: number, background = 'red') =>
   sharp({ create: { width, height, channels: 4, background } });
 
-/** Red, green, blue or white, in each corner. */
+/** Returns the colour in each corner: red, green, blue or white. */
 function cornersOf({ bitmap, width, height }: Bitmap): string[] {
   return [0, width - 1, (height - 1) * width, height * width - 1].map((pixel) =>
     [0, 1, 2].map((channel) => Math.round(bitmap[4 * pixel + channel]! / 255)).join(''),
@@ -34,7 +34,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
     const shrunk = await shrinkPicture(photo, { ...LIMITS, edge: 48 });
     if (typeof shrunk === 'string') throw new Error(shrunk);
     expect(shrunk).toMatchObject({ width: size.width / 2, height: size.height / 2 });
-    // The copy carries no mark that would turn it a second time.
+    // The copy has no orientation mark, which would turn it a second time.
     expect(cornersOf((await bitmapOf(shrunk.jpeg))!)).toEqual(shown);
   },
 );

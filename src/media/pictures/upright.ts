@@ -1,6 +1,6 @@
 /**
- * Photos as they are seen: turned by their EXIF mark, as ffmpeg turns them, and with clear parts on white. The image
- * library is loaded at the first use and works off the event loop.
+ * Decodes photos as they are seen: turned by their EXIF orientation, with transparent parts on white. The image library
+ * is loaded at its first use and works outside the event loop.
  */
 import { createRequire } from 'node:module';
 import { setImmediate as nextTurn } from 'node:timers/promises';
@@ -8,32 +8,35 @@ import type { Size } from '#shared/render/render-types.ts';
 import { exifOrientation } from '../image-orientation.ts';
 import { imageSize } from './picture-heads.ts';
 
-/** About 200 MB as a bitmap. */
+/** Takes about 200 MB as a bitmap. */
 export const PHOTO_PIXELS_MAX = 50_000_000;
 
 export interface ShrinkLimits {
-  /** The longer side at most; a smaller picture is never enlarged. */
+  /** Longest allowed side in pixels. Smaller pictures are never enlarged. */
   edge: number;
-  /** JPEG qualities, tried in this order until the result has at most `bytesMax`. */
+  /** JPEG qualities to try in order, until the result has at most `bytesMax`. */
   qualities: readonly number[];
   bytesMax: number;
 }
 
-/** Red, green, blue and alpha for each pixel, row by row. */
+/** Each pixel has four bytes for red, green, blue and alpha. Pixels are stored row by row. */
 export interface Bitmap extends Size {
   bitmap: Buffer;
 }
 
 type PictureFailure = 'size' | 'failed';
 
-/** From the header alone. Null for anything but a PNG, JPEG, WebP or GIF. */
+/** Reads only the header. Returns null for anything but a PNG, JPEG, WebP or GIF. */
 export function uprightSize(bytes: Buffer): Size | null {
   const size = imageSize(bytes);
   if (!size?.width || !size.height) return null;
   return exifOrientation(bytes) >= 5 ? { width: size.height, height: size.width } : size;
 }
 
-/** Loaded in one go, the library holds the event loop up for more than a tenth of a second. */
+/**
+ * Loading the library in one step would block the event loop for more than a tenth of a second, so its parts are loaded
+ * in turn.
+ */
 const SHARP_PIECES = [
   'semver',
   'detect-libc',
@@ -49,7 +52,7 @@ async function loadInTurns() {
       await nextTurn();
     }
   } catch {
-    // Another system or version is made of other pieces. The library itself tells what it lacks.
+    // Other systems and versions have other parts. If something is really missing, the library's own import fails.
   }
   return (await import('sharp')).default;
 }
@@ -57,7 +60,9 @@ async function loadInTurns() {
 let loading: ReturnType<typeof loadInTurns> | undefined;
 const loadSharp = () => (loading ??= loadInTurns());
 
-/** The header decides what is decoded at all: the library knows more formats than a stranger's file should reach. */
+/**
+ * The header decides what is decoded, because the library supports more formats than an untrusted file should reach.
+ */
 async function decode(bytes: Buffer, sizeFor: (size: Size) => Size): Promise<Bitmap | PictureFailure> {
   const size = uprightSize(bytes);
   if (!size) return 'failed';
@@ -66,7 +71,7 @@ async function decode(bytes: Buffer, sizeFor: (size: Size) => Size): Promise<Bit
   try {
     const { data, info } = await sharp(bytes, {
       autoOrient: exifOrientation(bytes) > 1,
-      // Many cameras write small faults that every viewer passes over; only a picture that breaks off is refused.
+      // Many cameras write small errors that every viewer ignores. Only truncated pictures are refused.
       failOn: 'truncated',
       limitInputPixels: PHOTO_PIXELS_MAX,
     })
@@ -87,13 +92,13 @@ const scaled = ({ width, height }: Size, scale: number): Size => ({
   height: Math.max(1, Math.round(height * scale)),
 });
 
-/** The pixels of a picture, or of a copy of it that is `width` wide. Null when it doesn't decode. */
+/** Returns the pixels of a picture, or of a copy that is `width` wide. Returns null when it can't be decoded. */
 export async function bitmapOf(bytes: Buffer, width?: number): Promise<Bitmap | null> {
   const decoded = await decode(bytes, (size) => scaled(size, (width ?? size.width) / size.width));
   return typeof decoded === 'string' ? null : decoded;
 }
 
-/** A JPEG within the limits, without the camera's notes. Of a moving picture, its first frame. */
+/** Returns a JPEG within the limits, without EXIF data. For a moving picture, it holds the first frame. */
 export async function shrinkPicture(
   bytes: Buffer,
   { edge, qualities, bytesMax }: ShrinkLimits,
@@ -115,7 +120,7 @@ export async function shrinkPicture(
   return 'size';
 }
 
-/** A JPEG that is `width` wide, or as wide as a narrower picture. Null when it doesn't decode. */
+/** Returns a JPEG that is `width` wide, or less for a narrower picture. Returns null when it can't be decoded. */
 export async function jpegOfWidth(bytes: Buffer, width: number, quality: number): Promise<Buffer | null> {
   const size = uprightSize(bytes);
   if (!size) return null;
@@ -124,7 +129,10 @@ export async function jpegOfWidth(bytes: Buffer, width: number, quality: number)
   return typeof shrunk === 'string' ? null : shrunk.jpeg;
 }
 
-/** Whether every ffmpeg draws it as it is seen: nothing to turn, nothing clear, and no colour profile to heed. */
+/**
+ * Whether every version of ffmpeg draws the picture correctly: it needs no turning, and has no transparency or colour
+ * profile.
+ */
 export async function isPlainPicture(bytes: Buffer): Promise<boolean> {
   if (!uprightSize(bytes) || exifOrientation(bytes) > 1) return false;
   const sharp = await loadSharp();

@@ -1,4 +1,7 @@
-/** Where subject and key meet, their colours are mixed. Each such pixel gets the colour of the subject beside it. */
+/**
+ * Repairs the edge of a sticker, where the colours of subject and background are mixed. Each such pixel gets the colour
+ * of the subject beside it.
+ */
 import { clamp } from '#shared/numbers.ts';
 import {
   alongOf,
@@ -12,21 +15,21 @@ import {
   toByte,
 } from './key-colour.ts';
 
-// Distances between colours, in bytes.
-/** Farther than this from the line between key and subject, a pixel is no mix of the two. */
+// Distances between colours, in steps of 0 to 255.
+/** A pixel farther than this from the line between background and subject colour is no mix of the two. */
 const MIX_RESIDUAL = 72;
-/** A subject nearer than this to the key gives no line to measure along. */
+/** When the subject's colour is closer than this to the background's, mixes can't be measured. */
 const MIX_MIN_SPAN = 60;
-/** With this share of the key in it, a pixel is a mix even off the line. */
+/** With at least this share of background colour, a pixel counts as a mix even off the line. */
 const MIX_KEY_SHARE = 0.3;
 const MIX_LUMA = 20;
-/** A pixel so like the subject beside it is the subject's own. */
+/** A pixel this similar to the subject beside it belongs to the subject. */
 const TWIN_RGB = 30;
 
 // Distances from the background, in pixels.
-/** Up to here the key may have bled into the subject: the rim. */
+/** Up to this distance the background's colour may have spilled into the subject. */
 const SPILL_BAND = 2.5;
-/** From here on the subject's colour is clean. */
+/** From this distance on, the subject's colour is clean. */
 const REF_FROM = 2.55;
 const RIM_LOOK = 3;
 const RING_LOOK = 4;
@@ -37,7 +40,10 @@ export const SOLID_ALPHA = 250;
 const minus = (one: Rgb, other: Rgb): Rgb => [one[0] - other[0], one[1] - other[1], one[2] - other[2]];
 const dot = (one: Rgb, other: Rgb) => one[0] * other[0] + one[1] * other[1] + one[2] * other[2];
 
-/** How much of a colour is subject, and how far it lies off the line from the key to the subject. */
+/**
+ * Returns how much of a colour comes from the subject, and how far the colour lies off the line between background and
+ * subject.
+ */
 function mixOf(own: Rgb, subject: Rgb, key: Rgb): { alpha: number; off: number } | null {
   const [line, way] = [minus(subject, key), minus(own, key)];
   if (Math.hypot(...line) < MIX_MIN_SPAN) return null;
@@ -46,7 +52,7 @@ function mixOf(own: Rgb, subject: Rgb, key: Rgb): { alpha: number; off: number }
   return { alpha: Math.round(share * 255), off };
 }
 
-/** The alpha of an opaque rim pixel that is really a mix; null when it is none. */
+/** Returns the alpha of an opaque edge pixel that is really a mix, or null when it is none. */
 function mixedEdge(own: Rgb, subject: Rgb, key: Key): number | null {
   const mix = mixOf(own, subject, key.color);
   if (!mix || (mix.off > MIX_RESIDUAL && alongOf(own, key.name) < MIX_KEY_SHARE * KEY_ALONG)) return null;
@@ -55,14 +61,14 @@ function mixedEdge(own: Rgb, subject: Rgb, key: Key): number | null {
   return isBetween && mix.alpha < SOLID_ALPHA ? mix.alpha : null;
 }
 
-/** The colour that gives `own` when it covers the key so far. */
+/** Returns the colour that results in `own` when it covers the background with this alpha. */
 function unmix(own: Rgb, alpha: number, key: Rgb): Rgb {
   const cover = alpha / 255;
   const channel = (index: 0 | 1 | 2) => toByte((own[index] - (1 - cover) * key[index]) / cover);
   return [channel(0), channel(1), channel(2)];
 }
 
-/** `keyed` has its alpha already, and is only read. `background` marks the pixels that the key has taken. */
+/** `keyed` already has its alpha and is not changed. `background` marks the pixels that were removed. */
 export function repairEdges(
   { rgba: keyed, width, height }: Pixels,
   background: Uint8Array,
@@ -70,7 +76,7 @@ export function repairEdges(
 ): Uint8Array {
   const alphaAt = (pixel: number) => keyed[4 * pixel + 3]!;
 
-  /** Row by row, with the square of each one's distance. */
+  /** Visits the surrounding pixels row by row, with the square of their distances. */
   function eachAround(pixel: number, reach: number, visit: (other: number, distance2: number) => void): void {
     const [x, y] = [pixel % width, Math.floor(pixel / width)];
     for (let row = Math.max(0, y - reach); row <= Math.min(height - 1, y + reach); row += 1) {
@@ -80,7 +86,7 @@ export function repairEdges(
     }
   }
 
-  // Nothing asks for distances beyond REF_FROM, and the nearest background is always one that touches the subject.
+  // Inner background pixels are skipped, because the nearest background always touches the subject.
   const edgeDistance = Float32Array.from(background, (mark) => (mark ? 0 : Number.POSITIVE_INFINITY));
   for (let pixel = 0; pixel < background.length; pixel += 1) {
     const isInner =
@@ -94,7 +100,7 @@ export function repairEdges(
     });
   }
 
-  /** The clean colours around a pixel, the nearest first. */
+  /** Returns the clean colours around a pixel, the nearest first. */
   function referencesOf(pixel: number, reach: number): Rgb[] {
     const found: { other: number; distance2: number }[] = [];
     eachAround(pixel, reach, (other, distance2) => {
@@ -119,7 +125,7 @@ export function repairEdges(
     const isTwin = references.some((each) => Math.hypot(...minus(each, own)) <= TWIN_RGB);
     const alpha = isTwin ? null : mixedEdge(own, subject, key);
     if (alpha !== null) return [despill(alpha === 0 ? own : subject, key.name), alpha];
-    // A subject may hold some of the key's colour by itself.
+    // The subject itself may contain some of the background's colour, which must stay.
     const keep = Math.max(0, ...references.map((each) => alongOf(each, key.name)));
     return [despill(own, key.name, keep), 255];
   }

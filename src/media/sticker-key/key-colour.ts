@@ -1,28 +1,31 @@
-/** Colours as BT.601 sees them: how near a pixel is to a key depends on its hue and strength, never on its light. */
+/**
+ * Compares colours in BT.601 chroma. Whether a pixel matches the background depends on its hue and strength, not on its
+ * brightness.
+ */
 import { clamp } from '#shared/numbers.ts';
 
 export type Rgb = readonly [number, number, number];
 export type KeyName = 'green' | 'magenta';
 
-/** Distances lie in the plane of Cb and Cr. The server reads a sticker's border with the same first five values. */
+/** Distances are measured in the Cb-Cr plane. The server checks a sticker's border with the same first five values. */
 export const STICKER_LIMITS = {
-  /** The border's width and the margin of the cut, as a share of the shorter side. */
+  /** Width of the border, and margin of the final cut, as a share of the shorter side. */
   band: 0.02,
   minBand: 2,
-  /** So near the border's colour must be to a key. */
+  /** The border's colour must be at least this close to pure green or magenta. */
   keyNear: 0.12,
-  /** From this distance on a pixel is the subject's. */
+  /** From this distance on, a pixel belongs to the subject. */
   outer: 0.22,
-  /** So much of the border must be background. */
+  /** At least this share of the border must be background. */
   bandShare: 0.85,
-  /** Up to this distance background is wholly clear. */
+  /** Up to this distance, a background pixel becomes fully transparent. */
   inner: 0.11,
-  /** The share of the picture from which an enclosed patch counts as background. */
+  /** Enclosed patches of at least this share of the picture count as background. */
   island: 0.001,
   minSubject: 0.05,
-  /** Of the visible pixels, so many may be half clear. */
+  /** At most this share of the visible pixels may be half transparent. */
   maxSoft: 0.25,
-  /** Above this alpha a pixel is visible. */
+  /** A pixel with more alpha than this counts as visible. */
   cropAlpha: 8,
   maxPixels: 4096 * 4096,
 } as const;
@@ -36,7 +39,7 @@ const KEY_CHROMA: Record<KeyName, { cb: number; cr: number }> = {
   green: { cb: cbOf(0, 255, 0), cr: crOf(0, 255, 0) },
   magenta: { cb: cbOf(255, 0, 255), cr: crOf(255, 0, 255) },
 };
-/** The length of either key in the plane. */
+/** Length of the vector of pure green or magenta in the Cb-Cr plane. */
 export const KEY_ALONG = Math.hypot(KEY_CHROMA.green.cb, KEY_CHROMA.green.cr);
 
 export function keyDistance(r: number, g: number, b: number, key: KeyName): number {
@@ -44,13 +47,13 @@ export function keyDistance(r: number, g: number, b: number, key: KeyName): numb
   return Math.sqrt((cbOf(r, g, b) - cb) ** 2 + (crOf(r, g, b) - cr) ** 2);
 }
 
-/** Above 0 when the key is mixed into a colour. */
+/** Returns a value above 0 when the background's colour is mixed into this one. */
 export function alongOf([r, g, b]: Rgb, key: KeyName): number {
   const { cb, cr } = KEY_CHROMA[key];
   return (cbOf(r, g, b) * cb + crOf(r, g, b) * cr) / KEY_ALONG;
 }
 
-/** Takes the key out of a colour down to `keep`, and leaves its light as it is. */
+/** Reduces the background's share of a colour to `keep`, and leaves its brightness unchanged. */
 export function despill(colour: Rgb, key: KeyName, keep = 0): Rgb {
   const excess = (alongOf(colour, key) - keep) / KEY_ALONG;
   if (excess <= 0) return colour;
@@ -60,7 +63,7 @@ export function despill(colour: Rgb, key: KeyName, keep = 0): Rgb {
   return [toByte(y + 1.402 * cr), toByte(y - 0.344136 * cb - 0.714136 * cr), toByte(y + 1.772 * cb)];
 }
 
-/** Four bytes a pixel, rows from the top. */
+/** Four bytes per pixel, with rows from top to bottom. */
 export interface Pixels {
   rgba: Uint8Array;
   width: number;
@@ -75,11 +78,11 @@ export const colourAt = (rgba: Uint8Array, pixel: number): Rgb => [
 
 export interface Key {
   name: KeyName;
-  /** As it was painted, which is seldom the pure key. */
+  /** The background's real colour, which is rarely pure green or magenta. */
   color: Rgb;
 }
 
-/** Null unless the picture's border is nearly all of one key. */
+/** Returns null unless nearly the whole border has one background colour. */
 export function readKey({ rgba, width, height }: Pixels): Key | null {
   const { band, minBand, keyNear, outer, bandShare } = STICKER_LIMITS;
   const shorter = Math.min(width, height);

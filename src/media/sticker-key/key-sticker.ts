@@ -1,4 +1,6 @@
-/** Takes the green or magenta ground from under a sticker that an AI has painted, and cuts the picture to its subject. */
+/**
+ * Removes the green or magenta background of a sticker that an AI has painted, and crops the picture to its subject.
+ */
 import { failed } from '#shared/answer.ts';
 import { repairEdges, SOLID_ALPHA } from './edge-repair.ts';
 import { type KeyName, keyDistance, type Pixels, readKey, STICKER_LIMITS, toByte } from './key-colour.ts';
@@ -7,7 +9,10 @@ type KeyedSticker = ({ ok: true; key: KeyName } & Pixels) | { ok: false; reason:
 
 const { inner, outer, island, cropAlpha, minSubject, maxSoft, band, maxPixels } = STICKER_LIMITS;
 
-/** Patches near the key are background when they reach the border, or are too large to be a part of the subject. */
+/**
+ * Marks background pixels. Patches in a similar colour count as background when they reach the border or are too large
+ * to be part of the subject.
+ */
 function markBackground(distances: Float32Array, width: number): Uint8Array {
   const count = distances.length;
   const [background, seen, patch] = [new Uint8Array(count), new Uint8Array(count), new Int32Array(count)];
@@ -52,7 +57,7 @@ function cutToSubject({ rgba, width, height }: Pixels, key: KeyName): KeyedStick
     bottom = Math.floor(pixel / width) + 1;
     top = Math.min(top, bottom - 1);
   }
-  // A subject of the key's own colour has gone with its ground.
+  // A subject in the background's own colour was removed together with it.
   if (visible < width * height * minSubject) return failed('empty');
   if (soft > visible * maxSoft) return failed('soft');
 
@@ -67,7 +72,7 @@ function cutToSubject({ rgba, width, height }: Pixels, key: KeyName): KeyedStick
   return { ok: true, key, rgba: kept, ...cut };
 }
 
-/** The same pixels always give the same answer, and are never changed. Takes seconds for a large picture. */
+/** Returns the same result for the same pixels and never changes its input. Takes seconds for a large picture. */
 export function keySticker(picture: Pixels): KeyedSticker {
   const { width, height } = picture;
   const count = width * height;

@@ -16,13 +16,13 @@ export interface KeyJob extends Size {
 }
 
 export interface StickerFiles {
-  /** A PNG, JPEG or WebP. */
+  /** Path of a PNG, JPEG or WebP. */
   inPath: string;
-  /** Exists afterwards only when the answer is ok. */
+  /** This file exists afterwards only when the answer is ok. */
   outPath: string;
 }
 
-/** Writes a sticker without its ground as a PNG. Never throws. */
+/** Writes a sticker without its background as a PNG. Never throws. */
 export async function stickerFromFile(
   { inPath, outPath }: StickerFiles,
   { run, ffmpegPath, workerPath }: { run: RunProgram; ffmpegPath: string; workerPath: string },
@@ -35,7 +35,7 @@ export async function stickerFromFile(
   const job: KeyJob = { ...size, rawPath: `${outPath}.in.rgba`, keyedPath: `${outPath}.out.rgba` };
   const drop = (path: string) => rm(path, { force: true }).catch(() => {});
   try {
-    // Turned, the pixels would no longer have the sides that the head tells.
+    // The picture must not be turned, because its size was read from the header.
     await run(ffmpegPath, [
       ...['-v', 'error', '-noautorotate', '-f', demuxer, '-i', inPath, '-frames:v', '1'],
       ...['-f', 'rawvideo', '-pix_fmt', 'rgba', '-y', job.rawPath],

@@ -1,4 +1,4 @@
-// Started by the core as a process of its own. Pixels come and go as files.
+// Runs as a separate process that the core starts. Pixels are exchanged as files.
 import { readFileSync, writeFileSync } from 'node:fs';
 import { serveJobs } from '#kit/process/worker-job.ts';
 import { keySticker } from './key-sticker.ts';

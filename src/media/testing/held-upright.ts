@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 
-/** Marks an MP4, whose first track is its picture, as filmed with a phone that was held upright. */
+/** Marks an MP4 as filmed with an upright phone. Its first track must be the picture. */
 export function heldUpright(path: string): void {
   const mp4 = readFileSync(path);
   const matrix = mp4.indexOf('tkhd') + 44;

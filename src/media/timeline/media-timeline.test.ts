@@ -11,7 +11,7 @@ let dir = '';
 beforeAll(async () => {
   dir = await mkdtemp(join(tmpdir(), 'timeline-'));
   const makes = [
-    // Gets lighter 0.3 s before every full second, so that a picture of the wrong moment shows.
+    // The picture gets lighter 0.3 s before every full second, so that a thumbnail of a wrong moment is noticed.
     videoOf('long.mp4', 130, [
       '-f',
       'lavfi',
@@ -61,7 +61,7 @@ function requestOf(name: string, durationSeconds: number, more: Partial<Timeline
 const peaksIn = async (outDir: string): Promise<number[]> =>
   JSON.parse(await readFile(join(outDir, 'waveform.json'), 'utf8')).peaks;
 
-/** The brightness in the middle of each thumbnail. */
+/** Returns the brightness in the middle of each thumbnail. */
 async function thumbsOn(sheet: string): Promise<number[]> {
   const filter = 'crop=9600:2:0:45,scale=60:1:flags=area,format=gray';
   const pixels = await captureProcessOutput('ffmpeg', ['-i', sheet, '-vf', filter, '-f', 'rawvideo', '-']);
@@ -94,7 +94,7 @@ it('makes sheets and waveform once, and anew for another source', async () => {
   expect(again.reports).toEqual([{ phase: 'done', progress: 100 }]);
   expect([again.probe, again.runFfmpeg].map((call) => call.mock.calls.length)).toEqual([0, 0]);
 
-  // It has no sound, and its one sheet must not be followed by the two that the first source left.
+  // This source has no sound. Its single sheet must not be followed by the two sheets left by the first source.
   const short = await prepareTimeline(requestOf('short.mp4', 3).request);
   expect(short.sprites).toEqual([{ file: 'sprite-001.jpg', startSeconds: 0, count: 3 }]);
   expect(await peaksIn(outDir)).toEqual(Array(60).fill(0));
@@ -160,7 +160,7 @@ it('leaves nothing half-made behind when ffmpeg fails, and no folder of a remove
   const spawnFfmpeg = () => Promise.reject(new Error('full disk'));
   const failing = requestOf('long.mp4', 130, { outDir, spawnFfmpeg });
   await expect(prepareTimeline(failing.request)).rejects.toThrow('full disk');
-  // What was there is known to be gone, so the former source is drawn anew instead of showing the wrong pictures.
+  // The old files were removed, so the first source is rendered again instead of showing the wrong pictures.
   const former = requestOf('short.mp4', 3, { outDir });
   expect((await prepareTimeline(former.request)).sprites).toHaveLength(1);
   expect(former.runFfmpeg).toHaveBeenCalledTimes(1);

@@ -1,7 +1,7 @@
 /**
- * Makes the thumbnails and the waveform of a source and keeps them in a folder, so that a project that is opened again
- * shows them at once. Thumbnails stand side by side on sheets, one for each second; the waveform holds the peak of
- * every 50 ms. An editor may ask for parts of a long source: each call then adds what is missing.
+ * Makes the thumbnails and the waveform of a source and stores them in a folder, so that a reopened project shows them
+ * at once. Thumbnails are one second apart and stand side by side on sheets. The waveform holds the peak of every 50
+ * ms. For a long source an editor may request parts, and each call adds what is missing.
  */
 import { createHash } from 'node:crypto';
 import { access, mkdir, readdir, readFile, rm } from 'node:fs/promises';
@@ -33,17 +33,17 @@ const PER_SPRITE = 60;
 const UNKNOWN_THUMB_WIDTH = 180;
 const SHEET_NAME = /^sprite-\d{3}\.jpg$/;
 
-/** Thumbnail k shows the source second `startSeconds` + k. */
+/** Thumbnail k shows the source at `startSeconds` + k. */
 interface TimelineSprite {
-  /** Relative to the folder, with "/". */
+  /** Path relative to the folder, with "/". */
   file: string;
   startSeconds: SourceSeconds;
-  /** Thumbnails in use; what follows them on the sheet is black. */
+  /** Number of thumbnails. The rest of the sheet is black. */
   count: number;
 }
 
 export interface MediaTimeline {
-  /** Of the source that it was made from. */
+  /** Fingerprint of the source. */
   fingerprint: string;
   thumbHeight: number;
   thumbWidth: number;
@@ -51,24 +51,24 @@ export interface MediaTimeline {
   sprites: TimelineSprite[];
   waveformFile: string;
   durationSeconds: SourceSeconds;
-  /** Absent when it was made from the whole source at once. */
+  /** Absent when the whole source was prepared at once. */
   preparedRanges?: TimelineRange[];
 }
 
 export interface Waveform {
   binSeconds: number;
-  /** From 0 to 1, the loudest of what was measured at once being 1; -1 where nothing is prepared yet. */
+  /** From 0 to 1, where 1 is the loudest peak of a measurement. -1 means not prepared yet. */
   peaks: number[];
 }
 
-/** The peaks of one window, from the bin at its start on. */
+/** The peaks of one window, starting with the bin at its beginning. */
 export interface WaveformPart extends TimelineRange {
   peaks: number[];
 }
 
 export interface TimelineProgress {
   phase: 'thumbs' | 'waveform' | 'done';
-  /** Percent of all that is to be done. */
+  /** Percent of all the work. */
   progress: number;
 }
 
@@ -76,17 +76,25 @@ export interface TimelineRequest {
   videoPath: string;
   outDir: string;
   fingerprint: string;
-  /** Without them the whole source. */
+  /** When absent, the whole source is prepared. */
   ranges?: readonly TimelineRange[];
-  /** Only asked when nothing is kept. `aspect`: the width over the height at which players show the picture. */
+  /**
+   * Called only when nothing is stored yet. `aspect` is the width divided by the height at which players show the
+   * picture.
+   */
   probe(): Promise<{ durationSeconds: number | null; aspect: number | null }>;
-  /** When the picture ends, which may be long before the sound; null when the file doesn't tell. */
+  /**
+   * Returns the end of the picture, which may come long before the end of the sound. Returns null when the file doesn't
+   * tell.
+   */
   pictureEnd(): Promise<SourceSeconds | null>;
   runFfmpeg(args: readonly string[], listeners: { onStderr(text: string): void }): Promise<unknown>;
-  /** Streams what ffmpeg writes to its output. Both runs fail when ffmpeg fails, with its own words. */
+  /** Passes on ffmpeg's output as it arrives. Like `runFfmpeg`, it rejects with ffmpeg's own message. */
   spawnFfmpeg(args: readonly string[], listeners: { onStdout(chunk: Buffer): void }): Promise<unknown>;
   onProgress?(progress: TimelineProgress): void;
-  /** False once the project was removed: no folder must come back then, and the preparation fails. */
+  /**
+   * Returns false once the project was deleted. The preparation then fails, so that it doesn't create the folder again.
+   */
   stillWanted?(): boolean;
 }
 
@@ -113,7 +121,7 @@ async function readKeptTimeline(outDir: string, fingerprint: string): Promise<Me
     );
     return timeline;
   } catch {
-    // Nothing is kept, or not all of it.
+    // The stored files are missing or incomplete.
     return null;
   }
 }
@@ -130,7 +138,7 @@ async function makeWhole(request: TimelineRequest): Promise<MediaTimeline> {
   const { outDir, fingerprint, onProgress } = request;
   await makeFolder(request, outDir);
   const { durationSeconds, thumbWidth } = await probeSource(request);
-  // The sheets of another source would pass for this one's.
+  // Sheets of an earlier source would be taken for this one's.
   await removeSheets(outDir);
   try {
     const { sprites, peaks } = await measure(
@@ -228,7 +236,7 @@ async function probeSource({ probe }: TimelineRequest) {
   return { durationSeconds: positiveOr(durationSeconds, 0), thumbWidth };
 }
 
-/** JPEG pictures share their colours between two neighbours. */
+/** Two neighbouring pixels of a JPEG share their colour, so the width must be even. */
 function evenWidth(width: number): number {
   const rounded = Math.round(width);
   return rounded + (rounded % 2);
@@ -239,7 +247,7 @@ async function removeSheets(folder: string): Promise<void> {
   await Promise.all(names.filter((name) => SHEET_NAME.test(name)).map((name) => rm(join(folder, name))));
 }
 
-/** The waveform first: the record claims what it finds beside it. */
+/** The waveform is written first, because the record refers to it. */
 async function write(outDir: string, timeline: MediaTimeline, peaks: number[]): Promise<void> {
   const waveform: Waveform = { binSeconds: WAVEFORM_BIN_SECONDS, peaks };
   for (const [name, content] of [
@@ -253,7 +261,7 @@ async function write(outDir: string, timeline: MediaTimeline, peaks: number[]): 
 
 // ---- ffmpeg -----------------------------------------------------------------------------------------------
 
-/** Of a window, or of the whole source when there is none. `report` gets the share that is done. */
+/** Measures one window, or the whole source without one. `report` receives the finished share. */
 async function measure(
   { videoPath, pictureEnd, runFfmpeg, spawnFfmpeg }: TimelineRequest,
   folder: string,
@@ -306,7 +314,7 @@ async function measurePeaks(
   return meter.end().map((peak) => roundTo(peak, 3));
 }
 
-/** The sound of some windows alone. It is there long before their pictures, and nothing of it is kept. */
+/** Measures only the sound of some windows. This is much faster than their pictures, and the result isn't stored. */
 export async function measureWaveform(
   request: SoundRequest,
   windows: readonly TimelineRange[],
@@ -326,12 +334,15 @@ const inputArgs = (videoPath: string, window: TimelineRange | null) => [
 ];
 
 interface HeldPicture {
-  /** Whole seconds that are read ahead of the stretch, as a seek behind the last picture finds none. */
+  /** Whole seconds by which reading starts early, because seeking behind the last frame finds none. */
   early: number;
   thumbs: number;
 }
 
-/** On the stage and in the film the last picture stands until the sound ends. Null when no thumbnail lies behind it. */
+/**
+ * On the stage and in the film, the last frame stays until the sound ends. Returns null when no thumbnail lies after
+ * it.
+ */
 function heldPicture(end: SourceSeconds | null, start: SourceSeconds, length: number): HeldPicture | null {
   const thumbs = Math.ceil(length);
   if (end === null || end > start + thumbs - 1) return null;
@@ -347,23 +358,24 @@ function buildSpriteArgs(
 ): string[] {
   const read = window && held ? { ...window, startSeconds: window.startSeconds - held.early } : window;
   const filters = [
-    // The last picture has to last until a full second to be taken.
+    // The last frame is extended to the next full second, since thumbnails are taken at full seconds.
     ...(held ? ['tpad=stop_mode=clone:stop_duration=1'] : []),
-    // Rounding up takes the picture of the very second. By itself ffmpeg takes the one half a second later.
+    // Rounding up takes the frame at the exact second. ffmpeg's default takes the one half a second later.
     'fps=1:start_time=0:round=up',
-    // What reads a JPEG takes its colours for BT.601.
+    // Programs that read a JPEG expect BT.601 colours.
     `scale=${thumbWidth}:${THUMB_HEIGHT}:out_color_matrix=bt601`,
     ...(held ? heldFilters(held) : []),
-    // ffmpeg's own progress begins only once a sheet is full, so each picture tells its second as it passes.
+    // ffmpeg reports progress only when a sheet is full, so the time of each thumbnail is printed as well.
     'metadata=add:key=thumbnail:value=1',
     "metadata=print:direct=1:file='pipe\\:2'",
     `tile=${PER_SPRITE}x1`,
   ];
   return [
     ...['-v', 'error', '-y'],
-    // Pictures on which no other depends are a third of the work and at most a few hundredths of a second away.
+    // Skips frames on which no others depend. They are a third of the work, and the nearest remaining frame is at most
+    // a few hundredths of a second away.
     ...['-skip_frame', 'noref'],
-    // A fifth of the rest smooths block edges, which no thumbnail is large enough to show.
+    // Skips the smoothing of block edges, which takes a fifth of the remaining work and can't be seen in a thumbnail.
     ...['-skip_loop_filter', 'all', ...inputArgs(videoPath, read)],
     ...['-map', '0:v:0', '-vf', filters.join(','), '-q:v', '4', join(folder, 'sprite-%03d.jpg')],
   ];
@@ -378,30 +390,32 @@ const heldFilters = ({ early, thumbs }: HeldPicture) => [
 function buildWaveformArgs(videoPath: string, window: TimelineRange | null): string[] {
   return [
     ...['-v', 'error', ...inputArgs(videoPath, window), '-map', '0:a:0'],
-    // A sound track that begins late or has gaps keeps its place under the picture.
+    // Fills gaps and a late start of the sound with silence, so that the sound stays in sync with the picture.
     ...['-af', `aresample=${WAVEFORM_SAMPLE_RATE}:async=1:first_pts=0`],
     ...['-ac', '1', '-f', 'f32le', '-'],
   ];
 }
 
-/** ffmpeg says so when it finds no stream for "0:a:0". */
+/** ffmpeg prints this when it finds no stream for "0:a:0". */
 function hasNoSound(error: unknown): boolean {
   return error instanceof Error && error.message.includes('matches no streams');
 }
 
-/** How far the pictures are, from a piece of the run's error output. */
+/** Returns how many seconds of thumbnails are done, from a piece of ffmpeg's error output. */
 function secondReached(text: string): number | null {
   const last = [...text.matchAll(/pts_time:(\d+)/g)].at(-1);
   return last ? Number(last[1]) : null;
 }
 
-/** From the files that are there: a stream that is shorter than the file has fewer sheets than its length tells. */
+/**
+ * Lists the sheets that exist. A video stream shorter than the file has fewer sheets than the file's length suggests.
+ */
 function sheetsOf(files: readonly string[], length: number): TimelineSprite[] {
   const sheets = files
     .filter((name) => SHEET_NAME.test(name))
     .sort()
     .map((file, index) => ({ file, startSeconds: index * PER_SPRITE }))
-    // The last picture may count for the second after it, and begin a sheet that shows nothing of this stretch.
+    // The last frame may count for the following second and start a sheet without any thumbnail of this part.
     .filter(({ startSeconds }) => startSeconds === 0 || length === 0 || startSeconds < length);
   return sheets.map((sheet, index) => ({
     ...sheet,

@@ -4,23 +4,23 @@ export const WAVEFORM_SAMPLE_RATE = 8000;
 export const WAVEFORM_BIN_SECONDS = 0.05;
 const SAMPLE_BYTES = 4;
 const BIN_SAMPLES = 400;
-/** Of a part that isn't prepared yet; silence is 0. */
+/** Marks parts that aren't prepared yet. Silence is 0. */
 const NO_PEAK = -1;
 
 export const binsOf = (seconds: number) => Math.ceil(seconds / WAVEFORM_BIN_SECONDS);
 export const unmeasuredPeaks = (seconds: number) => new Array<number>(binsOf(seconds)).fill(NO_PEAK);
 
-/** Writes the peaks of a window into those of the whole source. */
+/** Copies the peaks of a window into those of the whole source. */
 export function layPeaks(whole: number[], { startSeconds, endSeconds, peaks }: WaveformPart): void {
   const firstBin = Math.round(startSeconds / WAVEFORM_BIN_SECONDS);
-  // The sound may run on a little, into the next window or past the end.
+  // The sound may run slightly past the window or the end of the source.
   const bins = Math.min(binsOf(endSeconds - startSeconds), whole.length - firstBin, peaks.length);
   for (let bin = 0; bin < bins; bin++) whole[firstBin + bin] = peaks[bin]!;
 }
 
 /**
- * Folds sound (mono, 32-bit floats) into the peak of each bin, in chunks of any length: an hour of samples is over a
- * hundred megabytes.
+ * Reduces sound (mono, 32-bit floats) to the peak of each bin. It takes chunks of any length, because an hour of
+ * samples is over 100 MB.
  */
 export function createPeakMeter() {
   const peaks: number[] = [];
@@ -36,7 +36,7 @@ export function createPeakMeter() {
 
   return {
     add(chunk: Uint8Array) {
-      // A copy of its own also begins where a row of floats may begin.
+      // The data is copied, so that it starts at an address that a Float32Array accepts.
       const bytes = new Uint8Array(rest.length + chunk.length);
       bytes.set(rest);
       bytes.set(chunk, rest.length);
@@ -50,7 +50,7 @@ export function createPeakMeter() {
       }
     },
 
-    /** The peaks, the largest of them as 1; a last bin that isn't full counts too. */
+    /** Returns the peaks, scaled so that the largest is 1. An incomplete last bin counts too. */
     end(): number[] {
       if (count > 0) endBin();
       const largest = peaks.reduce((max, each) => Math.max(max, each), 0);

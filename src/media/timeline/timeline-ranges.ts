@@ -1,7 +1,7 @@
 /**
- * Which parts of a source have thumbnails and a waveform. Core and page reckon with the same windows, so that the
- * page can tell what is still to come. Windows lie on a fixed grid: moving a cut a little asks for the same ones
- * again. Lists that are answered here are sorted, and their windows neither overlap nor touch.
+ * Tells which parts of a source have thumbnails and a waveform. Core and page use the same windows on a fixed grid, so
+ * the page knows what is missing, and moving a cut slightly requests the same windows again. Returned lists are sorted,
+ * and their windows neither overlap nor touch.
  */
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { asRecord } from '#shared/record.ts';
@@ -12,7 +12,7 @@ export interface TimelineRange {
 }
 
 const RANGE_STEP_SECONDS = 30;
-/** For an editor that wants to have a little more than what it shows. */
+/** Extra seconds that an editor requests around what it shows. */
 export const RANGE_PADDING_SECONDS = 5;
 const MAX_RANGES = 1000;
 
@@ -29,7 +29,7 @@ export function validTimelineRanges(ranges: unknown): ranges is TimelineRange[] 
   );
 }
 
-/** The windows that hold the ranges, inside the source. */
+/** Returns the windows that contain the ranges, limited to the source. */
 export function normalizeTimelineRanges(
   ranges: readonly unknown[],
   durationSeconds: unknown,
@@ -61,7 +61,7 @@ export function normalizeTimelineRanges(
 const onGrid = (round: (steps: number) => number, seconds: number) =>
   round(seconds / RANGE_STEP_SECONDS) * RANGE_STEP_SECONDS;
 
-/** What of the wanted windows isn't prepared. Both lists are sorted, and neither overlaps itself. */
+/** Returns the wanted windows that aren't prepared. Both lists must be sorted and free of overlaps. */
 export function missingTimelineRanges(
   wanted: readonly TimelineRange[],
   prepared: readonly TimelineRange[],
@@ -80,7 +80,7 @@ export function missingTimelineRanges(
   return missing;
 }
 
-/** What a stored timeline covers; one without windows was made from the whole source. */
+/** Returns what a stored timeline covers. One without windows was made from the whole source. */
 export function preparedTimelineRanges(
   timeline: { durationSeconds: SourceSeconds; preparedRanges?: readonly TimelineRange[] } | null | undefined,
 ): readonly TimelineRange[] {

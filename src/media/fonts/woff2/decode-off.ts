@@ -4,7 +4,7 @@ import type { DecodedFont } from '../../user-fonts.ts';
 const DECODE_TIMEOUT_MS = 15_000;
 const WORKER_HEAP_MB = 256;
 
-/** Decodes on a thread of its own, so that no font can stall the core. Null for every failure. */
+/** Decodes a font in a separate thread, so that no font can block the core. Returns null for every failure. */
 export async function decodeWoff2Off(
   bytes: Uint8Array,
   { workerPath, timeoutMs = DECODE_TIMEOUT_MS }: { workerPath: string; timeoutMs?: number },

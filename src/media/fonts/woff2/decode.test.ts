@@ -28,7 +28,8 @@ test('the sanitiser of browsers accepts a decoded font, and the reference decode
   writeFileSync(join(folder, `ours${ext}`), sfnt);
   writeFileSync(join(folder, 'theirs.woff2'), WEB_FONT);
   run('ots-sanitize', 'ours.ttf');
-  // The reference writes the same points with other flags, so ours pass through it too.
+  // The reference tool writes the same points with other flags, so our output is also passed through it before
+  // comparing.
   run('woff2_compress', 'ours.ttf');
   const [ours, theirs] = ['ours', 'theirs'].map((name) => {
     run('woff2_decompress', `${name}.woff2`);
@@ -41,7 +42,7 @@ test('the sanitiser of browsers accepts a decoded font, and the reference decode
   expect(words.reduce((sum, word) => (sum + word) >>> 0)).toBe(0xb1b0afba);
 });
 
-/** `stated`: the length that the directory tells, where it isn't the data's. */
+/** `stated` is the length written in the directory when it differs from the data's real length. */
 type Table = { tag: string; data: Buffer; version?: number; stated?: number; origLength?: number };
 
 function base128(value: number): number[] {
@@ -67,7 +68,10 @@ function woff2(tables: Table[], flavor = '\0\x01\0\0'): Buffer {
 
 const [BOX, COMPONENTS] = [int16s([-7, 0, 9, 9]), uint16s([0x20, 0, 0x0102, 0x100, 0, 0x0304])];
 
-/** A triangle's two first points with the overlap mark, an empty glyph, and a composite with instructions. */
+/**
+ * The tables hold the first two points of a triangle with the overlap mark, an empty glyph, and a composite glyph with
+ * instructions.
+ */
 function glyphTables({ contours = [1, 0, -1], boxed = 0b001 } = {}): Table[] {
   const streams = [
     int16s(contours),

@@ -1,4 +1,7 @@
-/** Turns a WOFF2 web font into a plain one. The file may be hostile: each limit is tested before the work it bounds. */
+/**
+ * Converts a WOFF2 web font to an ordinary font. The file may be hostile, so each limit is checked before the work that
+ * it bounds.
+ */
 import { brotliDecompressSync } from 'node:zlib';
 import type { DecodedFont } from '../../user-fonts.ts';
 import { rebuildGlyf, rebuildHmtx } from './glyph-tables.ts';
@@ -10,7 +13,7 @@ const [SIGNATURE, COLLECTION, CFF_FLAVOR] = [0x774f4632, 0x74746366, 0x4f54544f]
 const HEADER_BYTES = 48;
 export const MAX_OUTPUT = 60 * 1024 * 1024;
 
-/** In the standard's order. The index behind the last one says that the tag is written out. */
+/** Table names in the standard's order. The index after the last one means that the name is written out. */
 const KNOWN_TAGS = `
   cmap head hhea hmtx maxp name OS/2 post cvt fpgm glyf loca prep CFF VORG EBDT EBLC gasp hdmx kern LTSH
   PCLT VDMX vhea vmtx BASE GDEF GPOS GSUB EBSC JSTF MATH CBDT CBLC COLR CPAL SVG sbix acnt avar bdat bloc
@@ -23,12 +26,12 @@ interface TableEntry {
   tag: string;
   origLength: number;
   transformed: boolean;
-  /** What it takes of the decompressed block. */
+  /** Bytes that the table takes in the decompressed block. */
   length: number;
 }
 type StoredTable = TableEntry & FontTable;
 
-/** Flags are written without repeats, so rebuilt glyphs may be a little larger than they were. */
+/** Rebuilt glyphs may be slightly larger than the originals, because their flags are written without repeats. */
 const glyfRoom = (origLength: number) => Math.min(MAX_OUTPUT, origLength + (origLength >> 3) + 65_536);
 
 function isWoff2(bytes: Buffer): boolean {
@@ -64,7 +67,7 @@ function untransformed(tables: readonly StoredTable[]): FontTable[] {
   });
 }
 
-/** Null for a collection, and for whatever is damaged or too large. */
+/** Returns null for a collection, and for a damaged or too large font. */
 export function decodeWoff2(input: Uint8Array): DecodedFont | null {
   const bytes = Buffer.from(input.buffer, input.byteOffset, input.byteLength);
   if (!isWoff2(bytes) || bytes.length < HEADER_BYTES) return null;
@@ -72,7 +75,7 @@ export function decodeWoff2(input: Uint8Array): DecodedFont | null {
   if (flavor === COLLECTION || count === 0 || sfntSize > MAX_OUTPUT) return null;
   try {
     const tables = readTables(new Reader(bytes.subarray(HEADER_BYTES)), count, bytes.readUInt32BE(20));
-    // Each copy of a tag would be given the rebuilt table, without any limit.
+    // Duplicate tables are refused, because each copy would receive the rebuilt data without any limit.
     if (new Set(tables.map(({ tag }) => tag)).size < count) return null;
     return { sfnt: buildSfnt(flavor, untransformed(tables)), ext: flavor === CFF_FLAVOR ? '.otf' : '.ttf' };
   } catch {

@@ -1,4 +1,4 @@
-/** Undoes the WOFF2 transforms of the tables `glyf`, `loca` and `hmtx`. Everything here throws on a damaged font. */
+/** Undoes the WOFF2 transforms of the tables `glyf`, `loca` and `hmtx`. All functions here throw on a damaged font. */
 import { int16s, paddedLength, Reader, uint16s } from './reader.ts';
 
 const COMPONENT = {
@@ -11,18 +11,18 @@ const COMPONENT = {
 };
 const ON_CURVE = 0x01;
 const OVERLAP_SIMPLE = 0x40;
-/** The flags of a point's x; those of its y lie one bit higher. */
+/** Flags for a point's x coordinate. Those for y are one bit higher. */
 const [SHORT, SAME_OR_POSITIVE] = [0x02, 0x10];
 const MAX_POINTS = 0xffff;
 
-/** How far a point lies from the one before it. */
+/** Distance of a point from the one before it. */
 interface Step {
   dx: number;
   dy: number;
   isOnCurve: boolean;
 }
 
-/** The sizes of a step, by the standard's table of triplet forms. */
+/** Returns the distances of a step in x and y, without their signs, by the standard's table of triplet forms. */
 function tripletSizes(form: number, data: Reader): [number, number] {
   if (form < 10) return [0, ((form & 14) << 7) + data.u8()];
   if (form < 20) return [(((form - 10) & 14) << 7) + data.u8(), 0];
@@ -61,7 +61,7 @@ function boxOf(steps: readonly Step[]): Buffer {
   return int16s(steps.length > 0 ? [left, bottom, right, top] : [0, 0, 0, 0]);
 }
 
-/** The flags and coordinates of a simple glyph in TrueType's layout. No flag is written as a repeat. */
+/** Writes the flags and coordinates of a simple glyph in TrueType's layout. Flags are never written as repeats. */
 function pointBytes(steps: readonly Step[], overlaps: boolean): Buffer {
   const bytes = Buffer.alloc(5 * steps.length);
   let end = steps.length;
@@ -101,7 +101,7 @@ function instructionsOf({ glyphs, instructions }: Streams): Buffer[] {
   return [uint16s([length]), instructions.bytes(length)];
 }
 
-/** What follows the number of contours. */
+/** Returns the data of a simple glyph after its number of contours. */
 function simpleGlyph(streams: Streams, contours: number, box: Buffer | null, overlaps: boolean): Buffer[] {
   let points = 0;
   const ends = Array.from({ length: contours }, () => {
@@ -113,7 +113,7 @@ function simpleGlyph(streams: Streams, contours: number, box: Buffer | null, ove
   return [box ?? boxOf(steps), uint16s(ends), ...instructionsOf(streams), pointBytes(steps, overlaps)];
 }
 
-/** The bytes of a component's record that follow its flags. */
+/** Returns the size of a component's record without its flags. */
 function componentSize(flags: number): number {
   const place = flags & COMPONENT.wordArguments ? 4 : 2;
   if (flags & COMPONENT.scale) return 4 + place;
@@ -121,7 +121,7 @@ function componentSize(flags: number): number {
   return flags & COMPONENT.matrix ? 10 + place : 2 + place;
 }
 
-/** What follows the number of contours. */
+/** Returns the data of a composite glyph after its number of contours. */
 function compositeGlyph(streams: Streams, box: Buffer | null): Buffer[] {
   if (!box) throw new RangeError('woff2: 합성 글리프에 상자 없음');
   const { composites } = streams;
@@ -159,11 +159,11 @@ const hasBit = (bitmap: Buffer | null, index: number) =>
 interface RebuiltGlyphs {
   glyf: Buffer;
   loca: Buffer;
-  /** The left edge of each glyph. */
+  /** Left edge of each glyph. */
   xMins: number[];
 }
 
-/** `room`: the bytes that the glyphs may take. */
+/** `room` is the most bytes that the glyphs may take. */
 export function rebuildGlyf(data: Buffer, room: number): RebuiltGlyphs {
   const table = new Reader(data);
   const [, options, count, indexFormat] = [table.u16(), table.u16(), table.u16(), table.u16()];
@@ -186,7 +186,10 @@ export function rebuildGlyf(data: Buffer, room: number): RebuiltGlyphs {
   return { glyf, loca: locaOf(offsets, indexFormat !== 0), xMins };
 }
 
-/** The first `widthCount` glyphs have a width of their own. Side bearings that were left out are the left edges. */
+/**
+ * Rebuilds the table of widths. The first `widthCount` glyphs have their own widths. Missing side bearings equal the
+ * glyphs' left edges.
+ */
 export function rebuildHmtx(data: Buffer, widthCount: number, xMins: readonly number[]): Buffer {
   if (widthCount > xMins.length) throw new RangeError('woff2: 너비가 글리프보다 많음');
   const table = new Reader(data);

@@ -1,4 +1,4 @@
-/** A cursor over big-endian bytes. It throws at their end, so a read never strays from one stream into the next. */
+/** Reads big-endian data. It throws at the end of its bytes, so a read never runs into the next stream. */
 export class Reader {
   at = 0;
   readonly data: Buffer;
@@ -7,7 +7,7 @@ export class Reader {
     this.data = data;
   }
 
-  /** Moves on by `count` bytes and answers where they begin. */
+  /** Skips `count` bytes and returns the position where they begin. */
   private pass(count: number): number {
     if (this.at + count > this.data.length) throw new RangeError('woff2: 끝을 넘음');
     this.at += count;
@@ -18,10 +18,10 @@ export class Reader {
   u16 = () => this.data.readUInt16BE(this.pass(2));
   i16 = () => this.data.readInt16BE(this.pass(2));
   u32 = () => this.data.readUInt32BE(this.pass(4));
-  /** A view, not a copy. */
+  /** Returns a view, not a copy. */
   bytes = (count: number) => this.data.subarray(this.pass(count), this.at);
 
-  /** The standard's UIntBase128. */
+  /** Reads the standard's UIntBase128 number. */
   base128(): number {
     let value = 0;
     for (let count = 0; count < 5; count += 1) {
@@ -34,7 +34,7 @@ export class Reader {
     throw new RangeError('woff2: 길이 다섯 넘음');
   }
 
-  /** The standard's 255UInt16. */
+  /** Reads the standard's 255UInt16 number. */
   u255(): number {
     const code = this.u8();
     if (code === 253) return this.u16();
@@ -43,14 +43,14 @@ export class Reader {
   }
 }
 
-/** Signed 16-bit values; throws for one that doesn't fit. */
+/** Writes signed 16-bit values. Throws when a value doesn't fit. */
 export function int16s(values: readonly number[]): Buffer {
   const bytes = Buffer.allocUnsafe(2 * values.length);
   for (const [index, value] of values.entries()) bytes.writeInt16BE(value, 2 * index);
   return bytes;
 }
 
-/** Unsigned 16-bit values; throws for one that doesn't fit. */
+/** Writes unsigned 16-bit values. Throws when a value doesn't fit. */
 export function uint16s(values: readonly number[]): Buffer {
   const bytes = Buffer.allocUnsafe(2 * values.length);
   for (const [index, value] of values.entries()) bytes.writeUInt16BE(value, 2 * index);

@@ -5,19 +5,19 @@ export interface FontTable {
   data: Buffer;
 }
 
-/** What the words of a whole font add up to. */
+/** The checksum that a complete font must have. */
 const FONT_CHECKSUM = 0xb1b0afba;
-/** Where `head` holds the number that makes them do so. */
+/** Position in the `head` table of the value that corrects the font's checksum. */
 const ADJUSTMENT_AT = 8;
 
-/** Of bytes that are padded to whole words. */
+/** The bytes must be padded to a multiple of four. */
 function checksum(bytes: Buffer): number {
   let sum = 0;
   for (let at = 0; at < bytes.length; at += 4) sum = (sum + bytes.readUInt32BE(at)) >>> 0;
   return sum;
 }
 
-/** A TrueType or OpenType file from its tables, in any order. */
+/** Builds a TrueType or OpenType file from tables in any order. */
 export function buildSfnt(flavor: number, tables: readonly FontTable[]): Buffer {
   const sorted = tables.toSorted((one, other) => (one.tag < other.tag ? -1 : 1));
   let offset = 12 + 16 * sorted.length;

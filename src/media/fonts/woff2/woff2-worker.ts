@@ -1,4 +1,4 @@
-// The thread of `decodeWoff2Off`: one font in, one message out.
+// The thread behind `decodeWoff2Off`. It receives one font and posts one message.
 import { parentPort, workerData } from 'node:worker_threads';
 import { decodeWoff2 } from './decode.ts';
 

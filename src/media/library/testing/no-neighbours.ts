@@ -1,6 +1,6 @@
 import type { LibraryPlugs } from '../library-service.ts';
 
-/** A library that stands alone: it takes no music, and nothing in it was made by an AI. */
+/** Connections for a library without other concerns: it accepts no music, and no file was made by an AI. */
 export const NO_NEIGHBOURS: LibraryPlugs = {
   decodeWoff2: async () => null,
   copyBgmFiles: async () => ({ added: [], failed: [] }),

@@ -1,4 +1,4 @@
-// A program that adds, uses, saves and removes at random, several things at once, until it is killed.
+// Adds, uses, saves and removes files at random and in parallel, until the process is killed.
 import { randomBytes, randomInt } from 'node:crypto';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
@@ -40,7 +40,7 @@ export async function actRestlessly(places: UsagePlaces, documents: readonly str
   });
   await assets.sweepHidden(writes.watchActivity());
 
-  /** What the user holds unsaved, and what has left the shelf for the moment. */
+  /** Files that the user has in unsaved work, and files that are being removed. */
   const [held, leaving] = [new Set<string>(), new Set<string>()];
   const onShelf = async () =>
     pick((await assets.list(pick(['layers', 'videos'] as const)!)).filter(({ hidden }) => !hidden));
