@@ -181,7 +181,7 @@ test('the quick search for even chunks answers what trying every division does',
     };
     return search(0, count);
   };
-  // Words that no reader would rather keep together.
+  // Made-up words for which Korean reading rules don't matter.
   const words = PARK.split(' ').map((word) => 'm'.repeat(word.length));
   const totalMiss = (chunks: string[]) => {
     const ideal = getCaptionLineMeasure(words.join(' ')) / chunks.length;

@@ -1,7 +1,6 @@
 /**
- * How a caption text is cut into the pieces that stand on the screen one after another, and where each piece
- * breaks into its lines. Render, stage, caption panel and the page's design sample all ask here, so that they
- * break at the same places.
+ * Divides a caption's text into the pieces (chunks) that appear one after another, and breaks each piece into lines.
+ * Render, stage, caption panel and the page's design sample all use this module, so that they break at the same places.
  */
 import { isChurch } from '#shared/edition.ts';
 import type { CaptionTextOptions } from '#shared/render/caption-types.ts';
@@ -46,7 +45,7 @@ import { BEST_BREAK, breakCost, readsOnTwoLines, WORD_GAP } from './korean-break
 
 export { isBadKoreanBreak } from './korean-breaks.ts';
 
-/** Half-width marks end a phrase before white space only, so that 11:00, 29,900 and 3.5 stay whole. */
+/** Marks such as "." and ":" end a phrase only before white space, so that 11:00, 29,900 and 3.5 stay whole. */
 const PHRASE_ENDS = /[.!?…,;:](?=\s|$)|[。！？]+|[，；：]/g;
 const CHURCH_PHRASE_ENDS = /[.!?。！？…]+|[,，;；:：]/g;
 
@@ -65,7 +64,7 @@ export function splitCaptionTextIntoPhrases(text: unknown): string[] {
 
 const joinWords = (first: string, second: string) => (first ? `${first} ${second}` : second);
 
-/** Fills one chunk after another with the words of a phrase that is too long for a single one. */
+/** Divides a phrase that is too long for one chunk. */
 function splitCaptionPhraseIntoRenderChunks(text: string, budget: number, maxLines = 2): string[] {
   const words = text
     .split(WORD_GAP)
@@ -86,7 +85,7 @@ function splitCaptionPhraseIntoRenderChunks(text: string, budget: number, maxLin
   return chunk ? [...chunks, chunk] : chunks;
 }
 
-/** Joins a chunk that would flash by to the one before it, where both fit together. */
+/** Joins a very short chunk to the one before it, when both fit together. */
 export function mergeShortCaptionRenderChunks(
   chunks: readonly string[],
   budget: number,
@@ -110,17 +109,17 @@ export function mergeShortCaptionRenderChunks(
   return merged;
 }
 
-/** What the line break of a piece costs that stands on two lines. They are read together, so that tears less. */
+/**
+ * The cost of the line break inside a chunk. It is lower than that of a break between chunks, since both lines are
+ * visible together.
+ */
 function lineBreakCost(words: readonly string[], budget: number): number {
   const [first = ''] = layoutPhraseLines(words.join(' '), budget, 2, true) ?? [];
   const at = first.split(WORD_GAP).length;
   return at < words.length ? Math.max(0, breakCost(words, at)) ** 2 : 0;
 }
 
-/**
- * Moves the word boundaries between the chunks so that they are as even as possible; their number stays.
- * From a given first word a chunk only grows until it is full, so the words that can end it are found once.
- */
+/** Moves words between chunks until the chunks are as even as possible. Their number stays the same. */
 export function rebalanceCaptionRenderChunks(
   chunks: readonly string[],
   budget: number,
@@ -131,7 +130,10 @@ export function rebalanceCaptionRenderChunks(
   if (chunks.length < 2 || count < chunks.length) return [...chunks];
   const ideal = getCaptionLineMeasure(words.join(' ')) / chunks.length;
 
-  /** For each first word the squared distance from the ideal, by how many words the chunk takes. */
+  /**
+   * The cost of each possible chunk, by its first word and its number of words. It grows with the squared distance from
+   * the ideal length.
+   */
   const misses = words.map((_, start) => {
     const fill = createLineFill(budget, maxLines);
     const row: number[] = [];
@@ -177,7 +179,7 @@ export function rebalanceCaptionRenderChunks(
 
 const flatten = (text: unknown) => collapse(normalizeCaptionText(text));
 
-/** The cue texts of a caption, in order, each with its line break. Every word stands in exactly one of them. */
+/** Divides a caption into cue texts with their line breaks. Every word appears in exactly one cue. */
 export function splitCaptionTextIntoRenderChunks(
   text: unknown,
   layout: unknown,
@@ -211,8 +213,8 @@ export function splitCaptionTextIntoRenderChunks(
 }
 
 /**
- * The whole text as one cue of at most two lines. A text that doesn't fit comes back as its first chunk only:
- * callers compare the visible lengths before they use it.
+ * The text as one cue of at most two lines. When the text doesn't fit, only its first chunk is returned, so callers
+ * must compare the visible lengths.
  */
 export function wrapEditedCaptionTextForRender(
   text: unknown,

@@ -1,45 +1,45 @@
 /**
- * When a caption comes on the screen and leaves it, after its cue was timed: events are kept apart by one gap,
- * short ones are stretched into free time, and a line's last cue stays a moment after the speech. The caption
- * rows of the panel and of the exports are made from the same events that the render draws.
+ * Decides when captions appear and disappear. Events are kept apart by a fixed gap, short ones are lengthened into free
+ * time, and a line's last cue stays for a moment after the speech. The caption panel and the exports use the same
+ * events as the render.
  */
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { CaptionCue, CaptionEvent, CaptionedCut, CaptionRow } from '#shared/render/caption-types.ts';
 
-/** The one gap between consecutive captions. */
+/** The gap between two consecutive captions. */
 export const CAPTION_EVENT_GAP_SECONDS = 0.04;
-/** How long a line's last cue stays after the speech. */
+/** How long the last cue of a line stays after the speech. */
 const CAPTION_HOLD_SECONDS = 0.4;
-/** When the next caption of the same cut comes sooner than this, the held one stays until then. */
+/** A held cue stays until the next caption when that comes sooner than this in the same cut. */
 const CAPTION_CHAIN_GAP_SECONDS = 0.6;
-/** Cue times are stored on a grid of 1 ms. */
+/** Cue times are stored in whole milliseconds, so comparisons allow for rounding. */
 const CAPTION_CUE_END_TOLERANCE_SECONDS = 0.002;
-/** Long pauses are filled only partly. */
+/** The most that a caption is lengthened to fill a pause. */
 const CAPTION_GAP_FILL_MAX_SECONDS = 1.5;
 const CAPTION_ROW_TAIL_MIN_SECONDS = 0.001;
 
-/** An event that is not longer than this is dropped. */
+/** Events that aren't longer than this are dropped. */
 const DROP_SECONDS = 0.24;
 const STABLE_MIN_SECONDS = 0.25;
 const READABLE_SECONDS = 0.64;
 const APART_MIN_SECONDS = 0.28;
-/** Short lines are lengthened up to this, and may begin a little earlier. */
+/** Short captions are lengthened up to this, and may start slightly earlier for it. */
 const LENGTHENED_SECONDS = 0.9;
-/** Captions that begin further apart leave each other enough time. */
+/** Two captions whose starts are further apart than this both have enough time. */
 const CLOSE_SECONDS = 0.55;
 
 type TimedEvent = Pick<CaptionEvent, 'start' | 'end'>;
 
-/** Until its end is held, the last event of a line knows when the line's speech ends. */
+/** The last event of a line also knows when the line's speech ends, until `holdCaptionEventEnds` has used that. */
 export type Held<Event> = Event & { holdFromSeconds?: JoinedSeconds };
 
 const inOrder = <Event extends TimedEvent>(events: readonly Event[]) =>
   [...events].sort((a, b) => a.start - b.start || a.end - b.end);
 
 /**
- * A short caption was lengthened to be readable. Where the next one comes before that, it ends earlier: the clean-up would
- * show the next one late or drop one of the two.
+ * Shortens a lengthened caption when the next one follows soon. Otherwise the next one would appear late, or one of the
+ * two would be dropped.
  */
 export function makeRoomAfterShortEvents<Event extends TimedEvent>(
   events: readonly Event[],
@@ -60,7 +60,7 @@ export function makeRoomAfterShortEvents<Event extends TimedEvent>(
   return ordered;
 }
 
-/** Orders the events, keeps them apart, and stretches short ones as far as the next event leaves room. */
+/** Sorts the events, keeps them apart, and lengthens short ones as far as the next event allows. */
 export function stabilizeCaptionEvents<Event extends TimedEvent>(
   events: readonly Event[],
   duration: number,
@@ -83,7 +83,7 @@ export function stabilizeCaptionEvents<Event extends TimedEvent>(
   return kept;
 }
 
-/** Where two events overlap, the earlier one is shortened, replaced, or pushes the later one on. */
+/** Resolves overlaps: the earlier event is shortened or dropped, or the later one is delayed. */
 export function enforceCaptionEventNonOverlap<Event extends TimedEvent>(
   events: readonly Event[],
   duration: number,
@@ -120,7 +120,7 @@ export function enforceCaptionEventNonOverlap<Event extends TimedEvent>(
   return kept;
 }
 
-/** The last look before the events are written: nothing overlaps, nothing only flashes. */
+/** The final check before events are written: none overlap, and none are too short to see. */
 export function finalizeCaptionEventsForAss<Event extends TimedEvent>(
   events: readonly Event[],
   duration: number,
@@ -143,13 +143,15 @@ export function finalizeCaptionEventsForAss<Event extends TimedEvent>(
   return kept;
 }
 
-/** The cut that a moment belongs to, as its place among the boundaries. */
+/** The index of the cut that contains a moment. */
 function cutOf(boundaries: readonly JoinedSeconds[], seconds: number): number {
   const cut = boundaries.findIndex((boundary) => boundary > seconds);
   return cut < 0 ? boundaries.length : cut;
 }
 
-/** Keeps a line's last cue after its speech, up to the next cue when that comes soon. Only ends grow. */
+/**
+ * Keeps the last cue of a line visible after its speech, up to the next cue if that comes soon. It changes only ends.
+ */
 export function holdCaptionEventEnds<Event extends TimedEvent>(
   events: readonly Held<Event>[],
   {
@@ -171,7 +173,7 @@ export function holdCaptionEventEnds<Event extends TimedEvent>(
   });
 }
 
-/** Lengthens captions over the pause to the next one of the same cut, when the user asked for it. */
+/** Lengthens captions to the start of the next one in the same cut, when the user chose to fill gaps. */
 export function fillCaptionEventGaps<Event extends TimedEvent>(
   events: Event[],
   {
@@ -191,8 +193,8 @@ export function fillCaptionEventGaps<Event extends TimedEvent>(
 }
 
 /**
- * Where a caption may not stay on: the ends of the cuts, and the starts of silent lines, whose speech plays
- * without a caption.
+ * The moments at which every caption has to end: the ends of cuts, and the starts of silent lines, whose speech has no
+ * caption.
  */
 export function buildSegmentBoundaries(
   cuts: readonly Pick<CaptionedCut, 'durationSeconds' | 'captions'>[],
@@ -211,7 +213,7 @@ export function buildSegmentBoundaries(
   return boundaries.sort((a, b) => a - b);
 }
 
-/** False only when the user moved the end of the line's last cue away from the line's end. */
+/** Whether the last cue ends with its line. False only when the user moved that cue's end. */
 export function captionCueEndsAtLineEnd(cues: readonly CaptionCue[] | null, lineSeconds: number): boolean {
   const last = cues?.at(-1);
   if (!last || last.fromSeconds === null || last.toSeconds === null) return true;

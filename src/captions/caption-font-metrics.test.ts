@@ -28,7 +28,7 @@ test('every built-in font tells its widths and what it lacks', () => {
     expect(measure('가나')).toBe(measure('가') + measure('나'));
     expect([measure.covers('가 A1\n'), measure.covers('가😀')]).toEqual([true, false]);
   }
-  // 838 units of 1000, as another font reader says.
+  // Another font reader also gives 838 units of 1000 for this letter.
   expect(loadFontAdvances(fonts, 'Jua')!('안')).toBe(838);
   expect(textWidthMeasurer(fonts, 'Jua')!('안', 60)).toBeCloseTo((838 * 0.9253 * 60) / 1030);
   const name = brandTextMeasurer(fonts, 'Jua')!;

@@ -1,4 +1,4 @@
-/** How wide a text is in the built-in fonts, from the fonts' own advance widths. Kerning is left out. */
+/** Measures the width of text in the built-in fonts, from the advance widths in the font files. Kerning is ignored. */
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { MeasuredFonts } from '#ass/word-advance.ts';
@@ -10,18 +10,18 @@ import { graphemesOf } from '#shared/letters.ts';
 import type { AdvanceMeasure, FontMetrics } from '#shared/render/caption-types.ts';
 import { CAPTION_FONT_METRICS_BASIS, getCaptionFontMetrics } from './caption-font-table.ts';
 
-/** Width in pixels of the document's grid, at a horizontal scale of 100 %. */
+/** The width in pixels of the document's grid, at a horizontal scale of 100 %. */
 type TextWidth = (text: string, fontSize: number) => number;
 
 interface FontWidths {
-  /** The font's units that libass makes as high as the font size. */
+  /** The line height in font units. libass scales it to the font size. */
   lineUnits: number;
-  /** In the font's units. */
+  /** The width of a text in font units. */
   widthOf(text: string): number;
   covers(text: string): boolean;
 }
 
-/** For the life of the process, fonts that can't be read included. */
+/** Fonts are read once per process. Null marks a font that can't be read. */
 const widthsCache = new Map<string, FontWidths | null>();
 
 function openWidths(path: string): FontWidths | null {
@@ -29,7 +29,7 @@ function openWidths(path: string): FontWidths | null {
     const bytes = readFileSync(path);
     const [cmap, hmtx, hhea, os2] = ['cmap', 'hmtx', 'hhea', 'OS/2'].map((tag) => fontTable(bytes, tag));
     if (!cmap || !hmtx || !hhea || !os2) return null;
-    // The glyphs behind the last width share it.
+    // All glyphs after the last listed width have that same width.
     const lastWidth = hhea.getUint16(34) - 1;
     const known = new Map<string, { width: number; drawn: boolean }>();
     const lookUp = (character: string) => {
@@ -59,14 +59,14 @@ function widthsOf(path: string): FontWidths | null {
   return widthsCache.get(path) ?? null;
 }
 
-/** Letters that the font lacks are measured in the fallback font that draws them. */
+/** Letters that are missing in the font are measured in the fallback font that draws them. */
 function openAdvances(fontsDir: string, family: string, file: string): AdvanceMeasure | null {
   const own = widthsOf(join(fontsDir, file));
   if (!own) return null;
   const widthOfRun = ({ text, fallback }: FontRun) => {
     const other = fallback && widthsOf(join(fontsDir, fallback.file));
     if (!other) return own.widthOf(text);
-    // An emoji made of several characters is drawn as one.
+    // An emoji of several characters is drawn as one, so only its first character is measured.
     const drawn = graphemesOf(text).map((letter) => Array.from(letter)[0]);
     return (other.widthOf(drawn.join('')) * own.lineUnits) / other.lineUnits;
   };
@@ -78,13 +78,13 @@ function openAdvances(fontsDir: string, family: string, file: string): AdvanceMe
   );
 }
 
-/** Null for a family that was not measured and for a font file that can't be read. */
+/** Null for a font without measures, and for a font file that can't be read. */
 export function loadFontAdvances(fontsDir: string | null, family: string): AdvanceMeasure | null {
   const metrics = getCaptionFontMetrics(family);
   return metrics && fontsDir ? openAdvances(fontsDir, family, metrics.file) : null;
 }
 
-/** The readers that everything which places words or fits titles asks. */
+/** The functions with which all code measures fonts to place words and to fit titles. */
 export function measuredFontsIn(fontsDir: string | null): MeasuredFonts {
   return {
     metricsOf: getCaptionFontMetrics,
@@ -94,14 +94,14 @@ export function measuredFontsIn(fontsDir: string | null): MeasuredFonts {
       if (!fontsDir || !file) return null;
       const lineUnits = widthsOf(join(fontsDir, file))?.lineUnits;
       const measure = openAdvances(fontsDir, family, file);
-      // libass makes a line as high as the font size, so the line stands for the em.
+      // libass scales a font until its line height equals the font size, so the line height takes the place of the em.
       const { fontSize, scaleX } = CAPTION_FONT_METRICS_BASIS;
       return measure && lineUnits ? { measure, upem: lineUnits, emPx: (fontSize * scaleX) / 100 } : null;
     },
   };
 }
 
-/** Pixels per font unit at font size 1. */
+/** Pixels per font unit at a font size of 1. */
 function unitPx({ emPx, upem }: FontMetrics): number {
   const { fontSize, scaleX } = CAPTION_FONT_METRICS_BASIS;
   return emPx / (scaleX / 100) / upem / fontSize;
@@ -114,7 +114,9 @@ export function textWidthMeasurer(fontsDir: string | null, family: string): Text
   return (text, fontSize) => measure(text) * unit * fontSize;
 }
 
-/** For names: characters that the font lacks come from a fallback font, so their width is estimated. */
+/**
+ * Measures the brand's name. Characters that are missing in the font are estimated, since a fallback font draws them.
+ */
 export function brandTextMeasurer(fontsDir: string | null, family: string): TextWidth | null {
   const measure = loadFontAdvances(fontsDir, family);
   if (!measure) return null;

@@ -1,4 +1,4 @@
-/** The font that the user picked for a clip's captions, in place of the preset's. */
+/** Applies the font that the user chose for a clip's captions instead of the preset's font. */
 import { onlyTranslationFamilyFor, sanitizeFontFamily } from '#media/shorts-font-presets.ts';
 import { BOX_ANIMATIONS, normalizeCaptionAnimation } from '#shared/project/caption-animations.ts';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
@@ -6,12 +6,12 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { getCaptionFontMetrics } from './caption-font-table.ts';
 
 export interface CaptionFontOverride {
-  /** Laid over the caption options of the payload. */
+  /** Options that replace the payload's caption options. */
   extra: Pick<CaptionRenderOptions, 'captionFontFamily' | 'captionAnimation'>;
   warnings: ('box-unavailable' | 'invalid-font-family')[];
 }
 
-/** `installed` are the families of the renderer's fonts. */
+/** `installed` lists the font families that the renderer has. */
 export function resolveCaptionFontOverride(
   { captionFontFamily, captionAnimation }: Pick<RenderPayload, 'captionFontFamily' | 'captionAnimation'>,
   installed: readonly string[],
@@ -20,7 +20,7 @@ export function resolveCaptionFontOverride(
   const chosen = sanitizeFontFamily(captionFontFamily);
   if (!chosen) return { extra: {}, warnings: ['invalid-font-family'] };
   const family = onlyTranslationFamilyFor(chosen, installed);
-  // Boxes are placed by the widths of words, which only the built-in fonts have.
+  // Boxes are placed by the widths of words, which are known only for the built-in fonts.
   if (getCaptionFontMetrics(family) || !BOX_ANIMATIONS.has(normalizeCaptionAnimation(captionAnimation))) {
     return { extra: { captionFontFamily: family }, warnings: [] };
   }

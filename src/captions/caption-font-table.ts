@@ -1,7 +1,7 @@
 /**
- * How large libass draws the built-in fonts. It scales a font until its line height equals the font size, so the
- * pixels per em differ from font to font and have to be measured: by drawing 가 at font size 100 under the
- * captions' own scales of 103 % on a grid of 1080×1920.
+ * The sizes at which libass draws the built-in fonts. It scales a font until its line height equals the font size, so
+ * the pixels per em differ between fonts and had to be measured: with 가 at font size 100, at the captions' scale of 103
+ * %, on a grid of 1080×1920.
  */
 import type { FontMetrics } from '#shared/render/caption-types.ts';
 
@@ -30,7 +30,7 @@ const row = (
   pitch: 103,
 });
 
-/** By family name. A font that joins the presets needs a row of its own. */
+/** The measures by family name. Every font of a preset needs a row. */
 export const CAPTION_FONT_METRICS: ReadonlyMap<string, FontMetrics> = new Map([
   ['Pretendard', row('Pretendard-Bold.otf', 2048, 86.085, 13, 89, 72.2)],
   ['Pretendard Black', row('Pretendard-Black.otf', 2048, 86.085, 13, 89, 72.2)],
@@ -45,7 +45,7 @@ export const CAPTION_FONT_METRICS: ReadonlyMap<string, FontMetrics> = new Map([
   ['Nanum Pen', row('NanumPenScript-Regular.ttf', 1000, 101.654, 17, 69, 60)],
 ]);
 
-/** Null for every font that was not measured, such as the user's own. */
+/** Null for fonts without measures, such as the user's own. */
 export function getCaptionFontMetrics(family: string): FontMetrics | null {
   return CAPTION_FONT_METRICS.get(family) ?? null;
 }

@@ -1,7 +1,7 @@
 /**
- * How many characters a caption line may hold, and how many lines a cue gets: from the layout, the caption's
- * style, scale and place, a number the user picked, and the shape of the frame. Wide frames get a bigger caption
- * font (`getCaptionAspectFontBoost`) and a wider budget; the two belong together.
+ * Decides how many characters a caption line may have, and how many lines a cue gets. It depends on the layout, the
+ * caption's style, size and position, the user's own number, and the shape of the frame. Wide frames get a larger font
+ * (`getCaptionAspectFontBoost`), and their limit takes that into account.
  */
 import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
 import { clamp, looseNumber } from '#shared/numbers.ts';
@@ -15,14 +15,14 @@ import {
 import type { CaptionLineMode, CaptionTextOptions, PlayRes } from '#shared/render/caption-types.ts';
 import { getCaptionFontMetrics } from './caption-font-table.ts';
 
-/** The budgets that may be picked by hand. */
+/** The limits that the user may choose. */
 export const MIN_CAPTION_LINE_CHARS = 6;
 export const MAX_CAPTION_LINE_CHARS = 30;
-/** Top of the caption scale, also after the font boost of wide frames. */
+/** The largest caption scale, including the enlargement on wide frames. */
 const MAX_CAPTION_SCALE = 2.5;
 const MIN_CAPTION_SCALE = 0.75;
 
-/** Caption font factor by frame, width to height; 1 for every other frame. */
+/** The enlargement of the caption font by the frame's aspect. Other frames have 1. */
 const ASPECT_FONT_BOOST = [
   { w: 16, h: 9, boost: 1.56 },
   { w: 4, h: 3, boost: 1.26 },
@@ -53,14 +53,14 @@ export function normalizeCaptionScale(value: unknown): number {
   return clamp(looseNumber(value) || 1, MIN_CAPTION_SCALE, MAX_CAPTION_SCALE);
 }
 
-/** The frame's size when there is one. */
+/** The frame's size, or null when it isn't known. */
 function frameOf(playRes: PlayRes | null | undefined): PlayRes | null {
   const x = looseNumber(playRes?.x);
   const y = looseNumber(playRes?.y);
   return x > 0 && y > 0 ? { x, y } : null;
 }
 
-/** The frame when it is another than 9:16, on which every pixel of the writer is set. */
+/** The frame's size unless it is 9:16, for which all pixel values are defined. */
 function otherFrameOf(playRes: PlayRes | null | undefined): PlayRes | null {
   const frame = frameOf(playRes);
   return frame && frame.x * 16 !== frame.y * 9 ? frame : null;
@@ -71,7 +71,7 @@ function isWideCaptionPlayRes(playRes: PlayRes | null | undefined): boolean {
   return frame !== null && frame.x >= frame.y;
 }
 
-/** How much wider a frame is than one of 9:16 of the same height. */
+/** How many times wider the frame is than a 9:16 frame of the same height. */
 function widthFactor(playRes: PlayRes | null | undefined): number {
   const frame = otherFrameOf(playRes);
   return frame ? Math.max(1, (frame.x * 1920) / frame.y / 1080) : 1;
@@ -90,7 +90,7 @@ function isBottomInfo(layout: unknown, options: CaptionTextOptions): boolean {
   return layout === 'bottom-info' || options.textPositionPreset === 'bottom-info';
 }
 
-/** The budget of a 9:16 frame for captions of ordinary size. */
+/** The characters per line on a 9:16 frame, for captions of normal size. */
 function layoutBudget(layout: unknown, options: CaptionTextOptions): number {
   const style = normalizeCaptionStyle(options.captionStyle);
   const scale = normalizeCaptionScale(options.captionScale);
@@ -109,17 +109,17 @@ function layoutBudget(layout: unknown, options: CaptionTextOptions): number {
   return scale >= 1.1 ? 11 : 12;
 }
 
-/** Width of a letter of the usual font, at font size 100. */
+/** The width of a Korean letter in the default font, at font size 100. */
 const USUAL_LETTER = getCaptionFontMetrics('Pretendard')!.letter;
 
-/** The budget of a 9:16 frame. Very large captions hold what the frame's width leaves them. */
+/** The characters per line on a 9:16 frame. Very large captions have as many as the frame's width allows. */
 function portraitBudget(layout: unknown, options: CaptionTextOptions): number {
   const budget = layoutBudget(layout, options);
   const scale = normalizeCaptionScale(options.captionScale);
   if (scale <= 1.25) return budget;
   const fontSize = normalizeCaptionStyle(options.captionStyle) === 'large-bottom' ? 94 : 82;
   const { letter = USUAL_LETTER } = getCaptionFontMetrics(resolveCaptionFontConfig(options).family) ?? {};
-  // Handwriting is small for its font size.
+  // Handwriting fonts draw smaller letters at the same font size.
   const width = fontSize * scale * Math.min(1, letter / USUAL_LETTER);
   return Math.max(4, Math.min(budget, Math.floor(1100 / width)));
 }
@@ -136,12 +136,13 @@ export function getCaptionRenderMaxLineChars(layout: unknown, options: CaptionTe
   const budget = portraitBudget(layout, options);
   const factor = widthFactor(options.playRes);
   if (factor === 1) return budget;
-  // A line takes the same share of the frame as on 9:16, but a screen never shows more text than there.
+  // A line takes the same share of the frame's width as on 9:16. The limit keeps a cue from holding more text than
+  // there.
   const twoWideLines =
     normalizeCaptionLineMode(options.captionLineMode) === 'two' && isWideCaptionPlayRes(options.playRes);
   const cap = twoWideLines ? Math.floor((budget * 4) / 3) : budget * 2;
   const boost = getCaptionAspectFontBoost(options.playRes, options.captionScale);
-  // The addend keeps exact quotients from coming out one short.
+  // The small addend keeps an exact quotient from being rounded down because of a float error.
   return Math.max(budget, Math.min(cap, Math.floor((budget * factor) / boost + 1e-9)));
 }
 
@@ -152,12 +153,12 @@ export function shouldPreferSingleLineCaption(layout: unknown, options: CaptionT
   return normalizeCaptionStyle(options.captionStyle) === 'large-bottom' && !isBottomInfo(layout, options);
 }
 
-/** Lines that a person broke by hand stay as they are. */
+/** Whether lines may be evened out. Line breaks that the user made stay as they are. */
 export function shouldBalanceCaptionLines(text: unknown, options: CaptionTextOptions = {}): boolean {
   return options.captionLineBalance === true || !String(text ?? '').includes('\n');
 }
 
-/** A single line at the bottom stands where the first of two lines would. */
+/** The vertical margin of a caption. A single line at the bottom is placed where the first of two lines would be. */
 export function getCaptionEventMarginV(
   style: { alignment?: unknown; marginV?: unknown; linePitch?: unknown },
   lineCount: number,

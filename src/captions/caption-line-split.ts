@@ -1,6 +1,6 @@
 /**
- * Line spacing for captions. ASS has none, so a caption of several lines is written as one event per line, each
- * at a place of its own. With a gap of 0 they land where the single event's lines stood.
+ * Adds line spacing to captions. ASS has no such setting, so a caption of several lines is written as one event per
+ * line, each with its own position. With a gap of 0 they look like a single event.
  */
 
 import { alignmentCell } from '#ass/caption-decoration.ts';
@@ -11,12 +11,12 @@ export interface LinePosition extends Point {
   alignment: number;
 }
 
-/** Two decimals: on whole pixels the edges of split lines shimmer. */
+/** A coordinate with two decimals. Rounded to whole pixels, the edges of split lines would flicker. */
 export function formatPos(value: number): string {
   return String(roundTo(value, 2));
 }
 
-/** Cuts ASS text at its hard line breaks. Text that holds a typed `\N` has it as `\\N`, which is no break. */
+/** Splits ASS text at its line breaks. A `\N` that the user typed is stored as `\\N` and isn't a line break. */
 export function splitAssLines(text: string): string[] {
   const lines = [''];
   for (const part of text.split(/(\\\\|\\N)/)) {
@@ -27,8 +27,8 @@ export function splitAssLines(text: string): string[] {
 }
 
 /**
- * The head block belongs to the caption and goes to every line; a block right after it belongs to the first
- * word and stays on the first line.
+ * Splits a caption into lines. The first group of tags belongs to the whole caption and goes into every line. The group
+ * after it belongs to the first word and stays on the first line.
  */
 export function splitCaptionIntoLines(
   text: string,
@@ -38,7 +38,7 @@ export function splitCaptionIntoLines(
   return { prefix, lines: splitAssLines(text.slice(prefix.length)) };
 }
 
-/** One place per line. What a viewer sees standing still is the bottom, the top or the middle of the block. */
+/** The position of each line. Depending on its alignment, the caption keeps its bottom, top or middle in place. */
 export function lineAnchors({
   alignment,
   x,

@@ -1,7 +1,7 @@
 /**
- * The lines of a caption: how wide a text is in caption characters, how words fill lines, and where a Korean
- * reader would break one. The greedy fill is the cheap question "does it fit" that is asked over and over; the
- * Korean rules only look at a break that is really written.
+ * Breaks captions into lines: how wide a text is in caption characters, how words fill lines, and where a Korean reader
+ * would break. Words are first filled in greedily, which is fast and tells whether a text fits. The Korean rules then
+ * move only the breaks that are used.
  */
 import { drawableText, graphemesOf } from '#shared/letters.ts';
 import { breakCost, isBadKoreanBreak, WORD_GAP } from './korean-breaks.ts';
@@ -11,7 +11,7 @@ const MARK_WIDTH = 0.2;
 const ALPHANUMERIC_WIDTH = 0.7;
 const NARROW_MARKS = new Set('.,!?;:()[]{}\'"`~-');
 
-/** Caption text without braces and backslashes, white space collapsed, and no empty lines. */
+/** Caption text without braces, backslashes and empty lines, and with single spaces. */
 export function normalizeCaptionText(text: unknown): string {
   return String(text ?? '')
     .replace(/[{}\\]/g, '')
@@ -25,7 +25,7 @@ export function collapse(text: string): string {
   return drawableText(text).replace(/\s+/g, ' ').trim();
 }
 
-/** UTF-16 units that are not white space. */
+/** The number of UTF-16 units other than white space. */
 export function getVisibleCaptionLength(text: unknown): number {
   return String(text ?? '').replace(/\s+/g, '').length;
 }
@@ -35,8 +35,8 @@ export function getCaptionLineMeasure(text: string): number {
 }
 
 /**
- * The measure of a text that goes on after one of the measure `sum`. Adding from left to right, in one order
- * everywhere, keeps a line that just fits from failing by a rounding error.
+ * The width of a text that continues one of the width `sum`. All code adds up widths from left to right in this way, so
+ * that rounding errors are the same everywhere.
  */
 export function extendMeasure(sum: number, text: string): number {
   let gap = false;
@@ -52,7 +52,7 @@ export function extendMeasure(sum: number, text: string): number {
   return sum;
 }
 
-/** A caption's non-empty lines, in plain or ASS text. */
+/** The number of non-empty lines in plain or ASS text. */
 export function countCaptionTextLines(text: unknown): number {
   return String(text ?? '')
     .replace(/\{[^}]*\}/g, '')
@@ -74,8 +74,8 @@ function fillPieces(letters: readonly string[], room: number): string[] {
 }
 
 /**
- * Cuts a word into as few pieces as lines of this budget take, and as even: no line is left with a mere particle.
- * A number that fits a line stays whole.
+ * Splits a word that is longer than a line into as few and as even pieces as possible, so that no line holds only a
+ * particle. A number that fits on a line isn't split.
  */
 export function splitLongToken(token: string, budget: number): string[] {
   const letters = token
@@ -93,7 +93,7 @@ export function splitLongToken(token: string, budget: number): string[] {
 
 interface LineFill {
   lines: string[];
-  /** Puts a word on the last line, or on a new one; false when that would be a line too many. */
+  /** Adds a word to the last line or to a new one. Returns false when that would need too many lines. */
   add(word: string): boolean;
 }
 
@@ -104,7 +104,7 @@ export function createLineFill(budget: number, maxLines: number): LineFill {
     const last = lines.length - 1;
     const more = lines[last] ? ` ${piece}` : piece;
     const extended = extendMeasure(measure, more);
-    // A joined emoji may be wider than the budget by itself.
+    // A joined emoji may be wider than a whole line, so the first piece of a line is always accepted.
     if (extended <= budget || !lines[last]) {
       lines[last] += more;
       measure = extended;
@@ -122,15 +122,15 @@ export function createLineFill(budget: number, maxLines: number): LineFill {
   };
 }
 
-/** The text on at most `maxLines` lines, filled greedily; null when it needs more. */
+/** Fills the text into at most `maxLines` lines; null when it needs more. */
 export function splitPhraseIntoLines(text: string, budget: number, maxLines: number): string[] | null {
   const fill = createLineFill(budget, maxLines);
   return text.split(WORD_GAP).every(fill.add) ? fill.lines.filter(Boolean) : null;
 }
 
 /**
- * The lines that are written. A sound greedy break is never moved, unless the lines are to be balanced. When no
- * good break exists the greedy one stays: a bad break is better than lost text.
+ * The final lines of a phrase. A good line break stays where the greedy fill put it, unless lines should be balanced. A
+ * bad one stays, too, if there is no better place, since no text may be lost.
  */
 export function layoutPhraseLines(
   text: string,

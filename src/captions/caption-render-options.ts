@@ -1,7 +1,7 @@
 /**
- * Gathers the caption and title settings of a payload. Film, still frame, stage and caption rows all build their
- * record here, so that the caption panel shows the very cues that the film burns in. Choices are copied as they
- * came and read through their normaliser where they are used.
+ * Collects the caption and title settings of a payload. Film, still, stage and caption rows use this same record, so
+ * that the caption panel shows exactly the cues of the film. Values are copied unchecked, and cleaned by their
+ * normalisers where they are used.
  */
 import { rotatedAspect } from '#geometry/turn-mirror.ts';
 import { asRecord } from '#shared/record.ts';
@@ -52,13 +52,14 @@ const COPIED_FIELDS = [
   'translationFontFamily',
 ] as const satisfies readonly (keyof RenderPayload & keyof CaptionRenderOptions)[];
 
-/** Whether captions are drawn at all; titles and cards are either way. */
+/** Whether captions are drawn. Titles and cards don't depend on it. */
 export function shouldDrawCaptions(captionStyle: unknown): boolean {
   return normalizeCaptionStyle(captionStyle) !== 'none';
 }
 
 /**
- * The translation of each caption, from the cuts as the page sent them: the timed captions of a plan carry none.
+ * The translation of each caption by id. It comes from the cuts that the page sent, because the captions in a render
+ * plan have no translations.
  */
 export function buildCaptionTranslationsById(segments: unknown): TranslationsById {
   const translations = new Map<string, TranslationsById[string]>();
@@ -98,7 +99,7 @@ export function buildCaptionRenderOptions(
   };
 }
 
-/** For the film and the stage: the payload's settings with what the plan decided. */
+/** The caption options for film and stage: the payload's settings together with the plan's decisions. */
 export function buildFinalCaptionExtras(
   payload: RenderPayload | null | undefined,
   plan: Pick<
@@ -106,7 +107,7 @@ export function buildFinalCaptionExtras(
     'titlePayload' | 'brandOverlay' | 'playRes' | 'layers' | 'segments' | 'squareRoom' | 'sourceAspect'
   >,
   options: {
-    /** The cuts that are drawn, when they aren't the plan's. */
+    /** The drawn cuts, when they differ from the plan's. */
     segments?: readonly CaptionedCut[];
     onCaptionWarning?: (code: string) => void;
     fontOverrideExtra?: CaptionRenderOptions;
@@ -125,13 +126,16 @@ export function buildFinalCaptionExtras(
     ...(plan.sourceAspect && { sourceAspectRatio: plan.sourceAspect }),
     fillCaptionGaps,
     segmentBoundaries: fillCaptionGaps ? cutBoundaries : [],
-    // Always: the hold of a line's end must not carry it into the next cut.
+    // Needed even when gaps aren't filled, since a line that is held after its speech must end with its cut.
     cutBoundaries,
     ...options.fontOverrideExtra,
   });
 }
 
-/** What the event builder reads. The bottom-info text has no box and no style of its own, but can be off. */
+/**
+ * The options that decide which captions appear when. Captions at the place `bottom-info` have no box and no style of
+ * their own, but can be switched off.
+ */
 export function getCaptionEventOptions(
   layout: unknown,
   options: CaptionRenderOptions = {},

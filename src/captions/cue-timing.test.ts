@@ -17,7 +17,7 @@ test('a share of the text becomes a moment of speech, never of a pause', () => {
     [4, [gap(1, 2)], 1 / 3, 1],
     [4, [gap(1, 1.11)], 0.5, 2],
     [4, [gap(1, 1.13)], 0.5, 2.065],
-    // Hardly any speech, and a window without length: plain shares.
+    // With almost no speech, or in a window of no length, the share applies to the plain time.
     [4, [gap(0.1, 3.95)], 0.5, 2],
     [10, [gap(0, 8.5)], 0.5, 5],
     [0, [gap(0, 1)], 0.5, 0],

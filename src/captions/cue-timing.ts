@@ -1,24 +1,24 @@
 /**
- * Where the cues of one caption line begin and end in time. Cues follow the words of the transcript where the
- * line has them; otherwise their lengths are spread over the time in which somebody speaks, so that a pause
- * inside the line pulls no cue forward.
+ * Decides when the cues of a caption line begin and end. They follow the line's transcript words if it has them.
+ * Otherwise the line's text is spread over the time in which someone speaks, so that a pause doesn't make a cue appear
+ * too early.
  */
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp, looseNumber } from '#shared/numbers.ts';
 import type { CaptionedCut, LineWord, TimeGap } from '#shared/render/caption-types.ts';
 import { collapse } from './caption-lines.ts';
 
-/** The shortest silence that counts as a pause; the silence map is measured with the same minimum. */
+/** The shortest silence that counts as a pause. Silences are measured with the same minimum. */
 const CUE_GAP_MIN_SECONDS = 0.12;
-/** A word may start this long before its line; it is then pinned to the line's start. */
+/** A word that starts at most this long before its line is moved to the line's start. */
 const WORD_LEAD_CLAMP_SECONDS = 1;
-/** A word may start this long after its line's end; one that ends later is cut there. */
+/** A word may start at most this long after its line's end. Its own end is cut to the line's end. */
 const WORD_TAIL_SLACK_SECONDS = 0.3;
-/** The shortest cue that words may ask for. */
+/** The shortest cue that can result from word times. */
 const WORD_CUE_MIN_SECONDS = 0.35;
-/** So that 0.35 computed as 0.34999… counts as 0.35. */
+/** Lets 0.34999… count as 0.35, since float arithmetic may return it. */
 const WORD_EPSILON = 1e-9;
-/** With less speech than this, the cues would crowd into one place. */
+/** With less speech than this, silences are ignored, because all cues would crowd into one place. */
 const MIN_SPEECH_SECONDS = 0.2;
 const MIN_SPEECH_SHARE = 0.2;
 
@@ -33,7 +33,7 @@ export interface CueWindow {
   end: JoinedSeconds;
 }
 
-/** The gaps inside a window: short ones dropped, the rest sorted and merged. */
+/** The silences inside a time window, sorted and merged. Short ones are dropped. */
 export function clipGaps(
   gaps: readonly TimeGap[] | null | undefined,
   startSeconds: number,
@@ -58,7 +58,9 @@ export function clipGaps(
   return merged;
 }
 
-/** Turns a share of the line's text, 0 to 1, into a moment of the window, counting speech only. */
+/**
+ * Returns a function that turns a share of the line's text, 0 to 1, into a moment. It counts only the time with speech.
+ */
 export function buildCueTimeMapper(
   startSeconds: number,
   endSeconds: number,
@@ -89,7 +91,7 @@ export function buildCueTimeMapper(
   };
 }
 
-/** The silences of the source as they fall on the body of the clip. */
+/** Converts the silences of the source to times on the clip's body. */
 export function buildBodySilenceGaps(
   cuts: readonly CaptionedCut[],
   silenceMap: readonly TimeGap[] | null | undefined,
@@ -111,7 +113,10 @@ export function buildBodySilenceGaps(
   return gaps;
 }
 
-/** A line's words on the body. One unusable word drops them all: half a line of words times nothing. */
+/**
+ * The times of a line's words on the clip's body. One invalid word makes all of them useless, since cues need the whole
+ * line.
+ */
 export function resolveLineWords(
   words: readonly LineWord[] | null | undefined,
   lineStartSeconds: number,
@@ -135,7 +140,7 @@ export function resolveLineWords(
   return resolved;
 }
 
-/** The index of each cue's first word, when the cues hold exactly the line's words; else null. */
+/** The index of each cue's first word; null unless the cues contain exactly the line's words. */
 export function matchCueWords(
   cueTexts: readonly string[],
   lineWords: readonly ResolvedWord[] | null | undefined,
@@ -153,8 +158,8 @@ export function matchCueWords(
 }
 
 /**
- * Cue windows that start with their first words. Short cues push the next one later or, at the line's end, pull
- * themselves earlier; when that would show a cue too long before its words, there is no plan.
+ * Times for cues that start with their first words. A short cue delays the next one, or starts earlier at the end of
+ * the line. Null when a cue would then appear too long before its words.
  */
 export function planWordCueWindows({
   startSeconds,

@@ -1,6 +1,6 @@
 /**
- * The second way to emphasise a caption word: a box in the keyword's colour behind it, and the word itself in
- * whichever of ink and white reads better on that box.
+ * Emphasises a caption word with a box in the keyword's colour. The word itself becomes dark or white, whichever is
+ * easier to read on the box.
  */
 import { assColorHex, CAPTION_TEXT_COLOR_NAMES, colorLuminance, getAssColor } from '#ass/ass-colour.ts';
 import { HIGHLIGHT_ANIMATIONS, normalizeCaptionAnimation } from '#shared/project/caption-animations.ts';
@@ -14,12 +14,15 @@ type Keywords = readonly EmphasisKeyword[];
 const isOnKeyword = (keyword: Partial<EmphasisKeyword> | null | undefined) =>
   typeof keyword?.text === 'string' && keyword.text.trim() !== '' && keyword.enabled !== false;
 
-/** Whether there is any box to prepare for. */
+/** Whether any keyword is emphasised by a box. */
 export function hasHighlight(keywords: Keywords | null | undefined): boolean {
   return (keywords ?? []).some((keyword) => isOnKeyword(keyword) && keyword.style === 'highlight');
 }
 
-/** Boxes stay where they are drawn, so the words have to as well; a boxed caption would bury them. */
+/**
+ * Whether boxes can be drawn behind words. They can't when words move, or when the caption has a background box that
+ * would cover them.
+ */
 export function canHighlight({
   animation,
   borderStyle = 1,
@@ -34,14 +37,14 @@ export function canHighlight({
 
 const luminanceOf = (assColor: string) => colorLuminance(assColorHex(assColor) ?? '#FFFFFF');
 
-/** The palette's name for the text colour that stands out most from a box. */
+/** The text colour with the most contrast to the box, as a palette name. */
 export function contrastTextColor(assColor: string): 'ink' | 'white' {
   const box = luminanceOf(assColor) + 0.05;
   const ink = luminanceOf(CAPTION_TEXT_COLOR_NAMES.ink) + 0.05;
   return box / ink >= 1.05 / box ? 'ink' : 'white';
 }
 
-/** The keywords as the text is coloured with them while their boxes are drawn. */
+/** The keywords with the text colours that they have on their boxes. */
 export function textKeywordsFor(keywords: Keywords): Keywords {
   return keywords.map((keyword) =>
     keyword?.style === 'highlight'
@@ -51,13 +54,13 @@ export function textKeywordsFor(keywords: Keywords): Keywords {
 }
 
 interface HighlightBox extends BoxRect {
-  /** The keyword's own colour. */
+  /** The colour that the user gave the keyword. */
   color: string;
 }
 
 /**
- * One box for the emphasised words that stand together on a line, the space between them included. `boxes` are
- * those of all the text's words, `grow` widens them so that the letters' outline doesn't eat their edge.
+ * One box for each group of emphasised words that stand together on a line. `boxes` are the places of all words in the
+ * text. `grow` widens a box so that the letters' outline doesn't hide its edge.
  */
 export function highlightBoxes(
   text: string,
@@ -66,7 +69,8 @@ export function highlightBoxes(
   { target = 'caption', grow = 0 }: { target?: EmphasisTarget; grow?: number } = {},
 ): HighlightBox[] {
   if (!hasHighlight(keywords)) return [];
-  // The cut doesn't depend on the colours, so each keyword can carry its number in place of its own.
+  // Colours don't influence where the text is divided, so each keyword's colour is replaced by its number to recognise
+  // it.
   const numbered = keywords.map((keyword, at) => keyword && { ...keyword, color: String(at) });
   const ranges = emphasisRanges(text, numbered, target)
     .map((range) => ({ ...range, keyword: keywords[Number(range.color)]! }))

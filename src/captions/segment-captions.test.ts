@@ -78,13 +78,13 @@ test('an excluded line takes its time out of the cut', () => {
     { startSeconds: 0, endSeconds: 1.5, text: '가', id: 'a', sourceIndex: 0 },
   ]);
 
-  // The excluded line was dropped on the way because it had no sound: the cut stays whole.
+  // The excluded line had no sound and was dropped earlier, so the cut stays whole.
   const dropped = { ...whole, captions: whole.captions.filter(({ excluded }) => !excluded) };
   expect(expandSegmentByIncludedCaptions(dropped, [])).toEqual([dropped]);
   const all = { ...whole, captions: markExcludedCaptions(whole.captions, [0, 1, 2, 3]) };
   expect(expandSegmentByIncludedCaptions(all, [])).toEqual([]);
 
-  // A piece starts at the pause before its sentence.
+  // Each part starts in the pause before its sentence.
   const pulled = expandSegmentByIncludedCaptions(whole, [{ startSeconds: 103.8, endSeconds: 104.2 }]);
   expect(pulled[1]!.startSeconds).toBeCloseTo(104.2, 9);
 });

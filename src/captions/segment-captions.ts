@@ -1,7 +1,7 @@
 /**
- * From the caption lines of a clip's cuts to the one list that a render draws. A line is drawn, silent (kept as
- * speech, never shown) or excluded (cut out of the video with its sound). Whenever a line's start moves while its
- * sound stays, its words are re-based, so that they stay on the sound.
+ * Turns the caption lines of a clip's cuts into the list that a render draws. A line is drawn, silent (speech without a
+ * visible caption) or excluded (cut out with picture and sound). When the start of a line moves, its words are shifted
+ * back, so that they stay on the sound.
  */
 
 import { clamp, looseNumber } from '#shared/numbers.ts';
@@ -19,22 +19,22 @@ import { captionLimit } from './caption-limit.ts';
 import { normalizeCaptionText } from './caption-lines.ts';
 import { buildBodySilenceGaps } from './cue-timing.ts';
 
-/** A line starts no later than this before its cut's end. */
+/** A line starts at least this long before the end of its cut. */
 const START_ROOM_SECONDS = 0.5;
 const MIN_LINE_SECONDS = 0.45;
 const DEFAULT_LINE_SECONDS = 1;
-/** A shorter last line is joined to the one before it. */
+/** The last line of a cut is joined to the one before it when it is shorter than this. */
 const MIN_LAST_LINE_SECONDS = 0.65;
 const MIN_LINE_CUT_SECONDS = 0.35;
 const MIN_RENDER_CAPTION_SECONDS = 0.8;
-/** Slack when a lyric line goes on over a change of picture. */
+/** The largest gap over which a lyric line continues from one cut to the next. */
 const CONTINUE_JOIN_SECONDS = 0.05;
 const EPSILON = 1e-9;
 
 const filled = <Item>(list: readonly Item[] | undefined | null): list is readonly Item[] =>
   Array.isArray(list) && list.length > 0;
 
-/** Brings the lines of a cut into its length. Running it again changes nothing. */
+/** Limits the lines of a cut to its length. Applying it twice changes nothing more. */
 export function normalizeSegmentCaptions(
   lines: readonly PayloadCaption[] | null | undefined,
   cutDuration: number,
@@ -61,7 +61,7 @@ function normalizeLine(line: PayloadCaption, position: number, cutDuration: numb
   if (!text || line.hidden === true || line.silent === true) {
     return { startSeconds, endSeconds, text: '', silent: true, ...id, ...place };
   }
-  // One word that is no record makes the times of the whole line useless.
+  // One invalid word makes the word times of the whole line useless.
   const usable = filled(line.words) && line.words.every(asRecord) ? line.words : undefined;
   const { words } = shiftCaptionWords({ words: usable }, startSeconds - received);
   return {
@@ -85,10 +85,7 @@ function normalizeExcludedCaptionIndexes(indexes: unknown, bound: number): Set<n
   );
 }
 
-/**
- * Marks the lines that the user excluded on the lines themselves, while the indexes still match: later steps
- * drop lines, and positions shift.
- */
+/** Stores on each line whether the user excluded it. Later steps drop lines, so the indexes wouldn't match any more. */
 export function markExcludedCaptions(lines: CutCaption[], indexes: unknown): CutCaption[] {
   const excluded = normalizeExcludedCaptionIndexes(indexes, Number.MAX_SAFE_INTEGER);
   if (excluded.size === 0) return lines;
@@ -96,8 +93,8 @@ export function markExcludedCaptions(lines: CutCaption[], indexes: unknown): Cut
 }
 
 /**
- * A cut that holds an excluded line is rebuilt from its other lines, one cut per line; the pauses around them go
- * too. Without an excluded line the cut itself comes back, with every line excluded nothing does.
+ * Splits a cut with excluded lines into one cut for each remaining line, without the pauses around the excluded ones. A
+ * cut without excluded lines is returned as it is. If all lines are excluded, the list is empty.
  */
 export function expandSegmentByIncludedCaptions<Cut extends CaptionedCut>(
   cut: Cut,
@@ -145,7 +142,7 @@ export function expandSegmentByIncludedCaptions<Cut extends CaptionedCut>(
   });
 }
 
-/** Joins a last line that would only flash to the one before it, unless the user fixed cues in either. */
+/** Joins a very short last line to the one before it, unless the user set the cues of either line. */
 function stabilizeSegmentFinalCaptionCue(lines: CutCaption[], cutDuration: number): CutCaption[] {
   const [previous, last] = lines.slice(-2);
   if (!previous || !last) return lines;
@@ -164,7 +161,7 @@ function stabilizeSegmentFinalCaptionCue(lines: CutCaption[], cutDuration: numbe
   return [...lines.slice(0, -2), joined];
 }
 
-/** The lines of a cut that are drawn. Once a cut has lines they alone count, never the cut's own text. */
+/** The lines of a cut that are drawn. The cut's own text is used only when it has no lines at all. */
 export function getRenderableSegmentCaptions(
   cut: Pick<CaptionedCut, 'durationSeconds' | 'captions' | 'text'>,
 ): CutCaption[] {
@@ -177,7 +174,7 @@ export function getRenderableSegmentCaptions(
   return stabilizeSegmentFinalCaptionCue(lines, duration).filter((line) => !line.silent);
 }
 
-/** The drawn lines of all cuts, on the body. */
+/** The drawn lines of all cuts, with their times on the clip's body. */
 export function buildRenderCaptionsFromSegments(
   cuts: readonly CaptionedCut[],
   { withSourceTimes = false }: { withSourceTimes?: boolean } = {},
@@ -216,7 +213,9 @@ export function buildRenderCaptionsFromSegments(
   return captions;
 }
 
-/** Whether a lyric line goes on from the caption before the cut, so that one caption stays over the change. */
+/**
+ * Whether a lyric line continues the caption of the previous cut, so that one caption stays visible across the change.
+ */
 function continuesCaption(line: CutCaption, last: RenderCaption, offset: number): boolean {
   return (
     line.continues === true &&
@@ -228,7 +227,10 @@ function continuesCaption(line: CutCaption, last: RenderCaption, offset: number)
   );
 }
 
-/** The subtitle writer's input: the candidate as sent, with the body that the plan's final cuts make. */
+/**
+ * The candidate from which the subtitle document is written: as the page sent it, with the captions and times of the
+ * plan's final cuts.
+ */
 export function buildRenderCandidate(
   candidate: PayloadCandidate,
   cuts: readonly CaptionedCut[],
@@ -254,8 +256,8 @@ export function getSegmentsDuration(cuts: readonly Pick<CaptionedCut, 'durationS
 }
 
 /**
- * Whether the clip's captions are kept as lines. Only clips of older projects, which never had any, get their hook as
- * a caption: where nobody speaks, the list is empty, and nobody wants to read the clip's name on the film.
+ * Whether the clip has a list of caption lines, which may be empty when nobody speaks. Clips of older projects have no
+ * such list, and show their hook as a caption instead.
  */
 export function hasCaptionLines(candidate: {
   segments?: readonly { captions?: readonly unknown[] }[];

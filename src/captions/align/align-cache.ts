@@ -1,4 +1,4 @@
-// Aligned words on the disk, one file a job: a stopped pass goes on where it was.
+// Stores aligned words on the disk, one file for each job, so that an interrupted run continues where it stopped.
 import { createHash } from 'node:crypto';
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
@@ -17,7 +17,7 @@ export interface CacheSubject {
 
 const sha1 = (text: string) => createHash('sha1').update(text).digest('hex');
 
-/** Fails for a file that isn't there. */
+/** Throws when the file doesn't exist. */
 export async function mediaFingerprint(mediaPath: string): Promise<string> {
   const facts = await stat(mediaPath);
   return sha1(`${resolve(mediaPath)}|${facts.size}|${Math.round(facts.mtimeMs)}`);
@@ -39,7 +39,7 @@ export function createAlignCache(dir: string, model: { version: string; sha256: 
     typeof captionId === 'string' && Number.isInteger(wordIndex);
 
   return {
-    /** Null for a file that is missing, broken or of another model. */
+    /** Null when the cache file is missing, damaged or from another model. */
     async readCachedWords(subject: CacheSubject): Promise<PrecisionWord[] | null> {
       try {
         const { schemaVersion, modelSha256, words } = JSON.parse(await readFile(pathOf(subject), 'utf8'));

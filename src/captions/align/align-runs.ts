@@ -1,4 +1,5 @@
-// Has words aligned: a few ranges in one worker, or sentences window by window, so that renders get in between.
+// Runs the aligner: a few time ranges in one worker, or sentences in separate windows, so that renders can run in
+// between.
 import { type BackgroundSlot, type HeavyLock, PREEMPTED } from '#kit/heavy-lock.ts';
 import { failed } from '#shared/answer.ts';
 import { roundTo } from '#shared/numbers.ts';
@@ -13,7 +14,7 @@ const MAX_WORD_TEXT = 200;
 
 export interface AlignRequest {
   mediaPath: string;
-  /** Not a number when it isn't known. */
+  /** The length of the media file in seconds, or NaN when unknown. */
   mediaDuration: number;
   ranges: readonly unknown[];
   words: readonly unknown[];
@@ -25,14 +26,14 @@ interface RunServices {
   cache: ReturnType<typeof createAlignCache>;
   lock: Pick<HeavyLock, 'withHeavyLock' | 'runInBackground'>;
   isModelReady(): Promise<boolean>;
-  /** A stop ends the worker, and fails the call. */
+  /** Aligns in a worker process. `signal` ends the worker, and the call throws. */
   runWorker(subject: CacheSubject, signal?: AbortSignal): Promise<AlignResult>;
   tell(change: Partial<Pick<AlignState, 'aligning' | 'alignProgress' | 'lastError'>>): void;
 }
 
 interface Run {
   cancelled: boolean;
-  /** Ends the worker of the window that is being aligned. */
+  /** Ends the worker that is aligning the current window. */
   stop?(): void;
 }
 
@@ -139,7 +140,7 @@ export function createAlignRuns({ cache, lock, isModelReady, runWorker, tell }: 
       tell({ lastError: 'align-failed' });
       return { ok: false, reason: 'worker-failed', windows: reports, elapsedMs };
     }
-    // Another try wouldn't help a sentence that is too long.
+    // Sentences that are too long for the model count as done, because trying again wouldn't help.
     const dealtWith = [...good, ...skipped].map(({ wordStart, wordEnd }) => ({
       from: wordStart,
       to: wordEnd,
@@ -151,7 +152,7 @@ export function createAlignRuns({ cache, lock, isModelReady, runWorker, tell }: 
   return {
     async align(request: AlignRequest): Promise<AlignAnswer> {
       if (!request.sentences) return alignRanges(request);
-      // Known before the first wait, so that no cancel is lost.
+      // The run is registered before anything waits, so that it can be cancelled at any time.
       const run: Run = { cancelled: false };
       runs.add(run);
       try {
@@ -162,7 +163,7 @@ export function createAlignRuns({ cache, lock, isModelReady, runWorker, tell }: 
       }
     },
 
-    /** Windows that are done stay in the cache. */
+    /** Cancels all runs. Finished windows stay in the cache. */
     cancelAlign(): boolean {
       for (const run of runs) {
         run.cancelled = true;

@@ -1,10 +1,10 @@
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { SourceSpan } from '#shared/project/project-types.ts';
 
-/** The model's classes by character. "[PAD]" is the blank, "|" stands between words. */
+/** The model's output class for each character. "[PAD]" is the blank, "|" separates words. */
 export type Vocabulary = Readonly<Record<string, number>>;
 
-/** Which caption a word belongs to, and its place there. */
+/** The caption that a word belongs to, and the word's position in it. */
 interface Lineage {
   captionId: string | null;
   wordIndex: number | null;
@@ -12,21 +12,21 @@ interface Lineage {
 
 export interface JobWord extends Lineage {
   text: string;
-  /** Where the word was thought to begin. */
+  /** The estimated start of the word. */
   start: SourceSeconds;
 }
 
 export interface AlignJob {
   ffmpegPath: string;
   mediaPath: string;
-  /** In rising order, a minute long at most. */
+  /** The ranges to listen to, sorted, each a minute long at most. */
   ranges: SourceSpan[];
   words: JobWord[];
   modelPath: string;
   vocab: Vocabulary;
 }
 
-/** Times and confidence are null together, for a word without a character that the model knows. */
+/** The aligned time of a word. Time and confidence are null when the model knows none of the word's characters. */
 export interface PrecisionWord extends Lineage {
   text: string;
   sourceStart: SourceSeconds;
@@ -34,7 +34,7 @@ export interface PrecisionWord extends Lineage {
   end: SourceSeconds | null;
   confidence: number | null;
   unknownChars: string;
-  /** "aligned/all" */
+  /** The number of aligned characters and of all characters, as "aligned/all". */
   alignedChars: string;
   rangeIndex: number;
 }

@@ -1,4 +1,4 @@
-// Which sound the model gets to hear: never more than a minute in one piece.
+// Decides which stretches of sound the model gets. Each is a minute long at most.
 import { looseNumber, roundTo } from '#shared/numbers.ts';
 import type { SourceSpan } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
@@ -11,7 +11,7 @@ const EPSILON = 1e-6;
 
 interface WordStretch {
   wordStart: number;
-  /** Included. */
+  /** The last word, included. */
   wordEnd: number;
 }
 
@@ -45,7 +45,7 @@ export function jobWords(words: readonly unknown[]): JobWord[] {
   });
 }
 
-/** With their margins, in order, and joined where they touch. */
+/** Adds margins to the ranges, sorts them and joins those that touch. */
 export function mergeRanges(ranges: readonly unknown[], mediaDuration: number): SourceSpan[] {
   const limit = Number.isFinite(mediaDuration) ? mediaDuration : Number.POSITIVE_INFINITY;
   const usable = ranges
@@ -75,8 +75,8 @@ function readSentence(value: unknown): (SourceSpan & WordStretch) | [] {
 }
 
 /**
- * Joins sentences that follow each other. Edges fall between sentences, so every word has exactly one window.
- * `skipped`: sentences that are too long by themselves.
+ * Joins consecutive sentences to windows. Windows begin and end between sentences, so every word has exactly one.
+ * `skipped` lists sentences that are too long for any window.
  */
 export function sentenceWindows(
   sentences: readonly unknown[],

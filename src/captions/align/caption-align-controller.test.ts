@@ -20,7 +20,7 @@ const SAID = [
   { text: '바사', start: 5.333 },
   { text: '아가', start: 8.05 },
 ];
-/** Three windows, since words are left out between the sentences. All times are 0.6 s early. */
+/** Word indexes with gaps between the sentences, which makes three windows. All estimated times are 0.6 s too early. */
 const PLACES = [0, 1, 2, 10, 20];
 const words = SAID.map(({ text, start }, at) => ({ text, start: start - 0.6, wordIndex: PLACES[at]! }));
 const sentences = [
@@ -65,7 +65,7 @@ async function open(options: Partial<CaptionAlignOptions> = {}, models = toneMod
   return { aligner, align, host, lock, states, dir, models };
 }
 
-/** A worker that takes its first job and never answers; the later ones are the real one. */
+/** Makes a worker that never answers its first job. Later jobs get the real worker. */
 async function stuckOnce(name: string) {
   const path = join(folder, `${name}.cjs`);
   const code = `const fs = require('node:fs'), mark = __filename + '.pid';

@@ -1,4 +1,5 @@
-// The core's one entry to precise alignment: the model, its state for the page, and the runs. It changes no project.
+// The core's only access to precise word alignment: the model, its state for the page, and the runs. It never changes a
+// project.
 import { join } from 'node:path';
 import type { HeavyLock } from '#kit/heavy-lock.ts';
 import { type DownloadOptions, isMemorySufficient } from '#kit/models/model-store.ts';
@@ -20,7 +21,7 @@ export interface CaptionAlignOptions
   ffmpegPath: string;
   workerPath: string;
   totalMemoryBytes: number;
-  /** Whether models can be run on this kind of machine. */
+  /** Whether models can run on this kind of computer. */
   hasRuntime: boolean;
   lock: HeavyLock;
   emit(state: AlignState): void;
@@ -43,7 +44,8 @@ export function createCaptionAlignController(options: CaptionAlignOptions) {
 
   async function getStateAsync(): Promise<AlignState> {
     const { version, displaySize, sizeBytes } = manifest;
-    // Read before the disk is: a download that has ended is never shown beside a model that is still missing.
+    // The status is read before the disk. Otherwise the page could see a finished download together with a missing
+    // model.
     const told = status;
     return {
       deviceSupported: !lacks,
@@ -54,7 +56,7 @@ export function createCaptionAlignController(options: CaptionAlignOptions) {
     };
   }
 
-  /** Each push reads the disk; in turns, an older one can't overtake a newer one. */
+  /** Every update reads the disk, so updates run in turn and none arrives after a newer one. */
   const inTurn = createSerialQueue();
   function tell(change: Partial<typeof status> = {}): Promise<void> {
     status = { ...status, ...change };
@@ -107,7 +109,7 @@ export function createCaptionAlignController(options: CaptionAlignOptions) {
     cancelDownload,
     cancelAlign: runs.cancelAlign,
 
-    /** A second call gets the answer of the download that runs. */
+    /** Starts the download. While one is running, further calls get its result. */
     async startDownload(): Promise<AlignDownloadAnswer> {
       if (lacks) return failed('device-unsupported');
       const stopper = new AbortController();
@@ -117,7 +119,7 @@ export function createCaptionAlignController(options: CaptionAlignOptions) {
 
     async deleteModel(): Promise<boolean> {
       cancelDownload();
-      // A download that is still ending could write its file once more.
+      // A cancelled download may still write its file, so it has to end before the model is deleted.
       await download?.answer;
       await model.remove();
       await tell({ lastError: null });

@@ -1,4 +1,4 @@
-// From a speech model's frames to the times of words that are already known: CTC forced alignment.
+// Finds the times of known words in a speech model's output, by CTC forced alignment.
 import { roundTo } from '#shared/numbers.ts';
 import type { PrecisionWord, Vocabulary } from './align-types.ts';
 
@@ -8,7 +8,7 @@ const NEVER = Number.NEGATIVE_INFINITY;
 
 type TargetWord = Pick<PrecisionWord, 'text' | 'unknownChars' | 'alignedChars'>;
 
-/** A run of frames with one token; `end` is the frame behind it. */
+/** Consecutive frames with the same token. `end` is the first frame after them. */
 interface TokenSpan {
   start: number;
   end: number;
@@ -20,7 +20,10 @@ export const normalizeWord = (value: unknown) =>
     .replace(PUNCTUATION, '')
     .trim();
 
-/** `owner`: each token's word. A word without a known character leaves no token, not even a separator. */
+/**
+ * The tokens to align. `owner` gives each token's word. A word without any known character has no tokens, not even a
+ * separator.
+ */
 export function buildTargets(wordTexts: readonly string[], vocab: Vocabulary) {
   const tokens: number[] = [];
   const owner: number[] = [];
@@ -41,7 +44,7 @@ export function buildTargets(wordTexts: readonly string[], vocab: Vocabulary) {
   return { tokens, owner, words };
 }
 
-/** Zero mean and unit variance, as the model was trained with. */
+/** Scales the sound to a mean of 0 and a variance of 1, as the model expects. */
 export function normalizeWaveform(samples: Float32Array): Float32Array {
   const mean = samples.reduce((sum, sample) => sum + sample, 0) / samples.length;
   const variance = samples.reduce((sum, sample) => sum + (sample - mean) ** 2, 0) / samples.length;
@@ -63,7 +66,7 @@ export function logSoftmax(logits: Float32Array, frames: number, classes: number
   return logProbs;
 }
 
-/** The likeliest token of each frame among all paths that spell the targets, with its log probability. */
+/** The most likely token of each frame, of all sequences that spell the targets, with its log probability. */
 export function forcedAlign(
   logProbs: Float32Array,
   frames: number,
@@ -73,12 +76,12 @@ export function forcedAlign(
 ): { path: Int32Array; scores: Float32Array } {
   if (targets.length === 0) throw new Error('targets is empty');
   if (frames < targets.length) throw new Error(`frames (${frames}) < targets (${targets.length})`);
-  // A blank before, between and behind the targets.
+  // There is a blank before, between and after the targets.
   const states = 2 * targets.length + 1;
   const tokens = Int32Array.from({ length: states }, (_, state) =>
     state % 2 ? targets[state >> 1]! : blank,
   );
-  /** By frame and state: how many states back the best path came from. */
+  /** For each frame and state: how many states back the best path came from. */
   const steps = new Uint8Array(frames * states);
   let last = new Float64Array(states).fill(NEVER);
   let next = new Float64Array(states);
@@ -87,7 +90,7 @@ export function forcedAlign(
   for (let frame = 1; frame < frames; frame++) {
     for (let state = 0; state < states; state++) {
       let step = state >= 1 && last[state - 1]! > last[state]! ? 1 : 0;
-      // Two equal targets need the blank between them.
+      // The blank between two equal targets can't be skipped, or they would merge into one.
       const maySkip = state >= 2 && state % 2 === 1 && tokens[state] !== tokens[state - 2];
       if (maySkip && last[state - 2]! > last[state - step]!) step = 2;
       next[state] = last[state - step]! + logProbs[frame * classes + tokens[state]!]!;
@@ -119,7 +122,7 @@ export function mergeTokens(path: Int32Array, probs: Float32Array, blank: number
   return spans;
 }
 
-/** Each character weighs the same in a word's confidence, however many frames it covers. */
+/** Averages over characters, so that each counts the same in a word's confidence, however many frames it covers. */
 export function wordsFromSpans(
   spans: readonly TokenSpan[],
   owner: readonly number[],

@@ -1,4 +1,4 @@
-// The aligner's two files: the Korean speech model and its vocabulary. The user fetches them once.
+// The files of the aligner: a Korean speech model and its vocabulary. The user downloads them once.
 import { readdir, readFile } from 'node:fs/promises';
 import {
   type DownloadAnswer,
@@ -13,7 +13,7 @@ import type { Vocabulary } from './align-types.ts';
 import type { AlignModelState } from './requests.ts';
 
 const GIB = 2 ** 30;
-/** The address names the newest revision, so only the digests guard what comes from it. */
+/** The address always points to the newest revision, so the downloaded files are checked by their digests. */
 const HOME = 'https://huggingface.co/FinDIT-Studio/wav2vec2-large-xlsr-53-korean-onnx/resolve/main';
 
 export const OFFICIAL_MANIFEST = {
@@ -52,7 +52,7 @@ export function createAlignModel(dir: string, { manifest, vocabManifest }: Align
   return {
     path: modelPath(model),
 
-    /** Also removes the files of other versions. */
+    /** Reads the model's state from the disk, and deletes files of other versions. */
     async state(): Promise<AlignModelState> {
       const names = await readdir(dir).catch(() => []);
       const staleFileNames = names.flatMap((name) => /^(.*\.onnx)(\.part)?$/i.exec(name)?.[1] ?? []);
@@ -64,7 +64,7 @@ export function createAlignModel(dir: string, { manifest, vocabManifest }: Align
       return { ...own, status, version: manifest.version };
     },
 
-    /** The small file comes first: without it the large one is of no use. */
+    /** The small vocabulary is downloaded first, because the large model is useless without it. */
     async download(
       options: Pick<DownloadOptions, 'onProgress' | 'signal' | 'fetchImpl' | 'measureFreeBytes'>,
     ): Promise<DownloadAnswer> {
@@ -80,7 +80,8 @@ export function createAlignModel(dir: string, { manifest, vocabManifest }: Align
     async readVocabulary(): Promise<Vocabulary> {
       const tokenizer = JSON.parse(await readFile(modelPath(vocabulary), 'utf8'));
       const vocab: Record<string, number> = { ...tokenizer.model.vocab };
-      // The blank may stand only among the added tokens. Others of them may have no class in the model.
+      // The blank may be listed only among the added tokens. Other added tokens may have no class in the model, so they
+      // are ignored.
       for (const { content, id } of tokenizer.added_tokens ?? [])
         if (content === '[PAD]') vocab[content] ??= id;
       if (!Number.isInteger(vocab['[PAD]'])) throw new Error('the vocabulary has no blank');

@@ -1,4 +1,5 @@
-// Serves one job and is ended after it, so that the model's memory goes back to the system. It writes no file.
+// Aligns the words of one job. The process ends after it, which returns the model's memory to the system. It writes no
+// files.
 import { availableParallelism } from 'node:os';
 import { loadModel, type Model, serveModel } from '#kit/models/serve-model.ts';
 import { captureProcessOutput } from '#kit/process/run-process.ts';
@@ -16,14 +17,14 @@ import {
 
 const SAMPLE_RATE = 16_000;
 const MAX_THREADS = 8;
-/** A word that was thought to begin this near a range is looked for in it. */
+/** A word belongs to a range when its estimated start lies in the range or at most this far outside. */
 const REACH_SECONDS = 1;
 
 async function extractPcm({ ffmpegPath, mediaPath }: AlignJob, { start, end }: SourceSpan) {
   const seconds = Math.max(0.1, roundTo(end - start, 3));
   const bytes = await captureProcessOutput(ffmpegPath, [
     ...['-hide_banner', '-loglevel', 'error', '-ss', decimalText(start), '-t', decimalText(seconds)],
-    // Sound that starts after the picture gets silence before it, or every word would come early.
+    // Sound that starts later than the picture is filled up with silence, since all words would be too early otherwise.
     ...['-i', mediaPath, '-map', '0:a:0', '-af', 'aresample=async=1:first_pts=0'],
     ...['-ac', '1', '-ar', String(SAMPLE_RATE), '-f', 'f32le', '-'],
   ]);

@@ -1,4 +1,4 @@
-// What aligned words change in a render that brings them. Cues only ever start later, and cuts only get shorter.
+// Applies aligned word times to a render. Cues can only start later, and cuts can only become shorter.
 import { looseNumber, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import type { CutCaption, RenderCaption } from '#shared/render/caption-types.ts';
@@ -15,10 +15,10 @@ const CUT_RULE = {
   minConfidence: 0.6,
   maxWordSeconds: 1.5,
 } as const;
-/** What is left of a cut, and of its first caption, at the least. */
+/** The least that remains of a cut, and of its first caption. */
 const MIN_LEFT_SECONDS = 0.5;
 
-/** An aligned word as a request brought it: only its start has been looked at. */
+/** An aligned word from a request. Only its start has been checked. */
 type FoundWord = Record<string, unknown> & { start: number };
 
 interface Decision {
@@ -31,7 +31,10 @@ const r3 = (seconds: number) => roundTo(seconds, 3);
 const wordsOf = (text: string) => text.trim().split(/\s+/);
 const kept = (start: number, reason: string): Decision => ({ start, applied: false, reason });
 
-/** Only the word of that very place counts: one that was retyped never borrows a neighbour's time. */
+/**
+ * Finds the aligned word by its caption and its position there. A word that was retyped never gets the time of its
+ * neighbour.
+ */
 export function pickAlignedWordById(
   words: readonly unknown[],
   { captionId, wordIndex, text }: { captionId?: string | null; wordIndex: number; text: string },
@@ -60,14 +63,14 @@ function decidePrecisionStart(aStart: number, aEnd: number, word: FoundWord): De
   return { start: r3(word.start), applied: true, reason: 'applied' };
 }
 
-/** Starts a cue with its first word, where it would clearly stand before it is spoken. Times are the film's. */
+/** Moves a cue's start to its first word when it would appear clearly too early. Times are seconds of the film. */
 export function applyPrecisionToCue(cue: {
   cueStart: number;
   cueEnd: number;
   cueText: string;
   caption: Partial<RenderCaption>;
   precisionWords: readonly unknown[];
-  /** The place of the cue's first word in its line. */
+  /** The position of the cue's first word in its caption line. */
   firstWordIndex: number;
 }): Decision {
   const { cueStart, cueEnd, caption, precisionWords } = cue;
@@ -136,7 +139,7 @@ function tightened(cut: PlanSegment, words: readonly unknown[]): PlanSegment {
   return { ...cut, startSeconds, endSeconds, durationSeconds, captions };
 }
 
-/** Moves the edges of cuts up to their first and last word. The captions stay on their sound. */
+/** Moves the edges of cuts closer to their first and last words. Captions keep their times relative to the sound. */
 export function adjustSegmentBoundariesWithPrecision(
   cuts: readonly PlanSegment[],
   precisionWords: readonly unknown[],

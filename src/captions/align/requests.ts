@@ -11,13 +11,13 @@ export interface AlignModelState extends ModelState {
 
 export interface AlignState {
   deviceSupported: boolean;
-  /** What an unsupported machine lacks. */
+  /** What the computer lacks for alignment. */
   lacks?: 'memory' | 'runtime';
   manifest: { version: string; displaySize: string; sizeBytes: number };
   model: AlignModelState;
   download: ModelProgress | null;
   aligning: boolean;
-  /** In seconds of sound. */
+  /** Progress in seconds of sound. */
   alignProgress: { done: number; total: number } | null;
   lastError: string | null;
 }
@@ -29,7 +29,7 @@ export interface WindowReport extends AlignedSentence {
   fromCache: boolean;
   elapsedMs: number;
   peakRssMb: number | null;
-  /** How often it gave way to a render. */
+  /** How often the window was interrupted by a render. */
   preempted?: number;
   reason?: string;
   detail?: string;
@@ -39,7 +39,7 @@ type Aligned<Fields> = { ok: true; words: PrecisionWord[]; elapsedMs: number } &
 
 export type AlignAnswer =
   | Aligned<{ fromCache: boolean; ranges: SourceSpan[]; peakRssMb?: number | null }>
-  /** `covered`: the words that were dealt with, those of sentences too long for the model included. */
+  /** `covered` lists the words that need no further run. It includes sentences that are too long for the model. */
   | Aligned<{ covered: WordRange[]; windows: WindowReport[]; skipped: number }>
   | (FailedAnswer & {
       detail?: string;
@@ -62,7 +62,7 @@ export interface AlignRequests {
     /** Ignored when there are `sentences`. */
     ranges?: SourceSpan[];
     sentences?: readonly AlignedSentence[];
-    /** Renders go first. Only with `sentences`. */
+    /** Lets renders interrupt the run. Works only with `sentences`. */
     background?: boolean;
   }) => AlignAnswer;
   'qx:shorts:precision-align:cancel': () => boolean;

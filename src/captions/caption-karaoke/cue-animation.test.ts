@@ -50,7 +50,7 @@ test('words keep time with the voice', () => {
     '{\\c&HFFFFFF&\\t(1000,1000,\\c&H00F5FF&)\\t(1500,1500,\\c&HFFFFFF&)}중요해요',
     '{\\c&HFFFFFF&\\t(1500,1500,\\c&H00F5FF&)\\t(1900,1900,\\c&HFFFFFF&)}꼭',
   ]);
-  // Two words at one moment: the first is never lit, and states its colour all the same.
+  // Two words start at the same moment. The first is never highlighted, but still gets its colour tag.
   expect(bodyOf('karaoke', {}, timings([1, 1], [1, 1.5]))).toMatch(/^\{\\c&HFFFFFF&\}오늘은/);
 
   const letters = bodyOf('typing', {}, timings([1.5, 1.6])).matchAll(/\\t\((\d+),/g);
@@ -59,7 +59,7 @@ test('words keep time with the voice', () => {
   const emoji = formatCueAnimation('typing', '굿👍🏽', timings([1.5, 1.6]), OPTIONS).body;
   expect(emoji).toContain('}👍🏽');
 
-  // A word that is spoken when its caption, 2 s long, has gone still shows before.
+  // The caption lasts 2 s. A word that is spoken later still appears before the caption ends.
   for (const animation of ['typing', 'fade-in', 'elevate'] as const) {
     const late = bodyOf(animation, {}, timings([1, 1.5], [1.5, 2], [2, 2.5], [3, 3]));
     const lastStart = Number([...late.matchAll(/\\t\((\d+),\d+,\\1a/g)].at(-1)![1]);
@@ -70,7 +70,7 @@ test('words keep time with the voice', () => {
   expect(bodyOf('box', { activeColor: '&H00FF0000' })).toMatch(
     /^\{\\bord2\\t\(400,400,\\bord8\)\}오늘은 \{\\bord8\\t\(400,400,\\bord2\)/,
   );
-  // White letters turn dark while they stand on a yellow box.
+  // White letters turn dark while a yellow box lies behind them.
   expect(bodyOf('box')).toMatch(/^\{\\bord2\\c&H281C14&\\t\(400,400,\\bord8\\c&HFFFFFF&\)\}오늘은/);
   expect(formatCueAnimation('box-line', TEXT, WORDS, OPTIONS).lead).toMatch(/\\bord2\\c&H281C14&/);
   expect(bodyOf('highlight-stream', { outlineLayer: ring })).toMatch(
@@ -107,7 +107,7 @@ test('words that come one by one leave the others where they are', () => {
     const text = `{\\fscx103\\fscy103}${bodyOf(animation)}`;
     const line = dialogueLine({ layer: 0, start: 1, end: 3, style: 'Default', text });
     const document = plainDocument({ font: 'Pretendard', size: 90, bold: -1 }, [line]);
-    // The first line alone, the second growing, and all of it.
+    // The document shows the first line alone, then the second line growing, and then both.
     const [first, growing, all] = drawing.inkAt(document, [1.8, 2.12, 2.85]);
     expect([growing!.x0, growing!.y0, all!.x0, all!.y0]).toEqual([
       first!.x0,

@@ -1,4 +1,4 @@
-/** The one entry for an animated caption: one cue, one decoration layer, any of the animations. */
+/** Writes the animated text of a caption: one cue in one decoration layer, with any of the animations. */
 import { CAPTION_BASE_TAGS } from '#ass/ass-text.ts';
 import {
   type CaptionAnimation,
@@ -35,8 +35,8 @@ type WordsWriter = (
 ) => string;
 
 /**
- * How an animation is written: with tags on every word, which keep time with the voice, or with one group of tags for
- * the whole cue. The latter count from the event's start, so they can be set again later in it.
+ * How an animation is written. `words` puts tags on every word, timed by the voice. `cue` puts one group of tags before
+ * the whole cue; their times count from the event's start, so the group may be repeated later in the text.
  */
 type Drawing = { words: WordsWriter } | { cue: (options: CueAnimationOptions) => string };
 
@@ -44,7 +44,7 @@ const eachWord = (mode: WordAnimation): Drawing => ({
   words: (...cue) => formatWordAnimatedAssText(mode, ...cue),
 });
 
-/** The opening fade or the rise of the caption is all that is seen. */
+/** Animations without tags here, because they consist only of the caption's fade-in or rise. */
 const STILL: Drawing = { cue: () => '' };
 
 const DRAWINGS: Record<Exclude<CaptionAnimation, 'none'>, Drawing> = {
@@ -74,7 +74,8 @@ const DRAWINGS: Record<Exclude<CaptionAnimation, 'none'>, Drawing> = {
   },
   'elevate-group': { cue: () => `\\fscy70${transform(0, 260, `\\fscy${BASE_SCALE}`)}` },
   'box-line': {
-    // The boxes lie under the whole cue, so its outline is thin throughout. A boxed caption has none of them.
+    // Boxes lie behind the whole cue, so its outline is thin all the time. Captions with a background box get no such
+    // boxes.
     cue: (options) =>
       options.borderStyle === 3 ? '' : `\\bord${thinOutline(options.outline ?? 8)}${inkOnBox(options)}`,
   },
@@ -84,7 +85,7 @@ export function isSlideAnimation(animation: unknown): boolean {
   return SLIDE_ANIMATIONS.has(normalizeCaptionAnimation(animation));
 }
 
-/** The move of a rising cue; null without a place to rise to. */
+/** The move tag of a rising caption; null when the caption's position is unknown. */
 export function buildRiseTag(animation: CaptionAnimation, anchor: Point | null | undefined): string | null {
   const { rise } = traitsOf(animation);
   if (!rise || !anchor || !Number.isFinite(anchor.x) || !Number.isFinite(anchor.y)) return null;
@@ -93,8 +94,8 @@ export function buildRiseTag(animation: CaptionAnimation, anchor: Point | null |
 }
 
 /**
- * Whether a caption states its place. The copies under it stand at the same time and place, and the renderer would
- * push them apart. A slide never does: the renderer honours one position tag, and the move is one already.
+ * Whether a caption needs a tag with its position. Without one, the renderer would push the caption and the copies
+ * under it apart. Sliding captions never need it, because their move tag sets the position.
  */
 export function shouldPinCaptionPosition({
   outerLayerCount = 0,
@@ -106,7 +107,7 @@ export function shouldPinCaptionPosition({
   return outerLayerCount > 0 && !isSlideAnimation(animation);
 }
 
-/** The words with their emphasis colours and nothing else. */
+/** The text with emphasis colours but without animation. */
 function formatPlainAssTextWithEmphasis(
   cueText: string,
   { restoreTags, ...options }: CueTextOptions & { restoreTags?: string },

@@ -1,7 +1,7 @@
 /**
- * How every animated caption is written: word by word in one event, each word behind a tag group of its own.
- * Tags hold to the end of the line, so a word states its resting state before it moves; one that stated nothing
- * would move with the word before it. Emphasis wins: an emphasised word keeps its own colour.
+ * Writes animated captions word by word in one event, with a group of tags before each word. Tags apply to all text
+ * after them, so every word first sets its resting state; otherwise it would move with the word before it. Emphasised
+ * words keep their own colour.
  */
 import { assColorHex, colorLuminance, getAssOverrideColor } from '#ass/ass-colour.ts';
 import { CAPTION_BASE_TAGS } from '#ass/ass-text.ts';
@@ -16,32 +16,32 @@ import type {
 } from '#shared/render/caption-types.ts';
 import { tokenizeCueWords } from './word-timings.ts';
 
-/** Percent at which captions rest; every change of size returns to it. */
+/** The scale of captions at rest, in percent. Every change of size returns to it. */
 export const BASE_SCALE = 103;
 
 export const scaleTags = (percent: number) => `\\fscx${percent}\\fscy${percent}`;
 
-/** A change of tags over a stretch of milliseconds after the event's written start. */
+/** A gradual change of tags, in milliseconds after the event's start in the document. */
 export const transform = (from: number, to: number, tags: string) => `\\t(${from},${to},${tags})`;
 
 /**
- * A change at one moment. One that is due when the event appears is written plainly: the renderer reads an end of
- * 0 as the end of the event and would spread the change over all of it.
+ * A sudden change of tags. A change at the event's start is written without a time, because the renderer takes an end
+ * of 0 for the event's end and would spread the change over the whole event.
  */
 export const switchAt = (ms: number, tags: string) => (ms <= 0 ? tags : transform(ms, ms, tags));
 
-/** The alpha of a style colour for override tags. */
+/** The transparency of a style colour, in the form of override tags. */
 export function toOverrideAlpha(assColor: string | undefined): string {
   return `&H${/^&H([\da-f]{2})[\da-f]{6}$/i.exec(assColor ?? '')?.[1]?.toUpperCase() ?? '00'}&`;
 }
 
-/** A style colour for override tags, which may also be given in their own form. */
+/** Converts a style colour to the form of override tags. Colours already in that form are accepted. */
 export function toOverrideColor(color: string | undefined): string {
   const [, override, style] = /^&H(?:([\da-f]{6})&|[\da-f]{2}([\da-f]{6}))$/i.exec(color ?? '') ?? [];
   return `&H${override ?? style ?? 'FFFFFF'}&`;
 }
 
-/** The colour tag of a word on its box, where its own colour can't be read there: white on yellow turns dark. */
+/** The colour tag for a word on a box, when its own colour would be unreadable there: white on yellow turns dark. */
 export function inkOnBox({
   baseColor,
   activeColor,
@@ -52,14 +52,15 @@ export function inkOnBox({
   return `\\c${getAssOverrideColor(ink)}`;
 }
 
-/** The last value of an alpha tag in a run of tags. */
+/** The last value of a transparency tag in a text of tags. */
 function lastAlpha(tags: string, name: '3a' | '4a'): string | undefined {
   return [...tags.matchAll(new RegExp(`\\\\${name}(&H[\\da-f]{2}&)`, 'gi'))].at(-1)?.[1]?.toUpperCase();
 }
 
 /**
- * Tags that hide a word and show it as the caption is. Outline and shadow are mostly translucent, so showing them
- * opaque would turn them black. The box of a boxed caption is painted in the outline colour and stays.
+ * Tags that hide a word, and tags that show it as the caption looks. Outline and shadow return to their own
+ * transparency, since they would turn black if opaque. A caption's background box is drawn in the outline colour and
+ * stays visible.
  */
 export function visibilityTags({
   borderStyle,
@@ -82,7 +83,7 @@ interface EmphasisMark extends TextRange {
   color: string;
 }
 
-/** Where a text is emphasised, and in which colour. */
+/** The emphasised parts of a text with their colours. */
 export function emphasisRanges(
   text: string,
   keywords: readonly EmphasisKeyword[] | undefined,
@@ -99,12 +100,12 @@ export function emphasisRanges(
 export const overlaps = (one: TextRange, other: TextRange) => one.from < other.to && one.to > other.from;
 
 interface CueWord extends WordToken {
-  /** Its place among the cue's words, line breaks notwithstanding. */
+  /** The word's position in the cue, counted across line breaks. */
   index: number;
   emphasised: boolean;
 }
 
-/** A word's tags without braces, or those of each of its letters. */
+/** The tags of a word, or of each of its letters, without braces. */
 type WordTags = string | { letters: { text: string; tags: string }[] };
 
 export type CueTextOptions = Pick<
@@ -112,7 +113,10 @@ export type CueTextOptions = Pick<
   'emphasisKeywords' | 'target' | 'styleName' | 'emphasisTags' | 'escapeAssText' | 'getAssOverrideColor'
 >;
 
-/** `restoreTags` follow the reset behind an emphasised word, which drops what the caption's head has set. */
+/**
+ * Writes a cue with tags for each word. `restoreTags` are set again after an emphasised word, because the reset behind
+ * it also removes the caption's first tags.
+ */
 export function formatCueWords(
   cueText: string,
   options: CueTextOptions,
@@ -126,7 +130,7 @@ export function formatCueWords(
   return tokenizeCueWords(cueText)
     .map((token) => {
       if (!token.word) {
-        // The escape trims, so a lone space would vanish and glue two words together.
+        // Spaces aren't escaped, because escaping trims the text and would join two words.
         return /[\r\n]/.test(token.text) ? escapeAssText(token.text) : token.text;
       }
       const mark = marks.find((range) => overlaps(token, range));

@@ -1,4 +1,4 @@
-/** What the subtitle writer and the page call of the caption animations. */
+/** The functions of the caption animations that the subtitle writer and the page use. */
 export {
   buildRiseTag,
   formatCueAnimation,

@@ -21,7 +21,8 @@ test('times count from the start as the document writes it, and what opens the c
     [[1.234, 3], [1.234, 1.5], { start: 1.23, onMs: 0, offMs: 270, onCs: 0, offCs: 27 }],
     [[1.236, 3], [1.236, 1.5], { start: 1.24, onMs: 0, offMs: 260 }],
     [[1.234, 3], [1.238, 1.6], { onMs: 8, onCs: 1, offMs: 370, offCs: 37 }],
-    // The written start would make 20.9 ms of these 16, and 18 ms of the 22 below.
+    // Measured from the rounded start in the document, these 16 ms would become 20.9 ms, and the 22 ms below would
+    // become 18 ms.
     [[1.2349, 3], [1.2349, 1.2509], null],
     [[1.446, 3], [1.43, 1.468], { onMs: 0, offMs: 18 }],
     [[1.234, 3], [2.5, 3.4], { end: 3, offCs: 177, offMs: 2170 }],

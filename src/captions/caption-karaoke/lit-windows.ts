@@ -1,15 +1,15 @@
 /**
- * When each word of a cue is lit inside its event. The document holds times in centiseconds and the renderer
- * counts the times of tags from the event's start as written there, so everything below does too.
+ * Computes when each word of a cue is highlighted inside its event. The document stores times in centiseconds, and the
+ * renderer counts tag times from the event's stored start. So all times here are relative to that rounded start.
  */
 import type { LitWindow, WordBoxRect, WordTiming } from '#shared/render/caption-types.ts';
 
-/** The last word of a cue stays lit at least this long, if the cue leaves room. */
+/** The last word of a cue stays highlighted at least this long, if the cue has time for it. */
 const MIN_HOLD_SECONDS = 0.12;
-/** A word with less time inside its event is not lit at all. */
+/** A word with less time than this in its event isn't highlighted. */
 const MIN_LIT_MS = 20;
 
-/** The final caption event. Without an end it never ends. */
+/** The start and end of the final caption event. Without an end it lasts forever. */
 export interface EventWindow {
   eventStart?: number;
   eventEnd?: number;
@@ -27,16 +27,17 @@ const toMs = (seconds: number) => Math.max(0, Math.round(seconds * 1000));
 export const writtenEventStartCs = (eventStart = 0) => Math.round(Math.max(0, eventStart) * 100);
 
 /**
- * Milliseconds from the written start. What begins with the event is there from its first frame, whichever way
- * the start was rounded.
+ * Milliseconds after the event's stored start. Anything that starts with the event gets 0, however the start was
+ * rounded.
  */
 export function eventOffsetMs(seconds: number, eventStart = 0): number {
   return seconds <= eventStart ? 0 : toMs(seconds - writtenEventStartCs(eventStart) / 100);
 }
 
 /**
- * A word stays lit until the next one starts, so one word at a time is. One whose next word starts at the same
- * moment gets no time. Middle words are never held longer: that would delay the next word against its sound.
+ * Highlights each word until the next one starts, so that only one is highlighted at a time. A word that starts
+ * together with the next one gets no time. Words inside the cue aren't held longer, since that would delay the next
+ * word.
  */
 export function holdUntilNext(
   words: readonly Timed[],
@@ -57,7 +58,7 @@ export function clampLitWindow(
   if (!hold) return null;
   const startCs = writtenEventStartCs(eventStart);
   const from = startCs / 100;
-  // Whether the word is lit is decided on its true times: rounding moves the written start by up to 5 ms.
+  // The unrounded times decide whether the word is highlighted, because rounding moves the event's start by up to 5 ms.
   const trueStart = Math.max(eventStart, Math.min(eventEnd, hold.start));
   const trueEnd = Math.max(trueStart, Math.min(eventEnd, hold.end));
   if (toMs(trueEnd - eventStart) - toMs(trueStart - eventStart) < MIN_LIT_MS) return null;
@@ -68,14 +69,14 @@ export function clampLitWindow(
     start: start,
     end: end,
     onMs: toMs(start - from),
-    // Not cut at the event's end: a word still lit there vanishes with its event.
+    // This time may lie after the event's end. The highlight then disappears together with the event.
     offMs: toMs(hold.end - from),
     onCs: Math.round(start * 100) - startCs,
     offCs: Math.round(end * 100) - startCs,
   };
 }
 
-/** One entry per word. With `untilEnd` a word stays lit to the end of the event. */
+/** The highlight times for each word. With `untilEnd` a word stays highlighted until the event ends. */
 export function litWindows(
   words: readonly Timed[],
   { untilEnd = false, ...event }: EventWindow & { untilEnd?: boolean },
@@ -86,7 +87,7 @@ export function litWindows(
   return holds.map((hold) => clampLitWindow(hold, event));
 }
 
-/** When the box behind each word is shown; null for a box that isn't. */
+/** When the box behind each word is visible; null for a word without a box. */
 export function wordBoxWindows(
   boxes: readonly WordBoxRect[],
   { untilEnd = false, ...event }: EventWindow & { untilEnd?: boolean },

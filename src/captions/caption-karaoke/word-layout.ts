@@ -1,6 +1,6 @@
 /**
- * Where the renderer puts each word of a caption. It never tells, so the places are worked out once here, and
- * boxes, highlighters and redrawn words all stand on them. Pixels of the document's grid.
+ * Computes where the renderer draws each word of a caption, since the renderer doesn't report it. Boxes, highlighters
+ * and redrawn words use these places. Units are pixels of the document's grid.
  */
 
 import { alignmentCell } from '#ass/caption-decoration.ts';
@@ -10,23 +10,23 @@ import { overlaps } from './cue-text.ts';
 import { holdUntilNext } from './lit-windows.ts';
 import { tokenizeCueWords } from './word-timings.ts';
 
-/** Shares of the font size. */
+/** Padding around the letters, as shares of the font size. */
 const BOX_PAD_X = 0.16;
 const BOX_PAD_Y = 0.12;
 export const BOX_RADIUS = 0.1;
-/** About 85 % opaque. */
+/** An ASS transparency: the box is about 85 % opaque. */
 const BOX_ALPHA_HEX = '26';
-/** Captions are drawn, and their fonts were measured, at 103 %. */
+/** Captions are drawn at a scale of 103 %, and their fonts were measured at it. */
 const CAPTION_SCALE = 1.03;
 
 export interface PlacedToken extends WordToken {
-  /** Left edge. */
+  /** The word's left edge. */
   x: number;
   width: number;
 }
 
 interface CueWordLayout {
-  /** From values at font size 100 to pixels. */
+  /** The factor that turns measures at font size 100 into pixels. */
   f: number;
   lineHeight: number;
   lines: { top: number; tokens: PlacedToken[] }[];
@@ -77,7 +77,7 @@ export function layoutCueWords(cueText: string, geometry: WordGeometry): CueWord
   return { f, lineHeight, lines };
 }
 
-/** One box per timed word, padded around its letters. `end` is the end of the caption event. */
+/** One box for each timed word, with padding around its letters. `end` is the end of the caption event. */
 export function buildWordBoxes(
   cueText: string,
   wordTimings: readonly WordTiming[],
@@ -88,7 +88,7 @@ export function buildWordBoxes(
   const { inkTop, inkBottom } = geometry.metrics!;
   const padX = geometry.fontSize! * BOX_PAD_X;
   const padY = geometry.fontSize! * BOX_PAD_Y;
-  // The space behind the last letter belongs to the word's width, but not into its box.
+  // Letter spacing adds a space after the last letter, which doesn't belong in the box.
   const behind = (geometry.letterSpacing ?? 0) * CAPTION_SCALE;
   const holds = holdUntilNext(wordTimings, { end });
   const words = layout.lines.flatMap(({ top, tokens }) =>
@@ -110,7 +110,7 @@ export function buildWordBoxes(
 
 export type BoxRect = Pick<WordBoxRect, 'x0' | 'y0' | 'x1' | 'y1'>;
 
-/** One box around the words of each line, top to bottom. */
+/** One box around the words of each line, from top to bottom. */
 export function lineBoxesOf(boxes: readonly BoxRect[]): BoxRect[] {
   const lines = new Map<number, BoxRect>();
   for (const { x0, y0, x1, y1 } of boxes) {
@@ -125,7 +125,7 @@ export function lineBoxesOf(boxes: readonly BoxRect[]): BoxRect[] {
   return [...lines.values()].sort((one, other) => one.y0 - other.y0);
 }
 
-/** Drawing commands for `\p1`. Both control points of a corner's curve lie on the corner itself. */
+/** Drawing commands for `\p1`. Both control points of each curve lie on the rectangle's corner. */
 export function roundedRectPath({ x0, y0, x1, y1 }: BoxRect, radius: number): string {
   const r = Math.max(0, Math.min(radius, (x1 - x0) / 2, (y1 - y0) / 2));
   const path = (...commands: (string | number)[]) =>
@@ -144,7 +144,7 @@ export function roundedRectPath({ x0, y0, x1, y1 }: BoxRect, radius: number): st
   ].join(' ');
 }
 
-/** A style colour at the boxes' transparency; white when it can't be read. */
+/** Gives a style colour the transparency of word boxes. An unreadable colour becomes white. */
 export function toBoxStyleColor(assColor: string): string {
   const color = /^&H[\da-f]{2}([\da-f]{6})$/i.exec(assColor)?.[1] ?? 'FFFFFF';
   return `&H${BOX_ALPHA_HEX}${color}`;

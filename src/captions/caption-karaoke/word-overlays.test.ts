@@ -40,7 +40,7 @@ test('a word grows into a quarter of the space beside it at the most', () => {
   expect(overlayBounceTags(100, 110)).toBe('\\t(0,44,\\fscx110\\fscy118)\\t(44,100,\\fscx103\\fscy103)');
   expect(overlayBounceTags(900, 110)).toBe('\\t(0,80,\\fscx110\\fscy118)\\t(80,180,\\fscx103\\fscy103)');
 
-  // The first and last word of a card: no room beyond its edge.
+  // Both words touch the edge of a caption's background box, so they have no room to grow.
   const plan = planWordOverlays('오늘 꼭', WORDS, { ...GEOMETRY, edgeSpace: 0 })!;
   expect(plan.map((entry) => entry?.scaleX)).toEqual([103, 103]);
 });
@@ -67,7 +67,7 @@ test('the line hides a word in the frames in which its copy stands there', () =>
     [2, 3],
   ]);
   expect(overlays[0]!.text).toMatch(/^\{\\fscx103.*\}\{\\c&H00F5FF&\\t\(0,80/);
-  // Spoken until shortly before the caption fades out: it stays above the line and fades as well.
+  // The word is spoken until shortly before the caption fades out, so its copy stays visible and fades out, too.
   expect(overlays[1]!.text).toMatch(/^\{\\fad\(0,28\).*\}\{\\c&H77F032&\\t\(0,80/);
   expect(planWordOverlays('오늘 😀', WORDS, GEOMETRY)).toBeNull();
 });

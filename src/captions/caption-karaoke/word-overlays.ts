@@ -1,7 +1,7 @@
 /**
- * The word being read, drawn a second time above the caption. Growing a word inside its line would make the
- * renderer lay the line out again and push the neighbours about with every word. So the line only hides the word,
- * in the very frames in which its copy stands in its place.
+ * Draws the spoken word a second time above the caption. If a word grew inside its line, the renderer would lay out the
+ * line again and push the other words around. So the line only hides the word, in exactly the frames that show its
+ * copy.
  */
 import { CAPTION_BASE_TAGS } from '#ass/ass-text.ts';
 import { type CaptionAnimation, OVERLAY_ANIMATIONS } from '#shared/project/caption-animations.ts';
@@ -28,15 +28,15 @@ import { type EventWindow, litWindows, writtenEventStartCs } from './lit-windows
 import { layoutCueWords, type PlacedToken } from './word-layout.ts';
 import { BOUNCE, CUE_FADE_OUT_MS, POP } from './word-texts.ts';
 
-/** One entry per word of the cue, null for a word that is not lit. */
+/** One entry for each word of the cue; null for a word that isn't highlighted. */
 export type WordOverlayPlan = (WordOverlayEntry | null)[];
 
 const MAX_SCALE_X = 112;
 const MAX_SCALE_Y = 118;
 
 /**
- * How wide a word may grow about its centre: into a quarter of each gap. With its outline, one that took half would
- * read as one word with its neighbour. Rounded down, because rounding up could cross that line.
+ * How wide a word may grow from its centre: into a quarter of the gap on each side. With half of the gap, the word's
+ * outline would touch its neighbour. The result is rounded down to stay below that limit.
  */
 export function overlayScaleX(width: number, gaps: readonly number[]): number {
   const room = gaps.map((gap) => BASE_SCALE * (1 + Math.max(0, gap) / 2 / width));
@@ -44,19 +44,22 @@ export function overlayScaleX(width: number, gaps: readonly number[]): number {
   return Math.max(BASE_SCALE, Math.floor(scale * 10 + 1e-9) / 10);
 }
 
-/** The white space beside a word that has a neighbour there, else the free space at the line's edge. */
+/** The white space between a word and its neighbour, or the free space at the end of the line. */
 function gapTo(tokens: PlacedToken[], at: number, step: -1 | 1, edgeSpace: number | undefined) {
   const hasNeighbour = tokens[at + 2 * step]?.word;
   return hasNeighbour ? tokens[at + step]!.width : edgeSpace;
 }
 
-/** Null when the places can't be measured. Without `edgeSpace` a word at a line's end may grow freely there. */
+/**
+ * Null when the places of the words can't be computed. Without `edgeSpace`, words at the ends of a line may grow
+ * freely.
+ */
 export function planWordOverlays(
   cueText: string,
   wordTimings: readonly WordTiming[],
   { eventStart, eventEnd, edgeSpace, ...geometry }: WordGeometry & EventWindow & { edgeSpace?: number },
 ): WordOverlayPlan | null {
-  // What the font lacks is drawn in another one, with other widths.
+  // Characters that are missing in the font are drawn in another font with unknown widths.
   if (!geometry.measureAdvance?.covers(cueText)) return null;
   const layout = layoutCueWords(cueText, geometry);
   if (!layout) return null;
@@ -75,7 +78,7 @@ export function planWordOverlays(
         continue;
       }
       const gaps = [gapTo(tokens, at, -1, edgeSpace), gapTo(tokens, at, 1, edgeSpace)];
-      // A word that would go back into the line while the caption fades out stays to the end and fades with it.
+      // A word whose highlight ends during the caption's fade-out keeps its copy to the end, and both fade together.
       const fadeOut = lit.offCs > lastCs - CUE_FADE_OUT_MS / 10;
       const offCs = fadeOut ? lastCs : lit.offCs;
       plan.push({
@@ -83,7 +86,7 @@ export function planWordOverlays(
         from,
         to,
         cx: x + width / 2,
-        // The middle of the line, not of the ink: that is what \an5 centres.
+        // The middle of the line's height, not of the visible letters, because `\an5` centres lines.
         cy: top + layout.lineHeight / 2,
         scaleX: overlayScaleX(
           width,
@@ -100,7 +103,7 @@ export function planWordOverlays(
   return plan;
 }
 
-/** The caption line under the overlays. */
+/** The caption's own text, in which the places of redrawn words are hidden. */
 export function formatOverlayBaseAssText(
   cueText: string,
   plan: WordOverlayPlan,
@@ -114,7 +117,7 @@ export function formatOverlayBaseAssText(
   });
 }
 
-/** A window that is too short for the bounce holds all of it, only faster. */
+/** Tags for a word that jumps up and settles. In a short time window the whole movement runs faster. */
 export function overlayBounceTags(windowMs: number, peakScaleX: number): string {
   const end = Math.min(BOUNCE.downMs, Math.round(windowMs));
   const top = Math.max(1, Math.min(BOUNCE.upMs, Math.round((windowMs * BOUNCE.upMs) / BOUNCE.downMs)));
@@ -126,7 +129,7 @@ const peakTags = (scaleX: number) => `\\fscx${scaleX}\\fscy${MAX_SCALE_Y}`;
 interface WordOverlayEvent {
   start: number;
   end: number;
-  /** The position group; `text` is decorated without it. */
+  /** The tags for position and alignment. `text` doesn't contain them. */
   pos: string;
   text: string;
 }
@@ -141,7 +144,7 @@ type OverlayOptions = Pick<
   | 'getAssOverrideColor'
   | 'emphasisTags'
 > & {
-  /** The lit word takes the active colour in every animation. */
+  /** The highlighted word gets the active colour in every animation. */
   tint?: boolean;
 };
 
@@ -155,7 +158,7 @@ export function formatWordOverlays(
   const { target = 'caption', tint = false, escapeAssText } = options;
   const marks = emphasisRanges(cueText, options.emphasisKeywords, target);
   const active = tint || mode === 'karaoke-bounce' ? `\\c${toOverrideColor(options.activeColor)}` : '';
-  // A second translucent box would darken the word's place.
+  // The caption already draws its translucent background box. A second one would darken the word's place.
   const noBox = options.borderStyle === 3 ? '\\3a&HFF&\\4a&HFF&' : '';
   return plan
     .filter((entry) => entry !== null)

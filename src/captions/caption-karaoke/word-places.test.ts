@@ -54,7 +54,8 @@ test.each([
     const [inLine, redrawn] = ink.slice(2 * index, 2 * index + 2) as [Ink, Ink];
     for (const edge of ['x0', 'x1', 'y0', 'y1'] as const) near(inLine[edge], redrawn[edge]);
   });
-  // Padded by 0.12 of the size above and below the letters; beside them the font leaves a little space as well.
+  // The box has a padding of 0.12 of the font size above and below the letters. Beside them the font leaves some space
+  // as well.
   const [first, box] = [ink[0]!, boxes[0]!];
   near(first.y0 - box.y0, size * 0.12);
   near(box.y1 - first.y1, size * 0.12);

@@ -1,4 +1,4 @@
-/** The animations that keep time with the voice, as tags inside the caption's own event. */
+/** Animations that follow the voice, written as tags inside the caption's own event. */
 
 import { graphemesOf } from '#shared/letters.ts';
 import {
@@ -21,32 +21,32 @@ import {
 } from './cue-text.ts';
 import { eventOffsetMs, litWindows } from './lit-windows.ts';
 
-/** How a word grows when it is spoken, in milliseconds from its start. */
+/** How a word grows when it is spoken: milliseconds from its start, and the scale in percent. */
 export const POP = { upMs: 80, scale: 112 };
 export const BOUNCE = { upMs: 80, downMs: 180, scale: 118 };
 const ELEVATE = { upMs: 120, settleMs: 200, scale: 110 };
 const FADE_IN_MS = 120;
 const NEON = { blur: 3, bord: 4 };
 const TYPING_STEP_MS = 55;
-/** A word that appears when it is spoken stands at least this long, however late in its caption it comes. */
+/** The least time for which a word is visible that appears when it is spoken, even at the end of its caption. */
 const MIN_SHOWN_MS = 200;
-/** What is left of a word's outline while a box lies behind it. */
+/** The share of a word's outline that remains while a box lies behind it. */
 const BOX_OUTLINE_RATIO = 0.3;
 
-/** Every caption leaves with this fade. */
+/** The length of every caption's fade-out. */
 export const CUE_FADE_OUT_MS = 28;
 
 const BASE = scaleTags(BASE_SCALE);
-/** Takes no width, but keeps a line as high as its words ever get. */
+/** An invisible space of no width that keeps a line at the full height of its words. */
 const STRUT = `{\\fscx0\\fscy${ELEVATE.scale}}\\h`;
 
-/** Fades of the caption's head, in milliseconds. */
+/** The fade-in and fade-out at the beginning of a caption's text, in milliseconds. */
 export function getCuePrefixFade(animation: unknown): { inMs: number; outMs: number } {
   const { fadeInMs } = traitsOf(normalizeCaptionAnimation(animation));
   return { inMs: fadeInMs, outMs: CUE_FADE_OUT_MS };
 }
 
-/** The lit word's colour, as tags before and behind its other changes. */
+/** The tags that give a highlighted word its colour and take it back. */
 function colourSwitch(lit: LitWindow | null | undefined, { baseColor, activeColor }: CueAnimationOptions) {
   const base = `\\c${toOverrideColor(baseColor)}`;
   if (!lit) return { on: base, off: '' };
@@ -57,7 +57,7 @@ function colourSwitch(lit: LitWindow | null | undefined, { baseColor, activeColo
   };
 }
 
-/** The word being read takes the active colour. */
+/** Gives the spoken word the active colour. */
 export function formatKaraokeAssText(
   cueText: string,
   wordTimings: readonly WordTiming[],
@@ -71,7 +71,7 @@ export function formatKaraokeAssText(
   });
 }
 
-/** The word being read is larger. For cues whose words can't be drawn over the line. */
+/** Enlarges the spoken word inside its line. Used when the word can't be drawn a second time above the caption. */
 export function formatPopAssText(
   cueText: string,
   wordTimings: readonly WordTiming[],
@@ -87,7 +87,7 @@ export function formatPopAssText(
   });
 }
 
-/** A word's outline thins in the very frames in which its box shows; the box itself is an event of its own. */
+/** Thins a word's outline in exactly the frames in which its box is visible. The box itself is a separate event. */
 export function formatBoxAssText(
   cueText: string,
   wordTimings: readonly WordTiming[],
@@ -96,11 +96,11 @@ export function formatBoxAssText(
   const { eventStart, eventEnd, stream = false, outlineLayer } = options;
   const windows = litWindows(wordTimings, { eventStart, eventEnd, untilEnd: stream });
   const { bord, look } = outlineOf(options);
-  // On a boxed caption, which has no word boxes, this would resize the card.
+  // A caption with a background box has no word boxes, and a thinner outline would make its background smaller.
   if (bord === 0 || options.borderStyle === 3) return formatCueWords(cueText, options, () => '');
   const ink = inkOnBox(options);
   const plain = ink && `\\c${toOverrideColor(options.baseColor)}`;
-  // The reset behind an emphasised word returns to the style's outline, not to the user's ring.
+  // The reset after an emphasised word returns to the style's outline, so the user's own outline is set again.
   const ring = outlineLayer ? look : '';
   return formatCueWords(cueText, options, ({ index, emphasised }) => {
     const lit = windows[index];
@@ -118,7 +118,7 @@ export function thinOutline(width: number): number {
   return Math.max(1, Math.round(width * BOX_OUTLINE_RATIO));
 }
 
-/** What a word's outline returns to. The user's rings are opaque, the style's outline mostly isn't. */
+/** The outline to which a word returns. The user's outlines are opaque, that of the style is usually translucent. */
 function outlineOf({ outline = 8, outlineColor, outlineLayer }: CueAnimationOptions) {
   const [bord, alpha, color] = outlineLayer
     ? [outlineLayer.width, '&H00&', outlineLayer.color]
@@ -131,7 +131,10 @@ export type WordAnimation = Extract<
   'bounce' | 'fade-in' | 'neon' | 'typing' | 'karaoke-bounce' | 'elevate'
 >;
 
-/** Tags on every word. Motions last their full time from the word's own start, however short the word is. */
+/**
+ * Puts the tags of an animation on every word. Each movement takes its full time from the word's start, however short
+ * the word is.
+ */
 export function formatWordAnimatedAssText(
   mode: WordAnimation,
   cueText: string,
@@ -156,7 +159,8 @@ export function formatWordAnimatedAssText(
         return BASE + colour.on + bounce(on) + colour.off;
       }
       case 'neon': {
-        // What glows is the outline, which paints the box of a boxed caption: light letters would drown in it.
+        // The glow is drawn with the outline. In a caption with a background box that would colour the box, and make
+        // light letters unreadable.
         if (options.borderStyle !== 3) return neon(lit, emphasised, options);
         const colour = colourSwitch(lit, options);
         return emphasised ? '' : colour.on + colour.off;
@@ -172,7 +176,7 @@ export function formatWordAnimatedAssText(
       }
     }
   });
-  // Words that have not risen yet have no height, and a line of them would let the line above sink.
+  // Hidden words have no height, so a line of them would let the line above sink down.
   if (mode !== 'elevate' || text === '') return text;
   return splitAssLines(text)
     .map((line) => line + STRUT)
@@ -205,7 +209,7 @@ function neon(lit: LitWindow | null | undefined, emphasised: boolean, options: C
   );
 }
 
-/** The letters of a word come one by one, closer together when the word is short. */
+/** Shows the letters of a word one by one, faster when the word is short. */
 function typing(word: string, on: number, off: number, hide: string, show: string) {
   const letters = graphemesOf(word);
   const step = Math.max(1, Math.min(TYPING_STEP_MS, Math.floor((off - on) / letters.length)));

@@ -1,8 +1,8 @@
-/** When each word of a cue is spoken. */
+/** Finds out when each word of a cue is spoken. */
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import type { WordTimeSource, WordTiming, WordToken } from '#shared/render/caption-types.ts';
 
-/** The words of a cue and the white space between them; together they are the whole text. */
+/** Splits a cue into words and the white space between them. Together they give the text exactly. */
 export function tokenizeCueWords(text: string): WordToken[] {
   return Array.from(text.matchAll(/\s+|\S+/g), ({ 0: token, index }) => ({
     text: token,
@@ -13,8 +13,8 @@ export function tokenizeCueWords(text: string): WordToken[] {
 }
 
 /**
- * The words' times by one source, or by their lengths. A source that misses a single word isn't used for the cue:
- * words measured on two clocks would overlap or swap.
+ * Word times from the given source, or else estimated by word length. A source that misses one word isn't used for the
+ * cue, because times from two sources could overlap.
  */
 export function buildWordTimings(
   cueText: string,
@@ -46,7 +46,7 @@ export function buildWordTimings(
   });
 }
 
-/** The times of the first source that knows every word of the cue. */
+/** Word times from the first source that knows every word of the cue. */
 export function buildWordTimingsFrom(
   cueText: string,
   cueStart: JoinedSeconds,

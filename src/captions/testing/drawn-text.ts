@@ -1,4 +1,4 @@
-/** Draws subtitle documents as films do, with ffmpeg and the built-in fonts, and finds the ink. For tests. */
+/** Draws subtitle documents for tests with ffmpeg and the built-in fonts, as films do, and finds the visible pixels. */
 import { spawnSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -15,7 +15,7 @@ export interface Ink {
   y1: number;
 }
 
-/** `fontsDir` holds the built-in fonts; `inkAt` answers the bounds of all bright pixels at each moment. */
+/** `fontsDir` contains the built-in fonts. `inkAt` returns the bounds of all bright pixels at each moment. */
 export async function createTextDrawing() {
   const folder = mkdtempSync(join(tmpdir(), 'drawn-text-'));
   const fontsDir = join(folder, 'fonts');
@@ -70,7 +70,7 @@ function inkOf(frame: Uint8Array): Ink {
 
 const isBright = (pixel: number) => pixel >= 128;
 
-/** A document with one style and a line for each event; white text without outline and shadow. */
+/** A document with one style and one line for each event, in white text without outline and shadow. */
 export function plainDocument(
   style: { font: string; size: number; bold: number; spacing?: number },
   events: string[],

@@ -1,4 +1,4 @@
-// A language in which each syllable is a tone, and a model that understands it.
+// An artificial language for tests in which each syllable is a tone, and a small model that understands it.
 import { execFileSync } from 'node:child_process';
 import { onnxGraph } from '#kit/models/testing/onnx-graph.ts';
 import { OFFICIAL_MANIFEST, VOCABULARY_MANIFEST } from '../caption-align-model.ts';
@@ -7,10 +7,10 @@ const SYLLABLES = [...'가나다라마바사아'];
 const SYLLABLE_SECONDS = 0.2;
 const RATE = 16_000;
 const FRAME = 320;
-/** Whole waves in a frame, so that no tone leaks into another. */
+/** Every tone has whole waves in a frame, so that none is mistaken for another. */
 const hertzOf = (place: number) => 400 + 200 * place;
 
-/** The model and its vocabulary, by manifest id. `unheard`: characters that only the vocabulary has. */
+/** The model and its vocabulary, by manifest id. `unheard` adds characters that only the vocabulary contains. */
 export function toneModels(unheard = ''): Record<string, Buffer> {
   const count = SYLLABLES.length;
   const waves = SYLLABLES.flatMap((_, place) =>
@@ -28,7 +28,7 @@ export function toneModels(unheard = ''): Record<string, Buffer> {
     constants: {
       channel: { ints: [1] },
       waves: { floats: waves, dims: [2 * count, 1, FRAME] },
-      // A syllable's score is the power of its tone. In silence the blank wins.
+      // A syllable's score is the strength of its tone. In silence the blank scores highest.
       pairs: {
         floats: classes.flatMap((_, row) =>
           Array.from({ length: 2 * count }, (_, at) => (at >> 1 === row ? 10 : 0)),
@@ -52,7 +52,9 @@ export function toneModels(unheard = ''): Record<string, Buffer> {
   };
 }
 
-/** A black video in which these words are said. `soundLate`: its sound begins so long after its picture. */
+/**
+ * Writes a black video with these words as sound. `soundLate` is how many seconds the sound starts after the picture.
+ */
 export function writeToneSpeech(
   path: string,
   words: readonly { text: string; start: number }[],
