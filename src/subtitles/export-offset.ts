@@ -1,6 +1,6 @@
 /**
- * How much later captions stand in the finished file than on the body: the file may begin with a one-frame still,
- * an intro video and a cover card. The render joins those by the same decisions.
+ * How much later captions appear in the finished file than on the clip's body. The file may begin with a still of one
+ * frame, an intro video and a cover card. The render uses the same rules to join them.
  */
 
 import type { RenderPayload } from '#shared/render/render-payload.ts';
@@ -8,10 +8,10 @@ import type { MediaInfo } from '#shared/render/render-types.ts';
 import { getBodyStartInFinal } from '#timing/playback-speed.ts';
 
 interface ExportOffsetServices {
-  /** The path of an attached video that may be used; null for any other. */
+  /** The path of an attached video; null when it can't be used. */
   pickAttachedVideo(video: RenderPayload['introVideo']): Promise<string | null> | string | null;
   probeMediaPath(path: string): Promise<MediaInfo>;
-  /** The length that an attached video takes in the file; 0 when the render leaves it out. */
+  /** How long an attached video lasts in the file; 0 when the render leaves it out. */
   attachedVideoSeconds(media: MediaInfo | null): number;
   pickedThumbnail(payload: RenderPayload): Promise<object | null> | object | null;
   resolveIntroCover(payload: RenderPayload): { introCoverEnabled: boolean };

@@ -1,4 +1,4 @@
-/** Captions as files of their own. Times are seconds of the file that the captions go with. */
+/** Writes captions as subtitle files. Times are seconds of the video file that they belong to. */
 import { formatSrtSubtitleTime, formatSrtTime } from '#ass/ass-text.ts';
 import type { CaptionRow } from '#shared/render/caption-types.ts';
 
@@ -8,7 +8,7 @@ export interface SubtitleCue {
   text?: string | null;
 }
 
-/** `offset`: how much later the body begins in that file. */
+/** `offset` is how much later the clip's body begins in the video file. */
 export function cuesOfRows(rows: readonly CaptionRow[], offset = 0): SubtitleCue[] {
   return rows.flatMap(({ startSeconds, endSeconds, text }) =>
     text ? { start: startSeconds + offset, end: endSeconds + offset, text } : [],
@@ -31,7 +31,7 @@ export function serializeVttSubtitles(cues: readonly SubtitleCue[]): string {
   return `WEBVTT\n\n${blocks.join('\n')}`;
 }
 
-/** Players read `<` as the start of a tag and drop the text behind it. */
+/** Players take `<` for the start of a tag and hide the text after it. */
 function escapeVtt(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }

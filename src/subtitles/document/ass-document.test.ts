@@ -90,7 +90,7 @@ test('line spacing draws each line at a place of its own', () => {
     build({ captionLineSpacing: 10, preserveCaptionCues: true, ...options }, captions).events.map(
       (event) => /\{\\an\d\\(?:pos|move)[^}]*\}/.exec(event)?.[0],
     );
-  // The pitch of a line is 82 × 1.03.
+  // A line is 82 × 1.03 pixels high.
   expect(places({})).toEqual(['{\\an2\\pos(540,1667.54)}', '{\\an2\\pos(540,1762)}']);
   expect(places({ captionAlign: 'right', textPositionPreset: 'title-bottom-caption-top' })).toEqual([
     '{\\an9\\pos(992,158)}',
@@ -107,7 +107,7 @@ test('a single frame shows every caption as it stands', () => {
 
 test('translucent boxes never lie on each other', () => {
   const boxed = { captionStyle: 'box', captionBackground: 'box', preserveCaptionCues: true };
-  // One line in one colour: the renderer's own box will do.
+  // A single line in one colour uses the renderer's own box.
   expect(build(boxed).events).toEqual([`2 Default 238 ${HEAD}안녕 하늘`]);
 
   const off = '\\3a&HFF&\\4a&HFF&';
@@ -120,10 +120,10 @@ test('translucent boxes never lie on each other', () => {
     `${pin}${HEAD}{\\clip(0,1680,1080,1920)}${lines(off, on)}`,
     `${pin}{${off}}${HEAD}오늘은 정말\\N중요한 이야기`,
   ]);
-  // The cut between the boxes follows a caption that moves and grows.
+  // The line between the two boxes moves with a caption that moves and grows.
   const [moving] = build({ ...boxed, captionAnimation: 'elevate-group' }, [TWO]).events;
   expect(moving).toContain('{\\clip(0,0,1080,1740)\\t(0,260,\\clip(0,0,1080,1680))}');
-  // A coloured word begins a box of its own, and so does every reset behind it.
+  // A coloured word starts a box of its own, and so does the reset after it.
   const emphasisKeywords = [{ text: '안녕', color: 'white' }];
   const [box, caption] = build({ ...boxed, emphasisKeywords }).events;
   expect(box).toBe(`2 Default 238 {\\an2\\pos(540,1682)}${HEAD}{\\1a&HFF&}{${on}}안녕 하늘`);
@@ -139,7 +139,7 @@ test('a translation stands beside the whole caption and folds when it is long', 
       events[1],
     ];
   };
-  // 82 × 0.78 is 64; the caption is one line of 82 × 1.03 above a margin of 240.
+  // The font size is 82 × 0.78 = 64. The caption is one line of 82 × 1.03 above a margin of 240.
   expect(translate('Hi', { captionBilingual: 'above' })).toEqual(['64', '261,1', '2 Translation 341 Hi']);
   expect(translate('Hi', { captionBilingual: 'below' })).toEqual(['64', '78,1', '2 Translation 78 Hi']);
   expect(translate('Hi', { captionBilingual: 'below' }, 'ar')).toEqual([
@@ -150,11 +150,12 @@ test('a translation stands beside the whole caption and folds when it is long', 
   expect(translate('Hello lovely sky', { captionBilingual: 'below' })[2]).toBe(
     '2 Translation 78 Hello\\Nlovely sky',
   );
-  // In a still a short one stands as high as the film's longest makes all of them stand.
+  // In a still picture, a short translation is placed as high as the longest translation of the film requires.
   const filmCaptions = [{ translationText: 'Hello lovely sky' } as CaptionEvent];
   expect(translate('Hi', { captionBilingual: 'below', filmCaptions })[2]).toBe('2 Translation 142 Hi');
   expect(build({ captionBilingual: 'above' }).events).toHaveLength(1);
-  // Under two lines their outlines touch, and libass would move it over them.
+  // The outlines of the translation and a caption of two lines touch. Without a position tag libass would move the
+  // translation above the caption.
   const translationsById = { a: { language: 'en', text: 'Hi' } };
   const { events } = build({ translationsById, captionBilingual: 'below' }, [TWO]);
   expect(events[1]).toBe('2 Translation 78 {\\an2\\pos(540,1842)}Hi');
@@ -182,12 +183,12 @@ test('on a light canvas captions turn dark, unless they have a place or a box of
     false,
     false,
   ]);
-  // On a square frame the caption reaches over the video.
+  // On a square frame the caption lies over the video.
   const square = { x: 1080, y: 1080 };
   expect(ink({}, square)).toBe(false);
   const dark = { canvasBackground: 'ivory', captionColor: 'ink', playRes: square };
   expect(build(dark, [ONE], 'original-fit').styles.get('Default')).toContain('&HDDFFFFFF');
-  // A light colour that the user picked keeps its dark edge.
+  // A light colour that the user chose gets a dark outline.
   for (const captionColor of ['white', 'yellow', '#FFE08A']) {
     const light = { canvasBackground: 'white', sourceAspectRatio: 16 / 9, captionColor };
     expect(build(light, [ONE], 'original-fit').styles.get('Default')).not.toContain('&HDDFFFFFF');

@@ -1,6 +1,6 @@
 /**
- * The one subtitle document of a clip: everything that is drawn over the video as text or shapes. Film, stills and
- * stage take it from here, so all of them show the same. What the user didn't choose leaves no trace in it.
+ * Builds the subtitle document of a clip: all text and shapes that are drawn over the video. Film, stills and stage use
+ * this document, so all of them look the same. Features that the user didn't choose leave no trace in it.
  */
 
 import {
@@ -36,20 +36,20 @@ import { settleTranslation, TRANSLATION_STYLE, translationLift } from './transla
 import { highlightLines, planCaptionOverlays, wordBoxLines, wordOverlayLines } from './word-shapes.ts';
 
 export interface AssDocument {
-  /** Null: there is nothing to draw. */
+  /** Null when there is nothing to draw. */
   text: string | null;
-  /** Documents of the layers that are blended with the video; each carries its mode. */
+  /** Separate documents for layers that are blended with the video, one for each blend mode. */
   blendFiles: { name: string; text: string }[];
 }
 
-/** Seconds of a clip whose end nobody knows. */
+/** The length in seconds that is assumed for a clip of unknown length. */
 const OPEN_CLIP_SECONDS = 60;
-/** The hook stands in for captions this long. */
+/** How many seconds the hook is shown as a caption, when a clip has none. */
 const HOOK_SECONDS = 5;
 
 type Clip = Partial<RenderCandidate>;
 
-/** The stretch of the body that the document covers. */
+/** The part of the clip's body that the document covers. */
 function windowOf({ startSeconds, endSeconds }: Clip, durationOverride: unknown) {
   const override = finiteNumber(durationOverride) ?? 0;
   if (override > 0) return { start: 0, end: override };
@@ -86,7 +86,7 @@ function contextOf(
   };
 }
 
-/** What stands there when a clip never had captions. */
+/** The caption for a clip that never had any: its hook. */
 function hookEvent({ hook, title }: Clip, duration: number): CaptionEvent | null {
   const text = escapeAssText(hook || title);
   if (!text) return null;
@@ -114,7 +114,7 @@ function aboveTranslation(
   return { ...captions, scene: { ...scene, style: { ...scene.style, marginV: scene.style.marginV + lift } } };
 }
 
-/** The lines of all captions, in the groups in which they are written. */
+/** The ASS lines of all captions, grouped in the order in which they are written. */
 function captionGroups(
   events: readonly CaptionEvent[],
   captions: CaptionSettings,
@@ -173,7 +173,7 @@ export function buildAssDocument(
   const { blendFiles } = layers;
 
   if (events.length === 0 && title.events.length === 0 && !layers.visible) {
-    // Captions that the user hid stay away; only a clip that never had any shows its hook.
+    // Captions that the user hid stay hidden. Only a clip that never had captions shows its hook.
     const hook = hasCaptionLines(candidate) ? null : hookEvent(candidate, duration);
     if (hook) events.push(hook);
     else if (!brand) return { text: null, blendFiles };
@@ -231,7 +231,7 @@ export function buildAssDocument(
     ...layers.styles,
   ].filter((line): line is string => Boolean(line));
 
-  // The shadows and glows of motions and effects have to be as wide in a preview as in the film.
+  // Shadows and glows of motion graphics and effects must be as wide in a preview as in the film.
   const glows = styles.some((line) => line === EFFECT_STYLE || line.startsWith(`Style: ${TEXT_STYLE},`));
 
   return {

@@ -1,4 +1,4 @@
-/** Lines that come from the layers' drawings: effects behind emphasised captions, and the channel's name. */
+/** ASS lines that use the drawings of layers: effects behind emphasised captions, and the channel's name. */
 
 import { escapeAssText, formatAssTime } from '#ass/ass-text.ts';
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
@@ -10,7 +10,9 @@ import { brandRowBox, brandRowOverVideo } from '../style/text-over-video.ts';
 import { brandNameFontArgs, brandRowOf, layOutBrandRow } from './brand-row.ts';
 import type { BrandRow, DocumentContext, TextWidth } from './context.ts';
 
-/** For captions with a coloured word. One cue always draws the same lines, and the next one others. */
+/**
+ * Effects for captions with a coloured word. The same cue always gets the same drawing, and the next cue gets another.
+ */
 export function emphasisEffectLines(
   events: readonly CaptionEvent[],
   { options, playRes }: DocumentContext,
@@ -25,7 +27,7 @@ export function emphasisEffectLines(
   });
 }
 
-/** The channel's name, and the call under it in the last seconds; null without a name. */
+/** The channel's name, with the call to action below it in the last seconds. Null without a name. */
 export function brandRowLines(document: DocumentContext): ReturnType<BrandRow['buildBrandOverlayAss']> {
   const { options, layout, playRes, column, duration, lightCanvas, cardInset } = document;
   const brand = brandRowOf(document);

@@ -1,4 +1,4 @@
-/** The channel's mark and name as they stand on the frame. Title and name row ask the same questions here. */
+/** The place of the channel's logo and name on the frame. Title and name row both use it. */
 
 import { getAssColor } from '#ass/ass-colour.ts';
 import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
@@ -51,13 +51,13 @@ export function layOutBrandRow(
 
 interface BrandNameFont {
   fontFamily: string;
-  /** Only with a font of its own. */
+  /** Set only when the name has its own font. */
   bold?: AssBold;
-  /** Style colour, only with a colour of its own. */
+  /** An ASS style colour. Set only when the name has its own colour. */
   primaryColor?: string;
 }
 
-/** How the brand name is written. The mark's place is measured with the same font. */
+/** The font and colour of the brand's name. The place of the logo is measured with the same font. */
 export function brandNameFontArgs(
   { nameFont, nameColor }: Pick<BrandOverlay, 'nameFont' | 'nameColor'>,
   captionFamily: string,
@@ -66,7 +66,7 @@ export function brandNameFontArgs(
   const builtIn = FONT_PRESET_ORDER.map(getShortsFontConfig).find(({ family }) => family === chosen);
   return {
     fontFamily: chosen ?? captionFamily,
-    // A font of the user's has one weight, which would only be smeared.
+    // A font that the user installed has a single weight, and artificial bold would only blur it.
     ...(chosen && { bold: builtIn?.captionBold ?? 0 }),
     ...(nameColor && { primaryColor: getAssColor(nameColor) }),
   };

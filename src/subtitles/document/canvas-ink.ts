@@ -1,16 +1,16 @@
-/** Colours that have to read on the light canvas around the video. */
+/** Makes colours readable on the light canvas around the video. */
 
 import { assColorHex, getAssColor, hexToAssColor } from '#ass/ass-colour.ts';
 import { readableKeywords, readableOnLight } from '#ass/light-ink.ts';
 import type { EmphasisKeyword } from '#shared/render/caption-types.ts';
 
 export interface CanvasInk {
-  /** A style colour; one that reads already stays the text it was. */
+  /** Adjusts an ASS style colour. A readable colour is returned unchanged. */
   color: (assColor: string) => string;
   keywords: (keywords: readonly EmphasisKeyword[]) => readonly EmphasisKeyword[];
 }
 
-/** `canvas` is `#RRGGBB`. */
+/** `canvas` is the background colour as `#RRGGBB`. */
 export function canvasInk(canvas: string): CanvasInk {
   return {
     color: (assColor) => {

@@ -1,22 +1,22 @@
 /**
- * The boxes of a boxed caption, as events of their own. The renderer draws a box behind every run of text: where a
- * coloured word begins, or the next line comes, two translucent boxes lie on each other and show a darker stripe.
- * So each line gets one box, cut where its neighbour's begins, and the caption itself is written without any.
+ * Draws the background boxes of captions as separate events. The renderer draws a box behind every run of text. Where a
+ * coloured word or a new line begins, two translucent boxes overlap and show a darker stripe. So each line gets one box
+ * that ends where the next one begins, and the caption's text is written without boxes.
  */
 import { alignmentCell } from '#ass/caption-decoration.ts';
 import { toOverrideAlpha } from '#captions/caption-karaoke/cue-text.ts';
 import type { CaptionStyleOptions, PlayRes } from '#shared/render/caption-types.ts';
 
-/** Takes box and shadow away from the text behind it. */
+/** Tags that hide box and shadow of the text after them. */
 export const WITHOUT_BOX = '\\3a&HFF&\\4a&HFF&';
 const WITHOUT_LETTERS = '\\1a&HFF&';
 
 const BASE_SCALE = 103;
 
 interface CaptionBoxes {
-  /** Plain text lines, safe for the document. */
+  /** The lines as plain text, escaped for the document. */
   lines: readonly string[];
-  /** Where each line stands when it is an event of its own; null: all of them share one event, anchored at `y`. */
+  /** The position of each line when every line is a separate event. Null when all lines share one event at `y`. */
   tops: readonly number[] | null;
   y: number;
   style: CaptionStyleOptions;
@@ -26,21 +26,23 @@ interface CaptionBoxes {
 }
 
 /**
- * What a box takes over of the tags that bring a cue in. It moves along and grows along, but it is there at its
- * full size from the start: the renderer tears the box of letters that are narrower than usual to pieces.
+ * The tags of the cue's animation that its box needs. The box moves and grows with the text, but has its full width at
+ * once, because the renderer draws gaps into the box of letters that are narrower than usual.
  */
 export function boxLead(lead: string): string {
   const moving = (lead.match(/\\(?:move|t)\([^)]*\)/g) ?? []).join('');
   return moving && `{${moving}}`;
 }
 
-/** How far a cue is below its place on its way in, and how tall its letters are, in percent. */
+/**
+ * The state of an animated cue: how many pixels it is below its final place, and the height of its letters in percent.
+ */
 interface Pose {
   dy: number;
   scale: number;
 }
 
-/** Clips stay where they are while a caption moves or grows, so they are told to follow. */
+/** The states of a moving or growing cue. Clipping areas don't move with the text, so they need the same animation. */
 function posesOf(lead: string): { start: Pose; steps: (Pose & { from: number; to: number })[] } {
   const [, startY = 0, endY = 0, from = 0, to = 0] =
     /\\move\([^,]*,([^,]*),[^,]*,([^,]*),([^,]*),([^)]*)\)/.exec(lead)?.map(Number) ?? [];
@@ -52,14 +54,17 @@ function posesOf(lead: string): { start: Pose; steps: (Pose & { from: number; to
   return { start, steps: moves ? [{ from, to, dy: 0, scale: BASE_SCALE }] : steps };
 }
 
-/** The text of each line's box event, without position and head. */
+/** The text of each line's box event, without position and first tags. */
 export function captionBoxTexts({ lines, tops, y, style, playRes, lead }: CaptionBoxes): string[] {
   const { alignment, fontSize, outlineColor } = style;
   const last = lines.length - 1;
   const fromTop = alignmentCell(alignment).row === 'top';
   const { start, steps } = posesOf(lead);
 
-  /** Middle between a line and the next one; beyond the first and the last, the edge of the frame. */
+  /**
+   * The height at which the boxes of two lines meet: the middle between them. Before the first and after the last line
+   * it is the edge of the frame.
+   */
   const seam = (line: number, { dy, scale }: Pose) => {
     if (line < 0) return 0;
     if (line === last) return playRes.y;
@@ -76,7 +81,7 @@ export function captionBoxTexts({ lines, tops, y, style, playRes, lead }: Captio
     const follow = steps.map((step) => `\\t(${step.from},${step.to},${clip(line, step)})`);
     const cut = last > 0 ? `{${clip(line, start)}${follow.join('')}}` : '';
     if (tops) return `${cut}{${WITHOUT_LETTERS}}${own}`;
-    // The other lines stay for their height, but have no box.
+    // The other lines are written, too, so that the event keeps its height, but without boxes.
     const parts = lines.map((part, at) => `{${at === line ? boxed : WITHOUT_BOX}}${part}`);
     return `${cut}{${WITHOUT_LETTERS}}${parts.join('\\N')}`;
   });

@@ -1,4 +1,4 @@
-/** The lines that draw one caption: its copies for outlines, the caption itself, and its translation. */
+/** Writes the ASS lines of one caption: copies for its outlines, the caption itself, and its translation. */
 
 import { getAssOverrideColor } from '#ass/ass-colour.ts';
 import { CAPTION_BASE_TAGS, dialogueLine, escapeAssText } from '#ass/ass-text.ts';
@@ -27,10 +27,12 @@ import { boxLead, captionBoxTexts, WITHOUT_BOX } from './caption-boxes.ts';
 import { CAPTION_LINE_PITCH, type CaptionSettings } from './caption-settings.ts';
 import type { CaptionScene } from './word-shapes.ts';
 
-/** A caption's text taken apart: what holds for the whole cue, then its lines. */
+/** A caption's text in parts: tags for the whole cue, and its lines. */
 interface CaptionText {
   head: string;
-  /** Tags that bring the whole cue in, and the same for a line whose place brings the move along. */
+  /**
+   * The tags that animate the whole cue. `placedLead` is for lines whose position tag already contains the movement.
+   */
   lead: string;
   placedLead: string;
   lines: string[];
@@ -81,17 +83,17 @@ function animatedText(
 
 const INK = `\\c${getAssOverrideColor('ink')}`;
 
-/** Dark letters on a highlighter's box read best bare: their outline is as dark as they are. */
+/** Removes the outline of dark letters on a highlighter box, since it would be as dark as the letters. */
 const bareOnHighlighter = (text: string) => text.replaceAll(INK, INK + WITHOUT_BOX);
 
 export interface DrawnCaption {
   events: string[];
   marginV: number;
-  /** Of all its lines, the gaps between them included. */
+  /** The height of all lines with the gaps between them. */
   height: number;
 }
 
-/** `still`: for a single frame, in which nothing moves or fades. */
+/** `still` writes the caption for a single picture, without movement or fades. */
 export function drawCaption(
   event: CaptionEvent,
   { scene, layers, highlight }: CaptionSettings,
@@ -112,16 +114,16 @@ export function drawCaption(
   );
   const { head, lead, placedLead, lines, animation } = texts.at(-1)!;
   const slides = isSlideAnimation(animation);
-  /** Only with line spacing: one event per line. */
+  /** With line spacing every line is a separate event, so each needs a position. */
   const places =
     lineGap !== 0 && lines.length > 1
       ? lineAnchors({ ...anchor, count: lines.length, pitch, gap: lineGap })
       : null;
-  // The renderer's own boxes are in order only around a single line in one colour that keeps its size.
+  // The renderer's own boxes are correct only around a single line in one colour and of constant size.
   const ownBoxes =
     style.borderStyle === 3 && (lines.length > 1 || lines[0]!.includes('{') || lead !== boxLead(lead));
 
-  // Events at the same place and time would be pushed apart, unless they say where they stand.
+  // Without position tags the renderer would push apart events at the same place and time.
   const pinned =
     shouldPinCaptionPosition({ outerLayerCount: layers.length - 1, animation }) || (ownBoxes && !slides);
   const placeOf = (line: number) => {

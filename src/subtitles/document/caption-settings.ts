@@ -1,4 +1,4 @@
-/** How the captions of a document look, settled before any of them is written. */
+/** The settings for the look of all captions in a document, decided before any caption is written. */
 
 import {
   assColorHex,
@@ -29,30 +29,30 @@ import { canvasInk } from './canvas-ink.ts';
 import type { DocumentContext } from './context.ts';
 import { type CaptionScene, captionTextKeywords } from './word-shapes.ts';
 
-/** Height of a line against the font size: captions are drawn at 103 %. */
+/** The height of a caption line relative to its font size. Captions are drawn at a scale of 103 %. */
 export const CAPTION_LINE_PITCH = 1.03;
 
 export interface CaptionSettings {
-  /** False: captions are off, and nothing that belongs to them is written. */
+  /** False when captions are off. Nothing that belongs to captions is written then. */
   drawn: boolean;
   scene: CaptionScene;
-  /** The copies of each caption, bottom to top; the last one is the caption itself. */
+  /** The copies of each caption, from bottom to top. The last one is the caption itself. */
   layers: readonly DecorationLayer[];
-  /** Highlighter boxes are drawn behind words. */
+  /** Whether highlighter boxes are drawn behind words. */
   highlight: boolean;
-  /** As it is drawn: bottom-info texts have none. */
+  /** The background that is really drawn. Texts at the place `bottom-info` have none. */
   background: unknown;
-  /** Style flags. */
+  /** ASS style flags. */
   flags: { bold: number; italic: number; underline: number };
 }
 
-/** Whether the user picked a colour that would vanish on the light canvas without a dark outline. */
+/** Whether the user's text colour would be invisible on the light canvas without a dark outline. */
 function needsDarkEdge({ options, lightCanvas }: DocumentContext): boolean {
   const picked = assColorHex(normalizeCaptionTextColor(options.captionColor));
   return picked !== null && lightCanvas !== null && contrastRatio(picked, lightCanvas) < MIN_LIGHT_CONTRAST;
 }
 
-/** Whether captions stand on the light canvas, where a caption without a box turns dark. */
+/** Whether captions lie on the light canvas. A caption without a box is dark there. */
 function standsOnCanvas(style: CaptionStyleOptions, document: DocumentContext): boolean {
   const { options, layout, playRes, lightCanvas, cardInset } = document;
   if (lightCanvas === null || normalizeCaptionPositionY(options.captionPositionY) !== null) return false;
@@ -64,7 +64,10 @@ function standsOnCanvas(style: CaptionStyleOptions, document: DocumentContext): 
   return !padTextOverVideo(layout, { ...options, cardInset }, playRes, [band]);
 }
 
-/** Captions just under the video move down, off the picture, when they are too large or the video too high. */
+/**
+ * The vertical margin of captions below the video. It is smaller when large captions or a tall video would make them
+ * overlap.
+ */
 function belowVideo(style: CaptionStyleOptions, document: DocumentContext): number {
   const { layout, options, playRes, scale, cardInset } = document;
   const { alignment, marginV, fontSize, outline } = style;
@@ -72,7 +75,7 @@ function belowVideo(style: CaptionStyleOptions, document: DocumentContext): numb
   const video = videoBandOf(layout, { ...options, cardInset }, playRes);
   if (!video || chosen || alignmentCell(alignment).row !== 'bottom') return marginV;
   const highest = playRes.y - video.bottom - outline - fontSize * (1 + CAPTION_LINE_PITCH);
-  // Without room below it they stand on the picture anyway.
+  // When there is no room below the video, captions stay where they are and overlap it.
   const lowest = scalePlayResPx(CAPTION_SAFE_BOTTOM, scale);
   return highest < lowest ? marginV : Math.min(marginV, Math.floor(highest));
 }
@@ -101,7 +104,7 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
   const onLight = !needsDarkEdge(document) && standsOnCanvas(getCaptionStyleOptions(layout, look), document);
   const inked = onLight && !isBoxedCaption(captionStyleValue, captionBackgroundValue);
 
-  // Letters that the user made dark for the canvas keep their light edge where they reach over the video.
+  // Letters in a dark colour that the user chose keep a light outline where they lie over the video.
   const hasLightEdge = onLight || (lightCanvas !== null && isDarkTextColor(options.captionColor));
   const placed = getCaptionStyleOptions(layout, { ...look, onLight: hasLightEdge });
   const boxColor =
@@ -135,7 +138,7 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
   const visible = keywordsOffBox(emphasisKeywords, wordBoxes ? activeColor : null);
   const canvasHex = inked ? lightCanvas : null;
   const letterSpacing = normalizeLetterSpacing(options.captionLetterSpacing);
-  // A style's negative spacing counts as none for libass; a tag's doesn't.
+  // libass ignores negative letter spacing in a style, but not in a tag.
   const tight = letterSpacing < 0 ? `\\fsp${letterSpacing}` : '';
   const wordOnCanvas = canvasHex !== null && (animation === 'karaoke' || animation === 'karaoke-bounce');
 
@@ -144,7 +147,7 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
     highlight,
     background: captionBackgroundValue,
     layers: decorationLayers(decoration).map((layer) => {
-      // On a boxed caption it is the letters that a soft shadow would blur.
+      // In a caption with a background box, a soft shadow would blur the letters.
       const tags = borderStyle === 3 ? layer.tags.replace(/\\blur[\d.]+/, '') : layer.tags;
       return { ...layer, tags: tight + tags };
     }),
@@ -169,7 +172,7 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
   };
 }
 
-/** The lower edge of captions at the bottom of the frame; null when none are drawn there. */
+/** The lower edge of captions at the bottom of the frame; null when there are none. */
 export function captionBottomOf({ drawn, scene: { style, playRes } }: CaptionSettings): number | null {
   if (!drawn || alignmentCell(style.alignment).row !== 'bottom') return null;
   return Math.ceil(playRes.y - style.marginV + style.outline + style.shadow);

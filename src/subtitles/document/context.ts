@@ -1,6 +1,6 @@
 /**
- * What the parts of one subtitle document share, settled once per document and then only read. `ass-document` puts
- * the parts together; none of them imports it.
+ * The facts that all parts of one subtitle document share. They are decided once, and then only read. `ass-document`
+ * joins the parts, and no part imports it.
  */
 
 import type { MeasuredFonts } from '#ass/word-advance.ts';
@@ -13,28 +13,31 @@ export interface DocumentContext {
   options: CaptionRenderOptions;
   layout: string;
   playRes: PlayRes;
-  /** From the 1080×1920 grid, on which every length is set, to the document's. */
+  /** The factor from the 1080×1920 grid, on which all lengths are defined, to the document's grid. */
   scale: number;
   /** Length of the body in seconds, before the clip's speed. */
   duration: number;
-  /** `#RRGGBB` of a light canvas that shows around the video; null when it is dark or hidden. */
+  /**
+   * The colour of a light canvas that is visible around the video, as `#RRGGBB`. Null when the canvas is dark or
+   * hidden.
+   */
   lightCanvas: string | null;
-  /** The square room's column, in which title and brand name stand. */
+  /** The column beside a square video that contains title and brand name. */
   column: TextColumn | null;
-  /** What a video card takes off the video on every side. */
+  /** How many pixels a video card removes from each side of the video. */
   cardInset: number;
   services: DocumentServices;
 }
 
-/** What a document needs of others. */
+/** What the document builder gets from other concerns. */
 export interface DocumentServices {
   fonts: MeasuredFonts;
-  /** The families in the folder that the renderer takes its fonts from. */
+  /** The font families in the renderer's font folder. */
   fontFamilies: () => readonly string[];
   brandRow: BrandRow;
 }
 
-/** Width of a text in grid pixels. */
+/** Measures the width of a text in pixels of the document's grid. */
 export type TextWidth = (text: string, fontSize: number) => number;
 
 // ---- Brand row --------------------------------------------------------------------------------------------
@@ -45,7 +48,7 @@ export interface BrandRowLayout extends BrandRowPlace {
   cta: (Point & { an: number; fontSize: number }) | null;
 }
 
-/** The channel's mark and name, and how the title makes room for them. */
+/** The channel's logo and name, and the room that the title leaves for them. */
 export interface BrandRow {
   getBrandOverlayLayout(options: {
     layout: string;
@@ -62,7 +65,7 @@ export interface BrandRow {
     measureText: TextWidth | null;
   }): BrandRowLayout;
   brandTextWidth(text: string, fontSize: number, measureText: TextWidth | null): number;
-  /** How far down the row reaches at the top of the frame; 0 when it isn't there. */
+  /** The lower edge of a brand row at the top of the frame; 0 when there is none. */
   brandTopReserve(
     layout: string,
     overlay: BrandOverlay | null,
@@ -70,7 +73,7 @@ export interface BrandRow {
     column: TextColumn | null,
     measureText: TextWidth | null,
   ): number;
-  /** Where a text under the name lines up with it; null to leave it alone. */
+  /** The x position at which text below the name is aligned with it. Null when the text keeps its own. */
   brandBodyX(options: {
     layout: string;
     overlay: BrandOverlay | null;
@@ -92,6 +95,6 @@ export interface BrandRow {
     escapeAssText: (text: unknown) => string;
     onLight: boolean;
   }): { style: string; event: string; ctaEvent: string | null } | null;
-  /** Measures the name in the font it is drawn with; null when that font can't be measured. */
+  /** Measures the name in its own font. Null when that font can't be measured. */
   brandNameMeasurer(overlay: BrandOverlay | null, captionFamily: string): TextWidth | null;
 }

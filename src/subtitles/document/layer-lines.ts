@@ -1,4 +1,4 @@
-/** The clip's own layers as far as they are text or shapes: texts, motion graphics, effects and rank boards. */
+/** The clip's layers that consist of text or shapes: texts, motion graphics, effects and rankings. */
 
 import { type AssEventOwner, freezeLayerEvents } from '#ass/ass-freeze.ts';
 import { formatAssTime } from '#ass/ass-text.ts';
@@ -13,7 +13,7 @@ interface DrawnLayers {
   styles: string[];
   events: string[];
   blendFiles: { name: string; text: string }[];
-  /** Whether any of it can be seen. */
+  /** Whether any part of the layer is visible. */
   visible: boolean;
 }
 

@@ -1,4 +1,4 @@
-// Texts as people paste them and clips as long as they make them, from the cuts to the document.
+// Tests the way from cuts to the document with texts and clip lengths as users really have them.
 import { expect, test } from 'vitest';
 import { buildRenderCandidate } from '#captions/segment-captions.ts';
 import { normalizeTitlePayload } from '#render/title-payload.ts';

@@ -1,7 +1,7 @@
 /**
- * The boxes behind a title's rows, as drawings of their own. The renderer's boxes lie one over the other: two
- * translucent ones show a darker stripe between rows and around coloured words, and a filled one covers the
- * letters above it. Here each row has one box, cut where the next begins, and all of them lie under the letters.
+ * Draws the boxes behind a title's rows as shapes. The renderer's own boxes overlap: two translucent ones show a darker
+ * stripe between rows and around coloured words, and an opaque one covers the letters above it. Here each row has one
+ * box that ends where the next begins, and all boxes lie below the letters.
  */
 
 import { dialogueLine } from '#ass/ass-text.ts';
@@ -20,11 +20,11 @@ interface RowBox {
   top: number;
   bottom: number;
   padding: number;
-  /** Style colour. */
+  /** An ASS style colour. */
   colour: string;
 }
 
-/** Lines that have a box and a font whose words can be measured. */
+/** The title lines whose boxes are drawn as shapes. They need a font whose words can be measured. */
 export function drawnBoxLines({ style, look, title, texts, drawn, measures }: SettledTitle): TitleLine[] {
   if (title.mode !== 'fixed') return [];
   const lines = titleLinesOf(style);
@@ -32,7 +32,7 @@ export function drawnBoxLines({ style, look, title, texts, drawn, measures }: Se
   const coloured = drawn.some(
     (line) => splitEmphasisSpans(texts[line], title.emphasisKeywords, 'title').length > 1,
   );
-  // A single row in one colour has nothing to overlap with.
+  // A single row in one colour has no box next to it, so the renderer's own box is fine.
   if (rows.length < 2 && !coloured) return [];
   return drawn.filter((line) => look.lines[line].borderStyle === 3 && measures[line]);
 }
@@ -64,16 +64,17 @@ export function titleBoxEvents(
 ): string[] {
   const rows = lines.flatMap((line) => rowBoxes(line, settled, document));
   const { shadow, backColour } = settled.look.base;
-  /** Where two boxes would overlap they meet in the middle between their rows. */
+  /** The height at which two overlapping boxes meet: the middle between their rows. */
   const seam = (upper: RowBox, lower: RowBox) => Math.round((upper.bottom + lower.top) / 2);
 
-  /** Rows of one colour are one shape, so that no edge between them shows. */
+  /** Rows of the same colour are joined to one shape, so that no edge between them is visible. */
   const shapes = new Map<string, string[]>();
   for (const [index, row] of rows.entries()) {
     const above = rows[index - 1];
     const below = rows[index + 1];
     const top = Math.max(row.top - row.padding, above ? seam(above, row) : 0);
-    // On a smaller frame the video would shine through between two colours; the later shape covers the rest.
+    // Boxes of different colours overlap by 2 pixels, since the video could shine through between them on a smaller
+    // frame.
     const overlap = below && below.colour !== row.colour ? 2 : 0;
     const end = Math.round(row.bottom + row.padding);
     const bottom = below ? Math.min(end, seam(row, below) + overlap) : end;

@@ -13,7 +13,7 @@ const build = (
   more: Parameters<typeof buildDocument>[2] = {},
 ) => buildDocument({}, { ...options, title: { ...TWO, ...title } as CaptionRenderOptions['title'] }, more);
 
-/** Outline colour, border style, outline and shadow of a title's lines. */
+/** Returns outline colour, border style, outline and shadow of a title's lines. */
 const borders = (...given: Parameters<typeof build>) => {
   const { styles } = build(...given);
   return ['TitleMain', 'TitleAccent', 'TitleSub'].flatMap((name) => {
@@ -35,7 +35,7 @@ test('letters that read on a light canvas stand bare, and the others get an outl
 
 test('a title that reaches over the video relies on no canvas', () => {
   const square = { playRes: { x: 1080, y: 1080 }, sourceAspectRatio: 1.2 };
-  // Dark letters are edged in the canvas colour, light ones in black.
+  // Dark letters have an outline in the canvas colour, light ones a black outline.
   expect(onCanvas({ line1Color: 'ink', sourceAspectRatio: 1.2 }, square)).toEqual([
     '&H00DDE9EF 1 8 0',
     '&H00181818 1 8 0',
@@ -58,12 +58,12 @@ test('boxes lie under all letters, one for each row', () => {
     '1 TitleMain 0 {\\an8\\pos(540,226)}{\\3a&HFF&\\4a&HFF&}하나',
     '1 TitleAccent 0 {\\an8\\pos(540,326)}{\\3a&HFF&\\4a&HFF&}둘셋',
   ]);
-  // Rows far apart keep boxes of their own.
+  // Rows with a large distance have separate boxes.
   expect(build({ lineSpacing: 60 }, box).events[0]).toContain('l 644 330 l 436 330 m 434 368');
-  // A single row has nothing to overlap with, and unknown fonts keep the renderer's own boxes.
+  // The renderer draws the box of a single row, and the boxes of fonts without measures.
   expect(build({ line2: '' }, box).events).toEqual(['1 TitleMain 0 {\\an8\\pos(540,226)}하나']);
   expect(build({ fontFamily: 'Own' }, box).events).toHaveLength(2);
-  // Words in the colour of their box would vanish.
+  // Words in the same colour as their box would be invisible.
   const keywords = [{ text: '둘셋', color: 'yellow' }];
   const coloured = build({ boxColor: 'yellow', emphasisKeywords: keywords }, box).events;
   expect(coloured.at(-1)).toMatch(/}둘셋$/);
@@ -173,7 +173,7 @@ test('a title at the bottom grows up to the captions, not over them', () => {
   const title = { ...TWO, line1: '가'.repeat(40), line2: '나'.repeat(40) } as CaptionRenderOptions['title'];
   const { events } = buildDocument({ captions }, { title }, { layout: 'bottom-info' });
   const tops = events.flatMap((event) => /^1 Title.*pos\(540,(\d+)\)/.exec(event)?.[1] ?? []).map(Number);
-  // Captions end 500 above the lower edge.
+  // Captions end 500 pixels above the lower edge.
   expect(Math.min(...tops)).toBeGreaterThan(1420);
 });
 
@@ -220,6 +220,6 @@ test('a brand row takes its corner, and the title moves below it', () => {
     '3 BrandMark 0 채널',
   ]);
   expect(styles.get('BrandMark')).toBe('Pretendard,false');
-  // The name alone is something to draw.
+  // A channel's name without title and captions is still drawn.
   expect(buildDocument({}, wide, { services: { brandRow } }).events).toEqual(['3 BrandMark 0 채널']);
 });

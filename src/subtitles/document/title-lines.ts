@@ -1,4 +1,4 @@
-/** A settled title as styles and events of the document. */
+/** Writes a finished title as styles and events of the document. */
 
 import { getAssColor } from '#ass/ass-colour.ts';
 import { type AssStyle, styleLine } from '#ass/ass-lines.ts';
@@ -24,13 +24,13 @@ import { isBareTitleLine, titleTagExtra } from './title-look.ts';
 import type { SettledTitle } from './title-place.ts';
 
 interface TitleLines {
-  /** `TitleMain` and `TitleAccent`, written whether they are used or not. */
+  /** The styles `TitleMain` and `TitleAccent`, which every document has. */
   mainStyles: string[];
   tagStyle: string | null;
   underStyles: string[];
-  /** `TitleSub` with its under-layers. */
+  /** The style `TitleSub` and those of the copies under it. */
   subStyles: string[];
-  /** Of the bar behind the title, when the user chose one. */
+  /** The colour of the bar behind the title, when the user chose one. */
   barColor: string | null;
   events: string[];
 }
@@ -69,7 +69,7 @@ function extraOf(
   const { borderStyle, outlineColour } = look.lines[line];
   const boxed = borderStyle === 3;
   const { spacing } = look.decor;
-  // libass takes letters closer together from a tag only, not from a style.
+  // libass accepts negative letter spacing only in a tag, not in a style.
   const tight = spacing < 0 ? `\\fsp${spacing}` : '';
   return {
     tags: (hasDrawnBox ? WITHOUT_BOX : '') + tight,
@@ -90,7 +90,7 @@ function tagLines(settled: SettledTitle, document: DocumentContext, ink: CanvasI
   const { titleFamily, titleBold } = fonts[drawn.at(-1) ?? 'line1'];
   const metrics = services.fonts.metricsOf(titleFamily);
   const advance = metrics && services.fonts.advancesOf(titleFamily);
-  // Under bare letters the hashtags stand bare as well.
+  // When the title has no outline, its hashtags have none either.
   const bare = look.onCanvas && look.base.plainOutline === 0;
   return titleTagsAss({
     color: colours.tag && bare && ink ? ink.color(colours.tag) : colours.tag,

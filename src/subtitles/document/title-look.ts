@@ -1,6 +1,6 @@
 /**
- * Colours, outlines and shadows of a title. On a light canvas dark letters stand bare, and whatever would not read
- * there gets an outline; over the video every line has one.
+ * Decides colours, outlines and shadows of a title. On a light canvas dark letters need no outline, and unreadable ones
+ * get one. Over the video every line has an outline.
  */
 
 import {
@@ -27,7 +27,7 @@ import type { TitleLike } from '../titles/title-style.ts';
 import type { DocumentContext } from './context.ts';
 
 const BOX_PADDING = 18;
-/** Around letters that would be lost on a light canvas, and around all that reach over the video. */
+/** The outline in pixels for letters that are hard to read on a light canvas, and for all letters over the video. */
 const STRONG_OUTLINE = 8;
 const OUTLINE = 5;
 const OUTLINE_ON_DARK = '&HAA000000';
@@ -37,23 +37,23 @@ export interface TitleLook {
   decor: TitleDecor;
   plan: TitleLayerPlan | null;
   background: 'none' | 'top-bar' | 'box';
-  /** Fill of the bar behind the title, when the user chose its colour. */
+  /** The colour of the bar behind the title, when the user chose one. */
   barColor: string | null;
   boxFill: string | null;
-  /** What the lines start from. */
+  /** The values from which the look of each line is derived. */
   base: TitleLookBase;
   lines: Record<TitleLine, TitleLineLook>;
-  /** The title stands on the light canvas, not over the video. */
+  /** The title lies on the light canvas, not over the video. */
   onCanvas: boolean;
-  /** Outline of the hashtags. */
+  /** The outline colour of the hashtags. */
   tagOutlineColour: string;
-  /** Over the video: the outline that a word of another colour than its line needs. */
+  /** For titles over the video: the outline tags for words in another colour than their line. */
   edges: Partial<Record<TitleLine, (color: string) => string>>;
 }
 
 export interface TitleColours {
   lines: Record<TitleLine, string>;
-  /** Style colour of the hashtags. */
+  /** The ASS style colour of the hashtags. */
   tag: string | null;
 }
 
@@ -67,7 +67,7 @@ export function titleColours(title: TitleLike): TitleColours {
 
 const hexOf = (color: string) => assColorHex(getAssColor(color))!;
 
-/** The line looks, each from a base of its own. */
+/** The looks of all lines, each derived from its own base. */
 function lookLines(
   plan: TitleLayerPlan | null,
   baseOf: (line: TitleLine) => TitleLookBase,
@@ -76,7 +76,7 @@ function lookLines(
   return { line1: line1!, line2: line2!, line3: line3! };
 }
 
-/** `drawn` are the lines that have text. */
+/** `drawn` lists the lines that have text. */
 export function settleTitleLook(
   title: TitleLike,
   drawn: readonly TitleLine[],
@@ -111,7 +111,7 @@ export function settleTitleLook(
     plainOutlineColour: decor.outlineColor ?? outlineColour,
   };
 
-  // Lines that read by themselves need no outline just because another one does.
+  // Lines that are readable without an outline don't get one, even if another line needs it.
   const mixed = onCanvas && !allRead && decor.outlineWidth === null && drawn.some(reads);
   const bare = { ...base, outline: 0, plainOutline: 0 };
   return {
@@ -128,7 +128,7 @@ export function settleTitleLook(
   };
 }
 
-/** The same title once it turns out to stand over the video: no letter may rely on the canvas. */
+/** The look of a title that turned out to lie over the video. All of its letters need an outline then. */
 export function titleLookOverVideo(look: TitleLook, colours: TitleColours, lightCanvas: string): TitleLook {
   const width = look.decor.outlineWidth ?? STRONG_OUTLINE;
   const base = { ...look.base, outline: width, plainOutline: width };
@@ -156,13 +156,13 @@ export function titleLookOverVideo(look: TitleLook, colours: TitleColours, light
   };
 }
 
-/** Whether a line stands on the canvas with nothing around its letters. */
+/** Whether a line's letters have neither outline nor box on the canvas. */
 export function isBareTitleLine(look: TitleLook, line: TitleLine): boolean {
   const { outline, under } = look.lines[line];
   return look.onCanvas && outline === 0 && under.every(({ suffix }) => suffix === 'Shade');
 }
 
-/** How far below its letters the look of the title and that of its hashtags reach. */
+/** How many pixels the looks of the title and of its hashtags reach below the letters. */
 export function titleTagExtra(look: TitleLook, drawn: readonly TitleLine[]): number {
   return Math.max(0, ...drawn.map((line) => titleLookExtent(look.lines[line]))) + look.base.plainOutline;
 }

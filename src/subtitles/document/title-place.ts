@@ -1,7 +1,7 @@
 /**
- * Settles a title before any line of it is written: where it stands, how large it is, how it looks. Long lines are
- * folded, the hashtags and a brand row in the same corner get their room, and a title that was meant for the
- * canvas but reaches over the video is dressed anew.
+ * Decides place, size and look of a title before its lines are written. Long lines are wrapped, and room is kept for
+ * the hashtags and for a brand row in the same corner. A title that was meant for the canvas but reaches over the video
+ * gets a new look.
  */
 
 import { scalePlayResPx, titleWordLooks } from '#ass/ass-text.ts';
@@ -41,7 +41,7 @@ import {
   titleTagExtra,
 } from './title-look.ts';
 
-/** What a title says, and in which fonts and colours. */
+/** The texts of a title with their fonts and colours. */
 interface TitleContent {
   title: TitleLike;
   texts: Record<TitleLine, string>;
@@ -49,11 +49,11 @@ interface TitleContent {
   drawn: readonly TitleLine[];
   colours: TitleColours;
   fonts: Record<TitleLine, TitleFont>;
-  /** Null for a line without text, and for fonts that can't be measured. */
+  /** Null for a line without text and for a font that can't be measured. */
   measures: Record<TitleLine, TitleLineMeasure | null>;
-  /** Tags at the head of emphasised words. */
+  /** The tags before emphasised words. */
   emphasisTags: Record<TitleLine, string>;
-  /** Left and right. */
+  /** The margin on the left and on the right. */
   margin: number;
   tagWords: readonly string[];
 }
@@ -64,18 +64,18 @@ export interface SettledTitle extends TitleContent {
 }
 
 const SIDE_MARGIN = 80;
-/** Highest place that a title is lifted to, and lowest that it reaches without a floor. */
+/** The least distance of a title from the frame's top edge, and from its bottom edge when nothing else limits it. */
 const TOP_EDGE = 90;
 const BOTTOM_EDGE = 100;
-/** Between a title and the video below it. */
+/** The gap between a title and the video below it. */
 const VIDEO_GAP = 16;
-/** With less room above the video the title stands on it. */
+/** When the room above the video is lower than this, the title lies over the video. */
 const MIN_FLOOR = 200;
 
 /**
- * The place of this preset was set for texts that hang from the bottom. From the top it would lie under the
- * captions, which this preset puts there; the other title at the bottom stands where this one was meant to. Captions
- * with a bar, and some with a box, stay at the bottom all the same: the title then takes the top.
+ * The title's place for the preset `title-bottom-caption-top`. Captions at the top leave the title the bottom of the
+ * frame, at the place of `bottom-info`. Captions with a bar and some with a box stay at the bottom, so the title moves
+ * to the top.
  */
 function titleAsDrawn(
   { options: { title, sourceAspectRatio }, layout, playRes, column }: DocumentContext,
@@ -129,7 +129,7 @@ function readTitle(document: DocumentContext, captionBottom: number | null): Tit
   };
 }
 
-/** `captionBottom` is the lower edge of captions that stand at the bottom of the frame. */
+/** `captionBottom` is the lower edge of captions at the bottom of the frame. */
 export function settleTitle(document: DocumentContext, captionBottom: number | null): SettledTitle {
   const { options, layout, playRes, scale, column } = document;
   const content = readTitle(document, captionBottom);
@@ -178,12 +178,15 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
   return { ...content, style, look };
 }
 
-/** Folds long lines, fills the width when the user wants that, and makes room for enlarged words. */
+/** Wraps long lines, fills the width when the user chose that, and makes room for enlarged words. */
 function fitLines(
   style: TitleStyleOptions,
   { title, texts, on, measures, margin }: TitleContent,
   { decor, plan, base }: TitleLook,
-  /** `bottom` leaves the hashtags their room; filling doesn't, or a filled title would come out smaller. */
+  /**
+   * `floorY` is the lowest end of the title. `bottom` also leaves room for the hashtags; it isn't used for filling the
+   * width, since filled titles would become smaller.
+   */
   { floorY, bottom, minTop }: { floorY: number | null; bottom: number; minTop: number },
   { column, playRes }: DocumentContext,
 ): TitleStyleOptions {
@@ -208,7 +211,7 @@ function fitLines(
   return growTitleRows(fitted, texts, growOf, { floorY: bottom, minTop });
 }
 
-/** How far down the title may reach, on the document's grid; null without a limit. */
+/** The lowest end of the title in pixels of the document's grid; null when there is no limit. */
 function fitFloor(
   style: TitleStyleOptions,
   title: TitleLike,
@@ -219,7 +222,7 @@ function fitFloor(
   const preset = normalizeTextPositionPreset(title.positionPreset);
   const floor = titleFitFloor(layout, title.sourceAspectRatio, preset);
   if (floor === null) return null;
-  // Larger captions on wide frames reach higher up to a title in the middle.
+  // On wide frames captions are larger, so a title in the middle must end higher up.
   const boost = getCaptionAspectFontBoost(playRes, options.captionScale);
   const captionSize = normalizeCaptionStyle(options.captionStyle) === 'large-bottom' ? 94 : 82;
   const lift =
@@ -228,16 +231,16 @@ function fitFloor(
       : 0;
   const scaled = scalePlayResPx(floor - lift, scale);
   if (preset === 'title-middle-caption-bottom') return scaled;
-  // The floors were set for 9:16. On a lower frame the video begins higher up.
+  // The limits were defined for 9:16. On a lower frame the video begins higher up.
   const video = videoBandOf(layout, { ...options, cardInset }, playRes);
   const above = video ? video.top - scalePlayResPx(VIDEO_GAP, scale) : scaled;
   const floorY = above < scalePlayResPx(MIN_FLOOR, scale) ? scaled : Math.min(scaled, above);
-  // A box reaches further below its letters than they keep from the video.
+  // A box reaches further below the letters than the gap between title and video.
   const boxes = Object.values(lines).map(({ borderStyle, outline }) => (borderStyle === 3 ? outline : 0));
   return floorY - Math.max(0, Math.max(...boxes) - scalePlayResPx(VIDEO_GAP, scale));
 }
 
-/** A line's text with the widths of its words, each in the font and size it is drawn in. */
+/** Measures a line, each word in its own font and size. */
 function measureLine(
   text: string,
   family: string,
@@ -264,7 +267,7 @@ function measureLine(
 
 // ---- Brand row --------------------------------------------------------------------------------------------
 
-/** How far down the brand row reaches at the top of the frame; 0 when it isn't there. */
+/** The lower edge of a brand row at the top of the frame; 0 when there is none. */
 function brandReserve(
   { layout, playRes }: DocumentContext,
   brand: PlacedBrandRow,
@@ -273,7 +276,7 @@ function brandReserve(
   return brand.row.brandTopReserve(layout, brand.overlay, playRes, column, brand.measureText);
 }
 
-/** The title of a wide frame stands below a brand row in the same corner. */
+/** Moves the title of a wide frame below a brand row in the same corner. */
 function moveBelowBrand(
   style: TitleStyleOptions,
   document: DocumentContext,
@@ -292,7 +295,9 @@ function moveBelowBrand(
     : style;
 }
 
-/** Where a left-aligned title lines up with the brand name above it; null to leave it alone. */
+/**
+ * The x position that aligns a left-aligned title with the brand's name above it; null when the title keeps its own.
+ */
 function brandBodyX(
   style: TitleStyleOptions,
   { layout, playRes, scale, column }: DocumentContext,

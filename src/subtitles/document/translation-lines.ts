@@ -1,4 +1,4 @@
-/** The translation that stands above or below each caption, in a style of its own. */
+/** Writes the translation above or below each caption, in its own style. */
 
 import { styleLine } from '#ass/ass-lines.ts';
 import { dialogueLine, escapeAssText, scalePlayResPx } from '#ass/ass-text.ts';
@@ -21,13 +21,13 @@ export const TRANSLATION_STYLE = 'Translation';
 interface Translation {
   style: string;
   rightToLeft: boolean;
-  /** The events of a caption's translation; none for a caption without one. */
+  /** The events of a caption's translation. Empty for a caption without one. */
   eventsFor: (event: CaptionEvent, caption: DrawnCaption) => string[];
 }
 
 type Side = 'above' | 'below';
 
-/** How the translations look and where the first row stands. */
+/** The style of the translations and the place of their first row. */
 function translationStyle(
   side: Side,
   events: readonly CaptionEvent[],
@@ -46,7 +46,9 @@ function translationStyle(
   return { language, family, style: { ...caption, fontSize, marginV } };
 }
 
-/** How far captions at the bottom must rise for translations of two rows to end as high as the others. */
+/**
+ * How much captions at the bottom are raised, so that translations of two rows end at the same height as those of one.
+ */
 export function translationLift(
   events: readonly CaptionEvent[],
   caption: CaptionStyleOptions,
@@ -100,9 +102,10 @@ export function settleTranslation(
       const text = escapeAssText(translationText);
       if (!text) return [];
       const { rows, size: fitted } = foldTranslation(text, style, family, document);
-      // Boxes are drawn for the size that was fitted.
+      // Boxes were measured for the fitted size, so text with a box isn't enlarged.
       const size = style.borderStyle === 3 ? fitted : Math.round(fitted * sizeBoostOf(family));
-      // Its top stays where it is: a line that reached into the caption would be pushed over it.
+      // The translation's upper edge stays in place. If it reached into the caption, the renderer would move it above
+      // the caption.
       const below = Math.max(0, marginV - (rows.length - 1) * size - (size - fitted));
       const above = Math.round(drawn.marginV + drawn.height + caption.fontSize * 0.2);
       const place = atBottom ? (side === 'above' ? above : below) : marginV;
@@ -112,7 +115,8 @@ export function settleTranslation(
       const line = sizeTag + rows.join('\\N');
       const anchor = getCaptionAnchor(style, place, document.playRes);
       const pin = positionTag(anchor);
-      // Where the outlines of both may touch, only a line that says where it stands isn't pushed over the caption.
+      // When the outlines of caption and translation may touch, a position tag keeps the renderer from moving the
+      // translation above the caption.
       const gap = drawn.marginV - place - rows.length * size;
       const isClose = atBottom && side === 'below' && gap < caption.fontSize / 2;
       if (rows.length === 1 || style.borderStyle !== 3) return [write((isClose ? pin : '') + line)];
@@ -130,7 +134,10 @@ export function settleTranslation(
   };
 }
 
-/** A sentence is often longer in another language: it takes a second row, and smaller letters beyond that. */
+/**
+ * Wraps a translation into two rows, and makes its letters smaller when even that isn't enough. Sentences are often
+ * longer in another language.
+ */
 function foldTranslation(
   text: string,
   { fontSize, marginL, marginR }: CaptionStyleOptions,

@@ -79,7 +79,7 @@ test('boxes follow the words, pile up, or unroll behind each line', () => {
     [1, 3],
     [1, 3],
   ]);
-  // Only boxes that end with their caption fade out with it.
+  // Only boxes that end together with their caption fade out with it.
   expect(
     [box, stream, line].map((lines) => lines.filter((text) => text.includes('\\fad(0,28)')).length),
   ).toEqual([0, 3, 2]);

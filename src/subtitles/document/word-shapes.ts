@@ -1,6 +1,6 @@
 /**
- * What is drawn beside a caption line at the places of its words: boxes behind them, and the word being read once
- * more above the line. All of it stands on one geometry, so it falls on the very pixels of the letters.
+ * Draws shapes at the places of a caption's words: boxes behind them, and the spoken word a second time above the line.
+ * All of them use the same computed places, so they match the letters exactly.
  */
 
 import { assColorHex, getAssColor, getAssOverrideColor } from '#ass/ass-colour.ts';
@@ -36,7 +36,7 @@ import type {
   WordTiming,
 } from '#shared/render/caption-types.ts';
 
-/** What a document has settled about its captions before anything is drawn beside them. */
+/** The decisions about a document's captions that these shapes depend on. */
 export interface CaptionScene {
   /** The final style of the captions. */
   style: CaptionStyleOptions;
@@ -44,23 +44,23 @@ export interface CaptionScene {
   family: string;
   fonts: MeasuredFonts;
   letterSpacing: number;
-  /** Extra pixels between lines; 0 unless each line is an event of its own. */
+  /** Extra pixels between lines. Always 0 unless each line is a separate event. */
   lineGap: number;
-  /** As the user chose them. */
+  /** The keywords with the colours that the user chose. */
   emphasisKeywords: readonly EmphasisKeyword[];
-  /** Of `captionTextKeywords`. */
+  /** The keywords with the colours from `captionTextKeywords`. */
   textKeywords: readonly EmphasisKeyword[];
-  /** Draw emphasised words in the heavier font; empty when they aren't. */
+  /** Tags that draw emphasised words in the heavier font. Empty when that isn't wanted. */
   emphasisTags: string;
-  /** Style colour of the word being read. */
+  /** The ASS style colour of the spoken word. */
   activeColor: string;
-  /** The word being read takes that colour in every animation that redraws it. */
+  /** The spoken word gets the active colour in every animation that redraws it. */
   wordTint: boolean;
 }
 
 /**
- * The keywords that colour caption text. With highlighter boxes a word contrasts with its box; every other one with
- * the light canvas, where there is one.
+ * The keywords with the colours in which caption text is drawn. A word on a highlighter box contrasts with its box, any
+ * other word with a light canvas.
  */
 export function captionTextKeywords(
   keywords: readonly EmphasisKeyword[],
@@ -95,7 +95,7 @@ function geometryOf(text: string, scene: CaptionScene): WordGeometry {
   };
 }
 
-/** Boxes of all words of a text, shown as long as the caption. */
+/** The boxes of all words in a text, visible as long as the caption. */
 function standingBoxes(text: string, { start, end }: CaptionEvent, scene: CaptionScene) {
   const words = tokenizeCueWords(text).filter(({ word }) => word);
   const timings = words.map((word): WordTiming => ({ text: word.text, start, end, source: 'proportional' }));
@@ -105,19 +105,22 @@ function standingBoxes(text: string, { start, end }: CaptionEvent, scene: Captio
 const drawing = (tags: string, box: BoxRect, radius: number) =>
   `{\\an7${tags}\\p1}${roundedRectPath(box, radius)}{\\p0}`;
 
-/** The boxes of the box animations. A boxed caption would bury them. */
+/**
+ * The boxes of animations that highlight words with boxes. A caption's own background box would cover them, so such
+ * captions get none.
+ */
 export function wordBoxLines(event: CaptionEvent, scene: CaptionScene): string[] {
   const { start, end, karaoke } = event;
   if (!karaoke || !BOX_ANIMATIONS.has(karaoke.mode) || scene.style.borderStyle === 3) return [];
   const { mode, cueText, words } = karaoke;
   const radius = scene.style.fontSize * BOX_RADIUS;
-  // Without the caption's fade the last frame would show boxes that have lost their words.
+  // The boxes fade out with the caption. Otherwise the last frame would show boxes without words.
   const fade = `\\fad(0,${CUE_FADE_OUT_MS})`;
   const line = (from: number, to: number, text: string) =>
     dialogueLine({ layer: 1, start: from, end: to, style: 'WordBox', text });
 
   if (mode === 'box-line') {
-    // Drawn from the origin, so that a line's box unrolls from its own left end.
+    // The shape is drawn from the origin, so that it can grow from its own left edge.
     return lineBoxesOf(standingBoxes(cueText, event, scene)).map(({ x0, y0, x1, y1 }) => {
       const box = { x0: 0, y0: 0, x1: x1 - x0, y1: y1 - y0 };
       return line(start, end, drawing(`\\pos(${x0},${y0})${fade}\\fscx0\\t(0,220,\\fscx100)`, box, radius));
@@ -129,7 +132,7 @@ export function wordBoxLines(event: CaptionEvent, scene: CaptionScene): string[]
   return boxes.flatMap((box, at) => {
     const lit = windows[at];
     if (!lit) return [];
-    // Boxes that stay overlap their neighbours, and twice the colour would show as a stripe.
+    // Where lasting boxes overlap, the later one is cut off, since the doubled colour would show as a stripe.
     const before = boxes[at - 1];
     const joined = untilEnd && windows[at - 1] && before?.y0 === box.y0;
     const cut = joined ? `\\iclip(${roundedRectPath(before, radius)})` : '';
@@ -138,7 +141,7 @@ export function wordBoxLines(event: CaptionEvent, scene: CaptionScene): string[]
   });
 }
 
-/** The boxes behind words of the highlighter. For documents whose captions can have them. */
+/** The highlighter boxes behind emphasised words, for documents in which `canHighlight` is true. */
 export function highlightLines(
   event: CaptionEvent,
   scene: CaptionScene,
@@ -160,7 +163,7 @@ export function highlightLines(
   });
 }
 
-/** Null: the caption has no redrawn words, and its line grows them itself. */
+/** Null when the caption has no redrawn words. Its own line then enlarges the spoken word. */
 export function planCaptionOverlays(event: CaptionEvent, scene: CaptionScene): WordOverlayPlan | null {
   const { start, end, karaoke } = event;
   if (!karaoke || !OVERLAY_ANIMATIONS.has(karaoke.mode)) return null;
@@ -170,12 +173,12 @@ export function planCaptionOverlays(event: CaptionEvent, scene: CaptionScene): W
     ...geometryOf(karaoke.cueText, scene),
     eventStart: start,
     eventEnd: end,
-    // The card stays as it is, so a word at its edge has little room.
+    // The caption's background box doesn't grow, so a word at its edge has little room.
     ...(borderStyle === 3 && { edgeSpace: 2 * Math.max(0, outline - 2) }),
   });
 }
 
-/** Above every caption line, once per decoration layer, the outermost first. */
+/** The redrawn words, above all caption lines. Each is written once for every decoration layer, the outermost first. */
 export function wordOverlayLines(
   { karaoke }: CaptionEvent,
   plan: WordOverlayPlan | null,

@@ -6,29 +6,30 @@ import type { DocumentServices } from './context.ts';
 
 export type BuildAssDocument = (
   candidate: Partial<RenderCandidate>,
-  /** Length of the body; without it the candidate's own times count. */
+  /** The body's length. Without it the candidate's own times are used. */
   durationOverride: number | null | undefined,
   layout: string,
   options: CaptionRenderOptions,
 ) => Promise<AssDocument>;
 
 export type WriteAssSubtitles = (
-  /** The request's own folder. */
+  /** The temporary folder of this request. */
   tempDir: string,
   ...clip: Parameters<BuildAssDocument>
 ) => Promise<string | null>;
 
 export function createAssBuilder(services: DocumentServices): BuildAssDocument {
   return async (...clip) => {
-    // With every motion and effect behind it, it is a quarter of the core, and the start needs none of it.
+    // Loaded only when needed: together with all motion graphics and effects it is a quarter of the core's code, and
+    // the start doesn't use it.
     const { buildAssDocument } = await import('./ass-document.ts');
     return buildAssDocument(...clip, services);
   };
 }
 
 /**
- * Writes the subtitle document of a clip, and beside it one for each blend mode of its effect layers. Returns the
- * document's path, or null when there is nothing to draw.
+ * Writes the subtitle document of a clip to a file, and one more for each blend mode of its effect layers. Returns the
+ * path of the first, or null when there is nothing to draw.
  */
 export function createAssWriter(build: BuildAssDocument): WriteAssSubtitles {
   return async (tempDir, ...clip) => {

@@ -59,7 +59,7 @@ test('a short line may come a little early, but never stays into the next one', 
   const two = [line(1, 1.5, '가'), line(2, 4, '나')];
   expect(build(two)[0]!.cueToSeconds).toBeCloseTo(0.6, 9);
   expect(build(two, { preserveCaptionCues: true })[0]!.start).toBeCloseTo(0.92, 9);
-  // The film's lines last 0.8 s at least: quick answers end early for what is said next.
+  // Caption lines last at least 0.8 s, but quick answers end earlier when someone speaks again.
   expect(shown([line(1, 1.8, '네.'), line(1.4, 2.2, '네.'), line(1.6, 4, '나')])).toEqual([
     [1, 1.36, '네.'],
     [1.4, 1.68, '네.'],
@@ -74,7 +74,7 @@ test('cues share the speech of their line, not its pauses', () => {
   const paused = shown([line(0, 8, text)], { speechGaps: [{ startSeconds: 2, endSeconds: 5 }] });
   expect(even[1]![0]).toBeLessThan(5);
   expect(paused[1]![0]).toBeGreaterThan(5);
-  // Too little time for two cues: one, as long as no letter gets lost.
+  // The time is too short for two cues, so there is one, as long as all letters fit.
   expect(shown([line(0, 1.2, '오늘은 날씨가 좋아서. 공원에 갔습니다 정말로.')])).toHaveLength(1);
   expect(shown([line(0, 1.3, text)])).toHaveLength(2);
 });
@@ -96,7 +96,7 @@ test('cues start with their words, and the words time the animation', () => {
   expect(edited[0]!.karaoke!.words[0]!.source).toBe('proportional');
   expect(build([caption])[0]).not.toHaveProperty('karaoke');
 
-  // The shift moves the line into the clip, and its words with their sound.
+  // The line is moved into the clip, and its words stay on their sound.
   const early = build(
     [
       line(0.2, 3, '가 나', {
@@ -120,14 +120,15 @@ test('cues fixed by the user keep their times and lines', () => {
     { text: '가', fromSeconds: 0, toSeconds: 1.5 },
     { text: '나 다', fromSeconds: 1.5, toSeconds: 4 },
   ];
-  // Twice as long as the line: squeezed, not dropped. The last one ends away from the line, so nothing holds it.
+  // The cues are twice as long as the line, so they are shortened and none is dropped. The last cue doesn't end with
+  // its line, so it isn't held after the speech.
   expect(shown([line(1, 3, '가 나 다', { cues })])).toEqual([
     [1, 1.75, '가'],
     [1.79, 3, '나 다'],
   ]);
   const atEnd = [{ text: '가', fromSeconds: 0, toSeconds: 2.001 }];
   expect(shown([line(1, 3, '가', { cues: atEnd })])).toEqual([[1, 3.4, '가']]);
-  // The shortest cue is not lost to a rounding error.
+  // A rounding error must not remove the shortest possible cue.
   const quick = [
     { text: '가', fromSeconds: 0, toSeconds: 0.1 },
     { text: '나', fromSeconds: 1, toSeconds: 2 },
@@ -140,7 +141,7 @@ test('a stored cue keeps every typed letter on at most two lines', () => {
   expect(cuesOf()).toBeNull();
   expect(cuesOf('{}', { text: ' ' })).toBeNull();
   expect(cuesOf('옛 글')).toEqual([{ text: '옛 글', fromSeconds: null, toSeconds: null }]);
-  // Broken by hand, where no rule would break it.
+  // The user broke this line where no rule would.
   const byHand = '우리는 오늘도\n행복하게 살아요';
   expect(cuesOf(byHand)![0]!.text).toBe(byHand);
 

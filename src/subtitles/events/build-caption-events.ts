@@ -1,7 +1,6 @@
 /**
- * Turns the caption lines of a render candidate into the one list of timed captions that every consumer shares:
- * films, stills and the stage draw it, the caption panel and the exported subtitle files read it. All times are
- * seconds of the body.
+ * Turns the caption lines of a clip into the list of timed captions. Films, stills and the stage draw this list; the
+ * caption panel and exported subtitle files read it. All times are joined seconds of the clip's body.
  */
 
 import {
@@ -56,27 +55,27 @@ import type {
 import { getExplicitCues } from './explicit-cues.ts';
 import { type PreciseLine, preciseLine } from './precise-cues.ts';
 
-/** A line starts no later than this before the end of the body. */
+/** A line starts at least this long before the end of the body. */
 const START_ROOM_SECONDS = 0.5;
 const MIN_LINE_SECONDS = 0.6;
 const OPEN_LINE_SECONDS = 4;
-/** A line that starts this soon after another doesn't cut the other's window; the clean-up parts them. */
+/** Two lines that start within this time don't shorten each other. Their overlap is resolved later. */
 const TOGETHER_SECONDS = 0.45;
 const READING_SECONDS = 0.45;
 const EDITED_READING_SECONDS = 0.72;
-/** A window that is not longer gives no caption. */
+/** A line that has no more time than this gets no caption. */
 const MIN_WINDOW_SECONDS = 0.35;
-/** With less time for each of its cues a line becomes one cue again. */
+/** A line is shown as one cue when its cues would have less time than this each. */
 const CUE_READING_SECONDS = 0.68;
 const MIN_CUE_SECONDS = 0.3;
 const MIN_SPLIT_CUE_SECONDS = 0.4;
 
 export interface CaptionEventBuilderOptions extends CaptionEventOptions {
-  /** Silences of the body. */
+  /** The silences of the clip's body. */
   speechGaps?: readonly TimeGap<JoinedSeconds>[];
-  /** Tags at the head of every emphasised word. */
+  /** The tags before every emphasised word. */
   emphasisTags?: string;
-  /** There are more events than the clip may have: the last ones are left out. */
+  /** Called when the clip has more captions than allowed, so that the last ones are left out. */
   onCut?: () => void;
 }
 
@@ -100,9 +99,9 @@ interface Line {
 interface TimedCue extends CueWindow {
   text: string;
   index: number;
-  /** How many words of the line stand before the cue. */
+  /** The number of words in the line before this cue. */
   firstWord: number;
-  /** Whether the transcript's words hold for this cue. */
+  /** Whether the cue still has the spoken words, so that their times apply. */
   spoken: boolean;
 }
 
@@ -148,7 +147,7 @@ export function buildCaptionEvents({
       }),
     );
     const last = ofLine.at(-1);
-    // A cue end that the user moved stays where it is.
+    // The last cue is held after the speech, unless the user moved its end.
     if (last && captionCueEndsAtLineEnd(line.cues, line.end - line.start)) last.holdFromSeconds = line.end;
     return ofLine;
   });
@@ -158,7 +157,7 @@ export function buildCaptionEvents({
   const all = finalizeCaptionEventsForAss(apart, duration);
   const written = all.slice(0, captionLimit(duration));
   if (written.length < all.length) options.onCut?.();
-  // The clean-up would cut held and filled ends back, so these come last.
+  // These steps come last, because the earlier ones would shorten the lengthened captions again.
   const held = holdCaptionEventEnds(written, { duration, cutBoundaries: options.cutBoundaries });
   return fillCaptionEventGaps(held, {
     enabled: options.fillCaptionGaps,
@@ -166,7 +165,7 @@ export function buildCaptionEvents({
   });
 }
 
-/** A caption that was drawn from two stored lines has the translations of both. */
+/** The translation of a caption. One that shows two stored lines has both translations. */
 function translationOf(
   { id, mergedCaptionIds }: Line,
   translations: TranslationsById | null | undefined,
@@ -175,7 +174,7 @@ function translationOf(
   return found[0] ? { ...found[0], text: found.map(({ text }) => text).join(' ') } : null;
 }
 
-/** A line's time on the clip; one in source seconds, from an older project, is only kept from being negative. */
+/** A line's time on the clip. Older projects store source seconds, which are converted; they can't become negative. */
 export function normalizeCaptionTime(value: unknown, clipStart: number, clipEnd: number): JoinedSeconds {
   const seconds = Math.max(0, looseNumber(value) || 0);
   if (isSourceCaptionSeconds(seconds, clipStart, clipEnd)) return seconds - clipStart;
@@ -203,7 +202,7 @@ function readLines(
         end: Math.min(duration, Math.max(place(to), start + MIN_LINE_SECONDS)),
         text: normalizeCaptionText(caption.text),
         cues: getExplicitCues(caption, layout, options),
-        // Pressing a line into the clip moves the line, not its sound.
+        // When a line is moved into the clip, its words stay on their sound.
         words: resolveLineWords(caption.words, sound(from), sound(to)),
         precise: preciseLine(caption, options.precisionWords, offset),
         mergedCaptionIds: caption.mergedCaptionIds ?? null,
@@ -214,8 +213,8 @@ function readLines(
 }
 
 /**
- * When the line's cues may stand. A short line may come a little early to be readable, but never stays longer:
- * the next one needs its time.
+ * The time in which a line's cues may appear. A short line may start slightly earlier to be readable, but never ends
+ * later, because the next line needs its time.
  */
 function windowOf(
   line: Line,
@@ -250,7 +249,7 @@ function timeCues(
   const seconds = window.end - window.start;
   const cues = cuesOf(line, seconds, layout, options);
   const byHand = cues.some((cue) => cue.fromSeconds !== null);
-  // Fixed cues that outlast their line are squeezed into it.
+  // Cues that the user fixed are shortened when they last longer than their line.
   const scale = seconds / Math.max(seconds, ...cues.map((cue) => cue.toSeconds ?? 0));
 
   const weights = cues.map((cue) => Math.max(1, getVisibleCaptionLength(cue.text)));
@@ -291,7 +290,7 @@ function timeCues(
       const wanted = timeAt(weight / total) - CAPTION_EVENT_GAP_SECONDS;
       end = Math.min(window.end, Math.max(start + MIN_SPLIT_CUE_SECONDS, wanted));
     }
-    // A fixed cue of the shortest length must not fall to a rounding error.
+    // The tolerance keeps a rounding error from removing a cue of the shortest length.
     if (end - start < MIN_CUE_SECONDS - 1e-9) continue;
     next = Math.min(window.end, end + CAPTION_EVENT_GAP_SECONDS);
     if (fromSeconds === null && line.precise) start = line.precise.startOf({ text, start, end }, firstWord);
@@ -307,7 +306,7 @@ function timeCues(
   return timed;
 }
 
-/** When each word of a cue is spoken: by the first source that knows every word, else by their lengths. */
+/** When each word of a cue is spoken. Uses the first source that knows every word, or else estimates by word length. */
 function karaokeOf(mode: KaraokeTiming['mode'], cue: TimedCue, line: Line): KaraokeTiming {
   const sources: WordTimeSource[] = [];
   if (line.precise) sources.push(line.precise.wordsFrom(cue.firstWord));

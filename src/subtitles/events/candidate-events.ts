@@ -1,6 +1,6 @@
 /**
- * The one way to a clip's caption events. The look comes from the payload, the pauses of the speech from the
- * render candidate; a caller that gathered them itself and missed the pauses would show other times than the film.
+ * Builds a clip's caption events; all code uses this function. The look comes from the payload, and the speech pauses
+ * from the render candidate. Without the pauses, times would differ from those of the film.
  */
 
 import { captionEmphasisTags } from '#ass/ass-text.ts';
@@ -19,9 +19,9 @@ export function buildCaptionEventsForCandidate({
   ...clip
 }: {
   candidate: Partial<Pick<RenderCandidate, 'captions' | 'captionsCut' | 'speechGaps'>> | null | undefined;
-  /** Length of the clip that the events are laid on. */
+  /** The length of the clip's body. */
   duration: number;
-  /** The bounds that the caption times are read against. */
+  /** The clip's range, used to recognise caption times that are stored as source seconds. */
   clipStart: number;
   clipEnd: number;
   layout: unknown;

@@ -1,4 +1,4 @@
-/** The cues that a user fixed in caption editing, as a caption line stores them. */
+/** Reads the cues that the user fixed in caption editing, as they are stored with a caption line. */
 import {
   getCaptionLineMeasure,
   getCaptionRenderMaxLineChars,
@@ -12,9 +12,9 @@ import { asRecord } from '#shared/record.ts';
 import type { CaptionCue, CaptionTextOptions, StoredCue } from '#shared/render/caption-types.ts';
 
 /**
- * Null when the line has none, and is then split from its text. Two lines are always allowed: a cue that was
- * joined by hand is shown on two. One that fits none becomes several cues that share its time, so that nothing
- * the user typed is lost.
+ * The cues that the user fixed; null when the line has none and is divided automatically. A cue may always have two
+ * lines, since two cues that were joined need them. A cue that is too long becomes several that share its time, so that
+ * no text is lost.
  */
 export function getExplicitCues(
   caption: { cues?: readonly StoredCue[] | null },
@@ -47,7 +47,7 @@ function timeOf(record: Record<string, unknown> | null): CueTime {
 
 function linesOfCue(text: string, layout: unknown, options: CaptionTextOptions): string[] | null {
   const budget = getCaptionRenderMaxLineChars(layout, options);
-  // Lines that the user broke by hand stay as they are, as long as they fit.
+  // Line breaks that the user typed stay as long as the lines fit.
   const typed = text.split('\n');
   if (typed.length === 2 && typed.every((line) => getCaptionLineMeasure(line) <= budget)) return typed;
   return layoutPhraseLines(typed.join(' '), budget, 2, shouldBalanceCaptionLines(text, options));

@@ -1,4 +1,5 @@
-// Where aligned words time a caption more exactly than the transcript. Only renders that bring such words use this.
+// Times captions by aligned words, which are more exact than the transcript. Only renders that bring such words use
+// this.
 import { applyPrecisionToCue, pickAlignedWordById } from '#captions/align/precision-rules.ts';
 import type { CueWindow } from '#captions/cue-timing.ts';
 import { looseNumber } from '#shared/numbers.ts';
@@ -9,7 +10,7 @@ export interface PreciseLine {
   wordsFrom(firstWordIndex: number): WordTimeSource;
 }
 
-/** Null when the render has no aligned words or the line's place in the source isn't known. */
+/** Null when the render has no aligned words, or the line's place in the source is unknown. */
 export function preciseLine(
   caption: Partial<RenderCaption>,
   precisionWords: readonly unknown[] | null | undefined,
@@ -18,7 +19,7 @@ export function preciseLine(
   const { startSeconds, sourceStartSeconds } = caption;
   if (!precisionWords?.length) return null;
   if (!Number.isFinite(startSeconds) || !Number.isFinite(sourceStartSeconds)) return null;
-  // The user's shift stays out of the rules, so that they decide the same with and without it.
+  // The user's shift is added afterwards, so that it doesn't influence the rules.
   const toBody = Number(startSeconds) - Number(sourceStartSeconds) + offset;
   return {
     startOf: ({ text, start, end }, firstWordIndex) =>

@@ -1,6 +1,6 @@
 /**
- * A clip's captions as the editor lists them and the exports write them: read off the very events that the film
- * burns in.
+ * A clip's captions as the editor lists them and the exports write them. They come from the same events that the film
+ * shows.
  */
 
 import { buildSegmentBoundaries, captionRowsFromEvents } from '#captions/caption-events.ts';
@@ -17,7 +17,7 @@ const MIN_SPEED = 0.5;
 export interface CaptionRowsAnswer {
   rows: CaptionRow[];
   playbackSpeed: number;
-  /** Length of the body. */
+  /** The length of the body as it plays. */
   durationSeconds: PlayedSeconds;
 }
 
@@ -48,7 +48,7 @@ export function createCaptionRows(services: CaptionRowServices): ComputeCaptionR
         preserveCaptionCues: payload.preserveCaptionCues === true,
         playRes: plan.playRes,
         cutBoundaries: buildSegmentBoundaries(plan.segments),
-        // What fills the gaps is the film's alone: the user's lines keep their ends.
+        // Gaps are filled only in the film. In this list the user's lines keep their own ends.
         ...override.extra,
       }),
     });

@@ -1,4 +1,4 @@
-/** The picture under the stage's texts: a still of the clip that carries none itself. */
+/** The picture under the stage's texts: a still of the clip without text. */
 
 import type { FrameOptions } from '#render/stills/frame-scene.ts';
 import type { FrameResult } from '#render/stills/render-frame.ts';
@@ -6,7 +6,7 @@ import type { SourceSeconds } from '#shared/clocks.ts';
 import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 
-/** `sourceSecond` tells what was drawn: outside the cuts that is another moment than the one asked for. */
+/** `sourceSecond` is the moment that was drawn. It differs from the requested one when no cut shows that. */
 export type StageBackdrop = Pick<FrameResult, 'frameUrl' | 'sourceSecond' | 'renderSize'>;
 
 export function createStageBackdrop(
@@ -19,7 +19,7 @@ export function createStageBackdrop(
   }: {
     payload: RenderPayload;
     sourceSecond: SourceSeconds;
-    /** For a stage on which the small picture would look blurred. */
+    /** Renders a larger picture, for a stage on which the small one would look blurred. */
     large?: boolean;
   }): Promise<StageBackdrop> {
     const { frameUrl, ...drawn } = await renderShortPayloadToFrame(payload, {

@@ -1,6 +1,6 @@
 /**
- * What the editor's stage draws over the video: the very document that the film burns in, where its parts lie, and how
- * the source's time runs on it.
+ * What the editor's stage draws over the video: the film's subtitle document, the places of its parts, and the relation
+ * between source times and clip times.
  */
 
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
@@ -27,7 +27,7 @@ import type { BuildAssDocument } from '../document/write-ass.ts';
 import { type MeasureText, type StageTextRects, stageTextRects } from './stage-text-rects.ts';
 import { buildStageTimeMap, type StageTimeMap } from './stage-time-map.ts';
 
-/** The layers of one blend mode, in a document of their own. */
+/** A separate document with the layers of one blend mode. */
 export interface StageBlendTrack {
   id: string;
   mode: BlendMode;
@@ -36,29 +36,29 @@ export interface StageBlendTrack {
 
 export interface StageBrandMark {
   url: string;
-  /** In pixels of the document's grid; cuts may have different layouts. */
+  /** Position and size by layout, in pixels of the document's grid. Cuts may have different layouts. */
   places: Partial<Record<Layout, Point & { size: number }>>;
 }
 
 export interface StageCaptions {
   /** Null when there is nothing to draw. */
   assText: string | null;
-  /** The lowest first. */
+  /** The blended layers, the lowest first. */
   blendTracks?: StageBlendTrack[];
   playRes: PlayRes;
   timeMap: StageTimeMap;
   playbackSpeed: number;
   durationSeconds: JoinedSeconds;
-  /** Whose cuts the answer is about, so that the page can drop a late one. */
+  /** Identifies the cuts that the answer belongs to, so that the page can ignore an outdated one. */
   requested: ReturnType<typeof requestedOf>;
   brandMark: StageBrandMark | null;
-  /** Those that the film draws, at the film's times. */
+  /** The layers as the film draws them, with its times. */
   layers?: Layer[];
-  /** Of texts and motion graphics, by id. */
+  /** The places of texts and motion graphics, by layer id. */
   layerRects: Record<string, TextLayerRect>;
   textRects: StageTextRects | null;
   warnings: string[];
-  /** Letters that no font here has. */
+  /** Letters that are missing in all fonts on this computer. */
   missingLetters?: string;
 }
 
@@ -66,7 +66,7 @@ export interface StageServices {
   createShortsRenderPlan: CreateShortsRenderPlan;
   buildAssDocument: BuildAssDocument;
   sourceOptions: Pick<SourceOptions, 'videoPlaceSourceOptions'>;
-  /** A measure for one answer: the folder of fonts is looked through once. */
+  /** Returns a function that measures text. Make one for each answer, since this reads the folder of fonts. */
   stageTextWidthOf(): MeasureText;
   resolveCaptionFontOverride: NonNullable<FileRenderServices['resolveCaptionFontOverride']>;
   brandMark: Pick<BrandMarkDrawing, 'brandMarkLayout'>;
@@ -83,7 +83,7 @@ function blendTracksOf(files: AssDocument['blendFiles'], { layers }: RenderPlan)
 export type ComputeStageCaptions = (payload: RenderPayload) => Promise<StageCaptions>;
 
 export function createStageCaptions(services: StageServices): ComputeStageCaptions {
-  /** Where the film lays the mark: the same function is asked the same question. */
+  /** The place of the logo, computed by the function that the film uses, too. */
   function stageBrandMark(plan: RenderPlan): StageBrandMark | null {
     const { brandOverlay, playRes, brandCaptionFamily } = plan;
     if (!brandOverlay?.markPath) return null;

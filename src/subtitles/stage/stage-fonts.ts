@@ -1,6 +1,6 @@
 /**
- * The fonts with which the stage draws the film's subtitle document. All of them: the film's renderer looks through the
- * whole folder for a name, and the stage would settle on another font without a sign.
+ * The fonts for drawing the subtitle document on the stage. The film's renderer searches the whole font folder for a
+ * name, so the stage needs all fonts; otherwise it would silently use another one.
  */
 import { readdir, readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
@@ -10,15 +10,18 @@ const FONT_EXTENSIONS = ['.ttf', '.otf', '.ttc', '.woff', '.woff2'];
 
 export interface StageFonts {
   fonts: Uint8Array[];
-  /** In the order of the fonts: the page skips those that it has. Absent when there is no folder of fonts. */
+  /**
+   * The file names in the order of `fonts`, so that the page can skip those that it has. Absent when there is no font
+   * folder.
+   */
   names?: string[];
-  /** A font that the page has was removed or replaced. */
+  /** One of the page's fonts was removed or replaced. */
   outdated?: true;
 }
 
 /**
- * The fonts that few texts need are left out. `wanted` may name one file, which then comes alone, or list the files
- * that the page has: only the others come.
+ * Reads the font files. Rarely needed fonts are left out. `wanted` is either the name of a single file to read, or the
+ * list of files that the page already has.
  */
 export async function readStageFonts(fontsDir: string | null, wanted?: unknown): Promise<StageFonts> {
   const had: unknown[] = Array.isArray(wanted) ? wanted : [];

@@ -13,7 +13,7 @@ const caption = (text: string, layer = 2, style = 'Default') =>
   `Dialogue: ${layer},0:00:01.00,0:00:02.50,${style},,0,0,0,,${text}`;
 const title = (text: string, layer = 1) =>
   `Dialogue: ${layer},0:00:00.00,0:00:09.00,TitleMain,,0,0,0,,${text}`;
-/** Every character is half the font size wide. */
+/** Every character is half as wide as the font size. */
 const widthOf = (_: string, text: string, size: number) => (text.length * size) / 2;
 const rects = (...events: string[]) => stageTextRects(documentOf(...events), { widthOf });
 
@@ -26,7 +26,7 @@ test('a caption is boxed where its margins or its tags put it', () => {
   expect(moved.captions).toEqual([{ ...box, x: 336, y: 1696, w: 408, h: 106 }]);
   expect(rects(caption('{\\pos(540,1950)\\an2}열')).captions[0]).toMatchObject({ y: 1848, h: 72 });
   expect(rects(caption('{\\p1}m 0 0 l 9 9')).captions).toEqual([]);
-  // Without a measure: 0.95 of the size for a letter, 0.3 for a space.
+  // Without measures a letter counts as 0.95 of the font size, a space as 0.3.
   expect(stageTextRects(documentOf(caption('다섯 글자다', 2, 'Translation'))).captions[0]?.w).toBe(303);
 });
 

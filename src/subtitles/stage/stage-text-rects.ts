@@ -1,6 +1,6 @@
 /**
- * The boxes by which title and captions are picked and dragged on the stage. They are read back out of the very
- * document that is drawn, so there is one rule for where text stands: the writer's.
+ * The boxes by which title and captions are selected and dragged on the stage. They are read from the subtitle document
+ * itself, so they always match the drawn text.
  */
 import { alignmentCell } from '#ass/caption-decoration.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
@@ -14,33 +14,33 @@ export interface TextRect {
 }
 
 export interface CaptionRect extends TextRect {
-  /** Seconds of the document. */
+  /** The caption's times in seconds of the document. */
   start: number;
   end: number;
-  /** Text lines in the box, those of a translation included. */
+  /** The number of text lines in the box, including those of a translation. */
   lines: number;
 }
 
 export interface StageTextRects {
   playRes: PlayRes;
-  /** One box around the whole title. */
+  /** One box around all lines of the title. */
   title: TextRect | null;
   captions: CaptionRect[];
 }
 
-/** Width of a text in grid pixels; null for a font that can't be measured. */
+/** The width of a text in pixels of the document's grid; null for a font that can't be measured. */
 export type MeasureText = (family: string, text: string, size: number) => number | null;
 
 type Fields = Partial<Record<string, string>>;
 
 const TITLE_STYLES = Object.values(TITLE_STYLE_NAMES);
 const CAPTION_STYLES = ['Default', 'Translation'];
-/** Lit words drawn a second time above the caption, whose own lines cover their place already. */
+/** The ASS layer of words that are drawn a second time. It is ignored, since the caption below has the same place. */
 const CAPTION_WORD_OVERLAY_LAYER = 3;
 const LINE_HEIGHT = 1.22;
 const DEFAULT_FONT_SIZE = 60;
 
-/** A number other than 0; a field of 0 counts as not given. */
+/** Reads a number field. 0 counts as not set. */
 const given = (value: string | undefined) => Number(value) || null;
 
 // ---- Reading ----------------------------------------------------------------------------------------------
@@ -88,7 +88,7 @@ const NUMBER = String.raw`\s*(-?[\d.]+)\s*`;
 const POS = new RegExp(String.raw`\\pos\(${NUMBER},${NUMBER}\)`);
 const MOVE = new RegExp(String.raw`\\move\(${NUMBER},${NUMBER},${NUMBER},${NUMBER}[,)]`);
 
-/** Where an event's tags put it; null for a drawing. A moving text counts where it comes to rest. */
+/** The position in an event's tags; null for a drawing. For a moving text it is the final position. */
 function readPlacement(
   text: string,
 ): { alignment: number | null; x: number | null; y: number | null } | null {
@@ -111,7 +111,7 @@ function secondsOf(time: string | undefined): number {
 
 const plainLines = (text: string) => text.replaceAll('\\h', ' ').split(/\\N|\\n/);
 
-/** Lines that hold enlarged words: each one's width, and how much taller its tallest word makes it. */
+/** The lines of a text with enlarged words: the width of each line, and the scale of its tallest word. */
 function scaledLines(text: string, widthOf: (text: string) => number): { width: number; scale: number }[] {
   const lines = [{ width: 0, scale: 1 }];
   let scale = 1;
@@ -180,7 +180,7 @@ function union(a: TextRect | null, b: TextRect): TextRect {
   return { x, y, w: Math.max(a.x + a.w, b.x + b.w) - x, h: Math.max(a.y + a.h, b.y + b.h) - y };
 }
 
-/** Cuts a box to the frame, in whole pixels. */
+/** Limits a box to the frame and rounds it to whole pixels. */
 function clampRect({ x, y, w, h }: TextRect, playRes: PlayRes): TextRect {
   const left = Math.max(0, x);
   const top = Math.max(0, y);
@@ -198,7 +198,10 @@ export function stageTextRects(
 ): StageTextRects {
   const { playRes, styles, events } = parseAss(assText ?? '');
   let title: TextRect | null = null;
-  /** By time. `lines` is keyed by text and place, so that the copies of an outlined caption count once. */
+  /**
+   * Boxes by start and end time. `lines` has text and place as key, so that the copies of an outlined caption count
+   * once.
+   */
   const captions = new Map<
     string,
     { start: number; end: number; rect: TextRect; lines: Map<string, number> }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { buildStageTimeMap, cutEndGuard, isInHole, nextKeptSource, playOrderStep } from './stage-time-map.ts';
 
-/** A plan's cut as the plan writes it when it has no rate. */
+/** A cut as the render plan writes it when the cut has the clip's speed. */
 const cut = (startSeconds: number, endSeconds: number, more = {}) => ({
   startSeconds,
   endSeconds,

@@ -1,7 +1,7 @@
 /**
- * Converts between the source, which the stage plays, and the body, on which the subtitles are timed: the rendered
- * cuts joined in playing order, before the clip's speed. It also tells how to play on from cut to cut. A moved cut and
- * a scene that is used twice play in their turn, so the order of the cuts counts, never that of the source.
+ * Converts between the source, which the stage plays, and the clip's body: the rendered cuts joined in playing order,
+ * before the clip's speed. Subtitles are timed on the body. This module also decides how playback continues from cut to
+ * cut. The order of the cuts counts, not their place in the source, since cuts can be moved and scenes used twice.
  */
 
 import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
@@ -9,7 +9,7 @@ import { finiteNumber } from '#shared/numbers.ts';
 import type { PlanSegment } from '#shared/render/render-types.ts';
 import { segmentRate } from '#timing/segment-speed.ts';
 
-/** A played cut. It holds its start and not its end. */
+/** One cut on the stage. Its start belongs to it, its end to the next cut. */
 export interface StageSpan {
   sourceStart: SourceSeconds;
   sourceEnd: SourceSeconds;
@@ -20,16 +20,16 @@ export interface StageSpan {
 }
 
 export interface StageTimeMap {
-  /** In playing order; together they cover the body without a gap. */
+  /** The cuts in playing order. They cover the body without gaps. */
   spans: StageSpan[];
-  /** Which cut each span shows; null when it has no id. */
+  /** The cut id of each span; null when it has none. */
   ids: (string | null)[];
   durationSeconds: JoinedSeconds;
-  /** The clip's speed. Nothing here applies it. */
+  /** The clip's speed, for the page. This module doesn't apply it. */
   playbackSpeed: number;
 }
 
-/** Nothing to do, a jump, or the end of the film. `spanIndex` is the span that plays from now on. */
+/** What playback does next: go on, jump, or end. `spanIndex` is the cut that plays from now on. */
 type PlayStep =
   | { kind: 'stay'; spanIndex: number }
   | { kind: 'seek'; sourceSeconds: SourceSeconds; spanIndex: number }
@@ -43,15 +43,21 @@ interface SpanStart {
 type MaybeMap = StageTimeMap | null | undefined;
 type MaybeIndex = number | null | undefined;
 
-/** So far past a cut's end, play has flowed over it; farther on, the user jumped there. */
+/** Seconds. Up to this far after a cut's end, playback has simply run over it. Further away, the user jumped there. */
 const PASS_SECONDS = 0.75;
-/** A cut that ends with the file is left early: the player stops by itself there and couldn't go on. */
+/**
+ * Seconds. A cut that ends together with the file is left this early, because the player stops at the file's end and
+ * couldn't continue.
+ */
 const FILE_END_LEAD = 0.15;
-/** How often the stage reports where it is. */
+/** How often the stage reports its position, in seconds. */
 const PLAYHEAD_TICK = 0.05;
-/** Play flows on into a cut that begins here: a jump would break the sound. */
+/**
+ * Seconds. When the next cut begins this close in the source, playback continues without a jump, which would interrupt
+ * the sound.
+ */
 const JOIN_SECONDS = 0.3;
-/** The same for the guard, which looks at the cuts' edges alone. */
+/** The same limit for `cutEndGuard`, which knows only the edges of cuts. */
 const CUT_END_JOIN_SECONDS = 0.01;
 
 // ---- Building ---------------------------------------------------------------------------------------------
@@ -63,7 +69,7 @@ type RenderedSegment = Partial<
   >
 >;
 
-/** From the cuts that the plan really made: trimming pauses moves their edges. */
+/** Builds the map from the plan's cuts, because trimming pauses moves their edges. */
 export function buildStageTimeMap(plan: {
   renderedSegments?: readonly RenderedSegment[];
   playbackSpeed?: number;
@@ -94,7 +100,7 @@ function spanFrom(segment: RenderedSegment, outputStart: JoinedSeconds, clipSpee
   const rate = positive(segment.rate) ?? segmentRate(segment.speed, clipSpeed);
   const bodyLength = finiteNumber(segment.durationSeconds);
   const ownLength = finiteNumber(segment.sourceDurationSeconds);
-  // Only a cut with a rate tells both of its lengths.
+  // Only a cut with its own speed has both lengths, that in the source and that on the body.
   const hasBoth = ownLength !== null && ownLength >= 0;
   const length = hasBoth
     ? ownLength
@@ -116,7 +122,7 @@ const holds = ({ sourceStart, sourceEnd }: StageSpan, seconds: SourceSeconds) =>
 const indexAtSource = (map: MaybeMap, seconds: SourceSeconds) =>
   map?.spans.findIndex((span) => holds(span, seconds)) ?? -1;
 
-/** The first one that is played, when the source second is shown more than once. */
+/** The cut that shows a source second. When several do, it is the first in playing order. */
 export function spanAtSource(map: MaybeMap, seconds: SourceSeconds): StageSpan | null {
   return map?.spans[indexAtSource(map, seconds)] ?? null;
 }
@@ -127,29 +133,29 @@ export function isInHole(map: MaybeMap, seconds: SourceSeconds): boolean {
 
 // ---- Playing ----------------------------------------------------------------------------------------------
 
-/** The second itself when a cut shows it, else where the next cut of the source begins. */
+/** The given second when a cut shows it, or else the start of the next cut in the source. */
 export function nextKeptSource(map: MaybeMap, seconds: SourceSeconds): SourceSeconds | null {
   if (!isInHole(map, seconds)) return seconds;
   const later = (map?.spans ?? []).map((span) => span.sourceStart).filter((start) => start > seconds);
   return later.length > 0 ? Math.min(...later) : null;
 }
 
-/** Where play goes on after a span; after -1 that is the first one. */
+/** Where playback continues after a cut; -1 gives the first cut. */
 function nextSpanSource(map: MaybeMap, spanIndex: number): SpanStart | null {
   const next = map?.spans[spanIndex + 1];
   return next ? { sourceSeconds: next.sourceStart, spanIndex: spanIndex + 1 } : null;
 }
 
 interface PlayFacts {
-  /** The span that the user picked on the timeline. */
+  /** The cut that the user selected on the timeline. */
   prefer?: MaybeIndex;
   /** The length of the source file, when it is known. */
   fileEndSeconds?: SourceSeconds | null;
-  /** How fast the player plays. */
+  /** The player's speed. */
   rate?: number;
 }
 
-/** What to do at a report of the playhead. `spanIndex` is the span that the stage believes to be playing. */
+/** What to do when the playhead reports its position. `spanIndex` is the cut that the stage believes to be playing. */
 export function playOrderStep(
   map: MaybeMap,
   sourceSeconds: SourceSeconds,
@@ -189,8 +195,8 @@ export function playOrderStep(
 }
 
 /**
- * Asked more often than the playhead is reported, so that play leaves a cut right before its end and none of the
- * sound behind it is heard. `lookahead` is in source seconds. Null: nothing to do.
+ * Makes playback leave a cut right before its end, so that no sound after it is heard. It is called more often than the
+ * playhead reports. `lookahead` is in source seconds. Null means that there is nothing to do.
  */
 export function cutEndGuard(
   map: MaybeMap,

@@ -3,7 +3,7 @@ import { type CaptionLook, getCaptionStyleOptions } from './caption-style.ts';
 
 const PORTRAIT = { x: 1080, y: 1920 };
 
-/** Font size, side margin, vertical margin, outline, shadow. */
+/** Returns font size, side margin, vertical margin, outline and shadow. */
 const sizes = (layout: string, look: CaptionLook) => {
   const style = getCaptionStyleOptions(layout, look);
   return [style.fontSize, style.marginL, style.marginV, style.outline, style.shadow];

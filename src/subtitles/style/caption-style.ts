@@ -1,6 +1,6 @@
 /**
- * The style that carries every caption of a document: size, colours, border, place. Worked out on the 1080×1920
- * grid and moved to the frame's once, at the end, so that a 9:16 document holds exactly the values below.
+ * The ASS style of a document's captions: size, colours, border and place. It is computed on the 1080×1920 grid and
+ * scaled to the frame at the end, so that a 9:16 document has exactly the values below.
  */
 
 import { getPlayResScale, scalePlayResPx } from '#ass/ass-text.ts';
@@ -33,7 +33,7 @@ export type CaptionLook = Pick<
   | 'sourceAspectRatio'
   | 'playRes'
 > & {
-  /** The captions stand on a light canvas. */
+  /** The captions lie on a light canvas. */
   onLight?: boolean;
 };
 
@@ -57,15 +57,15 @@ const ON_LIGHT_LOOK = {
 
 interface StyleRow {
   fontSize: number;
-  /** From the bottom, before the user's nudge. */
+  /** The distance from the bottom of the frame, before the user's shift. */
   marginV: number;
-  /** For a source that is wider than high and so leaves more room under it. */
+  /** The margin for a wide source, which leaves more room below it. */
   wideMarginV?: number;
-  /** From the top, where the caption stands there. */
+  /** The distance from the top of the frame, for captions at the top. */
   topMarginV?: number;
-  /** The nudge doesn't move this one. */
+  /** The user's shift doesn't apply to this style. */
   fixed?: true;
-  /** Stays at the bottom whatever the preset says. */
+  /** Keeps the captions at the bottom, whatever position preset is chosen. */
   alignment?: 2;
   look?: Partial<Pick<CaptionStyleOptions, 'borderStyle' | 'outline' | 'shadow' | 'backColor'>>;
 }
@@ -76,7 +76,7 @@ const boxed = (outline: number, backColor = '&H88000000') =>
 
 type DrawnStyle = 'outline' | 'box' | 'large-bottom' | 'square-card';
 
-/** By layout; every layout without rows of its own takes `other`. */
+/** The style values by layout. Layouts that aren't listed use `other`. */
 const STYLE_ROWS: Record<
   'bottom-info' | 'original-fit' | 'square-title' | 'other',
   { side: number; rows: Record<DrawnStyle, StyleRow> }
@@ -124,10 +124,10 @@ function rowsFor(layout: unknown, preset: string) {
   return layout === 'original-fit' || layout === 'square-title' ? STYLE_ROWS[layout] : STYLE_ROWS.other;
 }
 
-/** One step of the user's nudge, on the 1080×1920 grid. */
+/** How many pixels of the 1080×1920 grid one step of the user's shift moves captions. */
 export const CAPTION_NUDGE_PX = 5;
 
-/** On the 1080×1920 grid, before a chosen position. */
+/** The style on the 1080×1920 grid, before a position that the user chose is applied. */
 export function getBaseCaptionStyleOptions(layout: unknown, look: CaptionLook): CaptionStyleOptions {
   const preset = normalizeTextPositionPreset(look.textPositionPreset);
   const style = normalizeCaptionStyle(look.captionStyle);
@@ -138,7 +138,7 @@ export function getBaseCaptionStyleOptions(layout: unknown, look: CaptionLook): 
   const aspect = look.sourceAspectRatio ?? 0;
   const wideSource = !(aspect > 0 && aspect < 1.2);
   const margin = (alignment === 8 && row.topMarginV) || (wideSource && row.wideMarginV) || row.marginV;
-  // A positive offset moves the caption down, from either edge.
+  // A positive shift moves captions down, at the top and at the bottom of the frame.
   const offset = Math.round(normalizeOffsetPercent(look.captionOffsetY, 50) * CAPTION_NUDGE_PX);
   const marginV = row.fixed ? margin : Math.max(80, alignment === 8 ? margin + offset : margin - offset);
 
@@ -158,7 +158,7 @@ export function getBaseCaptionStyleOptions(layout: unknown, look: CaptionLook): 
   );
 }
 
-/** Moves a style to the frame's grid. Wide frames get larger letters, but no larger margins. */
+/** Scales a style to the frame's grid. Wide frames get larger letters, but not larger margins. */
 function scaleCaptionStyleOptions(
   options: CaptionStyleOptions,
   playRes: PlayRes | undefined,

@@ -1,4 +1,4 @@
-/** What lies behind a caption, and how a title's letters are dressed, as values of their ASS styles. */
+/** The background of captions and the decoration of title letters, as values of ASS styles. */
 
 import { getAssColor, getBackgroundAssColor } from '#ass/ass-colour.ts';
 import { getSafeCaptionBoxOutline } from '#ass/ass-text.ts';
@@ -7,9 +7,9 @@ import { asRecord } from '#shared/record.ts';
 import type { CaptionStyleOptions } from '#shared/render/caption-types.ts';
 import { normalizeCaptionBackground, normalizeLetterSpacing } from './text-style.ts';
 
-/** Null keeps the writer's own value: the outline that title background, box or canvas ask for. */
+/** The decoration of a title. Null leaves the value to the title's background, box or canvas. */
 export interface TitleDecor {
-  /** Style flags: -1 is on. */
+  /** ASS style flags: -1 is on, 0 is off. */
   italic: -1 | 0;
   underline: -1 | 0;
   spacing: number;
@@ -37,14 +37,14 @@ export function normalizeTitleDecor(title: unknown): TitleDecor {
   };
 }
 
-/** Lays the chosen background over a caption style on the 1080×1920 grid. */
+/** Applies the chosen background to a caption style on the 1080×1920 grid. */
 export function applyCaptionBackgroundStyle(
   options: CaptionStyleOptions,
   background: unknown,
   strength: unknown,
 ): CaptionStyleOptions {
   const color = getBackgroundAssColor(strength);
-  // libass paints the box of border style 3 in the outline colour.
+  // libass fills the box of border style 3 with the outline colour.
   const box = (padding: number) =>
     ({
       borderStyle: 3,
@@ -59,7 +59,7 @@ export function applyCaptionBackgroundStyle(
   });
   switch (normalizeCaptionBackground(background)) {
     case 'none':
-      // A style that comes with a box shows it only together with a background.
+      // Without a background, a style that normally has a box gets an outline instead.
       return options.borderStyle === 3 ? { ...options, borderStyle: 1, outline: 8, shadow: 3 } : options;
     case 'bar':
       return {

@@ -17,7 +17,7 @@ test('text counts as over the video when more than half of it is', () => {
     ['blur-background', {}, [1080, 1350], [600, 700], false],
     ['square-title', {}, [1080, 1350], [700, 700], false],
     ['square-title', {}, [1080, 1920], [900, 1000], false],
-    // The margins that 9:16 keeps for texts are gone under a high source, and under two pictures.
+    // A tall source, or two pictures, leave none of the margins that 9:16 frames have for text.
     ['original-fit', wide, [1080, 1920], [700, 800], false],
     ['original-fit', { sourceAspectRatio: 9 / 16 }, [1080, 1920], [200, 300], true],
     ['original-fit', { sourceAspectRatio: 1 }, [1080, 1920], [200, 300], false],

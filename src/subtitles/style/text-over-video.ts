@@ -1,6 +1,6 @@
 /**
- * Whether text stands over the video or on the canvas around it. On a light canvas text turns dark, which would
- * make it vanish where it reaches over dark footage.
+ * Whether text lies over the video or on the canvas around it. Text is dark on a light canvas, and would be invisible
+ * over dark footage.
  */
 
 import { isPadLayout, type PadVideoOptions, padVideoAcross, padVideoBand } from '#geometry/aspects.ts';
@@ -8,7 +8,7 @@ import { type Box, DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
 import { cleanVideoPlace, placeApplies, placedBox } from '#geometry/video-place.ts';
 import type { CaptionRenderOptions, PlayRes, Point } from '#shared/render/caption-types.ts';
 
-/** Pixels of the document's grid, from the top of the frame. */
+/** Top and bottom in pixels of the document's grid, from the top of the frame. */
 interface TextBox {
   top: number;
   bottom: number;
@@ -23,18 +23,18 @@ type TextOverVideoOptions = Pick<
   CaptionRenderOptions,
   'videoPlace' | 'videoCard' | 'dualFrame' | 'placeAspect' | 'title' | 'sourceAspectRatio' | 'squareRoom'
 > & {
-  /** What a video card takes off the video on every side, on the document's grid. */
+  /** How many pixels of the document's grid a video card removes from each side of the video. */
   cardInset?: number;
 };
 
 const sourceAspectOf = ({ title, sourceAspectRatio }: TextOverVideoOptions) =>
   title?.sourceAspectRatio || sourceAspectRatio;
 
-/** The box of a video that isn't where a layout with margins puts it; null when it is. */
+/** The box of a video that isn't at its layout's usual place; null when it is. */
 function placedForText(layout: string, options: TextOverVideoOptions, playRes: PlayRes): Box | null {
   const { videoPlace, videoCard, dualFrame, placeAspect, squareRoom } = options;
   if (!isPadLayout(layout)) return null;
-  // Two pictures one above the other leave nothing of the canvas.
+  // Two pictures above each other cover the whole canvas.
   if (dualFrame) return { x: 0, y: 0, w: playRes.x, h: playRes.y };
   const place = cleanVideoPlace(videoPlace);
   if (!place || !placeApplies({ videoPlace, videoCard })) return null;
@@ -54,7 +54,7 @@ function videoOptions(layout: string, options: TextOverVideoOptions, playRes: Pl
   };
 }
 
-/** From where to where the video reaches down the frame; null in a layout without margins. */
+/** The top and bottom of the video on the frame; null in a layout without margins. */
 export function videoBandOf(layout: string, options: TextOverVideoOptions, playRes: PlayRes): TextBox | null {
   return padVideoBand(layout, playRes, videoOptions(layout, options, playRes));
 }
@@ -63,7 +63,10 @@ export function videoBandOf(layout: string, options: TextOverVideoOptions, playR
 const mostlyInside = (from: number, to: number, start: number, end: number) =>
   to > from && Math.min(to, end) - Math.max(from, start) > (to - from) / 2;
 
-/** Captions and titles span the frame, so only their height counts. */
+/**
+ * Whether any of the boxes lies mostly over the video. Captions and titles are as wide as the frame, so only heights
+ * are compared.
+ */
 export function padTextOverVideo(
   layout: string,
   options: TextOverVideoOptions,
@@ -71,14 +74,14 @@ export function padTextOverVideo(
   boxes: readonly TextBox[],
 ): boolean {
   const video = videoOptions(layout, options, playRes);
-  // Frames of 9:16 and taller ones leave margins that hold their text, unless the whole of a high source fills them.
+  // Frames of 9:16 and taller ones have margins for text, except when a tall source is shown as a whole.
   const fills = layout === 'original-fit' && (video.sourceAspectRatio || DEFAULT_SOURCE_ASPECT) < 1.2;
   if (!video.placed && !fills && playRes.y * 1080 >= 1920 * playRes.x) return false;
   const band = padVideoBand(layout, playRes, video);
   return band !== null && boxes.some(({ top, bottom }) => mostlyInside(top, bottom, band.top, band.bottom));
 }
 
-/** Where the brand mark and name stand: the mark's top left corner, the name's left end and middle. */
+/** The place of the brand's logo and name: the logo's top left corner, the name's left end and vertical middle. */
 export interface BrandRowPlace {
   mark: Point | null;
   markSize: number;
@@ -101,7 +104,7 @@ export function brandRowBox(
   };
 }
 
-/** The brand row stands in a corner: on a wide frame it may be beside the video. */
+/** Whether the brand row lies over the video. The row is in a corner, so on a wide frame it may be beside the video. */
 export function brandRowOverVideo(
   layout: string,
   options: TextOverVideoOptions,

@@ -1,6 +1,6 @@
 /**
- * Settles the loose look fields of captions and titles before the document, the filters and the cards use them.
- * Every default is the plain look, so a choice the user never made changes nothing. Lengths are pixels of the
+ * Cleans the settings for the look of captions and titles, before the document, the filters and the cards use them.
+ * Defaults give the plain look, so settings that the user never touched change nothing. Lengths are pixels of the
  * 1080×1920 grid unless a `playRes` is given.
  */
 
@@ -26,12 +26,12 @@ import type {
 
 // ---- Choices ----------------------------------------------------------------------------------------------
 
-/** A reader of one choice: a value outside the list is the default, the list's named member. */
+/** Makes a function that reads a choice. A value outside the list becomes the default. */
 function choiceOf<Choice extends string>(choices: readonly Choice[], fallback: NoInfer<Choice>) {
   return (value: unknown): Choice => choices.find((choice) => choice === value) ?? fallback;
 }
 
-/** How much of the body a preview covers; "quick" is its first seconds. */
+/** Which part of the clip a preview shows; "quick" is its first seconds. */
 export const normalizePreviewMode = choiceOf(['quick', 'segment', 'full'], 'quick');
 export const normalizeCaptionBackground = choiceOf(CAPTION_BACKGROUNDS, 'none');
 export const normalizeTitleBackground = choiceOf(TITLE_BACKGROUNDS, 'none');
@@ -44,20 +44,20 @@ export function normalizeLetterSpacing(value: unknown): number {
   return Number.isFinite(spacing) ? clamp(Math.round(spacing), -10, 30) + 0 : 0;
 }
 
-/** A title's size in percent; null when none was chosen. */
+/** A title's size in percent; null when the user didn't choose one. */
 export function normalizeTitleScale(value: unknown): number | null {
   const percent = value === null || value === '' ? Number.NaN : looseNumber(value);
   return Number.isFinite(percent) ? clamp(Math.round(percent), 50, 200) : null;
 }
 
-/** The factor of a percentage or a size name. */
+/** The size factor for a percentage or the name of a size. */
 export function getTitleSizeScale(value: unknown): number {
   const percent =
     typeof value === 'number' ? normalizeTitleScale(value) : TITLE_SIZE_PERCENT[normalizeTitleSize(value)];
   return (percent ?? 100) / 100;
 }
 
-/** A nudge in the user's steps, at most `limit` to each side. */
+/** A shift in the user's steps, limited to `limit` in both directions. */
 export function normalizeOffsetPercent(value: unknown, limit = 20): number {
   const offset = looseNumber(value);
   const reach = limit > 0 ? limit : 20;
@@ -66,17 +66,17 @@ export function normalizeOffsetPercent(value: unknown, limit = 20): number {
 
 // ---- Caption ----------------------------------------------------------------------------------------------
 
-/** Height of a caption line against its font size. */
+/** The height of a caption line relative to its font size. */
 const CAPTION_LINE_HEIGHT = 1.25;
 export const CAPTION_SAFE_BOTTOM = 80;
 const CAPTION_SAFE_TOP = 120;
 
-/** The chosen middle of the caption block, 0 (bottom) to 100 (top); null keeps the layout's place. */
+/** The chosen height of the caption's middle, from 0 (bottom) to 100 (top). Null keeps the layout's place. */
 export function normalizeCaptionPositionY(value: unknown): number | null {
   return typeof value === 'number' && Number.isFinite(value) ? clamp(value, 0, 100) : null;
 }
 
-/** Whether captions bring their own background. Such captions keep their colours on a light canvas. */
+/** Whether captions have their own background. Such captions keep their colours on a light canvas. */
 export function isBoxedCaption(captionStyle: unknown, captionBackground: unknown): boolean {
   return (
     ['box', 'square-card'].includes(normalizeCaptionStyle(captionStyle)) ||
@@ -90,7 +90,9 @@ export function getAssAlignmentFromCaptionPosition(preset: unknown): 2 | 8 {
 
 type CaptionPlace = Pick<CaptionStyleOptions, 'alignment' | 'marginL' | 'marginR'>;
 
-/** Where a caption event stands. `eventMarginV` is the event's own: one line stands higher than two. */
+/**
+ * The anchor of a caption event. `eventMarginV` is the event's own margin, since one line is placed higher than two.
+ */
 export function getCaptionAnchor(
   { alignment, marginL, marginR }: CaptionPlace,
   eventMarginV: number,
@@ -109,7 +111,7 @@ export function getCaptionAnchor(
   };
 }
 
-/** Puts the middle of a two-line caption at the chosen height. A bar stays at the bottom. */
+/** Places the middle of a two-line caption at the chosen height. A bar stays at the bottom. */
 export function applyCaptionPosition(
   options: CaptionStyleOptions,
   positionY: number | null,
@@ -128,8 +130,9 @@ export function applyCaptionPosition(
 // ---- Title ------------------------------------------------------------------------------------------------
 
 /**
- * The title of wide frames: base sizes, top edges before the user's nudge, and the highest edge a nudge may
- * reach. `edge` and `wrap` are shares of the frame's width: distance from the side, and where rows fold.
+ * The title on wide frames: unscaled sizes, upper edges before the user's shift, and the highest edge that a shift may
+ * reach. `edge` and `wrap` are shares of the frame's width: the distance from the side, and the width at which rows
+ * wrap.
  */
 export const WIDE_TITLE = Object.freeze({
   line1Size: 100,
@@ -142,7 +145,7 @@ export const WIDE_TITLE = Object.freeze({
   wrap: 0.45,
 });
 
-/** The presets whose title looks like that on a wide frame. */
+/** The position presets with which a title on a wide frame looks like that. */
 export const WIDE_TITLE_PRESETS: readonly TextPositionPreset[] = [
   'title-top-caption-bottom',
   'title-top-caption-video',
@@ -150,7 +153,7 @@ export const WIDE_TITLE_PRESETS: readonly TextPositionPreset[] = [
   'title-top-right-caption-bottom',
 ];
 
-/** 16:9, 4:3 and 5:4. */
+/** Whether the frame is 16:9, 4:3 or 5:4. */
 export function isWideTitlePlayRes(playRes: PlayRes): boolean {
   return playRes.x > 0 && playRes.y > 0 && playRes.x >= 1.2 * playRes.y;
 }
@@ -159,7 +162,7 @@ export function getAssAlignmentFromTitleAlign(value: unknown): 7 | 8 | 9 {
   return ({ left: 7, center: 8, right: 9 } as const)[normalizeTitleAlign(value)];
 }
 
-/** A wide frame's title stands at the right unless the user wants it left. */
+/** On a wide frame the title is at the right, unless the preset or the user puts it at the left. */
 export function wideTitleAlignment(title: { align?: unknown }, positionPreset: unknown): 7 | 9 {
   if (positionPreset === 'title-top-left-caption-bottom') return 7;
   if (positionPreset === 'title-top-right-caption-bottom') return 9;
@@ -171,12 +174,12 @@ interface TitleTexts {
   line1?: unknown;
   line2?: unknown;
   line3?: unknown;
-  /** Names of lines 1 and 2 in older payloads. */
+  /** The names of lines 1 and 2 in older payloads. */
   text?: unknown;
   accentText?: unknown;
 }
 
-/** The cleaned texts of a title's lines; an empty one isn't drawn. */
+/** The cleaned texts of a title's lines. An empty line isn't drawn. */
 export function titleLineTexts(title: TitleTexts): { line1: string; line2: string; line3: string } {
   const line1 = normalizeOverlayText(title.line1 ?? title.text);
   const line2 = normalizeOverlayText(title.line2 ?? title.accentText);
@@ -184,18 +187,18 @@ export function titleLineTexts(title: TitleTexts): { line1: string; line2: strin
   return { line1, line2, line3: third ? normalizeOverlayText(title.line3) : '' };
 }
 
-/** A third line alone makes no title. */
+/** Whether a third line is drawn. It needs at least one other line. */
 export function titleHasLine3(title: TitleTexts): boolean {
   return titleLineTexts(title).line3 !== '';
 }
 
-/** Two lines move as one block; a single one is kept inside the frame by itself. */
+/** Whether both of the first two lines have text. They then move together. */
 export function titleHasBothLines(title: TitleTexts): boolean {
   const { line1, line2 } = titleLineTexts(title);
   return line1 !== '' && line2 !== '';
 }
 
-/** Moves the lower line away from the upper one, or towards it until they would touch. */
+/** Changes the distance between the two lines by moving the lower one. They never overlap. */
 export function applyTitleLineSpacing(style: TitleStyleOptions, lineSpacing: unknown): TitleStyleOptions {
   const gap = Math.round(looseNumber(lineSpacing)) || 0;
   if (gap === 0) return style;

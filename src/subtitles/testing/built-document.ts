@@ -1,4 +1,4 @@
-/** The subtitle document of a ten-second clip, taken apart. For tests. */
+/** For tests: builds the subtitle document of a clip of ten seconds and splits it into its parts. */
 import type {
   AdvanceMeasure,
   CaptionRenderOptions,
@@ -8,14 +8,14 @@ import type {
 import { buildAssDocument } from '../document/ass-document.ts';
 import type { BrandRow, DocumentServices } from '../document/context.ts';
 
-/** For documents without a channel's name. */
+/** Services for documents without a channel's name. */
 const NO_BRAND = {
   brandNameMeasurer: () => null,
   brandTopReserve: () => 0,
   brandBodyX: () => null,
 } as Partial<BrandRow> as BrandRow;
 
-/** Fonts whose letters are all as wide as the font size, but for the family "Own", which can't be measured. */
+/** Every letter is as wide as the font size, except in the family "Own", which can't be measured. */
 export const MEASURED: DocumentServices = {
   fonts: {
     metricsOf: (family) =>
@@ -29,7 +29,7 @@ export const MEASURED: DocumentServices = {
   brandRow: NO_BRAND,
 };
 
-/** The same without a font that can be measured. */
+/** The same services, but no font can be measured. */
 export const UNMEASURED: DocumentServices = {
   ...MEASURED,
   fonts: { metricsOf: () => null, advancesOf: () => null },
@@ -47,7 +47,7 @@ export function buildDocument(
   const lines = built.text?.split('\n') ?? [];
   return {
     ...built,
-    /** The fields behind a style's name. */
+    /** The fields of each style by its name. */
     styles: new Map(
       lines.flatMap((line): [string, string][] => {
         const [, name, fields] = /^Style: (\w+),(.*)$/.exec(line) ?? [];

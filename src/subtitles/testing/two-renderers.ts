@@ -1,6 +1,6 @@
 /**
- * Draws one subtitle document twice: with ffmpeg, as films have it, and with the library that the page draws its
- * stage with. For tests that hold the two together.
+ * Draws a subtitle document twice: with ffmpeg, as for films, and with the library that draws the page's stage. For
+ * tests that compare the two.
  */
 import { spawnSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -10,10 +10,10 @@ import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { copyFonts } from '../../../scripts/fonts.mjs';
 
-/** Grey behind the texts: light and dark letters both show on it. */
+/** A grey background, on which light and dark letters are visible. */
 const BACKGROUND = 0x80;
 
-/** One bitmap of the library; `color` is 0xRRGGBBTT, TT the transparency. */
+/** One bitmap from the library. `color` is 0xRRGGBBTT, where TT is the transparency. */
 interface Picture {
   w: number;
   h: number;
@@ -38,7 +38,10 @@ interface PageLibrary {
   _malloc(size: number): number;
 }
 
-/** The library is made for a page's worker; these are the few things it asks of one. */
+/**
+ * Loads the library without a page. It was made for a web worker, so the few functions that it needs from one are
+ * provided here.
+ */
 async function loadPageLibrary(): Promise<{ library: PageLibrary; memory: () => Uint8Array }> {
   const wasm = join(dirname(createRequire(import.meta.url).resolve('jassub')), 'wasm');
   const scope = globalThis as unknown as Record<string, unknown>;
@@ -63,7 +66,7 @@ async function loadPageLibrary(): Promise<{ library: PageLibrary; memory: () => 
   }
 }
 
-/** A picture as tests read it: `cover` says from 0 to 255 how much of each pixel has the colour. */
+/** A bitmap for tests. `cover` gives for each pixel, from 0 to 255, how much of it has the colour. */
 export interface Bitmap extends Pick<Picture, 'w' | 'h' | 'stride' | 'color'> {
   left: number;
   top: number;
@@ -91,7 +94,7 @@ export async function createTwoRenderers(frame: Frame) {
   }
   page.reloadFonts();
 
-  /** They hold until the next drawing. */
+  /** The bitmaps are valid until the next drawing. */
   function bitmapsInPage(document: string, second: number, size = frame): Bitmap[] {
     page.createTrackMem(document);
     page.resizeCanvas(size.width, size.height, size.width, size.height);
@@ -106,7 +109,7 @@ export async function createTwoRenderers(frame: Frame) {
     }));
   }
 
-  /** Red, green and blue of every pixel. */
+  /** The red, green and blue values of every pixel. */
   function drawInPage(document: string, second: number): Uint8Array {
     const pixels = new Uint8Array(width * height * 3).fill(BACKGROUND);
     for (const { left, top, w, h, stride, color, cover } of bitmapsInPage(document, second)) {
@@ -127,7 +130,7 @@ export async function createTwoRenderers(frame: Frame) {
     return pixels;
   }
 
-  /** The frames at 1, 2, … `count` times `step` seconds, and where ffmpeg asked the machine for a font. */
+  /** Draws `count` frames that are `step` seconds apart, and reports where ffmpeg looked for a font on the computer. */
   function reelWithFfmpeg(document: string, step: number, count: number) {
     writeFileSync(join(folder, 'text.ass'), document);
     const source = `color=0x808080:s=${width}x${height}:r=1:d=${count},format=gbrp`;

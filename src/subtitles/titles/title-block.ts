@@ -1,10 +1,10 @@
-/** A title's lines as a list, for the rules that treat them all alike. Sizes and tops are pixels. */
+/** A title's lines as a list, for rules that treat all of them alike. Sizes and upper edges are in pixels. */
 import type { TitleRow, TitleStyleOptions } from '#shared/render/caption-types.ts';
 
 export interface TitleLine {
   size: number;
   top: number;
-  /** After wrapping. */
+  /** The rows into which the line was wrapped. */
   rows?: TitleRow[];
 }
 
@@ -20,7 +20,7 @@ export function hasLine3(style: TitleStyleOptions): style is TitleStyleOptions &
   return Number.isFinite(style.line3Size) && Number.isFinite(style.line3MarginV);
 }
 
-/** Two lines, or three. */
+/** The two or three lines of a title. */
 export function titleLinesOf(style: TitleStyleOptions): TitleLine[] {
   return FIELDS.slice(0, hasLine3(style) ? 3 : 2).map(([size, top, rows]) => ({
     size: style[size]!,
@@ -37,7 +37,7 @@ export function withTitleLines(style: TitleStyleOptions, lines: readonly TitleLi
   return { ...style, ...Object.fromEntries(changed) };
 }
 
-/** The rows as they are drawn; a line that was not wrapped is one row at its own top. */
+/** The rows of a line as they are drawn. A line that wasn't wrapped has one row at its own top. */
 export function drawnRows({ top, rows }: TitleLine, text = ''): TitleRow[] {
   return rows && rows.length > 0 ? rows : [{ text, marginV: top }];
 }

@@ -1,7 +1,6 @@
 /**
- * The lines that draw a fixed title and the plain bars behind text. Every row carries its place, so that libass
- * never stacks lines by itself: a row and its under-layers stand exactly on each other. The editor finds titles by
- * these forms.
+ * Writes the ASS lines of a fixed title and of the plain bars behind text. Every row has a position tag, so that libass
+ * never stacks rows by itself and copies lie exactly below their row. The editor recognises titles by this form.
  */
 
 import { dialogueLine, formatAssTextWithEmphasis, getPlayResScale, scalePlayResPx } from '#ass/ass-text.ts';
@@ -19,7 +18,7 @@ import {
 import { drawnRows, titleLinesOf } from './title-block.ts';
 import type { TitleLike } from './title-style.ts';
 
-/** Titles are drawn at least this long, in seconds. */
+/** The shortest time for which a title is drawn, in seconds. */
 const MIN_TITLE_SECONDS = 0.5;
 
 export const TITLE_STYLE_NAMES: Readonly<Record<TitleLine, string>> = {
@@ -29,19 +28,22 @@ export const TITLE_STYLE_NAMES: Readonly<Record<TitleLine, string>> = {
 };
 const LINES = Object.keys(TITLE_STYLE_NAMES) as TitleLine[];
 
-/** What a title line brings beside its text. */
+/** The decoration of a title line, in addition to its text. */
 export interface TitleLineExtra {
-  /** Copies of each row underneath, the lowest first; the tags may be empty. */
+  /** The copies that are drawn below each row, the lowest first. The tags may be empty. */
   under?: readonly { style: string; tags: string }[];
-  /** Style colour of the box or bar behind the line: words of that colour would vanish and stay uncoloured. */
+  /**
+   * The ASS style colour of the box or bar behind the line. Words in that colour would be invisible, so they keep the
+   * line's colour.
+   */
   clash?: string | null;
   /** Makes the colours of emphasised words readable on a light canvas. */
   ink?: ((keywords: readonly EmphasisKeyword[]) => readonly EmphasisKeyword[]) | null;
-  /** Outline tags for a word of a colour. */
+  /** Returns outline tags for a word in the given colour. */
   edge?: ((color: string) => string) | null;
-  /** Tags at the head of every emphasised word. */
+  /** The tags before every emphasised word. */
   emphasisTags?: string;
-  /** Tags that hold for the whole line. */
+  /** The tags for the whole line. */
   tags?: string;
 }
 
@@ -51,7 +53,7 @@ export const wholeClip = (duration: number) => ({ start: 0, end: Math.max(MIN_TI
 
 // ---- Places -----------------------------------------------------------------------------------------------
 
-/** Where a title's rows are anchored across the frame: left end, middle or right end, by its alignment. */
+/** The x position of a title's rows: their left end, middle or right end, depending on the alignment. */
 export function getTitleAnchorX(style: TitleStyleOptions, playRes: PlayRes): number {
   const { alignment, anchorX, column, edgeX, offsetX } = style;
   if (anchorX !== undefined && Number.isFinite(anchorX)) return anchorX;
@@ -63,13 +65,13 @@ export function getTitleAnchorX(style: TitleStyleOptions, playRes: PlayRes): num
   return clamp(base + shift, px(56), width - px(56)) + (column?.x ?? 0);
 }
 
-/** Rows that would leave the frame are drawn at its edge. */
+/** The y position of a row. Rows that would leave the frame are moved to its edge. */
 export function getTitleRowY(top: number, playRes: PlayRes): number {
   const px = (value: number) => scalePlayResPx(value, getPlayResScale(playRes));
   return Math.min(playRes.y - px(100), Math.max(px(60), Math.round(top)));
 }
 
-/** The override block that puts a row's top edge at `top`. */
+/** The tags that place a row's upper edge at `top`. */
 export function getTitlePositionOverride(style: TitleStyleOptions, top: number, playRes: PlayRes): string {
   const x = getTitleAnchorX(style, playRes);
   return `{\\an${style.alignment || 8}\\pos(${x},${getTitleRowY(top, playRes)})}`;
@@ -126,7 +128,7 @@ export function getTitleEvents(
 
 // ---- Bars -------------------------------------------------------------------------------------------------
 
-/** A plain rectangle over the whole width of the frame. */
+/** A plain rectangle as wide as the frame. */
 function barEvent(style: string, duration: number, { x }: PlayRes, top: number, bottom: number): string {
   const path = `m 0 ${top} l ${x} ${top} l ${x} ${bottom} l 0 ${bottom}`;
   return dialogueLine({
@@ -139,7 +141,7 @@ function barEvent(style: string, duration: number, { x }: PlayRes, top: number, 
 
 const CAPTION_BAR_TOPS: Partial<Record<string, number>> = { 'bottom-info': 1229, 'square-title': 1410 };
 
-/** The bar behind captions, down to the end of the frame. */
+/** The bar behind captions, which reaches down to the end of the frame. */
 export function getCaptionBarEvents(
   captions: readonly unknown[],
   duration: number,
@@ -152,7 +154,7 @@ export function getCaptionBarEvents(
   return [barEvent('CaptionBar', duration, playRes, top, playRes.y)];
 }
 
-/** The height of the margin above the video, where the layout leaves one. */
+/** The height of the margin above the video; 0 in layouts without one. */
 function marginAboveVideo(layout: string, aspect: unknown, playRes: PlayRes, room: boolean): number {
   const { x: width, y: height } = playRes;
   if (layout === 'square-title') return getSquareTitleGeometry({ width, height }, { room }).y;
@@ -160,7 +162,7 @@ function marginAboveVideo(layout: string, aspect: unknown, playRes: PlayRes, roo
   return wide ? Math.round((height - width / aspect) / 2) : 0;
 }
 
-/** The bar behind the title, from the top of the frame to below the title or to the video. */
+/** The bar behind the title. It reaches from the top of the frame to the video, or to below the title. */
 export function getTitleBackgroundEvents(
   title: TitleLike | null | undefined,
   duration: number,
@@ -178,7 +180,7 @@ export function getTitleBackgroundEvents(
 
   const px = (value: number) => scalePlayResPx(value, getPlayResScale(playRes));
   const margin = marginAboveVideo(layout, title.sourceAspectRatio, playRes, room);
-  // Above a video the bar fills the margin, and covers no more of the picture than a long title does itself.
+  // Above a video the bar fills the margin. It covers part of the picture only when the title does, too.
   const usual = margin > 0 ? margin : clamp(bottom + px(96), px(360), px(720));
   const end = bottom > usual ? bottom + px(24) : usual;
   return [barEvent('TitleTopBar', duration, playRes, 0, end)];

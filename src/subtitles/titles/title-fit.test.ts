@@ -10,7 +10,7 @@ import {
 } from './title-fit.ts';
 import { growTitleRows, layoutTitleRows, wrapTitleRows, wrapTitleStyle } from './title-rows.ts';
 
-/** Every character is one em wide, and one em is the font size. */
+/** Every character is as wide as the font size. */
 const line = (text: string): TitleLineMeasure => ({
   text,
   measure: (part) => Array.from(part).length,
@@ -85,12 +85,13 @@ test('a long line folds into the fewest rows that fit, between words where it ha
   expect(wrap('가나다라마바사', 30)).toEqual(['가나다', '라마', '바사']);
   expect(wrap('가', 5)).toEqual(['가']);
   expect(wrap('👨‍👩‍👧‍👦👨‍👩‍👧‍👦', 70)).toEqual(['👨‍👩‍👧‍👦', '👨‍👩‍👧‍👦']);
-  // Within 4 % the longer first row wins, although it makes the widest row wider.
+  // When the widths differ by less than 4 %, the longer first row is preferred, although that makes the widest row
+  // wider.
   expect(wrap(`${'가'.repeat(26)} 나나 ${'다'.repeat(25)}`, 300)).toEqual([
     `${'가'.repeat(26)} 나나`,
     '다'.repeat(25),
   ]);
-  // What fits nowhere is folded all the same.
+  // A text that is too long for any number of rows is wrapped all the same.
   expect(wrap('가나다라 마바사아 자차카타', 10)).toHaveLength(3);
 });
 
@@ -100,7 +101,7 @@ test('a folded title stays inside the width at every size, and above the floor',
   const wrapped = wrapTitleStyle(style, [letters(20), letters(5)], limits)!;
   expect(wrapped.line1Rows?.map(({ marginV }) => marginV)).toEqual([200, 286]);
   expect(wrapped).toMatchObject({ line1Size: 80, line2Size: 80, line2MarginV: 386 });
-  // 60 letters at twice the usual size: 20 to a row.
+  // 60 letters at twice the usual size need three rows of 20.
   expect(wrapTitleStyle({ ...style, line1Size: 172 }, [letters(60), null], limits)?.line1Size).toBe(45);
 
   const high = wrapTitleStyle(style, [letters(20), letters(20)], { ...limits, floorY: 500 })!;
@@ -117,7 +118,7 @@ test('three lines are always placed as one block', () => {
   const limits = { ...frame, floorY: 450, minTop: 90 };
   const placed = wrapTitleStyle(three, measures, limits)!;
   expect([placed.line1MarginV, placed.line2MarginV, placed.line3MarginV]).toEqual([170, 270, 370]);
-  // The third line keeps its place under the others when its font can't be measured.
+  // The third line stays below the others when its font can't be measured.
   const unmeasured = layoutTitleRows(three, ['가', '나'], ['다'], { minTop: 90 });
   expect(unmeasured).toMatchObject({ line2MarginV: 386, line3MarginV: 486 });
   expect(unmeasured).not.toHaveProperty('line3Rows');

@@ -1,7 +1,7 @@
 /**
- * How large a title's lines are and where they stand once their texts are known: kept together and inside the
- * frame, filled to the width when the user wants that, never reaching into the video. Everything is measured
- * through the lines the caller hands in; a line without a measure keeps its size and place.
+ * Adjusts size and place of a title's lines to their texts. Lines stay together and inside the frame, fill the width
+ * when the user chose that, and never reach into the video. The caller provides functions that measure the lines; a
+ * line without one keeps its size and place.
  */
 
 import { clamp } from '#shared/numbers.ts';
@@ -12,25 +12,25 @@ export { hasLine3 } from './title-block.ts';
 
 const TITLE_FIT_MAX_SCALE = 2.4;
 const TITLE_FIT_MIN_SCALE = 0.6;
-/** From one row's top to the next, against the upper row's size. */
+/** The distance from one row's top to the next, relative to the upper row's size. */
 const TITLE_FIT_LINE_PITCH = 1.08;
-/** Highest and lowest top edge of a line, on the 1080×1920 grid. */
+/** The highest and the lowest allowed top edge of a line, on the 1080×1920 grid. */
 const TITLE_TOP_EDGE = 60;
 const TITLE_BOTTOM_EDGE = 1820;
 
 const MIN_SIZE = 8;
-/** The fonts were measured under the captions' scale; titles are drawn at 100 %. */
+/** The fonts were measured at the captions' scale of 103 %, but titles are drawn at 100 %. */
 const METRIC_SCALE_X = 1.03;
 
 export type TitleMeasures = readonly (TitleLineMeasure | null)[];
 
-/** The room a title has across the frame. */
+/** The horizontal room for a title. */
 export interface TitleWidth {
   playResX: number;
   margin: number;
-  /** Letter spacing. */
+  /** The letter spacing. */
   spacing?: number;
-  /** What the drawn text adds on each side. */
+  /** The width that outlines and other decoration add on each side. */
   outline?: number;
 }
 
@@ -47,7 +47,9 @@ export function usableWidth({ playResX, margin, outline = 0 }: TitleWidth): numb
   return Math.max(1, playResX - 2 * margin - 2 * outline);
 }
 
-/** The size at which a text fills the width. Rounded down, so that the last letter stays inside the margin. */
+/**
+ * The font size at which a text fills the width. It is rounded down, so that the last letter stays inside the margin.
+ */
 export function fitSize(
   line: TitleLineMeasure,
   size: number,
@@ -61,20 +63,20 @@ export function fitSize(
   return Math.floor(size * clamp((available - gaps) / (width - gaps), minScale, TITLE_FIT_MAX_SCALE));
 }
 
-/** From the top of a row to the top of the next `count`-th one. */
+/** The distance from the top of one row to the top of the row `count` further down. */
 export const rowPitch = (size: number, count = 1) => Math.round(count * size * TITLE_FIT_LINE_PITCH);
 
 export const shrinkSize = (size: number, ratio: number) =>
   ratio === 1 ? size : Math.max(MIN_SIZE, Math.round(size * ratio));
 
-/** What a block between `top` and `bottom` has to be multiplied by to end at the floor, when it passes it. */
+/** The factor by which a block must shrink to end at `floorY`; 1 when it already does. */
 export function shrinkRatio(top: number, bottom: number, floorY: number | null): number {
   return floorY !== null && bottom > floorY && bottom > top ? (floorY - top) / (bottom - top) : 1;
 }
 
 // ---- The block of lines -----------------------------------------------------------------------------------
 
-/** How far a block moves to keep its lowest line inside the frame and, more urgently, its highest. */
+/** How far a block must move to stay inside the frame. If it is too tall, its top line takes precedence. */
 export function titleBlockShift(tops: readonly (number | undefined)[]): number {
   const known = tops.filter((top): top is number => Number.isFinite(top));
   if (known.length === 0) return 0;
@@ -89,7 +91,7 @@ export function keepTitleLinesInside(top1: number, top2: number): TwoTops {
   return { line1MarginV: top1 + shift, line2MarginV: top2 + shift };
 }
 
-/** No line stands above its floor; two lines that belong together keep their distance. */
+/** Moves lines down to their highest allowed places. With `together`, two lines keep their distance. */
 export function liftTitleLines(
   top1: number,
   top2: number,
@@ -104,7 +106,7 @@ export function liftTitleLines(
 
 const FLOORS_BELOW_MIDDLE: Partial<Record<string, number>> = { 'bottom-info': 1120, 'original-fit': 1190 };
 
-/** How far down a title may reach on the 1080×1920 grid; null where it stands at the bottom of the frame. */
+/** The lowest end of a title on the 1080×1920 grid; null for a title at the bottom of the frame. */
 export function titleFitFloor(
   layout: string,
   sourceAspectRatio: number | null | undefined,
@@ -117,13 +119,13 @@ export function titleFitFloor(
   if (layout === 'top-gradient') return 760;
   const aspect = sourceAspectRatio || 16 / 9;
   if (layout === 'original-fit' && aspect < 1.2) return 640;
-  // 16 pixels above the picture.
+  // The title ends 16 pixels above the picture.
   return Math.max(300, Math.round((1920 - 1080 / Math.max(1.2, aspect)) / 2) - 16);
 }
 
 // ---- Filling the width ------------------------------------------------------------------------------------
 
-/** Sizes each line to the width; all of them shrink together when the block would pass the floor. */
+/** Sizes each line to fill the width. All lines shrink together when the block would become too tall. */
 export function fitTitleStyle(
   style: TitleStyleOptions,
   measures: TitleMeasures,
@@ -133,7 +135,7 @@ export function fitTitleStyle(
     ...width
   }: TitleWidth & {
     floorY: number | null;
-    /** Whether line 2 is drawn, also when it can't be measured. Matters for three lines only. */
+    /** Whether line 2 is drawn, even if it can't be measured. Used only for three lines. */
     line2On?: boolean;
   },
 ): TitleStyleOptions {

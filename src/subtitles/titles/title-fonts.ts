@@ -1,8 +1,8 @@
-/** The font of each title line. Cards with a title of their own follow the same rules. */
+/** The font of each title line. Cards with their own titles follow the same rules. */
 import { type AssBold, getShortsFontConfig, sanitizeFontFamily } from '#media/shorts-font-presets.ts';
 import type { TitleLine } from '#shared/project/project-types.ts';
 
-/** What "bold" takes when a family is too light to be thickened. */
+/** The families that are used for bold text when a light family can't be made bold. */
 const TITLE_BOLDER_FAMILY: Readonly<Record<string, string>> = { 'Pretendard Light': 'Pretendard' };
 
 export interface TitleFont {
@@ -18,7 +18,7 @@ interface TitleFontChoices {
   line3FontPreset?: string;
 }
 
-/** Lays a title's own family and its bold switch over a preset. */
+/** Applies the title's own font family and its bold setting to a preset's font. */
 export function titleFontConfigFor<Font extends TitleFont>(
   base: Font,
   { fontFamily, bold }: Pick<TitleFontChoices, 'fontFamily' | 'bold'>,
@@ -29,7 +29,7 @@ export function titleFontConfigFor<Font extends TitleFont>(
   return { ...font, titleFamily: TITLE_BOLDER_FAMILY[font.titleFamily] ?? font.titleFamily, titleBold: -1 };
 }
 
-/** A line with a preset of its own keeps to it, whatever family the title has. */
+/** The fonts of all lines. A line with its own preset keeps that font, whatever family the title has. */
 export function titleFonts(title: TitleFontChoices, preset: unknown): Record<TitleLine, TitleFont> {
   const common = titleFontConfigFor(getShortsFontConfig(preset), title);
   const own = (linePreset: string | undefined, otherwise: TitleFont) =>

@@ -27,7 +27,7 @@ const boxedBase: TitleLookBase = { ...base, boxed: true, borderStyle: 3, outline
 const planOf = (title: object) => normalizeTitleLayers(title, normalizeCaptionTextColor);
 const look = (title: object, on = base, line: 'line1' | 'line2' = 'line1') =>
   titleLineLook(line, on, planOf(title));
-/** Suffix, outline, shadow and tags of each under-layer, then the line's own outline and shadow. */
+/** Returns suffix, outline, shadow and tags of each copy, and then the line's own outline and shadow. */
 const layers = (title: object, on = base) => {
   const { under, outline, shadow } = look(title, on);
   return [
@@ -63,7 +63,7 @@ test('outlines, glow and shadow are stacked from the outside in', () => {
     ['Edge', 11, 0, ''],
     [5, 0],
   ]);
-  // libass draws no shadow for transparent text without an outline, and none of depth 0.
+  // libass draws no shadow for transparent text without an outline, and none with a depth of 0.
   expect(layers({ shadowBlur: 25 }, { ...base, plainOutline: 0 })[0]).toEqual(['Shade', 1, 4, '\\blur20']);
   expect(layers({ shadowBlur: 6 }, { ...base, shadow: 0 })).toEqual([[5, 0]]);
   expect([shadowOffset(4, 0), shadowOffset(3, 135), shadowOffset(4, 180)]).toEqual([
@@ -84,7 +84,7 @@ test('a box on one line leaves the other with its outlines', () => {
 test('a look tells how much room it takes', () => {
   const choices = { outline2: { ...RED, width: 40 }, outline3: INK, glow: { color: 'cyan', width: 10 } };
   expect(titleLayersExtraOutline(planOf(choices))).toBe(44);
-  // Glow: 5 + 30 + 4 + 10 of outline, and 8 of blur.
+  // The outlines and the glow add up to 5 + 30 + 4 + 10 pixels, and the blur adds 8.
   expect(titleLookExtent(look(choices))).toBe(57);
   expect(titleLookExtent(look({}))).toBe(9);
 });

@@ -1,7 +1,7 @@
 /**
- * Title looks that one ASS style can't hold: a second and third outline, a glow, a soft or turned shadow, a box
- * behind one line only. Each is the same text drawn once more underneath, in a style of its own. Without such a
- * choice there is no plan, and every line keeps the values it came with.
+ * Title looks that need more than one ASS style: a second and third outline, a glow, a soft or turned shadow, or a box
+ * behind a single line. For each of them the text is drawn once more below, in its own style. Without such a look the
+ * plan is null, and every line keeps its values.
  */
 
 import { type AssStyle, styleLine } from '#ass/ass-lines.ts';
@@ -13,14 +13,14 @@ import type { TitleLineLook, TitleLookBase, TitleUnderLayer } from '#shared/rend
 const MAX_OUTLINE2_WIDTH = 30;
 const MAX_GLOW_WIDTH = 30;
 const MAX_SHADOW_BLUR = 20;
-/** Right and down, where an ASS shadow falls by itself. */
+/** Degrees: to the bottom right, where an ASS shadow normally lies. */
 const DEFAULT_SHADOW_ANGLE = 45;
 
 const TRANSPARENT = '&HFF000000';
-/** As good as invisible. Letters that are wholly so have a hollow shadow. */
+/** An almost invisible colour. The shadow of completely transparent letters would be hollow. */
 const SHADOW_ONLY = '&HFE000000';
 
-/** `color` is a style colour. */
+/** An outline. `color` is an ASS style colour. */
 interface Ring {
   color: string;
   width: number;
@@ -31,10 +31,10 @@ export interface TitleLayerPlan {
   outline3: Ring | null;
   glow: Ring | null;
   shadowBlur: number;
-  /** The only line that gets the box; null: all of them. */
+  /** The only line with a box; null when all lines have one. */
   boxOn: TitleLine | null;
   line2BoxColor: string | null;
-  /** Degrees, 0 to the right, 90 down. */
+  /** Degrees clockwise; 0 is to the right, 90 is down. */
   shadowAngle: number | null;
 }
 
@@ -56,7 +56,10 @@ function shadowAngleOf(shadow: unknown): number | null {
   return turned === DEFAULT_SHADOW_ANGLE ? null : turned;
 }
 
-/** As far away as an ASS shadow of that depth, which lies `depth` to the right and `depth` down. */
+/**
+ * The shadow's offset at a given angle. Its distance is that of an ASS shadow, which lies `depth` pixels to the right
+ * and `depth` down.
+ */
 export function shadowOffset(depth: number, angle: number): { dx: number; dy: number } {
   const radians = (angle * Math.PI) / 180;
   const distance = depth * Math.SQRT2;
@@ -80,7 +83,7 @@ export function normalizeTitleLayers(title: unknown, toColor: ColorReader): Titl
   return chosen ? plan : null;
 }
 
-/** What one line looks like: its own style values, and the copies under it. */
+/** The look of one line: its own style values, and the copies below it. */
 export function titleLineLook(
   line: TitleLine,
   base: TitleLookBase,
@@ -93,7 +96,7 @@ export function titleLineLook(
   }
   if (base.boxed && (!plan.boxOn || plan.boxOn === line)) {
     const fill = (line === 'line2' && plan.line2BoxColor) || base.boxFill || base.plainOutlineColour;
-    // The box would cover whatever lies under it.
+    // A line with a box has no copies, since the box would cover them.
     return { outlineColour: fill, borderStyle: 3, outline: base.boxOutline, shadow, under: [] };
   }
 
@@ -101,7 +104,7 @@ export function titleLineLook(
   const edge = plainOutline + (outline2?.width ?? 0);
   const outermost = edge + (outline3?.width ?? 0);
   const soft = shadow > 0 && (shadowBlur > 0 || shadowAngle !== null);
-  // A hard shadow belongs to the outermost outline: any further in it would fall on the ones outside.
+  // The hard shadow is drawn with the outermost outline. Otherwise it would fall on the outlines outside it.
   const hardShadow = soft ? 0 : shadow;
 
   const under: TitleUnderLayer[] = [];
@@ -112,7 +115,7 @@ export function titleLineLook(
       primary: SHADOW_ONLY,
       outlineColour: TRANSPARENT,
       backColour,
-      // libass draws no shadow for transparent text without an outline.
+      // libass draws no shadow for transparent text without an outline, so the outline is at least 1 pixel wide.
       outline: Math.max(1, outermost),
       shadow,
       tags:
@@ -153,7 +156,7 @@ export function titleLineLook(
   };
 }
 
-/** Styles for the copies; `common` is the line's own style. */
+/** The ASS styles of the copies. `common` holds the values of the line's own style. */
 export function titleUnderStyleLines(
   name: string,
   look: TitleLineLook,
@@ -174,13 +177,13 @@ export function titleUnderLayers(name: string, look: TitleLineLook): { style: st
   return look.under.map(({ suffix, tags }) => ({ style: name + suffix, tags }));
 }
 
-/** How much wider the layers make the text on each side. */
+/** How many pixels the copies add to the text's width on each side. */
 export function titleLayersExtraOutline(plan: TitleLayerPlan | null): number {
   const rings = plan ? [plan.outline2, plan.outline3, plan.glow] : [];
   return rings.reduce((sum, ring) => sum + (ring?.width ?? 0), 0);
 }
 
-/** How far a line's look reaches beyond its letters. */
+/** How many pixels a line's look reaches beyond its letters. */
 export function titleLookExtent(look: TitleLineLook | null | undefined): number {
   if (!look) return 0;
   const blurOf = (tags: string) => Number(/\\blur([\d.]+)/.exec(tags)?.[1] ?? 0);

@@ -1,6 +1,6 @@
 /**
- * Folds title lines that are too long for one row, and makes room for enlarged words. The rows of all lines stand
- * as one block, which first moves up and then shrinks to stay above the floor.
+ * Wraps title lines that are too long for one row, and makes room for enlarged words. The rows of all lines form one
+ * block. To end above the limit, the block first moves up and then shrinks.
  */
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
 import { isBadKoreanBreak } from '#captions/korean-breaks.ts';
@@ -19,19 +19,19 @@ import {
 } from './title-fit.ts';
 
 const TITLE_MAX_ROWS = 3;
-/** Two ways to fold whose widest rows differ by at most this share are equally wide. */
+/** Two ways to wrap a line count as equally wide when their widest rows differ by at most this share. */
 const ROW_TIE = 0.04;
-/** An enlarged word moves the rows below it down by this share of what it grows. */
+/** The share of an enlarged word's extra height by which the rows below it move down. */
 const WORD_GROW_ASCENT = 1;
 
 interface BlockLimits {
-  /** Null or absent: the block may reach down as far as it likes. */
+  /** The lowest end of the block. Null or absent when there is no limit. */
   floorY?: number | null;
   /** The highest top edge that the block may be moved to. */
   minTop: number;
 }
 
-/** The smallest share that enlarged words may shrink a block to. */
+/** The smallest factor to which enlarged words may shrink a block. */
 const MIN_GROWN_RATIO = 0.3;
 
 const liftOf = (bottom: number, top: number, { floorY, minTop }: BlockLimits) =>
@@ -39,7 +39,7 @@ const liftOf = (bottom: number, top: number, { floorY, minTop }: BlockLimits) =>
 
 // ---- Folding one line -------------------------------------------------------------------------------------
 
-/** Every way to cut `count` tokens into `rows` runs, the first cuts as early as possible. */
+/** All ways to divide `count` words into `rows` rows, beginning with the shortest first rows. */
 function* cutPositions(count: number, rows: number, from = 1): Generator<number[]> {
   if (rows === 1) yield [];
   else {
@@ -55,7 +55,7 @@ interface Folded {
   widest: number;
   narrowest: number;
   fits: boolean;
-  /** How many words are parted from the one that they belong to. */
+  /** The number of words that are separated from the word they belong to. */
   torn: number;
 }
 
@@ -67,8 +67,9 @@ function isBetter(a: Folded, b: Folded): boolean {
 }
 
 /**
- * Fewest rows that fit, no word parted from the one that it belongs to, the longest row as short as possible. Among equals the first row is the longer one, and no
- * row below it is left with a syllable or two.
+ * Wraps a title line into as few rows as possible, without separating words that belong together, and with the longest
+ * row as short as possible. Of equally good ways, it chooses the one with a longer first row and no very short row
+ * below it.
  */
 export function wrapTitleRows(
   line: TitleLineMeasure | null,
@@ -79,7 +80,7 @@ export function wrapTitleRows(
 ): string[] {
   if (!line) return [];
   if (lineWidth(line, size, spacing) <= available) return [line.text];
-  // A line of one word may break between any two syllables.
+  // A line of a single word may break between any two syllables.
   const words = line.text.split(' ').filter(Boolean);
   const [tokens, joint] = words.length > 1 ? [words, ' '] : [graphemesOf(line.text), ''];
 
@@ -119,7 +120,7 @@ export function wrapTitleRows(
 
 // ---- The block --------------------------------------------------------------------------------------------
 
-/** Places the rows of all lines, which keep the distances that the style gives them. */
+/** Places the rows of all lines, with the distances between lines that the style defines. */
 export function layoutTitleRows(
   style: TitleStyleOptions,
   rows1: readonly string[],
@@ -127,7 +128,7 @@ export function layoutTitleRows(
   limits: BlockLimits,
   rows3: readonly string[] = [],
 ): TitleStyleOptions {
-  // A third line is placed even when it can't be measured; the other two then stay where they are.
+  // The third line is placed even when it can't be measured. The other two then keep their places.
   const lines = titleLinesOf(style).map((line, index) => {
     const texts = [rows1, rows2, rows3][index]!;
     return { ...line, texts, count: index === 2 ? Math.max(1, texts.length) : texts.length };
@@ -170,11 +171,13 @@ export function layoutTitleRows(
 
 interface WrapOptions {
   fit?: boolean;
-  /** The user moved the title, which may then pass the floor. */
+  /** The user moved the title, so it may reach below the limit. */
   isMoved?: boolean;
 }
 
-/** Null when the title can stay as it is. Three lines are always placed anew, so that they end above the floor. */
+/**
+ * Null when the title fits as it is. Titles of three lines are always placed again, so that they end above the limit.
+ */
 export function wrapTitleStyle(
   style: TitleStyleOptions,
   measures: TitleMeasures,
@@ -203,7 +206,7 @@ export function wrapTitleStyle(
     const widest = rows.reduce((best, row) =>
       lineWidth(row, line.size, spacing) > lineWidth(best, line.size, spacing) ? row : best,
     );
-    // Without a smallest scale: a size the user set large may not push the title out of the frame.
+    // The size has no lower limit here, since even a title that the user made large must stay inside the frame.
     const filled = fitSize(widest, line.size, available, spacing, 0);
     return { ...line, size: fit ? filled : Math.min(line.size, filled) };
   });
@@ -219,12 +222,12 @@ export function wrapTitleStyle(
 
 // ---- Enlarged words ---------------------------------------------------------------------------------------
 
-/** The scale of the largest word in a text, against its line. */
+/** The scale of the largest word in a text, relative to its line. */
 export function tallestWord(text: string, keywords: readonly EmphasisKeyword[] | undefined): number {
   return Math.max(1, ...splitEmphasisSpans(text, keywords, 'title').map(({ scale }) => scale ?? 1));
 }
 
-/** A word larger than its row pushes the rows below it down. `growOf` answers its scale minus 1. */
+/** Moves rows down that lie below an enlarged word. `growOf` returns the word's scale minus 1. */
 export function growTitleRows(
   style: TitleStyleOptions,
   texts: { line1?: string | null; line2?: string | null; line3?: string | null },
@@ -267,7 +270,7 @@ export function growTitleRows(
   if (floorY !== null && bottomAt(1, up) > floorY) {
     const span = bottomAt(1, up) - (top - up);
     ratio = Math.max(MIN_GROWN_RATIO, (floorY - (top - up)) / span);
-    // Rounding may leave the block a few pixels too tall.
+    // Rounding can leave the block a few pixels too tall, so it shrinks in small steps until it fits.
     for (let step = 0; step < 64 && ratio > MIN_GROWN_RATIO && bottomAt(ratio, up) > floorY; step += 1) {
       ratio -= 1 / span;
     }

@@ -7,7 +7,7 @@ const WIDE = { x: 1920, y: 1080 };
 const TWO: TitleLike = { mode: 'fixed', line1: '하나', line2: '둘' };
 const THREE: TitleLike = { ...TWO, line3: '셋' };
 
-/** Tops and sizes, line by line. */
+/** Returns the upper edges and sizes of all lines. */
 const place = (layout: string, title: TitleLike, playRes: PlayRes = PORTRAIT, inColumn?: boolean) => {
   const style = getFixedTitleStyleOptions(layout, title, playRes, inColumn);
   const pairs = [style.line1MarginV, style.line1Size, style.line2MarginV, style.line2Size];
@@ -28,7 +28,7 @@ test('each layout has a place for the title, and the third line hangs under the 
     ['original-fit', TWO, [226, 86, 326, 88]],
     ['square-title', { ...TWO, positionPreset: 'title-middle-caption-bottom' }, [858, 86, 958, 88]],
     ['top-gradient', { ...TWO, size: 'large', line2Size: 50 }, [128, 112, 246, 45]],
-    // Lines of a large title part, and those that the user spaces out needn't part further.
+    // The lines of a large title move apart, unless the user's own line spacing is already large enough.
     ['', { ...THREE, size: 200 }, [226, 172, 384, 176, 546, 176]],
     ['', { ...TWO, size: 200, lineSpacing: 70 }, [226, 172, 396, 176]],
   ];

@@ -1,6 +1,6 @@
 /**
- * Where a fixed title stands and how large it is, before its texts are measured. Set on the 1080×1920 grid and
- * moved to the frame's at the end. The lines of a title move as one block.
+ * Place and size of a fixed title, before its texts are measured. Values are defined on the 1080×1920 grid and scaled
+ * to the frame at the end. The lines of a title move together.
  */
 
 import { getPlayResScale, scalePlayResPx } from '#ass/ass-text.ts';
@@ -24,13 +24,13 @@ import {
 import { titleLinesOf, withTitleLines } from './title-block.ts';
 import { keepTitleLinesInside, liftTitleLines, titleBlockShift } from './title-fit.ts';
 
-/** A title as older payloads may hold it too. */
+/** A title in any form that current and older payloads contain. */
 export type TitleLike = Partial<TitlePayload>;
 
-/** Pixels that one step of the user's vertical nudge moves a title. */
+/** How many pixels one step of the user's vertical shift moves a title. */
 export const TITLE_NUDGE_PX = 8;
 
-/** Top edges, how high a nudge may take them, and sizes: line 1, then line 2. */
+/** For line 1 and line 2: the upper edges, the highest edges that a shift may reach, and the sizes. */
 interface TitlePlace {
   tops: [number, number];
   floors: [number, number];
@@ -46,7 +46,7 @@ const place = (
 const PLACES = {
   middle: place([858, 958], [100, 100], [86, 88]),
   bottomInfo: place([1634, 1726], [120, 80], [76, 72]),
-  /** Line 2 stands above line 1. */
+  /** In this layout line 2 is above line 1. */
   bottom: place([210, 112], [120, 80], [80, 78]),
   square: place([190, 288], [90, 90], [88, 90]),
   gradient: place([128, 246], [80, 80], [100, 90]),
@@ -79,7 +79,7 @@ function sizeFactors({ size, line1Size, line2Size, line3Size }: TitleLike): [num
   ];
 }
 
-/** On the 1080×1920 grid. Without a `playRes`, a title never takes the place that wide frames have for it. */
+/** The style on the 1080×1920 grid. Without a `playRes` the title never gets the special place for wide frames. */
 function getBaseFixedTitleStyleOptions(
   layout: string,
   title: TitleLike,
@@ -107,10 +107,15 @@ function getBaseFixedTitleStyleOptions(
   };
 }
 
-/** Letters of two lines don't touch from this share of the upper one's size on. */
+/**
+ * The least distance between the tops of two lines, as a share of the upper line's size. Below it their letters touch.
+ */
 const MIN_PITCH = 0.92;
 
-/** The places were set for titles of usual size: lines of a large one would lie over each other. */
+/**
+ * Moves the lines of a large title apart. The usual places are made for titles of normal size, so large lines would
+ * overlap.
+ */
 function partTitleLines(style: TitleStyleOptions, title: TitleLike): TitleStyleOptions {
   if (!titleHasBothLines(title)) return style;
   const { line1MarginV, line1Size, line2MarginV, line2Size } = style;
@@ -121,7 +126,7 @@ function partTitleLines(style: TitleStyleOptions, title: TitleLike): TitleStyleO
     : { ...style, line1MarginV: Math.max(line1MarginV, below(line2MarginV, line2Size)) };
 }
 
-/** Hangs line 3 under the lower of the other two. `based` is the same title before its line spacing. */
+/** Places line 3 below the lower one of the other two. `based` is the title before line spacing was applied. */
 function placeTitleLine3(
   spaced: TitleStyleOptions,
   based: TitleStyleOptions,
@@ -164,7 +169,7 @@ function scaleTitleStyle(style: TitleStyleOptions, playRes: PlayRes | undefined)
   return withTitleLines(style, lines);
 }
 
-/** On the frame's grid. In a text column a title stands as on a 9:16 frame. */
+/** The style on the frame's grid. A title in a text column is placed as on a 9:16 frame. */
 export function getFixedTitleStyleOptions(
   layout: string,
   title: TitleLike,

@@ -57,7 +57,7 @@ test('as many hashtags as the room at the title allows, and always the first', (
   const room = (alignment: number, x: number) =>
     titleTagsMaxWidth({ alignment, x, playResX: 1080, margin: 80 });
   expect([room(8, 540), room(7, 96), room(9, 984)]).toEqual([920, 904, 904]);
-  // "#여행" is estimated at 123 pixels.
+  // The estimated width of "#여행" is 123 pixels.
   expect(
     [122, 259, 400].map((width) => titleTagsLine(['여행', '맛집', '긴해시태그', '나'], 50, width)),
   ).toEqual(['#여행', '#여행', '#여행 #맛집']);

@@ -1,6 +1,6 @@
 /**
- * The row of hashtags under a title: its emphasis words once more, in a colour of their own. It stands under the
- * outermost edge of the title's look, and block and row together stay above the floor.
+ * The row of hashtags under a title. It repeats the title's emphasised words in its own colour. It lies below the
+ * title's outlines, and title and hashtags together must end above the limit.
  */
 
 import { type AssStyle, styleLine } from '#ass/ass-lines.ts';
@@ -10,11 +10,11 @@ import type { TitleLinesOn, TitleStyleOptions } from '#shared/render/caption-typ
 import { drawnRows, type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
 
 const TITLE_TAG_MAX = 4;
-/** Characters of one hashtag. */
+/** The longest hashtag, in characters. */
 const TITLE_TAG_CHARS = 12;
-/** Size against the smallest title line. */
+/** The font size of hashtags relative to the smallest title line. */
 const TITLE_TAG_RATIO = 0.8;
-/** Between the title and the row, on the 1080×1920 grid. */
+/** The gap between title and hashtags, on the 1080×1920 grid. */
 export const TITLE_TAG_GAP = 16;
 const TITLE_TAG_MIN_SIZE = 8;
 
@@ -22,7 +22,7 @@ export function titleTagWords(keywords: unknown): string[] {
   const words = new Set<string>();
   for (const keyword of Array.isArray(keywords) ? keywords : []) {
     const { text, enabled, applyTo } = asRecord(keyword) ?? {};
-    // Keywords for the title alone colour words in it.
+    // Keywords that apply to the title alone only colour its words, and don't become hashtags.
     if (typeof text !== 'string' || enabled === false || applyTo === 'title') continue;
     const word = Array.from(text.replace(/[\s#{}\\]/g, ''))
       .slice(0, TITLE_TAG_CHARS)
@@ -58,11 +58,11 @@ export function titleBlockBottom(style: TitleStyleOptions, on: TitleLinesOn): nu
 
 // ---- The row's place --------------------------------------------------------------------------------------
 
-/** `extra` is how far the title's look reaches below its letters. */
+/** The gap above the hashtags. `extra` is how many pixels the title's look reaches below its letters. */
 const gapOf = (scale: number, extra: number) =>
   Math.round(TITLE_TAG_GAP * scale) + Math.max(0, Math.round(extra));
 
-/** Before it is fitted to the width. */
+/** The font size of the hashtags before they are fitted to the width. */
 export function titleTagsSize(style: TitleStyleOptions, on: TitleLinesOn): number {
   return Math.round(smallestSize(linesOn(style, on)) * TITLE_TAG_RATIO);
 }
@@ -81,13 +81,13 @@ export function titleTagsBox(
   return { top, bottom: top + titleTagsSize(style, on) };
 }
 
-/** What the row takes below the title. */
+/** The height that the hashtags need below the title. */
 export function titleTagsReserve(style: TitleStyleOptions, on: TitleLinesOn, scale = 1, extra = 0): number {
   const size = titleTagsSize(style, on);
   return size > 0 ? size + gapOf(scale, extra) : 0;
 }
 
-/** Moves the title's top from one place to another and scales what hangs below it. */
+/** Moves a title from one top edge to another, and scales the distances and sizes of its lines. */
 function reshapeTitleBlock(
   style: TitleStyleOptions,
   on: TitleLinesOn,
@@ -111,7 +111,7 @@ function reshapeTitleBlock(
   };
 }
 
-/** Lifts the title, then shrinks it, until it ends above the floor together with its hashtags. */
+/** Moves a title up and then shrinks it, until it ends above the limit together with its hashtags. */
 export function titleTagsFit(
   style: TitleStyleOptions,
   on: TitleLinesOn,
@@ -125,7 +125,7 @@ export function titleTagsFit(
     floorY: number | null;
     minTop?: number;
     scale?: number;
-    /** How far the user moved the title; only downwards it moves the floor along. */
+    /** How far the user moved the title. Moving it down also moves the limit. */
     nudge?: number;
     extra?: number;
   },
@@ -145,7 +145,7 @@ export function titleTagsFit(
   const span = titleBlockBottom(lifted, on) - top + smallestSize(linesOn(lifted, on)) * TITLE_TAG_RATIO;
   let ratio = Math.max(0, (floor - gapOf(scale, extra) - top) / span);
   let shrunk = reshapeTitleBlock(lifted, on, top, top, ratio);
-  // Rounding may leave the block a few pixels too tall.
+  // Rounding can leave the block a few pixels too tall, so it shrinks in small steps until it fits.
   for (let step = 0; step < 32 && ratio > 0 && overflow(shrunk) > 0; step += 1) {
     ratio = Math.max(0, ratio - 1 / span);
     shrunk = reshapeTitleBlock(lifted, on, top, top, ratio);
@@ -155,19 +155,19 @@ export function titleTagsFit(
 
 // ---- The row's text ---------------------------------------------------------------------------------------
 
-/** Width of a text at a font size, in pixels. */
+/** The width of a text at a font size, in pixels. */
 type WidthOf = (text: string, size: number) => number;
 
 const isWide = (character: string) =>
   /[\u1100-\u11ff\u3040-\u30ff\u3130-\u318f\u4e00-\u9fff\uac00-\ud7af]/.test(character);
 
-/** For fonts that were not measured. */
+/** Estimates the width in fonts that can't be measured. */
 const estimateTagWidth: WidthOf = (text, size) => {
   const em = (character: string) => (isWide(character) ? 0.95 : /[ ·,.]/.test(character) ? 0.3 : 0.55);
   return Math.round(Array.from(text).reduce((sum, character) => sum + em(character), 0) * size);
 };
 
-/** The room from where the title is anchored, `x`, to the margins. */
+/** The width between the title's anchor `x` and the margins. */
 export function titleTagsMaxWidth({
   alignment,
   x,
@@ -184,7 +184,7 @@ export function titleTagsMaxWidth({
   return Math.max(1, Math.round(room[((alignment || 8) - 1) % 3]!));
 }
 
-/** As many hashtags as fit, but always the first. */
+/** The hashtags that fit in one row. The first is always included. */
 export function titleTagsLine(
   words: readonly string[],
   fontSize: number,
@@ -207,7 +207,7 @@ function fitTagSize(first: string, size: number, maxWidth: number, widthOf: Widt
 
 interface TitleTagsOptions
   extends Pick<AssStyle, 'font' | 'bold' | 'outlineColour' | 'backColour' | 'outline' | 'shadow'> {
-  /** Style colour; null: no hashtags. */
+  /** The ASS style colour of the hashtags; null when there are none. */
   color: string | null;
   words: readonly string[];
   style: TitleStyleOptions;
@@ -218,15 +218,15 @@ interface TitleTagsOptions
   maxWidth: number;
   /** Null for a font that can't be measured. */
   measure?: WidthOf | null;
-  /** Seconds. */
+  /** The start in seconds. */
   start: number;
   end: number;
-  /** The override block that puts a title row at a top edge. */
+  /** Returns the tags that place a row at the given upper edge. */
   position: (top: number) => string;
   escape: (text: string) => string;
 }
 
-/** The row's style line and event, or null without a colour, words or a title above them. */
+/** The ASS style and event of the hashtags. Null without a colour, without hashtags, or without a title above them. */
 export function titleTagsAss(options: TitleTagsOptions): { style: string; event: string } | null {
   const { color, words, style, lines, scale = 1, extra = 0, maxWidth, margin, outline = 0 } = options;
   const [first] = words;
