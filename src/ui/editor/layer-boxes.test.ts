@@ -63,7 +63,6 @@ it('makes room below or above what is taken, where there is any', () => {
   const room = { top: 0.1, bottom: 0.8 };
   expect(wayClear(box, [row(0.3), { ...row(0.2), w: 0.3 }], room)).toBe(0);
   expect(wayClear(box, [row(0.18), row(0.32)], room)).toBeCloseTo(0.23);
-  expect(wayClear(box, [row(0.2)], { ...room, texts: [row(0.2), row(0.35)] })).toBeCloseTo(0.26);
   expect(wayClear({ ...box, y: 0.7 }, [row(0.7)], room)).toBeCloseTo(-0.11);
   expect(wayClear(box, [row(0.1, 0.65)], room)).toBe(null);
 });

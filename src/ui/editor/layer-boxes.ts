@@ -111,19 +111,18 @@ const meets = (one: Box, other: Box) =>
 
 /**
  * How far a box moves down or up to cover nothing that is taken; null when it finds no such place between `top` and
- * `bottom`. `texts`: what it may cover in its usual place, but not in another.
+ * `bottom`.
  */
 export function wayClear(
   box: Box,
   taken: readonly Box[],
-  { top, bottom, texts = [] }: { top: number; bottom: number; texts?: readonly Box[] },
+  { top, bottom }: { top: number; bottom: number },
 ): number | null {
   if (!taken.some((other) => meets(box, other))) return 0;
-  const all = [...taken, ...texts];
-  const ways = all.flatMap(({ y, h }) => [y + h + GAP - box.y, y - GAP - box.h - box.y]);
+  const ways = taken.flatMap(({ y, h }) => [y + h + GAP - box.y, y - GAP - box.h - box.y]);
   const free = ways.filter((way) => {
     const moved = { ...box, y: box.y + way };
-    return moved.y >= top && moved.y + box.h <= bottom && !all.some((other) => meets(moved, other));
+    return moved.y >= top && moved.y + box.h <= bottom && !taken.some((other) => meets(moved, other));
   });
   // The ways down come first, and stay there when the way up is as long.
   return free.sort((one, other) => rounded(Math.abs(one) - Math.abs(other)))[0] ?? null;

@@ -31,11 +31,14 @@ test('stickers added in a row stand beside each other and below the title', () =
   }
 });
 
-test('a new text finds a place clear of title and captions', () => {
+test('a new text or board finds a place clear of title and captions', () => {
   const text: Layer = { id: 't', ...time, kind: 'text', text: '여기에 입력', x: 0.5, y: 0.2, size: 80 };
-  const { y } = besideOthers({ ...text, align: 'center' }, clipWith([]), {}, shown);
-  expect(y).toBeGreaterThan((226 + 190) / 1920);
-  expect(y).toBeLessThan(0.7);
+  const board: Layer = { id: 'r', ...time, kind: 'rank', items: [{ label: '딸기' }], x: 0.08, y: 0.2 };
+  for (const layer of [{ ...text, align: 'center' } as const, board]) {
+    const { y } = besideOthers(layer, clipWith([]), {}, shown);
+    expect(y).toBeGreaterThan((226 + 190) / 1920);
+    expect(y).toBeLessThan(0.7);
+  }
 });
 
 test('a new element keeps off a face, unless that fills the frame', () => {

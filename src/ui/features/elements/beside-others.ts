@@ -21,8 +21,6 @@ const ROOM = { top: 0.04, bottom: 0.8 };
 const PICTURE_SIZES = [1, 0.85, 0.7, 0.55];
 
 const isPicture = ({ kind }: Layer) => kind === 'image' || kind === 'video';
-/** Boards and motions have places of their own, which may lie over the title. */
-const hasOwnPlace = ({ kind }: Layer) => kind === 'rank' || kind === 'motion';
 const coversAll = (layer: Layer) =>
   planeOf(layer) === 0 ||
   (layer.kind === 'motion' && WHOLE.includes(layer.template)) ||
@@ -56,17 +54,13 @@ export function besideOthers<New extends Layer>(
     });
   const texts = stageAvoidBoxes(textRects, renderSize);
   const own = boxOf(layer, measures);
-  const wayFrom = (box: Box, others: readonly Box[]) =>
-    hasOwnPlace(layer)
-      ? wayClear(box, others, { ...ROOM, texts })
-      : wayClear(box, [...others, ...texts], ROOM);
   const nearestBeside = (others: readonly Box[], size: number) => {
     const [w, h] = [size * own.w, size * own.h];
     const x = own.x + (own.w - w) / 2;
     // A picture may also change sides.
     return (isPicture(layer) ? [x, 1 - x - w] : [x])
       .flatMap((x) => {
-        const way = wayFrom({ x, y: own.y, w, h }, others);
+        const way = wayClear({ x, y: own.y, w, h }, [...others, ...texts], ROOM);
         return way === null ? [] : { x, way, size };
       })
       .sort((one, other) => Math.abs(one.way) - Math.abs(other.way))[0];

@@ -7,6 +7,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects.ts';
 import { TITLE_SPOTS } from '#ui/features/looks/title-looks.ts';
 import { COVERED, textRectSummary } from '#ui/features/stage/chrome/chrome-layouts.ts';
+import { firstCuts } from '#ui/features/stage/known-faces.ts';
 
 interface TitlePlaceOption {
   /** Empty: where the title's look has it. */
@@ -97,18 +98,16 @@ export function bestTitlePlace(
 
 // ── By itself ───────────────────────────────────────────────────────────────────────────────────────────
 
-/** Enough to see where captions stand. */
+/** Of each cut: enough to see where captions stand. */
 const MOST_LINES = 20;
 
 /** The first lines of a clip, without its elements: its texts stand where they do in the whole clip. */
-function sketchOf(payload: RenderPayload): RenderPayload {
-  const { candidate } = payload;
-  const segments = candidate?.segments?.slice(0, 1).map((cut) => ({
-    ...cut,
-    captions: cut.captions?.slice(0, MOST_LINES),
-  }));
-  return { ...payload, layers: undefined, candidate: { ...candidate, segments } };
-}
+const sketchOf = (clip: Clip): Clip => ({
+  ...clip,
+  autoTitle: {},
+  design: { ...clip.design, layers: [] },
+  segments: firstCuts(clip).map((cut) => ({ ...cut, captions: cut.captions.slice(0, MOST_LINES) })),
+});
 
 /** Where the title hides none of these faces; empty when it doesn't where its look has it. Null: no title to place. */
 export async function freeTitleSpot(
@@ -117,11 +116,9 @@ export async function freeTitleSpot(
   faces: readonly Box[],
   rectsOf: RectsOf,
 ): Promise<TitleSpot | null> {
-  const clips = [{ ...clip, autoTitle: {} }];
-  const payload = buildPayload({ ...project, clips }, clip.id);
-  if (payload?.title?.mode !== 'fixed') return null;
+  const base = buildPayload({ ...project, clips: [sketchOf(clip)] }, clip.id);
+  if (base?.title?.mode !== 'fixed') return null;
   if (faces.length === 0) return {};
-  const base = sketchOf(payload);
   const [own] = (await measured(base, [{}], rectsOf)) ?? [];
   if (!own || hiddenFaces(own, faces) <= MAX_TOUCHED) return own ? {} : null;
   const others = await measured(base, SPOTS, rectsOf);
