@@ -87,6 +87,10 @@ const isLeaning = (tail: string, head: string) =>
   (NAME_PART.test(tail) && /^[A-Z\d가-힣]/.test(head)) ||
   (/[가-힣]$/.test(tail) && !ENDED.test(tail) && !isAttributive(tail));
 
+/** Whether a break would part words that are one thing. */
+export const isTorn = (firstLine: string, secondLine: string) =>
+  isBadKoreanBreak(firstLine, secondLine) || isLeaning(firstLine.split(' ').at(-1)!, secondLine);
+
 const VERB = /[가-힣](요|다|죠|까|네|면|서|고|며|니까|는데|지만|도록|니|는|은)[.,!?…]*$/;
 const NEAR_VERB = /[가-힣][이가을를]$/;
 

@@ -1,7 +1,7 @@
 // Turns a finished reel into an ordinary project with its source, its words, and one clip that has a cut for each
 // scene.
 import { layoutPhraseLines } from '#captions/caption-lines.ts';
-import { breakCost } from '#captions/korean-breaks.ts';
+import { isTorn } from '#captions/korean-breaks.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
@@ -133,12 +133,12 @@ const reelScenesOf = ({ reel, voiceSeconds, spots }: ScratchBuild): ReelScene[] 
 
 /** Breaks a hook as captions are broken. A line wider than the title would be broken a second time. */
 function titleLines(hook: string): string[] {
-  const words = hook.split(' ');
-  const costOf = ([first = '', second]: readonly string[]) =>
-    second ? Math.max(0, breakCost(words, first.split(' ').length)) : 0;
-  const [usual, longer] = TITLE_ROOMS.map((room) => layoutPhraseLines(hook, room, 2, true));
-  const isBetter = longer?.length === 2 && (!usual || costOf(longer) < costOf(usual));
-  return (isBetter ? longer : usual) ?? splitLabel(hook);
+  const fitting = TITLE_ROOMS.flatMap((room) => {
+    const lines = layoutPhraseLines(hook, room, 2, true);
+    return lines ? [lines] : [];
+  });
+  const sound = fitting.find(([first = '', second]) => !second || !isTorn(first, second));
+  return sound ?? fitting[0] ?? splitLabel(hook);
 }
 
 function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelScene[]): Design {
