@@ -12,7 +12,7 @@ const audio = createAudioChunks((program) => program);
 
 let dir: string;
 let source: string;
-/** Longer than the page's usual piece. */
+/** A test sound that is longer than the page's usual piece. */
 let long: string;
 beforeAll(async () => {
   dir = await mkdtemp(join(tmpdir(), '조각 '));
@@ -93,7 +93,7 @@ test('the page gets the sound of a source, whichever way it came', async () => {
   const whole = await ask('extract-audio', { videoPath: source });
   expect(whole).toMatchObject({ codec: 'opus', audioPath: expect.stringContaining('source-audio.ogg') });
   const cut = await ask('extract-audio-chunks', { videoPath: long, chunkSeconds: 10 });
-  // In pieces of 30 seconds, the shortest that are allowed.
+  // The pieces last 30 seconds, the shortest length allowed.
   expect(cut).toMatchObject({ chunks: { length: 3 }, codec: 'opus', timings: { fallbackReason: null } });
   env.QX_SHORTS_FORCE_AUDIO_FALLBACK = '1';
   expect(await ask('extract-audio-chunks', { videoPath: long, chunkSeconds: 'x' })).toMatchObject({

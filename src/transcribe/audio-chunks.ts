@@ -1,4 +1,4 @@
-// The sound of a source in small pieces of one length, for a page that sends them on.
+// Cuts the sound of a source into small pieces of equal length, for a page that sends them to a server.
 
 import { lstat, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -11,13 +11,13 @@ import { decimalText, finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 
 const TIMELINE_TOLERANCE_SECONDS = 0.0001;
-/** What is left at the end of a source and too short to say anything. */
+/** A rest of at most this length at the source's end is dropped, because it is too short to contain speech. */
 const MAX_REST_SECONDS = 0.25;
 const MIN_CHUNK_SECONDS = 0.5;
 
 const CHUNK_FILE = /^audio-chunk-\d{3}\.ogg$/i;
 const MONO = ['-vn', '-ac', '1', '-ar', '16000'];
-/** Speech in few bytes. The second is for machines whose ffmpeg lacks the first. */
+/** Codecs that store speech in few bytes. The second is for machines whose ffmpeg lacks the first. */
 const CODECS = {
   opus: {
     mimeType: 'audio/ogg',
@@ -48,12 +48,12 @@ export interface AudioChunk extends EncodedAudio {
   endSeconds: SourceSeconds;
 }
 
-/** Null for what is unknown. */
+/** Unknown values are null. */
 interface AudioChunkInfo {
   durationSeconds: number | null;
   codec: string | null;
   sampleRate: number | null;
-  /** Of the sound that was encoded. */
+  /** Sample rate before encoding. */
   opusInputSampleRate: number | null;
   channels: number | null;
 }
@@ -96,14 +96,14 @@ async function readEncoded(path: string, codec: Codec): Promise<EncodedAudio> {
   return { audioBase64: file.toString('base64'), codec, mimeType, sizeBytes: file.length };
 }
 
-/** The head of an Opus stream tells the rate of the sound that went in. */
+/** Reads the original sample rate from the header of an Opus stream. */
 async function readOpusInputRate(path: string): Promise<number | null> {
   const file = await readFile(path);
   const head = file.indexOf('OpusHead');
   return head >= 0 && head + 16 <= file.length ? file.readUInt32LE(head + 12) || null : null;
 }
 
-/** Each caller gives a folder of its own and removes it. */
+/** Each caller provides its own work folder and removes it. */
 export function createAudioChunks(resolveMediaBinary: ResolveMediaBinary) {
   const ffmpeg = (args: readonly string[]) => runProcess(resolveMediaBinary('ffmpeg'), ['-y', ...args]);
 
@@ -161,7 +161,7 @@ export function createAudioChunks(resolveMediaBinary: ResolveMediaBinary) {
     return { chunks, validationMs, serializationMs: sinceLast() };
   };
 
-  /** Writes the sound of a source, or a stretch of it, beside the given path. */
+  /** Writes the sound of a source, or a part of it, to the given path plus an extension. */
   const encode = async (input: readonly string[], basePath: string) => {
     const encodeAs = async (codec: Codec) => {
       const { encoder, ending } = CODECS[codec];
@@ -188,7 +188,7 @@ export function createAudioChunks(resolveMediaBinary: ResolveMediaBinary) {
     extractAudio: (videoPath: string, tempDir: string): Promise<EncodedAudio & { audioPath: string }> =>
       encode(['-i', videoPath], join(tempDir, 'source-audio')),
 
-    /** Reads the source once for all pieces, and answers only what is sound through and through. */
+    /** Cuts all pieces while reading the source once. Returns null unless every piece is intact. */
     async extractAudioChunksSinglePass(
       videoPath: string,
       tempDir: string,
@@ -211,7 +211,7 @@ export function createAudioChunks(resolveMediaBinary: ResolveMediaBinary) {
       return { extractionMs, ...(await validateAndReadAudioChunks(tempDir, ranges)) };
     },
 
-    /** Goes piece by piece, and takes another codec where the first one fails. */
+    /** Cuts piece by piece, and changes to the other codec when the first one fails. */
     async extractAudioChunksSequential(
       videoPath: string,
       tempDir: string,

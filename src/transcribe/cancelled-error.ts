@@ -1,20 +1,23 @@
 import { failed } from '#shared/answer.ts';
 
-/** A failure inside the transcription, with the word that its answer will carry. */
+/** Makes an error that carries the reason for the answer to the page. */
 export function reasonError(reason: string): Error & { reason: string } {
   return Object.assign(new Error(reason), { reason });
 }
 
-/** What a stopped run fails with inside the transcription. */
+/** Makes the error with which a cancelled run ends. */
 export const cancelledError = () => reasonError('cancelled');
 
-/** The word that a failure inside the transcription carries for its answer. */
+/** Returns the reason that an error carries, or null. */
 export function reasonOf(error: unknown): string | null {
   const reason = (error as { reason?: unknown } | null)?.reason;
   return typeof reason === 'string' ? reason : null;
 }
 
-/** What a step answers that threw: what went wrong, unless somebody stopped it. */
+/**
+ * Returns the answer for a step that threw an error: "cancelled" when the run was stopped, else the given reason with
+ * the error's text.
+ */
 export function stepFailed(
   reason: string,
   error: unknown,

@@ -20,7 +20,7 @@ export interface ExtractRequests {
   'qx:shorts:extract-audio': (payload: { videoPath: string }) => EncodedAudio & { audioPath: string };
   'qx:shorts:extract-audio-chunks': (payload: { videoPath: string; chunkSeconds?: number }) => {
     chunks: AudioChunk[];
-    /** "mixed" when the chunks differ. */
+    /** "mixed" when the chunks have different codecs. */
     codec: string;
     mimeType: string;
     totalSizeBytes: number;
@@ -36,7 +36,7 @@ interface ExtractServices {
   env: Variables;
 }
 
-/** What all chunks have in common. */
+/** Returns the value that all chunks share, or "mixed". */
 function commonOf<Value extends string>(values: readonly Value[], none: string): string {
   const different = new Set(values);
   return different.size > 1 ? 'mixed' : (values[0] ?? none);
@@ -49,7 +49,7 @@ async function pathOf(payload: { videoPath?: unknown } | null | undefined): Prom
   return path;
 }
 
-/** Hands the page the sound of a source, small enough to be sent on. */
+/** Registers the request with which the page gets a source's sound in a form small enough to send. */
 export function registerExtractChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
   { audio, probeMediaPath, inWorkFolder, env }: ExtractServices,

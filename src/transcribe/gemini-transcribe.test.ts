@@ -15,7 +15,7 @@ import type { ChunkEvent, ServerRequest } from './types.ts';
 import { stopAllChildren } from './whisper/child-run.ts';
 
 let dir: string;
-/** Each minute has a tone of its own: 200 Hz, 400 Hz and so on. */
+/** Each minute has its own tone: 200 Hz, 400 Hz and so on. */
 const TONES = [200, 400, 600, 800];
 const SECONDS = { 'longest.wav': 182, 'long.wav': 122, 'short.wav': 2, 'late.mkv': 4, 'end.mkv': 130 };
 type Source = keyof typeof SECONDS;
@@ -32,7 +32,7 @@ beforeAll(() => {
   const picture = ['-f', 'lavfi', '-i', 'color=s=16x16:r=10:d=4'];
   const late = ['-itsoffset', '1.5', '-i', join(dir, 'short.wav'), '-c:v', 'mpeg4'];
   execFileSync('ffmpeg', ['-v', 'error', ...picture, ...late, join(dir, 'late.mkv')]);
-  // The picture goes on when the sound is over.
+  // In this file the picture continues after the sound has ended.
   make('end.mkv', 50, '-f', 'lavfi', '-i', 'color=s=16x16:r=1:d=130', '-c:v', 'mpeg4');
 });
 afterAll(() => rmSync(dir, { recursive: true }));
@@ -40,7 +40,7 @@ afterAll(() => rmSync(dir, { recursive: true }));
 let close = () => {};
 afterEach(() => {
   close();
-  // No ffmpeg may outlive its run: the caller removes the folder in which it writes.
+  // No ffmpeg may still run at this point, because the caller removes the folder in which it writes.
   expect(stopAllChildren()).toBe(0);
 });
 
@@ -177,7 +177,7 @@ test('this machine hears what the server does not, one chunk at a time, and that
     expect(running).toBe(1);
     await pause(50);
     running -= 1;
-    // Whisper's times may overlap, have no length and reach past the sound.
+    // Whisper's times may overlap, have no length or exceed the sound.
     const sentences = [
       { text: '하나', start: 0, end: 5 },
       { text: '둘', start: 4.9, end: 4.9 },
@@ -205,7 +205,7 @@ test('a server that is too busy gets no more than three at once, and nothing aft
         () => expect(asked.chunks.length).toBeGreaterThanOrEqual(isFirstRound ? 4 : 7),
         15_000,
       );
-      // Time for one more than there should be.
+      // Leaves time for one request too many, which would then be noticed.
       await pause(100);
       if (isFirstRound) return count === 1 ? 429 : 503;
       expect(asked.atOnce).toBeLessThanOrEqual(3);
@@ -250,17 +250,17 @@ test('"scribe" is told the names of the title, times its own words, and gets no 
   const { transcript, chunks } = await transcribe('end.mkv', { title: '도쿄 야경 영상' });
   expect(transcript).toMatchObject({ provider: 'scribe', words: [{ start: 1, end: 2 }, { start: 3 }] });
   expect(transcript).not.toHaveProperty('timing');
-  // What lies past the end of the sound is never sent.
+  // Chunks past the end of the sound are never sent.
   expect([chunks, asked.chunks.length]).toEqual([3, 1]);
   expect(events).toContainEqual({ kind: 'done', index: 2, sentences: [] });
   const [{ prompt, audio }] = asked.chunks as [(typeof asked.chunks)[0]];
   expect(prompt).toBe('강릉, 바다, 도쿄, 야경, 부산');
-  // A constant 24 kbit/s.
+  // The expected size belongs to a constant 24 kbit/s.
   expect(audio.length / 50).toBeCloseTo(3000, -3);
 });
 
 test('a level curve that takes too long costs only the quiet cuts', async () => {
-  // Waits when it is asked for the curve, and is ffmpeg otherwise.
+  // This program hangs when it is asked for the loudness curve, and otherwise runs ffmpeg.
   const slow = join(dir, 'slow-ffmpeg');
   const script = 'case "$*" in *levels.pcm*) touch "$0.waits"; exec sleep 60;; *) exec ffmpeg "$@";; esac';
   writeFileSync(slow, `#!/bin/sh\n${script}\n`, { mode: 0o755 });

@@ -19,24 +19,24 @@ import type { ChunkEvent, ServerRequest, ServerTranscriber } from './types.ts';
 import { runProcess } from './whisper/whisper-runner.ts';
 
 const MAX_AUDIO_SEC = 3 * 60 * 60;
-/** Characters of one chunk's sound that the server takes for "scribe". */
+/** Largest Base64 length of a chunk that the server accepts for "scribe". */
 const AUDIO_BASE64_MAX = 400_000;
 
 export interface GeminiTranscriberOptions {
   ownServer: OwnServer;
   ffmpegPath: string;
   probe: (path: string) => Promise<{ durationSeconds: number | null }>;
-  /** How much later than the source its sound begins. */
+  /** Returns how many seconds the sound starts after the source. */
   soundStart: (path: string) => Promise<number>;
-  /** Holds the answers to chunks of earlier runs. */
+  /** Folder with the answers to chunks of earlier runs. */
   cacheDir: string;
-  /** Adds terms to what the server is told to listen for. */
+  /** Adds terms that the server should listen for. */
   extendPrompt?: (prompt: string) => string;
   audioBase64Max?: number;
   retryWaitsMs?: readonly number[];
 }
 
-/** Has Korean speech heard by the own server, in chunks of a minute and several at once. */
+/** Transcribes Korean speech on our server, in chunks of about a minute and several at once. */
 export function createGeminiTranscriber({
   ownServer,
   ffmpegPath,
@@ -50,7 +50,7 @@ export function createGeminiTranscriber({
   const capabilities = createCapabilities(ownServer);
   const cache = createAnswerCache(cacheDir);
 
-  /** Fails for what the server doesn't hear. */
+  /** Throws when the server doesn't accept the request. */
   const admit = async ({ videoPath, language }: ServerRequest) => {
     const server = language === 'ko' ? await capabilities() : null;
     if (!server) throw reasonError('unavailable');
@@ -58,7 +58,7 @@ export function createGeminiTranscriber({
     if (!token) throw reasonError('signed-out');
     const audioSeconds = (await probe(videoPath)).durationSeconds ?? 0;
     if (!(audioSeconds > 0 && audioSeconds <= MAX_AUDIO_SEC)) throw reasonError('invalid-duration');
-    // Nobody gets the answers to somebody else.
+    // Stored answers are tied to the account, so that nobody receives another user's.
     return { server, account: subjectOf(token) ?? token, audioSeconds };
   };
 
@@ -75,7 +75,7 @@ export function createGeminiTranscriber({
         try {
           onChunk(event);
         } catch {
-          // It is only there to be looked at.
+          // The title only helps recognition, so the run continues without it.
         }
       };
       tell({
@@ -88,7 +88,7 @@ export function createGeminiTranscriber({
       const failure = new AbortController();
       const stop = AbortSignal.any([signal, failure.signal]);
       const fail = (error: unknown): never => {
-        // Only the first one counts.
+        // Only the first failure is reported.
         failure.abort(error);
         throw error;
       };
@@ -122,7 +122,7 @@ export function createGeminiTranscriber({
 
       const heard: HeardChunk[] = [];
       let finished = 0;
-      // All workers take from the same row, so that chunks are heard in their order.
+      // All workers take chunks from the same iterator, so that these are processed in order.
       const row = ranges.keys();
       const work = async () => {
         for (const index of row) {
@@ -136,10 +136,10 @@ export function createGeminiTranscriber({
         }
       };
       const workers = Array.from({ length: UPLOAD_LIMIT }, () => work().catch(fail));
-      // Now that the first chunks run: it shows them so.
+      // Reports 0 percent now that the first chunks are running, so that the page shows them as running.
       onProgress(0);
       await Promise.allSettled(workers);
-      // The caller removes the folder in which they are written.
+      // Waits for ffmpeg to end, because the caller then removes the folder in which it writes.
       await written.stop();
       stop.throwIfAborted();
 
@@ -147,7 +147,7 @@ export function createGeminiTranscriber({
       const countOf = (how: HeardChunk['how']) => heard.filter((chunk) => chunk.how === how).length;
       const transcript = transcriptFromChunks(records, language, model);
       return {
-        // The chunks are cut from the sound alone.
+        // Chunk times count from the start of the sound, which may be later than the start of the source.
         transcript: shiftTranscript(transcript, await soundStart(videoPath)),
         audioSeconds,
         chunks: ranges.length,
@@ -159,7 +159,7 @@ export function createGeminiTranscriber({
   };
 }
 
-/** A run goes on without its curve: then its chunks end wherever a minute is over. */
+/** When the loudness curve fails, the run continues without it and ends each chunk after exactly a minute. */
 async function curveOf(
   ffmpegPath: string,
   audioSeconds: number,
@@ -174,7 +174,7 @@ async function curveOf(
   } catch (error) {
     signal.throwIfAborted();
     const isLate = error instanceof TimeLimitError;
-    // Never the message: it holds the source's path.
+    // The error's message isn't logged, because it contains the source's path.
     console.warn('[transcribe] levels-unavailable', isLate ? 'levels-timeout' : codeOf(error));
     return { curve: null, ...(isLate && { levelsTimeout: true }) };
   }

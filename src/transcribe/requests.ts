@@ -24,20 +24,20 @@ export interface TranscribeRequests extends ExtractRequests {
   'qx:shorts:transcribe:delete-model': () => boolean;
   'qx:shorts:transcribe:start': (payload: {
     videoPath: string;
-    /** Without it the transcript isn't kept for a page that has left. */
+    /** When absent, the transcript isn't kept for a page that was closed. */
     projectId?: string;
-    /** The dictionary's words, joined by a comma and a blank. */
+    /** The dictionary's words, joined by ", ". */
     prompt?: string;
     title?: string;
     language?: string;
     provider?: 'whisper';
-    /** Dictionary entries that the page wants back with the transcript. */
+    /** Dictionary entries that the page wants returned with the transcript. */
     entries?: object[];
     durationSeconds?: number;
     section?: TranscribeSection;
     dictPass?: boolean;
   }) => TranscribeResult;
-  /** A project's job, its background dictionary pass, the measuring of word times, or whatever runs. */
+  /** Cancels a project's job, its background dictionary pass, the measuring of word times, or whatever is running. */
   'qx:shorts:transcribe:cancel': (
     payload?: { projectId?: string; only?: 'dict' | 'retime' } | null,
   ) => boolean;

@@ -6,7 +6,7 @@ import { createHearingRig, guessed, spoken, writeClockSound } from './testing/he
 
 const SPEECH = spoken('a@2 b c d e f g h i j k l@40 m n o p q r s t');
 const WORDS = guessed(SPEECH);
-/** Measured words are placed a little earlier. */
+/** Measured words are moved slightly earlier, by 0.14 s. */
 const startsAt = (seconds: number[]) => seconds.map((second) => Math.round((second - 0.14) * 1000) / 1000);
 const MEASURED = startsAt(SPEECH.map(({ at }) => at));
 
@@ -56,7 +56,7 @@ test('a hearing that tells nothing about the words is refused', async () => {
     const answer = await controller.retime({ videoPath, words: WORDS, section: null, ...request });
     return answer.ok || answer;
   };
-  // Twelve of twenty are just enough.
+  // Twelve matching words of twenty are just enough.
   const strange = (count: number) =>
     SPEECH.map((word, place) => (place % 2 && place < 2 * count ? { ...word, text: `x${place}` } : word));
   expect(await reasonWith({ words: strange(8) })).toBe(true);

@@ -70,10 +70,10 @@ test('a download is transcribed while its picture is on the way, and the start o
   await rig.go();
   expect(await start).toMatchObject({ ok: true, early: true });
   expect(await rig.runs()).toEqual(['transcript']);
-  // Or the project would show nothing of what is being heard.
+  // Otherwise the project would show no progress.
   expect(states.findLast(({ job }) => job)?.job?.videoPath).toBe(videoPath);
 
-  // Nobody came for this one in time.
+  // No video claims this run in time.
   const late = await controller.startEarly({ audioPath });
   controller.adoptEarly({ ticket: late!.ticket, videoPath });
   expect((await late!.done).ok).toBe(true);

@@ -21,17 +21,17 @@ export interface TranscribeServices {
   jobs: Pick<TranscribeJobs, 'start' | 'cancel' | 'stopDictPass' | 'shownState'>;
   held: { put(entry: { projectId: unknown; kind: unknown; value: unknown }): Promise<HeldAnswer> };
   markHeld(projectId: string, kind: 'recommend' | 'longform'): unknown;
-  /** Projects that were removed in this run. */
+  /** Ids of projects deleted since the start of the application. */
   removedProjectIds: ReadonlySet<string>;
 
   noteTranscribeSpeed(result: { ok: boolean }, startedAt: number): void;
   writeSpeed(stage: 'retime', fields: Record<string, unknown>): void;
-  /** The name of the field that tells why a measuring ahead failed. */
+  /** Returns the name of the counter for a failed early measurement. */
   aheadWhyKey(reason: string): string;
-  /** Tells the user who looks elsewhere. */
+  /** Notifies the user if another window is in front. */
   notifyIfAway(body: string): unknown;
   aiUsed(kind: 'transcribe'): void;
-  /** Whether the project is being built unseen. */
+  /** Whether the project is being made in the background, without notifications. */
   autoDraftQuietFor(projectId: unknown): boolean;
 }
 
@@ -51,7 +51,7 @@ function cleanWords(value: unknown): RetimeWord[] {
   });
 }
 
-/** One more than allowed may pass, so that too many are refused instead of cut. */
+/** Keeps one window more than allowed, so that too long a list is refused instead of silently shortened. */
 function cleanWindows(value: unknown): RetimeWindow[] {
   return (Array.isArray(value) ? value : []).slice(0, RETIME_AHEAD_MAX_WINDOWS + 1).map((item) => {
     const { start, end } = asRecord(item) ?? {};
@@ -146,7 +146,7 @@ export function registerTranscribeChannels(
   handle('qx:shorts:dictionary:add', (_event, entry) => dictionary.add(entry));
   handle('qx:shorts:dictionary:remove', (_event, payload) => dictionary.remove(payload?.from));
 
-  // Transcripts are put aside by the core itself; these are the answers that only the page gets.
+  // The core stores waiting transcripts itself. This request stores answers that only the page receives.
   handle('qx:shorts:held:put', async (_event, payload) => {
     const { projectId, kind, value } = payload ?? {};
     if (kind !== 'recommend' && kind !== 'longform') return failed('invalid');

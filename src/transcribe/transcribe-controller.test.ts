@@ -9,7 +9,7 @@ const SENTENCES = ['안녕하세요.', '오늘은 자막을 시험합니다.'];
 
 let rig: Awaited<ReturnType<typeof createHearingRig>>;
 let short: string;
-/** Long enough to be stopped in the middle. */
+/** Long enough to be stopped while it runs. */
 let long: string;
 
 beforeAll(async () => {
@@ -70,7 +70,7 @@ test('a stop ends the hearing, and the next start runs at once', async () => {
   expect(controller.cancel({ only: 'retime' })).toBe(false);
   expect(controller.cancel({ videoPath: short })).toBe(false);
   expect(controller.cancel()).toBe(true);
-  // Asked for before the first run has wound down: neither joined nor refused.
+  // Requested before the first run has ended. It must neither join that run nor be refused.
   const second = controller.start({ videoPath: long });
   expect(await first).toMatchObject({ ok: false, reason: 'cancelled' });
   await jobWith({ phase: 'transcribing' });
@@ -130,7 +130,7 @@ test('failures name the step that failed', async () => {
 test('a model that was damaged on the disk is told from a whole one, and fetched again', async () => {
   const { controller } = rig.controllerWith();
   const content = await readFile(rig.modelPath);
-  // A disk that loses a block leaves the file its size.
+  // Damages the file without changing its size, as a disk error would.
   await writeFile(rig.modelPath, Buffer.from(content).fill(0, 0, 4096));
   expect((await controller.getState()).model.status).toBe('ready');
   expect(await controller.start({ videoPath: short })).toMatchObject({ reason: 'model-not-ready' });
@@ -157,7 +157,7 @@ test('the server hears Korean, this machine the chunk that it does not answer', 
       onChunk({ kind: 'run', index: 1 });
       onChunk({ kind: 'done', index: 0, sentences: [{ start: 1.234, text: '하나' }] });
       onProgress(50);
-      // Any other push must not carry the sentences again.
+      // An update for another reason must not contain the sentences again.
       expect(await controller.downloadModel()).toMatchObject({ reason: 'already' });
       expect((await controller.getState()).job?.chunks).toMatchObject({ texts: { 0: [{ text: '하나' }] } });
       const sentences = await fallback!(short);

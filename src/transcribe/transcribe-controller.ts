@@ -31,27 +31,27 @@ export interface TranscribeControllerOptions extends WhisperPlaces {
   totalMemoryBytes: number;
   arch: string;
   ffmpegPath: string;
-  /** Makes a new, empty folder for one run, which removes it. */
+  /** Creates an empty folder for one run. The run removes it. */
   tempDirFactory: () => Promise<string>;
-  /** Gets the whole state at every change. */
+  /** Receives the whole state after every change. */
   emit: (channel: typeof STATE_CHANNEL, state: TranscribeState) => void;
-  /** For the model download. */
+  /** Used for downloading the model. */
   fetchImpl?: typeof fetch;
-  /** For requests that name none, or one that nobody knows. */
+  /** Default for requests without a known language. */
   language?: string;
   cpuCount?: number;
   env?: Variables;
   models?: { pickModelForDevice: (device: Parameters<typeof pickModelForDevice>[0]) => WhisperModel };
-  /** The own server's client. Without it all speech is heard on this machine. */
+  /** Client of our server. Without it, all speech is transcribed on this machine. */
   cloud?: ServerTranscriber;
-  /** The worker module that reckons with the words of long sources. Without it all is done in this process. */
+  /** Worker module that processes the words of long sources. Without it, this process does the work. */
   wordWorkerPath?: string;
-  /** Whether a film is being made or waits for it: background work then stands back. */
+  /** Whether a film is being rendered or is queued. Background work then waits. */
   renderActive?: () => boolean;
   restartHold?: RestartHold;
   dictHold?: DictHold;
   earlyTtlMs?: number;
-  /** Keeps the chunks of a long second hearing for the next one, by the source's fingerprint. */
+  /** Folder that keeps the chunks of a long second transcription, by the source's fingerprint. */
   retimeCacheDir?: string;
   retimeCacheKey?: (videoPath: string) => Promise<string>;
   retimeChunkSeconds?: number;
@@ -65,7 +65,7 @@ interface CancelOptions {
 
 export type TranscribeController = ReturnType<typeof createTranscribeController>;
 
-/** The one place through which the core hears speech: a lock, the model on the disk, and the running job. */
+/** The only way to transcribe speech in the core. It holds the lock, the model on the disk and the running job. */
 export function createTranscribeController(options: TranscribeControllerOptions) {
   const {
     userDataDir,
@@ -113,7 +113,7 @@ export function createTranscribeController(options: TranscribeControllerOptions)
     setJob(next) {
       job = next;
       push();
-      // The sentences of a finished chunk travel once; a push for another reason must not repeat them.
+      // The sentences of a finished chunk are sent once, so they are removed from later updates.
       if (job?.chunks?.fresh) job = { ...job, chunks: { ...job.chunks, fresh: undefined } };
     },
     whisperCommand: (language, signal) => ({
@@ -160,7 +160,7 @@ export function createTranscribeController(options: TranscribeControllerOptions)
     cancelDownload: model.cancelDownload,
     deleteModel: model.remove,
 
-    /** Stops whoever holds the lock, or only work of one kind or on one source. Answers whether it did. */
+    /** Stops the current work, or only work of one kind or on one source. Returns whether anything was stopped. */
     cancel({ only, videoPath }: CancelOptions = {}): boolean {
       const holder = lock.holder();
       if (!holder) return false;
@@ -179,7 +179,7 @@ export function createTranscribeController(options: TranscribeControllerOptions)
     dropEarly: early.dropEarly,
     hasEarly: early.hasEarly,
 
-    /** For the end of the application: stops everything and waits for nothing. */
+    /** Stops everything without waiting, when the application quits. */
     shutdown(): boolean {
       const holder = lock.holder();
       holder?.stop();

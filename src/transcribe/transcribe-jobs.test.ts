@@ -24,7 +24,7 @@ beforeEach(async () => {
 });
 afterEach(() => rm(dir, { recursive: true }));
 
-/** A controller that runs until the test answers for it, or until it is told to stop. */
+/** Creates jobs with a fake controller, whose runs last until the test answers or stops them. */
 function jobsWith(options: Partial<TranscribeJobsOptions> = {}) {
   const runs: { request: StartRequest; answer: (result: TranscribeResult) => void }[] = [];
   const board = createJobBoard({ emit: () => {} });
@@ -143,7 +143,7 @@ test('another request for the project, or one after a stop, starts anew', async 
   expect((await korean).result).toMatchObject({ reason: 'cancelled' });
   await running(2);
   jobs.cancel('p1');
-  // The stopped job still winds down.
+  // The stopped job has not ended yet.
   const again = jobs.start(ask('p1', { language: 'en' }));
   expect((await english).result).toMatchObject({ reason: 'cancelled' });
   await running(3);
@@ -194,7 +194,7 @@ test('the second hearing improves what the page has or will find, unless it was 
   await expect.poll(() => told).toEqual([{ projectId: 'p1', percent: 10, etaMs: null }, ['p1', 1]]);
   expect(await heldFirstWord('p1')).toBe('카카오톡입니다.');
 
-  // The page took the transcript: it must not come back.
+  // The page has taken the transcript, so it must not be offered again.
   await held.take({ projectId: 'p2', kind: 'transcript' });
   passes[1]!.answer({ ok: true, transcript: better, swaps: 2 });
   await expect.poll(() => told.at(-1)).toEqual(['p2', 2]);

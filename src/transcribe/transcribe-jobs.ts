@@ -12,35 +12,35 @@ const MAX_ENTRIES = 5000;
 const MAX_DURATION_SECONDS = 7 * 24 * 60 * 60;
 const MAX_DETAIL = 200;
 
-/** What a page asks for, as it arrives. */
+/** The page's request, unchecked. */
 type StartPayload = Readonly<Record<string, unknown>> | null | undefined;
 
 interface TranscribeRequest {
-  /** Null for work outside any project: nobody joins it and nothing of it is kept. */
+  /** Null for work outside of projects. Other requests can't join it, and its result isn't stored. */
   projectId: string | null;
   videoPath: string;
   prompt: string;
   title: string;
   language?: string;
   provider?: 'whisper';
-  /** Dictionary entries, kept beside the transcript for the page. */
+  /** Dictionary entries, stored with the transcript for the page. */
   entries: unknown[];
   durationSeconds: number | null;
   section: TranscribeSection | null;
   dictPass: boolean;
 }
 
-/** What waits on the disk until the page takes it. */
+/** A transcript that waits on the disk until the page takes it. */
 interface HeldTranscript {
   transcript: Transcript;
   entries: unknown[];
-  /** Absent for the whole source. */
+  /** Absent when the whole source was transcribed. */
   section?: TranscribeSection;
-  /** The fingerprint of the video that was heard. */
+  /** Fingerprint of the transcribed video. */
   source?: string;
 }
 
-/** Fingerprints that nobody knows count as the same. */
+/** Unknown fingerprints count as matching. */
 const isSameSource = (one?: string, other?: string) => !one || !other || one === other;
 
 const HELD = 'transcript';
@@ -53,7 +53,7 @@ interface HeldKey {
 interface HeldTranscripts {
   read(key: HeldKey): Promise<unknown>;
   put(entry: HeldKey & { value: unknown }): Promise<{ ok: boolean }>;
-  /** Changes what is held while nobody can take it; what was taken stays gone. */
+  /** Changes a stored value without letting the page take it meanwhile. A value that was taken stays removed. */
   change(key: HeldKey, change: (value: unknown) => unknown): Promise<unknown>;
 }
 
@@ -73,44 +73,44 @@ export interface TranscribeJobsOptions extends DictPassHooks {
     end(id: string, end: { ok: boolean; reason?: string }): unknown;
   };
   held: HeldTranscripts;
-  /** One transcription at a time reaches the controller, in the order they were asked for. */
+  /** Passes one transcription at a time to the controller, in the order of the requests. */
   turn: { run<Result>(job: () => Promise<Result>, signal: AbortSignal): Promise<Result>; idle(): boolean };
-  /** Tells a source from any other that takes its place. */
+  /** Returns a fingerprint that changes when another file takes the source's place. */
   fingerprintOf: (videoPath: string) => Promise<string>;
-  /** An edition's last touch. */
+  /** Final changes to the text by the running edition. */
   polish: (transcript: Transcript) => { transcript?: Transcript };
   now?: () => number;
 }
 
 interface JobEntry {
   request: TranscribeRequest;
-  /** The fingerprint of its video; undefined where nobody can tell, as for a file that is gone. */
+  /** Fingerprint of the video. Undefined when it can't be determined, for example for a deleted file. */
   source?: string;
   hand: AbortController;
   result: Promise<TranscribeResult>;
-  /** When the controller took it. */
+  /** Time at which the controller started the job. */
   begunAt: number | null;
   fromHeld: boolean;
 }
 
 export interface StartedJob {
   result: TranscribeResult;
-  /** This call's own job; false when it joined another or was answered from the disk. */
+  /** False when this call joined another job or was answered from the disk. */
   first: boolean;
-  /** Without the time spent waiting. */
+  /** Time at which the work began, after any waiting. */
   startedAt: number;
 }
 
 export type TranscribeJobs = ReturnType<typeof createTranscribeJobs>;
 
 /**
- * Transcriptions by project. They run to their end even when the page leaves the project; the transcript then
- * waits on the disk until it comes back.
+ * Runs transcriptions for projects. They continue when the page leaves the project, and the transcript then waits on
+ * the disk until the page comes back.
  */
 export function createTranscribeJobs(options: TranscribeJobsOptions) {
   const { transcribe, board, held, turn, fingerprintOf, polish, now = Date.now } = options;
   const entries = new Map<string, JobEntry>();
-  /** The rows whose job the controller has taken: only they follow its progress. */
+  /** Jobs that the controller has started. Only they show its progress. */
   const takenRows = new Set<string>();
   let adopted: { audioPath: string; videoPath: string } | null = null;
 
@@ -161,7 +161,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
     },
   });
 
-  /** Answers whether the page can find the transcript when it comes back. */
+  /** Returns whether the transcript was stored for the page's return. */
   const hold = async (
     projectId: string,
     { transcript }: TranscribeDone,
@@ -222,12 +222,12 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
       return answer;
     }
     const { dictBase, ...result } = { ...answer, transcript: polished(answer.transcript) };
-    // Where nothing was heard there is nothing to keep: it would answer the next try, in another language, too.
+    // An empty transcript isn't stored, because it would also be returned for the next attempt in another language.
     if (!projectId || hand.signal.aborted || result.transcript.words.length === 0) {
       board.end(row, { ok: true });
       return result;
     }
-    // Held before the row ends: a page that sees the end looks for the transcript at once.
+    // The transcript is stored before the job is reported as finished, because the page then looks for it at once.
     const isHeld = await hold(projectId, result, entry);
     board.end(row, isHeld ? { ok: true } : { ok: false, reason: 'held-failed' });
     if (dictBase && isHeld && request.dictPass && !hand.signal.aborted) {
@@ -236,7 +236,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
     return result;
   };
 
-  /** Answers without hearing anything, where that is possible. */
+  /** Returns a stored transcript if there is one. */
   const answerAtOnce = async (entry: JobEntry, replaces: boolean): Promise<TranscribeResult | null> => {
     const { request, hand } = entry;
     const { projectId, videoPath } = request;
@@ -244,19 +244,19 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
     if (projectId && !replaces) {
       const value = await held.read({ projectId, kind: HELD }).catch(() => null);
       const waiting = heldFor(value, request.section);
-      // The words of another video would stand under this one.
+      // A transcript of another video must not be used for this one.
       if (waiting && isSameSource(waiting.source, entry.source)) {
         entry.fromHeld = true;
         return { ok: true, transcript: waiting.transcript };
       }
       if (hand.signal.aborted) return failed('cancelled');
     }
-    // It would lay the words of the old transcript over the new one.
+    // An old dictionary pass would overwrite the new transcript with the old words.
     if (projectId) dictPasses.stop(projectId);
     return null;
   };
 
-  /** The disk answers one job sooner than another: they still take their turns as they were asked for. */
+  /** Jobs start in the order of their requests, even when one finishes reading the disk sooner. */
   let lastBegun: Promise<unknown> = Promise.resolve();
   const answerOrRun = (entry: JobEntry, replaces: boolean): Promise<TranscribeResult> => {
     const answered = answerAtOnce(entry, replaces);
@@ -266,7 +266,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
     return result;
   };
 
-  /** A job that was told to stop is of no use to a new request, even while it winds down. */
+  /** A job that was told to stop can't be joined, even while it is still ending. */
   const canJoin = ({ request, hand }: JobEntry, other: TranscribeRequest) =>
     !hand.signal.aborted &&
     request.videoPath === other.videoPath &&
@@ -288,7 +288,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
       const entry: JobEntry = {
         request,
         hand: new AbortController(),
-        // Begins when the entry stands, so that an identical request finds it and joins.
+        // Starts only after the entry is stored, so that an identical request finds it and joins.
         result: Promise.resolve().then(() => answerOrRun(entry, other !== undefined)),
         begunAt: null,
         fromHeld: false,
@@ -303,8 +303,8 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
     },
 
     /**
-     * A project's job began on the sound of a download, and now its video is there. The job, or the transcript that it
-     * left, becomes that video's: the project's own start then joins it or is answered from the disk.
+     * Assigns a job that began with a download's sound to the finished video. The project's own request then joins the
+     * job or gets its stored transcript.
      */
     async adopt(
       projectId: string,
@@ -312,7 +312,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
       { videoPath, durationSeconds }: { videoPath: string; durationSeconds?: number | null },
     ): Promise<void> {
       const source = await fingerprintOf(videoPath).catch(() => undefined);
-      // The video may be a little shorter than its site said.
+      // The video may be slightly shorter than its website stated.
       const fitted = (section: unknown) => cleanTranscribeSection(section, durationSeconds);
       adopted = { audioPath, videoPath };
       const entry = entries.get(projectId);
@@ -328,13 +328,13 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
       await held.change({ projectId, kind: HELD }, renamed).catch(() => {});
     },
 
-    /** A project knows its job by its video, and never learns of the sound that came before it. */
+    /** The page knows a job by its video, so the path of the separate sound file is replaced. */
     shownState: (state: TranscribeState): TranscribeState =>
       adopted && state.job?.videoPath === adopted.audioPath
         ? { ...state, job: { ...state.job, videoPath: adopted.videoPath } }
         : state,
 
-    /** Stops all work for a project. Answers whether there was any. */
+    /** Stops all work for a project. Returns whether there was any. */
     cancel(projectId: unknown): boolean {
       if (!isValidId(projectId)) return false;
       const passStopped = dictPasses.stop(projectId);
@@ -345,15 +345,18 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
 
     stopDictPass: (projectId: unknown): boolean => isValidId(projectId) && dictPasses.stop(projectId),
 
-    /** For the end of the application: whoever waits would begin as soon as the running job has ended. */
+    /**
+     * Used when the application quits. Waiting jobs are stopped too, because they would start as soon as the running
+     * one ends.
+     */
     stopAll(): void {
       dictPasses.stopAll();
       for (const { hand } of entries.values()) hand.abort();
     },
 
-    /** Copies the controller's progress into the rows of the jobs that it has taken. */
+    /** Copies the controller's progress to the jobs that it has started. */
     onControllerState({ job }: Pick<TranscribeState, 'job'>): void {
-      // Alignment of words that were heard before has no row.
+      // Aligning existing words isn't listed as a job.
       if (!job || job.phase === 'aligning') return;
       const { progress: percent, phase, startedAt: runAt, provider = 'local' } = job;
       for (const row of takenRows) board.progress(row, { percent, phase, runAt, provider });

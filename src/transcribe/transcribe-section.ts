@@ -1,5 +1,5 @@
-// A part of a source is transcribed by cutting its sound out: whoever hears it never learns that there is more. Its
-// times then have to move to their place in the source.
+// Transcribes a part of a source by cutting out its sound. The transcription then has times from the start of that
+// part, which must be moved to their place in the source.
 import { join } from 'node:path';
 import { roundSeconds, type SpeakerRow, type Transcript } from '#shared/project/project-types.ts';
 import { cancelledError } from './cancelled-error.ts';
@@ -10,12 +10,12 @@ export { cleanSection as cleanTranscribeSection } from '#projects/sources/source
 
 const SECTION_AUDIO_NAME = 'section.flac';
 
-/** Null and absent both stand for the whole source. */
+/** Null and undefined both mean the whole source. */
 export function sameSection(one?: TranscribeSection | null, other?: TranscribeSection | null): boolean {
   return one?.from === other?.from && one?.to === other?.to;
 }
 
-/** Writes the sound of a section, without loss: it will be encoded again. Answers the file's path. */
+/** Writes the sound of a section without loss, since it is encoded again later. Returns the file's path. */
 export async function extractSectionAudio(
   ffmpegPath: string,
   videoPath: string,
@@ -31,7 +31,7 @@ export async function extractSectionAudio(
   return path;
 }
 
-/** Moves words, sentences or anything else with a start and an end. */
+/** Moves words, sentences or any other items with a start and an end. */
 export function shiftWords<Span extends { start: number; end: number }>(
   spans: readonly Span[],
   offset: number,
@@ -43,7 +43,10 @@ export function shiftWords<Span extends { start: number; end: number }>(
   }));
 }
 
-/** A label such as "12:B" names the second in which the piece began that the speaker was told apart in. */
+/**
+ * In a speaker label such as "12:B", the number is the second at which the chunk began in which the speaker was
+ * recognised.
+ */
 const PIECE_LABEL = /^(\d+)(:.*)$/s;
 
 function shiftSpeaker([start, end, label]: SpeakerRow, offset: number): SpeakerRow {
@@ -66,7 +69,7 @@ export function shiftTranscript(transcript: Transcript, offset: number): Transcr
   };
 }
 
-/** Keeps what is stored of a section apart from what is stored of its source. */
+/** Returns a key that separates stored data of a section from that of its source. */
 export function sectionPrint(fingerprint: string, section: TranscribeSection | null): string {
   return section ? `${fingerprint}#section=${section.from}-${section.to}` : fingerprint;
 }

@@ -2,7 +2,7 @@ import type { FailCode } from '#shared/fail-codes.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
 import type { WhisperTimings } from './whisper/whisper-runner.ts';
 
-/** A stretch of the source in whole seconds, for those who want no more of it. */
+/** A part of the source to transcribe, in whole seconds. */
 export interface TranscribeSection {
   from: number;
   to: number;
@@ -10,7 +10,7 @@ export interface TranscribeSection {
 
 // ── What the page sees ──────────────────────────────────────────────────────────────────────────────────
 
-/** The language keys that a transcription accepts; with "auto" whisper finds out. */
+/** Language keys that a transcription accepts. With "auto", whisper detects the language. */
 export const TRANSCRIBE_LANGUAGES = [
   'auto',
   'ko',
@@ -30,10 +30,10 @@ export interface TranscribeModelState {
   id: string;
   status: 'missing' | 'partial' | 'ready' | 'downloading';
   progress: { receivedBytes: number; totalBytes: number } | null;
-  /** The machine has enough memory for it. */
+  /** Whether the machine has enough memory for the model. */
   deviceSupported: boolean;
   sizeBytes: number;
-  /** What an earlier download left to go on from. */
+  /** Bytes that an interrupted download has left, from which it can continue. */
   partBytes?: number;
 }
 
@@ -42,36 +42,36 @@ export interface ChunkSentence {
   text: string;
 }
 
-/** How far the server has come, chunk by chunk. Times are seconds of the sound that is transcribed. */
+/** The server's progress by chunk. Times are seconds of the transcribed sound. */
 export interface ChunkView {
   of: number;
-  /** Start and length of each. */
+  /** Start and length of each chunk. */
   spans: [number, number][];
   /** A letter for each chunk: "w" waiting, "r" running, "d" done. */
   state: string;
-  /** Sentences heard in each. */
+  /** Number of sentences in each chunk. */
   lines: number[];
-  /** The loudness of each, drawn in digits. */
+  /** Loudness of each chunk as digits. */
   peaks: string[] | null;
-  /** The chunk that was finished last; in one push only. */
+  /** The chunk that was finished last. It is sent only once. */
   fresh?: { index: number; sentences: ChunkSentence[] };
-  /** Everything heard so far, by chunk; only for a page that asks for the state. */
+  /** All sentences so far, by chunk. Sent only to a page that requests the state. */
   texts?: Record<number, ChunkSentence[]>;
 }
 
 export interface TranscribeJob {
   phase: 'audio' | 'transcribing' | 'parsing' | 'refilling' | 'aligning';
-  /** 0 to 100. */
+  /** Percent, from 0 to 100. */
   progress: number;
-  /** The source as the user knows it. */
+  /** Path of the source as the user knows it. */
   videoPath: string;
-  /** Absent while words are aligned. */
+  /** Absent while existing words are aligned. */
   startedAt?: number;
-  /** Absent on this machine. */
+  /** Absent for a transcription on this machine. */
   provider?: 'gemini';
-  /** The last words heard. */
+  /** The latest recognised words. */
   preview?: string;
-  /** Which skipped stretch is heard again, from 1. */
+  /** Number of the skipped part that is being transcribed again, counted from 1. */
   refill?: { at: number; total: number };
   stage?: 'ahead' | 'repair';
   chunks?: ChunkView;
@@ -86,13 +86,13 @@ export interface TranscribeCapabilities {
 export interface TranscribeState {
   model: TranscribeModelState;
   job: TranscribeJob | null;
-  /** Only in the answer to a question: whether speech can go to the server. */
+  /** Whether speech can go to the server. Only included when the page requests the state. */
   cloud?: TranscribeCapabilities | null;
 }
 
-// ── What a run answers ──────────────────────────────────────────────────────────────────────────────────
+// ── Results of a run ──────────────────────────────────────────────────────────────────────────────────────
 
-/** How long each step took; a step that did not run is absent. */
+/** Duration of each step. Steps that didn't run are absent. */
 export interface TranscribeTimings {
   wavMs?: number;
   audioSeconds?: number;
@@ -114,11 +114,11 @@ export interface TranscribeTimings {
 export interface TranscribeDone {
   ok: true;
   transcript: Transcript;
-  /** Absent when the answer waited on the disk. */
+  /** Absent when the transcript came from the disk. */
   timings?: TranscribeTimings;
-  /** The transcript before the dictionary touched it, for the background pass; the page never gets it. */
+  /** The transcript before dictionary corrections, for the background pass. The page never receives it. */
   dictBase?: { transcript: Transcript; language: string };
-  /** It had been heard while the video still downloaded. */
+  /** Set when the sound was transcribed while the video was still downloading. */
   early?: true;
 }
 
@@ -126,13 +126,13 @@ export interface TranscribeFailure {
   ok: false;
   reason: string;
   detail?: string;
-  /** Added for the page. */
+  /** Failure code, added for the page. */
   code?: FailCode;
 }
 
 export type TranscribeResult = TranscribeDone | TranscribeFailure;
 
-// ── The server path ─────────────────────────────────────────────────────────────────────────────────────
+// ── Transcription on the server ───────────────────────────────────────────────────────────────────────────
 
 export type ChunkEvent =
   | { kind: 'plan'; spans: readonly (readonly [number, number])[]; peaks: readonly string[] | null }
@@ -144,15 +144,15 @@ export interface ServerRequest {
   prompt: string;
   title?: string;
   language: string;
-  /** The user left the language open: the server must not take Korean for granted. */
+  /** Set when the user chose no language, so that the server doesn't assume Korean. */
   spoken?: 'auto';
   signal: AbortSignal;
-  /** Empty, and removed by the caller. */
+  /** An empty folder. The caller removes it. */
   tempDir: string;
-  /** Hears one chunk on this machine when the server doesn't answer for it. */
+  /** Transcribes one chunk on this machine when the server has no answer for it. */
   fallback?: (chunkPath: string) => Promise<{ start: number; end: number; text: string }[]>;
   onChunk: (event: ChunkEvent) => void;
-  /** The share of finished chunks in percent: 0 after the plan, then after each "done". */
+  /** Receives the share of finished chunks in percent, starting with 0 once the chunks are planned. */
   onProgress: (percent: number) => void;
 }
 
@@ -165,16 +165,16 @@ interface ServerResult {
   levelsTimeout?: true;
 }
 
-/** The client of the own server. Its failures carry a `reason`. */
+/** The transcription client of our server. Its errors carry a `reason`. */
 export interface ServerTranscriber {
-  /** Null when speech can't go there now. Cheap to ask again and again. */
+  /** Returns null when the server can't transcribe now. The answer is cached, so frequent calls are fine. */
   capabilities(): Promise<TranscribeCapabilities | null>;
   transcribe(request: ServerRequest): Promise<ServerResult>;
 }
 
-// ── Word times measured again ───────────────────────────────────────────────────────────────────────────
+// ── Measuring word times again ────────────────────────────────────────────────────────────────────────────
 
-/** A word of an earlier hearing. */
+/** A word of an earlier transcription. */
 export interface RetimeWord {
   index: number;
   text: string;
@@ -187,12 +187,12 @@ export type RetimedWord = Omit<RetimeWord, 'text'>;
 export interface RetimeDone {
   ok: true;
   words: RetimedWord[];
-  /** Words that were found again, of how many. */
+  /** Number of words that were found again, and the total. */
   matched: number;
   total: number;
-  /** Those found only when their stretch was heard once more. */
+  /** Number of words found only after their part was transcribed once more. */
   repaired: number;
-  /** Places in the list of words, both ends included. */
+  /** Ranges of word indexes, both ends included. */
   patchedRanges: { from: number; to: number }[];
   windows: number;
   chunks?: number;
@@ -205,7 +205,7 @@ export interface RetimeFailure {
   detail?: string;
   matched?: number;
   total?: number;
-  /** Words that whisper repeated without end. */
+  /** Number of words that whisper repeated in an endless loop. */
   loopWords?: number;
 }
 

@@ -4,7 +4,7 @@ import { applyDictGraft, cutTimes, graftTerms, graftWords } from './dictionary/w
 import { applyDictPost, fixWords } from './dictionary/whisper-dict-post.ts';
 import { buildSentences } from './whisper/whisper-transcript.ts';
 
-/** One word a second, half of it a pause. */
+/** Makes one word a second. Half of each second is a pause. */
 const wordsOf = (text: string, from = 0): TranscriptWord[] =>
   text
     .split(' ')
@@ -62,13 +62,13 @@ test('a word that only the hearing with the dictionary wrote takes the place of 
 test('places that the second hearing may have invented are not taken', () => {
   expect(graftTerms('A, AI, 서울 숲길')).toEqual(['ai', '서울숲길']);
   const cases = [
-    // Both wrote the term; only the words around it differ.
+    // Both transcripts contain the term. Only the words around it differ.
     ['카카오톡 보내요', '카카오톡 모네요'],
-    // The places differ in more than six words.
+    // The differing places are longer than six words.
     ['가 나 다 라 마 바 사', '카카오톡'],
-    // It repeats itself nearby.
+    // The second transcript repeats itself nearby.
     ['카특 그리고 우리 집', '카카오톡 그리고 우리우리우리우리 집'],
-    // It says far more than was heard.
+    // The second transcript has far more text than the first at this place.
     ['앞에 카특 뒤에', '앞에 카카오톡바람구름하늘 뒤에'],
   ] as const;
   for (const [heard, again] of cases) {
@@ -86,7 +86,7 @@ test('long texts are compared in stretches that both hearings pause between', ()
   const { words, swaps } = graftWords(base, dict, ['카카오톡'], limits);
   expect(swaps).toBe(40);
   expect(textOf(words)).toBe(textOf(dict));
-  // One word that lasts all the time leaves no pause to cut in.
+  // A word that lasts the whole time leaves no pause in which the text could be divided.
   const endless = [{ ...dict[0]!, end: 400 }, ...dict.slice(1)];
   expect(graftWords(base, endless, ['카카오톡'], limits).words).toBe(base);
 });

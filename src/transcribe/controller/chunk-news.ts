@@ -4,8 +4,8 @@ import type { ChunkEvent, ChunkSentence, ChunkView } from '../types.ts';
 export type ChunkNews = ReturnType<typeof createChunkNews>;
 
 /**
- * How far the server has come, kept small enough to be pushed with every step: the sentences of a chunk travel
- * once, in the push after its end. A page that opens later asks for all of them.
+ * Tracks the progress of the server's chunks in a form small enough to send with every update. A chunk's sentences are
+ * sent once, in the first update after it is finished. A page that opens later requests all of them.
  */
 export function createChunkNews() {
   let plan: {
@@ -41,7 +41,7 @@ export function createChunkNews() {
       fresh = { index, sentences };
     },
 
-    /** For the next push; null before the plan is known. */
+    /** Returns the data for the next update, or null before the chunks are planned. */
     takeView(): ChunkView | null {
       if (!plan) return null;
       const { spans, letters, peaks, texts } = plan;

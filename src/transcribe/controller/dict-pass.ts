@@ -9,7 +9,7 @@ import type { ControllerContext } from './context.ts';
 import { extractSound } from './extract-sound.ts';
 import { normalizeLanguage } from './start-rules.ts';
 
-/** How often a pass looks whether its time has come, and how long it waits for that. */
+/** How often a dictionary pass checks whether it may start, and how long it keeps waiting. */
 export interface DictHold {
   pollMs: number;
   maxMs: number;
@@ -23,8 +23,8 @@ interface DictPassOptions {
 }
 
 /**
- * Hears a source again with the dictionary as whisper's prompt, and brings its words into the first hearing. It has
- * time: all other work on speech goes first, and every render.
+ * Transcribes a source again with the dictionary as whisper's prompt, and copies the dictionary words into the first
+ * transcript. The pass waits for all other transcriptions and renders.
  */
 export function createDictPass(
   context: ControllerContext,
@@ -67,7 +67,7 @@ export function createDictPass(
       const grafted = await context.wordJob(
         'graftHearing',
         { base, path: heard.jsonPath, offset: section?.from ?? 0, prompt },
-        // The comparison of two texts takes long even where they are short.
+        // Comparing two texts can take long even for short ones, so it always runs in a worker process.
         { seconds: undefined, signal },
       );
       if (signal.aborted) return failed('cancelled');

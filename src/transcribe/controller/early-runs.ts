@@ -5,7 +5,7 @@ import type { Route } from './route.ts';
 import type { DecidedStart, EarlyWay } from './start.ts';
 import { cleanTitle } from './start-rules.ts';
 
-/** How long a finished run waits for the start that takes it over. */
+/** A finished run is kept this long for the transcription that takes it over. */
 export const EARLY_TTL_MS = 20 * 60_000;
 
 interface EarlyRequest {
@@ -22,12 +22,12 @@ interface EarlyRun {
   hand: AbortController;
   done: Promise<TranscribeResult>;
   settled: boolean;
-  /** The video that the sound belongs to, once it is there. */
+  /** Path of the video to which the sound belongs, once it is downloaded. */
   videoPath?: string;
   expiry?: NodeJS.Timeout;
 }
 
-/** Transcribes the sound of a download while its picture is still on the way. There is one such run at a time. */
+/** Transcribes the sound of a download while its video is still loading. Only one such run exists at a time. */
 export function createEarlyRuns(
   { lock }: Pick<ControllerContext, 'lock'>,
   route: Pick<Route, 'isReady' | 'decideLanguage'>,
@@ -36,7 +36,7 @@ export function createEarlyRuns(
 ) {
   let current: EarlyRun | null = null;
   let count = 0;
-  /** Outlives `current`, which is forgotten when a start takes the run over. */
+  /** Kept after `current` is cleared, which happens when a transcription takes the run over. */
   let adopted: EarlyRun | null = null;
 
   const forget = (): EarlyRun | null => {
@@ -80,7 +80,7 @@ export function createEarlyRuns(
   return {
     way,
 
-    /** Null when it can't begin now; the start of the video then transcribes as always. */
+    /** Returns null when the run can't start now. The video is then transcribed normally once it is there. */
     async startEarly({
       audioPath,
       prompt = '',
@@ -122,7 +122,7 @@ export function createEarlyRuns(
       return { ticket: run.ticket, done: run.done };
     },
 
-    /** Tells which video the sound belongs to. False when the run is gone. */
+    /** Tells the run which video its sound belongs to. Returns false when the run no longer exists. */
     adoptEarly({ ticket, videoPath }: { ticket: string; videoPath: string }): boolean {
       if (!current || current.ticket !== ticket || !videoPath) return false;
       current.videoPath = videoPath;
@@ -131,7 +131,7 @@ export function createEarlyRuns(
       return true;
     },
 
-    /** Stops and forgets the run, or only the one with this ticket. Answers whether there was one. */
+    /** Stops and forgets the run, or only the one with this ticket. Returns whether there was one. */
     dropEarly(ticket?: string): boolean {
       if (!current || (ticket !== undefined && ticket !== current.ticket)) return false;
       forget()?.hand.abort();
@@ -140,7 +140,9 @@ export function createEarlyRuns(
 
     hasEarly: way.has,
 
-    /** A project knows its hearing by its video, and never learns of the sound that came before it. */
+    /**
+     * The page knows a transcription by its video, so the path of the separate sound file is replaced by the video's.
+     */
     shownPathOf: (path: string): string => (path === adopted?.audioPath && adopted.videoPath) || path,
   };
 }

@@ -5,13 +5,13 @@ import { extractWav } from '../whisper/whisper-runner.ts';
 
 interface SoundRequest {
   videoPath: string;
-  /** Null for the whole source. */
+  /** Null means the whole source. */
   section: TranscribeSection | null;
   tempDir: string;
   signal: AbortSignal;
 }
 
-/** Writes the sound of a source, or of a part of it, as whisper needs it. */
+/** Writes the sound of a source, or of a part of it, in the format that whisper needs. */
 export async function extractSound(
   ffmpegPath: string,
   { videoPath, section, tempDir, signal }: SoundRequest,

@@ -19,23 +19,26 @@ import {
   retimeSteps,
 } from './retime-pass.ts';
 
-/** Fewer words outside of loops tell nothing about the sound. */
+/** With fewer words than this outside of repetition loops, the match with the sound can't be judged. */
 const AHEAD_MIN_REAL_WORDS = 10;
 
 export interface AheadPlace {
   whisper: RetimeCommand;
-  /** The video itself, or its sound. */
+  /** Path of the video or of its extracted sound. */
   input: string;
   tempDir: string;
-  /** The source as the user knows it. */
+  /** Path of the source as the user knows it. */
   videoPath: string;
-  /** For the files of the next stretch. */
+  /** Returns a file name for the next section. */
   nextName(): string;
 }
 
 type HearingContext = Pick<ControllerContext, 'ffmpegPath' | 'setJob' | 'wordJob'>;
 
-/** Whisper repeats some phrases without end. No hearing will ever find those again, so they count for nothing. */
+/**
+ * Whisper sometimes repeats a phrase endlessly. Those words can't be found in another run, so they are left out when
+ * the match is judged.
+ */
 function judgeWithoutLoops(words: readonly RetimeWord[], timed: readonly TimedWord[]) {
   const loops = repeatLoopMask(words);
   const real = pairWords(words, timed).filter((_, place) => !loops[place]);
@@ -46,7 +49,7 @@ function judgeWithoutLoops(words: readonly RetimeWord[], timed: readonly TimedWo
   };
 }
 
-/** Hears the windows of one request, each by itself, and answers the new times of the words in them. */
+/** Transcribes each window of a request separately and returns the new times of its words. */
 export async function hearAhead(
   context: HearingContext,
   { words, windows }: AheadRequest,
@@ -73,7 +76,7 @@ export async function hearAhead(
     const timed = heard.filter((word) => isHeardIn(word, window));
     const rerun = async (span: RetimeWindow) => {
       if (signal.aborted) throw cancelledError();
-      // Such words stand at the edge of the window, and the page uses no times from there.
+      // Words at the edge of the window are skipped, because the page uses no times from there.
       if (span.start < window.start || span.end > window.end) return null;
       const again = await hear(span).catch(() => null);
       if (signal.aborted) throw cancelledError();
@@ -108,7 +111,7 @@ export async function hearAhead(
   return { ok: true, words: retimed, windows: windows.length };
 }
 
-/** Hears for all who wait at a running pass. Answers whether there was anybody. */
+/** Answers all requests that wait for the running pass. Returns whether there were any. */
 export async function serveAhead(
   context: HearingContext,
   { waiting }: RetimePass,

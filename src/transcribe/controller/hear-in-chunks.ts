@@ -19,7 +19,7 @@ import type { ControllerContext } from './context.ts';
 import type { HearLong } from './long-hearing.ts';
 import type { RetimeCommand } from './retime-pass.ts';
 
-/** Where finished chunks are kept, and by what a source is known there. */
+/** Where finished chunks are stored, and the key that identifies a source there. */
 export interface ChunkRecords {
   dir: string;
   fingerprintOf(videoPath: string): Promise<string>;
@@ -28,14 +28,14 @@ export interface ChunkRecords {
 export interface ChunkReport {
   index: number;
   count: number;
-  /** Of the source. */
+  /** Length of the source. */
   seconds: number;
-  /** It had been heard before. */
+  /** True when the chunk came from an earlier run. */
   cached: boolean;
   ms: number;
 }
 
-/** Size and time of a file, which change with its content. */
+/** Returns the file's size and time, which change with its content. */
 async function statPrint(path: string): Promise<string> {
   const info = await stat(path).catch(() => null);
   return info ? `${info.size}:${Math.round(info.mtimeMs)}` : '';
@@ -45,14 +45,14 @@ interface ChunkedSound {
   plan: readonly Chunk[];
   chunkSeconds: number;
   whisper: RetimeCommand;
-  /** The source itself, and the sound that was taken from it. */
+  /** The source and the sound file extracted from it. */
   videoPath: string;
   section: TranscribeSection | null;
   wavPath: string;
   tempDir: string;
   records?: ChunkRecords;
   hearLong: HearLong;
-  /** In percent of the whole sound. */
+  /** Receives percent of the whole sound. */
   onProgress(percent: number): void;
   onChunk?: (report: ChunkReport) => void;
 }
@@ -61,11 +61,11 @@ interface ChunkedHearing {
   timed: TimedWord[];
   chunks: number;
   cachedChunks: number;
-  /** To be dropped when the whole hearing has reached its end. */
+  /** Folder of the stored chunks. It is deleted when the whole transcription has finished. */
   folder: ChunkFolder | null;
 }
 
-/** The finished chunks of earlier hearings that would hear just the same. Null when nothing can be kept. */
+/** Finds chunks stored by earlier runs with the same settings. Returns null when nothing can be stored. */
 async function findFolder(
   { manifest }: ControllerContext['model'],
   { records, whisper, videoPath, section, chunkSeconds }: ChunkedSound,
@@ -84,7 +84,7 @@ async function findFolder(
   return { dir: records.dir, key };
 }
 
-/** Hears a sound chunk by chunk, without those that are kept from before. */
+/** Transcribes a sound in chunks, and skips those stored by an earlier run. */
 export async function hearInChunks(
   { ffmpegPath, model }: Pick<ControllerContext, 'ffmpegPath' | 'model'>,
   sound: ChunkedSound,
@@ -95,7 +95,7 @@ export async function hearInChunks(
   const total = plan.at(-1)!.core.end;
   let shown = 0;
   const show = (seconds: number) => {
-    // A chunk that begins again doesn't move the bar back.
+    // The progress bar doesn't move back when a chunk starts again.
     shown = Math.max(shown, Math.min(100, Math.round((seconds / total) * 100)));
     onProgress(shown);
   };
@@ -118,7 +118,7 @@ export async function hearInChunks(
     });
     if ('reason' in words) return words;
     const kept = keepCoreWords(shiftWords(words, hear.start), chunk, index === plan.length - 1);
-    // What can't be kept is only heard again after a stop.
+    // A chunk that can't be stored only costs time: it is transcribed again after a stop.
     if (folder) await writeChunk(folder, chunk, kept).catch(() => {});
     await rm(chunkPath, { force: true }).catch(() => {});
     return kept;

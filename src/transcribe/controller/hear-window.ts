@@ -5,19 +5,22 @@ import { cutWav, runWhisper, type WhisperRun } from '../whisper/whisper-runner.t
 import type { ControllerContext, WhisperCommand } from './context.ts';
 
 export interface HearRequest {
-  /** How the caller hears its whole sound. */
+  /** The command and options with which the caller transcribes the whole sound. */
   whisper: WhisperCommand & Partial<WhisperRun>;
   /** A video or sound file. */
   input: string;
   tempDir: string;
   start: number;
   end: number;
-  /** Of the files in the work folder. */
+  /** Name for the files in the work folder. */
   name: string;
   onProgress?: (percent: number) => void;
 }
 
-/** Hears one stretch of a sound by itself. Null when nothing came of it; a failed cut or reading is thrown. */
+/**
+ * Transcribes one part of a sound separately. Returns null when whisper fails. Throws when the sound can't be cut or
+ * the result can't be read.
+ */
 export async function hearWindow(
   context: Pick<ControllerContext, 'ffmpegPath' | 'wordJob'>,
   { whisper, input, tempDir, start, end, name, onProgress }: HearRequest,

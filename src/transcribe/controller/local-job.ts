@@ -10,29 +10,29 @@ import { type ControllerContext, wavSeconds } from './context.ts';
 import { refillGaps } from './refill-gaps.ts';
 
 const PREVIEW_PUSH_MS = 300;
-/** With less the disk is full. */
+/** With less free space than this, the disk counts as full. */
 const LEAST_FREE_BYTES = 1024 * 1024;
 
 interface LocalJobRequest {
   videoPath: string;
-  /** The dictionary's words, joined. */
+  /** The dictionary's words as one text. */
   prompt: string;
   language: string;
   signal: AbortSignal;
-  /** The source as the user knows it, when what is heard was cut from it. */
+  /** Path of the source as the user knows it, when the sound was cut from it. */
   shownPath?: string;
-  /** Shows how far the job is. */
+  /** Reports the job's progress. */
   notify?: (job: TranscribeJob | null) => void;
   /**
-   * Tuned runs hear without the dictionary, which makes whisper repeat and drop lines, measure the word times,
-   * and mend the text afterwards. A chunk that the server didn't hear is heard plainly instead.
+   * A tuned run ignores the dictionary while transcribing, because it makes whisper repeat and drop lines. It measures
+   * word times and corrects the text afterwards. Chunks that the server failed to transcribe use a plain run instead.
    */
   tuned?: boolean;
 }
 
 export type RunLocalJob = (request: LocalJobRequest) => Promise<TranscribeResult>;
 
-/** One whole transcription on this machine: from a media file to words with their times. */
+/** Runs one complete transcription on this machine: from a media file to words with times. */
 export function createLocalJob(
   context: Pick<
     ControllerContext,
@@ -96,7 +96,8 @@ export function createLocalJob(
     timings.whisperMs = sinceLastStep();
     if (!heard.ok) {
       const isStopped = heard.reason === 'cancelled';
-      // It never began to hear. A damaged model has its old size, and would fail again and again.
+      // When whisper failed before any progress, the model may be damaged. It still has its old size then and would
+      // fail every time.
       if (!isStopped && progress === 0 && !(await context.model.isSound())) return failed('model-not-ready');
       return { ...failed(isStopped ? 'cancelled' : 'transcribe-failed'), detail: heard.stderrTail };
     }
@@ -108,7 +109,7 @@ export function createLocalJob(
     try {
       hearing = await context.wordJob('readHearing', { path: heard.jsonPath }, sound);
     } catch (error) {
-      // whisper-cli ends with success when the disk had no room for all that it heard.
+      // whisper-cli reports success even when the disk was too full for the whole result.
       const isFull = (await freeBytesOf(tempDir)) < LEAST_FREE_BYTES;
       return stepFailed('parse-failed', isFull ? new Error('No space left on device') : error, signal);
     }

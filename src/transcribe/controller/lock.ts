@@ -1,22 +1,24 @@
 import { failed } from '#shared/answer.ts';
 
-/** A transcription, the alignment of words that were heard before, or the background dictionary pass. */
+/**
+ * The kinds are a transcription, the alignment of existing words with the sound, and the background dictionary pass.
+ */
 export type LockKind = 'transcribe' | 'retime' | 'dict';
 
 interface Claim {
   kind: LockKind;
-  /** The source of a transcription or dictionary pass. */
+  /** Path of the source that is being transcribed. */
   path?: string;
-  /** The asker's own signal: it stops the work too. */
+  /** A signal of the caller that also stops the work. */
   outer?: AbortSignal;
 }
 
 export interface Holder {
   readonly kind: LockKind;
   readonly path?: string;
-  /** Fires when the work was asked to stop. It may take a moment to wind down. */
+  /** Fires when the work is asked to stop. The work may need a moment to end. */
   readonly signal: AbortSignal;
-  /** Settles when the lock is free again, however the work ended. */
+  /** Resolves when the lock is free again, even after a failure. */
   readonly released: Promise<void>;
   stop(): void;
 }
@@ -24,14 +26,14 @@ export interface Holder {
 export type TranscribeLock = ReturnType<typeof createTranscribeLock>;
 
 /**
- * One piece of work at a time may use whisper, the server or their ffmpeg: a large model fills the memory. Who
- * waits, who gives way and who is refused is the caller's rule. After its last look at the holder a caller must
- * take the lock without awaiting anything.
+ * Lets only one task at a time use whisper, the server or their ffmpeg, because a large model fills the memory. Callers
+ * decide who waits, gives way or is refused. After checking the holder, a caller must take the lock without awaiting
+ * anything.
  */
 export function createTranscribeLock() {
   let holder: Holder | null = null;
 
-  /** Waits for the next release, or for the signal. The caller looks at the holder again. */
+  /** Waits until the lock is released or the signal fires. The caller must check the holder again afterwards. */
   const waitIdle = async (signal?: AbortSignal): Promise<void> => {
     if (holder) await unlessAborted(holder.released, signal);
   };
@@ -63,7 +65,7 @@ export function createTranscribeLock() {
         });
     },
 
-    /** Ends the background dictionary pass, which gives way to all other work. */
+    /** Stops the background dictionary pass, which gives way to all other work. */
     async yieldDict(): Promise<void> {
       while (holder?.kind === 'dict') {
         holder.stop();
@@ -73,7 +75,10 @@ export function createTranscribeLock() {
   };
 }
 
-/** What a promise brings, or "cancelled" as soon as the signal fires; the work behind the promise goes on. */
+/**
+ * Returns the promise's result, or rejects with "cancelled" as soon as the signal fires. The work behind the promise
+ * continues.
+ */
 export async function unlessAborted<Result>(
   promise: Promise<Result>,
   signal?: AbortSignal,

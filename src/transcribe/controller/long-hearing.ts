@@ -7,9 +7,9 @@ import { runWhisper, type WhisperResult, type WhisperRun } from '../whisper/whis
 import type { ControllerContext } from './context.ts';
 import type { RetimeCommand, RetimePass } from './retime-pass.ts';
 
-/** How a long run that was stopped for a render's sake waits for that render before it begins again. */
+/** Times for restarting a long run that was stopped to let a render go first. */
 export interface RestartHold {
-  /** What the page needs to use its answer and start the render. */
+  /** The page gets `graceMs` to use the answer and start its render. */
   graceMs: number;
   pollMs: number;
   maxMs: number;
@@ -20,9 +20,9 @@ export const RESTART_HOLD: RestartHold = { graceMs: 1500, pollMs: 500, maxMs: 18
 interface LongHearingOptions {
   pass: RetimePass;
   whisper: RetimeCommand;
-  /** Serves those who wait; answers whether there was anybody. */
+  /** Answers waiting requests. Returns whether there were any. */
   serveWaiting(): Promise<boolean>;
-  /** Whether a film is being made or waits for it. */
+  /** Whether a film is being rendered or is queued. */
   renderActive?: () => boolean;
   restartHold: RestartHold;
 }
@@ -32,12 +32,12 @@ interface LongSound extends Pick<WhisperRun, 'wavPath' | 'outBase'> {
   onProgress(percent: number): void;
 }
 
-/** The words with the times that were measured for them. */
+/** Returns the words with their measured times. */
 export type HearLong = (sound: LongSound) => Promise<TranscriptWord[] | RetimeFailure>;
 
 /**
- * Hears many minutes at once and still serves those who can't wait that long: before it begins, and in between when
- * they stop it. Whisper keeps nothing of a stopped run, so it then begins again.
+ * Transcribes a long sound in one run, and still answers urgent requests: before it starts, and in between when they
+ * stop it. Whisper keeps nothing of a stopped run, so the run then starts again.
  */
 export function createLongHearing(
   context: Pick<ControllerContext, 'wordJob'>,
@@ -46,7 +46,7 @@ export function createLongHearing(
   const { graceMs, pollMs, maxMs } = restartHold;
   const { signal } = whisper;
 
-  /** The clips that were just served are about to be rendered, which shall have the machine to itself. */
+  /** The page will render the clips whose words were just measured. The long run waits until those renders are done. */
   const holdForRenders = async (isActive: () => boolean) => {
     const until = Date.now() + maxMs;
     const left = () => until - Date.now();

@@ -16,17 +16,17 @@ interface ModelControlOptions {
   dir: string;
   totalMemoryBytes: number;
   fetchImpl?: typeof fetch;
-  /** Called when the page should see the state anew. */
+  /** Called when the state for the page has changed. */
   onChange(): void;
 }
 
 export type ModelControl = ReturnType<typeof createModelControl>;
 
-/** A fast line reports hundreds of times a second. */
+/** Limits progress updates, because a fast connection reports progress hundreds of times a second. */
 const PROGRESS_PUSH_MS = 100;
 const MAX_DETAIL = 200;
 
-/** The speech model on the disk: what is there, and how it comes and goes. */
+/** Manages the speech model on the disk: its state, download and removal. */
 export function createModelControl(options: ModelControlOptions) {
   const { manifest, dir, totalMemoryBytes, fetchImpl, onChange } = options;
   const place = { manifest, dir };
@@ -38,14 +38,14 @@ export function createModelControl(options: ModelControlOptions) {
   };
   let download: { hand: AbortController; progress: ModelProgress } | null = null;
 
-  /** Looks at the disk. While a download runs, its own progress tells more. */
+  /** Reads the state from the disk, except during a download, whose progress is more precise. */
   const refresh = async (): Promise<void> => {
     if (download) return;
     const state = await getModelState(place);
     if (!download) onDisk = state;
   };
 
-  /** A running download goes on. */
+  /** A running download continues. */
   const remove = async (): Promise<true> => {
     await deleteModel(place);
     await refresh();
@@ -59,7 +59,10 @@ export function createModelControl(options: ModelControlOptions) {
     path,
     ready: () => !download && onDisk.status === 'ready',
 
-    /** Whether the file is still the one that was downloaded. A damaged one goes, so that it can be fetched again. */
+    /**
+     * Whether the model file is still identical to the downloaded one. A damaged file is deleted, so that it can be
+     * downloaded again.
+     */
     async isSound(): Promise<boolean> {
       const digest = await sha256File(path).catch(() => null);
       if (digest === manifest.sha256) return true;
@@ -107,7 +110,7 @@ export function createModelControl(options: ModelControlOptions) {
       }
     },
 
-    /** Answers whether there was anything to stop. */
+    /** Returns whether a download was running. */
     cancelDownload(): boolean {
       download?.hand.abort();
       return download !== null;

@@ -8,12 +8,14 @@ interface RefillRequest extends Pick<HearRequest, 'whisper' | 'tempDir'> {
   transcript: Transcript;
   wavPath: string;
   audioSeconds: number | undefined;
-  /** Learns what was done. */
+  /** Receives how long the work took and what it found. */
   timings: TranscribeTimings;
   onWindow(at: number, total: number): void;
 }
 
-/** Hears again what whisper passed over. A stretch that fails stays empty. Null when the job was cancelled. */
+/**
+ * Transcribes the parts that whisper skipped. A part that fails stays empty. Returns null when the job was cancelled.
+ */
 export async function refillGaps(
   context: Pick<ControllerContext, 'ffmpegPath' | 'wordJob'>,
   { transcript, whisper, wavPath, tempDir, audioSeconds, timings, onWindow }: RefillRequest,

@@ -14,7 +14,7 @@ import {
 } from './retime-pass.ts';
 import { normalizeLanguage } from './start-rules.ts';
 
-/** A long run that ends sooner is waited for: stopped, it has to begin again. */
+/** A long run that will end within this time isn't stopped, because it would have to start again. */
 const AHEAD_WAIT_MS = 60_000;
 
 interface RetimeAheadRequest {
@@ -24,7 +24,7 @@ interface RetimeAheadRequest {
   language?: string;
 }
 
-/** Whether a long run is worth stopping for somebody who can't wait. */
+/** Whether a long run should be stopped for an urgent request. */
 export function shouldYieldForAhead({ progress, startedAt }: Omit<LongRun, 'hand'>, now: number): boolean {
   if (progress <= 0) return true;
   return (Math.max(0, now - startedAt) * (100 - progress)) / progress > AHEAD_WAIT_MS;
@@ -35,7 +35,7 @@ const cleanAheadWindows = (windows: readonly RetimeWindow[]) =>
     .filter(({ start, end }) => start >= 0 && end > start && end < Number.POSITIVE_INFINITY)
     .toSorted((one, other) => one.start - other.start);
 
-/** Measures the words around some clips, for a render that would otherwise wait for the whole source. */
+/** Measures the words around some clips first, so that their render needn't wait for the whole source. */
 export function createRetimeAhead(
   context: ControllerContext,
   runningPass: () => RetimePass | null,

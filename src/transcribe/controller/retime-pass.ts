@@ -3,34 +3,34 @@ import type { WhisperRun } from '../whisper/whisper-runner.ts';
 import type { RetimeSteps } from '../words/word-timing.ts';
 import type { ControllerContext, WhisperCommand } from './context.ts';
 
-/** Words that can't wait until the whole source was heard again, and the stretches around them. */
+/** Words that are needed before the whole source is measured, and the windows around them. */
 export interface AheadRequest {
   words: readonly RetimeWord[];
   windows: readonly RetimeWindow[];
 }
 
-/** A second hearing of a whole source, as those see it who want something of it while it runs. */
+/** The second transcription of a whole source, as other requests see it while it runs. */
 export interface RetimePass {
   readonly videoPath: string;
-  /** Where in the source the sound begins that is heard. */
+  /** Position in the source at which the transcribed sound begins. */
   readonly offset: number;
-  /** In the order in which they came, with times of that sound. */
+  /** Requests in the order of arrival. Their times count from the start of the transcribed sound. */
   readonly waiting: (AheadRequest & { answer(answer: RetimeAheadAnswer): void })[];
-  /** The long whisper run while it is under way. */
+  /** The long whisper run, while it is running. */
   longRun: LongRun | null;
 }
 
 export interface LongRun {
-  /** Stops this run only: the pass then starts it again. */
+  /** Stops only this run. The pass starts it again later. */
   hand: AbortController;
-  /** In percent. */
+  /** Percent. */
   progress: number;
   startedAt: number;
 }
 
 export type RetimeCommand = WhisperCommand & Pick<WhisperRun, 'dtw' | 'waitExit'>;
 
-/** Aligns words with the sound, and answers a stop only when the program and its memory are gone. */
+/** Aligns words with the sound. When stopped, it returns only after the program has ended and its memory is free. */
 export function retimeWhisper(
   { whisperCommand }: Pick<ControllerContext, 'whisperCommand'>,
   language: string,
@@ -49,12 +49,12 @@ export function retimeSteps(
   };
 }
 
-/** Below this share of words that were found again, the sound is not that of the transcript. */
+/** When a smaller share of the words is found again, the sound doesn't belong to the transcript. */
 const MIN_MATCHED_SHARE = 0.6;
 
 export const isSameSpeech = ({ matched, total }: { matched: number; total: number }): boolean =>
   matched >= total * MIN_MATCHED_SHARE;
 
-/** The words that can be retimed at all. */
+/** Returns the words that have valid texts and times. */
 export const cleanRetimeWords = (words: readonly RetimeWord[]): RetimeWord[] =>
   words.filter(({ index, start }) => Number.isInteger(index) && Number.isFinite(start));

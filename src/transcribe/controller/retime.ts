@@ -24,7 +24,7 @@ import { normalizeLanguage } from './start-rules.ts';
 interface RetimeOptions {
   renderActive?: () => boolean;
   restartHold: RestartHold;
-  /** Infinite: every source is heard whole. */
+  /** Infinity means that every source is transcribed in one piece. */
   chunkSeconds: number;
   records?: ChunkRecords;
   onChunk?: (report: ChunkReport) => void;
@@ -37,7 +37,7 @@ interface RetimeRequest {
   section: TranscribeSection | null;
 }
 
-/** Measures the times of a whole transcript by hearing its source again. */
+/** Measures the times of all words in a transcript by transcribing its source again. */
 export function createRetime(context: ControllerContext, options: RetimeOptions) {
   const { lock, model, ffmpegPath, setJob } = context;
   const { renderActive, restartHold, chunkSeconds, records, onChunk } = options;
@@ -138,7 +138,7 @@ export function createRetime(context: ControllerContext, options: RetimeOptions)
   };
 
   return {
-    /** For those who want something of it while it runs. */
+    /** Returns the running pass, for requests that need a part of it early. */
     runningPass: () => running,
 
     async retime(request: RetimeRequest): Promise<RetimeAnswer> {

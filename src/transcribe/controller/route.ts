@@ -16,7 +16,7 @@ import { cloudStartLanguage, normalizeLanguage } from './start-rules.ts';
 
 const MAX_DETAIL = 200;
 
-/** A transcription that has the lock. */
+/** A transcription that holds the lock. */
 interface RouteRequest extends Omit<ServerJobRequest, 'shownPath'> {
   language: TranscribeLanguage;
   provider?: 'whisper';
@@ -30,7 +30,7 @@ interface ServerWay {
 
 export type Route = ReturnType<typeof createRoute>;
 
-/** Decides where speech is heard: on the own server or on this machine. */
+/** Decides whether speech is transcribed on our server or on this machine. */
 export function createRoute(
   context: Pick<ControllerContext, 'model' | 'defaultLanguage' | 'ffmpegPath' | 'setJob' | 'inWorkFolder'>,
   runLocalJob: RunLocalJob,
@@ -56,13 +56,13 @@ export function createRoute(
     return way === 'server' ? server!.run(request) : runLocalJob(request);
   };
 
-  /** The sound of a section is cut out and heard as if it were all there is. */
+  /** Cuts out the sound of a section and transcribes it like a complete source. */
   const hearSection = async (
     request: RouteRequest,
     section: TranscribeSection,
   ): Promise<TranscribeResult> => {
     const { videoPath, signal } = request;
-    // Asked before the cut, so that nobody waits for a refusal.
+    // This is decided before the sound is cut, so that a refusal comes at once.
     const way = await chooseWay(request);
     if (typeof way !== 'string') return way;
     return context.inWorkFolder(async (tempDir) => {
@@ -85,7 +85,7 @@ export function createRoute(
   };
 
   return {
-    /** Whether anything can be heard now. */
+    /** Whether a transcription is possible now. */
     async isReady(): Promise<boolean> {
       await model.refresh();
       return model.ready() || isServerThere();

@@ -10,20 +10,23 @@ export interface ServerJobRequest {
   prompt: string;
   title: string;
   language: string;
-  /** The user left the language open. */
+  /** True when the user chose no language. */
   spokenAuto: boolean;
   signal: AbortSignal;
   shownPath: string;
 }
 
-/** One whole transcription on the own server; this machine only hears single chunks that it doesn't answer. */
+/**
+ * Runs one complete transcription on our server. This machine only transcribes single chunks for which the server has
+ * no answer.
+ */
 export function createServerJob(
   context: Pick<ControllerContext, 'model' | 'setJob' | 'inWorkFolder'>,
   cloud: ServerTranscriber,
   news: ChunkNews,
   runLocalJob: RunLocalJob,
 ) {
-  /** The job record keeps showing the server's progress meanwhile. */
+  /** The job's display keeps showing the server's progress, so this run reports none. */
   const hearChunk = async (chunkPath: string, { prompt, language, signal }: ServerJobRequest) => {
     const result = await runLocalJob({
       videoPath: chunkPath,
@@ -69,7 +72,7 @@ export function createServerJob(
         return { ok: true, transcript, timings: { geminiMs: Date.now() - startedAt, ...facts } };
       } catch (error) {
         const reason = reasonOf(error);
-        // Without a reason it is this machine's own failure, such as a full disk.
+        // An error without a reason comes from this machine, for example from a full disk.
         return reason && !signal.aborted ? failed(reason) : stepFailed('transcribe-failed', error, signal);
       } finally {
         news.clear();

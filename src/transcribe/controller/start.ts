@@ -9,46 +9,46 @@ import { cleanTitle } from './start-rules.ts';
 export interface StartRequest {
   /** A video or sound file. */
   videoPath?: string;
-  /** The dictionary's words, joined. */
+  /** The dictionary's words as one text. */
   prompt?: string;
   title?: string;
   language?: string;
-  /** "whisper" keeps everything on this machine. */
+  /** With "whisper", everything stays on this machine. */
   provider?: 'whisper';
-  /** It had to wait for others, so it waits for the lock too instead of stopping whoever holds it. */
+  /** Set for a start that was queued behind others. It waits for the lock instead of stopping the current holder. */
   polite?: boolean;
-  /** Stops the run that this call started; from a run that it only joined the caller just leaves. */
+  /** Stops the run that this call started. If the call joined an existing run, it only stops waiting for it. */
   signal?: AbortSignal;
-  /** Called when the waiting is over. */
+  /** Called when the work begins after waiting. */
   onBegin?: () => void;
   section?: TranscribeSection | null;
 }
 
-/** A start whose language is settled. */
+/** A request whose language has been decided. */
 export interface DecidedStart extends Omit<StartRequest, 'language'> {
   prompt: string;
   title: string;
   language: TranscribeLanguage;
-  /** The user left the language open. */
+  /** True when the user chose no language. */
   spokenAuto: boolean;
 }
 
-/** Runs that began while their video still downloaded. */
+/** Transcriptions that began while their video was still downloading. */
 export interface EarlyWay {
-  /** Whether one of them belongs to exactly this video. */
+  /** Whether such a run belongs to this video. */
   has(videoPath: string): boolean;
-  /** Its answer, or null when the start must run anew. */
+  /** Returns the run's result, or null when the video must be transcribed again. */
   join(language: TranscribeLanguage, signal?: AbortSignal): Promise<TranscribeResult | null>;
-  /** Forgets the run that there is, stops it, and waits for its end. */
+  /** Stops and forgets the current run, and waits until it has ended. */
   makeWay(): Promise<void>;
 }
 
-/** Decides when a source is transcribed: at once, after others, or together with one that does the same. */
+/** Decides when a source is transcribed: immediately, after other work, or by joining an identical run. */
 export function createStart({ lock }: Pick<ControllerContext, 'lock'>, route: Route, early: EarlyWay) {
-  /** The latest transcription, while its holder has the lock. */
+  /** The latest transcription, as long as it holds the lock. */
   let latest: { request: DecidedStart; holder: Holder; done: Promise<TranscribeResult> } | null = null;
 
-  /** The running transcription, if it does what is asked. One that was told to stop is no use to anybody. */
+  /** Returns the running transcription if it matches the request. A run that was told to stop can't be joined. */
   const sharedRun = ({ videoPath, language, provider, section }: DecidedStart) => {
     if (!latest || latest.holder !== lock.holder() || latest.holder.signal.aborted) return null;
     const { request } = latest;
@@ -97,7 +97,7 @@ export function createStart({ lock }: Pick<ControllerContext, 'lock'>, route: Ro
         if (answer) return answer;
         continue;
       }
-      // From here to the taking of the lock nothing may be awaited without looking at everything again.
+      // From here until the lock is taken, every await must be followed by checking the lock's holder again.
       const holder = lock.holder();
       if (!holder) return run(request);
       if (holder.kind === 'dict' || (holder.kind === 'retime' && !polite)) holder.stop();
@@ -110,7 +110,7 @@ export function createStart({ lock }: Pick<ControllerContext, 'lock'>, route: Ro
     startDecided,
 
     async start({ prompt = '', title, ...request }: StartRequest): Promise<TranscribeResult> {
-      // First, because nothing may be awaited between the look at the lock and its taking.
+      // This is decided first, because nothing may be awaited between checking the lock and taking it.
       const decided = await route.decideLanguage(request.language, request.provider);
       return startDecided({ ...request, ...decided, prompt, title: cleanTitle(title) });
     },

@@ -3,14 +3,14 @@ import type { TranscribeFailure, TranscribeSection } from '../types.ts';
 
 export interface DictPassRequest {
   videoPath: string;
-  /** The dictionary's words, joined. */
+  /** The dictionary's words as one text. */
   prompt: string;
   language?: string;
-  /** The first hearing, into which dictionary words are brought. */
+  /** The first transcript, into which dictionary words are copied. */
   base: Transcript;
   section: TranscribeSection | null;
   signal: AbortSignal;
-  /** In percent. */
+  /** Receives percent. */
   onProgress(percent: number): void;
 }
 
@@ -20,7 +20,7 @@ export type RunDictPass = (request: DictPassRequest) => Promise<DictPassAnswer>;
 export interface DictGraft {
   projectId: string;
   transcript: Transcript;
-  /** Places that were changed. */
+  /** Number of places that were changed. */
   swaps: number;
 }
 
@@ -44,7 +44,7 @@ interface DictPassesOptions extends DictPassHooks {
   run: RunDictPass;
   now: () => number;
   polished(transcript: Transcript): Transcript;
-  /** Replaces the transcript that still waits for its page. */
+  /** Replaces the transcript that is still waiting for its page. */
   updateHeld(projectId: string, section: TranscribeSection | null, transcript: Transcript): Promise<void>;
 }
 
@@ -53,15 +53,18 @@ interface Mark {
   percent: number;
 }
 
-/** Milliseconds left, judged by the way from the first report to this one; null while nobody can tell. */
+/**
+ * Returns the estimated milliseconds left, computed from the progress since the first report. Returns null when there
+ * is too little to go by.
+ */
 export function dictEta(first: Mark | null, now: number, percent: number): number | null {
   if (!first || percent <= first.percent || percent > 100) return null;
   return Math.max(0, Math.round(((now - first.at) * (100 - percent)) / (percent - first.percent)));
 }
 
 /**
- * After a transcription the sound is heard again in the background, this time with the dictionary. One such pass
- * for each project, and none of them keeps anybody waiting.
+ * Transcribes a sound a second time in the background, with the dictionary. Each project has at most one such pass, and
+ * no other work waits for it.
  */
 export function createDictPasses(options: DictPassesOptions) {
   const { run, now, polished, updateHeld, onDictGraft, onDictPass, onDictProgress } = options;
@@ -74,7 +77,7 @@ export function createDictPasses(options: DictPassesOptions) {
     return hand !== undefined;
   };
 
-  /** Answers whether the page got a better transcript. */
+  /** Returns whether the page received a better transcript. */
   const pass = async (
     projectId: string,
     request: Omit<DictPassRequest, 'signal' | 'onProgress'>,

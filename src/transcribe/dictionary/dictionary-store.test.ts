@@ -76,7 +76,7 @@ test('what could not be read survives the next change', async () => {
 test('a file that can be neither read nor put aside is left as it is', async () => {
   await store.add(entry('가'));
   await writeFile(filePath, 'mine');
-  // No file can take the place of a folder.
+  // A file can't replace this folder.
   await mkdir(join(`${filePath}.bak`, 'full'), { recursive: true });
   await expect(store.add(entry('나'))).rejects.toThrow();
   expect(await readFile(filePath, 'utf8')).toBe('mine');

@@ -1,4 +1,5 @@
-// The words that speech recognition tends to get wrong, and how the user wants them: one list for all projects.
+// Stores words that speech recognition often gets wrong, with the spelling that the user wants. All projects share one
+// list.
 import { createHash } from 'node:crypto';
 import { mkdir, readFile, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
@@ -15,9 +16,9 @@ const KEY_LENGTH = 16;
 export type DictionaryAnswer = OkAnswer<{ entries: DictionaryEntry[] }>;
 export type DictionaryList = OkAnswer<{
   entries: DictionaryEntry[];
-  /** Entries of a file that was changed by hand which can't be used. */
+  /** Number of unusable entries in a file that was edited by hand. */
   dropped?: number;
-  /** The same for the same content, so that a closed notice stays closed. */
+  /** Depends only on the file's content, so that a notice that the user closed doesn't come back. */
   droppedKey?: string;
 }>;
 
@@ -35,7 +36,7 @@ interface ReadFile {
   entries: DictionaryEntry[];
   dropped: number;
   droppedKey?: string;
-  /** It holds more than was understood. */
+  /** True when the file contains something that couldn't be read. */
   isDamaged: boolean;
 }
 
@@ -44,7 +45,7 @@ function readEntries(text: string): ReadFile {
   try {
     list = asRecord(JSON.parse(text))?.entries;
   } catch {
-    // Handled as a file without a list.
+    // An unreadable file is treated like one without a list.
   }
   if (!Array.isArray(list)) return { entries: [], dropped: 0, isDamaged: true };
   const entries = list.filter(isEntry);
@@ -57,7 +58,7 @@ function readEntries(text: string): ReadFile {
 const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
 
 export function createDictionaryStore({ filePath }: { filePath: string }) {
-  /** Two changes that come together must not overwrite one another. */
+  /** Changes run one at a time, so that they don't overwrite each other. */
   const inTurn = createSerialQueue();
 
   const read = async (): Promise<ReadFile> => {
@@ -69,7 +70,7 @@ export function createDictionaryStore({ filePath }: { filePath: string }) {
   };
 
   const write = async (entries: readonly DictionaryEntry[], isDamaged: boolean): Promise<void> => {
-    // What was not understood survives beside the new file. If it can't, nothing is written.
+    // A damaged file is kept as a backup. If that fails, nothing is written.
     if (isDamaged) await rename(filePath, `${filePath}.bak`);
     await mkdir(dirname(filePath), { recursive: true });
     const content = `${JSON.stringify({ version: 1, entries }, null, 2)}\n`;
@@ -82,7 +83,7 @@ export function createDictionaryStore({ filePath }: { filePath: string }) {
       return { ok: true, entries, ...(droppedKey && { dropped, droppedKey }) };
     },
 
-    /** An entry for the same wrong word is replaced. */
+    /** Replaces an existing entry for the same wrong word. */
     add: (entry: unknown): Promise<DictionaryAnswer> =>
       inTurn(async () => {
         if (!isEntry(entry)) return failed('invalid');

@@ -1,5 +1,5 @@
-// A second hearing with the dictionary as a prompt writes its words right but now and then drops or repeats whole
-// lines. So only the places of dictionary words are taken from it.
+// A second transcription with the dictionary as prompt spells its words correctly, but sometimes drops or repeats whole
+// lines. So only the dictionary words are copied from it into the first transcript.
 import type { Transcript, TranscriptWord } from '#shared/project/project-types.ts';
 import { buildSentences } from '../whisper/whisper-transcript.ts';
 import { type AlignStep, alignOps } from '../words/align-chars.ts';
@@ -7,20 +7,25 @@ import { normChars, termsFromPrompt } from './whisper-dict-post.ts';
 
 const MIN_GRAFT_TERM_CHARS = 2;
 const MAX_GROUP_WORDS = 6;
-/** How far around a place the second hearing must not repeat itself. */
+/** Number of words around a place in which the second transcript must not repeat itself. */
 const CONTEXT_WORDS = 5;
 const REPEAT = /(.{2,20})\1\1/u;
-/** So many equal characters in a row end a place where the texts differ. */
+/** This many equal characters in a row separate two differing places. */
 const EQUAL_CHARS_APART = 2;
-/** Enough for words that are cut differently on both sides. */
+/**
+ * Limits how often a place grows to whole words. Three times is enough when the transcripts split words differently.
+ */
 const WIDENINGS = 3;
 
-/** Bytes, too: the table of an alignment takes one for each cell. */
+/** Size limit of the alignment table, which takes one byte per cell. */
 const MAX_CELLS = 40_000_000;
 const PIECE_SECONDS = 300;
 const PIECE_SEARCH_SECONDS = 60;
 
-/** The dictionary's words by their letters; single characters are found everywhere and stay out. */
+/**
+ * Returns the dictionary's words reduced to letters. Words of one letter are left out, because they would match
+ * everywhere.
+ */
 export const graftTerms = (prompt: string): string[] =>
   termsFromPrompt(prompt)
     .map(normChars)
@@ -29,7 +34,7 @@ export const graftTerms = (prompt: string): string[] =>
 
 interface CharList {
   chars: string[];
-  /** For each character the place of its word. */
+  /** For each character, the index of its word. */
   words: number[];
 }
 
@@ -46,7 +51,7 @@ function charsOf(words: readonly TranscriptWord[], firstPlace = 0): CharList {
 
 // ── Alignment ───────────────────────────────────────────────────────────────────────────────────────────
 
-/** Pauses that both hearings share, about every so many seconds: there a long text can be cut. */
+/** Returns pauses that both transcripts share, spaced about `pieceSeconds` apart. A long text can be divided there. */
 export function cutTimes(
   base: readonly TranscriptWord[],
   dict: readonly TranscriptWord[],
@@ -71,14 +76,14 @@ export function cutTimes(
   return cuts;
 }
 
-/** A step between two words; a side that takes no part has none. */
+/** One step of the alignment between words. A side without a word has no index. */
 interface WordStep {
   op: AlignStep['op'];
   base: number | null;
   dict: number | null;
 }
 
-/** Null when a stretch without a shared pause is too long. */
+/** Returns null when a part without a shared pause is too long. */
 function alignWords(
   base: readonly TranscriptWord[],
   dict: readonly TranscriptWord[],
@@ -110,9 +115,9 @@ function alignWords(
   return steps;
 }
 
-// ── Places where the hearings differ ────────────────────────────────────────────────────────────────────
+// ── Places where the transcripts differ ───────────────────────────────────────────────────────────────────
 
-/** Places of words that stand for one another. */
+/** Indexes of the words that replace one another in the two transcripts. */
 interface Group {
   base: Set<number>;
   dict: Set<number>;
@@ -136,7 +141,7 @@ function groupsOf(steps: readonly WordStep[]): Group[] {
   return groups;
 }
 
-/** Makes the groups hold whole words on both sides. */
+/** Extends the groups until they contain whole words on both sides. */
 function widenGroups(groups: readonly Group[], steps: readonly WordStep[]): void {
   const toDict = new Map<number, Set<number>>();
   const toBase = new Map<number, Set<number>>();
@@ -166,7 +171,10 @@ interface GraftLimits {
   pieceSeconds?: number;
 }
 
-/** Puts words of the second hearing in where only that one wrote a term; without any the very same list. */
+/**
+ * Copies words from the second transcript where only that one contains a dictionary term. Returns the same array when
+ * there are none.
+ */
 export function graftWords(
   base: TranscriptWord[],
   dict: readonly TranscriptWord[],
@@ -183,7 +191,7 @@ export function graftWords(
   const lettersAt = (words: readonly TranscriptWord[], places: readonly number[]) =>
     places.flatMap((place) => normChars(words[place]!.text));
   const sorted = (places: ReadonlySet<number>) => [...places].sort((one, other) => one - other);
-  /** What stands at the first word of a taken group, and nothing at its other words. */
+  /** The first word of a replaced group maps to the new words, the others to an empty list. */
   const replacements = new Map<number, TranscriptWord[]>();
   let swaps = 0;
   for (const group of groups) {
@@ -213,7 +221,7 @@ export function graftWords(
   return { words, swaps };
 }
 
-/** The first hearing with the dictionary's words from the second; the very same one when there are none. */
+/** Returns the first transcript with dictionary words from the second, or the same object when nothing changes. */
 export function applyDictGraft(
   base: Transcript,
   dict: Transcript,

@@ -1,5 +1,5 @@
-// Whisper hears without the user's dictionary, which makes it repeat and drop lines. What it then writes almost like a
-// dictionary word is written like it afterwards.
+// Corrects words that are almost spelled like a dictionary word. Whisper runs without the dictionary, because it would
+// make whisper repeat and drop lines.
 
 import { lettersOf } from '#shared/letters.ts';
 import { textOfWords } from '#shared/project/caption-builder.ts';
@@ -8,13 +8,13 @@ import { firstIndex } from '#shared/sorted.ts';
 import { alignOps } from '../words/align-chars.ts';
 
 const MIN_TERM_CHARS = 4;
-/** Longer terms may differ in two characters, and miss their end. */
+/** Terms of at least this length may differ in two characters and may lack their last ones. */
 const LONG_TERM_CHARS = 7;
 const MAX_REST_CHARS = 2;
 
-/** Two words that differ only in these are two forms of one word. */
+/** Particles. Two words that differ only in these are forms of the same word. */
 const ENDING_PARTICLES = '은는이가을를의에께도로와과만랑';
-/** What may follow a term within a word. */
+/** Characters that may follow a term within a word. */
 const TAIL_CHARS = `${ENDING_PARTICLES}나야서게고요`;
 
 const LEADING_MARKS = /^[^\p{L}\p{N}]*/u;
@@ -32,13 +32,13 @@ interface DictChange {
 
 interface Term {
   text: string;
-  /** One for each word that the term covers. */
+  /** The parts of the term, one for each word that it covers. */
   parts: string[];
   letters: string;
   chars: string[];
 }
 
-/** The dictionary's words, as they travel to a transcription. */
+/** Returns the dictionary's words from the text that is sent with a transcription. */
 export function termsFromPrompt(prompt: string): string[] {
   return prompt
     .split(', ')
@@ -46,7 +46,7 @@ export function termsFromPrompt(prompt: string): string[] {
     .filter((term) => term !== '');
 }
 
-/** The characters by which texts are compared. */
+/** Returns the characters that count when texts are compared. */
 export const normChars = (text: string): string[] => [...lettersOf(text)];
 
 const classOf = (char: string) => CHARACTER_CLASSES.find(([test]) => test.test(char))?.[1] ?? 'O';
@@ -59,7 +59,7 @@ const isOtherForm = (one: readonly string[], other: readonly string[]) =>
   ENDING_PARTICLES.includes(other.at(-1)!) &&
   one.at(-1) !== other.at(-1);
 
-/** How many of the characters stand for the term; null when they don't. */
+/** Returns how many of the characters match the term, or null when they don't match it. */
 function matchLength({ chars: term }: Term, run: readonly string[]): number | null {
   const isLong = term.length >= LONG_TERM_CHARS;
   const tolerance = isLong ? 2 : 1;
@@ -90,14 +90,14 @@ function usableTerms(terms: readonly string[]): Map<string, Term[]> {
   return byFirstChar;
 }
 
-/** The word with a part of a term in place of its letters. */
+/** Returns the word with its letters replaced by a part of a term. */
 function rewritten(word: TranscriptWord, text: string): TranscriptWord {
   const [before] = LEADING_MARKS.exec(word.text)!;
   const [after] = TRAILING_MARKS.exec(word.text.slice(before.length))!;
   return { ...word, text: before + text + after };
 }
 
-/** The words with near misses of the terms corrected; the very same list when there are none. */
+/** Returns the words with almost matching terms corrected, or the same array when there are none. */
 export function fixWords(
   words: TranscriptWord[],
   terms: readonly string[],
@@ -108,7 +108,7 @@ export function fixWords(
   const fixed = [...words];
   const changes: DictChange[] = [];
 
-  /** The terms that could begin with this word, each with the letters of as many words as it has. */
+  /** Returns the terms that could begin at this word, each with the letters of as many words as the term has. */
   const runsAt = (place: number) => {
     let first = place;
     while (letters[first] === '') first += 1;
@@ -120,7 +120,7 @@ export function fixWords(
 
   for (let place = 0; place < words.length; place++) {
     const runs = runsAt(place);
-    // A place that is written as one term is never turned into another.
+    // Text that already matches one term exactly is never changed into another.
     if (runs.some(({ term, run }) => run.startsWith(term.letters))) continue;
     for (const { term, run } of runs) {
       const chars = [...run];
@@ -141,7 +141,7 @@ export function fixWords(
   return changes.length > 0 ? { words: fixed, changes } : { words, changes };
 }
 
-/** The transcript with near misses of dictionary words corrected; the very same one when there are none. */
+/** Returns the transcript with almost matching dictionary words corrected, or the same object when there are none. */
 export function applyDictPost(
   transcript: Transcript,
   prompt: string,

@@ -5,9 +5,9 @@ import { pruneFolder } from '#kit/prune-folder.ts';
 
 const KEEP_MS = 30 * 24 * 60 * 60 * 1000;
 
-/** Keeps each chunk's answer as soon as it has come, so that a stop costs no more than the chunks under way. */
+/** Stores each chunk's answer as soon as it arrives, so that a stop loses only the chunks in progress. */
 export const createAnswerCache = (dir: string) => ({
-  /** Null for what is missing or broken. */
+  /** Returns null when the entry is missing or damaged. */
   async read(key: string): Promise<unknown> {
     try {
       return JSON.parse(await readFile(join(dir, `${key}.json`), 'utf8'));
@@ -16,10 +16,10 @@ export const createAnswerCache = (dir: string) => ({
     }
   },
 
-  /** What is written again stays for another month. */
+  /** Writing an answer again keeps it for another month. */
   async write(key: string, answer: unknown): Promise<void> {
     await mkdir(dir, { recursive: true });
-    // It is what somebody said: nobody else's business.
+    // Only the user may read the file, because it contains what somebody said.
     await replaceFile(join(dir, `${key}.json`), JSON.stringify(answer), { mode: 0o600 });
   },
 

@@ -6,7 +6,7 @@ export const TRANSCRIBE_PATH = '/api/transcribe';
 const TIMEOUT_MS = 5000;
 const REUSE_MS = 10_000;
 
-/** Asks the server whether it transcribes for this user, and with what. Refusals are remembered like answers. */
+/** Asks the server whether it transcribes for this user, and with which engine. Refusals are cached like answers. */
 export function createCapabilities(ownServer: OwnServer): ServerTranscriber['capabilities'] {
   let last: { token: string; answer: Promise<TranscribeCapabilities | null>; endedAt: number } | null = null;
 

@@ -24,7 +24,7 @@ const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-y
 beforeAll(() => {
   dir = mkdtempSync(join(tmpdir(), '조각 '));
   even = join(dir, "한글 '소리'.m4a");
-  // Its times leave out 43 ms in the middle of the third chunk, as some recorders write them.
+  // The timestamps leave out 43 ms in the middle of the third chunk, as some recorders do.
   broken = join(dir, 'gap.mkv');
   const sound = ['-f', 'lavfi', '-i', 'sine=f=300:d=12,aformat=sample_rates=48000'];
   ffmpeg(...sound, '-c:a', 'aac', even);
@@ -51,7 +51,7 @@ test('a chunk has the same bytes alone and among others', async () => {
   const lengths = together.map((chunk) => opusChunkSeconds(chunk).audioSeconds.toFixed(1));
   expect(lengths).toEqual(['2.3', '2.3', '2.3', '2.3', '2.3', '0.8']);
 
-  // ffmpeg writes a file without sound for what lies past the end.
+  // For a time past the end, ffmpeg writes a file without sound.
   const past = { start: 20, duration: 5, path: join(dir, 'past.ogg') };
   ffmpeg(...chunkJobArgs(sound, [past]));
   expect(opusChunkSeconds(readFileSync(past.path))).toEqual({ audioSeconds: 0, timeMismatch: false });
@@ -115,7 +115,7 @@ test('a level curve has a value for each 20 ms, and leaves no file behind', asyn
   const signal = new AbortController().signal;
   const { db } = await readLevels({ ffmpegPath: 'ffmpeg', videoPath: even, tempDir: dir, signal });
   expect(db.length).toBeCloseTo(600, -1);
-  // A sine of an eighth of full scale.
+  // Expected level of a sine wave with an eighth of the full amplitude.
   expect(db[300]).toBeCloseTo(-21.07, 0);
   expect(() => readFileSync(join(dir, 'levels.pcm'))).toThrow('ENOENT');
 

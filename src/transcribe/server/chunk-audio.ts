@@ -1,6 +1,6 @@
-// Writes a source's chunks as the server hears them. A chunk's bytes depend on nothing but its source and its span,
-// since answers are kept by them. That is why every job reads the source from its beginning: a seek would start the
-// decoder anew and change the sound.
+// Writes a source's chunks as audio files for the server. Answers are cached by these bytes, so they must depend only
+// on the source and the chunk's times. Each job therefore reads the source from its beginning, because seeking would
+// restart the decoder and change the sound.
 import { readFile } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
@@ -19,13 +19,16 @@ export const chunkRanges = (plan: readonly ChunkSpan[], tempDir: string): ChunkR
 
 interface ChunkSound {
   videoPath: string;
-  /** "scribe" hears more in a better sound. */
+  /** "scribe" needs better sound quality. */
   engine?: 'scribe';
-  /** Puts silence where the source's own times leave a gap: the server refuses a chunk with a gap. */
+  /** Fills gaps in the source's timestamps with silence, because the server refuses a chunk with a gap. */
   fillGaps: boolean;
 }
 
-/** Small files for speech. For "scribe" the peaks are limited, so that loud music stays within the server's size too. */
+/**
+ * Makes small files for speech. For "scribe" the peaks are limited, so that loud music also stays within the server's
+ * size limit.
+ */
 const PLAIN_CODEC = ['-c:a', 'libopus', '-b:a', '10k', '-application', 'voip'];
 const SCRIBE_CODEC = ['-c:a', 'libopus', '-b:a', '32k', '-vbr', 'constrained'];
 const SCRIBE_REDO_CODEC = ['-c:a', 'libopus', '-b:a', '24k', '-vbr', 'off'];
@@ -34,13 +37,13 @@ const readSound = ({ fillGaps }: ChunkSound) =>
   `[0:a]aresample=16000${fillGaps ? ':async=1' : ''},asetpts=PTS-STARTPTS`;
 const trim = ({ start, duration }: ChunkSpan) =>
   `atrim=start=${decimalText(start)}:duration=${decimalText(duration)},asetpts=PTS-STARTPTS`;
-/** Nothing in the file may tell one run from another. */
+/** The output must be identical in every run, so all variable metadata is left out. */
 const output = (label: string, codec: readonly string[], path: string) => [
   ...['-map', label, '-vn', '-ac', '1', ...codec],
   ...['-fflags', '+bitexact', '-flags:a', '+bitexact', path],
 ];
 
-/** For neighbouring chunks in one run. */
+/** Returns the arguments for writing neighbouring chunks in one run of ffmpeg. */
 export function chunkJobArgs(sound: ChunkSound, ranges: readonly ChunkRange[]): string[] {
   const codec = sound.engine === 'scribe' ? SCRIBE_CODEC : PLAIN_CODEC;
   const labels = ranges.map((_, index) => `[a${index}]`).join('');
@@ -52,19 +55,19 @@ export function chunkJobArgs(sound: ChunkSound, ranges: readonly ChunkRange[]): 
   return ['-y', '-i', sound.videoPath, '-filter_complex', graph.join(';'), ...outputs];
 }
 
-/** Writes one chunk again, surely small enough. */
+/** Returns the arguments for writing one chunk again at a size that surely fits the limit. */
 export function scribeRedoArgs(sound: ChunkSound, range: ChunkRange): string[] {
   const graph = `${readSound(sound)},${trim(range)}[c0]`;
   const written = output('[c0]', SCRIBE_REDO_CODEC, range.path);
   return ['-y', '-i', sound.videoPath, '-filter_complex', graph, ...written];
 }
 
-/** The first chunk of a job, and the one after its last. */
+/** Indexes of the job's first chunk and of the one after its last. */
 type ChunkJob = readonly [from: number, to: number];
 
 /**
- * The first chunks stand alone, so that the first is soon there. Later jobs hold more: each reads the source from its
- * beginning, and that takes the longer the later its chunks lie.
+ * The first chunks get jobs of their own, so that the first is ready quickly. Later jobs hold more chunks, because each
+ * job reads the source from its beginning, which takes longer for later chunks.
  */
 export function chunkJobs(count: number, lanes: number): ChunkJob[] {
   const grow = lanes === 1 ? 1 : 8;
@@ -82,9 +85,9 @@ export function chunkJobLimit(processors = availableParallelism()): number {
 }
 
 interface ChunkSet {
-  /** By the chunk's place; those before the first are missing. */
+  /** Indexed by chunk. Chunks before the first one are missing. */
   made: Promise<ChunkMeasure>[];
-  /** Resolves when no ffmpeg writes any more. */
+  /** Resolves when no ffmpeg is writing any more. */
   stop(): Promise<void>;
 }
 
@@ -107,7 +110,7 @@ function startChunkJobs(work: ChunkWork, fillGaps: boolean, first = 0): ChunkSet
       await runProcess(ffmpegPath, args, { signal: stop, waitClose: true });
       return await Promise.all(job.map(async ({ path }) => opusChunkSeconds(await readFile(path))));
     } catch (error) {
-      // The others end too, and all of them with the failure that was the first.
+      // Stops the other jobs too. All of them report the first failure.
       own.abort(error);
       throw stop.reason;
     }
@@ -121,7 +124,7 @@ function startChunkJobs(work: ChunkWork, fillGaps: boolean, first = 0): ChunkSet
       const run = gate.pass(() => runJob(ranges.slice(begin, to)));
       for (let index = begin; index < to; index += 1) {
         made[index] = run.then((measures) => measures[index - begin]!);
-        // Nobody may be waiting for it any more.
+        // Prevents an unhandled rejection when no caller is waiting for this chunk any more.
         made[index]!.catch(() => {});
       }
       return run;
@@ -142,8 +145,8 @@ interface WrittenChunk {
 }
 
 /**
- * Writes all chunks, a few at a time. Each is ready when it and all before it are written, because the first that shows
- * a gap in the source's times has itself and all after it written anew with the gaps filled.
+ * Writes all chunks, a few at a time. A chunk is ready once it and all earlier ones are written. When a chunk shows a
+ * gap in the source's timestamps, that chunk and all later ones are written again with the gap filled.
  */
 export function writeChunks(work: ChunkWork): { ready: Promise<WrittenChunk>[]; stop(): Promise<void> } {
   const plain = startChunkJobs(work, false);
@@ -153,7 +156,7 @@ export function writeChunks(work: ChunkWork): { ready: Promise<WrittenChunk>[]; 
     if (!filled) {
       const measure = await plain.made[index]!;
       if (!measure.timeMismatch) return { measure, fillGaps: false };
-      // Both sets write the same files.
+      // The first set of jobs must end before the second starts, because both write the same files.
       await plain.stop();
       work.signal.throwIfAborted();
       filled = startChunkJobs(work, true, index);

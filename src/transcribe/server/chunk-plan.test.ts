@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { chunkPeaks, quietChunkPlan } from './chunk-plan.ts';
 
 const STEP = 0.02;
-/** A steady sound with stretches of another level, given in windows. */
+/** Makes a steady sound with parts at other levels. Positions are given in windows. */
 function curveOf(seconds: number, loud: number, ...pauses: [from: number, to: number, level: number][]) {
   const db = new Float32Array(Math.round(seconds / STEP)).fill(loud);
   for (const [from, to, level] of pauses) db.fill(level, from, to);

@@ -1,7 +1,7 @@
 import { clamp } from '#shared/numbers.ts';
 import { type LevelCurve, quietCut } from './quiet-cut.ts';
 
-/** A stretch of the source that is heard by itself, in seconds. */
+/** A part of the source that is transcribed separately, in seconds. */
 export interface ChunkSpan {
   start: number;
   duration: number;
@@ -9,11 +9,11 @@ export interface ChunkSpan {
 
 export const CHUNK_SEC = 60;
 export const MIN_TAIL_SEC = 1;
-/** The server takes nothing longer. */
+/** The server accepts no longer chunks. */
 export const SERVER_MAX_CHUNK_SEC = 61;
 const QUIET_MIN_CHUNK_SEC = 55;
 
-/** Chunks of one minute; what is left over for less than a second joins the last. */
+/** Plans chunks of one minute. A rest of less than a second joins the last chunk. */
 function chunkPlan(audioSeconds: number): ChunkSpan[] {
   const count = Math.max(1, Math.floor((audioSeconds - MIN_TAIL_SEC) / CHUNK_SEC) + 1);
   return Array.from({ length: count }, (_, index) => {
@@ -22,7 +22,7 @@ function chunkPlan(audioSeconds: number): ChunkSpan[] {
   });
 }
 
-/** Chunks of about a minute that end where nobody speaks. The same sound always gives the same ones. */
+/** Plans chunks of about a minute that end in silence. The same sound always gives the same chunks. */
 export function quietChunkPlan(audioSeconds: number, curve: LevelCurve | null): ChunkSpan[] {
   if (!curve?.db.length) return chunkPlan(audioSeconds);
   const spans: ChunkSpan[] = [];
@@ -42,11 +42,11 @@ export function quietChunkPlan(audioSeconds: number, curve: LevelCurve | null): 
 }
 
 const CHUNK_PEAKS = 24;
-/** The range of speech, drawn in the digits 0 to 9. */
+/** Levels of speech in dB, which are drawn as the digits 0 to 9. */
 const PEAK_FLOOR_DB = -48;
 const PEAK_RANGE_DB = 40;
 
-/** The loudness of each chunk as a short text of digits, for the page to draw. */
+/** Returns the loudness of each chunk as a short text of digits, which the page draws. */
 export function chunkPeaks({ step, db }: LevelCurve, chunks: readonly ChunkSpan[]): string[] {
   return chunks.map(({ start, duration }) => {
     const windowAt = (cell: number) => Math.floor((start + (duration * cell) / CHUNK_PEAKS) / step);

@@ -1,6 +1,6 @@
 /**
- * Lets a limited number of jobs run at once, strictly in the order in which they came. When the signal fires, those that
- * wait fail with its reason.
+ * Lets a limited number of jobs run at once, strictly in order of arrival. When the signal fires, waiting jobs reject
+ * with its reason.
  */
 export function createGate(limit: number, signal: AbortSignal) {
   const waiting: { enter: () => void; refuse: (reason: unknown) => void }[] = [];
@@ -31,7 +31,7 @@ export function createGate(limit: number, signal: AbortSignal) {
       }
     },
 
-    /** For good. Jobs that are inside go on. */
+    /** Lowers the limit permanently. Running jobs continue. */
     lower(next: number): void {
       limit = Math.min(limit, next);
     },

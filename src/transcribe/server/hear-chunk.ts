@@ -11,15 +11,15 @@ import type { ChunkRange } from './chunk-audio.ts';
 import { createGate } from './gate.ts';
 import { type ChunkRecord, transcriptFromChunks } from './server-transcript.ts';
 
-/** Requests at once. */
+/** Number of simultaneous requests. */
 export const UPLOAD_LIMIT = 6;
-/** For the rest of a run in which the server was too busy. */
+/** Limit for the rest of a run after the server was too busy. */
 const UPLOAD_BUSY_LIMIT = 3;
 const REQUEST_TIMEOUT_MS = 115_000;
-/** Each is followed by another attempt. */
+/** Waiting times before each further attempt. */
 export const RETRY_WAITS_MS: readonly number[] = [1500, 3000];
 const PROMPT_SENT_CHARS = 2000;
-/** For a sentence that was heard on this machine and has no length. */
+/** Length given to locally transcribed sentences that have none. */
 const LEAST_SENTENCE_SEC = 0.01;
 
 export interface HeardChunk {
@@ -31,17 +31,20 @@ export interface HeardChunk {
 interface HearingRun extends Pick<ServerRequest, 'prompt' | 'language' | 'spoken' | 'fallback' | 'signal'> {
   ownServer: OwnServer;
   server: TranscribeCapabilities;
-  /** Whose answers they are. */
+  /** The account to which the answers belong. */
   account: string;
   cache: ReturnType<typeof createAnswerCache>;
   retryWaitsMs: readonly number[];
-  /** Fires when the run is stopped or has failed: from then on nothing is sent any more. */
+  /** Fires when the run is stopped or has failed. Nothing is sent after that. */
   stop: AbortSignal;
   /** Ends the run with its first failure. */
   fail: (error: unknown) => never;
 }
 
-/** Gets what is said in a chunk: from an earlier run, from the server or, when it doesn't answer, from this machine. */
+/**
+ * Returns what is said in a chunk: from an earlier run, from the server or, when the server has no answer, from this
+ * machine.
+ */
 export function createChunkHearing({
   ownServer,
   server,
@@ -65,7 +68,7 @@ export function createChunkHearing({
     return createHash('sha256').update(JSON.stringify(asked)).update(sound).digest('hex');
   };
 
-  /** Null for an answer of another model, or one that can't have been heard in this chunk. */
+  /** Returns null for an answer from another model, or one that can't belong to this chunk. */
   const read = (range: ChunkRange, answer: unknown): Omit<HeardChunk, 'how'> | null => {
     const { segments, provider, words, ...from } = asRecord(answer) ?? {};
     if (from.model !== model || from.version !== version) return null;
@@ -78,7 +81,7 @@ export function createChunkHearing({
     }
   };
 
-  /** Undefined when there is no answer, but could be one to another attempt. */
+  /** Returns undefined when there was no answer but another attempt may succeed. */
   const post = async (json: object, token: string | null): Promise<unknown> => {
     stop.throwIfAborted();
     const answer = await ownServer.call({
@@ -117,7 +120,7 @@ export function createChunkHearing({
           if (given !== undefined && !read(range, given)) throw reasonError('parse-failed');
           return given;
         } catch (error) {
-          // Before the place is free, so that whoever waits for it sends nothing.
+          // The run is ended before this request frees its place, so that the next in line sends nothing.
           return fail(error);
         }
       });
@@ -154,7 +157,7 @@ export function createChunkHearing({
   };
 }
 
-/** Times that whisper tells may overlap a little, have no length or lie past the end of the sound. */
+/** Corrects whisper's times, which may overlap slightly, have no length or exceed the sound. */
 function fitSentences(
   sentences: readonly { start: number; end: number; text: string }[],
   duration: number,

@@ -14,7 +14,10 @@ const LEVELS_MS_PER_SEC = 5;
 const LEVELS_MIN_MS = 2000;
 const LEVELS_MAX_MS = 45_000;
 
-/** How long the curve of a source may take. Beyond that, chunks that start sooner are worth more than good ones. */
+/**
+ * Time limit for computing a source's loudness curve. After that, starting sooner is worth more than well-placed
+ * chunks.
+ */
 export function levelsTimeoutMs(audioSeconds: number): number {
   return clamp(Math.round(audioSeconds * LEVELS_MS_PER_SEC), LEVELS_MIN_MS, LEVELS_MAX_MS);
 }
@@ -23,7 +26,7 @@ function levelOf(squares: number, samples: number): number {
   return Math.max(LEVEL_FLOOR_DB, 10 * Math.log10(squares / samples / FULL_SCALE ** 2));
 }
 
-/** Reads a file of bare 16-bit samples. */
+/** Reads a file that consists only of 16-bit samples. */
 export async function readLevelFile(path: string, signal?: AbortSignal): Promise<LevelCurve> {
   const file = await open(path);
   try {
@@ -40,7 +43,7 @@ export async function readLevelFile(path: string, signal?: AbortSignal): Promise
       squares = 0;
       count = 0;
     };
-    /** A block may end within a sample: its first byte waits for the next block. */
+    /** A block may end in the middle of a sample. Its first byte is then kept for the next block. */
     let held = 0;
     for (;;) {
       signal?.throwIfAborted();
@@ -63,7 +66,7 @@ export async function readLevelFile(path: string, signal?: AbortSignal): Promise
   }
 }
 
-/** The same sound on the same clock as in the chunks. */
+/** Decodes the sound with the same timing as the chunks. */
 function levelArgs(videoPath: string, outPath: string): string[] {
   return [
     ...['-y', '-i', videoPath],
@@ -90,7 +93,7 @@ export async function readLevels({
     await runProcess(ffmpegPath, levelArgs(videoPath, path), { signal, waitClose: true });
     return await readLevelFile(path, signal);
   } finally {
-    // It can be hundreds of megabytes long, and the chunks need their room.
+    // The file can have hundreds of megabytes, and the chunks need the space.
     await rm(path, { force: true }).catch(() => {});
   }
 }

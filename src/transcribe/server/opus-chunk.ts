@@ -1,11 +1,12 @@
-// Reads a chunk's Ogg/Opus file by the rule by which the server tells how long it is, so that no chunk is sent only to
-// be refused.
+// Measures a chunk's Ogg/Opus file by the server's rules, so that no chunk is sent that the server would refuse.
 import { SERVER_MAX_CHUNK_SEC } from './chunk-plan.ts';
 
 export interface ChunkMeasure {
-  /** The sound that its packets hold. Infinite for what is no such file: it never counts as silence. */
+  /**
+   * Length of the sound in the file's packets. Infinity for an invalid file, which therefore never counts as silence.
+   */
   audioSeconds: number;
-  /** The file is sound, but its times tell another length than its packets: the server would refuse it. */
+  /** True when the timestamps of a valid file don't match the length of its packets. The server would refuse it. */
   timeMismatch: boolean;
 }
 
@@ -20,7 +21,7 @@ const NO_GRANULE = 0xffff_ffff_ffff_ffffn;
 
 const startsWith = (bytes: Buffer, text: string) => bytes.toString('latin1', 0, text.length) === text;
 
-/** How long one frame is, by the first byte of its packet. */
+/** Returns the length of a frame from the first byte of its packet. */
 function frameMs(toc: number): number {
   const configuration = toc >> 3;
   if (configuration >= 16) return 2.5 * 2 ** (configuration % 4);
@@ -28,7 +29,7 @@ function frameMs(toc: number): number {
   return configuration % 4 === 3 ? 60 : 10 * 2 ** (configuration % 4);
 }
 
-/** Null for a packet that can't be one. */
+/** Returns null for an invalid packet. */
 function packetSamples(packet: Buffer): number | null {
   const [toc, second = 0] = packet;
   if (toc === undefined) return null;
@@ -39,12 +40,12 @@ function packetSamples(packet: Buffer): number | null {
 
 interface OggStream {
   packets: Buffer[];
-  /** The last time that a page tells, in samples. */
+  /** The last timestamp in the pages, in samples. */
   granule: number;
   ended: boolean;
 }
 
-/** Null when anything about its pages is wrong. */
+/** Returns null when any page is invalid. */
 function readPages(bytes: Buffer): OggStream | null {
   const packets: Buffer[] = [];
   let open: Buffer[] = [];
@@ -85,7 +86,7 @@ export function opusChunkSeconds(bytes: Buffer): ChunkMeasure {
   const [head, tags, ...sound] = stream?.packets ?? [];
   const isOpus = head && head.length >= 19 && startsWith(head, 'OpusHead') && head[9] === 1;
   if (!stream || !isOpus || !tags || !startsWith(tags, 'OpusTags')) return UNKNOWN;
-  // ffmpeg leaves the end out only where it had no sound to write.
+  // ffmpeg omits the end mark only when there was no sound to write.
   if (!stream.ended && sound.length > 0) return UNKNOWN;
 
   let samples = 0;

@@ -1,45 +1,47 @@
 import { clamp } from '#shared/numbers.ts';
 
-/** How loud a sound is, from its beginning to its end. */
+/** The loudness of a sound over its whole length. */
 export interface LevelCurve {
-  /** The length of one window in seconds. */
+  /** Length of one window in seconds. */
   step: number;
-  /** The level of each window, in dB below full scale. */
+  /** Level of each window in dB relative to full scale. */
   db: Float32Array;
 }
 
-/** Silence, and all that lies past the end of a curve. */
+/** Level of silence, also used past the end of a curve. */
 export const LEVEL_FLOOR_DB = -100;
 
-/** What is at most this much above the quietest place of the search is quiet: pauses are found over music too. */
+/**
+ * Windows at most this much louder than the quietest place count as quiet. So pauses are also found when music plays.
+ */
 const QUIET_REL_DB = 10;
-/** Windows over which the quietest place is sought, so that a single silent one doesn't set the measure. */
+/** The quietest place is searched in averages over this many windows, so that a single silent window doesn't decide. */
 const QUIET_SMOOTH_FRAMES = 5;
 const QUIET_MIN_GAP_SEC = 0.15;
-/** A cut keeps this far from both ends of its pause. */
+/** A cut stays at least this far from both ends of its pause. */
 const MARGIN_SEC = QUIET_MIN_GAP_SEC / 2;
-/** A pause that reaches out of the search is followed for this many windows more. */
+/** A pause that extends beyond the searched range is followed for this many more windows. */
 const EDGE_WINDOWS = 50;
-/** Where there is no pause, a place must be this much quieter for a cut to move there. */
+/** Without a pause, the cut only moves to a place that is at least this much quieter. */
 const QUIET_KEEP_DB = 1;
-/** Seconds and levels come from sums: what differs by less is equal. */
+/** Tolerance for rounding errors in summed seconds and levels. */
 const TINY = 1e-9;
 
-/** All in whole milliseconds from the start of the sound. */
+/** Whole milliseconds from the start of the sound. */
 interface CutSearch {
-  /** Where the chunk starts that the cut will end. */
+  /** Start of the chunk that the cut will end. */
   startMs: number;
-  /** The first and the last place where the cut may lie, and the one it takes when no other is better. */
+  /** `loMs` and `hiMs` limit the cut's position. `defMs` is used when no other place is better. */
   loMs: number;
   hiMs: number;
   defMs: number;
 }
 
-/** A stretch of quiet windows; the last is not included. */
+/** A range of quiet windows. The last index isn't included. */
 interface Pause {
   from: number;
   to: number;
-  /** Its mean level within the search. */
+  /** Mean level of the part within the searched range. */
   level: number;
 }
 
@@ -63,7 +65,7 @@ function findPauses(
   return pauses;
 }
 
-/** Finds the quiet place at which a chunk may end without tearing a word. */
+/** Finds a quiet place where a chunk can end without splitting a word. */
 export function quietCut({ step, db }: LevelCurve, { startMs, loMs, hiMs, defMs }: CutSearch): number {
   const levelAt = (at: number) => {
     const level = db[at] ?? LEVEL_FLOOR_DB;
@@ -76,7 +78,7 @@ export function quietCut({ step, db }: LevelCurve, { startMs, loMs, hiMs, defMs 
     return 10 * Math.log10(power / QUIET_SMOOTH_FRAMES);
   };
 
-  // Only windows that lie wholly inside.
+  // Only windows completely inside the range count.
   const first = Math.ceil(loMs / 1000 / step - TINY);
   const last = Math.floor(hiMs / 1000 / step + TINY) - 1;
   if (last < first) return defMs;
@@ -89,7 +91,7 @@ export function quietCut({ step, db }: LevelCurve, { startMs, loMs, hiMs, defMs 
   const wanted = defMs / 1000;
   const holdsWanted = ({ from, to }: Pause) =>
     from * step + MARGIN_SEC <= wanted + TINY && wanted <= to * step - MARGIN_SEC + TINY;
-  // So a steady sound is cut into even chunks.
+  // When the default position lies in a pause, it is used. So a steady sound is cut into equal chunks.
   if (pauses.some(holdsWanted)) return defMs;
 
   const places = pauses.flatMap(({ from, to, level }) => {
@@ -120,7 +122,10 @@ export function quietCut({ step, db }: LevelCurve, { startMs, loMs, hiMs, defMs 
   return clamp(Math.round((first + quietest + 0.5) * step * 1000), loMs, hiMs);
 }
 
-/** The place nearest to the centre at which the chunk lasts whole seconds; the earlier of two. */
+/**
+ * Returns the position nearest to the centre at which the chunk lasts whole seconds, or the earlier of two equally near
+ * ones.
+ */
 function wholeSecond(startMs: number, centre: number, lo: number, hi: number): number | null {
   const [least, most] = [Math.ceil((lo - startMs) / 1000), Math.floor((hi - startMs) / 1000)];
   if (least > most) return null;

@@ -13,7 +13,7 @@ const segment = (text: string, start: number, end: number, speaker?: string) => 
   end,
   speaker,
 });
-/** A chunk whose words the engine has timed itself. */
+/** Makes a chunk whose word times come from the speech engine. */
 const timed = (...words: [text: string, start: number, end: number][]) => ({
   segments: [segment(words.map(([text]) => text).join(' '), words[0]![1], words.at(-1)![2])],
   provider: 'scribe',
@@ -56,7 +56,7 @@ test.each<[string, unknown]>([
 });
 
 test('what touches across two chunks is no overlap, whatever the sums of their times say', () => {
-  // 0.7 + 0.1 is more than 0.8 in floats.
+  // As floating-point numbers, 0.7 + 0.1 and 0.8 differ.
   const chunks = [
     { start: 57.45, duration: 60.13, segments: [segment('가', 0, 60.2)] },
     { start: 117.58, duration: 60, segments: [segment('나', 0, 1)] },

@@ -10,17 +10,17 @@ import { asRecord } from '#shared/record.ts';
 import { reasonError } from '../cancelled-error.ts';
 import type { ChunkSpan } from './chunk-plan.ts';
 
-/** What was heard in one chunk, as it came. Its times are seconds from the chunk's start. */
+/** What was recognised in one chunk, unprocessed. Times are seconds from the chunk's start. */
 export interface ChunkRecord extends ChunkSpan {
   segments: unknown;
   provider?: unknown;
-  /** The engine's own word times. */
+  /** Word times from the speech engine. */
   words?: unknown;
 }
 
-/** How far a segment or a word may reach past its chunk. */
+/** A segment or word may exceed its chunk by at most this many seconds. */
 const END_TOLERANCE_SEC = 0.25;
-/** A word that starts nearer to its segment's end has no length left. */
+/** A word that starts closer than this to its segment's end has no length left. */
 const LEAST_WORD_SEC = 0.0005;
 const MAX_SPEAKER_LENGTH = 16;
 
@@ -48,7 +48,7 @@ function readSpan(value: unknown, limit: number): Span | null {
   return isSpan ? { text, start, end } : null;
 }
 
-/** The segments with a text, one after another, none beyond the chunk's end. */
+/** Returns the segments that have a text, without overlaps and within the chunk. */
 function readSegments({ segments, duration }: ChunkRecord): Segment[] {
   if (!Array.isArray(segments)) throw reasonError('parse-failed');
   let lastEnd = 0;
@@ -65,7 +65,7 @@ function readSegments({ segments, duration }: ChunkRecord): Segment[] {
   });
 }
 
-/** The engine's own word times, by segment. Null when they don't fit the texts word for word. */
+/** Returns the engine's word times, grouped by segment. Returns null when they don't match the texts word by word. */
 function nativeWords(
   { provider, words, duration }: ChunkRecord,
   segments: readonly Segment[],
@@ -87,7 +87,7 @@ function nativeWords(
   return isWhole ? (rows as Span[][]) : null;
 }
 
-/** Shares a segment's time out among its words by their length. */
+/** Divides a segment's time among its words by their length. */
 function spreadWords({ text, start, end }: Span): Span[] {
   const tokens = tokensOf(text);
   const weight = tokens.join('').length;
@@ -100,7 +100,7 @@ function spreadWords({ text, start, end }: Span): Span[] {
   });
 }
 
-/** Fails with "parse-failed" for an answer that can't have been heard in its chunk. */
+/** Throws "parse-failed" for an answer that can't belong to its chunk. */
 export function transcriptFromChunks(
   chunks: readonly ChunkRecord[],
   language: string,
@@ -109,7 +109,7 @@ export function transcriptFromChunks(
   const words: TranscriptWord[] = [];
   const sentences: TranscriptSentence[] = [];
   const speakers: SpeakerRow[] = [];
-  /** Words whose times are the engine's own. */
+  /** Ranges of words whose times come from the engine. */
   const exactRanges: WordRange[] = [];
   let isEstimated = false;
 
@@ -128,7 +128,7 @@ export function transcriptFromChunks(
       const wordEnd = words.length - 1;
       sentences.push({ index: sentences.length, text: segment.text, start, end, wordStart, wordEnd });
       const { speaker } = segment;
-      // Speakers are told apart within one chunk: "A" is somebody else in the next.
+      // Speaker labels are only valid within one chunk: "A" may be somebody else in the next.
       if (speaker && speaker.length <= MAX_SPEAKER_LENGTH) {
         speakers.push([start, end, `${Math.round(chunk.start)}:${speaker}`]);
       }

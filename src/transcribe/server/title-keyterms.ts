@@ -1,5 +1,5 @@
-// A name that is spoken again and again is written differently in each chunk, unless the engine is told of it. The
-// video's title usually holds it. Only what is clearly a name is taken.
+// Finds names in a video's title and passes them to the speech engine. Otherwise a name that occurs often would be
+// spelled differently in each chunk. Only words that are clearly names are used.
 import {
   TITLE_MODEL_CONTEXT,
   TITLE_MODEL_LEAD,
@@ -12,7 +12,7 @@ import {
 const TITLE_MAX_CHARS = 300;
 const TITLE_MAX_TERMS = 50;
 const TERM_MAX_CHARS = 50;
-/** What the server takes from one prompt. */
+/** The server accepts at most this many terms in one prompt. */
 const KEYTERM_MAX = 100;
 const KEYTERM_MAX_WORDS = 5;
 const PROMPT_MAX = 2000;
@@ -22,12 +22,16 @@ const PROMPT_MAX = 2000;
 const MEDIA_ENDING =
   /\.(?:mp4|mov|m4v|mkv|webm|avi|wmv|flv|3gp|mts|m2ts|mpg|mpeg|mp3|m4a|wav|aac|ogg|opus|flac)$/i;
 const HANGUL_BLOCKS = /[\u1100-\u11ff\u3130-\u318f\uac00-\ud7af]/;
-/** A dash between blanks, a full stop that is not inside a number, other marks, and bare jamo such as laughter. */
+/**
+ * Matches a dash between spaces, a full stop that isn't inside a number, other punctuation, and single Korean letters,
+ * which are often written for laughter.
+ */
 const SEPARATOR = /(?<=\s)-(?=\s)|(?<!\d)\.|\.(?!\d)|[^\p{L}\p{M}\p{N}\s.&-]|[\u3131-\u318e]/u;
 
 function normalizeTitle(title: string): string {
   const plain = [...title.slice(0, TITLE_MAX_CHARS).normalize('NFC')]
-    // Full-width and styled letters become plain ones. Hangul stays: its jamo would melt into their neighbours.
+    // Full-width and styled letters become plain ones. Korean text is left alone, because its letters would merge with
+    // their neighbours.
     .map((character) => (HANGUL_BLOCKS.test(character) ? character : character.normalize('NFKC')))
     .join('');
   return plain.replace(MEDIA_ENDING, '');
@@ -63,7 +67,7 @@ function titleEpisodic(title: string): boolean {
   );
 }
 
-/** Marks a working file, in which "S2" is a state and no model. */
+/** Words that mark a working file, in whose name "S2" is a state and no model. */
 const VERSION_WORD = pattern(
   'final|draft|(?<!LATIN)(?:ver|version|rev|revision|edit|edited)(?!LATIN)|버전|최종|수정|편집본|완성본|초안|사본',
 );
@@ -76,16 +80,16 @@ const titleModelOk = (title: string) =>
 const isIn = (words: ReadonlySet<string>, word: string | undefined) =>
   word !== undefined && words.has(word.toLowerCase());
 
-/** Whether a letter with a digit stands beside a product. */
+/** Whether a letter with a digit, such as "S2", stands beside the name of a product. */
 function titleShortModelContext(words: readonly string[], index: number): boolean {
   const next = words[index + 1];
   if (isIn(TITLE_SHORT_MODEL_PERIOD, words[index]) || isIn(TITLE_SHORT_MODEL_NOT_NEXT, next)) return false;
   return isIn(TITLE_MODEL_CONTEXT, words[index - 1]) || isIn(TITLE_MODEL_CONTEXT, next);
 }
 
-/** Whole words that name nothing, whatever they are made of. */
+/** Whole words that aren't names, whatever characters they consist of. */
 const NAMELESS = [
-  // Numbers with a unit or a particle: ages, prices, lengths, parts.
+  // Numbers with a unit or a particle, such as ages, prices and lengths.
   /^(?:\d+[가-힣]{1,4})+$/,
   /^제\d+[가-힣]{1,2}$/,
   /^\d+(?:p|fps|k|hz|kbps|mbps|bit)$/i,
@@ -96,7 +100,7 @@ const NAMELESS = [
   /^시즌\d*$/,
   /^(?:진짜|찐|최|진|완전)*최종(?:본|판)?\d*$/,
   /^(?:final)+\d*$/i,
-  // What cameras and programs write: file numbers, codecs, digests.
+  // Texts that cameras and programs write into names: file numbers, codecs and checksums.
   /^[a-z]{0,5}\d{4,}$/i,
   /^(?:[hx]26[2-6]|hevc|av1)$/i,
   /^(?=.*\d)[\da-f-]{8,}$/i,
@@ -127,10 +131,10 @@ function titleWordUsable(word: string, { models, shortModels }: AllowedModels): 
 
 const ANY_MODEL = /(?<![\p{L}\p{N}])(?:[SEV][1-9]\d{0,2}|[A-Z][1-9])(?![\p{L}\p{N}])/gu;
 
-/** The names in a title. The same title always gives the same ones. */
+/** Returns the names in a title. The same title always gives the same result. */
 export function titleKeyterms(title: string): string[] {
   const normalized = normalizeTitle(title);
-  // A bare model number tells nothing of what the video is about.
+  // A title that consists only of a model number says nothing about the video's subject.
   if (!LETTER.test(normalized.replace(ANY_MODEL, ''))) return [];
   const models = titleModelOk(normalized);
   const terms = partsOf(normalized).flatMap((words) => {
@@ -146,7 +150,7 @@ export function titleKeyterms(title: string): string[] {
   return [...new Set(terms)].filter((term) => term.length <= TERM_MAX_CHARS).slice(0, TITLE_MAX_TERMS);
 }
 
-/** What the server takes from a prompt, counted as it counts. */
+/** Returns the terms that the server will use from a prompt, counted by its rules. */
 export function serverKeyterms(prompt: string): string[] {
   const terms = prompt
     .split(',')
@@ -164,7 +168,7 @@ export function serverKeyterms(prompt: string): string[] {
 export const promptWithTitle = (prompt: string, title = ''): string =>
   promptWithTerms(prompt, titleKeyterms(title));
 
-/** Adds terms to the user's own, as far as the server takes them. */
+/** Adds terms to the user's own, up to the server's limit. */
 export function promptWithTerms(prompt: string, terms: readonly string[]): string {
   const taken = new Set(serverKeyterms(prompt));
   let text = prompt;

@@ -15,13 +15,13 @@ const SAMPLE_RATE = 16_000;
 interface SpokenWord {
   text: string;
   at: number;
-  /** The runs that don't hear it. */
+  /** The runs that miss this word. */
   missedBy?: string[];
-  /** What is heard with a prompt. */
+  /** The text that is recognised when a prompt is given. */
   prompted?: string;
 }
 
-/** See `test/fixtures/clock-whisper.cjs`. */
+/** Speech for the fake whisper-cli in `test/fixtures/clock-whisper.cjs`. */
 export interface Speech {
   words: SpokenWord[];
   failing?: string[];
@@ -29,7 +29,7 @@ export interface Speech {
   waiting?: string[];
 }
 
-/** "word@second …"; without a second it comes one second after the word before. */
+/** Reads words written as "word@second". A word without a second comes one second after the one before it. */
 export function spoken(text: string): SpokenWord[] {
   let clock = -1;
   return text.split(' ').map((item) => {
@@ -39,11 +39,11 @@ export function spoken(text: string): SpokenWord[] {
   });
 }
 
-/** The words as a first hearing might have placed them. */
+/** Returns the words with inaccurate times, as a first transcription might have guessed them. */
 export const guessed = (words: readonly SpokenWord[], late = 0.4): RetimeWord[] =>
   words.map(({ text, at }, index) => ({ index, text, start: at + late, end: at + late + 0.2 }));
 
-/** A sound whose samples tell the time. */
+/** Writes a sound whose samples encode the time. */
 export async function writeClockSound(path: string, seconds: number): Promise<void> {
   const samples = new Int16Array(seconds * SAMPLE_RATE).map((_, place) => (place * 10) / SAMPLE_RATE);
   const head = Buffer.alloc(44);
@@ -62,7 +62,7 @@ export async function writeClockSound(path: string, seconds: number): Promise<vo
   await writeFile(path, Buffer.concat([head, new Uint8Array(samples.buffer)]));
 }
 
-/** Controllers in a folder of their own, whose work folders must be gone at the end. */
+/** Creates controllers in a separate folder, and checks at the end that their work folders are gone. */
 export async function createHearingRig() {
   const dir = await mkdtemp(join(tmpdir(), '받아쓰기 '));
   const temp = join(dir, 'temp');
@@ -77,13 +77,13 @@ export async function createHearingRig() {
     dir,
     modelPath,
 
-    /** From now on the real whisper-cli hears these sentences, whatever the sound. */
+    /** Makes the real whisper-cli recognise these sentences in any sound. */
     learn(sentences: readonly string[]): void {
       writeToyModel(modelPath, sentences);
       devBinDir = '.qx-bin';
     },
 
-    /** From now on the clock's whisper-cli hears this speech. */
+    /** Makes the fake whisper-cli recognise this speech. */
     async speak(speech: Speech): Promise<void> {
       await writeFile(modelPath, 'model');
       await copyFile('test/fixtures/clock-whisper.cjs', join(standIn, 'whisper-cli'));
@@ -91,9 +91,9 @@ export async function createHearingRig() {
       for (const name of ['runs.txt', 'go']) await rm(join(standIn, name), { force: true });
       devBinDir = standIn;
     },
-    /** Lets a run go on that waits. */
+    /** Lets a waiting run continue. */
     go: () => writeFile(join(standIn, 'go'), ''),
-    /** What the clock's whisper-cli was asked to hear, in order. */
+    /** Returns what the fake whisper-cli was asked to transcribe, in order. */
     runs: async () =>
       (await readFile(join(standIn, 'runs.txt'), 'utf8').catch(() => '')).split('\n').slice(0, -1),
 
@@ -114,7 +114,7 @@ export async function createHearingRig() {
         isPackaged: false,
         devBinDir,
         ffmpegPath: 'ffmpeg',
-        // More threads only slow so small a model down.
+        // More threads would only slow down such a small model.
         cpuCount: 2,
         env: {},
         models: { pickModelForDevice: () => manifest },
@@ -126,13 +126,13 @@ export async function createHearingRig() {
         emit: (_channel, state) => states.push(structuredClone(state)),
         ...options,
       });
-      /** Waits until a pushed job fits. */
+      /** Waits until a job with these fields is reported. */
       const jobWith = (fields: object) =>
         expect.poll(() => states.at(-1)?.job, { timeout: 90_000, interval: 5 }).toMatchObject(fields);
       return { controller, states, jobWith };
     },
 
-    /** Whether everything was tidied up. */
+    /** Checks that no work folders and programs are left. */
     async expectTidy(): Promise<void> {
       await expect.poll(() => stopAllChildren(), { timeout: 90_000 }).toBe(0);
       expect(await readdir(temp).catch(() => [])).toEqual([]);

@@ -2,22 +2,25 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { constants, setPriority } from 'node:os';
 import { ownChild, signalChild } from '#kit/process/children.ts';
 
-/** The programs that this concern started and that still run. */
+/** Programs that were started here and are still running. */
 const living = new Set<ChildProcess>();
 
 const ERROR_TAIL_LENGTH = 2000;
 
 interface ChildRunOptions {
-  /** Added to the environment that the program inherits. */
+  /** Variables added to the inherited environment. */
   env?: Readonly<Record<string, string>>;
-  /** Lets everything else on the machine go first. */
+  /** Runs the program with low priority. */
   background?: boolean;
   signal?: AbortSignal;
-  /** A program that is asked to stop and doesn't is killed after this long. */
+  /** Milliseconds after which a program that ignores the request to stop is killed. */
   killAfterMs: number;
-  /** After a stop the end is told when the program has closed, or after this long; without it, at once. */
+  /**
+   * After a stop, the result is returned when the program has closed, or after this many milliseconds. When absent, it
+   * is returned at once.
+   */
   giveUpAfterMs?: number;
-  /** Pieces are cut between characters only. Without it the output is thrown away. */
+  /** Receives the output in pieces that never split a character. When absent, the output is discarded. */
   onStdout?: (text: string) => void;
   onStderr?: (text: string) => void;
 }
@@ -26,7 +29,7 @@ interface ChildEnd {
   cancelled: boolean;
   /** Null when a signal ended the program or it never started. */
   code: number | null;
-  /** Why it could not be started. */
+  /** The error that kept the program from starting. */
   startFailure?: Error;
   errorTail: string;
 }
@@ -35,11 +38,11 @@ function stepBack(pid: number): void {
   try {
     setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL);
   } catch {
-    // It has already ended, or the system doesn't allow it.
+    // The program has ended already, or the system doesn't allow changing its priority.
   }
 }
 
-/** Runs a program to its end. Never fails: how it ended is the answer. */
+/** Runs a program to its end. Never rejects: the result tells how it ended. */
 export function runChild(
   command: string,
   args: readonly string[],
@@ -78,7 +81,7 @@ export function runChild(
     };
 
     child.stdout?.setEncoding('utf8').on('data', (text: string) => {
-      // What a stopped program still had to say must not show up in the next run.
+      // Late output of a stopped program must not appear in the next run.
       if (!finished) onStdout?.(text);
     });
     child.stderr!.setEncoding('utf8').on('data', (text: string) => {
@@ -87,7 +90,7 @@ export function runChild(
       onStderr?.(text);
     });
     child.on('error', (startFailure) => {
-      // A program that did start reports a failed signal here; its close still comes.
+      // This error may also mean that a signal couldn't be sent to a running program. Its end is then still reported.
       if (child.pid !== undefined) return;
       closed();
       finish({ code: null, startFailure });
@@ -101,7 +104,7 @@ export function runChild(
   });
 }
 
-/** Signals every program that still runs and answers how many; it waits for none of them. */
+/** Sends a signal to every running program and returns their number. Doesn't wait for them to end. */
 export function stopAllChildren(signal: NodeJS.Signals = 'SIGTERM'): number {
   for (const child of living) signalChild(child, signal);
   return living.size;

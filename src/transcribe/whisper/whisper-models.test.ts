@@ -35,10 +35,10 @@ test('the vocabulary comes from the head of the model file', async () => {
   try {
     const model = join(dir, 'model.bin');
     writeToyModel(model, ['안녕하세요.']);
-    // One for each syllable, one more for the syllable that is cut in two, and one for the full stop.
+    // Seven tokens: one for each syllable, one more for the syllable that is split in two, and one for the full stop.
     expect(promptTokenCount(model, ' 안녕하세요.')).toBe(7);
 
-    // What was once unreadable stays so for this run.
+    // A file that was unreadable once counts as unreadable until the application restarts.
     const broken = join(dir, 'broken.bin');
     await writeFile(broken, 'no model at all');
     expect(promptTokenCount(broken, 'a')).toBeNull();

@@ -2,14 +2,14 @@ import type { ModelManifest } from '#kit/models/model-store.ts';
 
 export interface WhisperModel extends ModelManifest {
   id: string;
-  /** For people. */
+  /** Size as text for the user. */
   displaySize: string;
 }
 
 const MIB = 1024 ** 2;
 const GIB = 1024 ** 3;
 
-/** Where the published ggml files lie. What arrives is checked against size and digest, whoever serves it. */
+/** Address of the published ggml files. Size and checksum are verified after the download. */
 const MODEL_HOST = 'https://huggingface.co/ggerganov/whisper.cpp/resolve/main';
 
 function whisperModel(id: string, rest: Omit<WhisperModel, 'id' | 'fileName' | 'url'>): WhisperModel {
@@ -17,7 +17,7 @@ function whisperModel(id: string, rest: Omit<WhisperModel, 'id' | 'fileName' | '
   return { id, fileName, url: `${MODEL_HOST}/${fileName}`, ...rest };
 }
 
-/** All of them know every language that a transcription accepts, and share one vocabulary. */
+/** All models support every language in `TRANSCRIBE_LANGUAGES` and share one vocabulary. */
 export const WHISPER_MODELS = {
   'large-v3-turbo': whisperModel('large-v3-turbo', {
     sizeBytes: 1_624_555_275,
@@ -48,7 +48,7 @@ interface Device {
   totalMemoryBytes: number;
 }
 
-/** The best model that this machine runs at a bearable speed. */
+/** Returns the best model that runs at an acceptable speed on this machine. */
 export function pickModelForDevice({ platform, arch, totalMemoryBytes }: Device): WhisperModel {
   const appleSilicon = platform === 'darwin' && arch === 'arm64';
   if (appleSilicon || totalMemoryBytes >= 16 * GIB) return WHISPER_MODELS['large-v3-turbo'];

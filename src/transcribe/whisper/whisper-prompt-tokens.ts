@@ -1,15 +1,15 @@
 import { closeSync, openSync, readSync } from 'node:fs';
 
 const GGML_MAGIC = 0x67676d6c;
-/** The vocabulary stands at the start of a model file; the weights behind it are never read. */
+/** The vocabulary is at the start of a model file. The rest is never read. */
 const HEAD_BYTES = 4 * 1024 * 1024;
 const HEADER_VALUES = 11;
 const MAX_VOCABULARY = 200_000;
 
-/** Token texts as byte strings: one character for each byte. */
+/** Token texts as strings with one character for each byte. */
 type Vocabulary = ReadonlySet<string>;
 
-/** Pieces of text that no token reaches across, over a byte string. */
+/** Splits a text, given as bytes, into pieces. No token extends over two pieces. */
 const SPLIT =
   /'(?:s|t|re|ve|m|ll|d)| ?[A-Za-z]+| ?[0-9]+| ?[^ \t\n\v\f\rA-Za-z0-9]+|[ \t\n\v\f\r]+(?![^ \t\n\v\f\r])|[ \t\n\v\f\r]+/g;
 
@@ -25,7 +25,7 @@ function readHead(path: string): Buffer {
   }
 }
 
-/** Throws a RangeError when a value lies beyond the head. */
+/** Throws a RangeError when the vocabulary doesn't fit into the bytes that were read. */
 function vocabularyIn(head: Buffer): Vocabulary | null {
   if (head.readUInt32LE(0) !== GGML_MAGIC) return null;
   let at = 4 + HEADER_VALUES * 4;
@@ -47,7 +47,7 @@ function vocabularyIn(head: Buffer): Vocabulary | null {
   return tokens;
 }
 
-/** Null for a file that is missing or no model. The answer holds for the life of the process. */
+/** Returns null for a missing file or one that is no model. The result is cached until the application ends. */
 function readVocab(modelPath: string): Vocabulary | null {
   const known = vocabularies.get(modelPath);
   if (known !== undefined) return known;
@@ -55,13 +55,13 @@ function readVocab(modelPath: string): Vocabulary | null {
   try {
     vocabulary = vocabularyIn(readHead(modelPath));
   } catch {
-    // Whoever counts tokens then counts characters instead.
+    // Without a vocabulary, characters are counted instead of tokens.
   }
   vocabularies.set(modelPath, vocabulary);
   return vocabulary;
 }
 
-/** As many tokens as whisper itself makes of the text. */
+/** Returns the number of tokens that whisper makes of the text. */
 export function countWhisperTokens(vocabulary: Vocabulary | null, text: string): number | null {
   if (!vocabulary) return null;
   let count = 0;
@@ -77,7 +77,7 @@ export function countWhisperTokens(vocabulary: Vocabulary | null, text: string):
   return count;
 }
 
-/** Null when the model's vocabulary can't be read. */
+/** Returns null when the model's vocabulary can't be read. */
 export function promptTokenCount(modelPath: string, prompt: string): number | null {
   if (!prompt) return 0;
   return modelPath ? countWhisperTokens(readVocab(modelPath), prompt) : null;

@@ -41,7 +41,7 @@ test('the stretches with most speech are heard, in order of time; without gaps n
 test('speech is told from silence and hum in a real sound file', async () => {
   const dir = await mkdtemp(join(tmpdir(), 'levels-'));
   const wav = join(dir, 'a.wav');
-  // A hum all the time, and ten seconds of something loud.
+  // The sound has a constant hum, and ten seconds of something loud.
   const sound = "aevalsrc='0.001*sin(600*t)+0.3*sin(2000*t)*between(t,20,30)':s=16000:d=60";
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', sound, '-c:a', 'pcm_s16le', wav]);
   expect(await voicedSeconds(wav, [span(0, 20), span(15, 25), span(31, 60)])).toEqual([0, 5, 0]);

@@ -1,25 +1,25 @@
-// Heard without the text before, whisper repeats and invents less, but now and then passes over a whole stretch of
-// speech. Stretches without words in which there is sound are heard again.
+// Transcribes parts that whisper has skipped. Without the preceding text as context whisper repeats and invents less,
+// but it sometimes misses a whole passage. Parts that have sound but no words are transcribed again.
 import { open } from 'node:fs/promises';
 import { roundSeconds, type Transcript, type TranscriptWord } from '#shared/project/project-types.ts';
 import type { RetimeWindow } from '../types.ts';
 import { repeatLoopMask } from '../words/word-timing.ts';
 import { buildSentences } from './whisper-transcript.ts';
 
-/** Words that were aligned with the sound come this much late. */
+/** Aligned word times are late by this many milliseconds. */
 const WHISPER_SHIFT_MS = 100;
-/** No text is carried from one stretch to the next: whisper then repeats and invents less. */
+/** No text is carried over as context from one window to the next, because whisper then repeats and invents less. */
 export const WHISPER_MAX_CONTEXT = 0;
-/** Marks word times that need no second measuring. */
+/** Version that marks word times which need no second measurement. */
 export { RETIME_TIMING_VERSION as WHISPER_TIMING_VERSION } from '#shared/project/word-retime.ts';
 
 const REFILL_GAP_SECONDS = 10;
-/** As much as whisper hears at once. */
+/** Length of the window that whisper processes at once. */
 const REFILL_WINDOW_SECONDS = 30;
 const REFILL_MAX_WINDOWS = 6;
 const REFILL_MIN_VOICED_SHARE = 0.25;
 const REFILL_MIN_VOICED_SECONDS = 2;
-/** What is heard so close to the edges of a window is a neighbour's beginning or end. */
+/** Words this close to the edges of a window are parts of neighbouring words and are dropped. */
 const REFILL_EDGE_SECONDS = 0.2;
 
 const FRAMES_PER_SECOND = 100;
@@ -32,7 +32,7 @@ const EDGE = 1e-9;
 
 // ── Where words are missing ─────────────────────────────────────────────────────────────────────────────
 
-/** The stretches without a word that are longer than a pause. */
+/** Returns the parts without words that are too long to be ordinary pauses. */
 export function wordGaps(words: readonly RetimeWindow[], audioSeconds: number | undefined): RetimeWindow[] {
   const gaps: RetimeWindow[] = [];
   let heardUntil = 0;
@@ -49,7 +49,7 @@ export function wordGaps(words: readonly RetimeWindow[], audioSeconds: number | 
   return gaps;
 }
 
-/** Cuts gaps into equal parts that whisper hears at once. */
+/** Divides gaps into equal parts that fit into whisper's window. */
 export function gapPieces(gaps: readonly RetimeWindow[]): RetimeWindow[] {
   return gaps.flatMap(({ start, end }) => {
     const length = end - start;
@@ -61,7 +61,7 @@ export function gapPieces(gaps: readonly RetimeWindow[]): RetimeWindow[] {
 
 // ── Where there is sound ────────────────────────────────────────────────────────────────────────────────
 
-/** Where the samples of a sound file stand. ffmpeg writes other things before them. */
+/** Finds the samples in a WAV file. ffmpeg writes other data before them. */
 function dataChunk(head: Buffer): { offset: number; size: number } | null {
   if (head.toString('latin1', 0, 4) !== 'RIFF' || head.toString('latin1', 8, 12) !== 'WAVE') return null;
   for (let at = 12; at + 8 <= head.length; ) {
@@ -78,7 +78,7 @@ function levelOf(block: Buffer, from: number): number {
   return 20 * Math.log10(Math.sqrt(sum / FRAME_SAMPLES + 1e-12));
 }
 
-/** How loud each hundredth of a second is, in dB; empty for a file that can't be read. */
+/** Returns the level of each hundredth of a second in dB, or an empty list when the file can't be read. */
 async function frameLevels(wavPath: string): Promise<Float32Array> {
   const file = await open(wavPath).catch(() => null);
   if (!file) return new Float32Array();
@@ -111,14 +111,14 @@ function percentile(sorted: Float32Array, percent: number): number {
   return below + (sorted[Math.ceil(place)]! - below) * (place % 1);
 }
 
-/** Above the noise, and not too far below the loud speech. */
+/** Returns the level above which sound may be speech: above the noise, and not too far below the loudest speech. */
 function voicedThreshold(levels: Float32Array): number {
   if (levels.length === 0) return Number.POSITIVE_INFINITY;
   const sorted = levels.toSorted();
   return Math.max(percentile(sorted, 10) + 15, percentile(sorted, 95) - 35);
 }
 
-/** For each stretch of a sound file how many seconds of it are loud enough to be speech. */
+/** Returns for each part of a sound file how many seconds are loud enough to be speech. */
 export async function voicedSeconds(wavPath: string, pieces: readonly RetimeWindow[]): Promise<number[]> {
   const levels = await frameLevels(wavPath);
   const threshold = voicedThreshold(levels);
@@ -131,7 +131,10 @@ export async function voicedSeconds(wavPath: string, pieces: readonly RetimeWind
   });
 }
 
-/** Which stretches to hear again, most speech first when there are too many. The file is read only for gaps. */
+/**
+ * Chooses the parts to transcribe again. When there are too many, those with the most speech are taken. The file is
+ * only read when there are gaps.
+ */
 export async function planRefill(
   words: readonly RetimeWindow[],
   audioSeconds: number | undefined,
@@ -153,7 +156,7 @@ export async function planRefill(
     .toSorted((one, other) => one.start - other.start);
 }
 
-// ── What was heard there ────────────────────────────────────────────────────────────────────────────────
+// ── Adding the new words ──────────────────────────────────────────────────────────────────────────────────
 
 export interface HeardWindow extends RetimeWindow {
   words: readonly TranscriptWord[];
@@ -162,11 +165,11 @@ export interface HeardWindow extends RetimeWindow {
 interface RefillResult {
   transcript: Transcript;
   added: number;
-  /** Words that whisper only repeated. */
+  /** Number of words that were dropped as whisper's repetitions. */
   dropped: number;
 }
 
-/** Puts the words of second hearings where they belong; without any the very same transcript. */
+/** Adds the words of the second run to the transcript at their times. Returns the same object when there are none. */
 export function mergeRefill(transcript: Transcript, heard: readonly HeardWindow[]): RefillResult {
   let dropped = 0;
   const refill = heard.flatMap((window) => {
@@ -201,7 +204,7 @@ export function mergeRefill(transcript: Transcript, heard: readonly HeardWindow[
   };
 }
 
-/** Moves all times towards the start; nothing gets before 0 or ends before it starts. */
+/** Moves all times earlier. No time becomes negative, and no word ends before it starts. */
 export function shiftEarlier(transcript: Transcript, milliseconds = WHISPER_SHIFT_MS): Transcript {
   const seconds = milliseconds / 1000;
   const shifted = <Span extends { start: number; end: number }>(span: Span): Span => {

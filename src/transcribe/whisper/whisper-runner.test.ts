@@ -26,12 +26,12 @@ beforeAll(async () => {
   execFileSync('ffmpeg', ['-v', 'error', ...tone, wavPath]);
   const modelPath = join(dir, 'ggml-large-v3-turbo.bin');
   writeToyModel(modelPath, ['안녕하세요.', '오늘은 자막을 시험합니다.']);
-  // More threads only slow so small a model down.
+  // More threads would only slow down such a small model.
   run = { binPath: '.qx-bin/whisper-cli', modelPath, wavPath, outBase: join(dir, 'heard'), threads: 2 };
 });
 afterAll(() => rm(dir, { recursive: true }));
 
-/** A program in place of whisper-cli, for what the real one can't be made to do. */
+/** Makes a program that replaces whisper-cli, for cases that can't be caused with the real one. */
 async function standIn(script: string): Promise<string> {
   const path = join(dir, 'stand-in');
   await writeFile(path, `#!/usr/bin/env node\nconst args = process.argv.slice(2);\n${script}`, {
@@ -58,7 +58,7 @@ test('whisper-cli hears word by word, with aligned times, progress and the text 
   if (!result.ok) throw new Error(result.stderrTail);
   const { aligned, language, words } = await heardBy(result.jsonPath);
   expect({ aligned, language }).toEqual({ aligned: true, language: 'ko' });
-  // The second window of 30 seconds repeats the text.
+  // The second window of 30 seconds repeats the text of the first.
   expect(words.map(({ text }) => text)).toEqual([
     ...['안녕하세요.', '오늘은', '자막을', '시험합니다.'],
     ...['안녕하세요.', '오늘은', '자막을', '시험합니다.'],
@@ -81,7 +81,7 @@ test('a model that refuses the alignment is heard without it', async () => {
 
 test('success without a new transcript is a failure', async () => {
   await writeFile(`${run.outBase}.json`, '{"transcription":[]}');
-  // An unknown language and a sound it can't read end whisper-cli with exit code 0.
+  // whisper-cli exits with code 0 even for an unknown language or an unreadable sound.
   expect(await runWhisper({ ...run, language: 'xx' })).toMatchObject({ ok: false, reason: 'failed' });
   const noSound = await runWhisper({ ...run, wavPath: run.modelPath, dtw: true });
   expect(noSound).toMatchObject({ ok: false, reason: 'failed' });

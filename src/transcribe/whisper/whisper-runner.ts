@@ -13,10 +13,13 @@ const WAIT_CLOSE_GIVE_UP_MS = 5000;
 const EXIT_WAIT_MS = 3000;
 const TIMING_TEXT_LIMIT = 4000;
 const PREVIEW_CHARS = 120;
-/** Half of whisper's text context. It drops the front of a longer prompt. */
+/** Half of whisper's context, in tokens. Whisper drops the beginning of a longer prompt. */
 const PROMPT_CONTEXT_CAP = 224;
 
-/** By model file. whisper-cli fails at once with a preset that doesn't fit, so only known models get one. */
+/**
+ * Alignment presets by model file. whisper-cli fails immediately when a preset doesn't fit, so only known models have
+ * one.
+ */
 const DTW_PRESETS: Readonly<Record<string, string>> = {
   'large-v3-turbo': 'large.v3.turbo',
   'large-v3-turbo-q5_0': 'large.v3.turbo',
@@ -29,11 +32,11 @@ const DTW_REJECTED =
 
 interface RunProcessOptions {
   signal?: AbortSignal;
-  /** After a stop the call fails only when the program has closed: its files can then be removed. */
+  /** When set, a stopped call rejects only after the program has closed, so that its files can be removed. */
   waitClose?: boolean;
 }
 
-/** Runs a program for its files; of its output only the end of the error text is kept. */
+/** Runs a program that writes files. Only the end of its error output is kept. */
 export async function runProcess(
   command: string,
   args: readonly string[],
@@ -51,16 +54,19 @@ export async function runProcess(
 }
 
 /**
- * As whisper hears. A sound that begins later than its picture or has a gap is filled up with silence: without it all
- * words after that come too early.
+ * The sound format for whisper. Gaps and a late start are filled with silence, since otherwise all later words would
+ * come too early.
  */
 export const SPEECH_SOUND = ['-af', 'aresample=async=1:first_pts=0', '-ac', '1', '-ar', '16000'];
-/** The one that the film plays. By itself ffmpeg takes the one with the most channels, which it may not even know. */
+/**
+ * Selects the first sound track, which is also the one in the film. By default ffmpeg takes the track with the most
+ * channels, even if it can't decode it.
+ */
 export const FIRST_SOUND = ['-map', '0:a:0'];
-/** The only file that whisper-cli takes without doubt. */
+/** The only format that whisper-cli reads reliably. */
 const WHISPER_SOUND = [...SPEECH_SOUND, '-c:a', 'pcm_s16le'];
 
-/** Writes the sound of a video or audio file as whisper needs it. */
+/** Writes the sound of a video or audio file in the format that whisper needs. */
 export async function extractWav(
   ffmpegPath: string,
   videoPath: string,
@@ -92,7 +98,7 @@ export interface WhisperPlaces {
   platform: string;
   resourcesPath: string;
   isPackaged: boolean;
-  /** Where a source checkout keeps the programs that it built. */
+  /** Folder of the programs that a source checkout has built. */
   devBinDir: string;
 }
 
@@ -103,11 +109,11 @@ export function resolveWhisperBinary({
   devBinDir,
 }: WhisperPlaces): string {
   const folder = isPackaged ? join(resourcesPath, 'bin') : devBinDir;
-  // On Windows its libraries stand beside it, in a folder of their own.
+  // On Windows the program has a folder of its own, which also holds its libraries.
   return platform === 'win32' ? join(folder, 'whisper', 'whisper-cli.exe') : join(folder, 'whisper-cli');
 }
 
-/** Empty when the model is not known to have one. */
+/** Returns an empty string when the model has no known preset. */
 function dtwPresetFor(model: string): string {
   const key = basename(model)
     .trim()
@@ -115,7 +121,10 @@ function dtwPresetFor(model: string): string {
   return DTW_PRESETS[key] ?? '';
 }
 
-/** How much context a carried prompt needs: whisper fills any spare room with the text before, and then loops. */
+/**
+ * Returns how many tokens of context a prompt needs. Whisper would fill any extra space with earlier text and get stuck
+ * in loops.
+ */
 function promptContextTokens(prompt: string, modelPath: string): number {
   if (!prompt) return 0;
   return Math.min((promptTokenCount(modelPath, prompt) || [...prompt].length) + 1, PROMPT_CONTEXT_CAP);
@@ -124,14 +133,14 @@ function promptContextTokens(prompt: string, modelPath: string): number {
 interface WhisperArgs {
   modelPath: string;
   wavPath: string;
-  /** Without an ending: whisper-cli adds ".json". */
+  /** Path without an extension. whisper-cli adds ".json". */
   outBase: string;
   language: string;
   threads: number;
   prompt?: string;
   noGpu?: boolean;
   dtwPreset?: string;
-  /** How much earlier text whisper may look back at, in tokens. */
+  /** How many tokens of earlier text whisper may use as context. */
   maxContext?: number;
   /** Gives the prompt to every window, not only to the first. */
   carryPrompt?: boolean;
@@ -153,9 +162,9 @@ export function buildWhisperArgs({
   const context = carried > 0 ? carried : maxContext;
   return [
     ...['-m', modelPath, '-f', wavPath, '-l', language, '-t', String(threads)],
-    // One word to a segment, with progress.
+    // Prints progress, and puts each word into its own segment.
     ...['-pp', '-ml', '1', '-sow', '-wt', '0.01'],
-    // Flash attention silently switches the alignment off.
+    // Flash attention silently disables the alignment, so it is switched off.
     ...(dtwPreset ? ['-nfa', '-dtw', dtwPreset] : []),
     ...(carried > 0 ? ['--carry-initial-prompt'] : []),
     ...(context !== undefined ? ['-mc', String(context)] : []),
@@ -178,7 +187,7 @@ export interface WhisperTimings {
   fallbacksH?: number;
 }
 
-/** Reads the report that whisper-cli prints at its end; what it doesn't tell is absent. */
+/** Reads the durations that whisper-cli prints at its end. Missing values are absent. */
 function parseWhisperTimings(text: string): WhisperTimings {
   const timings: Record<string, number> = {};
   const times = /\b(load|mel|sample|encode|decode|batchd|prompt|total) time =\s*([\d.]+) ms/g;
@@ -193,7 +202,7 @@ function parseWhisperTimings(text: string): WhisperTimings {
 
 const SEGMENT_LINE = /^\s*\[(\d{2}):(\d{2}):(\d{2})[.,](\d{3})\s*-->[^\]]*\]\s?(.*)$/;
 
-/** A line such as "[00:00:01.000 --> 00:00:01.640]  word"; null for any other. */
+/** Reads a line such as "[00:00:01.000 --> 00:00:01.640]  word". Returns null for any other line. */
 export function parseWhisperSegmentLine(line: string): { start: number; text: string } | null {
   const match = SEGMENT_LINE.exec(line);
   if (!match) return null;
@@ -204,7 +213,7 @@ export function parseWhisperSegmentLine(line: string): { start: number; text: st
   };
 }
 
-/** The last words heard, without a torn one at the front. */
+/** Returns the latest words, without an incomplete word at the beginning. */
 export function appendPreview(preview: string, text: string): string {
   const whole = (preview + text).replace(/\s+/g, ' ').trimStart();
   if (whole.length <= PREVIEW_CHARS) return whole;
@@ -217,12 +226,15 @@ export interface WhisperRun extends Omit<WhisperArgs, 'dtwPreset' | 'language' |
   binPath: string;
   language?: string;
   threads?: number;
-  /** Aligns the words with the sound, where the model is known to be able to. */
+  /** Aligns the words with the sound if the model is known to support it. */
   dtw?: boolean;
-  /** A stopped run answers only when the program is gone: two large models never share the memory. */
+  /**
+   * When set, a stopped run returns only after the program has ended, so that two large models are never in memory
+   * together.
+   */
   waitExit?: boolean;
   signal?: AbortSignal;
-  /** In whole percent, on every change. */
+  /** Receives whole percent after every change. */
   onProgress?: (percent: number) => void;
   onPreview?: (text: string) => void;
 }
@@ -233,15 +245,15 @@ export type WhisperResult =
 
 interface RunOnce {
   result: WhisperResult;
-  /** It had begun to hear. */
+  /** True when the transcription had made progress. */
   progressed: boolean;
 }
 
 async function runOnce(run: WhisperRun, dtwPreset: string): Promise<RunOnce> {
   const { binPath, outBase, signal, waitExit, onProgress, onPreview } = run;
   const jsonPath = `${outBase}.json`;
-  // whisper-cli ends with success when it refuses an argument or can't read or write a file. Only a new file
-  // tells that it has heard something.
+  // whisper-cli also exits successfully when it refuses an argument or can't read or write a file. So the old result is
+  // removed first, and only a new file counts as success.
   await rm(jsonPath, { force: true });
 
   let timingText = '';
@@ -266,8 +278,8 @@ async function runOnce(run: WhisperRun, dtwPreset: string): Promise<RunOnce> {
     binPath,
     buildWhisperArgs({ ...run, language: run.language ?? 'ko', threads: run.threads ?? 4, dtwPreset }),
     {
-      // Its threads wait for one another all the time. Busy waiting on a machine that has other work to do, such
-      // as a render, takes the processors from the very threads that are waited for: 30 times slower.
+      // whisper's threads often wait for each other. By default they wait actively, which takes processor time from the
+      // working threads when the machine is busy, for example with a render. That can be 30 times slower.
       env: { OMP_WAIT_POLICY: 'passive' },
       background: true,
       signal,
@@ -299,14 +311,14 @@ async function runOnce(run: WhisperRun, dtwPreset: string): Promise<RunOnce> {
   return { result: { ok: false, reason: cancelled ? 'cancelled' : 'failed', stderrTail }, progressed };
 }
 
-/** Hears a sound file. Never fails: a failure is an answer. */
+/** Transcribes a sound file. Never rejects: failures are returned as results. */
 export async function runWhisper(run: WhisperRun): Promise<WhisperResult> {
   const preset = run.dtw ? dtwPresetFor(run.modelPath) : '';
   const { result, progressed } = await runOnce(run, preset);
   if (result.ok || result.reason === 'cancelled' || !preset) return result;
-  // A run that failed while it was hearing has another cause than the alignment.
+  // A run that had made progress didn't fail because of the alignment.
   if (progressed && !DTW_REJECTED.test(result.stderrTail)) return result;
   if (run.signal?.aborted) return { ...result, reason: 'cancelled' };
-  // Rough times are better than no words.
+  // Tries again without the alignment, because rough word times are better than no words.
   return (await runOnce(run, '')).result;
 }

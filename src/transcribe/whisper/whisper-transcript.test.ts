@@ -39,10 +39,10 @@ test('noise is no word, and loose pieces never spoil the rest', () => {
 test('alignment marks time a word from its first syllable to its last, never from its full stop', () => {
   const stop = segment(' 막.', 0, 900, ['[_BEG_]', 0], [' 막', 152], ['.', 190]);
   expect(timesOf(stop)).toEqual([['막.', 1.52, 1.87]]);
-  // The next word cuts the tail; one that starts earlier leaves no length.
+  // The next word shortens the end of this one. If it starts earlier, this word has no length left.
   expect(timesOf(stop, segment(' 둘', 0, 0, [' 둘', 170]))[0]).toEqual(['막.', 1.52, 1.7]);
   expect(timesOf(stop, segment(' 둘', 0, 0, [' 둘', 140]))[0]).toEqual(['막.', 1.52, 1.52]);
-  // A word without marks among others starts where whisper guessed.
+  // A word that has no alignment, while others have, starts where whisper guessed.
   expect(timesOf(stop, segment(' 둘', 3000, 9000, [' 둘', -1]))[1]).toEqual(['둘', 3, 3.35]);
 
   expect(hasDtwTimings({ transcription: [stop] })).toBe(true);

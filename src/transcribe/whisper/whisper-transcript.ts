@@ -8,16 +8,16 @@ import { asRecord } from '#shared/record.ts';
 
 /** A pause of at least this length ends a sentence. */
 const SENTENCE_GAP_SECONDS = 0.8;
-/** How long a word goes on after the mark of its last syllable. */
+/** Seconds by which a word continues after the start of its last syllable. */
 const WORD_TAIL_SECONDS = 0.35;
 const DTW_UNIT_MS = 10;
 
-/** Sounds that whisper writes down as if they were words: "[MUSIC]", "(음악)", "♪ ♪", "-". */
+/** Sounds that whisper writes as text: "[MUSIC]", "(음악)", "♪ ♪", "-". */
 const NOISE = /^(?:\[[^\]]*\]|\([^)]*\)|[♪♫~\-–—.\s]*)$/;
 const SENTENCE_END = /[.?!…]["'”’)\]]*$/;
 const LETTER_OR_DIGIT = /[\p{L}\p{N}]/u;
 
-/** Where the alignment found a word in the sound: its first token, and the last that is no punctuation. */
+/** Where the alignment found a word in the sound: its first token, and its last one that isn't punctuation. */
 interface DtwMarks {
   start: number;
   lastMark: number;
@@ -32,7 +32,7 @@ function numberOr(value: unknown, fallback: number): number {
 const listOfRecords = (value: unknown) =>
   Array.isArray(value) ? value.map(asRecord).filter((item) => item !== null) : [];
 
-/** The program's output as text or already parsed. Throws when it is no JSON. */
+/** Accepts the program's output as text or parsed. Throws when it isn't valid JSON. */
 function outputOf(json: unknown): Record<string, unknown> {
   const value = typeof json === 'string' ? JSON.parse(json) : json;
   if (value === null) throw new Error('the output of whisper-cli is empty');
@@ -47,7 +47,7 @@ function readDtwMarks(segment: Record<string, unknown>): DtwMarks | null {
     if (units < 0 || content === '' || content.startsWith('[_')) continue;
     const at = secondsOf(units * DTW_UNIT_MS);
     marks ??= { start: at, lastMark: at };
-    // Punctuation is often placed in the middle of the silence that follows.
+    // Punctuation is skipped, because its time often lies in the middle of the following silence.
     if (LETTER_OR_DIGIT.test(content)) marks.lastMark = at;
   }
   return marks;
@@ -84,7 +84,7 @@ function readWords(segments: unknown): TranscriptWord[] {
   });
 }
 
-/** Sentences end at their punctuation or at a pause. Together they hold every word once. */
+/** Groups words into sentences, which end at punctuation or a pause. Every word belongs to exactly one sentence. */
 export function buildSentences(
   words: readonly TranscriptWord[],
   sentenceGapSeconds = SENTENCE_GAP_SECONDS,
@@ -109,7 +109,7 @@ export function buildSentences(
   return sentences;
 }
 
-/** Reads what whisper-cli writes with `-ojf`, one word to a segment. */
+/** Reads the output that whisper-cli writes with `-ojf`, with one word per segment. */
 export function parseWhisperJson(
   json: unknown,
   { sentenceGapSeconds = SENTENCE_GAP_SECONDS } = {},
@@ -121,7 +121,7 @@ export function parseWhisperJson(
   return { language, words, sentences: buildSentences(words, sentenceGapSeconds) };
 }
 
-/** Whether the run aligned its words with the sound, or could only guess their times. */
+/** Whether the run aligned its words with the sound. Otherwise their times are guesses. */
 export function hasDtwTimings(json: unknown): boolean {
   return listOfRecords(outputOf(json).transcription).some((segment) => readDtwMarks(segment) !== null);
 }

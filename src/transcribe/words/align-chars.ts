@@ -1,6 +1,6 @@
-/** One step on the way from one text to another. A side that takes no part in it has no place. */
+/** One step of the alignment between two texts. A side without a character has no index. */
 export interface AlignStep {
-  /** Equal, another character, one that only the first text has, one that only the second has. */
+  /** "=" equal, "S" substituted, "D" only in the first text, "I" only in the second. */
   op: '=' | 'S' | 'D' | 'I';
   one: number | null;
   other: number | null;
@@ -10,7 +10,10 @@ const [DIAGONAL, UP, LEFT] = [0, 1, 2];
 
 const codesOf = (chars: readonly string[]) => Int32Array.from(chars, (char) => char.codePointAt(0) ?? 0);
 
-/** The shortest way from one list of characters to another. Takes a byte for each pair of characters. */
+/**
+ * Returns the shortest way to turn one list of characters into another. Takes one byte of memory for each pair of
+ * characters.
+ */
 export function alignOps(one: readonly string[], other: readonly string[]): AlignStep[] {
   const [rows, columns] = [codesOf(one), codesOf(other)];
   const width = columns.length + 1;

@@ -1,5 +1,4 @@
-// A long source can be heard in chunks, each kept on the disk as soon as it is finished, so that a stop costs one chunk
-// at the most.
+// Divides a long source into chunks and stores each finished one, so that a stop loses at most one chunk.
 import { createHash, randomBytes } from 'node:crypto';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -10,29 +9,29 @@ import { asRecord } from '#shared/record.ts';
 import type { RetimeWindow } from '../types.ts';
 import { normalize, type TimedWord } from './word-timing.ts';
 
-/** Off: sources are heard whole, whatever their length. */
+/** When false, every source is transcribed in one piece, whatever its length. */
 export const RETIME_CHUNKS_ON = false;
 export const RETIME_CHUNK_SECONDS = 600;
 const RETIME_CHUNK_OVER_SECONDS = 1800;
-/** Heard on both sides of a chunk, so that no word stands without its neighbours. */
+/** Seconds transcribed on both sides of a chunk, so that every word has its context. */
 const RETIME_CHUNK_PAD_SECONDS = 10;
 const RETIME_CHUNK_TAIL_MIN_SECONDS = 120;
-/** Of the arithmetic and of the files. */
+/** Version of the chunk times and of the stored files. */
 const RETIME_CHUNK_VERSION = 'chunk-v1';
 const RETIME_CHUNK_KEEP_MS = 7 * 24 * 60 * 60 * 1000;
 const BOUNDARY_TWIN_SECONDS = 0.5;
 
 export interface Chunk {
   index: number;
-  /** The stretch for whose words it answers. */
+  /** The part whose words are taken from this chunk. */
   core: RetimeWindow;
-  /** The stretch that is heard. */
+  /** The part that is transcribed, including the context. */
   hear: RetimeWindow;
 }
 
-// ── Arithmetic ──────────────────────────────────────────────────────────────────────────────────────────
+// ── Planning and merging ──────────────────────────────────────────────────────────────────────────────────
 
-/** Empty when the sound is to be heard whole. */
+/** Returns no chunks when the sound should be transcribed in one piece. */
 export function chunkPlan(duration: number, chunkSeconds = RETIME_CHUNK_SECONDS): Chunk[] {
   if (!(duration > RETIME_CHUNK_OVER_SECONDS) || !(chunkSeconds > 0 && Number.isFinite(chunkSeconds))) {
     return [];
@@ -56,7 +55,7 @@ export function chunkPlan(duration: number, chunkSeconds = RETIME_CHUNK_SECONDS)
   }));
 }
 
-/** The words for which a chunk answers, of all that were heard in it. */
+/** Returns the words that belong to a chunk, without those of its context. */
 export function keepCoreWords<Word extends TimedWord>(
   words: readonly Word[],
   { core }: Chunk,
@@ -70,7 +69,7 @@ const isTwin = (one: TimedWord, other: TimedWord) =>
   normalize(one.text) === normalize(other.text) &&
   Math.abs(one.start - other.start) <= BOUNDARY_TWIN_SECONDS;
 
-/** All words in order of time. One that was heard on both sides of a boundary stays once. */
+/** Returns all words in order of time. A word found on both sides of a boundary is kept once. */
 export function mergeChunkWords(chunks: readonly (readonly TimedWord[])[]): TimedWord[] {
   const merged: TimedWord[] = [];
   for (const words of chunks) {
@@ -84,7 +83,7 @@ export function mergeChunkWords(chunks: readonly (readonly TimedWord[])[]): Time
   return merged;
 }
 
-// ── Records ─────────────────────────────────────────────────────────────────────────────────────────────
+// ── Stored chunks ─────────────────────────────────────────────────────────────────────────────────────────
 
 interface ChunkKeyParts {
   fingerprint: string;
@@ -95,7 +94,7 @@ interface ChunkKeyParts {
   chunkSeconds: number;
 }
 
-/** What is heard depends on all of these, so any change of one leads to a fresh folder. */
+/** The result depends on all these values, so a change of any of them leads to a new folder. */
 export function chunkCacheKey(parts: ChunkKeyParts): string {
   const { fingerprint, modelFile, modelPrint, enginePrint, language, chunkSeconds } = parts;
   const text = [
@@ -105,13 +104,13 @@ export function chunkCacheKey(parts: ChunkKeyParts): string {
   return createHash('sha256').update(text).digest('hex').slice(0, 32);
 }
 
-/** The finished chunks of one hearing. */
+/** Folder with the finished chunks of one transcription. */
 export interface ChunkFolder {
   dir: string;
   key: string;
 }
 
-/** Fails for a key that is no plain name: it would lead out of the folder. */
+/** Throws when the key isn't a plain name, because it could point outside the folder. */
 function pathOf({ dir, key }: ChunkFolder): string {
   if (!isValidId(key)) throw new Error('not the key of a hearing');
   return join(dir, key);
@@ -125,7 +124,7 @@ function isTimedWord(value: unknown): value is TimedWord {
   return typeof text === 'string' && Number.isFinite(start) && Number.isFinite(end);
 }
 
-/** Null for a chunk that has to be heard. */
+/** Returns null for a chunk that must still be transcribed. */
 export async function readChunk(folder: ChunkFolder, chunk: Chunk): Promise<TimedWord[] | null> {
   try {
     const { v, index, core, words } = JSON.parse(await readFile(recordPath(folder, chunk), 'utf8'));
@@ -158,11 +157,11 @@ export async function writeChunk(
   });
 }
 
-/** For a hearing that has reached its end: the next one starts afresh. */
+/** Removes the chunks of a finished transcription. */
 export async function dropChunks(folder: ChunkFolder): Promise<void> {
   await rm(pathOf(folder), { recursive: true, force: true }).catch(() => {});
 }
 
-/** Removes what nobody has added to for a week. Answers how much that was. */
+/** Removes folders that were unchanged for a week. Returns their number. */
 export const pruneChunks = (dir: string, now?: number): Promise<number> =>
   pruneFolder(dir, RETIME_CHUNK_KEEP_MS, now);

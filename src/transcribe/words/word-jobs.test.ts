@@ -21,7 +21,7 @@ test('long transcripts get the same words and times in the worker as here', asyn
     const sound = { seconds: 2000 };
     const { transcript, measured } = await run('readHearing', { path }, sound);
     const finished = await run('finishHearing', { transcript, measured, prompt: '말말말말' }, sound);
-    // Where a page sent no end there is no number.
+    // A missing end from the page becomes NaN.
     const words = finished.transcript.words.map((word) => ({ ...word, end: Number.NaN }));
     const timed = transcript.words.filter((_, place) => place % 100 > 10);
     const patches = await run('findRepairWindows', { words, timed }, sound);

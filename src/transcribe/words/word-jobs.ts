@@ -15,10 +15,10 @@ import {
 import { hasDtwTimings, parseWhisperJson } from '../whisper/whisper-transcript.ts';
 import { findRepairWindows, type Patch, retimeWords, type TimedWord } from './word-timing.ts';
 
-/** What whisper-cli wrote about a sound. */
+/** The result that whisper-cli wrote for a sound. */
 export interface Hearing {
   transcript: Transcript;
-  /** Its words were aligned with the sound, not only guessed. */
+  /** True when the word times were aligned with the sound, not only guessed. */
   measured: boolean;
 }
 
@@ -29,7 +29,9 @@ async function readHearing({ path }: { path: string }): Promise<Hearing> {
 
 interface FinishedHearing {
   transcript: Transcript;
-  /** The transcript before the dictionary touched it, when another hearing could bring in words of it. */
+  /**
+   * The transcript before dictionary corrections. Present when a second transcription could add dictionary words to it.
+   */
   dictBase?: Transcript;
   dictFixed: number;
 }
@@ -48,13 +50,13 @@ function finishHearing({ transcript, measured, prompt }: Hearing & { prompt: str
 
 interface GraftRequest {
   base: Transcript;
-  /** Of the hearing with the dictionary, whose sound begins at `offset` of the source. */
+  /** Result of the transcription with the dictionary. Its sound begins at `offset` seconds of the source. */
   path: string;
   offset: number;
   prompt: string;
 }
 
-/** Null when the words of the second hearing were not measured. */
+/** Returns null when the second transcription has no measured word times. */
 async function graftHearing({
   base,
   path,
@@ -72,7 +74,7 @@ interface TimedWords {
   timed: readonly TimedWord[];
 }
 
-/** Reckoning over whole transcripts. For a source of many hours each of these takes seconds. */
+/** Computations over whole transcripts. Each takes seconds for a source of many hours. */
 export const WORD_JOBS = {
   readHearing,
   finishHearing,
@@ -88,17 +90,17 @@ export const WORD_JOBS = {
 
 type WordJobs = typeof WORD_JOBS;
 
-/** Sound whose words are read and reckoned with in a few milliseconds. */
+/** The words of a sound up to this length are processed within a few milliseconds. */
 const SHORT_SOUND_SECONDS = 300;
 
 export type RunWordJob = <Name extends keyof WordJobs>(
   name: Name,
   input: Parameters<WordJobs[Name]>[0],
-  /** The sound in which the words were heard. One of unknown length counts as long. */
+  /** The sound from which the words came. An unknown length counts as long. */
   sound: { seconds: number | undefined; signal?: AbortSignal },
 ) => Promise<Awaited<ReturnType<WordJobs[Name]>>>;
 
-/** Does the jobs of long sources in a worker process, so that the application goes on answering. */
+/** Runs the jobs of long sources in a worker process, so that the application stays responsive. */
 export function createWordJobs(workerPath?: string): RunWordJob {
   const run = async (
     name: keyof WordJobs,

@@ -11,7 +11,10 @@ import {
   type TimedWord,
 } from './word-timing.ts';
 
-/** "word@second", each half a second long; without a second one second after the word before. */
+/**
+ * Reads words written as "word@second", each half a second long. Without a second, a word comes one second after the
+ * one before it.
+ */
 function heard(text: string): TimedWord[] {
   let clock = -1;
   return text.split(' ').map((item) => {
@@ -29,13 +32,13 @@ test('words find their partner by text, also behind words that only one hearing 
   const far = Array.from({ length: 70 }, (_, place) => `w${place}@0.${place}`).join(' ');
   const cases = [
     ['A, b C d e', 'a. c d e', [0, -1, 1, 2, 3]],
-    // Taken for one word that was heard differently.
+    // The differing words count as one word that was recognised differently.
     ['a b c d e', 'a x c d e', [0, -1, 2, 3, 4]],
-    // Skipping first words wins over skipping timed ones.
+    // Skipping words of the first list is preferred over skipping those of the second.
     ['a b c x b c', 'b c x a b c', [-1, 0, 1, 2, 4, 5]],
     ['… a', '… a', [-1, 1]],
     ['a@0 b@11', 'a@10 b@0.5', [0, -1]],
-    // Far away only the agreement of all that follows counts.
+    // Far ahead, a match only counts when all following words agree.
     [`${far} end@0 x@0`, 'end@0 y@0', Array(72).fill(-1)],
     [`${far} end@0 x@0`, 'end@0 x@0', [...Array(70).fill(-1), 0, 1]],
   ] as const;
@@ -64,7 +67,7 @@ test('a stretch that was left out is found, with the words around it', () => {
   expect(windowsOf(`${a} 1 2 3 4 ${b}`, `${a} v@9 w x y z`)).toEqual([
     { from: 3, to: 10, start: 1.5, end: 12 },
   ]);
-  // Three words in less than two seconds are no loss.
+  // Three missing words in less than two seconds are too few to transcribe again.
   expect(windowsOf(`${a} 1@5 2@5.5 3@6 ${b}`, `${a} v@7 w x y z`)).toEqual([]);
   expect(windowsOf(`${a} 1@5 2@5.5 3@6.5 ${b}`, `${a} v@7 w x y z`)).toHaveLength(1);
   expect(windowsOf(a, 'q')).toEqual([{ from: 0, to: 4, start: 0, end: 6.5 }]);
@@ -72,7 +75,7 @@ test('a stretch that was left out is found, with the words around it', () => {
 });
 
 test('hearing again has a budget, of which later and shorter stretches may use the rest', () => {
-  /** Holes of so many seconds, each with four words that only the first hearing has, between words of both. */
+  /** Makes holes of the given seconds. In each, four words exist only in the first transcription. */
   const windowsFor = (holes: readonly number[]) => {
     let clock = 0;
     const lines = [...holes, 0].map((length, hole) => {
@@ -128,7 +131,7 @@ test('words that were heard again keep their order in time', () => {
   const base = words('a@49 p@50 q@51 r@52 z@54');
   const again = heard('p@51 q@50.5 r@52');
   expect(startsOf(base, heard('a@49 z@54'), [patch(again)])).toEqual([48.86, 49.61, 50.36, 51.86, 53.86]);
-  // The first word falls back to its old partner, which then stands in the way of the second.
+  // The first word falls back to its old partner, which then blocks the second word.
   const known = retimeWords(base, heard('a@49 p@50.8 z@54'), [patch(again)]);
   expect(known).toMatchObject({ matched: 4, repaired: 1 });
   expect(known.words.map(({ start }) => start)).toEqual([48.86, 50.66, 51.26, 51.86, 53.86]);

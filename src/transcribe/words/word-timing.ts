@@ -1,36 +1,36 @@
-// A second hearing measures word times far better than the first, but can drop whole sentences. So the words stay those
-// of the first hearing, and only their times come from the second, word by word with the same text.
+// Combines two transcriptions. The second has far better word times but can miss whole sentences. So the words of the
+// first are kept, and matching words take their times from the second.
 import { roundSeconds, type WordRange } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
 import type { RetimeDone, RetimedWord, RetimeWindow, RetimeWord } from '../types.ts';
 
-/** Measured words are heard this much late. */
+/** Measured word times are late by this many seconds. */
 const DTW_LEAD_SECONDS = 0.14;
 
-/** How far ahead the two hearings are brought together again after a difference. */
+/** After a difference, the next match is searched within this many words. */
 const LOOKAHEAD = 60;
 const FAR_LOOKAHEAD = 400;
-/** So many more words must agree there. */
+/** At least this many further words must agree at the match. */
 const CONFIRM = 2;
 const MAX_PAIR_GAP_SECONDS = 10;
 const PATCH_MAX_PAIR_GAP_SECONDS = 4;
 
-/** What a run of words without a partner must reach to be heard once more: so many words or seconds. */
+/** Unmatched runs of at least this many words or seconds are transcribed again. */
 const REPAIR_MIN_WORDS = 4;
 const REPAIR_MIN_SECONDS = 2;
 const REPAIR_MARGIN_WORDS = 2;
 const REPAIR_PAD_SECONDS = 0.5;
 const REPAIR_MAX_SECONDS = 90;
-/** After the last word nobody knows when the speech ends. */
+/** Seconds added after the last word, because the end of the speech is unknown. */
 const REPAIR_OPEN_END_SECONDS = 2;
 
-/** Hearing again is what takes long: so much of it is granted to any source, and more to a long one. */
+/** Limits how much is transcribed again, since that takes long. Every source gets a minimum, and long ones get more. */
 const repairBudget = (sourceSeconds: number) => ({
   windows: Math.max(8, Math.ceil(sourceSeconds / 120)),
   seconds: Math.max(240, sourceSeconds * 0.1),
 });
 
-/** How far a word may reach out of the stretch in which it was heard. */
+/** A word may exceed the part in which it was recognised by at most this many seconds. */
 const PATCH_SLACK_SECONDS = 0.05;
 const PATCH_ANCHOR_SECONDS = 0.5;
 const LOOP_MAX_PHRASE = 8;
@@ -38,30 +38,30 @@ const LOOP_MIN_REPEATS = 3;
 const MAX_GUESSED_SECONDS = 0.6;
 const EDGE = 1e-9;
 
-/** A word of a hearing that measured its times. */
+/** A word with a measured time. */
 export interface TimedWord {
   text: string;
   start: number;
   end: number;
 }
 
-/** A stretch that is worth another hearing: words in the list, both ends included, and their sound. */
+/** A part that should be transcribed again: a range of words, both ends included, and its times. */
 interface RepairWindow extends WordRange, RetimeWindow {}
 
-/** What was heard there. */
+/** The words that were recognised in such a part. */
 export interface Patch extends RepairWindow {
   timed: readonly TimedWord[];
 }
 
 type RetimeResult = Pick<RetimeDone, 'words' | 'matched' | 'total' | 'repaired' | 'patchedRanges'>;
 
-/** For each word the place of its partner in the other list, or NONE. */
+/** For each word, the index of its partner in the other list, or NONE. */
 type Pairs = number[];
 const NONE = -1;
 
 const MARKS = /[.,!?…"'“”‘’()[\]:;~·]/g;
 
-/** Empty for a word that can't be told from others by its text. */
+/** Returns an empty string for a word that consists only of punctuation. */
 export const normalize = (text: string): string => text.replace(MARKS, '').trim().toLowerCase();
 
 const baseEnd = ({ start, end }: RetimeWindow) => (end > start ? end : start);
@@ -69,12 +69,12 @@ const baseEnd = ({ start, end }: RetimeWindow) => (end > start ? end : start);
 // ── Pairing by text ─────────────────────────────────────────────────────────────────────────────────────
 
 interface PairOptions {
-  /** Lets words be skipped only where all that follows agrees to the end of both lists. */
+  /** When set, words are only skipped if everything after them matches until the end of both lists. */
   strictEnds?: boolean;
   maxGapSeconds?: number;
 }
 
-/** Numbers for texts: comparing them is what a long search spends its time on. */
+/** Replaces texts by numbers, because comparing texts takes most of the time in a long search. */
 function createTextKeys() {
   const keys = new Map<string, number>([['', 0]]);
   return (words: readonly { text: string }[]) =>
@@ -86,7 +86,7 @@ function createTextKeys() {
     });
 }
 
-/** Walks through both hearings at once. Pairs never cross. */
+/** Matches the words of two transcriptions in order. Pairs never cross. */
 export function pairWords(
   base: readonly Omit<TimedWord, 'end'>[],
   timed: readonly TimedWord[],
@@ -119,7 +119,7 @@ export function pairWords(
       j += 1;
       continue;
     }
-    // Without a way back the two words are one that was heard differently.
+    // When no later match is found, the two words count as one that was recognised differently.
     let next = [i + 1, j + 1] as [number, number];
     for (let distance = 1; distance <= FAR_LOOKAHEAD; distance++) {
       const strict = strictEnds || distance > LOOKAHEAD;
@@ -135,23 +135,23 @@ export function pairWords(
 
 const isPaired = (pairs: Pairs, place: number) => pairs[place]! !== NONE;
 
-/** The nearest paired word before a place; NONE without one. */
+/** Returns the nearest matched word before an index, or NONE. */
 function pairedBefore(pairs: Pairs, place: number): number {
   let before = place - 1;
   while (before >= 0 && !isPaired(pairs, before)) before -= 1;
   return before;
 }
 
-/** The nearest paired word after a place; the number of words without one. */
+/** Returns the nearest matched word after an index, or the number of words when there is none. */
 function pairedAfter(pairs: Pairs, place: number): number {
   let after = place + 1;
   while (after < pairs.length && !isPaired(pairs, after)) after += 1;
   return after;
 }
 
-// ── Stretches that the second hearing left out ──────────────────────────────────────────────────────────
+// ── Parts that the second transcription missed ────────────────────────────────────────────────────────────
 
-/** Long runs of words without a partner, with a few words around them. */
+/** Returns long runs of unmatched words, with a few words around them. */
 function openRanges(base: readonly RetimeWord[], pairs: Pairs): WordRange[] {
   const ranges: WordRange[] = [];
   for (let from = 0; from < base.length; from++) {
@@ -175,7 +175,7 @@ function openRanges(base: readonly RetimeWord[], pairs: Pairs): WordRange[] {
 const latestEnd = (words: readonly RetimeWindow[]) =>
   words.reduce((latest, word) => Math.max(latest, baseEnd(word)), 0);
 
-/** Which stretches to hear once more, as far as the budget reaches. */
+/** Chooses the parts to transcribe again, within the time budget. */
 export function findRepairWindows(
   base: readonly RetimeWord[],
   timed: readonly TimedWord[],
@@ -193,7 +193,7 @@ export function findRepairWindows(
       ? after.end + REPAIR_PAD_SECONDS
       : Math.max(baseEnd(base[range.to]!), timedEnd) + REPAIR_OPEN_END_SECONDS;
     const seconds = end - start;
-    // A shorter one that comes later may still have its place.
+    // A shorter part later in the list may still fit the budget.
     if (!(seconds > 0) || seconds > REPAIR_MAX_SECONDS || seconds > budget.seconds) continue;
     windows.push({ ...range, start, end });
     budget.seconds -= seconds;
@@ -201,11 +201,11 @@ export function findRepairWindows(
   return windows;
 }
 
-// ── What was heard there ────────────────────────────────────────────────────────────────────────────────
+// ── Using the new words ───────────────────────────────────────────────────────────────────────────────────
 
-/** The longest part of a list, in its order, whose times never fall. */
+/** Returns the longest subsequence whose times never decrease. */
 export function longestNonDecreasing<Item>(items: readonly Item[], timeOf: (item: Item) => number): Item[] {
-  /** The places that end the best chain of each length. */
+  /** For each length, the index of the item that ends the best chain. */
   const tails: number[] = [];
   const previous: (number | undefined)[] = [];
   for (const [place, item] of items.entries()) {
@@ -219,10 +219,10 @@ export function longestNonDecreasing<Item>(items: readonly Item[], timeOf: (item
   return chain.reverse();
 }
 
-/** A word and the place of what was heard for it. */
+/** The index of a word, and that of its newly recognised partner. */
 type Candidate = readonly [word: number, heard: number];
 
-/** Drops candidates until all words of a range, with those around it, follow one another in time. */
+/** Drops candidates until the times of all words in and around a range are in order. */
 function keepMonotonic(
   pairs: Pairs,
   combined: readonly TimedWord[],
@@ -258,7 +258,7 @@ function keepMonotonic(
   }
 }
 
-/** Whether a patch puts the words around its range elsewhere than the second hearing did. */
+/** Whether a patch gives the surrounding words other times than the second transcription did. */
 function anchorsDisagree(
   words: readonly RetimeWord[],
   anchors: readonly { word: number; start: number; side: 'before' | 'after' }[],
@@ -280,13 +280,13 @@ function anchorsDisagree(
   });
 }
 
-/** Whether a word was heard within a stretch, give or take a little. */
+/** Whether a word lies within a part, with a small tolerance. */
 export const isHeardIn = (word: RetimeWindow, { start, end }: RetimeWindow): boolean =>
   word.start >= start - PATCH_SLACK_SECONDS - EDGE && word.end <= end + PATCH_SLACK_SECONDS + EDGE;
 
 // ── New times ───────────────────────────────────────────────────────────────────────────────────────────
 
-/** Gives words the times of a second hearing, and those that it missed an even share of the time between. */
+/** Gives words their measured times. Words without a match share the time between their neighbours evenly. */
 export function retimeWords(
   words: readonly RetimeWord[],
   timed: readonly TimedWord[],
@@ -300,8 +300,8 @@ export function retimeWords(
 
   for (const patch of patches) {
     const { from, to, timed: heard } = patch;
-    // The sound of a patch begins and ends with the paired words around it. Without them a repeated word at its
-    // edge would be taken for its neighbour.
+    // The matched words before and after a patch are included in the comparison. Without them, a repeated word at its
+    // edge could be mistaken for its neighbour.
     const before = pairedBefore(plain, from);
     const after = pairedAfter(plain, to);
     const first = Math.max(0, before);
@@ -344,7 +344,7 @@ export function retimeWords(
 
 const startsIn = ({ start }: TimedWord, window: RetimeWindow) => isHeardIn({ start, end: start }, window);
 
-/** Starts for all words: measured ones, and guesses between them. */
+/** Returns start times for all words: measured ones, and estimates between them. */
 function rawStarts(words: readonly RetimeWord[], partners: readonly (TimedWord | undefined)[]): number[] {
   const starts: number[] = [];
   let next = 0;
@@ -383,9 +383,9 @@ function placeWords(
   });
 }
 
-// ── The whole way ───────────────────────────────────────────────────────────────────────────────────────
+// ── The complete retiming ─────────────────────────────────────────────────────────────────────────────────
 
-/** The arithmetic of a retiming, for callers that have it done elsewhere. */
+/** The computing steps of a retiming, so that callers can run them in a worker process. */
 export interface RetimeSteps {
   findRepairWindows(
     words: readonly RetimeWord[],
@@ -401,11 +401,11 @@ export interface RetimeSteps {
 interface RepairRequest {
   words: readonly RetimeWord[];
   timed: readonly TimedWord[];
-  /** Hears a stretch once more; null when that failed. What it throws ends the retiming. */
+  /** Transcribes a part again. Returns null when that fails. If it throws, the retiming ends. */
   rerun(window: RetimeWindow): Promise<readonly TimedWord[] | null>;
 }
 
-/** Retimes words, and has the stretches that the second hearing left out heard again, one after another. */
+/** Measures new word times. Parts that the second transcription missed are transcribed again, one after another. */
 export async function retimeWithRepair(
   { words, timed, rerun }: RepairRequest,
   steps: RetimeSteps = { findRepairWindows, retimeWords },
@@ -421,7 +421,7 @@ export async function retimeWithRepair(
 
 // ── Repetitions ─────────────────────────────────────────────────────────────────────────────────────────
 
-/** Marks words that whisper repeated without end: a phrase three times or more in a row. */
+/** Marks words in endless repetitions: phrases that occur at least three times in a row. */
 export function repeatLoopMask(words: readonly { text: string }[]): boolean[] {
   const keys = createTextKeys()(words);
   const mask = words.map(() => false);

@@ -1,4 +1,4 @@
-// Started by the core as a process of its own.
+// Runs as a separate process that the core starts.
 import { serveJobs } from '#kit/process/worker-job.ts';
 import { WORD_JOBS } from './word-jobs.ts';
 
