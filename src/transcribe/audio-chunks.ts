@@ -188,7 +188,7 @@ export function createAudioChunks(resolveMediaBinary: ResolveMediaBinary) {
     extractAudio: (videoPath: string, tempDir: string): Promise<EncodedAudio & { audioPath: string }> =>
       encode(['-i', videoPath], join(tempDir, 'source-audio')),
 
-    /** Cuts all pieces while reading the source once. Returns null unless every piece is intact. */
+    /** Cuts all pieces while reading the source once. Throws unless every piece is intact. */
     async extractAudioChunksSinglePass(
       videoPath: string,
       tempDir: string,

@@ -75,7 +75,7 @@ export function createGeminiTranscriber({
         try {
           onChunk(event);
         } catch {
-          // The title only helps recognition, so the run continues without it.
+          // These events are only for display, so an error in the listener is ignored.
         }
       };
       tell({

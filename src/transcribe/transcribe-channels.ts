@@ -26,7 +26,7 @@ export interface TranscribeServices {
 
   noteTranscribeSpeed(result: { ok: boolean }, startedAt: number): void;
   writeSpeed(stage: 'retime', fields: Record<string, unknown>): void;
-  /** Returns the name of the counter for a failed early measurement. */
+  /** Returns the name of the log field that tells why an early measurement failed. */
   aheadWhyKey(reason: string): string;
   /** Notifies the user if another window is in front. */
   notifyIfAway(body: string): unknown;

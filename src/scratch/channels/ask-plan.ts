@@ -1,4 +1,4 @@
-/** Asks for a script, for question cards before one, or for other takes of a finished one. */
+/** Asks the server for a script, for question cards before it, or for other versions of a finished video. */
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import { failed } from '#shared/answer.ts';
 import { isChurch } from '#shared/edition.ts';
@@ -8,7 +8,7 @@ import type { FlowServices } from './services.ts';
 
 const LISTS = { ask: { field: 'questions', max: 3 }, feels: { field: 'feels', max: 4 } } as const;
 
-/** What can't be read gets no `ack`, so that the server keeps it. */
+/** An unreadable result isn't acknowledged, so that the server keeps it. */
 async function written<Result>(
   client: AiCreateClient,
   request: Record<string, unknown>,
@@ -17,7 +17,7 @@ async function written<Result>(
 ) {
   const job = await client.create({ kind: 'scratch', ...request });
   if (!job.ok) return { ...failed(job.reason), refunded: job.refunded };
-  // A repeated request is answered with the address of its result only.
+  // The answer to a repeated request contains only the address of the result.
   const result = job.status === 'done' ? read(job[field] ?? (await client.fetchJson(job.url))) : null;
   if (!result) return { ...failed('retry'), refunded: undefined };
   await client.ack(job.jobId);

@@ -97,7 +97,7 @@ test('cut calls, a stop and a sign-out cost no second job, and the flow ends wit
   session.token = null;
   expect(await ask('resume', FLOW)).toMatchObject({ paused: true, reason: 'auth' });
   session.token = token;
-  // The record is run, whatever the request says now.
+  // The stored record is used, whatever the new request contains.
   expect(await ask('run', bodyOf(['card']))).toMatchObject({
     ok: true,
     fellBack: 0,
@@ -208,7 +208,7 @@ test('a broken record is listed and never written over with new ids, and a stop 
     ),
   ).toEqual(['broken', 'broken', 'notfound']);
   writeFileSync(join(dir, 'run.json'), JSON.stringify({ ...stored, status: 'odd' }));
-  // With a record there is nothing to stop ahead.
+  // A flow with a record isn't stopped ahead of its start.
   await ask('stop', { ...FLOW, ahead: true });
   expect([(await ask('run', body)).ok, existsSync(join(dir, 'run.json.bad'))]).toEqual([true, true]);
   expect(scratch.ledger).toMatchObject([{ requestId: stored.steps[0]!.requestId }]);

@@ -1,4 +1,4 @@
-/** The flows that run now, one runner each, and those that wait on the disk. */
+/** Manages the running flows, each with its own runner, and the paused ones stored on the disk. */
 import { existsSync } from 'node:fs';
 import { copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -20,7 +20,7 @@ import { narrowRun } from './narrow-run.ts';
 import type { FlowServices } from './services.ts';
 import { createStoryBoards } from './story-board.ts';
 
-/** A stop that comes while the consent sheet still holds the run back counts for so long. */
+/** A stop may arrive while the consent sheet still delays the start. It is remembered for this long. */
 const STOP_AHEAD_MS = 10_000;
 const STOPS_KEPT = 50;
 const ROWS_MAX = 5;
@@ -62,18 +62,18 @@ export function createFlowRuns(services: FlowServices) {
           story.progress(done, all);
         },
       });
-      // Also a reel of an earlier run has to outlive a cleaning until its project is saved.
+      // A reel from an earlier run must also survive the clean-up until its project is saved.
       if (answer.ok && answer.build) services.noteSourceHandedOut(answer.build.file.path);
       log(answer.ok ? `built fell ${runSummary(run).fellBack}` : `paused ${answer.reason} ${phaseOf()}`);
       return answer;
     } finally {
-      // The page tells how it ended, and a paused flow has a line of its own.
+      // The row is closed as successful, because the page reports the result and lists paused flows itself.
       board.end(row, { ok: true });
       board.seen(row);
     }
   }
 
-  /** A second press, a resume and a page that was opened again all get the answer of the run under way. */
+  /** A repeated press, a resume and a reopened page all get the result of the running flow. */
   function joinScratchRun(asked: Asked, start: Start): Promise<RunAnswer> | RunAnswer {
     const flow = scratchFlowOf(asked?.flow);
     const { client } = services;
@@ -104,7 +104,10 @@ export function createFlowRuns(services: FlowServices) {
   const stored: Start = async (dir) =>
     (await loadRun(dir)) ?? ((await fileExists(runPathOf(dir))) ? 'broken' : 'notfound');
 
-  /** A record that doesn't load is never replaced by one with new ids. */
+  /**
+   * A record that can't be loaded is never replaced by one with new request ids, because results may already be paid
+   * for.
+   */
   async function storedOrNew(dir: string, payload: unknown): ReturnType<Start> {
     const found = await stored(dir);
     if (typeof found !== 'string') return found;
@@ -148,7 +151,7 @@ export function createFlowRuns(services: FlowServices) {
     async made(payload: Asked): Promise<boolean> {
       const [flow, projectId] = [scratchFlowOf(payload?.flow), payload?.projectId];
       if (!flow || !isValidId(projectId)) return false;
-      // A resume from another window would write its own copy of the record over this one.
+      // Waits for the flow to end, because a resume from another window would overwrite this record with its own copy.
       await scratchRuns.get(flow)?.answer;
       const dir = join(root, flow);
       const run = await loadRun(dir);
@@ -164,11 +167,11 @@ export function createFlowRuns(services: FlowServices) {
       return isSaved;
     },
 
-    /** Whether a running flow was signalled. */
+    /** Returns whether a running flow was told to stop. */
     stop(payload: Asked): boolean {
       const flow = scratchFlowOf(payload?.flow) ?? '';
       scratchRuns.get(flow)?.controller.abort();
-      // Without a wait, so that a run which follows at once finds the stop.
+      // This check is synchronous, so that a run that starts right afterwards finds the stop.
       if (
         flow &&
         !scratchRuns.has(flow) &&

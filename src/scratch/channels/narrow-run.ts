@@ -1,4 +1,7 @@
-/** The page names files, but a run gets only those that the user picked, or that lie in the flow's folder. */
+/**
+ * Limits a run to files that the user picked or that lie in the flow's folder, because the page isn't trusted with
+ * paths.
+ */
 import { join } from 'node:path';
 import { isChurch } from '#shared/edition.ts';
 import { asRecord, listOf } from '#shared/record.ts';
@@ -28,7 +31,8 @@ export async function narrowRun(payload: unknown, dir: string, picked: PickedPat
     const clip = asRecord(scene.clip);
     const clipPath = await pickedPhoto(picked.scratchPickedVideos, clip?.path);
     const preview = (await isThere(scene.preview)) ? scene.preview : undefined;
-    // A picture that the user has seen isn't replaced by another that would be paid for again.
+    // When a picture that the user has seen is missing, the scene gets a text card. A new picture would have to be paid
+    // for again.
     if (isFull && scene.preview && !preview && at < picks.length) picks[at] = 'card';
     return {
       ...scene,
@@ -44,7 +48,7 @@ export async function narrowRun(payload: unknown, dir: string, picked: PickedPat
     kind: asRecord(spare)?.kind,
   });
 
-  // One scene too many is enough for the request to be refused.
+  // One scene more than allowed is kept, so that the request is refused and not shortened.
   const scenes = await Promise.all(
     listOf(body.scenes)
       .slice(0, SCENES_MAX + 1)

@@ -1,4 +1,4 @@
-/** One scene's material or voice ahead of the run. The files stay in the flow's folder, where the run takes them up. */
+/** Makes one scene's picture or voice before the run. The files stay in the flow's folder, where the run finds them. */
 import { basename, join } from 'node:path';
 import { readPlainFile } from '#kit/read-plain-file.ts';
 import { RecentMap } from '#kit/recent-map.ts';
@@ -38,7 +38,7 @@ const wordsFor = (marks: Record<string, unknown>) =>
     .join(' ');
 
 export function createPreviews({ client, stock, pending, intake, root, log }: FlowServices) {
-  /** By request id: a repeat has to name the same upload. */
+  /** Uploaded pictures by request id, because a repeated request must name the same upload. */
   const scratchRefUrls = new RecentMap<string, { url: string; at: number }>(REF_URLS_KEPT);
 
   async function withJob<Answer>(
@@ -57,7 +57,7 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
       : textUpTo(asked.prompt, 2000);
     const kept = scratchRefUrls.get(call.requestId);
     const refUrl = kept && Date.now() - kept.at < REF_URL_MS ? kept.url : undefined;
-    // Without `bundle` the picture is a plain one, which heeds no script, product or check.
+    // Without `bundle`, the picture is drawn without a script, product photos or a check.
     const answer = await aiImageFor(call, {
       prompt,
       refImage: isFlowFile(asked.ref) ? join(call.dir, asked.ref) : undefined,

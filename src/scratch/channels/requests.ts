@@ -5,13 +5,15 @@ import type { RunAnswer, RunProgress, RunRow, ScratchRunRequest } from '#shared/
 import type { Seeded, SwapAnswer, SwapState, SwapTable, SwapWay } from '#shared/scratch/swap.ts';
 import type { CreditLine } from '#shared/stock.ts';
 
-/** Goes to the server as it is. `ask` asks for question cards instead of a script, `feels` for other takes of one. */
+/**
+ * Sent to the server unchanged. `ask` requests question cards instead of a script, and `feels` other versions of one.
+ */
 export type PlanRequest = object & {
   ask?: boolean;
   feels?: { planId: string; base: unknown; ids: string[] };
 };
 
-/** What the server wrote comes unchecked: one of `plan`, `questions` and `feels`. */
+/** Contains one of `plan`, `questions` and `feels`, as the server wrote it and unchecked. */
 export type PlanAnswer =
   | { ok: true; plan?: Record<string, unknown>; planId?: string; questions?: unknown[]; feels?: unknown[] }
   | { ok: false; reason: string; refunded?: true };
@@ -25,14 +27,14 @@ export type AssetRequest = { flow: string } & (
       pick: 'image';
       prompt: string;
       requestId: string;
-      /** The file of the flow's first picture, which this one should resemble. */
+      /** File of the flow's first picture, whose look this one should follow. */
       ref?: string;
-      /** The very picture that the run would get, with a `thumb`. */
+      /** Draws the picture exactly as the run would, and adds a `thumb`. */
       bundle?: boolean;
       look?: ShotNote;
       planId?: string;
       productRefs?: string[];
-      /** Has the picture checked against `text`, the scene's line. */
+      /** Has the server check the picture against `text`, which is the scene's line. */
       check?: boolean;
       text?: string;
     }
@@ -43,22 +45,22 @@ export interface MaterialFailure {
   reason: string;
   requestId?: string;
   jobId?: string;
-  /** The server has the result, but it isn't here: ask again with the same id. */
+  /** The server has the result, but the download failed. The request must be repeated with the same id. */
   paidFetchFailed?: true;
-  /** The server has closed the job without a result. */
+  /** The server ended the job without a result and charges nothing. */
   refunded?: true;
   /** Why the check refused a picture. */
   why?: string;
 }
 
-/** `file` is the name by which a run request names the material; a card has none. */
+/** `file` is the name by which a run request refers to the picture or voice. A card has none. */
 export type AssetAnswer =
   | {
       ok: true;
       kind: AssetRequest['pick'];
       path?: string;
       file?: string;
-      /** A JPEG in Base64. */
+      /** A small JPEG in Base64. */
       thumb?: string;
       color?: string;
       word?: string;
@@ -73,7 +75,7 @@ interface VoiceRequest {
   requestId: string;
   voiceId?: string;
   language?: string;
-  /** To be heard now. It gets a file of its own, which stays right when scenes change their places. */
+  /** For listening before the run. The voice gets its own file name, which stays valid when scenes are moved. */
   preview?: boolean;
 }
 
@@ -85,20 +87,20 @@ export interface SwapRequest {
   projectId: string;
   scene: number;
   way: SwapWay;
-  /** The picture of the way `other`. */
+  /** The picture to use when `way` is `other`. */
   file?: string;
   swaps: SwapTable;
-  /** The fingerprint of the project's source now. */
+  /** Fingerprint of the project's current source. */
   base: string;
-  /** The user's wish, in one line. */
+  /** The user's wish in one line. */
   ask?: string;
-  /** For the way `video`. */
+  /** Used when `way` is `video`. */
   i2v?: { model: string };
 }
 
 export interface SwapProgress {
   projectId: string;
-  /** `end` follows every swap that began, whatever its answer. */
+  /** `end` is sent after every swap, whatever its result. */
   phase: 'draw' | 'bake' | 'end';
   percent?: number;
 }
@@ -111,26 +113,26 @@ export interface ScratchRequests {
   'qx:shorts:scratch:asset': (payload: AssetRequest) => AssetAnswer;
   'qx:shorts:scratch:voice': (payload: VoiceRequest) => VoiceAnswer;
   'qx:shorts:scratch:build': (payload: BakeInput) => BakeAnswer;
-  /** Without a flow, every bake. */
+  /** Stops the bake of one flow, or all bakes when no flow is named. */
   'qx:shorts:scratch:build-cancel': (payload?: { flow?: string }) => { ok: true; stopped: number };
-  /** Joins the flow when it runs, and goes on from its record when it has one. */
+  /** Joins the flow if it is running, and resumes it if it has a record. */
   'qx:shorts:scratch:run': (payload: ScratchRunRequest) => RunAnswer;
   'qx:shorts:scratch:resume': (payload: { flow: string }) => RunAnswer;
   'qx:shorts:scratch:runs': () => OkAnswer<{ runs: RunRow[] }>;
-  /** The project of the flow's reel is saved. */
+  /** Reports that the project of the flow's reel was saved. */
   'qx:shorts:scratch:made': (payload: { flow: string; projectId: string }) => { ok: boolean };
-  /** `ahead` also stops a flow that starts within the next seconds. */
+  /** With `ahead`, a flow that starts within the next seconds is stopped too. */
   'qx:shorts:scratch:stop': (payload: { flow: string; ahead?: boolean }) => { ok: true; stopped: number };
-  /** `notfound`: the project's flow has been removed. */
+  /** The reason `notfound` means that the project's flow was deleted. */
   'qx:shorts:scratch:scenes': (payload: { projectId: string }) => ScenesAnswer;
   'qx:shorts:scratch:swap': (payload: SwapRequest) => SwapAnswer;
-  /** The page has put a swap's result into the project, or has refused it. */
+  /** Reports whether the page put a swap's result into the project. */
   'qx:shorts:scratch:swap-landed': (payload: { projectId: string; key: string; applied: boolean }) => {
     ok: boolean;
     queued?: true;
   };
   'qx:shorts:scratch:swap-stop': (payload: { projectId: string }) => { ok: true; stopped: number };
-  /** Readies the new flow `flow` with the materials of these scenes of a made project. */
+  /** Fills the folder of a new flow with pictures and videos from these scenes of a finished project. */
   'qx:shorts:scratch:seed': (payload: {
     projectId: string;
     flow: string;

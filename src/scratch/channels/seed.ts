@@ -1,4 +1,7 @@
-/** Copies a finished flow's materials into the folder of a new one, so that another take of it buys none again. */
+/**
+ * Copies a finished flow's pictures and videos into the folder of a new one, so that another version doesn't buy them
+ * again.
+ */
 import { mkdir } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { isWholeWithin } from '#ai/create/field-rules.ts';
@@ -18,10 +21,10 @@ import { cleanSwaps, findRunFor } from '../run/swap/swap-record.ts';
 import type { SeedAnswer } from './requests.ts';
 import type { FlowServices } from './services.ts';
 
-/** The user's own photos and clips are taken from where they came from. */
+/** The user's own photos and clips aren't copied but read from their original place. */
 const COPIED_KINDS = ['image', 'stock', 'video'];
 
-/** A stock photo's credit goes along in the file beside it. */
+/** The credit of a stock photo is stored in a file beside it, which is copied too. */
 async function seedScene({ kind, file, credit }: Material, scene: number, from: string, to: string) {
   if (!COPIED_KINDS.includes(kind) || !isFlowFile(file)) return { kind };
   const name = `seed-${scene}${extname(file).toLowerCase()}`;

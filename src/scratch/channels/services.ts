@@ -6,20 +6,20 @@ import type { ScratchIntake } from '../intake/intake.ts';
 import type { BakeScratchFlow } from '../reel/bake/types.ts';
 import type { MaterialServices } from '../run/step-handlers.ts';
 
-/** What the channels of a flow work with. */
+/** What the request handlers of a flow need. */
 export interface FlowServices extends Pick<MaterialServices, 'stock' | 'pending' | 'ffmpeg'> {
   client: AiCreateClient | null;
   intake: Omit<ScratchIntake, 'register'>;
   bake: BakeScratchFlow;
-  /** The folder of the flows' folders. */
+  /** The folder that contains the folders of all flows. */
   root: string;
   board: Pick<JobBoard, 'begin' | 'progress' | 'end' | 'seen'>;
   push: PushToWindows;
-  /** The first frame of a video, as a small picture. */
+  /** Returns the first frame of a video as a small picture. */
   frameOf(path: string): Promise<Buffer>;
-  /** A reel as the page gets it. */
+  /** Returns the finished video in the form that the page expects. */
   videoFileOf(path: string): Promise<QxVideoFile>;
   noteSourceHandedOut(path: string): void;
-  /** Counts and reasons only. */
+  /** The text may contain only counts and reasons, nothing that the user wrote. */
   log(kind: `scratch-${string}`, line: string): void;
 }

@@ -1,4 +1,4 @@
-/** Tells every window how far a flow is, with a small picture of each scene that has one. */
+/** Reports a flow's progress to every window, with a small picture of each scene that has one. */
 import { join } from 'node:path';
 import { RecentMap } from '#kit/recent-map.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
@@ -28,7 +28,7 @@ export function createStoryBoards({ push, frameOf }: Pick<FlowServices, 'push' |
     const live = new Set<string>();
     const inTurn = createSerialQueue();
 
-    /** Pushes keep their order, and each board shows the record as it stands when its turn comes. */
+    /** Updates are sent in order. Each shows the record as it is at the time of sending. */
     function send(fields: Omit<RunProgress, 'flow'>): void {
       inTurn(async () => {
         if (isChurch()) return push('qx:shorts:scratch:run-progress', { flow, ...fields });

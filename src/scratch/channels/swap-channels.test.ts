@@ -32,7 +32,7 @@ const reelOf = (secondEnd = 4) => ({
   duration: 8,
 });
 
-/** A finished flow of two pictures, a stock photo and a card. */
+/** A finished flow with two pictures, a stock photo and a card. */
 async function setUp(more: Partial<ScratchRun> = {}) {
   const against = await clientAgainstStandIn();
   const { dir: root, frame, ask: askAny, pushed } = channelRig();
@@ -191,7 +191,7 @@ test('an id is given up when the server has closed it, when its picture is no go
   expect(await draw()).toEqual({ ok: false, reason: 'upstream' });
   scratch.refuses = () => false;
 
-  // Also on a later send: the same id would bring the same refused picture for ever.
+  // The reason is checked on a repeated request too, because the same id would always return the same refused picture.
   const { check } = scratch;
   scratch.check = () => ({ text: true, extra: [] });
   scratch.cut('image', 'before');

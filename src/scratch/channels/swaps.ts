@@ -1,6 +1,6 @@
 /**
- * The swaps that run, one a project. A swap writes its own copy of the record without the lock, so nobody else writes
- * while it runs: the page's notices wait, and go into that copy.
+ * Manages the running swaps, at most one for each project. A running swap writes its own copy of the flow's record
+ * without the lock, so nothing else may write it. Messages from the page wait and are added to that copy.
  */
 import { randomUUID } from 'node:crypto';
 import { basename, join } from 'node:path';
@@ -44,7 +44,7 @@ interface Slot {
   projectId: string;
   scene: number;
   controller: AbortController;
-  /** What the page told of landings while this swap ran. */
+  /** Messages from the page about swaps that were put into the project while this swap ran. */
   notices: { key: string; applied: boolean }[];
   found?: FoundRun | null;
   answer?: Promise<SwapAnswer>;
@@ -61,7 +61,7 @@ export function createSwaps(services: FlowServices) {
   const scratchSwaps = new Map<string, Slot>();
   const scratchFeatures = async () => (await client?.features().catch(() => null)) ?? null;
 
-  /** Null for a way that is off. */
+  /** Returns null when this way of replacing the picture is switched off. */
   async function wayOf(
     { way, file, i2v }: Asked,
     run: ScratchRun,
@@ -98,7 +98,7 @@ export function createSwaps(services: FlowServices) {
     function bake(input: BakeInput) {
       const send = (percent: number) => tell({ phase: 'bake', percent });
       send(0);
-      // A file of its own: undo leads back to the reel that the project has now.
+      // Each result gets its own file, because undo returns to the reel that the project has now.
       const stem = `scratch-${projectId}-${randomUUID().slice(0, 8)}`;
       return services.bake(input, { signal, send, stem, bgmId: run.build?.bgmId });
     }
@@ -132,7 +132,10 @@ export function createSwaps(services: FlowServices) {
     }).catch(() => {});
   }
 
-  /** A landing whose reel is gone is dropped. Its picture stays, and is baked again at the next press. */
+  /**
+   * Returns a finished swap that the page hasn't used yet. If its reel is gone, the entry is dropped, but its picture
+   * stays and is used for the next swap.
+   */
   async function scratchLandingOf(
     dir: string,
     run: ScratchRun,
@@ -145,7 +148,7 @@ export function createSwaps(services: FlowServices) {
       await persistRun(dir, run).catch(() => {});
       return undefined;
     }
-    // The stored playback address belongs to the run of the application that made it.
+    // The stored playback address is only valid in the run of the application that created it, so a new one is made.
     const file = await services.videoFileOf(build.file.path).catch(() => null);
     if (!file) return undefined;
     services.noteSourceHandedOut(file.path);
@@ -159,8 +162,8 @@ export function createSwaps(services: FlowServices) {
       if (!found) return failed('notfound');
       const { dir } = found;
       const features = await scratchFeatures();
-      // Asked before the record is read: a swap that ends meanwhile would leave an old copy to be written back.
-      // One that starts meanwhile waits for the lock.
+      // This is checked before the record is read. Otherwise a swap that ends in between would be overwritten by the
+      // old record. A swap that starts in between waits for the lock.
       const running = scratchSwaps.get(projectId);
       const { run, landing } = await withRunLock(found, async (stored) => {
         if (running) return { run: stored };
@@ -235,7 +238,7 @@ export function createSwaps(services: FlowServices) {
       );
     },
 
-    /** Whether a swap was signalled. */
+    /** Returns whether a running swap was told to stop. */
     stop(projectId: unknown): boolean {
       const slot = scratchSwaps.get(projectId as string);
       slot?.controller.abort();

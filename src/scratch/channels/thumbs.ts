@@ -3,7 +3,7 @@ import { jpegOfWidth } from '#media/pictures/upright.ts';
 
 const CARD_THUMB = { width: 240, quality: 70 };
 
-/** A small upright JPEG in Base64; null for what doesn't decode. */
+/** Returns a small upright JPEG in Base64, or null when the picture can't be decoded. */
 export async function scratchThumbOf(
   path: string,
   read: (path: string) => Promise<Buffer> = readFile,

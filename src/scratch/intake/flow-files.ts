@@ -2,7 +2,10 @@ import { lstat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isFlowFile } from '#shared/scratch/ids.ts';
 
-/** The path of a file that the page or a record names in a flow's folder. Null unless it is a plain file with content. */
+/**
+ * Returns the path of a file that the page or a record names in a flow's folder. Returns null unless it is a regular
+ * file with content.
+ */
 export async function scratchFileIn(dir: string, name: unknown): Promise<string | null> {
   if (!isFlowFile(name)) return null;
   const path = join(dir, name);

@@ -32,7 +32,7 @@ symlinkSync(root, at('linked'));
 symlinkSync(product, at('link.jpg'));
 symlinkSync(video, at('link.mp4'));
 
-/** Takes a black middle for text, and sees it only in a picture that is wide enough. */
+/** A fake text detector that reports text when the middle is black, and only in a picture that is wide enough. */
 async function detectBlack(jpeg: Uint8Array) {
   const { bitmap, width, height } = (await bitmapOf(Buffer.from(jpeg)))!;
   const hasText = width > 300 && bitmap[4 * ((height >> 1) * width + (width >> 1))]! < 50;

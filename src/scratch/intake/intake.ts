@@ -1,4 +1,6 @@
-/** The way in for what a video without footage is made of. The readers are loaded at their first use. */
+/**
+ * Registers the requests that read the material for a video without footage. The readers are loaded at their first use.
+ */
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { failed } from '#shared/answer.ts';
 import { createPickedPaths, pickedPhoto } from './picked-paths.ts';
@@ -21,14 +23,14 @@ export function createScratchIntake(services: ReadServices) {
     },
 
     /**
-     * For a flow that is taken up again after a restart. Its record holds real paths that were checked when it was
-     * written; they are not resolved anew, so a link that has taken such a file's place still leads nowhere.
+     * Used when a flow is resumed after a restart. Its record holds real paths that were checked when it was written.
+     * They aren't resolved again, so a link that has replaced such a file is still refused.
      */
     acceptStoredClips(scenes: readonly { clip?: { path: string } | null }[]): void {
       for (const { clip } of scenes) if (clip) picked.scratchPickedVideos.add(clip.path);
     },
 
-    /** Cuts only from a video that the user picked. */
+    /** Cuts a clip, but only from a video that the user picked. */
     async scratchCutClip(request: CutRequest): Promise<CutAnswer> {
       const path = await pickedPhoto(picked.scratchPickedVideos, request.clip.path);
       if (services.isChurch || !path) return failed('invalid');

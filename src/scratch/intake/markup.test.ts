@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { attrOf, decodeEntities, scanTags, tidyLines } from './markup.ts';
 
-/** The page again, with each tag that was told as [name]. */
+/** Returns the page with each reported tag as [name]. */
 function scanned(page: string): string {
   let told = '';
   scanTags(
@@ -24,7 +24,7 @@ it.each([
 ])('tells tags from text (%#)', (page, told) => expect(scanned(page)).toBe(told));
 
 it('gets through megabytes of stray marks', () => {
-  // A search from each mark would take hours.
+  // Searching again from each "<" would take hours here.
   const stray = '<'.repeat(2_000_000);
   expect(scanned(stray)).toHaveLength(stray.length);
   expect(scanned(`${stray}b>`)).toHaveLength(stray.length + 2);

@@ -1,6 +1,6 @@
 /**
- * Reads HTML and XML that came from outside. No tree is built: everything is one pass forward, and patterns only run
- * over a single tag, so that no input can cost more than its length.
+ * Reads untrusted HTML and XML in a single pass, without building a tree. Regular expressions only run on single tags,
+ * so the time grows only with the length of the input.
  */
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
@@ -23,7 +23,7 @@ const NAMED: ReadonlyMap<string, string> = new Map([
     copy: '©',
     reg: '®',
     trade: '™',
-    // Without these, sizes, temperatures and prices would read as others.
+    // Without these entities, sizes, temperatures and prices would be misread.
     times: '×',
     deg: '°',
     minus: '−',
@@ -38,9 +38,9 @@ const NAMED: ReadonlyMap<string, string> = new Map([
   }),
 ]);
 
-/** A "<" whose ">" lies further away than this is text. */
+/** When the closing ">" is farther away than this, the "<" is plain text. */
 const TAG_MAX = 4096;
-/** So many characters take a few milliseconds. */
+/** This many characters take a few milliseconds. */
 const STRETCH = 2 ** 17;
 
 const REFERENCE = /&(?:#x([0-9a-f]{1,6})|#(\d{1,7})|([a-z]{2,8}));/gi;
@@ -48,7 +48,7 @@ const TAG_NAME = /^(\/?)([a-z][\w:.-]*)/i;
 
 const isCharacter = (code: number) => code > 0 && code <= 0x10ffff && (code < 0xd800 || code > 0xdfff);
 
-/** A reference that names no character is removed. */
+/** Replaces entities by characters. Unknown entities are removed. */
 export function decodeEntities(text: string, table = NAMED): string {
   return text.replace(REFERENCE, (_whole, hex?: string, decimal?: string, name?: string) => {
     if (name) return table.get(name.toLowerCase()) ?? '';
@@ -57,7 +57,7 @@ export function decodeEntities(text: string, table = NAMED): string {
   });
 }
 
-/** One space between words, and no empty lines. */
+/** Reduces white space to single spaces, and removes empty lines. */
 export function tidyLines(text: string): string {
   return text
     .split('\n')
@@ -68,10 +68,10 @@ export function tidyLines(text: string): string {
 
 export const finishText = (pieces: readonly string[]) => tidyLines(decodeEntities(pieces.join('')));
 
-/** `tag` is all between "<" and ">"; `name` is in lower case. */
+/** `tag` is the text between "<" and ">". `name` is in lower case. */
 export type OnTag = (tag: string, name: string, isEnd: boolean, isSelfClosing: boolean) => void;
 
-/** Stops for a moment after each stretch of the page. */
+/** Yields after each part of the page, so that other work can run. */
 function* scanInStretches(page: string, onTag: OnTag, onText: (text: string) => void): Generator<void> {
   const find = (mark: string, from: number) => {
     const found = page.indexOf(mark, from);
@@ -86,7 +86,7 @@ function* scanInStretches(page: string, onTag: OnTag, onText: (text: string) => 
       pause = at + STRETCH;
       yield;
     }
-    // Both marks are kept while they lie ahead; searching anew from each stray "<" would take quadratic time.
+    // Both positions are reused while they lie ahead. Searching again from each stray "<" would take quadratic time.
     if (open < at) open = find('<', at);
     if (open > at) onText(page.slice(at, open));
     if (open >= page.length) return;
@@ -109,12 +109,12 @@ function* scanInStretches(page: string, onTag: OnTag, onText: (text: string) => 
   }
 }
 
-/** Tells the tags and the text between them in their order. Comments and declarations are passed over. */
+/** Reports the tags and the text between them in order. Comments and declarations are skipped. */
 export function scanTags(page: string, onTag: OnTag, onText: (text: string) => void = () => {}): void {
   for (const _ of scanInStretches(page, onTag, onText));
 }
 
-/** The same for a page that may be large: others get their turn in between. */
+/** Does the same for a page that may be large, and lets other work run in between. */
 export async function scanTagsInTurns(
   page: string,
   onTag: OnTag,
@@ -125,7 +125,7 @@ export async function scanTagsInTurns(
 
 const attributePatterns = new Map<string, RegExp>();
 
-/** Empty where the tag has no such attribute. */
+/** Returns an empty string when the tag has no such attribute. */
 export function attrOf(tag: string, name: string): string {
   const pattern =
     attributePatterns.get(name) ??

@@ -1,11 +1,11 @@
 /**
- * The page is not trusted with the file system: a path from it is used only when it leads to a file that the user
- * gave to the read channel in this run.
+ * Remembers which files the user has given to the application in this run. The page isn't trusted with the file system,
+ * so only paths to these files are accepted from it.
  */
 import { realpath } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 
-/** Real paths. In memory only, and only ever added to. */
+/** Real paths. They are only kept in memory, and none is ever removed. */
 export interface PickedPaths {
   scratchPickedPhotos: Set<string>;
   scratchPickedVideos: Set<string>;
@@ -16,18 +16,18 @@ export const createPickedPaths = (): PickedPaths => ({
   scratchPickedVideos: new Set(),
 });
 
-/** Links and ".." are resolved by the file system, never by folding the text. */
+/** Lets the file system resolve links and "..", instead of changing the text of the path. */
 export async function realPathOf(value: unknown): Promise<string | null> {
   return typeof value === 'string' && isAbsolute(value) ? realpath(value).catch(() => null) : null;
 }
 
-/** A path that leads nowhere is passed over. */
+/** Ignores a path that doesn't exist. */
 export async function addPicked(picked: Set<string>, path: unknown): Promise<void> {
   const real = await realPathOf(path);
   if (real) picked.add(real);
 }
 
-/** The real path of a photo or a video when it is in the set, else null. */
+/** Returns the real path of a photo or video if it is in the set, else null. */
 export async function pickedPhoto(picked: ReadonlySet<string>, value: unknown): Promise<string | null> {
   const real = await realPathOf(value);
   return real !== null && picked.has(real) ? real : null;

@@ -1,6 +1,6 @@
 /**
- * Reads a link, a document, photos or videos on this computer, and notes which files the user has given. The log
- * hears of counts and reasons, never of a link, a text or a name.
+ * Reads a link, a document, photos or videos, and notes which files the user has given. Only counts and reasons are
+ * logged, never a link, a text or a name.
  */
 import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
@@ -31,13 +31,13 @@ import type { RunMedia } from './videos/video-input.ts';
 
 const LINK_LENGTH_MAX = 2000;
 const PHOTO_PATHS_MAX = 20;
-/** So many photos of a link are marked as showing what it sells. */
+/** This many first photos of a link are marked as showing the product. */
 const PRODUCT_MARKS = 3;
 
 export interface ReadServices {
-  /** That edition reads only a link's text, doesn't sort photos and takes no videos, but reads bulletins. */
+  /** The church edition reads only a link's text, doesn't sort photos and accepts no videos, but it reads bulletins. */
   isChurch: boolean;
-  /** Where files lie that are made while reading, and belong to no flow yet. */
+  /** Returns the folder for files that are made while reading, before there is a flow. */
   heldDir(): string;
   links(): Promise<LinkReader>;
   runMedia: RunMedia;
@@ -91,7 +91,7 @@ async function readPhotos(paths: readonly string[], reading: Reading): Promise<S
   return { ...shrunk, photos: await scratchSortPhotos(shrunk, paths, reading) };
 }
 
-/** A link to a video is followed, and the answer names its target. */
+/** When a path is a link to a video, the answer contains the real path. */
 async function readVideos(paths: readonly string[], reading: Reading): Promise<VideosReadResult> {
   const result: VideosReadResult = { ok: true, videos: [], failed: [] };
   if (paths.length === 0) return result;
@@ -158,7 +158,10 @@ async function readLinkMaterial(link: string, reading: Reading): Promise<Scratch
   return { ok: true, url, title, text, facts, photos, videos, via };
 }
 
-/** Bad input is answered with a reason. It fails only where the machine does, as when no folder can be made. */
+/**
+ * Returns a reason for invalid input. Rejects only for errors of the machine, for example when a folder can't be
+ * created.
+ */
 export async function readInput(
   request: { kind?: unknown; url?: unknown; path?: unknown; paths?: unknown },
   picked: PickedPaths,

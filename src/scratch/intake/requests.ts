@@ -1,6 +1,6 @@
 import type { ScratchReadAnswer, ScratchReadRequest } from '#shared/scratch/read-types.ts';
 
 export interface ScratchReadRequests {
-  /** `ScratchReadAnswers` tells which answer belongs to which kind. */
+  /** `ScratchReadAnswers` lists the answer for each kind of request. */
   'qx:shorts:scratch:read': (payload: ScratchReadRequest) => ScratchReadAnswer;
 }

@@ -1,4 +1,4 @@
-/** When the scenes of a reel begin and end, and the numbers that all its parts share. */
+/** Computes when the scenes of a reel begin and end, and holds values shared by all its parts. */
 import { roundTo } from '#shared/numbers.ts';
 import { type ReelPlan, SCENE_SECONDS } from '#shared/scratch/bake.ts';
 
@@ -11,26 +11,29 @@ export const REEL = {
   audioKbps: 192,
 } as const;
 
-/** A transcription tends to hear the first word early. Flush at the scene's head it would fall into the cut before. */
+/**
+ * Seconds of silence before each voice. Transcriptions often time the first word too early, so without it the word
+ * would fall into the previous cut.
+ */
 const VOICE_LEAD = 0.15;
-/** The share of the free height above a padded photo: its middle stays clear of title and captions. */
+/** Share of the free height above a photo with padding. It keeps the photo's middle clear of title and captions. */
 export const PRODUCT_Y = 0.45;
-/** The title ends here, as a share of the frame's height. */
+/** Lower edge of the title, as a share of the frame's height. */
 export const TITLE_FLOOR = 0.23;
-/** The shares of the frame that a screen capture leaves to title and captions. */
+/** Shares of the frame that a screen capture leaves free for title and captions. */
 export const SCREEN_BAND = { top: 0.25, bottom: 0.2 } as const;
-/** No close view of a screen capture is seen above this line. */
+/** Close views of a screen capture stay below this height. */
 export const SCREEN_TOP = 0.24;
 
 export const round3 = (value: number): number => roundTo(value, 3);
 export const framesOf = (seconds: number): number => Math.round(seconds * REEL.fps);
 export const sumOf = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0);
-/** What is no length counts as none. */
+/** Returns 0 for an invalid length. */
 export const lengthOr0 = (seconds: number): number => (Number.isFinite(seconds) && seconds > 0 ? seconds : 0);
 export const sceneFrames = ({ start, end }: { start: number; end: number }): number =>
   framesOf(round3(end - start));
 
-/** Every scene is a whole number of frames long. */
+/** Every scene lasts a whole number of frames. */
 export function reelPlan(scenes: readonly { voiceSeconds: number }[]): ReelPlan {
   let frames = 0;
   const times = scenes.map(({ voiceSeconds }) => {

@@ -1,10 +1,10 @@
-/** A scene as the bake has checked and measured it. Its paths are absolute. */
+/** Defines a scene after the bake has checked and measured it. Its paths are absolute. */
 import type { Box } from '#geometry/crop-framing.ts';
 import type { BakeScene } from '#shared/scratch/bake.ts';
 import type { MaterialKind, ScenePhotoKind } from '#shared/scratch/plan.ts';
 import type { ReelShot } from '#shared/scratch/shots.ts';
 
-/** In pixels, upright. */
+/** Pixels of the upright picture. */
 export interface PictureSize {
   w: number;
   h: number;
@@ -13,26 +13,29 @@ export interface PictureSize {
 /** Boxes are shares of the picture. */
 export interface PictureFacts {
   path: string;
-  /** A generated or stock picture has none. */
+  /** Absent for generated and stock pictures. */
   photoKind?: ScenePhotoKind;
   src?: PictureSize;
   textBoxes?: Box[];
   faces?: Box[];
-  /** What fills the frame of it; its middle without one. */
+  /** The part that fills the frame. By default it is the middle. */
   crop?: Box;
-  /** The colour of its edge, which pads it. */
+  /** Colour of the picture's edge, used for padding. */
   fill?: string;
-  /** It has that colour itself, as a white cup on white: keying out the ground would take it along. */
+  /**
+   * Set when the subject has the colour of the background, such as a white cup on white. Removing the background would
+   * remove it too.
+   */
   blends?: boolean;
-  /** Pictures and videos with one origin count as one picture. */
+  /** Pictures and videos with the same origin count as one picture. */
   origin?: string;
 }
 
 export interface ReelScene extends Partial<PictureFacts>, Omit<BakeScene, 'pick' | 'file'> {
   kind: MaterialKind;
-  /** For a card's word that the body font can't draw. */
+  /** Font for a card's word that the body font can't draw. */
   fontPath?: string;
-  /** Another scene shows its picture too, so this one begins close. */
+  /** Set when another scene also shows this picture. This scene then begins with a close view. */
   again?: true;
   cuts?: ReelShot[];
 }

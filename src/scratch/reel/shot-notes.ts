@@ -1,4 +1,6 @@
-/** What a script's lines tell about the cuts: which menu a price is for, and which scenes show the place. */
+/**
+ * Reads hints for the cuts from a script's lines: which menu item a price belongs to, and which scenes show the place.
+ */
 import type { BakeScene } from '#shared/scratch/bake.ts';
 import { type PlanScene, SCENE_ROLES } from '#shared/scratch/plan.ts';
 import { pricesIn } from '#shared/scratch/prices.ts';
@@ -21,13 +23,13 @@ function nameBefore(text: string, at: number): string | null {
   return NAME.test(word) ? word : null;
 }
 
-/** The name in front of a line's first price. */
+/** Returns the name in front of the first price in a line. */
 export function menuWordOf(text: string): string | null {
   const [price] = pricesIn(text);
   return price ? nameBefore(text, price.start) : null;
 }
 
-/** A second menu at another price, when another scene shows it. */
+/** Returns a second menu item with another price, if another scene shows it. */
 function mentionOf(scenes: readonly ScriptScene[], own: ScriptScene): ShotNotes['mention'] {
   const prices = pricesIn(own.text);
   const second = prices.find(({ value }) => value !== prices[0]!.value);
@@ -51,7 +53,7 @@ function leadOf(scenes: readonly ScriptScene[], template: string, firstPick: str
   return places.length > 0 ? { scenes: places.slice(0, LEADS_MAX) } : undefined;
 }
 
-/** One entry a scene. A script without roles gets no notes. */
+/** Returns one entry for each scene. A script without roles gets no hints. */
 export function mentionsOf(
   scenes: readonly ScriptScene[],
   template = '',

@@ -1,15 +1,15 @@
-/** Brings a reel near the chosen length, by one tempo for all voices and a pause behind each. */
+/** Fits a reel to the chosen length, with one tempo for all voices and a pause after each. */
 
 import { roundTo } from '#shared/numbers.ts';
 import { VOICE_EDGE } from '#shared/scratch/bake.ts';
 import { FIT_SECONDS } from '#shared/scratch/plan.ts';
 import { lengthOr0, reelPlan, round3 } from './reel-plan.ts';
 
-/** Beyond these a voice sounds hurried or tired. */
+/** Outside these limits a voice sounds hurried or tired. */
 const TEMPO = { min: 0.95, max: 1.08 } as const;
 const BASE_TEMPO_MAX = 1.5;
 const PAD_MAX = 0.4;
-/** A reel this near to the chosen length is left as it is. */
+/** Seconds. A reel this close to the chosen length stays unchanged. */
 const SLACK = 1;
 const PAD_SLACK = 0.2;
 const HEAD_TRIM = `silenceremove=start_periods=1:start_threshold=-50dB:start_silence=${VOICE_EDGE}`;
@@ -17,7 +17,7 @@ const EDGE_TRIM = `${HEAD_TRIM},areverse,${HEAD_TRIM},areverse`;
 
 export interface VoiceFit {
   tempo: number;
-  /** Seconds of silence behind every voice. */
+  /** Seconds of silence after every voice. */
   pad: number;
 }
 
@@ -26,7 +26,7 @@ const fitOn = (value: unknown): value is number => FIT_SECONDS.some((seconds) =>
 const lengthAt = (voices: readonly number[], tempo: number, pad = 0) =>
   reelPlan(voices.map((seconds) => ({ voiceSeconds: seconds && seconds / tempo + pad }))).duration;
 
-/** The slowest tempo at which the reel is not too long. */
+/** Returns the slowest tempo at which the reel isn't too long. */
 function fitTempo(voices: readonly number[], target: number): number {
   if (Math.abs(lengthAt(voices, 1) - target) <= SLACK) return 1;
   let [low, high]: [number, number] = [TEMPO.min, TEMPO.max];
@@ -47,7 +47,7 @@ function fitPlan(voices: readonly number[], target: unknown): VoiceFit {
   const shortWith = (pad: number) => target - lengthAt(voices, tempo, pad);
   if (shortWith(0) <= SLACK) return { tempo, pad: 0 };
 
-  // A scene of the least length swallows part of its pause, so the rest is shared out again.
+  // A scene of the shortest allowed length absorbs part of its pause, so the remaining time is distributed again.
   let pad = 0;
   for (let round = 0; round < 5 && pad < PAD_MAX && shortWith(pad) > PAD_SLACK; round++) {
     pad = Math.min(PAD_MAX, pad + shortWith(pad) / spoken);
@@ -55,7 +55,7 @@ function fitPlan(voices: readonly number[], target: unknown): VoiceFit {
   return { tempo, pad: roundTo(pad, 2) };
 }
 
-/** `base` is the speed-up that the server has left to us. The fit comes on top of it. */
+/** `base` is the speed-up that the server left to the application. The tempo for the chosen length is added to it. */
 export function fitWithBase(voiceSeconds: readonly number[], target: unknown, base?: unknown): VoiceFit {
   const baseTempo = typeof base === 'number' && base > 1 && base <= BASE_TEMPO_MAX ? base : 1;
   const { tempo, pad } = fitPlan(
@@ -65,7 +65,7 @@ export function fitWithBase(voiceSeconds: readonly number[], target: unknown, ba
   return { tempo: round3(tempo * baseTempo), pad };
 }
 
-/** Also trims the silence at both ends, which would add to the gap between scenes. */
+/** Also removes the silence at both ends, which would lengthen the gaps between scenes. */
 export function tempoArgs(input: string, { tempo, pad }: VoiceFit, output: string): string[] {
   const filters = [EDGE_TRIM, tempo !== 1 && `atempo=${tempo}`, pad > 0 && `apad=pad_dur=${pad}`];
   return [

@@ -1,4 +1,4 @@
-/** From a flow's record to the bake, and what the record keeps of its answer. */
+/** Makes the input of a bake from a flow's record, and stores the result in the record. */
 import { basename } from 'node:path';
 import { isOneOf, isWithin } from '#ai/create/field-rules.ts';
 import { isChurch } from '#shared/edition.ts';
@@ -25,10 +25,10 @@ import { sceneMaterialOf, swapOf, voiceOf } from './scene-material.ts';
 const BLANK_CARD: Material = { kind: 'card', card: { color: '', word: '' } };
 const CUES_MAX = 8;
 
-/** Lets the cuts tell that two files show the same photo. */
+/** Identifies the original photo, so that the cuts recognise two files with the same photo. */
 export const originOf = (path: string) => basename(path).slice(0, 120);
 
-/** The nearest picture scene that names what this scene's price is for. */
+/** Returns the nearest scene with a picture of the product that this scene's price is for. */
 function menuSceneOf(
   { plan: { scenes } }: ScratchRun,
   materials: Material[],
@@ -51,7 +51,7 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
     const swap = swapOf(swaps, index);
     const chosen = swap ? undefined : run.scenes[index];
     const role = isOneOf(SCENE_ROLES, planned.role) ? planned.role : undefined;
-    // A borrowed picture that fell back to a card would show another line's word.
+    // When a borrowed picture is replaced by a card, the card must show a word from this scene's own line.
     const shown = card && stepSceneOf(run, index) !== index ? cardFor(planned.text, run.template) : card;
     const clip = kind === 'own-video' ? clipOf(chosen?.clip) : undefined;
     const isPriceLine = role && kind === 'card' && saysPrice(planned.text);
@@ -62,7 +62,7 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
       word: shown?.word,
       motion: (file && (swap ?? chosen)?.motion) || undefined,
       photoKind: kind === 'photo' ? (chosen?.photoKind ?? (chosen?.place && 'product')) : undefined,
-      // The file in the folder begins where the clip does.
+      // The copied file begins where the clip does, so its times start at 0.
       clip: clip && { start: 0, end: roundTo(clip.end - clip.start, 3) },
       focus: clip?.focus,
       role,
@@ -83,7 +83,7 @@ const voiceTempoOf = ({ steps }: ScratchRun) =>
     .map(({ kind, status, tempo }) => (kind === 'scratch' && status === 'done' ? tempoOf(tempo) : undefined))
     .find(Boolean);
 
-/** The same for the first bake and, with the editor's `swaps`, for every later one: only swapped scenes differ. */
+/** Used for the first bake and, with the editor's `swaps`, for every later one, so that only swapped scenes differ. */
 export const bakeInputOf = (run: ScratchRun, swaps?: SwapTable | null): BakeInput => ({
   flow: run.flow,
   mood: run.mood,

@@ -1,6 +1,6 @@
 /**
- * One step of a flow. A server step is on the disk as `sent` before it is called, and it is never given up while its
- * outcome is open: the flow pauses instead, and the same id is sent again later.
+ * Runs one step of a flow. Before a server step is sent, it is stored as `sent`. It is never given up while its outcome
+ * is unknown: the flow pauses, and the same request id is sent again later.
  */
 import { basename } from 'node:path';
 import type { Material, ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
@@ -13,21 +13,21 @@ export const BUSY_RETRIES = 15;
 export const BUSY_WAIT_MS = 2000;
 export const UNSURE_RETRIES = 2;
 export const FETCH_RETRIES = 2;
-/** In so many runs a finished result may fail to arrive before its scene falls back. */
+/** After this many runs in which a finished result couldn't be downloaded, its scene uses a fallback. */
 const FETCH_ROUNDS = 2;
 
-/** Its message is the reason. */
+/** The message of this error is the reason for the pause. */
 export class Pause extends Error {}
 
 export type SceneStep = ScratchStep & { kind: NonNullable<ScratchStep['kind']>; scene: number };
 
-/** What the steps of one run share. */
+/** Data shared by the steps of one run. */
 export interface Running {
   run: ScratchRun;
   dir: string;
   assets: StepHandlers;
   signal: AbortSignal;
-  /** Scenes for which a stock photo has been looked for in this run. */
+  /** Scenes for which a stock photo was already searched in this run. */
   stockTried: Set<number>;
   persist(): Promise<void>;
   tick(): void;
@@ -39,7 +39,7 @@ export function pauseIfStopped({ signal }: Running): void {
   if (signal.aborted) throw new Pause('cancelled');
 }
 
-/** Neither a stop nor a full disk says anything about the material, so neither makes a scene fall back. */
+/** A stop or a full disk says nothing about the picture, so the flow pauses and the scene uses no fallback. */
 function pauseIfHindered(running: Running, answer: StepAnswer): void {
   if (answer.ok) return;
   pauseIfStopped(running);
@@ -49,7 +49,7 @@ function pauseIfHindered(running: Running, answer: StepAnswer): void {
 async function freeFallback(running: Running, step: SceneStep, cardOnly: boolean): Promise<Material | null> {
   const { run, dir, signal, assets, stockTried } = running;
   const { scene, kind: failedKind } = step;
-  // Its start picture stands for the scene.
+  // When this video fails, the picture from which it would start is shown instead.
   if (step.from) return null;
   const chosen = run.scenes[scene];
   const takesStock =
@@ -73,7 +73,7 @@ async function freeFallback(running: Running, step: SceneStep, cardOnly: boolean
   return { kind: 'card', card: { color: '', word: '' } };
 }
 
-/** A voice has no fallback: its scene stays silent. */
+/** Replaces a failed picture or video by its fallback. A voice has none, so its scene stays silent. */
 export async function failStep(
   running: Running,
   step: SceneStep,
@@ -86,7 +86,7 @@ export async function failStep(
   await running.persist();
 }
 
-/** Why a step that was never sent can't be, or null. */
+/** Returns why a step that was never sent can't be sent now, or null. */
 async function obstacleOf(running: Running, step: SceneStep): Promise<string | null> {
   const { run, dir, signal, assets } = running;
   if (step.kind === 'image' && run.planExpired) return 'expired';
@@ -94,7 +94,7 @@ async function obstacleOf(running: Running, step: SceneStep): Promise<string | n
   if (!i2vStartOf(run, step.scene)) return 'nostart';
   if (!run.check || step.startOk) return null;
 
-  // A drawn picture was checked when it arrived.
+  // A drawn picture was already checked when it arrived.
   const start = startStepOf(run, step.scene)!;
   const verdict = start.kind === 'photo' ? await assets.startCheck({ step, run, dir, signal }) : null;
   pauseIfStopped(running);
@@ -121,7 +121,7 @@ function finish(running: Running, step: SceneStep, { path, card, credit, parts, 
   return running.persist();
 }
 
-/** Calls until the step is done or has failed, or pauses. */
+/** Repeats the request until the step is done, fails or pauses. */
 async function attempt(running: Running, step: SceneStep): Promise<void> {
   const { run, signal, persist } = running;
   let [fetches, waits, unsures] = [0, 0, 0];

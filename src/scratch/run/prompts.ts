@@ -1,11 +1,11 @@
-/** The texts that a scene's picture is drawn from and checked against. */
+/** Builds the texts from which a scene's picture is drawn and against which it is checked. */
 import { AI_PROMPT_MAX } from '#shared/ai-kinds.ts';
 import { asRecord, textUpTo } from '#shared/record.ts';
 import type { ScratchRun } from '#shared/scratch/run.ts';
 
 const LOOK_TAIL = ' Same props as in the first picture.';
 
-/** The shot note stands first, so that a long prompt loses its end and never the note. */
+/** The shot note comes first, so that a long prompt loses its end and never the note. */
 export function notedPrompt(look: unknown, prompt: string): string {
   const fields = ['light', 'lens', 'place', 'palette'].map((name) =>
     textUpTo(asRecord(look)?.[name], 200).replace(/\s+/g, ' ').trim().slice(0, 40),
@@ -16,13 +16,13 @@ export function notedPrompt(look: unknown, prompt: string): string {
   return `${note} ${prompt}`.slice(0, AI_PROMPT_MAX).trim();
 }
 
-/** `follows`: the picture is drawn after the flow's first one. */
+/** `follows` is true when the picture uses the flow's first one as its reference. */
 export const lookPrompt = (prompt: string, follows: boolean) =>
   follows && !/\bprops\b/i.test(prompt) && prompt.length + LOOK_TAIL.length <= AI_PROMPT_MAX
     ? prompt + LOOK_TAIL
     : prompt;
 
-/** A script's direction may be longer than the server takes. */
+/** Shortens the script's description, which may exceed the server's limit. */
 export const scenePromptOf = (run: ScratchRun, scene: number) =>
   textUpTo(run.scenes[scene]?.prompt || run.plan.scenes[scene]?.image, AI_PROMPT_MAX);
 

@@ -19,7 +19,7 @@ const WITH_STOCK = {
 };
 const no = (reason: string, more?: object): StepAnswer => ({ ok: false, reason, ...more });
 
-/** Every handler succeeds, but for those calls whose name ("kind-scene") has an answer here. */
+/** Every fake handler succeeds, except for calls named "kind-scene" that have an entry in `answers`. */
 function setUp(run: ScratchRun, answers: Record<string, StepAnswer | (() => Promise<StepAnswer>)> = {}) {
   const dir = testFolder();
   const calls: string[] = [];
@@ -174,7 +174,7 @@ test('a material that the bake refuses becomes a card, and a reel that is there 
   expect(await go()).toMatchObject({ paused: true, reason: 'material' });
   bake.mockResolvedValueOnce({ ok: false, reason: 'material', scene: 1 });
   expect(await go()).toMatchObject({ ok: true, fellBack: 2, picks: ['card', 'card', 'image'] });
-  // The scene that borrowed the picture shows a word of its own line.
+  // The scene that borrowed the picture now shows a word of its own line.
   expect(bake.mock.lastCall![0].scenes.map(({ word, file }) => word ?? file)).toEqual([
     '커피',
     '창가',

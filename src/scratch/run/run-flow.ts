@@ -1,4 +1,7 @@
-/** Carries a flow from its record to its reel: voices, pictures, videos, then the bake. A resume is the same call. */
+/**
+ * Runs a flow from its record to the finished reel: voices, pictures, videos, then the bake. Resuming uses the same
+ * function.
+ */
 import { basename } from 'node:path';
 import { eachLimit } from '#kit/each-limit.ts';
 import { fileSize } from '#kit/file-facts.ts';
@@ -18,18 +21,18 @@ import { resultOf } from './run-views.ts';
 import { isMaterialStep, materialStepOf, voiceLineScenes } from './scene-material.ts';
 
 const IMAGE_LANES = 2;
-/** The scenes' own photos have the numbers below. */
+/** Number for the files of spare photos. The scenes' own photos have lower numbers. */
 const FIRST_SPARE = 80;
 
 export interface FlowOptions extends Pick<Running, 'run' | 'dir' | 'assets' | 'signal' | 'onStep'> {
   bake(input: BakeInput): Promise<BakeAnswer>;
-  /** A step has ended, or the run has begun or ended. */
+  /** Called after every step, and when the run begins and ends. */
   onProgress(): void;
   sleep?: Running['sleep'];
   save?: typeof saveRun;
 }
 
-/** After a pause no lane takes a new step, but each ends the one in hand. */
+/** Runs steps in parallel lanes. After a pause no new step starts, but running ones are finished. */
 async function inLanes(running: Running, steps: SceneStep[], width: number): Promise<void> {
   const pauses: unknown[] = [];
   await eachLimit(steps, width, (step) =>
@@ -38,7 +41,10 @@ async function inLanes(running: Running, steps: SceneStep[], width: number): Pro
   if (pauses.length > 0) throw pauses[0];
 }
 
-/** When the one reading could not be cut, each line is asked for alone, under an id that a resume finds again. */
+/**
+ * When the recording of all lines couldn't be split, each line is requested separately, with an id that a resume finds
+ * again.
+ */
 async function addVoiceParts({ run, persist }: Running): Promise<void> {
   const all = run.steps.find(({ option }) => option === 'voice-all');
   if (
@@ -96,7 +102,7 @@ async function spareFilesOf({ run, dir }: Running): Promise<SpareFile[] | undefi
   return files.length > 0 ? files : undefined;
 }
 
-/** A material that the bake refuses gives way to its fallback, and the bake is tried again. */
+/** When the bake refuses a picture or video, its fallback is used and the bake is repeated. */
 async function bakeReel(running: Running, bake: FlowOptions['bake']): Promise<ScratchBuild> {
   const { run } = running;
   run.spareFiles ??= await spareFilesOf(running);
@@ -114,7 +120,7 @@ async function bakeReel(running: Running, bake: FlowOptions['bake']): Promise<Sc
   }
 }
 
-/** Changes the record in place, and saves it after every change. Never fails: whatever goes wrong is a pause. */
+/** Changes the record directly and saves it after every change. Never rejects: every failure becomes a pause. */
 export async function runScratch(options: FlowOptions): Promise<RunAnswer> {
   const { run, dir, assets, signal, onStep, onProgress, save = saveRun } = options;
   const inTurn = createSerialQueue();

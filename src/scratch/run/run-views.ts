@@ -1,4 +1,4 @@
-/** What the page is told of a flow: how far it is, its story board, and its result. */
+/** Describes a flow for the page: its progress, its story board and its result. */
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { PICKS } from '#shared/scratch/plan.ts';
@@ -75,7 +75,7 @@ function cardOf(
   };
 }
 
-/** `live` has the keys of the steps that are being called, `bake` is the bake's progress from 0 to 1. */
+/** `live` holds the keys of the steps that are running. `bake` is the progress of the bake from 0 to 1. */
 export function progressBoardOf(
   run: ScratchRun,
   live: ReadonlySet<string>,

@@ -1,4 +1,7 @@
-/** What a scene ends up with: its step's file, a fallback, a borrowed picture, one drawn ahead, or one swapped in. */
+/**
+ * Finds what a scene finally shows: its own picture, a fallback, a borrowed picture, a preview, or one that the user
+ * swapped in.
+ */
 import { isOneOf, isWholeWithin } from '#ai/create/field-rules.ts';
 import { isFlowFile, isMovie } from '#shared/scratch/ids.ts';
 import { MATERIAL_KINDS, type MaterialKind } from '#shared/scratch/plan.ts';
@@ -15,13 +18,13 @@ export const fileOrNull = (name: unknown) => (isFlowFile(name) ? name : null);
 export const materialStepsOn = (run: ScratchRun, scene: number) =>
   run.steps.filter(isMaterialStep).filter((step) => step.scene === scene);
 
-/** A video from a picture takes that picture's place only once it has arrived. */
+/** A video made from a picture replaces that picture only once it has arrived. */
 export function materialStepOf(run: ScratchRun, scene: number): MaterialStep | undefined {
   const steps = materialStepsOn(run, scene);
   return steps.find(({ from, status }) => from && status === 'done') ?? steps.find(({ from }) => !from);
 }
 
-/** The step that brought the picture which the scene's video starts from. */
+/** Returns the step that produced the picture from which the scene's video starts. */
 export const startStepOf = (run: ScratchRun, scene: number) =>
   materialStepsOn(run, scene).find(
     ({ kind, status }) => (kind === 'photo' || kind === 'image') && status === 'done',
@@ -29,7 +32,7 @@ export const startStepOf = (run: ScratchRun, scene: number) =>
 
 export const i2vStartOf = (run: ScratchRun, scene: number) => fileOrNull(startStepOf(run, scene)?.file);
 
-/** The picture that the later ones of a cartoon or clay flow are drawn after. */
+/** Returns the picture that later ones in a cartoon or clay flow use as their reference. */
 export function referenceOf(run: ScratchRun): string | null {
   const first = run.steps.find(
     ({ kind, ref, status }) => kind === 'image' && ref === false && status === 'done',
@@ -61,7 +64,7 @@ export function sceneMaterialOf(run: ScratchRun, scene: number, swaps?: SwapTabl
   return file ? { kind: isMovie(file) ? 'video' : 'image', file } : materialOf(run, scene);
 }
 
-/** Line k of the call for all lines belongs to the scene in entry k. */
+/** In the recording of all lines, line k belongs to the scene in entry k. */
 export const voiceLineScenes = (run: ScratchRun, { lines }: Pick<ScratchStep, 'lines'>): number[] =>
   Array.isArray(lines) && lines.every((scene) => isWholeWithin(scene, 0, run.plan.scenes.length - 1))
     ? lines

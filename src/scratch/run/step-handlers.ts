@@ -1,4 +1,4 @@
-/** Turns a step of the record into one call for its material, with the texts, files and id that the record gives it. */
+/** Turns a step of the record into one request, with the texts, files and id from the record. */
 import { join } from 'node:path';
 import { failed } from '#shared/answer.ts';
 import type { TextCard } from '#shared/scratch/cards.ts';
@@ -32,7 +32,7 @@ export interface StepCall extends RefAddresses {
   run: ScratchRun;
   dir: string;
   signal?: AbortSignal;
-  /** The file of the picture to resemble. */
+  /** File of the reference picture. */
   ref?: string | null;
 }
 
@@ -48,12 +48,12 @@ export interface StepSuccess {
 export type StepAnswer = (StepSuccess | (MaterialFailure & { thrown?: true })) & RefAddresses;
 
 type Handler = (call: StepCall) => Promise<StepAnswer>;
-/** By the step's kind; `scratch` is a voice. None of them fails. */
+/** Handlers by the kind of step. `scratch` records a voice. None of them rejects. */
 export type StepHandlers = Record<NonNullable<ScratchStep['kind']>, Handler> & {
   startCheck(call: StepCall): Promise<Verdict>;
 };
 
-/** Only a picture that shows the product gets its photos. */
+/** Product photos are only sent for a picture that shows the product. */
 function productRefsFor(run: ScratchRun, step?: StepCall['step']): string[] | undefined {
   if (step?.kind !== 'image' || step.option !== 'scratch' || run.scenes[step.scene]?.people) return undefined;
   return step.product || run.plan.scenes[step.scene]?.showsProduct ? run.productRefs : undefined;

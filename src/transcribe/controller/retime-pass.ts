@@ -55,6 +55,6 @@ const MIN_MATCHED_SHARE = 0.6;
 export const isSameSpeech = ({ matched, total }: { matched: number; total: number }): boolean =>
   matched >= total * MIN_MATCHED_SHARE;
 
-/** Returns the words that have valid texts and times. */
+/** Returns the words that have an index and a start time. */
 export const cleanRetimeWords = (words: readonly RetimeWord[]): RetimeWord[] =>
   words.filter(({ index, start }) => Number.isInteger(index) && Number.isFinite(start));

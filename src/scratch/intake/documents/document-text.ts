@@ -1,10 +1,10 @@
-/** The words of a subtitle file, and of the XML that word processors write. */
+/** Extracts the text of subtitle files and of the XML that word processors write. */
 import { decodeEntities, scanTags, tidyLines, XML_NAMED } from '../markup.ts';
 
 const NOT_SPOKEN = /^\d+$|-->|^(WEBVTT|NOTE|STYLE|REGION)\b/;
 const CAPTION_MARKS = /<[^<>]*>|\{\\[^{}]*\}/g;
 
-/** The spoken lines of an SRT or VTT file. Rolling captions repeat a line, which is kept once. */
+/** Returns the spoken lines of an SRT or VTT file. Lines that rolling captions repeat are kept once. */
 export function captionText(text: string): string {
   return text
     .split('\n')
@@ -16,7 +16,7 @@ export function captionText(text: string): string {
     .join('\n');
 }
 
-/** One line a paragraph. `prefix` is the namespace prefix of the part's elements. */
+/** Returns one line for each paragraph. `prefix` is the XML namespace prefix of the elements. */
 export function xmlRunsText(xml: string, prefix: string): string {
   const [run, paragraph] = [`${prefix}:t`, `${prefix}:p`];
   const marks = new Map([
@@ -26,7 +26,7 @@ export function xmlRunsText(xml: string, prefix: string): string {
   ]);
   const pieces: string[] = [];
   let isInRun = false;
-  // What Word writes a second time, for readers that don't know its text boxes.
+  // Word stores text boxes twice, for programs that don't support them. The second copy is skipped.
   let isSecond = false;
   scanTags(
     xml,

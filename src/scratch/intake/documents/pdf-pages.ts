@@ -1,25 +1,28 @@
-/** Counts the pages of a PDF by their marks, without parsing it. The work is bounded in bytes and in time. */
+/**
+ * Counts the pages of a PDF by searching for their markers, without parsing it. Size and time of the search are
+ * limited.
+ */
 import { promisify } from 'node:util';
 import { inflate } from 'node:zlib';
 
 const PDF_COUNT_LIMITS = { inflateEach: 4 * 2 ** 20, inflateTotal: 16 * 2 ** 20, streams: 256, ms: 1000 };
-/** From an object stream's mark to its data. */
+/** Largest distance in characters between the marker of an object stream and its data. */
 const DICTIONARY_MAX = 4096;
 
-/** Not the "Pages" of the page tree. */
+/** Matches a page, but not the "Pages" entry of the page tree. */
 const PAGE_MARK = /\/Type[ \t\n\r\f\0]*\/Page(?![A-Za-z])/g;
 
 const inflateStream = promisify(inflate);
 
 const countPageMarks = (text: string) => text.match(PAGE_MARK)?.length ?? 0;
 
-/** Where the data of each object stream begins and ends. Newer writers keep their pages in those. */
+/** Yields the start and end of each object stream's data. Newer PDF writers store the pages there. */
 function* objectStreamsOf(text: string): Generator<[number, number]> {
   let keyword = -1;
   for (let at = 0; ; ) {
     const mark = text.indexOf('/ObjStm', at);
     if (mark < 0) return;
-    // Kept while it lies ahead; searching anew from each mark would take quadratic time.
+    // The last match is reused while it lies ahead. Searching again from each marker would take quadratic time.
     if (keyword < mark) keyword = text.indexOf('stream', mark);
     if (keyword < 0) return;
     at = mark + 1;
@@ -34,7 +37,7 @@ function* objectStreamsOf(text: string): Generator<[number, number]> {
   }
 }
 
-/** 0 when none were found, -1 when the time ran out. */
+/** Returns 0 when no pages were found, and -1 when the time ran out. */
 export async function pdfPageCount(pdf: Buffer, { ms = PDF_COUNT_LIMITS.ms } = {}): Promise<number> {
   const { inflateEach, inflateTotal, streams } = PDF_COUNT_LIMITS;
   const deadline = performance.now() + ms;

@@ -21,12 +21,12 @@ function read(name: string, content: string | Uint8Array) {
 interface ZipEntry {
   name: string;
   content?: string | Buffer;
-  /** What the directory claims. */
+  /** Size stated in the zip directory. */
   size?: number;
   flags?: number;
 }
 
-/** An entry without content points at the data of the one before it. */
+/** Builds a zip file. An entry without content refers to the data of the entry before it. */
 function zipOf(entries: ZipEntry[]): Buffer {
   const [locals, records]: [Buffer[], Buffer[]] = [[], []];
   let [at, next, packedSize] = [0, 0, 0];

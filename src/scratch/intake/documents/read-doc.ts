@@ -1,4 +1,6 @@
-/** The one document that the user dropped: its text, or a PDF whole. A hostile file ends in a reason, never in a hang. */
+/**
+ * Reads the document that the user dropped: its text, or a whole PDF. A hostile file ends in a reason and never blocks.
+ */
 import { basename, extname } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { decodeTextFile } from '#kit/decode-text.ts';
@@ -29,7 +31,7 @@ interface Reader {
 function textAnswer(name: string, text: string): DocReadResult {
   if (text === '') return { ok: false, reason: 'failed' };
   if (text.length <= SCRATCH_TEXT_MAX) return { ok: true, name, text };
-  // Half of an emoji is no character.
+  // An emoji takes two code units, which must not be separated.
   const cut = text.slice(0, SCRATCH_TEXT_MAX).replace(/[\ud800-\udbff]$/, '');
   return { ok: true, name, text: cut, truncated: true };
 }
@@ -41,7 +43,7 @@ const plainReader = (wordsOf: (text: string) => string): Reader => ({
 
 const numberIn = (name: string) => Number(/\d+/.exec(name)?.[0] ?? 0);
 
-/** A long part in pieces that end with a paragraph, so that the core can do other work between them. */
+/** Splits a long XML part after paragraphs, so that the core can do other work between the pieces. */
 function* piecesOf(xml: Buffer, prefix: string): Generator<string> {
   const paragraphEnd = `</${prefix}:p>`;
   for (let from = 0; from < xml.length; ) {
@@ -52,7 +54,7 @@ function* piecesOf(xml: Buffer, prefix: string): Generator<string> {
   }
 }
 
-/** Headers, footers, notes and comments lie in other parts, and aren't read. */
+/** Headers, footers, notes and comments are in other parts of the file and aren't read. */
 const zipReader = (partNames: RegExp, prefix: string): Reader => ({
   bytesMax: ZIP_FILE_MAX,
   async read(name, bytes) {

@@ -1,4 +1,7 @@
-/** Takes a few named entries out of a zip file from outside. Nothing is written, and no size that it declares is believed. */
+/**
+ * Extracts a few named entries from an untrusted zip file. Nothing is written to disk, and the sizes that the file
+ * states aren't trusted.
+ */
 import { promisify } from 'node:util';
 import { inflateRaw } from 'node:zlib';
 
@@ -76,7 +79,7 @@ const inflateWithin = (packed: Buffer, room: number): Promise<Buffer | ZipFailur
     error.code === 'ERR_BUFFER_TOO_LARGE' ? 'size' : 'failed',
   );
 
-/** Entries that are encrypted, or packed by a rare method, are passed over. The 64-bit form isn't read. */
+/** Skips entries that are encrypted or use a rare compression method. Zip64 files aren't supported. */
 export async function unzipWithReason(
   zip: Buffer,
   wanted: (name: string) => boolean,
@@ -93,7 +96,7 @@ export async function unzipWithReason(
     if (entry.size > room) return { reason: 'size' };
     const packed = packedDataOf(zip, entry);
     if (!packed) return { reason: 'failed' };
-    // Entries that share their data could have the same bytes inflated to nothing two thousand times.
+    // Entries may refer to the same data. Without this limit, it could be unpacked two thousand times.
     packedTotal += packed.length;
     if (packedTotal > zip.length) return { reason: 'size' };
     if (method !== METHODS.stored && method !== METHODS.deflated) continue;

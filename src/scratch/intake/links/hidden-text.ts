@@ -1,13 +1,16 @@
-/** Passes over what a page holds but doesn't show, as far as its tags tell: nobody expects that in a script. */
+/** Skips text that a page contains but doesn't show, as far as its tags tell. Nobody expects such text in a script. */
 import { attrOf, type OnTag } from '../markup.ts';
 
 const VOID_TAGS = new Set('area base br col embed hr img input link meta param source track wbr'.split(' '));
-/** Their end tags may be missing. Each is closed by the next of its name, a paragraph by any block. */
+/**
+ * Elements whose end tags may be missing. Each is closed by the next one of the same name, and a paragraph by any block
+ * element.
+ */
 const OPEN_ENDED = new Set('p li dt dd tr td th option'.split(' '));
-/** A page that shows itself by script may begin with all of it hidden. */
+/** A page that is displayed by a script may start with all of these hidden. */
 const PAGE_TAGS = new Set(['html', 'body', 'main']);
 
-/** Text that is clear or moved a little is no sign: scripts let it appear. */
+/** Transparent or slightly moved text doesn't count as hidden, because scripts make it appear. */
 const HIDING_STYLES = [
   /(?:^|;)display:none/,
   /(?:^|;)visibility:(?:hidden|collapse)/,
@@ -31,12 +34,12 @@ function isHiddenBy(tag: string): boolean {
   );
 }
 
-/** `skips` hears every tag in turn, and tells whether it belongs to a hidden element. */
+/** `skips` must be called with every tag in order. It returns whether the tag belongs to a hidden element. */
 export function hiddenElements(isBlock: (name: string) => boolean) {
   const open: string[] = [];
-  /** How often each name stands in `open`: most stray end tags are known without a search. */
+  /** Counts the open elements by name, so that most stray end tags are recognised without a search. */
   const counts = new Map<string, number>();
-  /** The place of the hidden element in `open`. */
+  /** Index of the hidden element in `open`. */
   let hiddenAt = Number.POSITIVE_INFINITY;
 
   function close(): string {
@@ -52,7 +55,7 @@ export function hiddenElements(isBlock: (name: string) => boolean) {
     if (isEnd) {
       const place = hiddenAt;
       if (counts.get(name)) while (close() !== name);
-      // The end of an element around the hidden one closes both, and is itself no part of it.
+      // The end tag of an outer element also closes the hidden one. That tag itself isn't hidden.
       return open.length >= place;
     }
     const last = open.at(-1) ?? '';

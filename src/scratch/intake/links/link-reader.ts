@@ -6,7 +6,7 @@ import { readLink } from './read-link.ts';
 import { type HostTurns, linkWindowOn, openLinkWindow, plainUserAgentOn } from './window/link-window.ts';
 
 const LINK_WINDOW = { width: 1280, height: 900 };
-/** All link windows share its cookies and cache, also from run to run. No other window uses it. */
+/** All hidden windows for links share these cookies and this cache, also between runs. No other window uses them. */
 const LINK_PARTITION = 'persist:qx-link';
 
 interface LinkReaderOptions {
@@ -17,7 +17,7 @@ interface LinkReaderOptions {
 
 export type LinkReader = ReturnType<typeof createLinkReader>;
 
-/** One for the application. Neither the proxy nor a browser is started before a page needs a window. */
+/** The application has one link reader. It starts a proxy and a browser only when a page needs a window. */
 export function createLinkReader({ shell, productName, env }: LinkReaderOptions) {
   const network = linkNetworkOf(env, shell.isPackaged);
   const deps = { lookup: network.lookup, fetch: network.fetch, productName };
@@ -40,7 +40,7 @@ export function createLinkReader({ shell, productName, env }: LinkReaderOptions)
 
   return {
     readText: (link: string) => readLink(link, deps),
-    /** Also saves the page's photos and videos into `dir`. */
+    /** Reads the page and also saves its photos and videos into `dir`. */
     readWithMedia: (link: string, { dir, stamp }: { dir: string; stamp: string }) =>
       readLink(link, {
         ...deps,

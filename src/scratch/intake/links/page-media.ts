@@ -1,4 +1,4 @@
-/** Finds the pictures, videos and product facts that a fetched page names. */
+/** Finds the pictures, videos and product facts in a downloaded page. */
 import type { LinkFacts } from '#shared/scratch/read-types.ts';
 import { attrOf, scanTagsInTurns } from '../markup.ts';
 import { outsideUrl } from './network/outside-address.ts';
@@ -8,7 +8,7 @@ import { appStoreOf, isUnder, SITES } from './sites.ts';
 
 export const FOUND_MAX = { images: 60, videos: 5 };
 export const LINK_IMAGE_MIN_WIDTH = 300;
-/** A list of streams, which is no video file. */
+/** Addresses of streaming playlists, which are no video files. */
 export const STREAM_LIST = /\.(?:m3u8|mpd)(?:\?|$)/i;
 
 const JSON_LD_BLOCKS_MAX = 10;
@@ -33,7 +33,7 @@ function jsonLdBlocks(html: string): string[] {
   return blocks;
 }
 
-/** Has a field only for what was found. */
+/** Returns only the fields that were found. */
 export function linkFactsOf({ price, rating, reviews }: LinkFacts): LinkFacts {
   const facts: LinkFacts = {};
   if (price) facts.price = Math.round(price);
@@ -42,7 +42,7 @@ export function linkFactsOf({ price, rating, reviews }: LinkFacts): LinkFacts {
   return facts;
 }
 
-/** A blog names a blurred preview of each photo; this asks for it in full width. */
+/** Blogs embed a blurred preview of each photo. This returns the address of the photo in full width. */
 function fullBlogPhoto(address: string, pageAddress: string): string {
   const url = outsideUrl(address, pageAddress);
   if (!url || !isUnder(url.hostname, SITES.blog.photos)) return address;
@@ -55,11 +55,11 @@ export async function pageMedia(html: string, pageAddress: string): Promise<Foun
   const store = appStoreOf(new URL(pageAddress));
   const blogBody = classRegion(BLOG_BODY_CLASS);
   const articles = [elementRegion('article'), articleBodyRegion()];
-  /** For each open link, whether it or one around it leads to another product. */
+  /** For each open link, whether it or a surrounding link leads to another product. */
   const links: boolean[] = [];
 
   function add(kind: keyof typeof found, address: string): void {
-    // An empty address would stand for the page itself.
+    // An empty address would refer to the page itself.
     if (!address.trim() || found[kind].size === FOUND_MAX[kind]) return;
     const href = outsideUrl(address, pageAddress)?.href;
     if (!href || found.images.has(href) || found.videos.has(href)) return;

@@ -1,4 +1,4 @@
-/** A web page's title and body, without its scripts, its menus and what stands beside its article. */
+/** Extracts the title and the main text of a web page, without scripts, menus and side columns. */
 import { SCRATCH_TEXT_MAX } from '#shared/scratch/read-types.ts';
 import { attrOf, classWords, finishText, type OnTag, scanTagsInTurns } from '../markup.ts';
 import { hiddenElements } from './hidden-text.ts';
@@ -13,28 +13,37 @@ const BLOCK_TAGS = new Set(
 );
 
 export const BLOG_BODY_CLASS = 'se-main-container';
-/** What blogs call their article's body, the best first: some themes put their list of posts into the last one. */
+/**
+ * Class names of the article's body in blogs, the most reliable first. Some themes put a list of posts into the last
+ * one.
+ */
 const CONTENT_CLASSES = [BLOG_BODY_CLASS, 'tt_article_useless_p_margin', 'entry-content'];
-/** How news pages mark theirs, as a class, an id or an item's property. */
+/** News pages mark the article's body with this class, id or item property. */
 const ARTICLE_BODY = /^article[-_]?body/i;
-/** Without such marks, the first of these elements that holds enough text is the body. */
+/** On pages without such marks, the first of these elements with enough text is the body. */
 const BODY_TAGS = ['article', 'main', 'p'];
 const BODY_MIN = 200;
 
 export const TITLE_MAX = 200;
 const DESCRIPTION_MAX = 600;
-/** What a stretch of the page collects: more than its text can hold, as references and spaces shrink. */
+/**
+ * Characters collected from a part of a page. This is more than the final text can hold, because entities and spaces
+ * get shorter.
+ */
 const COLLECTED_MAX = 10 * SCRATCH_TEXT_MAX;
-/** A description that is no longer than this says nothing; so many characters also tell whether a text holds it. */
+/**
+ * Shorter descriptions are ignored. This many first characters also tell whether the text already contains the
+ * description.
+ */
 const DESCRIPTION_HEAD = 40;
 
-/** A stretch of the page. It hears every tag and knows whether the scan is inside it. */
+/** A part of a page. It must receive every tag, and knows whether the scan is currently inside it. */
 interface Region {
   onTag: OnTag;
   isOpen(): boolean;
 }
 
-/** All elements of one name. */
+/** Covers all elements with this name. */
 export function elementRegion(wanted: string): Region {
   let depth = 0;
   return {
@@ -45,7 +54,7 @@ export function elementRegion(wanted: string): Region {
   };
 }
 
-/** The first element with such a tag. */
+/** Covers the first element whose tag is accepted. */
 function firstRegion(isWanted: (tag: string) => boolean): Region {
   let element: Region | undefined;
   return {
@@ -72,7 +81,7 @@ export const articleBodyRegion = () =>
 
 function ogTitleOf(tag: string): string {
   if (!/property\s*=\s*["']og:title["']/i.test(tag)) return '';
-  // Only the quote mark that opened the value ends it: a title may well hold an apostrophe.
+  // The value ends only at the kind of quote that opened it, because a title may contain an apostrophe.
   const found = /content\s*=\s*(?:"([^"]{0,400})"|'([^']{0,400})')/i.exec(tag);
   return found?.[1] ?? found?.[2] ?? '';
 }
@@ -157,7 +166,7 @@ async function descriptionOf(html: string): Promise<string> {
   return description;
 }
 
-/** Puts the page's own description in front of a text that lacks it. */
+/** Adds the page's description in front of the text if the text doesn't contain it. */
 export async function withDescription(text: string, html: string): Promise<string> {
   const description = await descriptionOf(html);
   if (singleSpaced(text).includes(description.slice(0, DESCRIPTION_HEAD))) return text;

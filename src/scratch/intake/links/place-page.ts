@@ -1,6 +1,6 @@
 /**
- * A shop or a café on the map is read from the data block of its mobile home page. The block is outside data: only
- * known fields are taken, each cut to its length, and nothing is made up where one is missing.
+ * Reads a shop or café from the data block in its mobile map page. The data is untrusted: only known fields are used,
+ * each limited in length, and missing ones are never invented.
  */
 import { asRecord, listOf } from '#shared/record.ts';
 import { webUrlOf } from '#shared/web-url.ts';
@@ -8,7 +8,7 @@ import { pathSteps, SITES } from './sites.ts';
 
 const PLACE_ID = /^\d{4,15}$/;
 const BLOCK_NAME = '__APOLLO_STATE__';
-/** The block's "{" lies at most this far behind the start of its name. */
+/** Largest distance in characters between the start of the block's name and its "{". */
 const BLOCK_REACH = 40;
 const APOLLO_MAX = 2 * 2 ** 20;
 const PLACE_MENUS_MAX = 30;
@@ -17,7 +17,7 @@ const PRICE_LIMIT = 10_000_000;
 
 const SPACE_TITLE =
   /^(?:외부|내부|매장|실내|실외|인테리어|전경|풍경|뷰|입구|외관|좌석|테라스|루프탑|공간|분위기)/;
-/** Pictures of text make no scene. */
+/** Photos of menus, price lists and receipts are skipped, because pictures of text make no good scene. */
 const SKIP_TITLE = /^(?:메뉴|가격표|영수증)/;
 const MENU_KEY = /^(?:Menu|PlaceDetail_Menu|PlaceMenuItem):/;
 const DELIVERY_MENU_KEY = /^PlaceDetail_BaeminMenu:/;
@@ -32,7 +32,7 @@ interface PlaceMenu {
 interface PlacePhoto {
   src: string;
   title: string;
-  /** It shows the inside or the outside. */
+  /** True when the photo shows the inside or outside of the place. */
   space: boolean;
 }
 
@@ -74,7 +74,7 @@ export function parseBlock(json: string): Fields | null {
   }
 }
 
-/** The data block in a page's source. */
+/** Finds the data block in the source of a page. */
 export function apolloOf(page: string): Fields | null {
   const named = page.indexOf(BLOCK_NAME);
   const start = named < 0 ? -1 : page.indexOf('{', named);
@@ -99,7 +99,7 @@ const fieldsOf = (value: unknown) => asRecord(value) ?? {};
 const firstUnder = (fields: Fields, prefix: string) =>
   asRecord(Object.entries(fields).find(([key]) => key.startsWith(prefix))?.[1]);
 
-/** A record, or the entry of the block that it refers to. */
+/** Returns a record, or the entry of the data block that it refers to. */
 function followed(block: Fields, value: unknown): Fields {
   const { __ref: key } = fieldsOf(value);
   return fieldsOf(typeof key === 'string' ? block[key] : value);
@@ -108,7 +108,7 @@ function followed(block: Fields, value: unknown): Fields {
 function priceOf(value: unknown): number | undefined {
   const written = asRecord(value)?.displayText ?? value;
   if (typeof written !== 'string' && typeof written !== 'number') return undefined;
-  // The digits of "500~900" would run together into a price that nobody asks.
+  // Ranges such as "500~900" are refused, because their digits would be joined to a wrong price.
   if (/\d\D*[~∼～-]\D*\d/.test(String(written).slice(0, 60))) return undefined;
   const price = Number(String(written).replace(/\D/g, ''));
   return price > 0 && price < PRICE_LIMIT ? price : undefined;
@@ -129,7 +129,7 @@ function spanOf(times: unknown): string {
   return start && end ? `${start}~${end}` : '';
 }
 
-/** Days with the same hours share a line. */
+/** Days with the same opening hours share a line. */
 function hoursOf(detail: Fields): string[] {
   const records = listOf(detail.newBusinessHours)
     .slice(0, 3)
@@ -164,12 +164,12 @@ function photosOf(block: Fields, detail: Fields): PlacePhoto[] {
     if (!src || photos.has(src) || SKIP_TITLE.test(title)) continue;
     photos.set(src, { src, title, space: SPACE_TITLE.test(title) });
   }
-  // Only the first few are sure to be used, so rooms and fronts come right behind the main photo.
+  // Usually only the first few photos are used, so photos of the place itself follow right after the main photo.
   const [main, ...others] = photos.values();
   return main ? [main, ...others.sort((one, other) => Number(other.space) - Number(one.space))] : [];
 }
 
-/** Null where the block is not that of a place's home page. */
+/** Returns null when the data doesn't come from a place's home page. */
 export function placeFactsOf(block: Fields | null): PlaceFacts | null {
   if (!block) return null;
   const detail = firstUnder(fieldsOf(block.ROOT_QUERY), 'placeDetail(');
@@ -192,7 +192,7 @@ export function placeFactsOf(block: Fields | null): PlaceFacts | null {
   };
 }
 
-/** What the script is written from. */
+/** Returns the text from which the script is written. */
 export function placeText(facts: PlaceFacts): string {
   const line = (label: string, value: string) => (value ? [`${label}: ${value}`] : []);
   const list = (label: string, items: string[]) =>

@@ -1,11 +1,11 @@
 /**
- * Rules for shop and app-store pages that the plain fetch and the hidden window share. The window gets each function
- * as text, so none may use anything from outside itself.
+ * Rules for shop and app store pages, shared by the direct download and the hidden window. The window receives each
+ * function as text, so none may use anything defined outside it.
  */
 import type { LinkFacts } from '#shared/scratch/read-types.ts';
 import type { SITES } from './sites.ts';
 
-/** Whether a link leads to a product whose number the page's own address doesn't hold. */
+/** Whether a link leads to another product: its number doesn't occur in the page's own address. */
 export function otherProductHref(href: string, pageAddress: string): boolean {
   if (!URL.canParse(href, pageAddress)) return false;
   const link = new URL(href, pageAddress);
@@ -20,7 +20,7 @@ export function otherProductHref(href: string, pageAddress: string): boolean {
   return !numbers.some((number) => own.includes(number));
 }
 
-/** The number in "16,720원". Only one above 0 counts. */
+/** Reads the number in a text such as "16,720원". Returns undefined unless it is above 0. */
 export function positive(value: unknown): number | undefined {
   if (typeof value !== 'string' && typeof value !== 'number') return undefined;
   const number = Number(String(value).replace(/[^\d.]/g, ''));
@@ -32,7 +32,7 @@ interface ProductFacts extends LinkFacts {
   images: string[];
 }
 
-/** What the JSON-LD blocks of a page say about its product. `read` is `positive`. */
+/** Returns what the JSON-LD blocks of a page tell about its product. `read` must be the function `positive`. */
 export function productFacts(blocks: readonly string[], read: typeof positive): ProductFacts {
   const facts: ProductFacts = { images: [] };
   const fieldsOf = (value: unknown) => (value ?? {}) as Record<string, unknown>;
@@ -45,7 +45,7 @@ export function productFacts(blocks: readonly string[], read: typeof positive): 
       if (typeof address === 'string') facts.images.push(address);
     }
     const offer = fieldsOf(listOf(product.offers)[0]);
-    // The price is told in won.
+    // Prices are only taken in won, which is assumed when no currency is given.
     if ((offer.priceCurrency || 'KRW') === 'KRW') facts.price ??= read(offer.price ?? offer.lowPrice);
     if (facts.rating || !product.aggregateRating) return;
     const { ratingValue, reviewCount, ratingCount } = fieldsOf(product.aggregateRating);
@@ -69,13 +69,16 @@ export function productFacts(blocks: readonly string[], read: typeof positive): 
     try {
       visit(JSON.parse(block), 0);
     } catch {
-      // The next block may be readable.
+      // An unreadable block is skipped, since the next one may be valid.
     }
   }
   return facts;
 }
 
-/** The address of an app's screenshot in a size fit for a film. Empty for any other picture of the store's page. */
+/**
+ * Returns the address of an app's screenshot in a size suitable for a film, or an empty string for other pictures of
+ * the store page.
+ */
 export function storeShotOf(
   store: keyof typeof SITES.stores,
   stores: typeof SITES.stores,
@@ -95,7 +98,7 @@ export function storeShotOf(
   if (!folder || domain?.toLowerCase() !== pictures || /AppIcon|Placeholder/i.test(folder)) return '';
   const sides = written.map(Number);
   const [short, long] = [Math.min(...sides), Math.max(...sides)];
-  // Icons and event cards are nearly square.
+  // Icons and event cards are nearly square and are skipped.
   if (short === 0 || long / short < 1.3) return '';
   return `${folder}/${sides.map((side) => Math.round((side * STORE_SHOT_EDGE) / long)).join('x')}bb.jpg`;
 }

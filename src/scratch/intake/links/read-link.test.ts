@@ -99,7 +99,7 @@ it.each([
   site.answers.set(`${host}/`, answer);
   const link = `https://${host}/`;
   expect((await read(link, shown({ images: [photo('cat')] }))).via).toBe(via);
-  // A window that shows next to nothing is as good as a blocked one.
+  // A window that shows almost no text counts as blocked.
   expect(await read(link, shown({ text: '글'.repeat(150) }))).toMatchObject(withoutWindow);
 });
 

@@ -1,6 +1,6 @@
 /**
- * Reads the link that a user gave. The page is fetched plainly first; a shop that refuses this, or draws itself by
- * script, is then opened in a hidden window. Nothing here writes to the log.
+ * Reads a link that the user gave. The page is first downloaded directly. Shops that refuse this or build their page by
+ * script are then opened in a hidden window. Nothing here writes to the log.
  */
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { failed } from '#shared/answer.ts';
@@ -20,16 +20,16 @@ import { appStoreOf, isShopHost } from './sites.ts';
 import { type HostTurns, takeWindowTurn } from './window/link-window.ts';
 import { type ShownPage, WINDOW_TEXT_MIN, type WindowAnswer } from './window/window-answer.ts';
 
-/** A page with less text than this probably draws the rest by script. */
+/** A page with less text than this probably loads the rest by script. */
 const LINK_THIN_TEXT = 500;
-/** So does a page with a price and fewer photos. */
+/** A page with a price but fewer photos than this probably loads the rest by script too. */
 const PRODUCT_PHOTOS_MIN = 3;
 const REFUSALS = [403, 429];
 
 export interface LinkMediaOptions extends SaveOptions {
   windowOn?: boolean;
   openWindow?(url: string): Promise<WindowAnswer>;
-  /** Kept by the caller from one read to the next. */
+  /** The caller keeps this object between calls. */
   seen?: HostTurns;
   now?(): number;
 }
@@ -37,15 +37,15 @@ export interface LinkMediaOptions extends SaveOptions {
 export interface ReadLink extends LinkText, SavedLinkMedia {
   facts: LinkFacts;
   via: 'fetch' | 'window';
-  /** The page of an app store. */
+  /** Set for the page of an app store. */
   app?: true;
-  /** The page of a place on the map. */
+  /** Set for the map page of a place. */
   place?: true;
 }
 
 type FullDeps = FetchDeps & { media: LinkMediaOptions };
 
-/** Null also where there may be no window. */
+/** Also returns null when no window may be opened. */
 async function showInWindow(url: URL, media: LinkMediaOptions): Promise<ShownPage | null> {
   const { windowOn, openWindow, seen = new Map(), now = Date.now } = media;
   if (!windowOn || !openWindow || !takeWindowTurn(seen, url.hostname, now())) return null;
@@ -53,7 +53,7 @@ async function showInWindow(url: URL, media: LinkMediaOptions): Promise<ShownPag
   return answer && !answer.blocked ? answer : null;
 }
 
-/** A place's plain text is only the menus of the map, so without its data block there is no answer. */
+/** Without the data block there is no result, because the plain text of such a page contains only the map's menus. */
 async function readPlace(url: URL, html: string, deps: FullDeps): Promise<ReadLink | LinkFailure> {
   const fetched = placeFactsOf(apolloOf(html));
   const place = fetched ?? placeFactsOf(parseBlock((await showInWindow(url, deps.media))?.apollo ?? ''));
@@ -104,7 +104,7 @@ async function readWithMedia(link: string, deps: FullDeps): Promise<ReadLink | L
     return isShop ? { ok: false, reason: 'blocked', shop: true } : failed('failed');
   }
 
-  // A large page has just been scanned for its text; others get their turn before the second scan.
+  // A large page was just scanned for its text, so other work gets a turn before the second scan.
   await nextTurn();
   const { images, videos, facts } = await pageMedia(page.html, page.url);
   const hasFewPhotos = facts.price !== undefined && images.length < PRODUCT_PHOTOS_MIN;
@@ -123,7 +123,7 @@ async function readWithMedia(link: string, deps: FullDeps): Promise<ReadLink | L
   );
 }
 
-/** Without `media` only title and text are read. Fails only when a file can't be written. */
+/** Without `media`, only title and text are read. Rejects only when a file can't be written. */
 export function readLink(link: string, deps: FullDeps): Promise<ReadLink | LinkFailure>;
 export function readLink(link: string, deps: FetchDeps): Promise<LinkText | LinkFailure>;
 export async function readLink(

@@ -1,4 +1,4 @@
-/** Fetches a page's pictures and videos into a folder, one at a time, so that only one is ever in memory. */
+/** Downloads a page's pictures and videos into a folder, one at a time, so that only one is in memory. */
 import { join } from 'node:path';
 import { withTimeLimit } from '#kit/time-limit.ts';
 import { imageSize } from '#media/pictures/picture-heads.ts';
@@ -11,7 +11,7 @@ const LINK_IMAGES_MAX = 30;
 const LINK_IMAGE_BYTES_MAX = 8 * 2 ** 20;
 const LINK_VIDEOS_MAX = 3;
 const LINK_VIDEO_BYTES_MAX = 60 * 2 ** 20;
-/** For all pictures and videos of one link. */
+/** Total time for all pictures and videos of a link. */
 const LINK_MEDIA_TIMEOUT_MS = 30_000;
 
 const IMAGE_TYPES = new Map([
@@ -29,7 +29,7 @@ const VIDEO_TYPES = new Map([
 
 export interface SaveOptions {
   dir: string;
-  /** Goes into the names of the files. */
+  /** Added to the file names. */
   stamp?: string;
   timeoutMs?: number;
 }
@@ -40,7 +40,7 @@ export interface SavedLinkMedia {
   videos: { path: string }[];
 }
 
-/** Without the wish to have the picture converted to WebP. */
+/** Removes the part of the address that requests a conversion to WebP. */
 function plainImageUrl(address: string): string {
   if (!URL.canParse(address)) return address;
   const url = new URL(address);
@@ -50,7 +50,7 @@ function plainImageUrl(address: string): string {
   return url.href;
 }
 
-/** What doesn't arrive in time or is of no use is passed over. Fails only when a file can't be written. */
+/** Skips files that don't arrive in time or can't be used. Rejects only when a file can't be written. */
 export function saveLinkMedia(
   images: readonly (string | { src: string; space?: boolean })[],
   videos: readonly string[],

@@ -1,6 +1,6 @@
-/** The sites that the link reader knows by their hosts. Every other site is read by the general rules. */
+/** Websites for which the link reader has special rules. All others are read by the general rules. */
 export const SITES = {
-  /** With their sub-hosts. A link to one of them is a video, and no page to read. */
+  /** Includes subdomains. A link to one of these hosts is a video and not a page to read. */
   video: [
     'youtube.com',
     'youtu.be',
@@ -13,7 +13,7 @@ export const SITES = {
     'chzzk.naver.com',
     'tv.kakao.com',
   ],
-  /** With their sub-hosts. They draw their pictures by script. */
+  /** Includes subdomains. These shops load their pictures by script. */
   shops: ['coupang.com', 'smartstore.naver.com', 'brand.naver.com'],
   portal: { name: 'naver', login: 'nid.naver.com' },
   blog: {
@@ -29,7 +29,7 @@ export const SITES = {
     maps: ['map.naver.com', 'm.map.naver.com'],
   },
   stores: {
-    /** Its pictures come from "is1-ssl", "is2-ssl" and so on under this domain. */
+    /** The store's pictures come from "is1-ssl", "is2-ssl" and so on under the domain in `pictures`. */
     apple: { page: 'apps.apple.com', pictures: 'mzstatic.com' },
     play: { page: 'play.google.com', pictures: 'play-lh.googleusercontent.com' },
   },
@@ -49,7 +49,10 @@ export const appStoreOf = ({ hostname }: URL) =>
 
 export const pathSteps = (url: URL) => url.pathname.split('/').filter(Boolean);
 
-/** A blog's desktop page keeps its text in an inner frame, which a plain fetch doesn't get. The mobile page has none. */
+/**
+ * The desktop page of a blog has its text in an inner frame, which a direct download doesn't include. The mobile page
+ * has no such frame.
+ */
 export function mobileBlogUrl(url: URL): URL | null {
   if (url.hostname !== SITES.blog.desktop) return null;
   const steps = pathSteps(url);

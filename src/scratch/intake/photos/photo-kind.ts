@@ -1,19 +1,19 @@
-/** What kind of photo it is, by its shape, its edges and how much of it is text. What the text says is never read. */
+/** Determines the kind of a photo from its shape, its edges and its share of text. The text itself is never read. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { PhotoKind } from '#shared/scratch/read-types.ts';
 
-/** With a larger share of text, a picture is a banner or a detail picture. */
+/** A picture with a larger share of text is a banner or a detail picture. */
 const TEXT_SHARE_MAX = 0.15;
-/** A slice is kept only with a smaller share of text. */
+/** A part of a detail picture is only used when its share of text is smaller than this. */
 const SLICE_TEXT_MAX = 0.08;
 const SCREEN_TEXT_MIN = 0.02;
-/** With less variance in the edge band, the background is plain. */
+/** An edge with less variance than this counts as a plain background. */
 const PLAIN_EDGE = 0.02;
 const SLICES_MAX = 6;
 const SPANS_MAX = 12;
-/** Ratios are height ÷ width. */
+/** Ratios are height divided by width. */
 const LONG_RATIO = 3;
 const TEXT_DETAIL_RATIO = 2;
 const SCREEN_RATIO = { min: 1.9, max: 2.4 };
@@ -21,7 +21,7 @@ const GRID = 100;
 
 const PRESELECTED: readonly PhotoKind[] = ['product', 'lifestyle', 'screen'];
 
-/** A 9:16 window of a long picture, in shares of its height. */
+/** A 9:16 part of a long picture. Positions are shares of its height. */
 export interface Span {
   top: number;
   bottom: number;
@@ -33,7 +33,7 @@ export const isLong = (size: Size) => tallness(size) > LONG_RATIO;
 export const isScreenShaped = (size: Size) =>
   tallness(size) >= SCREEN_RATIO.min && tallness(size) <= SCREEN_RATIO.max;
 
-/** Counted on a grid, so that boxes that overlap count once. */
+/** Measured on a grid, so that overlapping boxes count only once. */
 export function textShareOf(boxes: readonly Box[]): number {
   const cells = new Uint8Array(GRID * GRID);
   const from = (edge: number) => clamp(Math.floor(edge * GRID), 0, GRID);
@@ -61,7 +61,10 @@ export function classifyPhoto(photo: Size & { boxes: readonly Box[]; edgeVarianc
   return { kind, textShare, pick: PRESELECTED.includes(kind) };
 }
 
-/** Where more windows fit than are looked at, these spread evenly from the first to the last. */
+/**
+ * Divides a long picture into 9:16 parts. When there are too many, evenly spread ones are returned, including the first
+ * and the last.
+ */
 export function detailSpans(width: number, height: number): Span[] {
   const share = Math.min(1, (width * 16) / 9 / height);
   const count = Math.max(1, Math.floor(1 / share + 1e-9));
@@ -72,7 +75,10 @@ export function detailSpans(width: number, height: number): Span[] {
   });
 }
 
-/** The windows with little text, each with its place among `detailSpans`. One without a list of boxes was not seen. */
+/**
+ * Returns the parts with little text, each with its index in `detailSpans`. Parts without a list of boxes weren't
+ * examined and are skipped.
+ */
 export function sliceDetail(
   picture: Size & { boxesPerSlice: readonly (readonly Box[] | null)[] },
 ): (Span & { position: number })[] {
@@ -85,7 +91,10 @@ export function sliceDetail(
     .slice(0, SLICES_MAX);
 }
 
-/** A page's best pictures come first, so half of the room goes to those, and the rest to a sample of the others. */
+/**
+ * A page lists its best pictures first. So half of the selection are the first ones, and the rest is a sample of the
+ * others.
+ */
 export function spreadPick<Item>(list: readonly Item[], max = 10): Item[] {
   const room = Math.max(0, Math.floor(max));
   if (list.length <= room) return [...list];

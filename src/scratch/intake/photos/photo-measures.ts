@@ -1,31 +1,33 @@
-/** What a small bitmap tells of a picture's edges, and where a price card would cover least of it. */
+/** Measures the edges of a picture in a small bitmap, and finds where a price card would cover the least. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { SCREEN_BAND } from '../../reel/reel-plan.ts';
 
-/** As a share of the shorter side. */
+/** Share of the shorter side. */
 const EDGE_BAND = 0.08;
 
-/** Where the middle of the card may stand, as shares of the frame's height. The first is the usual place. */
+/** Possible heights for the middle of the card, as shares of the frame. The first is the usual one. */
 const CARD_SPOTS = [0.4, 0.3, 0.5, 0.6, 0.68] as const;
 const CARD_BOX = { left: 0.14, right: 0.86, half: 0.075 };
 const SPOT_GRID = { columns: 27, rows: 48 };
-/** Without text in its way, the card leaves its usual place only for one that is clearly calmer. */
+/**
+ * If no text is in the way, the card only moves when another place has at most this share of the usual place's detail.
+ */
 const CALMER = 0.7;
 const TEXT_BOXES_MAX = 40;
 
 const FRAME = { width: 9, height: 16 };
-/** Between the title and the captions, in the frame's units. */
+/** Rows between the title and the captions, in units of the grid. */
 const SCREEN_ROWS = {
   top: SCREEN_BAND.top * FRAME.height,
   height: (1 - SCREEN_BAND.top - SCREEN_BAND.bottom) * FRAME.height,
 };
 
-/** Bitmaps have red, green, blue and alpha for each pixel. */
+/** Bitmaps have four bytes per pixel: red, green, blue and alpha. */
 const brightnessAt = (bitmap: Uint8Array, at: number) =>
   (bitmap[at]! + bitmap[at + 1]! + bitmap[at + 2]!) / 3;
 
-/** The mean of `valueAt` over the edge band's pixels; 0 without any. */
+/** Returns the mean of `valueAt` over the pixels near the edge, or 0 when there are none. */
 function edgeMean(width: number, height: number, valueAt: (at: number) => number): number {
   const band = Math.max(1, Math.round(EDGE_BAND * Math.min(width, height)));
   let [sum, count] = [0, 0];
@@ -40,26 +42,26 @@ function edgeMean(width: number, height: number, valueAt: (at: number) => number
   return count && sum / count;
 }
 
-/** Of the brightness, 0 to 1. A plain background has next to none. */
+/** Variance of the brightness, which ranges from 0 to 1. A plain background has almost none. */
 export function edgeVarianceOf(bitmap: Uint8Array, width: number, height: number): number {
   const mean = edgeMean(width, height, (at) => brightnessAt(bitmap, at) / 255);
   const meanSquare = edgeMean(width, height, (at) => (brightnessAt(bitmap, at) / 255) ** 2);
   return roundTo(Math.max(0, meanSquare - mean ** 2), 3);
 }
 
-/** As "#rrggbb": what fills the frame around a photo that is shown whole. */
+/** Returns the colour as "#rrggbb". It fills the frame around a photo that is shown whole. */
 export function edgeColorOf(bitmap: Uint8Array, width: number, height: number): string {
   const channels = [0, 1, 2].map((channel) => edgeMean(width, height, (at) => bitmap[at + channel]!));
   return `#${channels.map((mean) => Math.round(mean).toString(16).padStart(2, '0')).join('')}`;
 }
 
-/** Where the reel keys out a colour by half. Distances are those of red, green and blue. */
+/** Up to this distance from the background colour, in RGB, the reel makes a pixel at least half transparent. */
 const KEYED = 60;
-/** Of what stands before the ground, so much may be lost. */
+/** Largest share of the subject that may disappear with the background. */
 const LOST_MAX = 0.1;
 const SEEN_MIN = 0.02;
 
-/** Whether too much of what a picture shows would vanish with its ground, which has the colour of its edge. */
+/** Whether too much of the subject would disappear when the background's colour is made transparent. */
 export function blendsIn(bitmap: Uint8Array, width: number, height: number, edge: string): boolean {
   const ground = [1, 3, 5].map((at) => Number.parseInt(edge.slice(at, at + 2), 16));
   const isKeyed = Array.from(
@@ -84,23 +86,23 @@ export function blendsIn(bitmap: Uint8Array, width: number, height: number, edge
 
 interface SpotOptions {
   fit?: 'cover' | 'contain' | 'screen';
-  /** Where a contained picture stands: 0 at the top, 1 at the bottom. */
+  /** Vertical position of a picture that is smaller than the frame: 0 at the top, 1 at the bottom. */
   alignY?: number;
-  /** What a covering picture shows; its middle without one. */
+  /** The part shown of a picture that fills the frame. By default it is the middle. */
   crop?: Box;
-  /** In fractions of the picture. */
+  /** Fractions of the picture. */
   textBoxes?: readonly Box[];
 }
 
 interface SpotScore {
   y: number;
-  /** How busy the picture is under the card. */
+  /** Amount of detail under the card. */
   score: number;
-  /** The card would cover text. */
+  /** Set when the card would cover text. */
   text?: true;
 }
 
-/** Where the picture lies, in fractions of the frame. */
+/** Returns the picture's place as fractions of the frame. */
 function placeInFrame(
   width: number,
   height: number,
@@ -115,10 +117,10 @@ function placeInFrame(
   return { x: (1 - w) / 2, y: top / FRAME.height, w, h: (height * scale) / FRAME.height };
 }
 
-/** The busyness of each row of the grid, within the card's width. */
+/** Returns the amount of detail in each row of the grid, within the card's width. */
 function rowBusyness(bitmap: Uint8Array, width: number, height: number, place: Box): number[] {
   const { columns, rows } = SPOT_GRID;
-  /** Null outside the grid and beside the picture. */
+  /** Returns null outside the grid and beside the picture. */
   const cell = (column: number, row: number) => {
     const x = Math.floor((((column + 0.5) / columns - place.x) / place.w) * width);
     const y = Math.floor((((row + 0.5) / rows - place.y) / place.h) * height);
@@ -137,7 +139,7 @@ function rowBusyness(bitmap: Uint8Array, width: number, height: number, place: B
   });
 }
 
-/** The first of the lowest. */
+/** Returns the place with the lowest score, or the first of several. */
 const calmest = (spots: readonly SpotScore[]) =>
   spots.reduce((best, spot) => (spot.score < best.score ? spot : best));
 

@@ -77,7 +77,7 @@ describe('measures', () => {
     expect(edgeVarianceOf(halves, 50, 50)).toBe(0.25);
   });
 
-  /** Stripes of some strength for each share of the height. */
+  /** Makes stripes whose strength depends on the height in the picture. */
   const striped = (strengthAt: (down: number) => number) =>
     drawn(27, 48, (x, y) => upTo(3).map(() => (x % 2) * strengthAt((y + 0.5) / 48)));
   const logo = (y: number) => [{ x: 0.45, y, w: 0.1, h: 0.01 }];

@@ -1,4 +1,4 @@
-/** Makes the user's photos small enough to travel to the page and, in a plan request, to the server. */
+/** Shrinks the user's photos to a size that can be sent to the page and, in a plan request, to the server. */
 import { readPlainFile } from '#kit/read-plain-file.ts';
 import { type ShrinkLimits, shrinkPicture } from '#media/pictures/upright.ts';
 import {
@@ -16,10 +16,10 @@ const PHOTO_LIMITS: ShrinkLimits = {
   bytesMax: SCRATCH_PHOTO_BYTES_MAX,
 };
 
-/** The print of a bulletin must stay readable. These are the server's own caps. */
+/** The print in a photographed bulletin must stay readable. The server has the same limits. */
 const PAGE_LIMITS: ShrinkLimits = { edge: 2000, qualities: [85, 78, 70, 62, 54, 46], bytesMax: 2 ** 20 };
 
-/** One after another, so that only one is in memory. Each fails on its own. */
+/** Files are processed one after another, so that only one is in memory. A failure affects only its own file. */
 async function shrinkFiles(paths: readonly unknown[], most: number, limits: ShrinkLimits) {
   const result: ShrinkResult = {
     ok: true,
@@ -43,5 +43,5 @@ async function shrinkFiles(paths: readonly unknown[], most: number, limits: Shri
 export const shrinkPhotos = (paths: readonly unknown[]) =>
   shrinkFiles(paths, SCRATCH_PHOTOS_MAX, PHOTO_LIMITS);
 
-/** Photos of a church's bulletin or notice. */
+/** Shrinks photos of a church's bulletin or notice. */
 export const shrinkPages = (paths: readonly unknown[]) => shrinkFiles(paths, PAGES_MAX, PAGE_LIMITS);

@@ -1,4 +1,6 @@
-/** Gives each shrunk photo its kind, and a long detail picture the slices that it offers in place of itself. */
+/**
+ * Determines the kind of each shrunk photo. A long detail picture also gets the parts that can be used instead of it.
+ */
 import type { Box } from '#geometry/crop-framing.ts';
 import { readDemuxer } from '#media/pictures/picture-heads.ts';
 import { bitmapOf } from '#media/pictures/upright.ts';
@@ -10,36 +12,36 @@ import { edgeVarianceOf } from './photo-measures.ts';
 import { shrinkPhotos } from './shrink-photos.ts';
 
 const SLICE_EDGE = 1280;
-/** In the shrunk photo, the text of a phone's screen is too small to be found. */
+/** Pixels. In smaller copies, the text of a phone's screenshot couldn't be detected. */
 const SCREEN_DETECT_WIDTH = 720;
-/** Left to itself, ffmpeg makes clear parts black. */
+/** Puts transparent parts on white, because ffmpeg would make them black. */
 const ON_WHITE =
   'format=rgba,split[under][over];[under]lutrgb=r=255:g=255:b=255:a=255[white];[white][over]overlay=format=rgb';
 
 interface SortServices {
   detect: TextDetector['detect'];
-  /** Answers the standard output. */
+  /** Returns the program's standard output. */
   runFfmpeg(args: string[]): Promise<Buffer>;
-  /** Answers the file's path. */
+  /** Returns the path of the file. */
   saveSlice(jpeg: Buffer, name: string): Promise<string>;
-  /** Keeps the slices of two requests apart. */
+  /** Distinguishes the files of different requests. */
   stamp: string;
 }
 
-/** The format is named, so that neither the file's name nor what follows its header can choose another. */
+/** The format is given explicitly, so that neither the file's name nor its content can select another one. */
 const jpegArgs = (filePath: string, filter: string) => [
   ...['-v', 'error', '-f', readDemuxer(filePath) ?? 'gif', '-i', filePath, '-vf', `${filter},${ON_WHITE}`],
   ...['-frames:v', '1', '-q:v', '4', '-f', 'image2pipe', '-vcodec', 'mjpeg', 'pipe:1'],
 ];
 
-/** ffmpeg cuts one window at a time, so that the core never holds the whole picture. */
+/** ffmpeg cuts one part at a time, so that the core never holds the whole picture. */
 function sliceArgs(filePath: string, { top, bottom }: Span): string[] {
   const [height, from] = [bottom - top, top].map((share) => decimalText(roundTo(share, 4)));
   const scale = `scale='if(gt(iw,ih),${SLICE_EDGE},-2)':'if(gt(iw,ih),-2,${SLICE_EDGE})'`;
   return jpegArgs(filePath, `crop=iw:ih*${height}:0:ih*${from},${scale}`);
 }
 
-/** A photo whose sorting fails is passed on as it came. `paths` is the list that was shrunk. */
+/** A photo that can't be sorted is returned unchanged. `paths` is the list of the original files. */
 export async function classifyHeld(
   photos: readonly ShrunkPhoto[],
   paths: readonly string[],
@@ -50,7 +52,7 @@ export async function classifyHeld(
     return jpeg?.length ? jpeg : null;
   }
 
-  /** Null when nobody could look. */
+  /** Returns null when text detection isn't available. */
   async function boxesOf(jpeg: Buffer): Promise<Box[] | null> {
     const sample = (await detect([jpeg]).catch(() => null))?.[0];
     return sample && !sample.unread ? sample.boxes : null;

@@ -1,6 +1,6 @@
 /**
- * Reading accepts more than the bake and the server do: GIFs, any file name, a phone's 48 megapixels. Such a photo is
- * used as a smaller JPEG, so that none that the user saw accepted is left out later.
+ * Converts photos that can be read but not used, such as GIFs or photos with 48 megapixels, to smaller JPEGs. Otherwise
+ * a photo that the user saw accepted would be left out of the video later.
  */
 import { readPlainFile } from '#kit/read-plain-file.ts';
 import { isJpeg, isPng, sniffImage } from '#media/pictures/picture-heads.ts';
@@ -8,13 +8,13 @@ import { shrinkPicture, uprightSize } from '#media/pictures/upright.ts';
 import { MAX_PIXELS } from '../../run/materials/material-gate.ts';
 import { PHOTO_FILE_MAX } from './shrink-photos.ts';
 
-/** Leaves room to move in on a landscape photo that fills the frame's height. */
+/** Pixels. Large enough to zoom into a landscape photo that fills the frame's height. */
 const COPY_EDGE = 4096;
 const COPY_QUALITIES = [92, 85, 75, 60];
 
 interface UsablePhoto {
   bytes: Buffer;
-  /** By the content, whatever the file was called. */
+  /** Based on the content, not on the file's name. */
   extension: '.jpg' | '.png' | '.webp';
 }
 
@@ -25,7 +25,7 @@ function plainExtensionOf(bytes: Buffer): UsablePhoto['extension'] | null {
   return format === 'webp' && !animated ? '.webp' : null;
 }
 
-/** The file's own bytes where they will do, else the copy's. Null for what is no readable photo. */
+/** Returns the file's own bytes if they can be used, else those of a copy. Returns null for an unreadable photo. */
 export async function usablePhoto(path: string, bytesMax = PHOTO_FILE_MAX): Promise<UsablePhoto | null> {
   const bytes = await readPlainFile(path, PHOTO_FILE_MAX);
   if (typeof bytes === 'string') return null;

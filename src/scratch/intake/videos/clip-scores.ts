@@ -1,24 +1,27 @@
-/** Splits a video into clips at its scene changes and scores them, from tiny grey frames. */
+/** Splits a video into clips where its scenes change, and rates them, using tiny grey frames. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { OwnVideoClip } from '#shared/scratch/read-types.ts';
 
-/** Of the grey frames: how many a second, and their side in pixels. */
+/** Frames per second and side length in pixels of the grey frames. */
 export const FPS = 4;
 export const SIDE = 96;
 
-/** In seconds. */
+/** Shortest and longest clip in seconds. */
 const CLIP = { min: 1.5, max: 6 };
 const CLIPS_MAX = 20;
-/** A frame that differs more from the one before begins a new scene. */
+/** A frame that differs from the previous one by more than this starts a new scene. */
 const SCENE_DIFF = 0.12;
-/** So does one that differs less, but so many times more than the frames around it. */
+/** A smaller difference also starts a scene when it is this many times larger than those around it. */
 const SUDDEN = { diff: 0.05, times: 4 };
-/** The deviation of the Laplacian that counts as fully sharp. */
+/** Standard deviation of the Laplacian at which a frame counts as fully sharp. */
 const SHARP_DEVIATION = 40;
 const MOTION_GAIN = 8;
 const WEIGHTS = { motion: 0.5, face: 0.3, sharpness: 0.2 };
-/** An upright film shows a part of a wide video: its middle, unless another part has so many times the detail. */
+/**
+ * A vertical film shows only part of a wide video. This is the middle, unless another part has this many times the
+ * detail.
+ */
 const MORE_DETAIL = 1.25;
 const FILM_ASPECT = 9 / 16;
 
@@ -28,10 +31,10 @@ export interface ClipSpan {
 }
 
 interface FrameMeasures {
-  /** These two are 0 to 1 for each frame. */
+  /** `diffs` and `sharpness` have a value from 0 to 1 for each frame. */
   diffs: number[];
   sharpness: number[];
-  /** For each frame, how much detail each of its columns has. */
+  /** For each frame, the amount of detail in each of its columns. */
   columns: ArrayLike<number>[];
 }
 
@@ -71,7 +74,7 @@ export function analyzeFrames(raw: Uint8Array): FrameMeasures {
   };
 }
 
-/** The seconds at which a scene changes, rising. */
+/** Returns the seconds at which scenes change, in ascending order. */
 export function cutsFrom(diffs: readonly number[]): number[] {
   const isSudden = (diff: number, n: number) => {
     const around = [...diffs.slice(Math.max(1, n - 2), n), ...diffs.slice(n + 1, n + 3)];
@@ -80,7 +83,9 @@ export function cutsFrom(diffs: readonly number[]): number[] {
   return diffs.flatMap((diff, n) => (diff > SCENE_DIFF || isSudden(diff, n) ? [roundTo(n / FPS, 2)] : []));
 }
 
-/** A scene that is too short joins its neighbour; one that is too long is split evenly. */
+/**
+ * Turns scenes into clips. A scene that is too short joins its neighbour, and one that is too long is divided evenly.
+ */
 export function clipsFrom(cuts: readonly number[], seconds: number): ClipSpan[] {
   const starts = [0];
   for (const cut of cuts) {
@@ -100,7 +105,10 @@ export function clipsFrom(cuts: readonly number[], seconds: number): ClipSpan[] 
 const meanOf = (values: readonly number[]) =>
   values.length && values.reduce((sum, value) => sum + value, 0) / values.length;
 
-/** The middle of the part that has most to show, across the picture; none where the picture's own middle will do. */
+/**
+ * Returns the horizontal middle of the part with the most detail, or undefined when the picture's own middle is good
+ * enough.
+ */
 function detailedPart(frames: readonly ArrayLike<number>[], aspect: number): number | undefined {
   const width = Math.round((SIDE * FILM_ASPECT) / aspect);
   if (width >= SIDE) return;
@@ -115,7 +123,7 @@ function detailedPart(frames: readonly ArrayLike<number>[], aspect: number): num
   return roundTo((parts.indexOf(most) + width / 2) / SIDE, 3);
 }
 
-/** `aspect`: the video's width for each height. */
+/** `aspect` is the video's width divided by its height. */
 export function scoreClip(
   { start, end }: ClipSpan,
   { diffs, sharpness, columns }: FrameMeasures,
@@ -123,7 +131,7 @@ export function scoreClip(
   aspect: number,
 ): Pick<OwnVideoClip, 'score' | 'motion' | 'faces' | 'focus'> {
   const [from, to] = [Math.floor(start * FPS), Math.ceil(end * FPS)];
-  // The first frame's difference may be the scene change itself.
+  // The first difference is skipped, because it may be the scene change itself.
   const motion = roundTo(Math.min(1, meanOf(diffs.slice(from + 1, to)) * MOTION_GAIN), 3);
   const faces = boxes.filter(({ w, h }) => w > 0 && h > 0);
   const score = roundTo(

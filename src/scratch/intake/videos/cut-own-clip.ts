@@ -1,4 +1,4 @@
-/** Cuts a stretch of the user's video into a flow's folder: silent, upright, and in the colours that films have. */
+/** Cuts a part of the user's video into a flow's folder: without sound, upright, and in the colours of films. */
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
@@ -9,23 +9,26 @@ import type { SceneClip } from '#shared/scratch/run.ts';
 import { partPathOf, writeFailure } from '../../run/materials/place.ts';
 import { probeVideo, type RunMedia, videoInput, withPictureFilters } from './video-input.ts';
 
-/** The bake draws nothing higher. */
+/** Pixels. Reels are never higher. */
 const CUT_HEIGHT_MAX = 1920;
-/** The encoder refuses an odd height, and a camcorder's half pictures would be combed for good. */
+/**
+ * Makes the height even, because the encoder refuses odd ones. Interlaced video is converted too, since its lines would
+ * otherwise stay visible.
+ */
 const CUT_SCALE = `yadif=deint=interlaced,scale=-2:'2*trunc(min(ih,${CUT_HEIGHT_MAX})/2)'`;
 const CUT_SECONDS_MIN = 0.1;
 const SCENE_INDEX_MAX = 99;
 
 export interface CutRequest {
   clip: SceneClip;
-  /** Of the scene. */
+  /** Index of the scene. */
   index: number;
-  /** The flow's folder. */
+  /** Folder of the flow. */
   dir: string;
   signal?: AbortSignal;
 }
 
-/** The reasons are "invalid", "canceled", "space" and "failed". */
+/** The reason is "invalid", "canceled", "space" or "failed". */
 export type CutAnswer = { ok: true; kind: 'own-video'; path: string } | { ok: false; reason: string };
 
 function cutArgs({ path, start, end }: SceneClip, filters: string, out: string): string[] {
@@ -40,7 +43,7 @@ function cutArgs({ path, start, end }: SceneClip, filters: string, out: string):
   ];
 }
 
-/** Never fails, and leaves nothing behind but the finished file. */
+/** Never rejects, and leaves only the finished file behind. */
 export async function cutOwnClip(
   { clip, index, dir, signal }: CutRequest,
   run: RunMedia,
@@ -49,7 +52,7 @@ export async function cutOwnClip(
   if (signal?.aborted) return failed('canceled');
   const path = join(dir, `own-${index}.mp4`);
   try {
-    // The file may have become another since it was read.
+    // The file is examined again, because it may have changed since it was read.
     const facts = await probeVideo(clip.path, run, signal);
     if (!facts) throw new Error('no video');
     await mkdir(dir, { recursive: true });
@@ -57,7 +60,7 @@ export async function cutOwnClip(
       await withPictureFilters({ colours: facts.colours, scale: CUT_SCALE, dir }, (filters) =>
         run('ffmpeg', cutArgs(clip, filters, out), { signal }),
       );
-      // ffmpeg ends well also when the stretch lies behind the video's last picture.
+      // The result is checked, because ffmpeg also succeeds when the part lies after the video's last frame.
       if (!(await probeVideo(out, run, signal))) throw new Error('nothing was cut');
     });
     return { ok: true, kind: 'own-video', path };

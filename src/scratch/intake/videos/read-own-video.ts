@@ -1,4 +1,4 @@
-/** Looks at the first minute of a video and answers its scored clips. No frame is ever held in full size. */
+/** Examines the first minute of a video and returns its rated clips. Frames are never held at full size. */
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
@@ -31,10 +31,10 @@ interface SpokenLine {
 
 interface OwnVideoServices {
   run: RunMedia;
-  /** Where the thumbnails go. */
+  /** Folder for the thumbnails. */
   outDir: string;
   faceDetector?: Pick<FaceDetector, 'detect'>;
-  /** Without it, clips carry no words. */
+  /** Without this function, clips have no spoken text. */
   transcribe?(filePath: string, options: { seconds: number; signal?: AbortSignal }): Promise<SpokenLine[]>;
   signal?: AbortSignal;
 }
@@ -49,14 +49,14 @@ const thumbArgs = (filePath: string, at: number, filters: string) => [
   ...['-vf', filters, '-q:v', '5', '-f', 'image2pipe', '-vcodec', 'mjpeg', 'pipe:1'],
 ];
 
-/** A JPEG from the middle of each clip; no bytes where that failed. */
+/** Returns a JPEG from the middle of each clip. It is empty when that failed. */
 function thumbsOf(
   filePath: string,
   { colours }: VideoFacts,
   spans: readonly ClipSpan[],
   { run, outDir, signal }: OwnVideoServices,
 ): Promise<Buffer[]> {
-  // Camcorders store other pixels than square ones.
+  // `dar` is used because the pixels of camcorder videos aren't square.
   const scale = `scale=${THUMB_WIDTH}:2*round(${THUMB_WIDTH}/dar/2)`;
   return withPictureFilters({ colours, scale, dir: outDir }, (filters) =>
     eachLimit(spans, 1, ({ start, end }) => {
@@ -85,7 +85,7 @@ const wordsOf = (lines: readonly SpokenLine[], { start, end }: ClipSpan) =>
     .join(' ')
     .slice(0, WORDS_MAX);
 
-/** Never fails. A thumbnail, the faces or the words that can't be had cost only themselves. */
+/** Never rejects. When thumbnails, faces or words fail, only these are missing. */
 export async function readOwnVideo(
   filePath: string,
   services: OwnVideoServices,
@@ -107,7 +107,7 @@ export async function readOwnVideo(
   const samples = hasThumb ? await faceDetector?.detect(thumbs).catch(() => null) : null;
   const lines = facts.audio ? await transcribe?.(filePath, { seconds, signal }).catch(() => null) : null;
 
-  // The same file always gets the same names, so reading it again leaves nothing more behind.
+  // The same file always leads to the same names, so that reading it again leaves no extra files.
   const stamp = createHash('sha256').update(`${filePath}:${stats.size}`).digest('hex').slice(0, 8);
   const { width, height, audio } = facts;
   const clips: OwnVideoClip[] = [];

@@ -1,4 +1,4 @@
-/** How a user's or a stranger's video is handed to ffprobe and ffmpeg: as one real container, and nothing else. */
+/** Passes untrusted videos to ffprobe and ffmpeg so that only real video containers are read. */
 import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -9,7 +9,7 @@ import { asRecord, listOf } from '#shared/record.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { listHead, readHead } from '../../run/materials/material-gate.ts';
 
-/** None of these names another file to read. */
+/** None of these formats can refer to other files. */
 const CONTAINERS = 'mov,matroska,avi,mpegts,mpeg,asf,flv,ogg';
 const PROBED = [
   'stream=codec_type,codec_name,width,height,pix_fmt,color_space,color_transfer,color_range',
@@ -18,14 +18,14 @@ const PROBED = [
   'format=duration',
 ].join(':');
 
-/** Answers the program's standard output, and fails when the program does. */
+/** Returns the program's standard output. Rejects when the program fails. */
 export type RunMedia = (
   program: 'ffmpeg' | 'ffprobe',
   args: string[],
   options: { signal?: AbortSignal },
 ) => Promise<Buffer>;
 
-/** The size is the one that is shown. */
+/** Includes the size at which the video is shown. */
 export interface VideoFacts extends Size {
   duration: number;
   audio: boolean;
@@ -63,7 +63,7 @@ function parseProbe(output: Buffer): VideoFacts | null {
   };
 }
 
-/** Null for whatever is no video. A list never reaches a program. */
+/** Returns null when the file is no video. Playlists are never passed to a program. */
 export async function probeVideo(
   filePath: string,
   run: RunMedia,
@@ -76,12 +76,15 @@ export async function probeVideo(
     .catch(() => null);
 }
 
-/** Lends `work` the filters that scale a video and bring it into drawing colours. HDR needs a file in `dir` meanwhile. */
+/**
+ * Calls `work` with the filters that scale a video and convert its colours. HDR videos need a temporary file in `dir`
+ * during that time.
+ */
 export async function withPictureFilters<Result>(
   { colours, scale, dir }: { colours: PictureColours; scale: string; dir: string },
   work: (filters: string) => Promise<Result>,
 ): Promise<Result> {
-  // ffmpeg knows the table's form by its extension.
+  // ffmpeg recognises the format of the colour table by its extension.
   const cubePath = join(dir, `.own-${randomUUID()}.cube`);
   try {
     const colourFilter = await toDrawingColours(Promise.resolve(colours), cubePath);

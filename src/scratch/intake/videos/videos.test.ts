@@ -30,7 +30,7 @@ const GREEN = [0x22, 0x54, 0x3d];
 const isGreen = (pixel: Uint8Array) =>
   GREEN.every((value, channel) => Math.abs(value - pixel[channel]!) <= 3);
 
-/** Two seconds of still green, then two of a moving pattern; with sound, and filmed with the phone upright. */
+/** Two seconds of plain green, then two of a moving pattern, with sound, filmed with an upright phone. */
 const phone = made(
   'phone.mp4',
   '-filter_complex color=0x22543d:320x180:d=2,format=rgb24[a];testsrc2=320x180:d=2,format=rgb24[b];[a][b]concat,scale=out_color_matrix=bt709;sine=d=4 -pix_fmt yuv420p -colorspace bt709 -preset ultrafast',

@@ -1,4 +1,4 @@
-/** One bake, from the scenes that a flow has gathered to the reel in the source library. It makes no project. */
+/** Bakes one reel from a flow's scenes and puts it into the source library. It doesn't create a project. */
 import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -35,16 +35,16 @@ const STEM = /^scratch-[A-Za-z0-9_-]{1,100}$/;
 const TITLE_CHECKED = 120;
 
 export interface FlowBakeServices extends SpotDetectors {
-  /** Holds the folders of all flows. */
+  /** The folder that contains the folders of all flows. */
   scratchRoot: string;
   sourceLibrary: Pick<SourceLibrary, 'sourceMediaDir' | 'activity' | 'createVideoFilePayload'>;
   resolveMediaBinary: ResolveMediaBinary;
   withHeavyMediaLock<Result>(job: () => Promise<Result>): Promise<Result>;
-  /** Answers nothing where it is off. */
+  /** Returns undefined when music is switched off. */
   bgmStore(): Pick<BgmStore, 'ensure' | 'pathOf'> | undefined;
 }
 
-/** Gives the scenes their cuts. Should the planning fail, they get none and the reel is drawn plain. */
+/** Plans the cuts of all scenes. If planning fails, the scenes have no cuts and the reel is drawn without them. */
 function scratchShotCuts(input: CutInput, grid: readonly number[], { log }: BakeJob): CutSummary | undefined {
   try {
     const { roles, summary, cuts: planned } = planShots(input);
@@ -66,7 +66,7 @@ function withPricePictures(scenes: readonly CutScene[]): CutScene[] {
   return end ? moved.with(-1, end) : moved;
 }
 
-/** Gives the scenes what is known of their pictures. */
+/** Stores sizes, faces and texts of the pictures on their scenes. */
 async function lookAtPictures(
   scenes: readonly CutScene[],
   spares: unknown,
@@ -87,14 +87,17 @@ async function lookAtPictures(
   }
 }
 
-/** A stop ends the wait for the lock at once, but never the wait for a pass that has begun. */
+/**
+ * Runs the pass when the lock is free. A stop ends the wait for the lock at once, but a pass that has begun is always
+ * awaited.
+ */
 function inTurn(pass: () => Promise<void>, { withHeavyMediaLock }: FlowBakeServices, signal: AbortSignal) {
   let begun: Promise<void> | undefined;
   const ended = withHeavyMediaLock(() => (begun = pass()));
   return unlessAborted(ended, signal).catch((error) => begun ?? Promise.reject(error));
 }
 
-/** Answers what is wrong with the input, and fails for everything else. */
+/** Returns a reason for invalid input, and rejects for every other failure. */
 export async function bakeFlow(
   input: BakeInput,
   { send, stem = '', bgmId: firstBgmId }: BakeOptions,
@@ -110,13 +113,13 @@ export async function bakeFlow(
   const checked = await checkScenes(input.scenes, job);
   if (!checked.ok) return checked;
   const scenes = withPricePictures(checked.scenes);
-  // Pictures and voices need nothing of each other until the cuts are planned.
+  // Pictures and voices can be examined in parallel until the cuts are planned.
   const looking = lookAtPictures(scenes, input.spares, job, services);
   looking.catch(() => {});
   const hasLengths = await measureVoices(scenes, job);
   signal.throwIfAborted();
   if (!hasLengths) {
-    // It writes into the work folder, which goes with this answer.
+    // Waits for the pictures, because they are written into the work folder, which is removed after this.
     await Promise.allSettled([looking]);
     return failed('voice-length');
   }

@@ -19,7 +19,7 @@ const RED = [200, 40, 40];
 const BLUE = [30, 60, 200];
 
 const root = mkdtempSync(join(tmpdir(), 'bake-test-'));
-/** Holds what means something in a filter graph. */
+/** Contains characters with a special meaning in filter graphs. */
 const fontsDir = join(root, "Kim's [fonts], a;b");
 const flowDir = join(root, 'scratch', 'flow');
 const ffmpeg = (line: string, ...more: string[]) =>
@@ -30,7 +30,7 @@ const plane = (width: number, height: number, [r, g, b]: number[], alpha = 1) =>
 beforeAll(async () => {
   mkdirSync(flowDir, { recursive: true });
   await copyFonts(fontsDir);
-  // Stored lying, with its red half on the left: upright, red is on top.
+  // The video is stored sideways, with its red half on the left. Shown upright, red is at the top.
   await plane(640, 360, BLUE)
     .composite([{ input: await plane(320, 360, RED).png().toBuffer(), left: 0, top: 0 }])
     .withMetadata({ orientation: 6 })
@@ -78,7 +78,7 @@ const flowOf = (...scenes: Partial<BakeScene>[]): BakeInput => ({
   scenes: scenes.map((scene) => ({ pick: 'card', voice: null, ...scene })),
 });
 
-/** The film as a player sees it, at 9 by 16 pixels. */
+/** Reads the film as a player shows it, at 9 by 16 pixels. */
 function watch(answer: BakeAnswer) {
   if (!answer.ok) throw new Error(answer.reason);
   const { path } = answer.file;
@@ -150,7 +150,7 @@ test('a reel with cuts has the planned frames, true colours, upright pictures an
   reel.expectColour(20, 1, GREEN);
   reel.expectColour(80, 1, RED);
   reel.expectColour(80, 14, BLUE);
-  // The clip is shorter than its scene, and holds its last picture.
+  // The clip is shorter than its scene, so its last frame stays.
   reel.expectColour(155, 8, RED);
   reel.expectColour(215, 8, [255, 255, 255]);
 

@@ -1,4 +1,4 @@
-/** The bakes that run: one a flow, and each can be stopped. */
+/** Manages the running bakes, one for each flow. Each can be stopped. */
 import { join } from 'node:path';
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
@@ -47,7 +47,7 @@ export function createBakes(services: BakeServices) {
     } catch (error) {
       const answer = signal.aborted ? failed('cancelled') : writeFailure(error);
       log('scratch-build', `${answer.reason} scenes ${count}`);
-      // Ends what still runs beside the step that failed.
+      // Stops other steps that are still running after one has failed.
       stop();
       return answer;
     } finally {
@@ -59,7 +59,7 @@ export function createBakes(services: BakeServices) {
 
   return {
     bakeScratchFlow,
-    /** Without a flow, all of them. Answers how many were told to stop. */
+    /** Stops all bakes when no flow is given. Returns how many were told to stop. */
     stopBakes(flow: string | null = null): number {
       const meant = [...scratchBuilds].filter(([each]) => flow === null || each === flow);
       for (const [, controller] of meant) controller.abort();
@@ -70,7 +70,7 @@ export function createBakes(services: BakeServices) {
 
 export function registerBakeChannels(handle: RegisterHandle, { bakeScratchFlow, stopBakes }: Bakes): void {
   handle('qx:shorts:scratch:build', (event, payload) => {
-    // The bake checks every field itself.
+    // Every field is checked by the bake itself.
     const input = payload as BakeInput;
     return bakeScratchFlow(input, {
       send: (percent) => pushToAsker(event, 'qx:shorts:scratch:progress', { flow: input.flow, percent }),

@@ -1,4 +1,4 @@
-/** Runs the pass that draws a reel. The file has its name only when it is whole. */
+/** Runs the ffmpeg pass that draws a reel. The file gets its name only when it is complete. */
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
@@ -8,12 +8,12 @@ import { partPathOf } from '../../run/materials/place.ts';
 import { type ReelRecipe, reelArgs, reelGraph } from '../graph/reel-args.ts';
 import type { BakeJob } from './types.ts';
 
-/** A stopped ffmpeg is waited for: Windows can't remove a file that is open. */
+/** A stopped ffmpeg gets time to end, because Windows can't remove an open file. */
 const PASS_LIMITS = { timeoutMs: 15 * 60_000, killSignal: 'SIGTERM', killGraceMs: 3000 } as const;
-/** A value may be split between two pieces of output. */
+/** Characters of output to keep, because a value may be split between two pieces. */
 const KEPT_OUTPUT = 4096;
 
-/** Fails when ffmpeg does, and when it was stopped. 100 percent follows the rename. */
+/** Rejects when ffmpeg fails or is stopped. 100 percent is reported after the file got its name. */
 export async function buildReel(
   recipe: ReelRecipe,
   outPath: string,
@@ -27,7 +27,7 @@ export async function buildReel(
     try {
       onProgress?.(percent);
     } catch {
-      // Whoever listened is gone. The reel is still wanted.
+      // An error in the progress listener must not stop the reel.
     }
   }
   function onStdout(text: string): void {

@@ -1,4 +1,4 @@
-/** Rebuilds the scenes of a bake field by field, and lets only plain pictures and videos of the flow's folder in. */
+/** Copies the scenes of a bake field by field, and accepts only ordinary pictures and videos from the flow's folder. */
 import { join } from 'node:path';
 import { eachLimit } from '#kit/each-limit.ts';
 import { pictureColours, toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
@@ -18,7 +18,7 @@ import type { BakeJob } from './types.ts';
 
 const LANES = 4;
 const PROBE_MS = 20_000;
-/** No format among them names other files to read. */
+/** None of these formats can refer to other files. */
 const PROBED_FORMATS = 'mov,png_pipe,jpeg_pipe,webp_pipe,gif,image2';
 const CLIP_SECONDS = { max: 60, unknown: 6 } as const;
 const LEADS_MAX = 3;
@@ -43,7 +43,7 @@ function materialFields(kind: MaterialKind, given: Loose): Partial<CutScene> {
   return { clip: { start: 0, end }, focus: within(given.focus, 0, 1) };
 }
 
-/** What steers the cuts. A field that breaks its rule is dropped. */
+/** Reads the fields that control the cuts. Invalid fields are dropped. */
 function cutFields(kind: MaterialKind, given: Loose, index: number, last: number): Partial<CutScene> {
   const scene = wholeWithin(asRecord(given.mention)?.scene, 0, last);
   const at = within(asRecord(given.mention)?.at, 0, 1);
@@ -60,7 +60,7 @@ function cutFields(kind: MaterialKind, given: Loose, index: number, last: number
   };
 }
 
-/** What ffprobe tells of a material's picture; null for a file that may not reach ffmpeg. */
+/** Returns ffprobe's facts about a picture or video, or null for a file that must not be passed to ffmpeg. */
 async function gatedStream(path: string, kind: MaterialKind, { run }: BakeJob): Promise<Loose | null> {
   const head = await readHead(path).catch(() => null);
   if (!head || listHead(head)) return null;
@@ -74,7 +74,7 @@ async function gatedStream(path: string, kind: MaterialKind, { run }: BakeJob): 
   return probe.streams.find((stream: Loose) => stream.codec_type === 'video');
 }
 
-/** Leaves how a video looks in `looks`. */
+/** Also stores the properties of a video in `looks`. */
 async function checkScene(
   given: Loose,
   index: number,
@@ -92,7 +92,7 @@ async function checkScene(
     const path = await scratchFileIn(dir, given.file);
     if (!path) return failed('missing');
     const stream = await gatedStream(path, kind, job);
-    // A probe that was stopped says nothing against the material, which would be given up for a card.
+    // A cancelled probe says nothing about the file. Without this check, the scene would be replaced by a card.
     signal.throwIfAborted();
     if (!stream) return { ok: false, reason: 'material', scene: index };
     scene.path = path;
@@ -116,7 +116,7 @@ async function checkScene(
   return scene;
 }
 
-/** Of several bad scenes the first is told. */
+/** When several scenes are invalid, the first one is reported. */
 export async function checkScenes(
   givenScenes: readonly unknown[],
   job: BakeJob,

@@ -1,4 +1,4 @@
-/** The track of a new reel, and its beats. */
+/** Chooses the music track of a new reel and finds its beats. */
 import { readdir } from 'node:fs/promises';
 import { captureProcessOutput } from '#kit/process/run-process.ts';
 import { BGM_CATALOG } from '#media/music/bgm-catalog.ts';
@@ -8,7 +8,10 @@ import { bgmTurn } from '../cuts/beats.ts';
 
 const DECODE_LIMITS = { maxBytes: 8 * 2 ** 20, timeoutMs: 30_000 };
 
-/** Every flow has a folder in `scratchRoot`, so their count takes flows of one mood through its tracks. */
+/**
+ * Every flow has a folder in `scratchRoot`. Their number selects the track, so that flows of the same mood use
+ * different ones.
+ */
 export async function pickMusic(
   mood: string,
   scratchRoot: string,
@@ -23,7 +26,7 @@ export function trackOf(bgmId?: string | null): MusicPick | null {
   return track ? { file: track.file, remote: Boolean(track.remote) } : null;
 }
 
-/** None for a track that doesn't decode. */
+/** Returns no beats for a track that can't be decoded. */
 export async function fetchedHits(path: string, ffmpeg: string, signal: AbortSignal): Promise<number[]> {
   const bytes = await captureProcessOutput(ffmpeg, decodeArgs(path), { ...DECODE_LIMITS, signal }).catch(
     () => null,

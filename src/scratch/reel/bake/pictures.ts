@@ -1,4 +1,4 @@
-/** Measures the pictures of a reel as they are seen, and sees to it that ffmpeg draws them so. */
+/** Measures the pictures of a reel as they are seen, and prepares them so that ffmpeg draws them correctly. */
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Box } from '#geometry/crop-framing.ts';
@@ -22,22 +22,25 @@ import type { BakeJob } from './types.ts';
 
 const LANES = 3;
 const SPARES_MAX = 6;
-/** Widths of the copies on which things are measured. */
+/** Widths in pixels of the copies that are measured. */
 const FILL_WIDTH = 64;
 const SPOT_WIDTH = 108;
 const TEXT_WIDTH = 720;
 const STILL_MS = 20_000;
-/** ffmpeg holds all pictures of a reel at once, and a canvas has half as many pixels. */
+/** ffmpeg holds all pictures of a reel in memory at once. The canvas has half as many pixels. */
 const DRAWN_PIXELS_MAX = 16_000_000;
 
 interface Picture {
   bytes: Buffer;
   src: PictureSize;
-  /** The file that ffmpeg gets. */
+  /** Path of the file that ffmpeg reads. */
   path: string;
 }
 
-/** Null for a file that is no picture. Each is read once, so that scenes with one picture keep one path. */
+/**
+ * Returns null for a file that is no picture. Each file is read once, so that scenes with the same picture share a
+ * path.
+ */
 type ReadPicture = (path: string) => Promise<Picture | null>;
 
 export function createPictureReader({ workDir }: BakeJob): ReadPicture {
@@ -68,7 +71,7 @@ async function groundOf({ bytes }: Picture): Promise<Pick<PictureFacts, 'fill' |
   return fill ? { fill, blends: blendsIn(small.bitmap, small.width, small.height, fill) } : {};
 }
 
-/** A video shows its first moments under the card. The reel crops it in the same way. */
+/** Returns a picture of a video's first moments, which show under the card. It is cropped as in the reel. */
 async function videoPicture(
   { path, focus = 0.5 }: CutScene,
   outPath: string,
@@ -98,8 +101,9 @@ interface Found {
 }
 
 /**
- * Finds the height at which a card would cover least of a scene's picture, no text and no face, and leaves the text
- * boxes on the scene. The detectors take one picture at a time, and find nothing where this machine can't.
+ * Finds the height at which a card covers the least of a scene's picture and neither text nor a face. Also stores the
+ * text boxes on the scene. The detectors process one picture at a time, and find nothing on machines that don't support
+ * them.
  */
 export function createSpotFinder({ newTextDetector, newFaceDetector }: SpotDetectors, signal: AbortSignal) {
   const inTurn = createSerialQueue();
@@ -111,7 +115,7 @@ export function createSpotFinder({ newTextDetector, newFaceDetector }: SpotDetec
   async function lookAt({ bytes }: Picture): Promise<Found> {
     const { text, face } = detectors;
     const jpeg = (text ?? face) && (await jpegOfWidth(bytes, TEXT_WIDTH, 85));
-    // A detector that was disposed of would start anew.
+    // A detector must not be used after it was disposed of, because that would start it again.
     const texts = jpeg && !isOver() ? await text?.detect([jpeg]).catch(() => null) : null;
     const faces = jpeg && !isOver() ? await face?.detect([jpeg]).catch(() => null) : null;
     return { texts: texts?.[0]?.boxes ?? [], faces: faces?.[0]?.faces ?? [] };
@@ -145,8 +149,8 @@ export function createSpotFinder({ newTextDetector, newFaceDetector }: SpotDetec
 }
 
 /**
- * Gives every picture scene its size and fill, and the path from which it is drawn. Answers the cards' spots, also on
- * videos.
+ * Stores size, fill colour and path on every scene with a picture. Returns the positions of the cards, including those
+ * on videos.
  */
 export const preparePictures = (
   scenes: readonly CutScene[],
@@ -166,7 +170,7 @@ export const preparePictures = (
     return finder ? finder.spotOf(scene, picture) : null;
   });
 
-/** One that is missing or no picture is passed over. */
+/** Skips files that are missing or no pictures. */
 export async function sparePhotos(
   given: unknown,
   dir: string,

@@ -3,30 +3,33 @@ import type { BakeAnswer, BakeInput } from '#shared/scratch/bake.ts';
 
 export interface BakeOptions {
   signal?: AbortSignal;
-  /** Hears whole percents, which only grow. */
+  /** Receives whole percents that never decrease. */
   send?(percent: number): void;
-  /** The file name, without its ending, of a reel that replaces a project's source. Such a bake picks no music. */
+  /** File name without extension for a reel that replaces a project's source. Such a bake chooses no new music. */
   stem?: string;
-  /** With a `stem`: the first reel's track. Its beats keep the cuts of the other scenes where they were. */
+  /**
+   * The track of the first reel, given together with `stem`. With its beats, the cuts of unchanged scenes stay where
+   * they were.
+   */
   bgmId?: string | null;
 }
 
 /** Never fails. */
 export type BakeScratchFlow = (payload: BakeInput, options?: BakeOptions) => Promise<BakeAnswer>;
 
-/** What the steps of one bake work with. */
+/** Data and functions shared by the steps of one bake. */
 export interface BakeJob {
-  /** The flow's folder. */
+  /** Folder of the flow. */
   dir: string;
-  /** Goes when the bake has ended. */
+  /** Removed when the bake has ended. */
   workDir: string;
   fontsDir: string;
-  /** The church edition: no cuts, no sorted photos, no own videos, and voices as they are. */
+  /** True in the church edition, which has no cuts, sorted photos or own videos, and leaves voices unchanged. */
   plain: boolean;
   signal: AbortSignal;
   ffmpegPath: string;
-  /** Ends with the bake's signal. */
+  /** The program is stopped when the bake is. */
   run(program: 'ffmpeg' | 'ffprobe', args: string[], options: RunOptions): Promise<ProcessResult>;
-  /** Counts and codes only. */
+  /** The message may contain only counts and codes. */
   log(kind: string, message: string): void;
 }

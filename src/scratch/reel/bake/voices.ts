@@ -1,4 +1,4 @@
-/** Measures the voices of a reel, fits them to the chosen length, and hears their pauses. */
+/** Measures the voices of a reel, fits them to the chosen length, and finds their pauses. */
 import { join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
 import { eachLimit } from '#kit/each-limit.ts';
@@ -13,13 +13,13 @@ import type { BakeJob } from './types.ts';
 const LANES = 4;
 const PROBE_MS = 30_000;
 const FILTER_MS = 60_000;
-/** A silence this near to an end of the voice is no pause. */
+/** Silence this close to the start or end of the voice is no pause. */
 const EDGE_SECONDS = 0.2;
 
 const voiced = (scenes: readonly CutScene[]) =>
   scenes.flatMap((scene, index) => (scene.voice ? [{ scene, index, voice: scene.voice }] : []));
 
-/** 0 for a file without a length. */
+/** Returns 0 when the file has no length. */
 async function secondsOf(path: string, { run }: BakeJob): Promise<number> {
   const args = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', path];
   return run('ffprobe', args, { timeoutMs: PROBE_MS }).then(
@@ -28,7 +28,7 @@ async function secondsOf(path: string, { run }: BakeJob): Promise<number> {
   );
 }
 
-/** Leaves `voiceSeconds` on the scenes, and answers whether every voice has a length. */
+/** Stores `voiceSeconds` on the scenes. Returns whether every voice has a length. */
 export async function measureVoices(scenes: readonly CutScene[], job: BakeJob): Promise<boolean> {
   await eachLimit(voiced(scenes), LANES, async ({ scene, voice }) => {
     scene.voiceSeconds = await secondsOf(voice, job);
@@ -36,7 +36,10 @@ export async function measureVoices(scenes: readonly CutScene[], job: BakeJob): 
   return scenes.every(({ voice, voiceSeconds }) => !voice || voiceSeconds);
 }
 
-/** Replaces the scenes' voices and their lengths; one that can't be rewritten stays. Answers how long each speaks. */
+/**
+ * Replaces the scenes' voices and lengths. A voice that can't be converted stays unchanged. Returns how long each one
+ * speaks.
+ */
 export async function scratchFitVoices(
   scenes: readonly CutScene[],
   fit: VoiceFit,
@@ -50,7 +53,8 @@ export async function scratchFitVoices(
       job.run('ffmpeg', tempoArgs(voice, fit, partPath), { timeoutMs: FILTER_MS }),
     ).then(
       () => secondsOf(path, job),
-      // With room on the disk again, the same flow would get other times.
+      // A full disk stops the bake. Continuing with the original voice would give the reel other times than a later
+      // attempt.
       (error) => (errorFailCode(error) === 'space' ? Promise.reject(error) : 0),
     );
     if (!seconds) return;
@@ -60,7 +64,7 @@ export async function scratchFitVoices(
   return spoken;
 }
 
-/** Leaves `pauses` on the scenes. */
+/** Stores `pauses` on the scenes. */
 export async function findPauses(scenes: readonly CutScene[], { run }: BakeJob): Promise<void> {
   await eachLimit(voiced(scenes), LANES, async ({ scene, voice }) => {
     const args = [

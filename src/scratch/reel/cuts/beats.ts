@@ -1,4 +1,6 @@
-/** A reel's rhythm: its track, cuts that fall on the beat, and a few sounds. The music starts with the reel. */
+/**
+ * Aligns the cuts of a reel with the beats of its track, and adds a few sound effects. The music starts with the reel.
+ */
 import { BGM_BEATS } from '#media/music/bgm-beats.ts';
 import { steady } from '#media/music/hit-measure.ts';
 import type { CutCue, ReelPlan } from '#shared/scratch/bake.ts';
@@ -7,15 +9,21 @@ import { framesOf, REEL, round3 } from '../reel-plan.ts';
 import { nearestOf } from './lengths.ts';
 import type { ShotPlan } from './plan-shots.ts';
 
-/** How far the border of two scenes may move, where a voice begins. A cut this near to a beat is on it. */
+/**
+ * Seconds by which the border between two scenes may move, since a voice begins there. A cut this close to a beat
+ * counts as being on it.
+ */
 const TOLERANCE = 0.12;
-/** How far a cut inside a scene may move. */
+/** Seconds by which a cut inside a scene may move. */
 const INNER_REACH = 0.45;
 const MIN_FRAMES = framesOf(1);
 const MAX_FRAMES = framesOf(2.9);
 
 const SFX_MAX = 6;
-/** `lead` is how long before its moment it starts. When there are too many, a lower rank stays. */
+/**
+ * `lead` is how many seconds the sound starts before its moment. When there are too many sounds, those with a lower
+ * `rank` are kept.
+ */
 const CUES = {
   pop: { lead: 0, volume: 0.4, rank: 0 },
   'trans-swoosh': { lead: 0.12, volume: 0.32, rank: 1 },
@@ -24,7 +32,7 @@ const CUES = {
 
 type BeatTable = Readonly<Record<string, { hits: readonly number[] }>>;
 
-/** Reels of one mood take turns with its tracks. Shipped ones without a clear beat are left out. */
+/** Selects a track so that reels of the same mood take turns. Shipped tracks without a clear beat are left out. */
 export function bgmTurn(
   mood: string,
   catalog: readonly { file: string; mood: string; remote?: boolean }[],
@@ -40,16 +48,16 @@ export function bgmTurn(
   return row ? { file: row.file, remote: row.remote === true } : null;
 }
 
-/** `hits` are those of a fetched track, which the table doesn't know. */
+/** `hits` is given for downloaded tracks, which aren't in the table. */
 export function beatGrid(file: string, duration: number, hits = BGM_BEATS[file]?.hits ?? []): number[] {
   return steady({ hits }) ? hits.filter((hit) => hit >= 0 && hit <= duration + 1) : [];
 }
 
-/** A video that grew would freeze on its last frame. */
+/** A video can't get longer, because it would freeze on its last frame. */
 const canTake = ({ kind, frames }: ReelShot, change: number) =>
   frames + change >= MIN_FRAMES && (change < 0 || (kind !== 'video' && frames + change <= MAX_FRAMES));
 
-/** Frames only pass from one cut to its neighbour, so the reel keeps its length. */
+/** Moves cuts to beats by passing frames between neighbouring cuts, so that the reel keeps its length. */
 export function snapToBeats(
   planned: readonly (readonly ReelShot[])[],
   grid: readonly number[],
@@ -74,7 +82,7 @@ export function snapToBeats(
   return { cuts, onBeat, bounds: Math.max(0, shots.length - 1) };
 }
 
-/** On the opening punch, on whips, and where the role changes. In the order of time. */
+/** Returns sounds for the opening, for whip transitions and for changes of the scenes' role, in order of time. */
 export function sfxCues({
   cuts,
   roles,

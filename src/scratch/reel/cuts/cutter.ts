@@ -1,4 +1,6 @@
-/** What the planning of one reel remembers from cut to cut, and the cuts that every kind of scene is made of. */
+/**
+ * Plans the cuts of one reel. It remembers what earlier cuts showed, and makes the cuts that all kinds of scenes use.
+ */
 import type { ReelPlan } from '#shared/scratch/bake.ts';
 import type { SceneRole } from '#shared/scratch/plan.ts';
 import type { MoveId, MovePlan, ShotContent, VideoShot } from '#shared/scratch/shots.ts';
@@ -20,27 +22,27 @@ import {
   viewsOf,
 } from './views.ts';
 
-/** The longest that one picture stays in one cut. */
+/** Seconds that one picture may stay in a single cut. */
 export const DWELL = CUT.max;
-/** For a generated or stock video of unknown length. */
+/** Assumed length of a generated or stock video when it is unknown. */
 export const VIDEO_SECONDS = 5;
-/** A longer stretch of video is cut in two, the second half closer. */
+/** Seconds. A longer part of a video is split in two, and the second half is shown closer. */
 const VIDEO_SPLIT = 3.2;
 const VIDEO_CLOSER = 1.35;
 const ACCENT_AT = 0.25;
 
-/** A scene with what was heard and measured for its cuts. */
+/** A scene with the data measured for planning its cuts. */
 export interface CutScene extends ReelScene {
-  /** Seconds of a video's material. */
+  /** Length of the video file in seconds. */
   clipLength?: number;
   voiceSeconds?: number;
-  /** In seconds of the voice. */
+  /** Seconds from the start of the voice. */
   pauses?: readonly number[];
-  /** A picture to be shown below its own. */
+  /** Path of a picture that is shown below the scene's own. */
   pairPath?: string;
 }
 
-/** A scene in its place in the reel. `voiceAt` and `pauses` count from its start. */
+/** A scene with its place in the reel. `voiceAt` and `pauses` count from the scene's start. */
 export interface PlacedScene extends CutScene {
   index: number;
   role: SceneRole;
@@ -48,7 +50,7 @@ export interface PlacedScene extends CutScene {
   seconds: number;
   voiceAt: number;
   pauses: readonly number[];
-  /** What it is cut into when nothing else applies. */
+  /** Default lengths of the scene's cuts. */
   lengths: number[];
 }
 
@@ -57,11 +59,11 @@ export type TimedShot = ShotContent & { seconds: number };
 export interface CutInput {
   scenes: readonly CutScene[];
   plan: ReelPlan;
-  /** Photos that no scene uses. */
+  /** Photos that no scene shows. */
   spares?: readonly PictureFacts[];
 }
 
-/** Only pictures that show a place can stand beside another scene's line. */
+/** Only pictures of a place fit the line of another scene. */
 export const showsPlace = (scene: CutScene): scene is CutScene & PictureFacts =>
   showsPicture(scene) && (!scene.photoKind || scene.photoKind === 'lifestyle');
 
@@ -89,7 +91,7 @@ function placeScenes(list: readonly CutScene[], plan: ReelPlan): PlacedScene[] {
 
 export type Cutter = ReturnType<typeof createCutter>;
 
-/** What is handed out is gone for the scenes after it, so the order of the calls matters. */
+/** Pictures that were given to one scene aren't available for later ones, so the order of the calls matters. */
 export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
   const unshownIn = (list: readonly CutScene[]) => (picture: PictureFacts) =>
     !list.some(({ path }) => path === picture.path);
@@ -110,7 +112,9 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
   const nextOf = (choices: PictureFacts[]) =>
     choices.length > 0 ? choices[poolTurn++ % choices.length] : undefined;
 
-  /** After anything but a moving picture, the next move is free. */
+  /**
+   * Notes the movement of the last cut. After anything but a moving picture, the next movement can be chosen freely.
+   */
   function noteMove(id?: MoveId): void {
     history.prev = id;
     if (id) history.counts[id] = (history.counts[id] ?? 0) + 1;
@@ -143,7 +147,7 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
     return fit === 'contain' && closeUp ? keepInside(move, area) : belowTitle(move, facts.faces);
   }
 
-  /** One cut for each length, the first in the view that `order` has for number `from`. */
+  /** Makes one cut for each length. `order` chooses the view of each cut, and counting starts at `from`. */
   function pictureShots(
     picture: PictureFacts & Pick<ReelScene, 'priced' | 'carded'>,
     lengths: readonly number[],
@@ -187,16 +191,16 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
   return {
     scenes,
     uses,
-    /** Whoever shows one takes it out. */
+    /** A scene that uses one of these removes it from the list. */
     freeSpares,
     noteMove,
     pictureShots,
     videoShot,
 
     /**
-     * A scene's video from its start, as if by two cameras. The second goes back as far as it must to have moving
-     * material for its part: a picture that stands still for seconds looks broken. Under a card there is only the first:
-     * the other would push a face under it.
+     * Makes cuts of a scene's video that look as if filmed by two cameras. The second cut starts earlier if necessary,
+     * so that it has moving material for its whole length, since a frozen picture looks broken. Under a card there is
+     * only the first, because a closer view could move a face under it.
      */
     videoShots(
       { path = '', focus, role, carded }: PlacedScene,
@@ -213,7 +217,7 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
       });
     },
 
-    /** Another scene's picture, if possible no neighbour's. */
+    /** Returns a picture of another scene, if possible not of a neighbouring one. */
     companionFor({ index }: PlacedScene): PictureFacts | undefined {
       const allowed = pool.filter(uses.allows);
       const fresh = allowed.filter(unshownIn(scenes.slice(Math.max(0, index - 1), index + 2)));
@@ -222,7 +226,7 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
       return companion;
     },
 
-    /** A picture that the repeat limit has taken out of every scene, each only once. */
+    /** Returns a picture that was removed from all scenes by the repeat limit. Each is returned only once. */
     unusedCompanion(suits: (picture: PictureFacts) => boolean = () => true): PictureFacts | undefined {
       const companion = nextOf(
         pool.filter(unshownIn(scenes)).filter((each) => !lent.has(each.path) && suits(each)),
@@ -231,7 +235,7 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
       return companion;
     },
 
-    /** Only for a long scene in the middle whose line is not about one thing. */
+    /** Returns a spare photo, but only for a long scene in the middle whose line isn't about one particular thing. */
     spareFor(scene: PlacedScene): PictureFacts | undefined {
       const { index, seconds, role, priced, mention } = scene;
       const isInner = index > 0 && index < scenes.length - 1;

@@ -1,4 +1,4 @@
-/** What a scene is for, and into which lengths it is cut. All in seconds. */
+/** Determines the role of each scene and the lengths of its cuts, in seconds. */
 import { clamp } from '#shared/numbers.ts';
 import type { SceneRole } from '#shared/scratch/plan.ts';
 import { round3 } from '../reel-plan.ts';
@@ -14,11 +14,11 @@ export const TARGET: Readonly<Record<SceneRole, number>> = {
   cta: 2.4,
 };
 
-/** `firstMax` bounds the reel's first cut, `floor` a cut whose end was moved to a pause. */
+/** `firstMax` limits the reel's first cut. `floor` is the shortest cut after its end was moved to a pause. */
 export const CUT = { min: 1.2, max: 2.8, firstMax: 1.5, floor: 1 } as const;
 const FIRST_CUT = 1.4;
 const CUTS_MAX = 4;
-/** How far the end of a cut goes to meet a pause of the voice. */
+/** Seconds by which the end of a cut may move to reach a pause in the voice. */
 const SNAP = 0.35;
 const HAIR = 1e-9;
 
@@ -31,7 +31,7 @@ export function rolesOf(scenes: readonly Pick<ReelScene, 'kind' | 'role'>[]): Sc
   });
 }
 
-/** Of equally near ones the first. */
+/** Returns the first of several equally near times. */
 export function nearestOf(times: readonly number[], to: number, reach = Infinity): number | undefined {
   let nearest: number | undefined;
   for (const time of times) {
@@ -42,7 +42,10 @@ export function nearestOf(times: readonly number[], to: number, reach = Infinity
   return nearest;
 }
 
-/** They add up to the total. `first` marks the reel's first scene; `pauses` count from the scene's start. */
+/**
+ * Returns lengths that add up to the total. `first` marks the reel's first scene. `pauses` count from the scene's
+ * start.
+ */
 export function shotLengths(
   total: number,
   role: SceneRole,

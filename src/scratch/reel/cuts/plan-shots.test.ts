@@ -53,7 +53,7 @@ test('a picture has the close views that its kind and its size allow', () => {
   expect(namesOf({ photoKind: 'lifestyle', textBoxes: boxes })).toEqual(['full', 'hands', 'upper']);
   expect(namesOf({ photoKind: 'product', textBoxes: boxes })).toEqual(['full', 'text', 'top', 'body']);
   expect(namesOf({ faces: boxes })).toEqual(['full', 'face']);
-  // Where the upper and the lower edge of a screen capture come to lie: it fills the room below the title, or stays in it.
+  // Expected upper and lower edge of a screen capture. It fills the space below the title or stays inside it.
   const screen = viewsOf({ path: '', photoKind: 'screen', src: { w: 1080, h: 2340 } });
   const edges = screen.views.map(({ base }) =>
     [0, screen.area.h].map((y) => (screen.area.y + y - base!.cy) * base!.z + 0.5),
@@ -64,7 +64,7 @@ test('a picture has the close views that its kind and its size allow', () => {
 
 const between = (middle: Given) => [card(), middle, card()];
 const mention = (at: number) => ({ mention: { scene: 1, at }, voiceSeconds: 4 });
-/** Two videos made from photo a use it up, so that its own scene shows the spare. */
+/** Two videos made from photo a use up its allowed showings, so its own scene shows the spare photo. */
 const lending = [0, 1].map((k) => scene('video', `v${k}`, 4, { origin: 'a' }));
 
 test.each<[string, Given[], PictureFacts[], number, string]>([

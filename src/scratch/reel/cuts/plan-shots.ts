@@ -1,4 +1,4 @@
-/** Cuts every scene of a reel into shots of some two seconds. The same input always gives the same plan. */
+/** Divides every scene of a reel into shots of about two seconds. The same input always gives the same plan. */
 import type { CutSummary } from '#shared/scratch/bake.ts';
 import type { SceneRole } from '#shared/scratch/plan.ts';
 import type { ReelShot } from '#shared/scratch/shots.ts';
@@ -9,13 +9,13 @@ import { planVideos, sceneShots } from './scene-shots.ts';
 const WHIPS_MAX = 3;
 
 export interface ShotPlan {
-  /** A list for each scene, whose frames add up to the scene's. */
+  /** One list for each scene. Its frames add up to those of the scene. */
   cuts: ReelShot[][];
   roles: SceneRole[];
   summary: Omit<CutSummary, 'onBeat' | 'bounds' | 'cues'>;
 }
 
-/** The last cut takes up what rounding has left over. */
+/** Converts seconds to frames. The last cut takes the frames left over by rounding. */
 function inFrames(timed: readonly TimedShot[], span: number): ReelShot[] {
   const shots = timed.map(({ seconds, ...shot }) => ({ ...shot, frames: Math.max(1, framesOf(seconds)) }));
   const last = shots.at(-1);
@@ -23,7 +23,10 @@ function inFrames(timed: readonly TimedShot[], span: number): ReelShot[] {
   return shots;
 }
 
-/** Where the role changes: at the first change, the middle one and the last. */
+/**
+ * Marks whip transitions where the scenes' role changes. If there are too many, only the first, middle and last change
+ * get one.
+ */
 function addWhips(cuts: ReelShot[][], roles: readonly SceneRole[]): void {
   const changes = cuts.flatMap(([first], index) =>
     first && cuts[index - 1]?.length && roles[index] !== roles[index - 1] ? [first] : [],

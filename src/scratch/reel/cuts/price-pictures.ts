@@ -1,4 +1,7 @@
-/** A price looks better on a picture than on a plain colour, so text cards with a price borrow one. */
+/**
+ * Puts price cards without a picture onto pictures of other scenes, because a price looks better on a picture than on a
+ * plain colour.
+ */
 import type { SceneRole } from '#shared/scratch/plan.ts';
 import { type ReelScene, showsPicture } from '../reel-scene.ts';
 import { createPictureUses } from './repeats.ts';
@@ -12,7 +15,10 @@ function onPicture(card: ReelScene, { kind, path, photoKind, fill }: ReelScene):
   return { ...own, kind, path, photoKind, fill };
 }
 
-/** Onto the picture of its menu, else the nearest. The last scene moves only onto its menu. */
+/**
+ * A price card gets the picture of its menu item, else the nearest one. The last scene only gets the picture of its
+ * item.
+ */
 export function pricePictureScenes(scenes: readonly ReelScene[]): ReelScene[] {
   const list = [...scenes];
   const uses = createPictureUses();
@@ -36,14 +42,17 @@ export function pricePictureScenes(scenes: readonly ReelScene[]): ReelScene[] {
   return list;
 }
 
-/** Lower is better; null for what would make a dull end. */
+/** Rates a picture for the end of the reel. Lower is better, and null means that it would look dull. */
 function endRankOf(scene: ReelScene): number | null {
   if (!showsPicture(scene) || (scene.photoKind && scene.photoKind !== 'lifestyle')) return null;
   const kindRank = ['image', 'photo', 'stock'].indexOf(scene.kind);
   return kindRank * 3 + ((scene.role && ROLE_RANKS[scene.role]) ?? 2);
 }
 
-/** The last scene on the best earlier picture, never its neighbour's; null when it stays. */
+/**
+ * Shows the last scene on the best earlier picture, but not on that of the scene before it. Returns null when it stays
+ * unchanged.
+ */
 export function endPictureScene(scenes: readonly ReelScene[]): ReelScene | null {
   const last = scenes.at(-1);
   if (!last || !isPricedCard(last)) return null;

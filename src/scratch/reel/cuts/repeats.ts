@@ -1,4 +1,4 @@
-/** Keeps a picture from being shown in too many scenes. */
+/** Prevents a picture from being shown in too many scenes. */
 import { isPictureKind, type PictureFacts, type ReelScene, showsPicture } from '../reel-scene.ts';
 
 const REPEAT_MAX = 2;
@@ -10,7 +10,7 @@ export const isScreen = ({ photoKind }: Pick<PictureFacts, 'photoKind'>): boolea
 
 type PictureUses = ReturnType<typeof createPictureUses>;
 
-/** Counts in how many scenes each picture is shown. */
+/** Counts the scenes in which each picture is shown. */
 export function createPictureUses() {
   const counts = new Map<string, number>();
   const of = (shown: Shown) => counts.get(keyOf(shown)) ?? 0;
@@ -29,7 +29,7 @@ function swapPicture<Scene extends ReelScene>(scene: Scene, from: Partial<ReelSc
   return { ...scene, ...shown, pairPath: undefined, again };
 }
 
-/** A picture's third showing gives way to a spare photo, else to the picture of an earlier scene. */
+/** Replaces the third showing of a picture by a spare photo, or else by the picture of an earlier scene. */
 export function limitRepeats<Scene extends ReelScene>(
   scenes: readonly Scene[],
   spares: readonly PictureFacts[],
@@ -51,7 +51,7 @@ export function limitRepeats<Scene extends ReelScene>(
   }
 
   for (const [index, scene] of scenes.entries()) {
-    // A price stays on the picture of what it is for.
+    // A price stays on the picture of its product.
     if (isPictureKind(scene.kind) && !scene.priced && !uses.allows(scene))
       list[index] = replaced(scene, index);
     uses.count(list[index]!);

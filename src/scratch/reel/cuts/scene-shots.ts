@@ -1,4 +1,4 @@
-/** The cuts of one scene, by what it shows. */
+/** Plans the cuts of one scene, depending on what it shows. */
 import { clamp } from '#shared/numbers.ts';
 import { round3, sumOf } from '../reel-plan.ts';
 import { type PictureFacts, showsPicture } from '../reel-scene.ts';
@@ -15,18 +15,21 @@ import { CUT, halvesOf, shotLengths, TARGET } from './lengths.ts';
 import { endHoldShots, specialShots } from './special-shots.ts';
 import { againView, viewInTurn } from './views.ts';
 
-/** Seconds of a video that shares its scene with a picture: what it shows, skips, and at least has left to lend. */
+/**
+ * Seconds of a video that shares its scene with a picture: `front` is shown, `gap` is skipped, and at least `rest` must
+ * be left for another scene.
+ */
 const VIDEO = { front: 2.4, gap: 0.3, rest: 1.2 } as const;
 const SLOWEST = 0.75;
 const CARD_SECONDS = 2.2;
-/** A product stays uncut a little beyond the rule. */
+/** Seconds. A product is shown uncut for slightly longer than other pictures. */
 const PRODUCT_DWELL = DWELL + 0.05;
-/** A place is rather shown twice for this long than cut three times. */
+/** Seconds. A place may be shown this long in two cuts, before a third one is made. */
 const PLACE_DWELL = 3;
 
 type PictureScene = PlacedScene & PictureFacts;
 
-/** The unused end of a neighbour's video. */
+/** The unused end of a neighbouring scene's video. */
 interface Loan {
   path: string;
   start: number;
@@ -34,13 +37,13 @@ interface Loan {
   at: 'head' | 'tail';
 }
 
-/** Both by the scene's index. */
+/** Both maps use the scene's index as key. */
 interface VideoPlans {
   fronts: Map<number, { seconds: number; companion: PictureFacts }>;
   loans: Map<number, Loan>;
 }
 
-/** Comes before all cuts, since a video may lend to the scene in front of it. */
+/** Must run before any cuts are made, because the end of a video may be used in the scene before it. */
 export function planVideos({ scenes, unusedCompanion }: Cutter): VideoPlans {
   const plans: VideoPlans = { fronts: new Map(), loans: new Map() };
   const canBorrow = (scene: PlacedScene | undefined) =>
@@ -96,7 +99,10 @@ function madeVideoShots(cutter: Cutter, scene: PlacedScene, { fronts }: VideoPla
   return [video, ...cutter.pictureShots(front.companion, lengths, { role, order: againView })];
 }
 
-/** Its own picture and spare photos in turn; without spares, wide and close in turn. */
+/**
+ * Alternates between the scene's own picture and spare photos. Without spares it alternates between wide and close
+ * views.
+ */
 function ownAndSpares(cutter: Cutter, scene: PictureScene, lengths: readonly number[]): TimedShot[] {
   const { role } = scene;
   let from = scene.again ? 1 : 0;
@@ -113,7 +119,7 @@ function ownAndSpares(cutter: Cutter, scene: PictureScene, lengths: readonly num
 function productShots(cutter: Cutter, scene: PictureScene): TimedShot[] {
   const { role, seconds, priced, lengths } = scene;
   const inTurn = { role, order: viewInTurn };
-  // Another of the user's photos might show a thing that costs something else.
+  // For a priced scene, another photo of the user's is skipped, because it might show something with a different price.
   const mate = seconds > DWELL && cutter.unusedCompanion(({ photoKind }) => !priced || !photoKind);
   if (mate) {
     const head = round3(Math.min(lengths[0] ?? TARGET[role], seconds - CUT.min));

@@ -1,4 +1,7 @@
-/** Scenes that show another scene's material for a while. Each rule answers all cuts of its scene, or null. */
+/**
+ * Plans scenes that show another scene's picture or video for a while. Each rule returns all cuts of its scene, or
+ * null.
+ */
 import { clamp } from '#shared/numbers.ts';
 import type { SceneRole } from '#shared/scratch/plan.ts';
 import { round3 } from '../reel-plan.ts';
@@ -16,9 +19,9 @@ import { isScreen } from './repeats.ts';
 import { viewInTurn } from './views.ts';
 
 const LEAD_SECONDS = 1.4;
-/** How long the last scene's own picture stays. */
+/** Seconds for which the last scene's own picture stays. */
 const END_HOLD = 2.6;
-/** How far the cut at a name goes to meet a pause. */
+/** Seconds by which the cut at a spoken name may move to reach a pause. */
 const MENTION_REACH = 0.5;
 
 const showsVideo = (scene: PlacedScene) => isVideoKind(scene.kind) && Boolean(scene.path);
@@ -31,7 +34,10 @@ function ownShots(cutter: Cutter, scene: PlacedScene, seconds: number, first: bo
   return cutter.pictureShots(scene, shotLengths(seconds, role, { first }), { role, order: viewInTurn });
 }
 
-/** A mention avoids what the other scene shows itself: its first view, or the start of its video. */
+/**
+ * Makes cuts from another scene's picture or video. A mention skips what that scene shows itself: its first view, or
+ * the start of its video.
+ */
 function otherShots(
   cutter: Cutter,
   other: PlacedScene,
@@ -55,7 +61,7 @@ function otherShots(
   return [cutter.videoShot({ path: other.path!, clip, role, view: label, seconds })];
 }
 
-/** A reel about a place opens with the place. */
+/** A reel about a place opens with views of the place. */
 function leadShots(cutter: Cutter, scene: PlacedScene): TimedShot[] | null {
   if (scene.index > 0 || !scene.lead) return null;
   const places = scene.lead.scenes
@@ -70,7 +76,7 @@ function leadShots(cutter: Cutter, scene: PlacedScene): TimedShot[] | null {
   ];
 }
 
-/** When a line names a second menu, the picture changes to that menu. */
+/** When a line names a second menu item, the picture changes to that item. */
 function mentionShots(cutter: Cutter, scene: PlacedScene): TimedShot[] | null {
   const { mention, voiceSeconds, voiceAt, pauses, seconds, role, index } = scene;
   const named = cutter.scenes[mention?.scene ?? -1];
@@ -86,10 +92,10 @@ function mentionShots(cutter: Cutter, scene: PlacedScene): TimedShot[] | null {
 export const specialShots = (cutter: Cutter, scene: PlacedScene): TimedShot[] | null =>
   leadShots(cutter, scene) ?? mentionShots(cutter, scene);
 
-/** The user's photo of somebody belongs to the line that tells of them. */
+/** The user's photo of a person belongs to the line about that person. */
 const isPortrait = ({ photoKind, faces }: PictureFacts) => Boolean(photoKind && faces?.length);
 
-/** A long last scene looks back on other pictures before it rests on its own. */
+/** A long last scene shows earlier pictures again before its own. */
 export function endHoldShots(cutter: Cutter, scene: PlacedScene & PictureFacts): TimedShot[] | null {
   const { scenes, uses, freeSpares } = cutter;
   const { index, role, priced, mention, photoKind } = scene;

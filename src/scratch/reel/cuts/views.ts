@@ -1,4 +1,4 @@
-/** The framings that one picture offers: the whole of it first, then close views. */
+/** Lists the framings for a picture: the whole picture first, then close views. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { Point } from '#shared/render/caption-types.ts';
@@ -16,26 +16,26 @@ import {
 import { round3, SCREEN_BAND } from '../reel-plan.ts';
 import type { PictureFacts } from '../reel-scene.ts';
 
-/** No close view makes the picture's own pixels larger than this. */
+/** Close views never enlarge the picture's pixels by more than this factor. */
 const UPSCALE_MAX = 2.4;
-/** A picture that allows less zoom has no close views. */
+/** A picture that allows less zoom than this has no close views. */
 const CLOSE_CAP_MIN = 1.3;
 const CLOSE_MIN = 1.25;
-/** When a picture is cut again, less zoom would look like a jump. */
+/** With less zoom than this, a second cut of the same picture would look like an error. */
 const CLOSE_AGAIN = 1.4;
 const SCREEN_CLOSE = 1.6;
 const FACE_WIDTH_MIN = 0.03;
 
 export interface View {
   name: string;
-  /** None shows the whole frame. */
+  /** When absent, the whole frame is shown. */
   base?: ViewWindow;
   closeUp: boolean;
   focus?: Point;
   steady?: true;
 }
 
-/** Boxes and `area`, which the whole picture covers, are shares of the frame. */
+/** Boxes and `area` are shares of the frame. `area` is the part that the whole picture covers. */
 export interface ViewFacts {
   views: View[];
   boxes: Box[];
@@ -50,7 +50,10 @@ export function fitOf(kind: ScenePhotoKind | undefined): PictureFit {
   return kind === 'product' || kind === 'detail' ? 'contain' : 'cover';
 }
 
-/** A screen capture fills the room between title and captions as soon as it is larger, with its texts in the middle. */
+/**
+ * Places a screen capture that is larger than the space between title and captions, so that it fills that space with
+ * its texts in the middle.
+ */
 function screenBase(z: number, { area, boxes }: Pick<ViewFacts, 'area' | 'boxes'>): ViewWindow {
   const [top, bottom] = [SCREEN_BAND.top, 1 - SCREEN_BAND.bottom];
   const middle = boxesCenter(boxes)?.y ?? area.y + area.h / 2;
@@ -75,7 +78,7 @@ function photoViews(kind: ScenePhotoKind | undefined, { boxes, faces, area, zoom
   const close = (name: string, x: number, y: number, z: number) => {
     const [cx, cy] = [round3(clamp(x, 0, 1)), round3(clamp(y, 0, 1))];
     const base = { z: round3(clamp(z, CLOSE_MIN, zoomCap)), cx, cy };
-    // A move goes to the picture's text unless it is told where to: away from the face.
+    // A movement goes towards the picture's text by default. For a close view of a face it goes towards the face.
     views.push({ name, base, closeUp: true, ...(name === 'face' && { focus: { x: cx, y: cy } }) });
   };
   const [face] = faces.toSorted((one, other) => other.w * other.h - one.w * one.h);
@@ -116,7 +119,7 @@ export function viewsOf({
   return { ...facts, views: fit === 'screen' ? screenViews(facts) : photoViews(photoKind, facts) };
 }
 
-/** The view of a picture's cut number `k`. */
+/** Chooses the view for cut number `k` of a picture. */
 export type ViewOrder = (facts: ViewFacts, k: number) => View;
 
 export const viewInTurn: ViewOrder = ({ views }, k) => views[k % views.length]!;
@@ -127,7 +130,7 @@ export const steadyView: ViewOrder = ({ views }) => ({
   focus: { x: 0.5, y: 0.5 },
 });
 
-/** Wide, close, wide, the next close one. */
+/** Alternates wide and close views: wide, close, wide, the next close one. */
 export const againView: ViewOrder = (facts, k) => {
   if (facts.fit === 'screen') return viewInTurn(facts, k);
   const [wide, ...closeUps] = facts.views;
@@ -137,14 +140,14 @@ export const againView: ViewOrder = (facts, k) => {
   return { ...close, base: { ...close.base, z } };
 };
 
-/** A screen capture is to be read, so it only breathes. */
+/** A screen capture moves only slightly, because it has to be read. */
 export function screenMotion(base: ViewWindow | undefined, out: boolean, facts: ViewFacts): WindowMove {
   const far = base?.z ?? 1;
   const { z: near, cy } = screenBase(round3(far * 1.04), facts);
   return { id: out ? 'out' : 'in', z: out ? [near, far] : [far, near], cx: [0.5, 0.5], cy: [cy, cy] };
 }
 
-/** The same move with windows that never show the padding around a picture. */
+/** Returns the same movement, limited so that the padding around the picture is never visible. */
 export function keepInside(move: WindowMove, area: Box): WindowMove {
   if (!(area.w > 0 && area.h > 0)) return move;
   const needed = Math.max(1 / area.w, 1 / area.h) * 1.01;

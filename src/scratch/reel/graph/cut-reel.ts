@@ -1,4 +1,7 @@
-/** The picture of a reel with cuts: one chain a cut, joined hard or by a whip. */
+/**
+ * Draws the picture of a reel with cuts. Each cut has its own filter chain. They are joined directly or by a whip
+ * transition.
+ */
 import type { ReelPlan } from '#shared/scratch/bake.ts';
 import type { PictureShot, ReelShot, ShotContent, Travel } from '#shared/scratch/shots.ts';
 import { motionExpr } from '../moves/move-expr.ts';
@@ -21,7 +24,7 @@ import { colorOf } from './word-card.ts';
 
 const WHIP_SECONDS = 0.2;
 const WHIP_FRAMES = framesOf(WHIP_SECONDS);
-/** In widths of the strip. More would rush past unread, and an endless one is more than ffmpeg can hold. */
+/** Widths of the strip. More would pass too fast to be read, and a very long strip would exceed ffmpeg's memory. */
 const SCROLL_MAX = 12;
 const MIDDLE: Travel = [0.5, 0.5];
 
@@ -53,7 +56,10 @@ function splitChain(graph: ReelGraph, upper: string, lower: string, frames: numb
   };
 }
 
-/** The product comes closer, keyed out of its plain background, while a shaded plane of that colour recedes. */
+/**
+ * Cuts the product out of its plain background and moves it closer, while a shaded background of the same colour moves
+ * away.
+ */
 function parallaxChain(graph: ReelGraph, { path, fill, alignY }: PictureShot, frames: number): Chain {
   const cutOut = `${fitFilter('contain', fill, alignY)},format=rgba,colorkey=${colorOf(fill)}:0.1:0.08,format=yuva420p`;
   const product = through(graph.still(path, cutOut), centredZoom([1, 1.08], frames));
@@ -80,7 +86,7 @@ function shotChain(graph: ReelGraph, shot: ShotContent, frames: number): Chain {
   return fit === 'screen' ? through(picture, ...belowTitle(fill)) : picture;
 }
 
-/** Leaves the title a plain ground of the picture's own colour. */
+/** Puts plain background in the picture's own colour behind the title. */
 function belowTitle(fill: string | undefined): string[] {
   const top = 2 * Math.round((REEL.height * SCREEN_TOP) / 2);
   return [`crop=iw:ih-${top}:0:${top}`, `pad=iw:ih+${top}:0:${top}:color=${colorOf(fill)}`];
@@ -93,7 +99,10 @@ function sceneAsShot(scene: ReelScene, frames: number): ReelShot {
   return { kind: 'card', color, word, fontPath, frames };
 }
 
-/** As planned when they fill the reel, even where a beat has moved a scene's border. Else each scene is filled alone. */
+/**
+ * Uses the planned cuts when they fill the reel, even if a beat moved a scene's border. Otherwise each scene is filled
+ * separately.
+ */
 function shotsOf(plan: ReelPlan, scenes: readonly ReelScene[]): ReelShot[] {
   const spans = plan.scenes.map(sceneFrames);
   const planned = scenes.flatMap(({ cuts = [] }) => cuts);
@@ -112,7 +121,9 @@ function shotsOf(plan: ReelPlan, scenes: readonly ReelScene[]): ReelShot[] {
   });
 }
 
-/** The cut before a whip is drawn longer by the frames that the slide eats, so nothing later moves in time. */
+/**
+ * The cut before a whip transition is extended by the frames that the transition uses up, so that nothing later moves.
+ */
 export function cutReel(graph: ReelGraph, plan: ReelPlan, scenes: readonly ReelScene[]): Chain {
   const shots = shotsOf(plan, scenes);
   const groups: { start: number; labels: string[] }[] = [];
@@ -127,7 +138,8 @@ export function cutReel(graph: ReelGraph, plan: ReelPlan, scenes: readonly ReelS
   return groups.slice(1).reduce(
     (before: Chain, { start, labels }) => ({
       from: [graph.add(before), graph.add(concatOf(labels))],
-      // The slide leaves a gap of one frame behind it, by which all later cuts would come late.
+      // The transition leaves a gap of one frame, which would delay all later cuts, so frames are timed by their
+      // number.
       filters: [
         `xfade=transition=slideleft:duration=${WHIP_SECONDS}:offset=${round3(start / REEL.fps)}`,
         BY_NUMBER,

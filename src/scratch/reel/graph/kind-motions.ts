@@ -1,4 +1,4 @@
-/** How a sorted photo moves through a scene that has no cuts. A long scene starts its move anew in parts. */
+/** Moves a sorted photo through a scene without cuts. In a long scene, the movement starts again several times. */
 import type { ScenePhotoKind } from '#shared/scratch/plan.ts';
 import type { Travel } from '#shared/scratch/shots.ts';
 import { fitOf } from '../cuts/views.ts';
@@ -7,10 +7,10 @@ import { PRODUCT_Y, REEL } from '../reel-plan.ts';
 import type { PictureFacts } from '../reel-scene.ts';
 import { type Chain, concatOf, fitFilter, type ReelGraph, through, zoompan } from './reel-graph.ts';
 
-/** In seconds: a longer scene than the first falls into parts of at most the second. */
+/** Seconds. A scene longer than the first value is divided into parts of at most the second. */
 const CUT_AFTER = 5;
 const CUT_EVERY = 2.5;
-/** Of a product's rise, and of the release of its punch. */
+/** Frames for the rise of a product, and for the end of its punch movement. */
 const RISE_FRAMES = 9;
 const PUNCH = 0.08;
 const PUNCH_AFTER = 3;

@@ -1,4 +1,4 @@
-/** The picture of a reel without cuts: every scene shows its material from start to end. */
+/** Draws the picture of a reel without cuts. Every scene shows one picture or video from start to end. */
 import type { ReelPlan } from '#shared/scratch/bake.ts';
 import { CENTRED, progressOf, type ZoomExpr } from '../moves/move-expr.ts';
 import { REEL, round3, sceneFrames } from '../reel-plan.ts';
@@ -7,7 +7,7 @@ import { kindPictureGraph } from './kind-motions.ts';
 import { type Chain, concatOf, fitFilter, type ReelGraph, through, zoompan } from './reel-graph.ts';
 import { drawWord } from './word-card.ts';
 
-/** By a scene's `motion`. All but the first are for a picture that is shown again. */
+/** Movements by a scene's `motion` number. All but the first are for a picture that is shown again. */
 const PLAIN_MOTIONS: readonly ((time: string) => ZoomExpr)[] = [
   (time) => ({ ...CENTRED, z: `1+${round3(REEL.zoomTo - 1)}*${time}` }),
   (time) => ({ ...CENTRED, z: `1.12-0.08*${time}`, y: '(ih-ih/zoom)*0.3' }),
@@ -19,7 +19,7 @@ const PLAIN_MOTIONS: readonly ((time: string) => ZoomExpr)[] = [
 export const plainMotion = (frames: number, motion = 0): ZoomExpr =>
   (PLAIN_MOTIONS[motion] ?? PLAIN_MOTIONS[0]!)(progressOf(frames));
 
-/** Of a video scene: as much from its start as the scene can show. */
+/** Returns the part of a video from its start that the scene can show. */
 export function wholeClip({ clip = { start: 0, end: Infinity }, focus }: ReelScene, frames: number) {
   return { start: clip.start, length: Math.min(frames / REEL.fps, clip.end - clip.start), focus };
 }

@@ -26,7 +26,7 @@ beforeAll(() => {
 });
 afterAll(() => rmSync(dir, { recursive: true, force: true }));
 
-/** For the frame's top, its upper middle and its bottom: a letter for the colour of each frame. */
+/** Returns a letter for the colour of each frame at three heights: top, upper middle and bottom. */
 function draw(scenes: (Partial<ReelScene> & { frames: number })[], looks = new Map<string, VideoLook>()) {
   let frame = 0;
   const times = scenes.map(({ frames }) => {
@@ -71,7 +71,7 @@ test('every cut keeps its frames, through whips and a scene border that a beat h
       ],
     },
   ]);
-  // A whip reaches the middle of the frame halfway through its six frames.
+  // A whip transition lasts six frames and reaches the middle of the frame after half of them.
   expect(top).toMatch(/^rr.{2}bg{8}.r{6}.b{3}rrr.{3}$/);
   expect(middle).toMatch(/^r.{3}b.{19}r{6}$/);
   expect(bottom).toMatch(/^r.{3}b.{19}bbb.{3}$/);

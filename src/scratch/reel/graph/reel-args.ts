@@ -1,4 +1,7 @@
-/** The one run of ffmpeg that makes a reel. It carries the voices only: the project plays the music. */
+/**
+ * Builds the arguments of the ffmpeg run that makes a reel. Its sound has only the voices, since the project plays the
+ * music.
+ */
 import { toFilmColours } from '#media/ffmpeg/picture-colours.ts';
 import type { ReelPlan } from '#shared/scratch/bake.ts';
 import { framesOf, REEL } from '../reel-plan.ts';
@@ -8,17 +11,17 @@ import { plainReel } from './plain-reel.ts';
 import { createReelGraph, type GraphSetting, type ReelGraph } from './reel-graph.ts';
 
 const X264_PRESET = 'medium';
-/** The moves are drawn on one thread, so more threads or a longer look ahead would only hold more pictures. */
+/** Movements are drawn in one thread, so more encoder threads or a longer look-ahead would only use more memory. */
 const X264_MEMORY = ['-threads:v', '4', '-rc-lookahead', '15'];
 const AUDIO_RATE = 48_000;
 
 export interface ReelRecipe extends GraphSetting {
   plan: ReelPlan;
-  /** One for each scene of the plan. */
+  /** One entry for each scene of the plan. */
   scenes: readonly ReelScene[];
 }
 
-/** Each voice at its place and its own level, on silence that gives the sound its length. */
+/** Places each voice with its own volume on silence that is as long as the reel. */
 function addSound(graph: ReelGraph, { plan, scenes }: ReelRecipe): void {
   const bed = graph.input(
     '-f',
@@ -50,7 +53,7 @@ export function reelGraph(recipe: ReelRecipe): { inputs: string[]; graph: string
   return { inputs, graph: toFilmColours(`${graph};${picture}null[v]`) };
 }
 
-/** `graph` are the arguments that hand over the filter graph. */
+/** `graph` holds the arguments that pass the filter graph. */
 export const reelArgs = (inputs: readonly string[], graph: readonly string[], outPath: string): string[] => [
   ...[
     '-y',
@@ -79,6 +82,6 @@ export const reelArgs = (inputs: readonly string[], graph: readonly string[], ou
   ],
   ...X264_MEMORY,
   ...['-c:a', 'aac', '-b:a', `${REEL.audioKbps}k`, '-ar', `${AUDIO_RATE}`],
-  // A phone's clip would hand on where it was filmed.
+  // Metadata is removed, because a phone's clip would reveal where it was filmed.
   ...['-map_metadata', '-1', '-movflags', '+faststart', '-progress', 'pipe:1', '-f', 'mp4', outPath],
 ];

@@ -1,4 +1,4 @@
-/** Collects the inputs and lines of a reel's filter graph, and has the filters that its kinds of scene share. */
+/** Collects the inputs and lines of a reel's filter graph, and provides the filters that all kinds of scenes share. */
 import type { Box } from '#geometry/crop-framing.ts';
 import type { PictureFit, VideoShot } from '#shared/scratch/shots.ts';
 import { videoInput } from '../../intake/videos/video-input.ts';
@@ -6,30 +6,32 @@ import type { ZoomExpr } from '../moves/move-expr.ts';
 import { PRODUCT_Y, REEL, round3, SCREEN_BAND, TITLE_FLOOR } from '../reel-plan.ts';
 import { colorOf } from './word-card.ts';
 
-/** `zoompan` puts its window on whole pixels. At the reel's own size a slow zoom would stall and step. */
+/**
+ * `zoompan` only moves by whole pixels, so a slow zoom would jerk. Frames are therefore enlarged by this factor first.
+ */
 const ZOOM_PRESCALE = 2;
 export const CANVAS = { width: REEL.width * ZOOM_PRESCALE, height: REEL.height * ZOOM_PRESCALE } as const;
-/** Times frames by their count, and states the rate that a slide asks for. */
+/** Times frames by their number, and states the frame rate, which a slide transition requires. */
 export const BY_NUMBER = `settb=1/${REEL.fps},setpts=N,fps=${REEL.fps}:eof_action=pass`;
 const VIDEO_ZOOM_MAX = 2;
 const VIDEO_SPEED_MIN = 0.5;
-/** Every video cut keeps a decoder open, and each thread of it holds pictures. */
+/** Every video cut has an open decoder, and each of its threads holds frames in memory. */
 const DECODER_THREADS = '2';
 
-/** The filters that a video needs before it is scaled, and the one that brings it into the graph's colours. */
+/** The filters that a video needs before it is scaled, and the one that converts its colours for the graph. */
 export interface VideoLook {
   plain: string[];
   colours: string;
 }
 
 export interface GraphSetting {
-  /** Of words on cards, unless a card names its own. */
+  /** Font for the words on cards that name no font of their own. */
   fontPath: string;
-  /** By the video's path. */
+  /** Keyed by the video's path. */
   looks: ReadonlyMap<string, VideoLook>;
 }
 
-/** Labels of streams and the filters that they pass, which may still grow. */
+/** Stream labels and the filters that follow them. Filters can still be added. */
 export interface Chain {
   from: string[];
   filters: string[];
@@ -40,14 +42,14 @@ export const through = ({ from, filters }: Chain, ...more: string[]): Chain => (
   filters: [...filters, ...more],
 });
 
-/** A JPEG's numbers use the full range, a film's don't. */
+/** JPEGs use the full range of values, films a limited one. */
 export const scaleStill = (size: string): string => `scale=${size}:out_range=tv,format=yuv420p`;
 
-/** Crops first: a wide photo scaled whole would take several times the canvas's memory. */
+/** Crops before scaling, because scaling a whole wide photo would take several times the memory. */
 export const coverFilter = (width: number, height: number): string =>
   `crop='min(iw,ceil(ih*${width}/${height}))':'min(ih,ceil(iw*${height}/${width}))':exact=1,${scaleStill(`${width}:${height}`)}`;
 
-/** Puts a picture on the canvas. */
+/** Places a picture on the canvas. */
 export function fitFilter(fit: PictureFit, fill?: string, alignY = PRODUCT_Y, crop?: Box): string {
   const { width, height } = CANVAS;
   if (fit === 'cover' && crop)
@@ -71,14 +73,14 @@ export type ReelGraph = ReturnType<typeof createReelGraph>;
 export function createReelGraph({ fontPath, looks }: GraphSetting) {
   const inputs: string[][] = [];
   const lines: string[] = [];
-  /** For each picture its input, and for each way to fit it the labels of those who show it so. */
+  /** For each picture, its input number, and for each way of fitting it the labels of the cuts that use it. */
   const stills = new Map<string, { input: number; fits: Map<string, string[]> }>();
   let labels = 0;
 
   const newLabel = () => `[s${labels++}]`;
   const input = (...args: string[]) => inputs.push(args) - 1;
 
-  /** Answers the label of what the chain yields. */
+  /** Returns the label of the chain's output. */
   function add({ from, filters }: Chain, label = newLabel()): string {
     lines.push(`${from.join('')}${filters.join(',')}${label}`);
     return label;
@@ -89,7 +91,10 @@ export function createReelGraph({ fontPath, looks }: GraphSetting) {
     input,
     add,
 
-    /** A picture is decoded once, and fitted once for all cuts that fit it alike: each canvas takes 12 MB. */
+    /**
+     * A picture is decoded once, and fitted once for all cuts that show it in the same way, because each canvas takes
+     * 12 MB.
+     */
     still(path: string, fit: string): Chain {
       const still = stills.get(path) ?? { input: input('-i', path), fits: new Map<string, string[]>() };
       const label = newLabel();
@@ -98,13 +103,13 @@ export function createReelGraph({ fontPath, looks }: GraphSetting) {
       return { from: [label], filters: [] };
     },
 
-    /** One picture of a plain colour. */
+    /** Returns a single frame of a plain colour. */
     plane: (color: string | undefined, { width, height }: { width: number; height: number }): Chain => ({
       from: [],
       filters: [`color=c=${colorOf(color)}:s=${width}x${height}:r=${REEL.fps}`, 'trim=end_frame=1'],
     }),
 
-    /** A stretch of a video, without its sound, filling the frame. */
+    /** Returns a part of a video without its sound, filling the frame. */
     video({ path, clip }: Pick<VideoShot, 'path' | 'clip'>): Chain {
       const { start, length, focus, zoom = 1, speed = 1 } = clip;
       const stretch = ['-ss', `${round3(Math.max(0, start))}`, '-t', `${round3(Math.max(0.1, length))}`];
@@ -113,10 +118,10 @@ export function createReelGraph({ fontPath, looks }: GraphSetting) {
       const filters = [
         ...(look?.plain ?? []),
         `setpts=(PTS-STARTPTS)/${Math.max(speed, VIDEO_SPEED_MIN)}`,
-        // Before the costly steps: half the pictures of a fast video are not needed.
+        // The frame rate is reduced before the slower filters, because half the frames of a fast video aren't needed.
         `fps=${REEL.fps}:eof_action=pass`,
         `scale=${closer(REEL.width)}:${closer(REEL.height)}:force_original_aspect_ratio=increase`,
-        // Coming closer to somebody around the title's lower edge never lifts the face under the title.
+        // When the view gets closer to a person near the title's lower edge, the face never moves up under the title.
         `crop=${REEL.width}:${REEL.height}:'clip(iw*${round3(focus ?? 0.5)}-ow/2,0,iw-ow)':(ih-oh)*${focus === undefined ? 0.5 : TITLE_FLOOR}`,
         ...(look?.colours ? [look.colours] : []),
       ];
@@ -127,8 +132,8 @@ export function createReelGraph({ fontPath, looks }: GraphSetting) {
     },
 
     /**
-     * Ends a chain with exactly so many frames; a short one holds its last. A single frame that went missing would
-     * shift all that follows.
+     * Ends a chain with exactly this many frames. A short one repeats its last frame, because a single missing frame
+     * would shift everything after it.
      */
     exactly: (chain: Chain, frames: number): string =>
       add(
@@ -148,7 +153,7 @@ export function createReelGraph({ fontPath, looks }: GraphSetting) {
   };
 }
 
-/** `concat` only guesses how long a last frame lasts. */
+/** `concat` only estimates the length of a last frame, so its output is timed again. */
 export const concatOf = (labels: string[]): Chain => ({
   from: labels,
   filters: [`concat=n=${labels.length}:v=1:a=0`, BY_NUMBER],

@@ -1,4 +1,4 @@
-/** A scene without a picture: one short word on a plain colour. */
+/** Draws a scene without a picture: one short word on a plain colour. */
 import { join } from 'node:path';
 import { loadFontAdvances } from '#captions/caption-font-metrics.ts';
 import { getCaptionFontMetrics } from '#captions/caption-font-table.ts';
@@ -10,10 +10,10 @@ import { REEL } from '../reel-plan.ts';
 const SCRATCH_BODY_FONT = 'Pretendard';
 const CARD_FALLBACKS = ['Gothic A1', 'Black Han Sans'];
 const CARD_TEXT_MAX = 12;
-/** All that could mean something in a filter graph. A point between digits stays: 1.5만 is not 15만. */
+/** Characters that could have a meaning in a filter graph. A point between digits stays, since 1.5만 is not 15만. */
 const NOT_OF_A_WORD = /[^\p{L}\p{N} ·.-]|(?<!\d)\.|\.(?!\d)/gu;
 
-/** As ffmpeg writes a colour. */
+/** Returns a colour in ffmpeg's notation. */
 export const colorOf = (color = ''): string =>
   `0x${(/^#[0-9a-f]{6}$/i.test(color) ? color : CARD_DEFAULT_COLOR).slice(1).toLowerCase()}`;
 
@@ -24,7 +24,7 @@ function cardText(word: string): string {
 
 const cardFontSize = (text: string) => clamp(Math.floor((REEL.width * 0.82) / [...text].length), 72, 180);
 
-/** No filter for a word of which nothing is left. */
+/** Returns no filter when nothing is left of the word. */
 export function drawWord(word: string | undefined, fontPath: string): string[] {
   const text = cardText(word ?? '');
   if (!text) return [];
@@ -35,13 +35,13 @@ export function drawWord(word: string | undefined, fontPath: string): string[] {
 const fontFileOf = (fontsDir: string, family: string) => join(fontsDir, getCaptionFontMetrics(family)!.file);
 export const bodyFontPath = (fontsDir: string): string => fontFileOf(fontsDir, SCRATCH_BODY_FONT);
 
-/** How many different letters the body font can't draw. A font that can't be measured lacks none. */
+/** Returns how many different characters the body font lacks, or 0 when the font can't be read. */
 export function missingLetters(text: string, fontsDir: string): number {
   const body = loadFontAdvances(fontsDir, SCRATCH_BODY_FONT);
   return body ? [...new Set(text)].filter((letter) => !body.covers(letter)).length : 0;
 }
 
-/** `path` names another font when the body font can't draw the word; `missing` counts what none can. */
+/** `path` is another font for a word that the body font can't draw. `missing` counts characters that no font has. */
 export function cardFont(word: string, fontsDir: string): { path?: string; missing: number } {
   const text = cardText(word);
   const missing = missingLetters(text, fontsDir);

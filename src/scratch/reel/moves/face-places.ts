@@ -1,4 +1,4 @@
-/** Keeps faces in the frame and out from under the title. */
+/** Keeps faces inside the frame and below the title. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { Travel, WindowMove } from '#shared/scratch/shots.ts';
@@ -6,9 +6,9 @@ import { REEL, round3, TITLE_FLOOR } from '../reel-plan.ts';
 import type { PictureSize } from '../reel-scene.ts';
 import { bigBoxes } from './frame-places.ts';
 
-/** How much closer a picture may be cropped to bring a face down from under the title. */
+/** A picture may be cropped closer by at most this factor to move a face down from under the title. */
 const CLOSER_MAX = 1.5;
-/** The most that a face may have of the frame's width after that: close views come nearer still. */
+/** Largest share of the frame's width that a face may take after that, because close views enlarge it further. */
 const FACE_WIDTH_MAX = 0.45;
 
 const areaOf = ({ w, h }: Box) => w * h;
@@ -19,7 +19,7 @@ function around(boxes: readonly Box[]): Box {
   return { x, y, w: Math.max(...right) - x, h: Math.max(...bottom) - y };
 }
 
-/** What a 9:16 frame should show of a picture with faces: all of them, else the largest. */
+/** Returns the part of a picture that a 9:16 frame should show: all faces, or else the largest one. */
 export function cropFor(faces: readonly Box[], { w, h }: PictureSize): Box | undefined {
   const big = bigBoxes(faces);
   if (big.length === 0) return undefined;
@@ -40,7 +40,7 @@ export function cropFor(faces: readonly Box[], { w, h }: PictureSize): Box | und
   };
 }
 
-/** The same move with windows that reach high enough for the faces to stay below the title. */
+/** Returns the same movement, limited so that the faces stay below the title. */
 export function belowTitle(move: WindowMove, faces: readonly Box[]): WindowMove {
   if (faces.length === 0) return move;
   const highest = Math.min(...faces.map(({ y }) => y));

@@ -1,4 +1,4 @@
-/** Where a picture's points and boxes come to lie on the frame. Everything is in shares. */
+/** Converts points and boxes of a picture to their place on the frame. All values are shares. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { Point } from '#shared/render/caption-types.ts';
@@ -6,7 +6,7 @@ import type { PictureFit } from '#shared/scratch/shots.ts';
 import { PRODUCT_Y, REEL, round3, SCREEN_BAND } from '../reel-plan.ts';
 import type { PictureSize } from '../reel-scene.ts';
 
-/** What is seen of the frame: 1/z of it on each axis, around a centre. */
+/** The visible part of the frame: 1/z of its width and height, around a centre. */
 export interface ViewWindow {
   z: number;
   cx: number;
@@ -19,7 +19,7 @@ const BIG_AREA = 0.004;
 const BIG_BOXES_MAX = 8;
 const HAIR = 1e-6;
 
-/** How many pixels of the frame one pixel of the picture becomes. */
+/** Returns the scale from the picture's pixels to those of the frame. */
 export function fitScale({ w, h }: PictureSize, fit: PictureFit, crop?: Box): number {
   if (fit === 'cover') return Math.max(REEL.width / w, REEL.height / h, REEL.width / (w * (crop?.w ?? 1)));
   return Math.min(REEL.width / w, (fit === 'screen' ? BAND_HEIGHT : REEL.height) / h);
@@ -51,7 +51,7 @@ export function boxToFrame(box: Box, src: PictureSize, fit: PictureFit, crop?: B
 export const bigBoxes = (boxes: readonly Box[]): Box[] =>
   boxes.filter(({ w, h }) => w > 0 && h > 0 && w * h >= BIG_AREA).slice(0, BIG_BOXES_MAX);
 
-/** The middle of the rectangle around all big boxes. */
+/** Returns the middle of the rectangle around all large boxes. */
 export function boxesCenter(boxes: readonly Box[]): Point | undefined {
   const big = bigBoxes(boxes);
   if (big.length === 0) return undefined;
@@ -62,10 +62,10 @@ export function boxesCenter(boxes: readonly Box[]): Point | undefined {
   };
 }
 
-/** The nearest centre at which a window of this zoom lies inside the frame. */
+/** Returns the nearest centre at which a window with this zoom lies inside the frame. */
 export const insideFrame = (centre: number, z: number): number => clamp(centre, 0.5 / z, 1 - 0.5 / z);
 
-/** Whether the window shows a part of the box and not the whole. */
+/** Whether the window shows only a part of the box. */
 export function cutsBox({ z, cx, cy }: ViewWindow, box: Box): boolean {
   const axes = (
     [

@@ -1,4 +1,7 @@
-/** A move as expressions of ffmpeg's `zoompan`, over its frame number `on`. None holds a comma: that would end the filter. */
+/**
+ * Writes movements as expressions for ffmpeg's `zoompan`, with `on` as the frame number. They contain no commas, which
+ * would end the filter.
+ */
 import type { Travel, WindowMove } from '#shared/scratch/shots.ts';
 import { framesOf, round3 } from '../reel-plan.ts';
 
@@ -8,19 +11,22 @@ export interface ZoomExpr {
   y: string;
 }
 
-/** The knock of a punch: seconds up and back, its height, and what stays of it. */
+/**
+ * A punch is a short sudden zoom: `up` and `settle` are seconds, `size` is its strength, and `keep` is the zoom that
+ * stays.
+ */
 const PUNCH = { up: 0.15, settle: 0.3, size: 0.15, keep: 0.03 } as const;
 const SETTLE_SECONDS = 0.3;
 
 export const CENTRED = { x: 'iw/2-(iw/zoom/2)', y: 'ih/2-(ih/zoom/2)' } as const;
 
-/** From 0 on the first frame to 1 on the last. */
+/** Runs from 0 on the first frame to 1 on the last. */
 export const progressOf = (frames: number): string => `on/${Math.max(1, frames - 1)}`;
 
-/** The larger of the expression and 0. */
+/** Returns the larger of the expression and 0. */
 export const ramp = (expr: string): string => `((${expr})+abs(${expr}))/2`;
 
-/** From 0 to 1 over some frames. */
+/** Rises from 0 to 1 within the given number of frames. */
 function rising(from: number, frames: number): string {
   const share = `(on-${from})/${frames}`;
   return `(${ramp(share)}-${ramp(`${share}-1`)})`;
@@ -35,7 +41,7 @@ export function along([from, to]: Travel, progress: string): string {
 
 export function motionExpr({ z, cx, cy, punchAt, settle }: Omit<WindowMove, 'id'>, frames: number): ZoomExpr {
   const time = progressOf(frames);
-  // Slows to half its speed towards the end.
+  // The movement slows to half its speed towards the end.
   const eased = `(1.5*${time}-0.5*${time}*${time})`;
 
   let zoom = along(z, eased);

@@ -1,4 +1,4 @@
-/** Where the window of a photo move begins and ends. */
+/** Computes where the movement across a photo begins and ends. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { Point } from '#shared/render/caption-types.ts';
@@ -6,10 +6,10 @@ import type { MoveId, MovePlan, Travel, WindowMove, WindowMoveId } from '#shared
 import { round3 } from '../reel-plan.ts';
 import { boxesCenter, insideFrame, type ViewWindow } from './frame-places.ts';
 
-/** Zoom for each second of a cut, and its bounds. */
+/** Zoom for each second of a cut, and its limits. */
 const RATE = 0.04;
 const AMOUNT = { min: 0.06, max: 0.18 } as const;
-/** How far a pan inside a close view goes to either side. */
+/** Largest movement of a pan to either side within a close view. */
 const CLOSE_PAN = 0.18;
 const PAN_ZOOM_MAX = 1.2;
 const PUNCH_AT = 0.15;
@@ -19,7 +19,7 @@ const DEFAULT_FOCUS: Point = { x: 0.5, y: 0.4 };
 
 export interface MoveSetting {
   seconds: number;
-  /** The window of a close view. */
+  /** The visible part in a close view. */
   base?: ViewWindow;
   focus?: Point;
   boxes?: readonly Box[];

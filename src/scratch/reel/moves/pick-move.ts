@@ -1,4 +1,7 @@
-/** Chooses how a picture moves in one cut: as its shape suggests, unlike the cut before, and without halving its text. */
+/**
+ * Chooses how a picture moves in a cut. The movement suits the picture's shape, differs from the previous cut, and
+ * doesn't cut through text.
+ */
 import type { Point } from '#shared/render/caption-types.ts';
 import type { ScenePhotoKind, SceneRole } from '#shared/scratch/plan.ts';
 import type { MoveId } from '#shared/scratch/shots.ts';
@@ -6,13 +9,13 @@ import { round3 } from '../reel-plan.ts';
 import { bigBoxes, boxesCenter, cutsBox } from './frame-places.ts';
 import { type MoveSetting, motionPlan } from './move-plan.ts';
 
-/** Beyond this aspect a picture is a long strip or a panorama. */
+/** A picture with a more extreme aspect than this is a long strip or a panorama. */
 export const TALL = 2.2;
-/** The most that one move may have of a reel's cuts. */
+/** Largest share of a reel's cuts that may have the same movement. */
 const SHARE_MAX = 0.35;
 const CHOICES = 3;
 
-/** Moves of one group look alike. */
+/** Movements in the same group look alike. */
 const GROUP: Readonly<Record<MoveId, string>> = {
   in: 'zin',
   out: 'zout',
@@ -32,27 +35,27 @@ const NO_ACCENT: readonly MoveId[] = ['punch', 'scroll', 'parallax'];
 export interface PictureCut extends Omit<MoveSetting, 'punchAt'> {
   role?: SceneRole;
   kind?: ScenePhotoKind;
-  /** Width by height. */
+  /** Width divided by height. */
   aspect: number;
   faces?: number;
   closeUp?: boolean;
-  /** It can't be cut out of its ground. */
+  /** Set when the subject can't be separated from its background. */
   blends?: boolean;
-  /** What it shows has to stay in its place. */
+  /** Set when the subject must not change its place in the frame. */
   steady?: boolean;
 }
 
-/** What the reel has seen so far. */
+/** The movements of the reel so far. */
 export interface MoveHistory {
   prev?: MoveId;
   counts: Partial<Record<MoveId, number>>;
-  /** The cuts of the whole reel. */
+  /** Number of cuts in the whole reel. */
   total: number;
-  /** Grows with every pick, so that equal choices take turns. */
+  /** Increases with every choice, so that equally good movements take turns. */
   seed: number;
 }
 
-/** The best first. */
+/** Returns the most suitable movements first. */
 function shapeCandidates({ kind, aspect, faces, closeUp, blends }: PictureCut): MoveId[] {
   if (kind === 'detail' && 1 / aspect > TALL) return ['scroll'];
   if (aspect > TALL) return ['pan-lr', 'pan-rl'];
@@ -76,7 +79,7 @@ function candidatesOf(cut: PictureCut): MoveId[] {
   return [...new Set([...byRole, ...shapeCandidates(cut)])];
 }
 
-/** `punch` asks for a knock on top of the move; `focus` is the point that a zoom approaches. */
+/** `punch` adds a short sudden zoom to the movement. `focus` is the point that a zoom approaches. */
 export function pickMotion(
   cut: PictureCut,
   { prev, counts, total, seed }: MoveHistory,

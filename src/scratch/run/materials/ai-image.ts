@@ -15,7 +15,7 @@ import { checkPicture, startCheckFor } from './picture-check.ts';
 
 const REDRAWS = { ordinary: 1, start: 2 };
 
-/** Where the reference picture, or the product photos, were uploaded to. The caller keeps them with the request id. */
+/** Addresses of the uploaded reference picture or product photos. The caller stores them with the request id. */
 export interface RefAddresses {
   refUrl?: string;
   refUrls?: string[];
@@ -23,17 +23,17 @@ export interface RefAddresses {
 
 interface ImageWish extends RefAddresses {
   prompt: string;
-  /** The path of the picture to resemble. */
+  /** Path of a picture whose look should be followed. */
   refImage?: string;
-  /** The paths of product photos. They take the reference picture's place: the server doesn't take both. */
+  /** Paths of product photos. They replace the reference picture, because the server doesn't accept both. */
   refImages?: readonly string[];
-  /** A scene of a script, not a plain picture. */
+  /** True for a scene of a script, false for a single picture. */
   bundle?: boolean;
   cheap?: boolean;
   planId?: string;
-  /** What the picture is checked against. */
+  /** Text that the picture is checked against. */
   check?: string;
-  /** A video will start from it. */
+  /** True when a video will start from this picture. */
   start?: boolean;
   note?: string;
 }
@@ -66,7 +66,7 @@ async function draw(call: JobCall, wish: ImageWish, { refUrl, refUrls }: RefAddr
   return job.ok ? receiveInto(call, job, 'image') : job;
 }
 
-/** Checks the picture, and has it drawn again while it fails. Every picture that arrived stays in the folder. */
+/** Checks the picture and has it drawn again while the check fails. Every picture that arrived stays in the folder. */
 async function checked(
   call: JobCall,
   wish: ImageWish & { check: string },
@@ -81,12 +81,13 @@ async function checked(
       material: wish.check,
       products,
     });
-    // A stop cuts the check short. That is no verdict: going on finds the picture again and asks under the same id.
+    // A stop interrupts the check without a result. Resuming finds the picture again and repeats the check with the
+    // same id.
     if (call.signal?.aborted) return { ...failed('canceled'), jobId: first.jobId };
     if (verdict.ok) return picture;
     const { why } = verdict;
     if (why !== 'unchecked' && fix <= (wish.start ? REDRAWS.start : REDRAWS.ordinary)) {
-      // The server deletes product photos after each use.
+      // The server deletes product photos after each use, so they are uploaded again.
       const addresses = { refUrl, refUrls: refUrl ? undefined : await uploadRefs(call, products) };
       const next: Picture | MaterialFailure = await draw(under(`redo-${fix}`), wish, addresses, {
         set: call.requestId,
@@ -96,7 +97,7 @@ async function checked(
         picture = { ...first, path: next.path, redrawn: true };
         continue;
       }
-      // A redraw that may be paid for isn't given up.
+      // A redraw that may already be paid for isn't given up.
       if (next.paidFetchFailed || isUnsure(next)) return next;
     }
     return wish.start ? { ...picture, unfit: why } : { ...failed('check'), why };

@@ -1,6 +1,6 @@
 /**
- * One job of the server, under an id that the caller has written down. The same id may be sent any number of times;
- * the server is told to drop a result only when its file lies in the flow's folder.
+ * Runs one job on the server, with an id that the caller has stored. The same id may be sent repeatedly. The server is
+ * told to delete a result only after its file is in the flow's folder.
  */
 import { createHash } from 'node:crypto';
 import { readdir } from 'node:fs/promises';
@@ -16,9 +16,9 @@ import { usablePhoto } from '../../intake/photos/usable-photo.ts';
 import { orStopped } from './or-stopped.ts';
 import { extensionOf, nameSafe, placeInto } from './place.ts';
 
-/** The server's limit for an uploaded picture. */
+/** The server's size limit for uploaded pictures. */
 const REF_MAX_BYTES = 7 * 1024 * 1024;
-/** The server removes uploads after a day. */
+/** The server deletes uploads after a day, so an address is reused only for a shorter time. */
 export const REF_URL_MS = 20 * 60 * 60_000;
 const MIMES = { '.jpg': 'image/jpeg', '.png': 'image/png', '.webp': 'image/webp' };
 const UNSURE_REASONS = ['unavailable', 'auth', 'canceled', 'busy'];
@@ -31,33 +31,33 @@ export type SceneClient = Pick<
 export interface JobCall {
   client: SceneClient;
   requestId: string;
-  /** The flow's folder. */
+  /** Folder of the flow. */
   dir: string;
   signal?: AbortSignal;
 }
 
 type JobRequest = { kind: 'scratch' | 'image' | 'video'; [field: string]: unknown };
 
-/** Nothing is ever sent under an id that the caller couldn't send again. */
+/** Throws for an invalid id. Nothing may be sent with an id that the caller couldn't send again. */
 export function requireRequestId(requestId: unknown): void {
   if (!isUuid(requestId)) throw new Error('scratch-build: requestId missing');
 }
 
 export const sha256Of = (text: string) => createHash('sha256').update(text).digest('hex');
 
-/** A digest in the form of a UUID with these digits for its version and variant. */
+/** Formats a digest as a UUID with the given version and variant digits. */
 export const uuidOf = (digest: string, version: string, variant: string) =>
   digest.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12}).*/, `$1-$2-${version}$3-${variant}$4-$5`);
 
-/** The id of a check or a redraw: a step that is repeated repeats them under the same ids too. */
+/** Derives the id of a check or a redraw, so that a repeated step also repeats these with the same ids. */
 export const derivedId = (base: string, tag: string) =>
   uuidOf(sha256Of(`${base.toLowerCase()}:${tag}`), '4', '8');
 
-/** The server may or may not be working on it: only the same id, sent again, can tell. */
+/** Whether it is unknown if the server is working on the job. Only sending the same id again can tell. */
 export const isUnsure = ({ reason, refunded, jobId }: Omit<AiFailure, 'ok'>) =>
   UNSURE_REASONS.includes(reason) || (reason === 'upstream' && !refunded && !jobId);
 
-/** Asks, and follows the job to its end. A stop leaves the server's job running. */
+/** Sends the request and follows the job to its end. A stop doesn't cancel the job on the server. */
 export async function runJob(
   { client, requestId, signal }: JobCall,
   request: JobRequest,
@@ -80,7 +80,7 @@ export async function runJob(
   return polled.ok ? polled : { jobId, ...polled };
 }
 
-/** Whatever fails from here on, the result is paid for: the caller asks again with the same id. */
+/** The result is already paid for at this point. After a failure, the caller must ask again with the same id. */
 export async function fetchInto(
   { client, requestId, dir, signal }: JobCall,
   { jobId, url }: DoneJob,
@@ -97,11 +97,11 @@ export async function fetchInto(
   return placed.ok ? placed : { ...placed, jobId, requestId, paidFetchFailed: true };
 }
 
-/** A lost `ack` costs nothing: the server drops a result by itself after a day. */
+/** A lost acknowledgement does no harm, because the server deletes results after a day anyway. */
 export const acknowledge = ({ client, signal }: JobCall, jobId: string) =>
   orStopped(signal, () => client.ack(jobId), false);
 
-/** The file of a job that was received before, when the core ended before the record was written. */
+/** Returns the file of a job that arrived earlier, if the core ended before the record was written. */
 async function placedResult(dir: string, stem: string) {
   const names = await readdir(dir).catch(() => []);
   const name = names.find((each) => each.replace(/\.[a-z0-9]{2,4}$/, '') === stem);
@@ -117,7 +117,7 @@ export async function receiveInto(call: JobCall, job: DoneJob, medium: 'image' |
   return { ...placed, jobId: job.jobId, bytes: await fileSize(placed.path) };
 }
 
-/** A photo that is too large for the server goes as a smaller copy. */
+/** A photo that exceeds the server's limit is sent as a smaller copy. */
 export async function uploadRef({ client, signal }: JobCall, path: string) {
   const photo = await usablePhoto(path, REF_MAX_BYTES);
   if (!photo) return failed('invalid');
@@ -125,7 +125,7 @@ export async function uploadRef({ client, signal }: JobCall, path: string) {
   return orStopped(signal, upload, failed('canceled'));
 }
 
-/** The addresses of those that could be uploaded; none gives undefined. */
+/** Returns the addresses of the photos that could be uploaded, or undefined when there are none. */
 export async function uploadRefs(call: JobCall, paths: readonly string[] = []) {
   const urls: string[] = [];
   for (const path of paths) {

@@ -4,17 +4,17 @@ import { failed } from '#shared/answer.ts';
 import type { MaterialFailure } from '../../channels/requests.ts';
 import { isUnsure, type JobCall, receiveInto, requireRequestId, runJob, uploadRef } from './ai-job.ts';
 
-/** Nothing can be fetched for the job any more. */
+/** With these reasons, the result of the job can't be downloaded any more. */
 const FINAL_REASONS = ['notfound', 'host', 'too-large'];
 
 export type ScenePending = Pick<AiPendingStore, 'add' | 'remove'>;
 
 interface VideoWish {
   prompt: string;
-  /** 4 or 8; with a model 5 or 10. */
+  /** 4 or 8. With a model, 5 or 10. */
   seconds: number;
   model?: string;
-  /** The path of the picture that it starts from. Needs a model. */
+  /** Path of the picture from which the video starts. It requires a model. */
   refImage?: string;
   note?: string;
 }
@@ -33,7 +33,8 @@ export async function aiVideoFor(
 
   const start =
     wish.refImage === undefined ? null : model ? await uploadRef(call, wish.refImage) : failed('invalid');
-  // An upload that met no server says nothing about a job that an earlier call may have started.
+  // When the upload didn't reach the server, an earlier call may still have started the job, so this isn't a final
+  // failure.
   if (start && !start.ok) return { ...failed(isUnsure(start) ? start.reason : 'invalid'), requestId };
 
   const note = (start && wish.note) || undefined;

@@ -1,4 +1,4 @@
-/** Only plain pictures and MP4 or MOV videos of a sane size reach ffmpeg. */
+/** Accepts only ordinary pictures and MP4 or MOV videos of a reasonable size for ffmpeg. */
 import { open } from 'node:fs/promises';
 import { asRecord } from '#shared/record.ts';
 
@@ -12,7 +12,7 @@ const FORMATS_OF_KIND = new Map([
 export const MAX_PIXELS = 40_000_000;
 
 const HEAD_BYTES = 64;
-/** ffmpeg knows playlists and concat lists by their content, and then reads the files that they name. */
+/** ffmpeg recognises playlists and concat lists by their content and would read the files that they name. */
 const LIST_HEADS = [/^\s*#EXTM3U/, /^\s*ffconcat/i, /^\s*file\s+'/];
 
 /** Throws when the file can't be opened. */
@@ -26,11 +26,11 @@ export async function readHead(file: string, bytes = HEAD_BYTES): Promise<Buffer
   }
 }
 
-/** To be asked before ffprobe sees the file, too. */
+/** Whether the file is such a list. This must be checked before ffprobe reads the file, too. */
 export const listHead = (head: Buffer): boolean =>
   LIST_HEADS.some((begins) => begins.test(head.toString('latin1', 0, HEAD_BYTES)));
 
-/** `probe` is ffprobe's JSON of format and streams. One of the user's own videos is checked as "video". */
+/** `probe` is ffprobe's JSON output about format and streams. The user's own videos are checked as "video". */
 export function checkMaterial(
   kind: string,
   probe: unknown,

@@ -1,10 +1,10 @@
 export interface MusicPick {
   file: string;
-  /** It has to be fetched before it is used. */
+  /** True when the track must be downloaded first. */
   remote: boolean;
 }
 
-/** The mood's first built-in track, else its first remote one. */
+/** Returns the first built-in track of a mood, or else the first one that can be downloaded. */
 export function scratchBgmFor(
   mood: string,
   catalog: readonly { file: string; mood: string; remote?: unknown }[],
@@ -14,7 +14,10 @@ export function scratchBgmFor(
   return track ? { file: track.file, remote: Boolean(track.remote) } : null;
 }
 
-/** The id for the project's design, once the track is on the disk. A reel without music is better than none. */
+/**
+ * Returns the track's id once its file is on the disk. Returns null when the download fails, since a reel without music
+ * is better than none.
+ */
 export async function resolveScratchBgm(
   pick: MusicPick | null,
   ensure: (file: string) => Promise<{ ok: boolean }>,

@@ -4,7 +4,10 @@ import { unlessAborted } from '#kit/time-limit.ts';
 export const sleepUnlessStopped = (ms: number, signal: AbortSignal) =>
   sleep(ms, null, { signal }).catch(() => {});
 
-/** What the work answers, or `stopped` as soon as the signal fires: a silent server never holds up a stop. */
+/**
+ * Returns the result of the work, or `stopped` as soon as the signal fires, so that a server that doesn't answer never
+ * delays a stop.
+ */
 export async function orStopped<Answer, const Stopped>(
   signal: AbortSignal | undefined,
   work: () => Promise<Answer>,

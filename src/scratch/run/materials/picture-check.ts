@@ -1,15 +1,15 @@
-/** Has the server judge whether a picture may stand for its scene. */
+/** Asks the server whether a picture suits its scene. */
 import type { PictureCheck } from '#ai/create/pick-job.ts';
 import { derivedId, type JobCall, runJob, uploadRef, uploadRefs } from './ai-job.ts';
 
-/** The server uses the same value. */
+/** Least similarity to the product photos. The server uses the same value. */
 const PRODUCT_SAME_MIN = 0.6;
 const CHECK_MATERIAL_MAX = 500;
 
 interface PictureToCheck {
-  /** The picture's path. */
+  /** Path of the picture. */
   file: string;
-  /** What it should show. */
+  /** Description of what the picture should show. */
   material: string;
   products?: readonly string[];
 }
@@ -34,7 +34,7 @@ async function ask(call: JobCall, { file, material, products }: PictureToCheck) 
   return job.ok ? job.check : undefined;
 }
 
-/** A check that can't be run never holds a picture back. */
+/** When the check can't be run, the picture is accepted. */
 export async function checkPicture(call: JobCall, picture: PictureToCheck): Promise<Verdict> {
   const check = await ask(call, picture);
   if (!check) return { ok: true };
@@ -43,7 +43,10 @@ export async function checkPicture(call: JobCall, picture: PictureToCheck): Prom
   );
 }
 
-/** For the picture that a video starts from: none is made from one that wasn't judged. Real photos may show letters. */
+/**
+ * Checks the picture from which a video starts. Without a result of the check, no video is made. Real photos may
+ * contain text.
+ */
 export async function startCheckFor(call: JobCall, picture: PictureToCheck): Promise<Verdict> {
   const again = { ...call, requestId: derivedId(call.requestId, 'again') };
   const check = (await ask(call, picture)) ?? (await ask(again, picture));

@@ -1,4 +1,7 @@
-/** A file of a flow gets its name only when it is whole and on the disk: the server is told to drop its copy next. */
+/**
+ * Puts a file into a flow's folder. It gets its name only when it is complete and on the disk, because the server is
+ * then told to delete its copy.
+ */
 import { copyFile, mkdir, open, readFile, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { newStamp } from '#ai/create/result-files.ts';
@@ -8,10 +11,12 @@ import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { asRecord } from '#shared/record.ts';
 
-/** Where a file lies while it is written. The next start removes what is left under such a name. */
+/**
+ * Returns the temporary path of a file while it is written. Leftovers with such names are removed at the next start.
+ */
 export const partPathOf = (path: string) => join(dirname(path), `.${basename(path)}.${newStamp()}.part`);
 
-/** A full disk has a reason of its own: it pauses a flow, where anything else makes a scene fall back. */
+/** A full disk has its own reason, because it pauses the flow. After any other failure the scene uses a fallback. */
 export const writeFailure = (error: unknown) => failed(errorFailCode(error) === 'space' ? 'space' : 'failed');
 
 export async function writeWhole(path: string, content: string | Uint8Array): Promise<void> {
@@ -21,14 +26,17 @@ export async function writeWhole(path: string, content: string | Uint8Array): Pr
 
 const creditPathOf = (path: string) => `${path}.credit.json`;
 
-/** Unchecked; nothing for a file that needs no credit. */
+/** Reads the credit of a picture without checking it. Returns undefined for a file that needs none. */
 export const creditBeside = (path: string): Promise<unknown> =>
   readFile(creditPathOf(path)).then(
     (bytes) => asRecord(jsonOf(bytes))?.credit,
     () => undefined,
   );
 
-/** Copies, as the source may lie on another disk. `credit` is written beside it first, and never stays alone. */
+/**
+ * Copies the file, because the source may lie on another disk. `credit` is written beside it first, and removed if the
+ * copy fails.
+ */
 export async function placeInto(dir: string, fromPath: string, name: string, credit?: object) {
   const path = join(dir, name);
   const creditPath = creditPathOf(path);
@@ -47,7 +55,7 @@ export async function placeInto(dir: string, fromPath: string, name: string, cre
   }
 }
 
-/** An id from outside, as a part of a file's name. */
+/** Makes an external id safe for use in a file name. */
 export const nameSafe = (id: string) => id.replace(/[^A-Za-z0-9_-]/g, '').slice(0, 64) || 'x';
 
 export function extensionOf(path: string, otherwise: string): string {

@@ -1,4 +1,4 @@
-/** Cuts a reading of all lines into one sound a line, at its longest pauses. */
+/** Splits a recording of all lines into one sound per line, at its longest pauses. */
 
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -13,9 +13,12 @@ import { partPathOf } from './place.ts';
 
 const DETECT = 'silencedetect=noise=-40dB:d=0.3';
 const PAUSE_MIN_SECONDS = 0.45;
-/** A pause between lines is at least so many times as long as any inside a line. */
+/** A pause between lines must be at least this many times as long as the longest one inside a line. */
 const PAUSE_MARGIN = 1.25;
-/** A part's share of the time over its line's share of the letters. Outside of this a pause was mistaken. */
+/**
+ * Compares a part's share of the time with its line's share of the characters. Outside this range, a wrong pause was
+ * used.
+ */
 const SHARE_RANGE = { min: 0.45, max: 2.2 };
 const WAV_HEADER_BYTES = 44;
 
@@ -30,7 +33,7 @@ const lengthOf = ({ start, end }: Span) => end - start;
 const sum = (values: number[]) => values.reduce((all, value) => all + value, 0);
 const byStart = (a: Span, b: Span) => a.start - b.start;
 
-/** `chars` has the length of each line. Null when the pauses don't clearly fit the lines. */
+/** `chars` holds the length of each line. Returns null when the pauses don't clearly match the lines. */
 export function pauseCuts(
   silences: readonly { startSeconds: number; endSeconds: number }[],
   duration: number,
@@ -67,8 +70,8 @@ export function pauseCuts(
 }
 
 /**
- * The parts' names, or null when the sound can't be cut. A stop and a full disk throw instead: null would have every
- * line spoken, and paid for, once more.
+ * Returns the file names of the parts, or null when the recording can't be split. Throws after a stop or on a full
+ * disk, because null would make the caller buy a recording of every line.
  */
 export async function splitVoice(
   { file, chars, dir, signal }: { file: string; chars: readonly number[]; dir: string; signal?: AbortSignal },
@@ -87,7 +90,7 @@ export async function splitVoice(
     for (const { start, end } of cuts) {
       const name = `voice-part-${names.length}.wav`;
       await replaceThrough(join(dir, name), partPathOf(join(dir, name)), async (partPath) => {
-        // The times stand behind the input, so that the cut is exact.
+        // Times given after the input make ffmpeg cut exactly.
         const cut = [
           '-i',
           file,

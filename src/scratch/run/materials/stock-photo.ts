@@ -6,7 +6,7 @@ import type { StockClient } from '#templates/stock/stock-client.ts';
 import { orStopped } from './or-stopped.ts';
 import { extensionOf, nameSafe, placeInto } from './place.ts';
 
-/** In the order in which the sources are searched. */
+/** Licences of the stock libraries, in the order in which they are searched. */
 const STOCK_LICENSES = new Map<StockSource, { name: string; url: string }>([
   ['unsplash', { name: 'Unsplash License', url: 'https://unsplash.com/license' }],
   ['pixabay', { name: 'Pixabay Content License', url: 'https://pixabay.com/service/license-summary/' }],
@@ -19,7 +19,7 @@ const STOCK_BUSY_WAIT_MS = 300;
 
 export type SceneStock = Pick<StockClient, 'sources' | 'search' | 'fetch' | 'busy' | 'cancel' | 'discard'>;
 
-/** The client downloads one item at a time. */
+/** One queue for each client, because a client downloads only one item at a time. */
 const lines = new WeakMap<SceneStock, SerialQueue>();
 
 const isPortrait = ({ width, height }: StockItem) => height > width;
@@ -41,7 +41,7 @@ async function search(stock: SceneStock, q: string, signal?: AbortSignal): Promi
 
 async function fetchStock(stock: SceneStock, { source, id }: StockItem, signal?: AbortSignal) {
   for (let tries = 0; tries < STOCK_BUSY_TRIES; tries += 1) {
-    // A download that runs already is the user's own, and a stop leaves it alone.
+    // A download that is already running was started by the user, so a stop doesn't cancel it.
     const cancel = stock.busy() ? undefined : stock.cancel;
     const answer = await orStopped(
       signal,
@@ -75,7 +75,7 @@ async function findAndPlace(stock: SceneStock, q: string, dir: string, signal?: 
   return failed('none');
 }
 
-/** The best upright photo for these words, with a file beside it that tells whose it is. */
+/** Saves the best upright photo for these words, with a file beside it that names its author. */
 export async function stockFor(query: unknown, stock: SceneStock | null, dir: string, signal?: AbortSignal) {
   if (!stock) return failed('off');
   const q = normalizeText(query);

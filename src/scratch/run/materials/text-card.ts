@@ -1,10 +1,10 @@
-/** A scene without a picture shows one word of its line: the first that looks like a noun. */
+/** Chooses the word for a scene without a picture: the first word of its line that looks like a noun. */
 import { cardColorOf, type TextCard } from '#shared/scratch/cards.ts';
 
 const CARD_WORD_MAX = 8;
 const words = (list: string) => list.split(/\s+/);
 
-/** Tried in this order. */
+/** Particles of several syllables, in the order in which they are tried. */
 const JOSA_LONG = words(
   '에서부터 으로부터 에게서 한테서 이라고 에서는 에서도 에선 에겐 에는 까지 부터 에서 에게 한테 으로 처럼 보다 이랑 마다 조차 라도 이나 엔',
 );
@@ -14,16 +14,16 @@ const JOSA_ANY = '에의도만랑';
 const NOUNS_ENDING_I = words(
   '고양이 아이 어린이 오이 종이 놀이 나이 길이 높이 넓이 원숭이 목걸이 귀걸이 구이 떡볶이',
 );
-/** They point, stress or link. */
+/** Words that only point, stress or connect. */
 const SKIP_WORDS =
   words(`이 그 저 이거 그거 저거 이것 그것 저것 여기 거기 저기 이번 정말 진짜 너무 아주 매우 완전 오늘 지금
   바로 그냥 다시 먼저 이제 우리 저희 나 너 제 내 또 더 꼭 모두 다 한 두 세 네 첫 그리고 하지만 그래서 근데 혹시 왜 어떻게
   무엇 뭐 누가 언제 어디 이렇게 그렇게 같이 함께 좀 많이 조금 제일 가장 여러분
   게 거 것 수 줄 데 녘 채 뿐`);
 const PREDICATE_END = /(다|요|죠|니까|는데|지만|려고|어서|아서|해서|하고|하면|으면|었어|았어|겠어)$/;
-/** 시원한, 가벼운, 마시던: they only lead to a noun. */
+/** Words such as 시원한, 가벼운 and 마시던, which only describe the following noun. */
 const MODIFIER = /^..+(?:한|운|된|던|하는|되는|있는|없는)$/;
-/** Stems that end so are verbs and adjectives: 얇고, 좋고, 가볍고. */
+/** Stems that end in these consonants are verbs and adjectives: 얇고, 좋고, 가볍고. */
 const STEM_FINALS = [6, 11, 15, 17, 18, 20, 27];
 const isStemWithGo = (word: string) =>
   word.endsWith('고') && STEM_FINALS.includes(finalOf(word.slice(-2, -1)));
@@ -36,7 +36,7 @@ const SEPARATORS = /[\s,.!?…·"'“”‘’()[\]{}:;~/|]+/;
 const FINAL = { none: 0, rieul: 8 };
 const finalOf = (syllable: string) => (syllable.charCodeAt(0) - 0xac00) % 28;
 
-/** A particle of one syllable counts only where it fits the sound before it: 사과 keeps its 과. */
+/** A particle of one syllable is only removed where it fits the sound before it, so 사과 keeps its 과. */
 function stripJosa(word: string): string {
   const long = JOSA_LONG.find((josa) => word.length > josa.length && word.endsWith(josa));
   if (long) return word.slice(0, -long.length);
@@ -57,7 +57,7 @@ function nounOf(token: string): string {
   if (named) return named.length > 1 ? named : '';
   if (PREDICATE_END.test(token) || MODIFIER.test(token) || isStemWithGo(token)) return '';
   const noun = stripJosa(token);
-  // One syllable before a particle is as often half an adjective: 얇은.
+  // A single syllable before a particle is often half an adjective, as in 얇은, so it isn't used.
   return SKIP_WORDS.includes(noun) || (noun.length === 1 && noun !== token) ? '' : noun;
 }
 

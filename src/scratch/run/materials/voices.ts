@@ -1,4 +1,4 @@
-/** A scene's line, or all lines, spoken by the server. A side file tells which request a sound answers. */
+/** Gets recordings of one or all lines from the server. A file beside each sound tells which request it belongs to. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { cleaned, isListOf, isOneOf, isWholeWithin, tidied } from '#ai/create/field-rules.ts';
@@ -32,15 +32,18 @@ interface Voice {
   jobId: string;
   seconds?: number;
   tempo?: number;
-  /** It lay in the folder already. */
+  /** Set when the recording was already in the folder. */
   skipped?: true;
 }
 
-/** The speed-up that the server leaves to us. Anything else says that the voice has its final speed. */
+/**
+ * Returns the speed-up that the server leaves to the application. Any other value means that the voice already has its
+ * final speed.
+ */
 export const tempoOf = (value: unknown) =>
   typeof value === 'number' && value > 1 && value <= 1.5 ? roundTo(value, 3) : undefined;
 
-/** The id of a line that is spoken alone. The server derives the same one from `set` and `fix`. */
+/** Returns the id for a line that is recorded separately. The server derives the same id from `set` and `fix`. */
 export function voicePartId(set: string, line: number): string {
   const digest = sha256Of(`qx-thumb:voice-part:${set.toLowerCase()}:${Math.max(0, Math.floor(line))}`);
   return uuidOf(digest, '5', (8 + (Number.parseInt(digest[16]!, 16) % 4)).toString(16));
@@ -76,7 +79,10 @@ async function speak(call: JobCall, stem: string, { voiceId, language }: Speaker
   return placed.ok ? { ok: true as const, voice: voiceOf(placed.path, job), pauses: job.pauses } : placed;
 }
 
-/** After an `ack` only the side file can answer this id again, so none is sent without it. */
+/**
+ * After the acknowledgement, only the file beside the sound can answer this request id again. So nothing is
+ * acknowledged before that file is written.
+ */
 async function settle(call: JobCall, stem: string, { jobId, seconds, tempo }: Voice, more?: object) {
   const side = JSON.stringify({ requestId: call.requestId, jobId, seconds, tempo, ...more });
   await writeWhole(join(call.dir, `${stem}.json`), side).then(
@@ -88,9 +94,12 @@ async function settle(call: JobCall, stem: string, { jobId, seconds, tempo }: Vo
 interface VoiceWish extends Speaker {
   text: string;
   scene: unknown;
-  /** The call for all lines that this one makes up for, and the line's number in it. */
+  /** Identifies the recording of all lines that this one replaces a part of, and the line's number in it. */
   part?: { set?: string; fix?: number };
-  /** Heard before the run. Scenes may still change their places, so its file isn't named after one. */
+  /**
+   * Set when the user listened to the voice before the run. Its file isn't named after a scene, because scenes may
+   * still be moved.
+   */
   heard?: boolean;
 }
 
@@ -112,7 +121,7 @@ export async function voiceFor(call: JobCall, wish: VoiceWish): Promise<Voice | 
   return spoken.voice;
 }
 
-/** `parts` is null when the sound could not be cut into its lines. That is no failure. */
+/** `parts` is null when the recording couldn't be split into lines. This doesn't count as a failure. */
 export async function voiceAllFor(
   call: JobCall,
   wish: Speaker & { lines: readonly string[] },

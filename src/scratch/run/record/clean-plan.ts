@@ -1,4 +1,4 @@
-/** The script as a flow's record keeps it: field by field, with caps, and without the user's own words. */
+/** Copies the script into a flow's record field by field, with length limits and without the user's own words. */
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { asRecord, listOf, textUpTo } from '#shared/record.ts';
 import {

@@ -1,4 +1,7 @@
-/** What the start removes: old flows, with a last warning where something paid for would go, and half-written files. */
+/**
+ * Cleans up at the start: removes old flows and incomplete files, and first warns the user when something paid for
+ * would be lost.
+ */
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { FLOW_RE } from '#shared/scratch/ids.ts';
@@ -9,7 +12,7 @@ import { isServerStep } from './run-steps.ts';
 const DAY_MS = 24 * 60 * 60_000;
 const KEEP_MS = 7 * DAY_MS;
 const STALL_GRACE_MS = 3 * DAY_MS;
-/** So long the server keeps a script, and a result that nobody fetched. */
+/** The server keeps a script, or a result that was never downloaded, for this long. */
 const PLAN_MS = 7 * DAY_MS;
 export const SERVER_KEEP_MS = DAY_MS;
 
@@ -22,7 +25,7 @@ export const stalledRun = ({ status, stalledAt }: ScratchRun) =>
 export const swapStepsOf = ({ redraws, revideos }: ScratchRun) =>
   [redraws, revideos].flatMap((steps) => (Array.isArray(steps) ? steps.filter(Boolean) : []));
 
-/** A changed picture or video has been asked for and isn't in the project yet. */
+/** Whether a new picture or video was requested that isn't in the project yet. */
 const holdsRedraw = (run: ScratchRun) =>
   Boolean(run.landing) ||
   swapStepsOf(run).some(({ status, used, bad }) => status === 'sent' || (status === 'done' && !used && !bad));
@@ -42,7 +45,7 @@ export const modifiedAt = (path: string) =>
     () => null,
   );
 
-/** The names of the flows' folders, and of the held one. */
+/** Returns the names of the folders of all flows, including the one for files without a flow. */
 export async function flowFoldersIn(root: string): Promise<string[]> {
   const entries = await readdir(root, { withFileTypes: true }).catch(() => []);
   return entries.filter((entry) => entry.isDirectory() && FLOW_RE.test(entry.name)).map(({ name }) => name);
@@ -62,7 +65,7 @@ async function verdictOn(dir: string, nowMs: number): Promise<'keep' | 'remove' 
   return { stall: { ...run, stalledAt: nowMs } };
 }
 
-/** Answers how many folders it removed. Never fails. */
+/** Returns the number of removed folders. Never rejects. */
 export async function pruneRuns(
   root: string,
   nowMs: number,
@@ -72,7 +75,7 @@ export async function pruneRuns(
   for (const flow of await flowFoldersIn(root)) {
     const dir = join(root, flow);
     const verdict = await verdictOn(dir, nowMs);
-    // Asked last, as the user may have resumed the flow meanwhile.
+    // Whether the flow is active is checked last, because the user may have resumed it meanwhile.
     if (verdict === 'keep' || isActive(flow)) continue;
     if (verdict === 'remove')
       removed += await rm(dir, { recursive: true }).then(
@@ -84,7 +87,7 @@ export async function pruneRuns(
   return removed;
 }
 
-/** Removes what was being written when an earlier run ended. A file touched since `startedMs` belongs to this one. */
+/** Removes incomplete files of an earlier run. Files changed since `startedMs` belong to this run and stay. */
 export async function sweepScratchParts(sourceDir: string, root: string, startedMs: number): Promise<number> {
   const flowDirs = (await flowFoldersIn(root)).map((flow) => join(root, flow));
   let removed = 0;

@@ -1,4 +1,4 @@
-/** Builds a flow's record from the page's request. Every server step has its id before anything is sent. */
+/** Creates a flow's record from the page's request. Every server step gets its request id before anything is sent. */
 import { randomUUID } from 'node:crypto';
 import { isAbsolute } from 'node:path';
 import {
@@ -55,7 +55,7 @@ export function clipOf(value: unknown): SceneClip | undefined {
   return { path, start, end, focus: isWithin(focus, 0, 1) ? focus : undefined };
 }
 
-/** A line that was changed after it was heard is spoken again. */
+/** A line that was changed after the user listened to it is recorded again. */
 function voicePreviewOf(value: unknown, line: unknown) {
   const { file, text } = asRecord(value) ?? {};
   return isFlowFile(file) && typeof text === 'string' && text === line && text.trim()
@@ -75,7 +75,7 @@ function sparesOf(value: unknown) {
 function scenesOf(body: Told, picks: ScenePick[], isPhotoLook: boolean): RunScene[] {
   const given = listOf(body.scenes).map((scene) => asRecord(scene) ?? {});
   const lines = listOf(asRecord(body.plan)?.scenes).map((scene) => asRecord(scene)?.text);
-  /** A picture is borrowed only from a scene that draws it itself, so there are no chains. */
+  /** A picture can only be borrowed from a scene that draws it, so borrowing never forms chains. */
   const drawsOwn = (at: unknown): at is number =>
     Number.isInteger(at) && picks[at as number] === 'image' && given[at as number]?.imageFrom === at;
 
@@ -106,7 +106,7 @@ function scenesOf(body: Told, picks: ScenePick[], isPhotoLook: boolean): RunScen
   });
 }
 
-/** Null for a request that can't be run. */
+/** Returns null for an invalid request. */
 export function newRun(value: unknown): ScratchRun | null {
   const body = asRecord(value) ?? {};
   const flow = scratchFlowOf(body.flow);
@@ -148,7 +148,10 @@ export function newRun(value: unknown): ScratchRun | null {
   return { v: 1, at: Date.now(), status: 'running', ...request, steps, build: null, projectId: null };
 }
 
-/** A new record with the request ids of one that no longer loads, so that nothing is bought twice. Null without any. */
+/**
+ * Creates a new record with the request ids of an unreadable one, so that nothing is bought twice. Returns null when it
+ * has no ids.
+ */
 export function salvageRun(broken: unknown, body: unknown): ScratchRun | null {
   const oldIds = new Map(
     listOf(asRecord(broken)?.steps).flatMap((step) => {

@@ -15,7 +15,7 @@ export const runPathOf = (dir: string) => join(dir, 'run.json');
 export const saveRun = (dir: string, run: ScratchRun): Promise<void> =>
   writeWhole(runPathOf(dir), JSON.stringify(run));
 
-/** Whatever the file holds; nothing when it is missing or no JSON. */
+/** Returns the file's content unchecked, or undefined when it is missing or invalid JSON. */
 export const readRunFile = (dir: string): Promise<unknown> =>
   readFile(runPathOf(dir)).then(jsonOf, () => null);
 
@@ -44,7 +44,7 @@ function isRun(value: unknown): value is ScratchRun {
   );
 }
 
-/** The record as it is stored. Only its frame is checked: whoever opens a file that it names checks the name. */
+/** Loads the stored record. Only its structure is checked, so file names in it must be checked before they are used. */
 export async function loadRun(dir: string): Promise<ScratchRun | null> {
   const stored = await readRunFile(dir);
   return isRun(stored) ? stored : null;

@@ -1,14 +1,17 @@
-/** Which steps a new flow takes, and in which order. */
+/** Determines the steps of a new flow and their order. */
 import type { ScratchRunRequest, ScratchStep } from '#shared/scratch/run.ts';
 
-/** These carry a request id. */
+/** Steps that have a request id. */
 export const isServerStep = ({ kind }: { kind?: unknown }) =>
   kind === 'scratch' || kind === 'image' || kind === 'video';
 
 export const spokenScenes = ({ plan }: Pick<ScratchRunRequest, 'plan'>) =>
   plan.scenes.flatMap(({ text }, scene) => (text.trim() ? scene : []));
 
-/** The scene whose steps bring this scene's material: itself, unless it borrows another's picture. */
+/**
+ * Returns the scene whose steps produce this scene's picture. It is the scene itself, unless it borrows another's
+ * picture.
+ */
 export function stepSceneOf(
   { picks, scenes }: Pick<ScratchRunRequest, 'picks' | 'scenes'>,
   scene: number,
@@ -17,7 +20,10 @@ export function stepSceneOf(
   return picks[scene] === 'image' && Number.isInteger(from) ? from! : scene;
 }
 
-/** The later pictures of a cartoon or clay flow are drawn after this scene's. -1 when the flow draws none. */
+/**
+ * Returns the scene whose picture is the reference for later ones in a cartoon or clay flow, or -1 when the flow draws
+ * none.
+ */
 export const firstPictureScene = (run: Pick<ScratchRunRequest, 'picks' | 'scenes'>) =>
   run.picks.findIndex((pick, scene) => pick === 'image' && stepSceneOf(run, scene) === scene);
 

@@ -1,4 +1,4 @@
-/** A new picture for one scene of a finished flow. */
+/** Requests a new picture for one scene of a finished flow. */
 import { randomUUID } from 'node:crypto';
 import { failed } from '#shared/answer.ts';
 import type { RedrawStep } from '#shared/scratch/swap.ts';
@@ -26,7 +26,7 @@ function addRedraw({ run, scene, ask }: Press): RedrawStep {
   return step;
 }
 
-/** An open request of the scene is finished first, with the wish that it was sent with. */
+/** An unfinished request of the scene is completed first, with its original wish. */
 export async function redraw(press: Press, image: StepHandlers['image']): Promise<Received> {
   const { run, dir, scene, signal } = press;
   const isExpired = planExpiredOf(run, Date.now());
@@ -36,7 +36,7 @@ export async function redraw(press: Press, image: StepHandlers['image']): Promis
   const step = pending ?? addRedraw(press);
   if (step.status === 'todo' && isExpired) return closeStep(press, step, 'expired');
 
-  // A picture isn't drawn after the one that it replaces.
+  // The picture that is being replaced can't be its own reference.
   const ref = step.ref && firstPictureScene(run) !== scene ? referenceOf(run) : null;
   return sendStep(press, step, async () => {
     const refUrl = ref && Date.now() - step.refAt! < REF_URL_MS ? step.refUrl : undefined;

@@ -1,4 +1,4 @@
-/** A new video for one scene of a finished flow, started from the picture that the scene shows. */
+/** Requests a new video for one scene of a finished flow. It starts from the picture that the scene shows. */
 
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
@@ -42,7 +42,7 @@ async function checkStart(
   return !first.ok && first.why === 'unchecked' ? check(1) : first;
 }
 
-/** A press without a wish takes up any open request: after a restart nobody remembers the very words. */
+/** Without a wish, any unfinished request is continued, because after a restart nobody remembers its exact words. */
 function openRequestOf({ run, scene, ask }: Press, start: string, model: string) {
   const same = (run.revideos ?? []).filter(
     (step) =>
@@ -64,7 +64,8 @@ export async function revideo(
   const start = startOf(press, swaps);
   if (!start) return failed('nostart');
 
-  // Looked for before the check, which must not stand between the user and a video that is paid for.
+  // An unfinished request is searched before the picture is checked, since a failed check must not block a video that
+  // is already paid for.
   const open = openRequestOf(press, start, model);
   const verdict = !open && run.check ? await checkStart(press, client, start) : null;
   if (signal.aborted) return failed('cancelled');

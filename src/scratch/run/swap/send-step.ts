@@ -1,6 +1,6 @@
 /**
- * Sends the request of a new picture or video until it is received, closed or kept. Its id is on the disk before every
- * send, and is closed only by an answer which proves that the server holds nothing under it.
+ * Sends the request for a new picture or video until the result arrives or the request is closed or kept for later. Its
+ * id is stored before every attempt, and closed only when an answer proves that the server has nothing under it.
  */
 import { basename } from 'node:path';
 import { failed } from '#shared/answer.ts';
@@ -9,7 +9,7 @@ import { scratchFileIn } from '../../intake/flow-files.ts';
 import { BUSY_RETRIES, BUSY_WAIT_MS, FETCH_RETRIES, type Running, UNSURE_RETRIES } from '../do-step.ts';
 import type { StepAnswer } from '../step-handlers.ts';
 
-/** The server gives these before it looks the id up, so they prove something only of a first send. */
+/** The server returns these reasons before it looks up the id. So they only prove something for the first attempt. */
 const BEFORE_RESERVE = ['auth', 'off', 'invalid', 'blocked'];
 const UNSURE_REASONS = ['unavailable', 'canceled'];
 const REASON_MAX = 24;
@@ -17,16 +17,16 @@ const REASON_MAX = 24;
 type Step = RedrawStep | RevideoStep;
 type Refusal = Exclude<StepAnswer, { ok: true }>;
 
-/** One press of the user. `run` is its own copy of the record. */
+/** One press of the user's. `run` is its own copy of the record. */
 export interface Press extends Pick<Running, 'run' | 'dir' | 'signal' | 'persist' | 'sleep'> {
   scene: number;
-  /** The cleaned wish, or nothing. */
+  /** The user's wish after cleaning, if any. */
   ask?: string;
 }
 
 export type Received = { ok: true; file: string; step: Step } | SwapFailure;
 
-/** `retry`: another send, as long as this press has such retries left. */
+/** `retry` names the kind of further attempt, which is made while this press has such attempts left. */
 interface Verdict {
   end: 'close' | 'keep';
   reason: string;
@@ -46,7 +46,7 @@ function verdictOn(answer: Refusal, step: Step, { run, signal }: Press): Verdict
   if (reason === 'space') return { end: 'keep', reason, reserves };
   if (paidFetchFailed || thrown)
     return { end: 'keep', reason: 'fetch', reserves: paidFetchFailed, retry: 'fetch' };
-  // The server tells that it is busy only after it has looked the id up.
+  // The server reports being busy only after it has looked up the id.
   if (reason === 'busy' && !jobId) return { end: step.reserved ? 'keep' : 'close', reason, retry: 'busy' };
   if (reason === 'notfound' && step.kind === 'image' && run.planId)
     return { end: 'close', reason: 'expired' };
@@ -64,7 +64,7 @@ export async function closeStep({ persist }: Press, step: Step, reason: string):
   return failed(reason);
 }
 
-/** A step that has its result is answered without a call. */
+/** A step that already has its result returns it without a request. */
 export async function sendStep(press: Press, step: Step, call: () => Promise<StepAnswer>): Promise<Received> {
   const { run, dir, signal, persist, sleep } = press;
   if (step.status === 'done') {

@@ -1,4 +1,4 @@
-/** What a finished flow's record tells of its swaps, and how it is found and written. */
+/** Finds, reads and writes the record of a finished flow and its swaps. */
 import { join } from 'node:path';
 import type { AiFeatures } from '#ai/create/ai-features.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
@@ -10,7 +10,7 @@ import { loadRun, saveRun } from '../record/run-file.ts';
 import { imageOptionOf } from '../record/run-steps.ts';
 import { fileOrNull, sceneMaterialOf, swapOf } from '../scene-material.ts';
 
-/** So many pictures the server draws for one script, the flow's own among them. */
+/** Most pictures that the server draws for one script, including those of the original flow. */
 const PLAN_IMAGES_MAX = 12;
 const MOTIONS = 4;
 
@@ -31,7 +31,7 @@ export const pictureFiles = (run: ScratchRun) =>
   receivedFiles([...pictureSteps(run), ...(run.redraws ?? [])]);
 const movieFiles = (run: ScratchRun) => receivedFiles(run.revideos ?? []);
 
-/** The page's table, without whatever names another file than one that the flow received. */
+/** Cleans the table of swaps sent by the page. Entries that name files the flow never received are dropped. */
 export function cleanSwaps(run: ScratchRun, raw: unknown): SwapTable {
   const known = [...pictureFiles(run), ...movieFiles(run)];
   return Object.fromEntries(
@@ -42,7 +42,7 @@ export function cleanSwaps(run: ScratchRun, raw: unknown): SwapTable {
   );
 }
 
-/** Its result is yet to come, or has come and isn't in the project. */
+/** Whether a result is still expected, or has arrived but isn't in the project. */
 export const isOpen = ({ status, used, bad }: SwapStep) =>
   status === 'todo' || status === 'sent' || (status === 'done' && !used && !bad);
 
@@ -59,7 +59,7 @@ function pendingKind(step: RedrawStep | undefined, nowMs: number) {
   return step.reserved ? 'sure' : 'unsure';
 }
 
-/** Gives up the ids whose results the server no longer keeps. Answers whether there were any. */
+/** Closes requests whose results the server no longer keeps. Returns whether there were any. */
 export function markLost(run: ScratchRun, nowMs: number): boolean {
   const overdue = swapStepsOf(run).filter((step) => isOverdue(step, nowMs));
   for (const step of overdue) step.status = 'lost';
@@ -94,7 +94,7 @@ export function redrawOn(features: Pick<AiFeatures, 'on'> | null, run: ScratchRu
   return on.includes('scratch') && (imageOptionOf(run) !== 'basic' || on.includes('image'));
 }
 
-/** Every further showing of a picture is cropped and moved in another way. */
+/** Each further scene that shows the same picture crops and moves it differently. */
 export function motionFor(run: ScratchRun, scene: number, file: string, swaps: SwapTable): number {
   const others = run.plan.scenes.filter(
     (_, at) => at !== scene && sceneMaterialOf(run, at, swaps)?.file === file,
@@ -102,7 +102,7 @@ export function motionFor(run: ScratchRun, scene: number, file: string, swaps: S
   return others.length === 0 ? 0 : ((others.length - 1) % MOTIONS) + 1;
 }
 
-/** What a refused landing was made from stays open, so the next press takes it without a call. */
+/** When the page refused the result, its picture or video stays open. The next press then uses it without a request. */
 export function markLanded(run: ScratchRun, key: string, applied: boolean): boolean {
   const { landing } = run;
   if (landing?.key !== key) return false;
@@ -121,7 +121,7 @@ export async function findRunFor(root: string, projectId: string): Promise<Found
   return null;
 }
 
-/** A flow that is in use is no longer about to be removed. */
+/** Saving clears the mark for removal, because the flow is in use. */
 export function persistRun(dir: string, run: ScratchRun): Promise<void> {
   run.stalledAt = undefined;
   return saveRun(dir, run);
@@ -129,7 +129,10 @@ export function persistRun(dir: string, run: ScratchRun): Promise<void> {
 
 const runLocks = createKeyedQueue();
 
-/** One read, change and write of a record at a time. `work` gets the record as the disk holds it at its turn. */
+/**
+ * Lets only one caller at a time read, change and write a record. `work` receives the record as it is on the disk at
+ * that moment.
+ */
 export const withRunLock = <Result>(
   { dir, run }: FoundRun,
   work: (run: ScratchRun) => Promise<Result> | Result,

@@ -1,4 +1,4 @@
-/** One scene gets another material, and the whole reel is baked again with the times that it had. */
+/** Replaces the picture or video of one scene, and bakes the whole reel again with unchanged times. */
 import { randomBytes } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { isWholeWithin } from '#ai/create/field-rules.ts';
@@ -14,7 +14,7 @@ import { type RevideoHands, revideo } from './revideo.ts';
 import type { Press } from './send-step.ts';
 import { cleanSwaps, markLost, motionFor, pictureFiles } from './swap-record.ts';
 
-/** In seconds. */
+/** Seconds. */
 const REEL_SLACK = 0.002;
 
 export type Way =
@@ -24,13 +24,13 @@ export type Way =
 
 interface Swap extends Press {
   projectId: string;
-  /** The project's choices, as the page sent them. */
+  /** The project's table of swaps, as sent by the page. */
   swaps: unknown;
   base: string;
   bake(input: BakeInput): Promise<BakeAnswer>;
 }
 
-/** Only then do the project's cuts and captions still fit. */
+/** The times must be equal, because the project's cuts and captions wouldn't fit otherwise. */
 const sameReel = (next: ReelPlan, first: ReelPlan) =>
   next.scenes.length === first.scenes.length &&
   next.scenes.every(({ start, end }, at) =>
@@ -55,7 +55,7 @@ async function materialBy(
   return how.way === 'new' ? redraw(press, how.image) : revideo(press, swaps, how);
 }
 
-/** The result is parked in the record before it is answered, as the page may be gone by then. */
+/** The result is stored in the record before it is returned, because the page may be closed by then. */
 export async function swapScene(swap: Swap, how: Way): Promise<SwapAnswer> {
   const { run, scene, signal, persist, projectId, base } = swap;
   if (!run.build?.reel || !isWholeWithin(scene, 0, run.plan.scenes.length - 1)) return failed('invalid');
@@ -68,7 +68,7 @@ export async function swapScene(swap: Swap, how: Way): Promise<SwapAnswer> {
   const table = { ...swaps, [scene]: { image, motion } };
   const baked = await swap.bake(bakeInputOf(run, table));
   if (!baked.ok) {
-    // Another scene's broken file says nothing against what was just paid for.
+    // A broken file of another scene says nothing about the new one, which was just paid for.
     if (baked.reason !== 'material' || baked.scene !== scene || !step)
       return failed(signal.aborted ? 'cancelled' : baked.reason);
     step.bad = true;

@@ -8,7 +8,7 @@ const LINES = ['커피 한 잔의 여유예요.', '창가에서 천천히 즐겨
 
 export type TestScene = ScenePick | (Partial<RunScene> & { pick: ScenePick; planned?: Partial<PlanScene> });
 
-/** A run request as the page sends it. */
+/** Makes a run request like the page's. */
 export function bodyOf(given: TestScene[], more: object = {}) {
   const scenes = given.map((scene) => (typeof scene === 'string' ? { pick: scene } : scene));
   return {
@@ -32,7 +32,7 @@ export function bodyOf(given: TestScene[], more: object = {}) {
 
 export const runOf = (scenes: TestScene[], more?: object) => newRun(bodyOf(scenes, more))!;
 
-/** Stands in for the bake: its reel holds the input. */
+/** Replaces the bake in tests. The resulting file contains its input. */
 export async function bakeInto(path: string, input: BakeInput): Promise<BakeResult> {
   await writeFile(path, JSON.stringify(input));
   return {

@@ -9,7 +9,7 @@ export function charsetOf(contentType: string, body: Buffer): string {
   return found?.[1] ?? 'utf-8';
 }
 
-/** Never fails: an unknown label is read as UTF-8, and bad bytes become replacement characters. */
+/** Never throws. An unknown label counts as UTF-8, and invalid bytes become replacement characters. */
 export function decoderFor(label: string): { decode(bytes: Buffer): string } {
   try {
     const decoder = new TextDecoder(label);

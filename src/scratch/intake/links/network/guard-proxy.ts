@@ -1,6 +1,6 @@
 /**
- * The hidden window's only way out. It speaks SOCKS 5, so the browser hands over a name and a port for every
- * connection, whatever it is for, and never learns an address. The guard is that of the plain fetch.
+ * The hidden window's only connection to the network. It is a SOCKS 5 proxy, so the browser passes a name and a port
+ * for every connection and never learns an address. Addresses are checked by the same rules as for direct downloads.
  */
 import { once } from 'node:events';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
@@ -12,7 +12,7 @@ type Network = Pick<LinkNetwork, 'lookup' | 'connect'>;
 const VERSION = 5;
 const NO_LOGIN = 0;
 const CONNECT = 1;
-/** The browser sends an address in numbers in this form too. */
+/** Address type for a name. The browser uses it for numeric addresses as well. */
 const BY_NAME = 3;
 const GRANTED = 0;
 const REFUSED = 2;
@@ -28,7 +28,7 @@ async function take(client: Socket, count: number, signal: AbortSignal): Promise
   }
 }
 
-/** Null for anything but a wish to connect to a name. */
+/** Returns null for anything but a request to connect to a name. */
 async function readWish(client: Socket, signal: AbortSignal) {
   const [version, methods] = await take(client, 2, signal);
   if (version !== VERSION || !methods) return null;
@@ -53,7 +53,7 @@ async function serve(client: Socket, network: Network): Promise<void> {
   const addresses = await resolveOutside(url.hostname, network.lookup, signal);
   if (typeof addresses === 'string' || signal.aborted) return refuse();
 
-  // The port that has passed the gate, whatever the name may have smuggled in.
+  // Uses the port from the checked address, whatever the requested name contained.
   const site = network.connect(addresses, Number(url.port || 80));
   site.on('error', () => client.destroy());
   client.once('close', () => site.destroy());
@@ -62,7 +62,7 @@ async function serve(client: Socket, network: Network): Promise<void> {
   client.pipe(site).pipe(client);
 }
 
-/** Answers its port on 127.0.0.1. It keeps no process alive. */
+/** Returns the proxy's port on 127.0.0.1. The proxy doesn't keep the process running. */
 export async function startGuardProxy(network: Network): Promise<number> {
   const server = createServer((client) => {
     client.on('error', () => {});

@@ -40,7 +40,7 @@ it('connects to the address that it has tested, though the name has another by t
   expect(await fetchPage('http://turning.test/first', deps)).toEqual({ ok: false, reason: 'blocked' });
   expect(hostile.reached).toEqual([]);
 
-  // No resolver knows this name.
+  // This name exists in no DNS.
   const addresses = [{ address: '127.0.0.1', family: 4 as const }];
   const { signal } = new AbortController();
   const response = await pinnedFetch(new URL(`http://pinned.invalid:${site.port}/`), {

@@ -1,4 +1,4 @@
-/** Fetches a page, or a picture or video that it names. Neither function throws. */
+/** Downloads a page, or a picture or video that it names. Neither function throws. */
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { withTimeLimit } from '#kit/time-limit.ts';
 import { failed } from '#shared/answer.ts';
@@ -12,9 +12,9 @@ import type { LinkNetwork } from './link-network.ts';
 import { outsideUrl, resolveOutside } from './outside-address.ts';
 import { type PinnedResponse, readLimited } from './pinned-fetch.ts';
 
-/** After unpacking. */
+/** Size after unpacking. */
 const LINK_MAX_BYTES = 2 * 2 ** 20;
-/** For every lookup, every hop and the body together. */
+/** Total time for all lookups, redirects and the body. */
 const LINK_TIMEOUT_MS = 10_000;
 const LINK_MAX_HOPS = 3;
 const LINK_TYPES = ['text/html', 'application/xhtml+xml', 'text/plain'];
@@ -32,18 +32,18 @@ export interface FetchDeps extends Pick<LinkNetwork, 'fetch' | 'lookup'> {
 
 type Reason = LinkFailure['reason'];
 
-/** A failure has `url` and `status` when the page refused, `url` and `html` when it has no text. */
+/** A failure has `url` and `status` when the server refused, and `url` and `html` when the page has no text. */
 type PageFetchResult =
   (LinkText & { html: string }) | { ok: false; reason: Reason; url?: string; status?: number; html?: string };
 
 interface Road {
   headers: Record<string, string>;
   signal: AbortSignal;
-  /** What is asked for in place of an accepted address. */
+  /** Returns another address to load instead of an accepted one, or "video". */
   steer?(url: URL): URL | 'video';
 }
 
-/** Follows redirects by hand, so that every hop passes the guard before it is contacted. */
+/** Follows redirects one by one, so that every address is checked before it is contacted. */
 async function follow(
   link: string,
   deps: FetchDeps,
@@ -64,7 +64,7 @@ async function follow(
     response.body.destroy();
     const { location } = response.headers;
     if (!location || hop === LINK_MAX_HOPS) return 'failed';
-    // Node reads a header as Latin-1, and sites write Korean paths into this one as they are.
+    // Node reads headers as Latin-1, but websites put raw Korean paths in UTF-8 into this one.
     next = outsideUrl(Buffer.from(location, 'latin1').toString(), url.href);
   }
 }
@@ -87,13 +87,13 @@ async function readPage(
     const text = tidyLines(decoded).slice(0, SCRATCH_TEXT_MAX);
     return text ? { ok: true, url, title: '', text, html: '' } : failed('failed');
   }
-  // Decoding a large page took a while already; others get their turn before the scan.
+  // Decoding a large page takes a while, so other work gets a turn before the page is scanned.
   await nextTurn();
   const { title, text } = await pageText(decoded);
   return text ? { ok: true, url, title, text, html: decoded } : { ...failed('failed'), url, html: decoded };
 }
 
-/** Whoever also wants the page's `media` is led from a map link to the place's home page. */
+/** When `media` is wanted too, a map link is replaced by the place's home page. */
 export function fetchPage(link: string, deps: FetchDeps & { media?: unknown }): Promise<PageFetchResult> {
   const steer = (url: URL) =>
     isVideoUrl(url) ? 'video' : ((deps.media ? placeHomeUrl(url) : null) ?? mobileBlogUrl(url) ?? url);
@@ -104,7 +104,7 @@ export function fetchPage(link: string, deps: FetchDeps & { media?: unknown }): 
   }).catch(() => failed('failed'));
 }
 
-/** `types` has a file extension for each media type that is taken. */
+/** `types` maps each accepted media type to a file extension. */
 export async function fetchMedia(
   address: string,
   types: ReadonlyMap<string, string>,

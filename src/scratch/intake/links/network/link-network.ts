@@ -3,23 +3,23 @@ import type { Variables } from '#shared/variables.ts';
 import { defaultLookup, type Lookup } from './outside-address.ts';
 import { pinnedConnect, pinnedFetch } from './pinned-fetch.ts';
 
-/** All that reading a link asks of the network. */
+/** The network functions that reading a link needs. */
 export interface LinkNetwork {
   lookup: Lookup;
   fetch: typeof pinnedFetch;
-  /** For the hidden window's proxy. */
+  /** Used by the hidden window's proxy. */
   connect: typeof pinnedConnect;
 }
 
 const OPEN_WEB: LinkNetwork = { lookup: defaultLookup, fetch: pinnedFetch, connect: pinnedConnect };
 
 const LOOPBACK = '127.0.0.1';
-/** Passes the guard as an outside address, and is never contacted. */
+/** This address passes the check for outside addresses, but is never contacted. */
 const STAND_IN_ADDRESS = '1.2.3.4';
 
 /**
- * Lets one site on this machine stand for the whole web, without TLS. The guard works as ever: only what it has let
- * pass is turned to that port.
+ * For tests: sends all requests to a local website without TLS. Addresses are still checked, and only accepted ones are
+ * redirected to that port.
  */
 export function localSiteNetwork(port: number): LinkNetwork {
   return {
@@ -34,7 +34,7 @@ export function localSiteNetwork(port: number): LinkNetwork {
   };
 }
 
-/** In a checkout `QX_DEV_LINK_SITE` may name the port of such a site. A packaged application ignores it. */
+/** In a source checkout, `QX_DEV_LINK_SITE` may name the port of such a website. A packaged application ignores it. */
 export function linkNetworkOf(env: Variables, isPackaged: boolean): LinkNetwork {
   const port = isPackaged ? 0 : Number(env.QX_DEV_LINK_SITE);
   return port > 0 ? localSiteNetwork(port) : OPEN_WEB;

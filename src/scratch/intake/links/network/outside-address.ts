@@ -1,4 +1,4 @@
-/** Which addresses a link may lead to: none of this computer, and none of the network that it stands in. */
+/** Decides which addresses a link may lead to. Addresses of this computer and of its local network are refused. */
 import { lookup as systemLookup } from 'node:dns/promises';
 import { isIP, isIPv4, isIPv6 } from 'node:net';
 import { unlessAborted } from '#kit/time-limit.ts';
@@ -33,7 +33,9 @@ const REFUSED_IPV6 = [
   'ff00::/8', // multicast
 ];
 
-/** Behind these prefixes stands an IPv4 address, which decides. "::" and "::1" are refused as 0.0.0.0 and 0.0.0.1. */
+/**
+ * These prefixes contain an IPv4 address, which is checked instead. "::" and "::1" are refused as 0.0.0.0 and 0.0.0.1.
+ */
 const IPV4_CARRIERS = ['::ffff:0:0/96', '::ffff:0:0:0/96', '::/96', '64:ff9b::/96', '2002::/16'];
 
 export interface ResolvedAddress {
@@ -41,16 +43,16 @@ export interface ResolvedAddress {
   family: 4 | 6;
 }
 
-/** Answers every address of a host. */
+/** Returns every address of a host. */
 export type Lookup = (host: string) => Promise<readonly { address?: string }[]>;
 
 export const defaultLookup: Lookup = (host) => systemLookup(host, { all: true, verbatim: true });
 
-/** A valid address as a text of 32 or 128 binary digits. */
+/** Converts a valid address to a string of 32 or 128 binary digits. */
 function bitsOf(address: string): string {
   const binary = (value: number, digits: number) => value.toString(2).padStart(digits, '0');
   if (isIPv4(address)) return address.split('.').reduce((bits, byte) => bits + binary(Number(byte), 8), '');
-  // The URL parser writes a dotted tail as two groups.
+  // The URL parser rewrites an IPv4 ending in dotted form as two groups.
   const [head = '', tail = ''] = unbracketed(new URL(`http://[${address}]`).hostname)
     .split('::')
     .map((half) => (half.match(/\w+/g) ?? []).map((group) => binary(Number(`0x${group}`), 16)).join(''));
@@ -68,7 +70,7 @@ const PREFIXES = {
   carriers: prefixesOf(IPV4_CARRIERS),
 };
 
-/** Also true for a text that is no address. */
+/** Returns true for a text that is no address. */
 export function isPrivateAddress(text: string): boolean {
   const written = unbracketed(text.trim());
   const address = written.includes(':') ? written.split('%')[0]! : written;
@@ -80,7 +82,10 @@ export function isPrivateAddress(text: string): boolean {
   return (carrier ? prefixIn(PREFIXES.ipv4, carrier.length) : prefixIn(PREFIXES.ipv6)) !== undefined;
 }
 
-/** The gate for every address that is fetched. A host in numbers passes here, and is tested when it is resolved. */
+/**
+ * Checks every address before it is loaded, and returns null when it is refused. Hosts given as numbers are accepted
+ * here and checked when they are resolved.
+ */
 export function outsideUrl(text: string, base?: string): URL | null {
   if (!URL.canParse(text, base)) return null;
   const url = new URL(text, base);
@@ -92,7 +97,7 @@ export function outsideUrl(text: string, base?: string): URL | null {
   return url;
 }
 
-/** One inside address refuses the whole host. */
+/** A single local address is enough to refuse the whole host. */
 export async function resolveOutside(
   host: string,
   lookup: Lookup,

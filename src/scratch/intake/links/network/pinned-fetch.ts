@@ -1,4 +1,7 @@
-/** Connections that can only reach addresses that were tested: a name is never looked up a second time. */
+/**
+ * Opens connections only to addresses that were checked. A name is never looked up a second time, since the second
+ * answer could differ.
+ */
 import { request as httpRequest, type IncomingMessage } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { connect, type LookupFunction, type Socket } from 'node:net';
@@ -15,7 +18,7 @@ interface PinnedRequest {
 export interface PinnedResponse {
   status: number;
   headers: IncomingMessage['headers'];
-  /** Unpacked already. Destroying it ends the connection. */
+  /** The unpacked body. Destroying it ends the connection. */
   body: Readable;
 }
 
@@ -29,7 +32,7 @@ const UNPACKERS = new Map<string, () => Transform>([
 const lookupAmong =
   (addresses: readonly ResolvedAddress[]): LookupFunction =>
   (_host, { all }, answer) =>
-    // A socket expects its answer later; an error that came at once would find nobody listening.
+    // The answer is delayed, because a socket would miss an error that comes before it has listeners.
     setImmediate(() =>
       all ? answer(null, [...addresses]) : answer(null, addresses[0]!.address, addresses[0]!.family),
     );
@@ -45,12 +48,12 @@ function responseOf(message: IncomingMessage): PinnedResponse {
   }
   const unpack = UNPACKERS.get(headers['content-encoding']?.trim().toLowerCase() ?? '');
   if (!unpack) return { status, headers, body: message };
-  // Caps count what is unpacked.
+  // These headers describe the packed data. Size limits count unpacked data.
   const { 'content-encoding': _encoding, 'content-length': _length, ...others } = headers;
   return { status, headers: others, body: pipeline(message, unpack(), () => {}) };
 }
 
-/** One GET on a connection of its own. The host's name still serves for TLS. Redirects are not followed. */
+/** Sends one GET request on a new connection. The host's name is still used for TLS. Redirects aren't followed. */
 export function pinnedFetch(
   url: URL,
   { addresses, headers, signal }: PinnedRequest,
@@ -61,7 +64,7 @@ export function pinnedFetch(
     request(url, { headers, signal, agent: false, lookup: lookupAmong(addresses) })
       .on('response', (message) => resolve(responseOf(message)))
       .on('error', reject)
-      // An answer that switches protocols ends the request with neither of the two.
+      // When the server switches protocols, the request ends without a response or an error.
       .on('close', () => reject(new Error('no answer')))
       .end();
   });
@@ -82,7 +85,7 @@ export async function readLimited(
       if (total > maxBytes) return 'size';
       chunks.push(chunk);
     }
-    // A body without a declared length ends quietly when its connection is cut.
+    // A body without a stated length ends without an error when the connection is interrupted.
     return signal.aborted ? 'failed' : Buffer.concat(chunks);
   } catch {
     return 'failed';

@@ -1,6 +1,6 @@
 /**
- * The scripts that run inside a foreign page. The functions here travel as text: they may use each other and their
- * `Tools`, and nothing else of the application.
+ * Scripts that run inside a foreign page. The functions are sent as text, so they may only use each other and their
+ * `Tools`.
  */
 import { STREAM_LIST } from '../page-media.ts';
 import { otherProductHref, positive, productFacts, storeShotOf } from '../product-rules.ts';
@@ -11,7 +11,7 @@ const containing = (attribute: string, parts: string) =>
   parts.split(' ').map((part) => `[${attribute}*="${part}"]`);
 
 const SELECTORS = {
-  /** Where shops show other products. */
+  /** Selects the parts of shop pages that show other products. */
   other: [
     ...containing('class', 'recommend carousel also- banner promotion brandshop related similar rl-item'),
     ...containing('class', 'Banner Recommend Related'),
@@ -36,7 +36,7 @@ const TABLES = {
 };
 type Tools = typeof RULES & typeof TABLES;
 
-/** What some sites leave on their window. */
+/** Data that some websites store on their `window` object. */
 interface PageGlobals {
   __PRELOADED_STATE__?: { product?: Record<string, unknown> & { A?: Record<string, unknown> } };
   __APOLLO_STATE__?: unknown;
@@ -50,7 +50,7 @@ function metaValue(key: string): string {
   return selected<HTMLMetaElement>(`meta[property="${key}"], meta[name="${key}"]`)[0]?.content ?? '';
 }
 
-/** Empty for what is no web address, and for the page's own. */
+/** Returns an empty string for anything but a web address, and for the page's own address. */
 function mediaAddress(value: string | null): string {
   if (!value?.trim() || !URL.canParse(value, location.href)) return '';
   const { href } = new URL(value, location.href);
@@ -79,7 +79,7 @@ function shownPictures(tools: Tools, named: readonly string[]) {
 
   function add(address: string, image?: HTMLImageElement): void {
     const src = mediaAddress(address);
-    // Shops offer one file, known by its long name, under a path for each size.
+    // Shops serve one picture under a path for each size. It is recognised by its long file name.
     const name = src.split('?')[0]!.split('/').pop()!;
     const key = name.length >= 24 ? name : src;
     if (!src || pictures.has(key) || pictures.size >= max.images) return;
@@ -107,7 +107,7 @@ function shownPictures(tools: Tools, named: readonly string[]) {
 
   for (const address of [...named, metaValue('og:image')]) add(address);
   gather(selectors.productPictures);
-  // A blogger's own photo may well link to the product that it shows.
+  // Linked photos are kept, because bloggers often link their own photo to the product in it.
   gather(selectors.blogPictures, { cards: false });
   gatherShots('apple', 'source[srcset], img[srcset]', 200);
   gatherShots('play', 'img[alt]', 300);
@@ -141,7 +141,7 @@ function renderedText(element: HTMLElement | null): string {
   return element?.innerText?.trim() ?? '';
 }
 
-/** A page may hold texts where nobody sees them, and `innerText` has those of hidden elements and tiny ones, too. */
+/** Removes texts that nobody sees. `innerText` still includes those of hidden elements and tiny ones. */
 function removeUnseen(): void {
   const unseen = selected('body *', 20_000).filter((element) => {
     const { width, height, right, bottom } = element.getBoundingClientRect();
@@ -159,7 +159,7 @@ function outermost(selector: string, limit?: number): HTMLElement[] {
   return selected(selector, limit).filter((element) => !element.parentElement?.closest(selector));
 }
 
-/** The whole card around a link: a piece of it, such as a bare price, would be found elsewhere in the text too. */
+/** Returns the whole card around a link. A smaller part such as a bare price could also occur elsewhere in the text. */
 function cardAround(link: HTMLElement): HTMLElement {
   const leadsElsewhere = (other: Element) => other.getAttribute('href') !== link.getAttribute('href');
   let card = link;
@@ -187,7 +187,7 @@ function shownText(tools: Tools): string {
     );
     erase(new Set(links.map(cardAround)), 8);
   } catch {
-    // The text stays as it stands.
+    // If this fails, the text is used unchanged.
   }
   return text.replace(/\n{3,}/g, '\n\n');
 }

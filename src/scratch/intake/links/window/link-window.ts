@@ -1,4 +1,4 @@
-/** Opens the one page that the user gave in a hidden window, and takes what it shows. It follows no link. */
+/** Opens the page that the user gave in a hidden window, and reads what it shows. It follows no links. */
 
 import { setTimeout as pause } from 'node:timers/promises';
 import { unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
@@ -7,12 +7,12 @@ import type { Variables } from '#shared/variables.ts';
 import { EXTRACT_SOURCE, SCROLL_SOURCE } from './link-extract-source.ts';
 import { cleanWindowResult, type WindowAnswer } from './window-answer.ts';
 
-/** From making the window to its answer. */
+/** Time from creating the window to its result. */
 const LINK_WINDOW_TIMEOUT_MS = 20_000;
-/** Between two windows for one host. */
+/** Shortest time between two windows for the same host. */
 const LINK_WINDOW_GAP_MS = 10_000;
 const HOSTS_MAX = 200;
-/** Pictures that load when they come into sight get this long after each scroll. */
+/** Waiting time after each scroll for pictures that load when they become visible. */
 const SCROLL_PAUSE_MS = 700;
 const SCROLLS = 2;
 
@@ -21,10 +21,10 @@ export const plainUserAgentOn = (env: Variables) => env.QX_SCRATCH_LINK_PLAIN_UA
 
 const plainUserAgent = (userAgent: string) => userAgent.replace('HeadlessChrome/', 'Chrome/');
 
-/** When each host last had a window, in milliseconds. */
+/** Time in milliseconds at which each host last had a window. */
 export type HostTurns = Map<string, number>;
 
-/** A turn counts from the moment it is granted, whatever becomes of its window. */
+/** Time counts from this permission, whether or not the window succeeds. */
 export function takeWindowTurn(turns: HostTurns, host: string, now: number): boolean {
   const last = turns.get(host);
   if (last !== undefined && now - last < LINK_WINDOW_GAP_MS) return false;
@@ -43,7 +43,7 @@ interface LinkWindowOptions {
   plainUa?: boolean;
 }
 
-/** Every failure is `blocked`. */
+/** Every failure has the reason `blocked`. */
 export async function openLinkWindow(options: LinkWindowOptions): Promise<WindowAnswer> {
   const { url, timeoutMs = LINK_WINDOW_TIMEOUT_MS, signal, wait = pause } = options;
   let window: WebWindow | undefined;

@@ -1,4 +1,4 @@
-/** What a foreign page has answered is tested field by field: its own scripts may have written all of it. */
+/** Checks the answer of a foreign page field by field, because the page's own scripts may have changed it. */
 import { asRecord, listOf, textUpTo } from '#shared/record.ts';
 import { type LinkFacts, SCRATCH_TEXT_MAX } from '#shared/scratch/read-types.ts';
 import { webUrlOf } from '#shared/web-url.ts';
@@ -6,10 +6,10 @@ import { FOUND_MAX, linkFactsOf, STREAM_LIST } from '../page-media.ts';
 import { TITLE_MAX } from '../page-text.ts';
 import { SITES } from '../sites.ts';
 
-/** With less text and no picture, a page has shown nothing. */
+/** A page with fewer characters than this and no picture counts as empty. */
 export const WINDOW_TEXT_MIN = 200;
 
-/** The page's script cuts its answer to the same sizes. */
+/** Size limits of an answer. The script in the page uses the same ones. */
 export const ANSWER_MAX = {
   ...FOUND_MAX,
   title: TITLE_MAX,
@@ -19,7 +19,7 @@ export const ANSWER_MAX = {
   apollo: 2_000_000,
 };
 
-/** Further down these words are the page's own subject. */
+/** Characters. Further down, these words probably belong to the page's subject and not to a blocked page. */
 const BLOCK_WORDS_REACH = 2000;
 const BLOCK_WORDS =
   /로봇|captcha|접근이 제한|access denied|are you a robot|보안 문자|비정상적인 접근|사용권한이 (?:없|제한)/i;
@@ -34,10 +34,10 @@ export interface ShownPage extends LinkFacts {
   blocked?: undefined;
   title: string;
   text: string;
-  /** The size is 0 where the page hadn't loaded the picture. */
+  /** The size is 0 when the page hadn't loaded the picture. */
   images: { src: string; w: number; h: number; alt: string }[];
   videos: { src: string; poster?: string }[];
-  /** A place's data block, as JSON. */
+  /** The data block of a place, as JSON. */
   apollo?: string;
 }
 
@@ -50,10 +50,10 @@ const recordsOf = (value: unknown, limit: number) =>
     .slice(0, limit)
     .map((item) => asRecord(item) ?? {});
 
-/** A check for robots, a login or an error page. No attempt is made to get past one. */
+/** Whether the page is a robot check, a login or an error. No attempt is made to get around these. */
 function isWall(title: string, text: string, href: unknown): boolean {
   if (BLOCK_WORDS.test(title) || BLOCK_WORDS.test(text.slice(0, BLOCK_WORDS_REACH))) return true;
-  // What has no web address is the browser's own page about a load that failed or was refused.
+  // An address that isn't a web address belongs to the browser's own error page.
   if (typeof href === 'string' && (!/^https?:/i.test(href) || LOGIN_PAGE.test(href))) return true;
   return LOGIN_TITLE.test(title.trim()) || ERROR_TITLE.test(title.trim());
 }
