@@ -1,15 +1,14 @@
 /**
- * Where everything that the application can do is plugged in. To add a concern:
+ * Lists everything that the application is built from. To add a concern:
  *
- * 1. Write `concerns/<name>.ts` with one small function. It gets the core, builds the concern's stores, controllers
- *    and clients from it, and answers what the application has to do for them: register their channels, stop their
- *    work.
+ * 1. Write `concerns/<name>.ts` with one small function. It gets the core, builds the concern's stores, controllers and
+ * clients from it, and returns what the application has to do for them: register their channels, stop their work.
  * 2. Add its row to CONCERNS below.
- * 3. What other concerns look up gets a slot in `core-slots.ts`, filled in that function.
+ * 3. Give what other concerns look up a slot in `core-slots.ts`, and fill it in that function.
  *
- * The rows are built from top to bottom, and their channels registered in the same order. The church edition's
- * row comes last, and only in that edition. A concern that fails to build is logged, and so are those that stand on
- * it; the others start without them, and the requests that nobody serves then fail.
+ * The rows are built from top to bottom, and their channels are registered in the same order. The church edition's row
+ * comes last, and only in that edition. A concern that fails to build is logged, and so are those that depend on it.
+ * The others start without them, and requests to a missing concern fail.
  */
 
 import type { RequestFrame } from '#bridge/request-frame.ts';
@@ -47,15 +46,15 @@ import { buildTranscribe } from './concerns/transcribe.ts';
 import type { Core } from './core.ts';
 
 export interface Concern {
-  /** Registers its channels. Only called in runs with a window. */
+  /** Registers the concern's channels. Only called in runs with a window. */
   register?(frame: RequestFrame): void;
-  /** The window is open: greets the server, starts timers. */
+  /** Called when the window is open. Starts timers and greets the server. */
   start?(): void;
-  /** The user quits, and the windows are still open: ends work that nobody will wait for. */
+  /** Called when the user quits and the windows are still open. Stops work whose result nobody needs any more. */
   stop?(): void;
-  /** Resolves when what it writes by itself is on the disk. Quitting waits for that, two seconds at most. */
+  /** Resolves when the concern's own writes are on the disk. Quitting waits at most two seconds for this. */
   idle?(): Promise<unknown>;
-  /** The process ends: only what can be done at once, such as removing a file. */
+  /** Called when the process ends. Only synchronous work is possible, such as removing a file. */
   end?(): void;
 }
 
@@ -105,7 +104,7 @@ export function buildConcerns(core: Core, ofEdition: ConcernRows = {}): Concerns
   return built;
 }
 
-/** One concern's failure is no other's. */
+/** Runs one concern's work and logs a failure, so that the other concerns continue. */
 export function attempt(core: Pick<Core, 'log'>, name: string, work: () => unknown): void {
   try {
     work();

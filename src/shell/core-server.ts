@@ -18,8 +18,8 @@ interface CoreServerOptions {
 }
 
 /**
- * The way to the own server, with the sign-in and the consent gate. They are made together and before every concern,
- * so that there is never a client without a gate in front of it.
+ * Creates the connection to our server, together with the sign-in and the consent gate. This happens before any concern
+ * is built, so that no client can exist without the gate.
  */
 export function createCoreServer({
   shell,

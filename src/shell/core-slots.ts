@@ -38,63 +38,66 @@ import type { Renderer } from './concerns/render.ts';
 import type { EditionSpeech } from './concerns/transcribe.ts';
 import type { HeldStore } from './stores/held-results.ts';
 
-/** Empty in an edition that has nothing for them, or in a run that wants none. */
+/** These stay empty in editions and runs that don't use them. */
 const createEmptySlots = () => ({
-  /** Opened when the desktop is ready. */
+  /** Filled when the desktop is ready. */
   diagLog: null as DiagLog | null,
-  /** Only in a run that sends them; `core.capture` is the way to it. */
+  /** Filled only in a run that sends events. Use `core.capture` to send them. */
   productEvents: null as ProductEvents | null,
-  /** The church edition converts sermon recordings here before they are taken in. */
+  /** In the church edition, converts sermon recordings before they are added. */
   fileIntake: null as VideoIntake | null,
   editionPictures: null as EditionPictures | null,
   editionSpeech: null as EditionSpeech | null,
-  /** The church edition holds new videos back here until they are ready to be announced. */
+  /** In the church edition, holds new videos back until they can be announced. */
   watchScreen: null as WatchScreen | null,
-  /** Where the video of the free tools lies, by its token: the page has no path of it to ask for its picture. */
+  /** Returns the path of the video in the free tools for a token, because the page must not know the path. */
   toolVideoPath: null as ((token: string) => string | null) | null,
 });
 
-/** Each is filled by the concern that owns it, and then there for everybody who is built or asked later. */
+/** Each slot is filled by the concern that owns it. Concerns that are built or called later can then use it. */
 interface FilledSlots {
-  /** `pushAppHello` tells the page anew, as when an upload ends that a demanded update waits for. */
+  /**
+   * `pushAppHello` sends the server's answer to the page again, for example when an upload ends for which a required
+   * update was waiting.
+   */
   appHello: AppHello & { pushAppHello(): void };
   heldStore: HeldStore;
   projectStore: ProjectStore;
   keepStore: KeepStore;
-  /** The way in for every video, and what is known of those that are in. */
+  /** Adds every video, and stores facts about the added ones. */
   sourceLibrary: SourceLibrary;
   library: Library;
-  /** One download at a time for the whole application. */
+  /** Downloads one item at a time for the whole application. */
   stockClient: StockClient;
   emojiPictures: EmojiPictures;
   music: MusicLibrary;
   narrationFiles: NarrationFiles;
   transcribeJobs: TranscribeJobs;
   recommendClient: RecommendClient;
-  /** Hears the sound of a download before its picture is there. */
+  /** Transcribes the sound of a download before its picture has arrived. */
   earlyRuns: EarlyRuns;
-  /** What is known of a video behind a link, and yt-dlp itself. */
+  /** Provides facts about a video behind a link, and yt-dlp itself. */
   downloads: Downloads;
   newTextDetector: () => TextDetector;
   withPersonSegmenter: WithPersonSegmenter;
   faces: FaceFinders;
   plates: Plates;
-  /** The one plan, and the films and stills that are made of it. */
+  /** Makes the render plan, and the films and stills from it. */
   renderer: Renderer;
-  /** What a film will show, told before it is rendered. */
+  /** Tells what a film will show before it is rendered. */
   stage: StageChannelServices;
   madeFiles: MadeFiles;
-  /** Labels, registers and records a film that was just rendered. */
+  /** Labels, registers and records a film after it was rendered. */
   finishFilm: FinishFilm;
   recordExport: FinishServices['recordExport'];
   filmPlaces: Pick<SavePlaces, 'askShortSavePath'> & { defaultExportDir(): string };
   aiCreateClient: AiCreateClient;
-  /** Which files an AI has made. */
+  /** Knows which files were made by an AI. */
   aiMade: AiMadeStore;
-  /** The files that the user gave for a video without footage, and the cut of their own videos. */
+  /** Knows the files that the user gave for a video without footage, and cuts clips from the user's videos. */
   scratchIntake: ScratchIntake;
   labelAiExport: LabelAiExport;
-  /** Turns a flow's scenes into its reel. */
+  /** Makes the reel from a flow's scenes. */
   bakeScratchFlow: BakeScratchFlow;
   exportLibrary: ExportLibrary;
   exportFolderStore: ExportFolderStore;
@@ -106,11 +109,11 @@ interface FilledSlots {
 
 type CoreSlots = ReturnType<typeof createEmptySlots> & FilledSlots;
 
-/** One slot for each store, controller and client that others look up. It stays as it is until the process ends. */
+/** Has one slot for each store, controller and client that others look up. A filled slot never changes. */
 export function createCoreSlots(): CoreSlots {
   return new Proxy(createEmptySlots() as CoreSlots, {
     get(slots, name: keyof CoreSlots) {
-      // Whatever stands on a concern that failed to build fails with this line, and not somewhere later.
+      // A concern that depends on one that failed to build fails here with a clear message.
       if (!(name in slots)) throw new Error(`"${name}" is not built`);
       return slots[name];
     },

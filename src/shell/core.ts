@@ -51,10 +51,10 @@ interface CoreOptions {
   env: Variables;
 }
 
-/** What concerns are built from. */
+/** Everything from which concerns are built. */
 export type Core = ReturnType<typeof createCore>;
 
-/** Made while the application loads, in every run: nothing here opens a file, a window or a connection. */
+/** Created in every run while the application loads, so nothing here opens a file, a window or a connection. */
 export function createCore({ desktop, brand, config, args, startup, env }: CoreOptions) {
   const { shell, os, requests } = desktop;
   const slots = createCoreSlots();
@@ -74,7 +74,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
   });
   const mediaProbe = createMediaProbe(resolveMediaBinary);
 
-  /** What pages wait for. A save that was sent in the last moment is among them. */
+  /** Requests that pages are waiting for, including a save that was sent just before quitting. */
   const runningRequests = new Set<Promise<unknown>>();
   const watchedRequests: Pick<Requests, 'handle'> = {
     handle(channel, handler) {
@@ -122,7 +122,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     onCrash: (kind) => writeCrashMarker(inUserData(), kind),
     onLoadFailed(error) {
       log('window', `the page did not load: ${error}`);
-      // Any other reason is the page's own, such as a window that was closed while it loaded.
+      // Other errors come from the page itself, for example when its window was closed while loading.
       if (error instanceof DesktopError) failToStart({ shell, os, brand, args }, error);
     },
     pushHidden: () =>
@@ -141,7 +141,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
 
     /** The only way to call the own server. */
     server,
-    /** Where the server's results lie, and where large inputs go. */
+    /** Stores the server's results and large inputs. */
     objectStore: createObjectStore({
       hostSuffix: config.resultStoreSuffix,
       devUrl: env.QX_RESULT_STORE_URL,
@@ -150,38 +150,41 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     askBroker,
     consentGate,
     usageLog,
-    /** Counts a call of an AI feature that has succeeded. */
+    /** Counts a successful use of an AI feature. */
     noteUsage: (kind: UsageKind, amount: number, unit: UsageUnit) =>
       void usageLog.append({ at: new Date().toISOString(), kind, amount, unit }),
-    /** Counts a product event, in a run that may send them. */
+    /** Counts a product event if this run may send them. */
     capture: <Name extends EventName>(name: Name, props?: EventProps<Name>): void =>
       slots.productEvents?.capture(name, props),
-    /** Where such work as an upload adds its test. No update restarts while one is true, and the end of some is asked about. */
+    /**
+     * Tests for work in progress, such as uploads. No update restarts the application while one returns true, and the
+     * user is asked before quitting ends some kinds.
+     */
     busyTests: new Map() as BusyTests,
 
-    /** A line of the diagnostic log. Paths, addresses and the user's texts must not be passed in. */
+    /** Writes a line to the diagnostic log. Never pass paths, addresses or texts of the user. */
     log,
-    /** As feedback and the page show it. */
+    /** The version as shown on the page and in feedback. */
     appVersion: feedbackAppVersion({ packaged: shell.isPackaged, version: shell.version }),
-    /** A path in the user-data folder. */
+    /** Returns a path in the user-data folder. */
     inUserData,
     folders,
-    /** For every stored record that may name a sticker or a background, before it is parsed. */
+    /** Corrects the paths of stickers and backgrounds in a stored record. Must be used before the record is parsed. */
     mendBuiltInPaths: createBuiltInPathMender(folders),
-    /** Which files a clip may name. */
+    /** Decides which files a clip may name. */
     libraryPaths: createLibraryPaths(folders, () => slots.editionPictures),
     tempFolders: createTempFolders(folders.shortsTempRoot),
-    /** A folder of this edition's own in the system's temporary one; its name begins with "qx-". */
+    /** Returns this edition's own folder inside the system's temporary folder. Its name begins with "qx-". */
     appTempDir: (base: string) => folders.ownTempDir(tempDirNameOf(brand, base)),
-    /** Where a checkout keeps the programs that it built for itself. */
+    /** Folder of the programs that a source checkout has built. */
     toolsDir,
     resolveMediaBinary,
-    /** Every model's manifest passes here before it is used: a development run may name stand-ins. */
+    /** Every model's manifest must pass through this function, because development runs may use replacement models. */
     resolveManifest: createManifestResolver(env.QX_DEV_MODELS),
-    /** What is found out about a video once, for everybody who asks. */
+    /** Reads facts about a video once for all callers. */
     mediaProbe,
     soundMeasures: createSoundMeasures({ resolveMediaBinary, sourceMediaInfo: mediaProbe.sourceMediaInfo }),
-    /** Every write that may name a file of the user's library is counted here. */
+    /** Every write that may name a file of the user's library must go through this object. */
     libraryWrites: createLibraryWrites(),
 
     frame: createRequestFrame({
@@ -191,16 +194,18 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
       consent: consentGate,
       keepAwake,
     }),
-    /** For hidden pages, whose requests pass no frame. */
+    /** Used by hidden pages, whose requests don't come through a window's frame. */
     requests,
     runningRequests,
     push,
     mainWindow,
     fontSteps,
-    /** The only way for an address to leave the application. */
+    /** Addresses may only be opened outside the application with this function. */
     openExternal,
 
-    /** Tells the user who looks elsewhere that long work has ended; answers whether a notice was shown. */
+    /**
+     * Tells the user that long work has ended if another application is in front. Returns whether a notice was shown.
+     */
     notifyIfAway(body: string): boolean {
       const isAway = !shell.windows().some((win) => win.isFocused());
       if (!os.notify || args.smokeOutputDir || !isAway) return false;
@@ -219,9 +224,12 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
         requests,
       }),
     ),
-    /** Projects that were removed in this run: late answers are not kept for them. */
+    /** Projects deleted in this run. Late results for them are dropped. */
     removedProjectIds: new Set<string>(),
-    /** Whoever works for a project, or keeps something for it, hears here that it was removed. */
+    /**
+     * Functions that are called when a project is deleted, for everything that works on a project or stores something
+     * for it.
+     */
     removalFollowers: new Set<(removed: RemovedProject) => unknown>(),
     downloadStops: createDownloadStops(() => slots.autoDrafts.checkYield()),
     jobBoard: createAppJobBoard({ broadcast: push, drafts: () => slots.autoDrafts }),

@@ -6,7 +6,7 @@ type DevRun = Pick<Core, 'env' | 'account' | 'config'>;
 
 const usesDevFiles = ({ env, account }: DevRun) => env.QX_DEV_STOCK_FILES === '1' && account.hasDevToken();
 
-/** For downloads of outside media. A development run gets them from its own server, after their hosts have been tested. */
+/** Fetches outside media. A development run gets them from its own server after their hosts were checked. */
 export const devStockFetch =
   (core: DevRun, realFetch: (url: string, init: RequestInit) => Promise<Response> = fetch) =>
   (url: string, init: RequestInit): Promise<Response> => {
@@ -15,7 +15,10 @@ export const devStockFetch =
     return fetch(`${core.config.serverBaseUrl.replace(/\/$/, '')}/fake-media/${name}`, withAppHeaders(init));
   };
 
-/** The object store's upload, which such a run also turns to its own server. Null where there is no store. */
+/**
+ * Uploads to the object store. A development run uploads to its own server instead. Returns null when there is no
+ * store.
+ */
 export function devBlobPut(core: DevRun & Pick<Core, 'objectStore'>): PutImpl | null {
   const { put, suffix } = core.objectStore;
   const devPut = createDevPut(core.config.serverBaseUrl, suffix);

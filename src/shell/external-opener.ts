@@ -2,15 +2,15 @@ import { type BlockCode, externalUrlVerdict } from './external-url.ts';
 
 interface ExternalOpenerOptions {
   openExternal(url: string): Promise<void>;
-  /** Hears of every refusal, but never of the address. */
+  /** Called for every refused address, but never receives the address itself. */
   log(where: string, code: BlockCode): void;
 }
 
 export type OpenExternal = ReturnType<typeof createExternalOpener>;
 
 /**
- * The application's only way out to the system's browser and mail program. Answers false for an address that may
- * not leave, or throws for callers that have to know; what the system refuses always throws.
+ * The only way to open the system's browser or mail program. Returns false for an address that isn't allowed, or throws
+ * for callers that need the reason. Always throws when the system refuses.
  */
 export function createExternalOpener({ openExternal, log }: ExternalOpenerOptions) {
   return async (value: unknown, where = 'unknown', { throwOnBlock = false } = {}): Promise<boolean> => {

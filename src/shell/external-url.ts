@@ -1,15 +1,15 @@
 import { RESULT_URL_HOSTNAMES } from '#shared/limits.ts';
 
-/** Builders of long links, such as mails, shorten their text to fit. */
+/** Callers that build long links, such as mails, shorten their text to fit this limit. */
 export const MAX_URL_LENGTH = 8192;
 const MAX_RESULT_LINK_LENGTH = 2048;
-/** A sign-in service that runs on this very machine, for tests. */
+/** Hosts of a sign-in service on this machine, used in tests. */
 const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]'];
 
 export type BlockCode = 'not-string' | 'too-long' | 'parse' | 'credentials' | 'http' | 'scheme';
 type UrlVerdict = { ok: true; url: string } | { ok: false; code: BlockCode };
 
-/** Whether an address may leave the application, judged as the system will read it and not by its letters. */
+/** Whether an address may leave the application. It is judged as the system will parse it, not by its text. */
 export function externalUrlVerdict(value: unknown): UrlVerdict {
   const blocked = (code: BlockCode): UrlVerdict => ({ ok: false, code });
   if (typeof value !== 'string' || value === '') return blocked('not-string');

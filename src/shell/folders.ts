@@ -6,14 +6,14 @@ import type { Variables } from '#shared/variables.ts';
 
 interface FolderSources {
   shell: Pick<Shell, 'isPackaged' | 'appDir' | 'resourcesDir' | 'getPath'>;
-  /** Of the running edition, so that two editions never tidy up each other's work. */
+  /** Name of the running edition's temporary folder, so that editions never remove each other's files. */
   tempDirName: string;
   env: Variables;
 }
 
 /**
- * Where things lie. Only temporary folders are created here, and each call asks anew: the user-data folder is fixed
- * late.
+ * Returns the paths of the application's folders. Only temporary folders are created here. Every call computes its path
+ * again, because the user-data folder is set late.
  */
 export function createFolders({ shell, tempDirName, env }: FolderSources) {
   const inUserData = (name: string) => () => join(shell.getPath('userData'), name);
@@ -21,9 +21,12 @@ export function createFolders({ shell, tempDirName, env }: FolderSources) {
     const shipped = join(shell.resourcesDir, 'assets', name);
     return shell.isPackaged && existsSync(shipped) ? shipped : join(shell.appDir, 'assets', name);
   };
-  /** Checked at every call: the system may clear the folder away, and another account then put its own there. */
+  /**
+   * Checked at every call, because the system may delete the folder and another account may then create one with the
+   * same name.
+   */
   const ownTempDir = (name: string) => {
-    // On Linux all accounts share one temporary folder.
+    // On Linux, all accounts share one temporary folder, so the name contains the user's id.
     const dir = resolve(
       shell.getPath('temp'),
       process.platform === 'linux' ? `${name}-${process.getuid!()}` : name,
@@ -32,37 +35,43 @@ export function createFolders({ shell, tempDirName, env }: FolderSources) {
   };
 
   return {
-    /** A temporary folder that only this account can enter; in the user-data folder when its place is taken. */
+    /**
+     * Returns a temporary folder that only this account can open. If another account has taken the name, the folder is
+     * in the user-data folder.
+     */
     ownTempDir,
-    /** The only way to the folder of all temporary work. */
+    /** The folder of all temporary work. Its path must always come from this function. */
     shortsTempRoot: () => ownTempDir(tempDirName),
     getProjectsRootDir: inUserData('projects'),
     getSourceMediaDir: inUserData('shorts-source-media'),
     getEmojiDir: inUserData('emoji'),
-    /** Fonts that the user added. */
+    /** Fonts added by the user. */
     getUserFontsDir: inUserData('fonts'),
-    /** Pictures, videos and brand marks that the user added. */
+    /** Pictures, videos and brand marks added by the user. */
     getAssetsRootDir: inUserData('assets'),
     getUserBgmDir: inUserData('bgm'),
     /** Spoken narrations. */
     getTtsDir: inUserData('tts'),
-    /** One folder for each video that is made without footage. */
+    /** Contains one folder for each video made without footage. */
     scratchRoot: inUserData('scratch'),
     getBgmAssetsDir: inAssets('bgm'),
     getShortsSfxDir: inAssets('sfx'),
     getSampleAssetsDir: inAssets('sample'),
-    /** Where the built-in caption fonts should be; `media/font-folders` tells whether they are. */
+    /** Expected folder of the built-in caption fonts. `media/font-folders` tells whether they exist. */
     getBuiltInFontsDir: inAssets('fonts'),
     getPersonSegmentDir: inAssets('person-segment'),
     getTextModelDir: inAssets('text-model'),
     getBackgroundsDir: inAssets('backgrounds'),
     getStickersDir: inAssets('stickers'),
-    /** Only the church edition's build carries them. A checkout runs as either edition, and reads them where they are kept. */
+    /**
+     * Only the church edition's build contains these files. A checkout can run as either edition and reads them from
+     * the source folder.
+     */
     getChurchAssetsDir: () =>
       shell.isPackaged ? inAssets('church')() : resolve(shell.appDir, '..', 'assets', 'church'),
-    /** Apart from the caption fonts: one family name stands for other weights here. */
+    /** Separate from the caption fonts, because the same family name stands for other weights here. */
     getEbookFontsDir: inAssets('ebook-fonts'),
-    /** Where a development run puts e-book files without asking; empty when it asks. */
+    /** Folder into which a development run saves e-book files without asking. Empty when it asks. */
     ebookPdfDevDir: () => {
       const dir = env.QX_DEV_EBOOK_PDF_DIR?.trim() ?? '';
       return isAbsolute(dir) ? dir : '';

@@ -5,10 +5,11 @@ import { name, version } from '../../package.json';
 import { readStartArgs } from './start/start-args.ts';
 import { startCore } from './start/start-core.ts';
 
-// The built application: `core/` with this program, beside it the page, the assets and the names of the edition.
+// Folder of the built application. `core/` contains this program. The page, the assets and the names of the edition lie
+// beside it.
 const appDir = dirname(dirname(fileURLToPath(import.meta.url)));
 
-// Whoever reaches the debugging port controls the application, so only a run that touches no real data may have one.
+// Whoever can reach the debugging port controls the application, so only a run without real user data may open it.
 const checksAllowed = readStartArgs(process).userDataDir !== null;
 const { QX_DESKTOP_HEADLESS, QX_DESKTOP_DEBUG_PORT } = process.env;
 

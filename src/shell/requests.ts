@@ -23,7 +23,7 @@ export interface RuntimeInfo {
 export interface LicenseEntry {
   name: string;
   license: string;
-  /** Set when its source must be offered. */
+  /** Set when the component's source code must be offered. */
   source?: unknown;
 }
 
@@ -35,13 +35,13 @@ interface HeldPayload {
 export interface ShellRequests {
   'qx:shorts:onboarding:get': () => OkAnswer<TourState>;
   'qx:shorts:onboarding:set': (payload: { seenTour: boolean; tourVersion?: number }) => OkAnswer<TourState>;
-  /** Without a payload it only tells which hints were seen. */
+  /** Without a payload, it only returns which hints were seen. */
   'qx:shorts:onboarding:coach': (
     payload?: { panel?: string; off?: true } | null,
   ) => { ok: true; seen: string[]; off: boolean } | FailedAnswer;
   'qx:shorts:jobs:get': () => JobRow[];
   'qx:shorts:jobs:seen': (id: string) => boolean;
-  /** What the end of the application would cost now. */
+  /** Returns what would be lost if the application quit now. */
   'qx:shorts:jobs:quit-losses': () => QuitLoss[];
   'qx:shorts:held:take': (payload: HeldPayload) => unknown;
   'qx:shorts:held:drop': (payload: HeldPayload) => boolean;

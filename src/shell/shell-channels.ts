@@ -16,7 +16,7 @@ import { type BusyTests, quitLosses } from './stores/quit-losses.ts';
 import type { SpeedLines, SpeedStage } from './stores/speed-lines.ts';
 import type { FontSteps } from './window/font-step-controller.ts';
 
-/** The core writes the other stages itself. */
+/** Stages that the page may report. The core writes the others itself. */
 const PAGE_STAGES: readonly SpeedStage[] = ['flow', 'editor', 'precision', 'cards', 'dictionary'];
 const MAX_JOB_ID = 40;
 
@@ -28,7 +28,7 @@ interface ShellServices {
   speed: Pick<SpeedLines, 'writeSpeed'>;
   openExternal: OpenExternal;
   resolveMediaBinary: ResolveMediaBinary;
-  /** Null in the church edition, whose page has no such channels. */
+  /** Null in the church edition, which has no text sizes. */
   fontSteps: FontSteps | null;
   onboarding: OnboardingStore;
   held: HeldStore;
@@ -36,7 +36,7 @@ interface ShellServices {
   busyTests: BusyTests;
 }
 
-/** The channels that belong to the application as a whole and to no feature. */
+/** Registers the channels that belong to the whole application and not to one feature. */
 export function registerShellChannels(
   { registerTrustedShortsHandle: handle }: RequestFrame,
   services: ShellServices,
@@ -92,7 +92,7 @@ export function registerShellChannels(
     (_, id) => typeof id === 'string' && id.length <= MAX_JOB_ID && jobBoard.seen(id),
   );
 
-  // The store itself refuses what names no project or no kind.
+  // The store itself refuses requests without a valid project or kind.
   handle('qx:shorts:held:take', (_, payload) => held.take(asRecord(payload) ?? {}));
   handle('qx:shorts:held:drop', (_, payload) => held.drop(asRecord(payload) ?? {}));
   handle('qx:shorts:held:peek', (_, projectId) => held.peek(projectId));

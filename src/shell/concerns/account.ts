@@ -6,7 +6,7 @@ import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { markSignedIn, markSignedOut } from '../userdata/move-user-data.ts';
 
-/** Signing in and out, the user's consents, and the end of the account. */
+/** Handles signing in and out, the user's consents, and deleting the account. */
 export function buildAccount(core: Core): Concern {
   const { account, usageLog, slots } = core;
   const { authClient, authStore } = account;
@@ -15,7 +15,7 @@ export function buildAccount(core: Core): Concern {
     productName: core.brand.productName,
     openInBrowser: (url) => core.openExternal(url, 'login', { throwOnBlock: true }),
     saveSession(session) {
-      // One that can't be sealed still lasts for this run.
+      // A session that can't be encrypted is still kept until the application quits.
       authStore.save(session);
       return authStore.load()?.accessToken === session.accessToken;
     },

@@ -4,7 +4,10 @@ import { buildAiCreate } from './ai/create.ts';
 import { buildProposals } from './ai/proposals.ts';
 import { buildTexts } from './ai/texts.ts';
 
-/** The clients of the own server's AI: one row each, built by a file of `ai/`. One that fails leaves the others on. */
+/**
+ * Clients for the AI functions of our server, one row each. Each is built by a file in `ai/`. When one fails, the
+ * others still work.
+ */
 export const AI_CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   aiCreate: buildAiCreate,
   proposals: buildProposals,

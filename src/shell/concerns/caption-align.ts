@@ -7,7 +7,7 @@ import { hasModelRuntime } from '#kit/models/model-runtime.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
-/** Words are put exactly on their sound. */
+/** Aligns words exactly with their sound. */
 export function buildCaptionAlign(core: Core): Concern {
   const aligner = createCaptionAlignController({
     userDataDir: core.inUserData(),

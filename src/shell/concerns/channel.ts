@@ -6,7 +6,10 @@ import { buildPublish } from './channel/publish.ts';
 import { buildShare } from './channel/share.ts';
 import { buildWatch } from './channel/watch.ts';
 
-/** Posting, and what grows the user's channel: one row each, built by a file of `channel/`. Needs the exports. */
+/**
+ * Posting and the features that help the user's channel grow, one row each. Each is built by a file in `channel/`.
+ * Needs the exports.
+ */
 export const CHANNEL_CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   publish: buildPublish,
   watch: buildWatch,

@@ -9,7 +9,7 @@ import { createChurchDeps } from './church/deps.ts';
 import { receiveLinks } from './church/links.ts';
 import { plugSermons } from './church/sermons.ts';
 
-/** Built after all other concerns: what it changes in them goes into slots, which they look up when they need it. */
+/** Built after all other concerns. Its changes to them are put into slots, which they read when needed. */
 function buildChurch(core: Core): Concern {
   const deps = createChurchDeps(core);
   const { slots } = core;
@@ -29,7 +29,7 @@ function buildChurch(core: Core): Concern {
   };
 }
 
-/** What the church edition adds to the concerns or builds in another way. The default edition never loads this file. */
+/** Additions and replacements for the church edition. The default edition never loads this file. */
 export const CHURCH_CONCERNS: ConcernRows = {
   proposals: (core) => buildProposals(core, { rules: recommendRules, requestExtras }),
   church: buildChurch,

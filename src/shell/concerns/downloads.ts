@@ -8,16 +8,19 @@ import { createYtDlp, type YtDlp } from '#projects/downloads/yt-dlp.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
-/** For whoever else reads a video behind a link. A download for an automatic draft goes through `core.downloadStops`. */
+/**
+ * For other concerns that read a video behind a link. A download for an automatic draft goes through
+ * `core.downloadStops`.
+ */
 export interface Downloads
   extends Pick<YtDlp, 'readYouTubeMetadata' | 'runYtDlp'>,
     Pick<PeekCache, 'peekMetadata'> {
-  /** Who gets the sound of a download while its picture is on the way. The church edition puts its own start here. */
+  /** Receives the sound of a download while its picture is still loading. The church edition replaces this function. */
   hearSound: HearSound | null;
   checkedYtDlp(): string | null;
 }
 
-/** Videos from YouTube and Google Drive, and the yt-dlp that fetches them. Needs the source library. */
+/** Downloads videos from YouTube and Google Drive, and keeps yt-dlp up to date. Needs the source library. */
 export function buildDownloads(core: Core): Concern {
   const { slots, os, brand, resolveMediaBinary, tempFolders, downloadStops } = core;
   const library = slots.sourceLibrary;
@@ -68,11 +71,11 @@ export function buildDownloads(core: Core): Concern {
       });
     },
     start() {
-      // Nothing that is fetched may take the place of a test copy.
+      // When a test copy of yt-dlp is set, no other version is downloaded.
       if (!testYtDlpBin(core.shell.isPackaged, core.env)) void update.ensureLatestYtDlp();
     },
     stop() {
-      // Or a download would take the end of its programs for a failure, and try again.
+      // Downloads are stopped first. Otherwise they would take the end of their programs for a failure and start again.
       downloadStops.stopDownloads();
       downloadStops.stopAutomaticDownloads();
     },

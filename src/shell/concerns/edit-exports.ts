@@ -13,7 +13,10 @@ import { isolatedSubdir } from '../start/isolated-run.ts';
 
 const PROCESS_LIST_MS = 5000;
 
-/** A clip in other forms than a film: subtitles, photos, an edit for another editor. Needs the stage and the exports. */
+/**
+ * Exports a clip in other forms than a film: as subtitles, photos or a timeline for another editor. Needs the stage and
+ * the exports.
+ */
 export function buildEditExports(core: Core): Concern {
   const { shell, os, env, args } = core;
   const { renderer, stage, madeFiles, finishFilm, exportFolderStore, filmPlaces } = core.slots;

@@ -22,7 +22,7 @@ import { isolatedSubdir } from '../start/isolated-run.ts';
 
 const THUMB_MS = 20_000;
 
-/** Finished films: where they go, and what is told of them. Needs what renders. */
+/** Saves and lists finished films, and reports them. Needs the renderer. */
 export function buildExports(core: Core): Concern {
   const { shell, os, brand, args, slots, jobBoard } = core;
   const { renderer } = slots;

@@ -11,13 +11,13 @@ import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
 export interface FaceFinders {
-  /** Whoever makes one disposes of it, and uses it in `heavyFinderTurn` for anything longer than a few frames. */
+  /** The caller must dispose of the detector, and use it inside `heavyFinderTurn` for more than a few frames. */
   newFaceDetector: NewFaceDetector;
   checkFaces(check: Omit<FaceCheck, 'makeDetector'>): Promise<boolean | null>;
   grabber: FrameGrabber;
 }
 
-/** Where the faces in a source are. Needs the source library. */
+/** Finds the faces in a source. Needs the source library. */
 export function buildFaces(core: Core): Concern {
   const { shell, slots, env, queues } = core;
   const { heavyFinderTurn, analyzingFaceIds, faceTrackControllers } = queues;

@@ -10,7 +10,7 @@ import { MAX_URL_LENGTH } from '../external-url.ts';
 import { MOVED_SESSION, markSignedIn, readMovedMarker } from '../userdata/move-user-data.ts';
 import { userDataNoteKind } from '../userdata/user-data-plan.ts';
 
-/** What the user tells the makers: messages, ratings, a crash, and the log that goes along. */
+/** Sends the user's messages, ratings and crash reports to the makers, together with the log. */
 export function buildFeedback(core: Core): Concern {
   const { os, account, startup, inUserData } = core;
   const diagLog = core.slots.diagLog!;

@@ -4,12 +4,12 @@ import { createTextDetector } from '#vision/finders/text-detector.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
-/** Black bars, held objects and text in a source's pictures. Needs the source library. */
+/** Finds black bars, held objects and text in a source's pictures. Needs the source library. */
 export function buildFinders({ shell, slots, folders, mediaProbe, resolveMediaBinary }: Core): Concern {
   const { sourceLibrary } = slots;
   const newTextDetector = () =>
     createTextDetector({
-      // The page engine only hands on what the system offers, and Linux offers nothing.
+      // The page engine can only use text recognition of the operating system, and Linux has none.
       createWindow: process.platform === 'linux' ? undefined : (options) => shell.createWindow(options),
       pageFile: join(shell.appDir, 'ui', 'blank.html'),
       workerPath: join(shell.appDir, 'core', 'text-worker.mjs'),

@@ -7,7 +7,7 @@ import { createShortsUpdaterController, installBusy } from '#server/update/updat
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
-/** What the own server says of this version, and the way to a newer one. */
+/** Asks our server about this version, and installs newer ones. */
 export function buildHello(core: Core): Concern {
   const { shell, os, config, push } = core;
   const { version, isPackaged } = shell;

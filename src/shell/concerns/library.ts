@@ -24,19 +24,25 @@ import { eachUsageFile, pathsInUse, type UsageFile } from '#projects/usage-scan.
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
-/** What other concerns build on: emoji, fonts, music, and whoever fetches files for the user. */
+/** Functions that other concerns use for files of the user's library. */
 export interface Library {
   fetchAsset: FetchAsset;
   decodeWoff2: Woff2Decoder;
   assets: UserAssets;
   addLibraryFiles: AddLibraryFiles;
-  /** Makes a PNG, a JPEG or a steady APNG of any picture. */
+  /** Converts any picture to a PNG, a JPEG or an APNG with a fixed frame rate. */
   prepareImage(sourcePath: string): Promise<PreparedImage>;
-  /** Takes the green or magenta ground from under a sticker that an AI has painted. */
+  /** Removes the green or magenta background of a sticker that an AI has painted. */
   stickerFromFile(files: StickerFiles): Promise<StickerAnswer>;
-  /** Those of the paths that a project, the kept look or a template names; null when that can't be told. */
+  /**
+   * Returns which of the paths are named by a project, a template or the look kept for new clips. Returns null when
+   * this can't be determined.
+   */
   pathsInUse(paths: readonly string[]): Promise<Set<string> | null>;
-  /** Run one after another at the start, once the library itself is tidy. `busy` is true when anything has moved. */
+  /**
+   * Clean-ups that run one after another at the start, after that of the library itself. `busy` returns true when
+   * something was changed meanwhile.
+   */
   sweeps: ((busy: () => boolean) => Promise<unknown>)[];
 }
 
@@ -93,13 +99,13 @@ export function buildLibrary(core: Core): Concern {
     sweeps,
   };
 
-  /** Gives way to any activity, and tries again at the next start. */
+  /** Stops when there is any other activity, and tries again at the next start. */
   async function sweep(): Promise<void> {
     const busy = writes.watchActivity();
     assets.sweepVideoTmp();
     await Promise.all(LIBRARY_KINDS.map((kind) => sweepKilledCopies(assets.dirOf(kind))));
     await sweepConvertLeftovers(imageConvertTmpDir());
-    // A folder without its project would make the sweep doubt.
+    // Folders without a project are removed first, because they would keep the clean-up from deleting anything.
     const orphans = await slots.projectStore.dropTimelineOrphans();
     if (orphans.length > 0) {
       console.log(`[projects] 지운 작업의 타임라인만 남은 폴더를 치웠습니다: ${orphans.join(', ')}`);

@@ -7,7 +7,7 @@ import { createMusicLibrary } from '#media/music/music-library.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
-/** Background music: the catalogue and the user's own. */
+/** Provides background music from the catalogue and from the user. */
 export function buildMusic(core: Core): Concern {
   const { slots, folders, env, os, log } = core;
   const { assets, fetchAsset } = slots.library;

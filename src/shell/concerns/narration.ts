@@ -6,7 +6,7 @@ import { createTtsClient } from '#audio/narration/tts-client.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
-/** Spoken sentences, and the tracks that are joined of them. Needs the library. */
+/** Records spoken sentences and joins them into narration tracks. Needs the library. */
 export function buildNarration({
   server,
   slots,

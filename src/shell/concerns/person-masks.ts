@@ -10,7 +10,7 @@ import { stopAllSync } from '#vision/masks/write-mask.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
-/** How film and stage find a project's person masks. */
+/** Returns how film and stage find a project's person masks. */
 export function maskStoreOf({ folders }: Core) {
   const maskDirOf = (projectId: string) =>
     join(projectDir(folders.getProjectsRootDir(), projectId), MASK_DIR);
@@ -21,7 +21,7 @@ export function maskStoreOf({ folders }: Core) {
   };
 }
 
-/** What tells a person from the background. Needs the source library. */
+/** Separates people from the background. Needs the source library. */
 export function buildPersonMasks(core: Core): Concern {
   const { shell, slots, queues, folders } = core;
   const { sourceLibrary } = slots;

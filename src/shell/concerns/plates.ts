@@ -13,7 +13,7 @@ import type { Core } from '../core.ts';
 
 export type Plates = ReturnType<typeof createPlateLookup> & Pick<PlateFolder, 'gatherVoiceOnlyPlate'>;
 
-/** Copies of a source with its music taken out or halved. Needs the source library. */
+/** Makes copies of a source with its music removed or halved. Needs the source library. */
 export function buildPlates(core: Core): Concern {
   const { slots, heavyMedia } = core;
   const separating = core.queues.separatingVoiceKeys;

@@ -8,7 +8,7 @@ import { sweepSideCopies } from '#projects/sources/source-place.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
-/** The user's projects, the videos they are made from, and what is kept for all of them. */
+/** Manages the user's projects, the videos that they use, and settings shared by all projects. */
 export function buildProjects(core: Core): Concern {
   const { os, slots, folders, inUserData, jobBoard, mediaProbe, soundMeasures, mendBuiltInPaths } = core;
   const projectsDir = folders.getProjectsRootDir();

@@ -37,7 +37,10 @@ export interface Renderer extends FrameServices {
   resolveCaptionFontOverride(payload: RenderPayload): CaptionFontOverride;
 }
 
-/** One plan, one graph and one subtitle document for films, stills, the stage and the exports. */
+/**
+ * Builds one renderer for films, stills, the stage and the exports, so that all use the same plan, filter graph and
+ * subtitle document.
+ */
 function createRenderer(core: Core): Renderer {
   const { shell, folders, heavyMedia, mediaProbe: probe, soundMeasures, resolveMediaBinary } = core;
   const { getRenderFontsDir, getRenderFontFamilies } = createFontFolders({
@@ -65,7 +68,7 @@ function createRenderer(core: Core): Renderer {
     resolveCaptionFontOverride: fontOverride,
   });
 
-  /** The user may add a font at any time. */
+  /** The fonts are read on every call, because the user may add one at any time. */
   const buildAssDocument: BuildAssDocument = (...clip) => {
     const fonts = measuredFontsIn(getRenderFontsDir());
     return createAssBuilder({ fonts, fontFamilies: getRenderFontFamilies, brandRow: brandMark })(...clip);
@@ -130,7 +133,7 @@ function askForPicture(
   });
 }
 
-/** Films, stills and what they are made from. */
+/** Renders films and stills. */
 export function buildRender(core: Core): Concern {
   const renderer = createRenderer(core);
   core.slots.renderer = renderer;

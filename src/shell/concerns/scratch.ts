@@ -5,8 +5,8 @@ import { buildScratchIntake } from './scratch/intake.ts';
 import { buildScratchRun } from './scratch/run.ts';
 
 /**
- * Videos without footage: one row each for reading the input, the bake, and the run with its swaps, built by a file of
- * `scratch/`. A row finds what those above it have built in their slots.
+ * Makes videos without footage, with one row each for reading the input, the bake, and the run with its swaps. Each is
+ * built by a file in `scratch/`, and may use the slots filled by the rows above it.
  */
 export const SCRATCH_CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   scratchIntake: buildScratchIntake,

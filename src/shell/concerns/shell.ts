@@ -6,7 +6,7 @@ import { registerShellChannels } from '../shell-channels.ts';
 import { createHeldStore } from '../stores/held-results.ts';
 import { createOnboardingStore } from '../stores/onboarding-store.ts';
 
-/** What the application does for itself: the tour, the job board, held results, text sizes and the like. */
+/** Provides the application's general functions: the tour, the list of jobs, held results, text sizes and the like. */
 export function buildShell(core: Core): Concern {
   const { shell, brand, config, slots, inUserData } = core;
   const held = createHeldStore(inUserData('held-results'));
@@ -32,7 +32,8 @@ export function buildShell(core: Core): Concern {
       registerShellChannels(frame, { ...core, appDir: shell.appDir, runtimeInfo, onboarding, held });
     },
     start() {
-      // A run without a window leaves its render's folder to whoever asked for it.
+      // Leftover work folders are removed when the process exits. In a run without a window, the caller first moves the
+      // film out of them.
       process.once('exit', core.tempFolders.dropFoldersInUse);
     },
   };

@@ -8,7 +8,7 @@ import { createTimelineMedia } from '#projects/timeline-media.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
-/** Thumbnails and waveforms of sources, sample videos and second cameras. Needs the source library. */
+/** Provides thumbnails and waveforms of sources, sample videos and second cameras. Needs the source library. */
 export function buildSourceMedia(core: Core): Concern {
   const { slots, folders, mediaProbe: probe, resolveMediaBinary, push } = core;
   const { projectStore: projects, sourceLibrary: library } = slots;

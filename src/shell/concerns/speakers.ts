@@ -9,7 +9,7 @@ import { createAnswerCache } from '#transcribe/server/answer-cache.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
-/** Who speaks when in a source. Needs the source library. */
+/** Finds out who speaks when in a source. Needs the source library. */
 export function buildSpeakers(core: Core): Concern {
   const { sourceLibrary } = core.slots;
   const { speakerLabelControllers, talkLocalControllers, preparingTimelineIds } = core.queues;

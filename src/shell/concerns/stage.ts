@@ -23,7 +23,8 @@ function createStage(core: Core): StageChannelServices {
   return {
     getRenderFontsDir,
     async computeStageCaptions(payload) {
-      // It measures motions, so it brings all of them along: not before an editor is open.
+      // This module also loads all motion graphics in order to measure them, so it is loaded only when an editor is
+      // open.
       const { createStageCaptions } = await import('#subtitles/stage/stage-captions.ts');
       return createStageCaptions(services)(payload);
     },
@@ -39,7 +40,7 @@ function createStage(core: Core): StageChannelServices {
   };
 }
 
-/** What the editor shows of a clip before it is rendered. Needs what renders. */
+/** Shows in the editor what a clip will look like before it is rendered. Needs the renderer. */
 export function buildStage(core: Core): Concern {
   const stage = createStage(core);
   core.slots.stage = stage;

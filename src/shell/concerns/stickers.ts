@@ -7,13 +7,13 @@ import { runToClose } from '#media/pictures/image-convert.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
-/** Stickers, emoji and the built-in backgrounds. Needs the library. */
+/** Provides stickers, emoji and the built-in backgrounds. Needs the library. */
 export function buildStickers(core: Core): Concern {
   const { library } = core.slots;
   const { getEmojiDir, getBackgroundsDir, getStickersDir } = core.folders;
 
   let emojiStore: Promise<EmojiStore> | undefined;
-  /** The catalogue is large, and many runs never need it. */
+  /** The catalogue is large and many runs never need it, so it is loaded at its first use. */
   function getEmojiStore(): Promise<EmojiStore> {
     emojiStore ??= import('#media/emoji/emoji-store.ts').then(({ createEmojiStore }) =>
       createEmojiStore({

@@ -5,7 +5,7 @@ import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { devStockFetch } from '../dev-stock-fetch.ts';
 
-/** Free photos, videos and GIFs. Needs the library. */
+/** Finds and downloads free photos, videos and GIFs. Needs the library. */
 export function buildStock(core: Core): Concern {
   const { slots, server, openExternal } = core;
   const { addLibraryFiles } = slots.library;

@@ -17,7 +17,10 @@ import { headlessModeOf } from '../start/start-args.ts';
 
 const QUIT_FLUSH_MS = 1500;
 
-/** Error reports and product events. Whether they are sent is decided here, once, before this run's hello. */
+/**
+ * Sends error reports and product events. Whether they are sent is decided here once, before this run greets the
+ * server.
+ */
 export function buildTelemetry(core: Core): Concern {
   const { shell, env, args, slots } = core;
   const { appHello } = slots;

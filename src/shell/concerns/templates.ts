@@ -6,7 +6,7 @@ import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { isolatedSubdir } from '../start/isolated-run.ts';
 
-/** The user's own templates, and those that the server reads from a link or from pictures. */
+/** Manages the user's own templates, and those that the server reads from a link or from pictures. */
 export function buildTemplates(core: Core): Concern {
   const { shell, env, args, slots } = core;
   const { usageWrite } = core.libraryWrites;

@@ -10,7 +10,7 @@ import type { Core } from '../core.ts';
 
 const PICTURE_RUN_MS = 30_000;
 
-/** The tools for one video of the user's, and its thumbnail board. Needs the renderer. */
+/** Provides tools for a single video, and the thumbnail board. Needs the renderer. */
 export function buildTools(core: Core): Concern {
   const { os, slots, folders, resolveMediaBinary } = core;
   const { renderer } = slots;

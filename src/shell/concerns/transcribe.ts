@@ -16,9 +16,9 @@ import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { aheadWhyKey } from '../stores/speed-lines.ts';
 
-/** What an edition knows of the speech in its videos. */
+/** What an edition knows about the speech in its videos. */
 export interface EditionSpeech {
-  /** Adds terms for the server's recogniser. */
+  /** Adds terms that the server's speech recognition should listen for. */
   extendPrompt(prompt: string): string;
   polish(transcript: Transcript): { transcript: Transcript };
 }
@@ -35,14 +35,14 @@ function createCloud(core: Core): ServerTranscriber | undefined {
   });
 }
 
-/** Speech becomes timed words. Needs the store of held results. */
+/** Turns speech into words with times. Needs the store of held results. */
 export function buildTranscribe(core: Core): Concern {
   const { shell, os, env, slots, push, jobBoard, speed, queues, heavyMedia } = core;
   const held = slots.heldStore;
 
   const cloud = createCloud(core);
   const transcribe = createTranscribeController({
-    // The only way for speech to leave this machine, whoever started the hearing.
+    // Speech can leave this machine only through this client, whoever started the transcription.
     cloud: cloud && adultOnlyCloud(cloud, () => core.consentGate.isConfirmed('adult')),
     userDataDir: core.inUserData(),
     totalMemoryBytes: totalmem(),
@@ -117,7 +117,7 @@ export function buildTranscribe(core: Core): Concern {
       });
     },
     stop() {
-      // First those that wait, or they would start as soon as the running job has ended.
+      // Waiting jobs are stopped first, because they would start as soon as the running one ends.
       jobs.stopAll();
       transcribe.shutdown();
       stopAllChildren();

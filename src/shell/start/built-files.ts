@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { type Brand, brandFor } from '#shared/brand.ts';
 import type { Flavor } from '#shared/edition.ts';
 
-/** What the build left beside the core. */
+/** Reads the files that the build has put beside the core. */
 
 export function readText(path: string): string {
   try {
@@ -14,7 +14,7 @@ export function readText(path: string): string {
   }
 }
 
-/** Null when there is none: then all servers are off. */
+/** Returns null when the file is missing. All servers are then switched off. */
 export function readRuntimeConfig(path: string): unknown {
   try {
     return createRequire(import.meta.url)(path);
@@ -23,7 +23,7 @@ export function readRuntimeConfig(path: string): unknown {
   }
 }
 
-/** Fails without the edition's name file: an application without a name can't start. */
+/** Throws when the edition's name file is missing, because the application can't start without a name. */
 export function readBrand(appDir: string, flavor: Flavor): Brand {
   const file = flavor === 'church' ? join('church', 'brand-name.json') : 'brand-name.json';
   return brandFor(flavor, JSON.parse(readFileSync(join(appDir, file), 'utf8')));

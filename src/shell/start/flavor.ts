@@ -2,11 +2,11 @@ import { type Flavor, normalizeFlavor } from '#shared/edition.ts';
 import type { Variables } from '#shared/variables.ts';
 
 /**
- * The line by which a build tells its edition. It is looked for in the text of the runtime configuration, so
- * the edition is known before anything that depends on it is loaded.
+ * The line in the runtime configuration that names the edition. It is found by a text search, so that the edition is
+ * known before any code that depends on it is loaded.
  */
 const EDITION_LINE = /^ {2}flavor: '(pomka|church)',$/m;
-/** The page's build tells its edition too. */
+/** The built page names its edition as well. */
 const PAGE_MARK = /<meta name="qx-flavor" +content="([^"]*)" *\/?>/;
 
 export function readBuiltFlavor(text: unknown): Flavor | null {
@@ -17,11 +17,11 @@ export function readBuiltFlavor(text: unknown): Flavor | null {
 interface FlavorSources {
   env: Variables;
   isPackaged: boolean;
-  /** The text of the runtime configuration; empty when there is none. */
+  /** Text of the runtime configuration, or an empty string when there is none. */
   baked: string;
 }
 
-/** An installed application is what it was built as, whatever the environment says. */
+/** An installed application always runs as the edition it was built as, whatever the environment says. */
 export function resolveFlavor({ env, isPackaged, baked }: FlavorSources): Flavor {
   if (!isPackaged && env.QX_FLAVOR) return normalizeFlavor(env.QX_FLAVOR);
   return readBuiltFlavor(baked) ?? 'pomka';
@@ -31,7 +31,7 @@ function readUiFlavor(html: string): string | null {
   return PAGE_MARK.exec(html)?.[1] ?? null;
 }
 
-/** For development: core and page can be built for different editions, and then half of the application is wrong. */
+/** Returns a warning for developers when core and page were built for different editions. */
 export function uiFlavorMismatchNote(flavor: Flavor, html: string): string | null {
   const pageFlavor = readUiFlavor(html) ?? 'pomka';
   if (pageFlavor === flavor) return null;

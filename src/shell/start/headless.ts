@@ -1,6 +1,6 @@
 /**
- * Runs that do one job without a window and end. Outside checks read the one line that is printed last on standard
- * output; what goes wrong stands on standard error.
+ * Runs one job without a window and then ends. The result is the last line on standard output. Errors are written to
+ * standard error.
  */
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
@@ -12,7 +12,7 @@ import type { Core } from '../core.ts';
 import type { HeadlessMode } from './start-args.ts';
 
 const MAX_COMMAND_LENGTH = 6000;
-/** Windows ends crashed programs with such numbers, which are known by their hexadecimal form. */
+/** Crashed programs on Windows end with larger codes, which are usually written in hexadecimal. */
 const LARGEST_PLAIN_CODE = 2 ** 31 - 1;
 
 interface Job {
@@ -21,7 +21,7 @@ interface Job {
   outputPath: string;
 }
 
-/** Each answers its result line, and whether it did what was asked. */
+/** Each mode returns its result line and whether it did what was asked. */
 const MODES: Record<HeadlessMode, (job: Job) => Promise<{ line: object; ok: boolean }>> = {
   async render({ core, payload, outputPath }) {
     await mkdir(dirname(outputPath), { recursive: true });
@@ -64,7 +64,7 @@ export async function runHeadless(core: Core, mode: HeadlessMode): Promise<void>
   }[mode];
   try {
     const payload: RenderPayload = JSON.parse(await readFile(payloadPath!, 'utf8'));
-    // Whoever starts a run may name the video from the folder that they are in.
+    // A relative path counts from the folder in which the command was started.
     if (typeof payload.videoPath === 'string' && payload.videoPath)
       payload.videoPath = resolve(payload.videoPath);
     const { line, ok } = await MODES[mode]({ core, payload, outputPath: renderOutPath! });
@@ -77,7 +77,7 @@ export async function runHeadless(core: Core, mode: HeadlessMode): Promise<void>
   }
 }
 
-/** How a program failed, for whoever looks into it: some die without a word. Empty for any other failure. */
+/** Describes how a program failed, since some end without a message. Returns an empty string for other errors. */
 function headlessFailureDetail(error: unknown): string {
   if (!(error instanceof ProcessFailure) || !error.command || !('code' in error)) return '';
   const { code, command, args = [] } = error;

@@ -3,11 +3,14 @@ import { join } from 'node:path';
 import type { Os, Shell } from '#platform/types.ts';
 import type { Variables } from '#shared/variables.ts';
 
-/** A folder of its own isn't enough: the browser would open the user's real keychain, and the system would ask. */
+/**
+ * A separate folder isn't enough: the browser would open the user's real keychain, and the system would ask for
+ * permission.
+ */
 const ISOLATED_SWITCHES = ['use-mock-keychain'];
 const REHEARSAL_OPEN_FILE = 'rehearsal-opened.txt';
 
-/** Answers the switches that were added. Only before the desktop is ready. */
+/** Returns the switches that were added. Must be called before the desktop is ready. */
 export function applyIsolatedSwitches(
   shell: Pick<Shell, 'appendSwitch' | 'hasSwitch'>,
   userDataDir: string | null,
@@ -17,7 +20,7 @@ export function applyIsolatedSwitches(
   return missing;
 }
 
-/** Stands in for one of the user's own folders; null outside isolated runs. */
+/** Returns the replacement for one of the user's folders, or null in a normal run. */
 export function isolatedSubdir(
   userDataDir: string | null,
   name: 'Downloads' | 'Home' | 'Videos',
@@ -30,7 +33,7 @@ interface RehearsalOptions {
   userDataDir: string | null;
 }
 
-/** A rehearsal writes down which links it would have opened, one a line. */
+/** A rehearsal writes the links that it would have opened to a file, one per line. */
 export function withRehearsalOpen(
   openExternal: Os['openExternal'],
   { env, userDataDir }: RehearsalOptions,

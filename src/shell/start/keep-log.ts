@@ -5,11 +5,12 @@ import type { Core } from '../core.ts';
 import { readText } from './built-files.ts';
 import { uiFlavorMismatchNote } from './flavor.ts';
 
-/** Before anything else is opened, so that whatever goes wrong from here on leaves a line. */
+/** Opens the log before anything else, so that every later error is recorded. */
 export function keepLog({ shell, brand, slots, log, inUserData, appVersion, env }: Core): void {
   slots.diagLog = createDiagLog({ dir: inUserData('logs') });
   slots.diagLog.install(process, { onCrash: (at) => writeCrashMarker(inUserData(), 'uncaught', at) });
-  // The log keeps the core alive through errors; whoever started it from a terminal shall see them, too.
+  // With the log installed, errors no longer end the core, so they are also printed for users who started it from a
+  // terminal.
   for (const event of ['uncaughtException', 'unhandledRejection']) process.on(event, console.error);
   shell.on('child-gone', (details) => {
     const kind = crashKindFrom('child', details);

@@ -1,7 +1,10 @@
 import type { Core } from '../core.ts';
 import { headlessModeOf } from './start-args.ts';
 
-/** At every start, since the installation may have moved. An isolated run leaves the user's system alone. */
+/**
+ * Registers the application for its links at every start, because the installation may have moved. An isolated run
+ * leaves the user's system unchanged.
+ */
 export function registerInstallation({ shell, brand, args, log }: Core): void {
   if (!shell.isPackaged || args.userDataDir || headlessModeOf(args)) return;
   const { productName: name, displayName, appId, protocolScheme: scheme } = brand;

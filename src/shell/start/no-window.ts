@@ -6,7 +6,10 @@ import type { Core } from '../core.ts';
 import { sampleFilm } from './sample-film.ts';
 import { headlessModeOf } from './start-args.ts';
 
-/** Whoever starts a package has no terminal. Without a display no message box can be shown either. */
+/**
+ * Messages for users without a terminal. Without a display, no message box can be shown either, so there is none for
+ * that case.
+ */
 const NO_WINDOW: Record<DesktopError['code'] | 'other', string | null> = {
   'no-browser': '창을 띄우려면 Chrome, Chromium, Edge 가운데 하나가 필요해요. 설치한 뒤 다시 켜 주세요.',
   'browser-failed': '창을 띄우는 브라우저가 켜지지 않았어요. Chrome이나 Edge를 업데이트한 뒤 다시 켜 주세요.',
@@ -15,7 +18,7 @@ const NO_WINDOW: Record<DesktopError['code'] | 'other', string | null> = {
   other: '앱을 켜지 못했어요. 다시 해도 안 되면 새로 설치해 주세요.',
 };
 
-/** Ends a run that can't open its window: with one line where the reason is known, else with the whole error. */
+/** Ends a run that can't open its window. Prints one line when the reason is known, else the whole error. */
 export function failToStart(
   { shell, os, brand, args }: Pick<Core, 'shell' | 'os' | 'brand' | 'args'>,
   error: unknown,
@@ -26,7 +29,7 @@ export function failToStart(
   shell.exit(1);
 }
 
-/** Without a display there is a film to look at all the same: that of the sample video. */
+/** Without a display, the application renders the film of the sample video, so that there is something to look at. */
 export async function startWithoutWindow(core: Core, error: unknown): Promise<void> {
   const { shell, slots, folders, mediaProbe } = core;
   const noDisplay = error instanceof DesktopError && error.code === 'no-display';

@@ -9,7 +9,7 @@ import { runHeadless } from './headless.ts';
 import { installQuitHandlers } from './quit.ts';
 import { headlessModeOf } from './start-args.ts';
 
-/** Builds all that the application can do, for the page to call. Answers what begins once there is a window. */
+/** Builds all concerns and registers their channels. Returns the function that starts them once there is a window. */
 export function openApplication(
   core: Core,
   serveMedia: Desktop['serveMedia'],

@@ -7,13 +7,13 @@ const QUIT_WRITE_WAIT_MS = 2000;
 
 interface QuitWrites {
   quit(): void;
-  /** What still has to reach the disk now. */
+  /** Returns writes that must finish before quitting. */
   pending(): Promise<unknown>[];
   waitMs?: number;
 }
 
 /**
- * Postpones a quit once, until the last saves are written. It waits when the windows have closed, since the editor
+ * Delays quitting once, until the last saves are written. It waits after the windows have closed, because the editor
  * saves while its window unloads.
  */
 export function makeQuitWritesHandler({ quit, pending, waitMs = QUIT_WRITE_WAIT_MS }: QuitWrites) {
@@ -24,12 +24,12 @@ export function makeQuitWritesHandler({ quit, pending, waitMs = QUIT_WRITE_WAIT_
     event.preventDefault();
     settled = true;
     const limit = new Promise((done) => setTimeout(done, waitMs));
-    // Asked for on a later turn: within this event it would be lost.
+    // The quit is requested later, because a request during this event would be ignored.
     void Promise.race([Promise.allSettled(writes), limit]).then(() => setTimeout(quit));
   };
 }
 
-/** Ends the work that would outlive the application, and waits for what must not be lost. */
+/** Stops work that would outlive the application, and waits for writes that must not be lost. */
 export function installQuitHandlers(core: Core, concerns: Concerns): void {
   const { shell, queues, keepAwake, runningRequests } = core;
   const tellAll = (step: 'stop' | 'end') => {
@@ -40,14 +40,14 @@ export function installQuitHandlers(core: Core, concerns: Concerns): void {
     queues.stopTalkLocal();
     tellAll('stop');
   });
-  // Also on macOS: the window's browser owns the Dock icon, so nothing could bring a window back.
+  // This also applies on macOS. The Dock icon belongs to the window's browser, so nothing could reopen a window.
   shell.on('window-all-closed', () => shell.quit());
   shell.on(
     'will-quit',
     makeQuitWritesHandler({
       quit: () => shell.quit(),
       pending: () => [
-        // Nobody waits for what they make any more, and whoever started them clears it away.
+        // Nobody needs the output of these programs any more, and their callers remove it.
         stopChildren(),
         ...runningRequests,
         ...[...concerns.values()].flatMap((concern) => concern.idle?.() ?? []),

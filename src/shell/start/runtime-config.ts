@@ -3,20 +3,20 @@ import type { Flavor } from '#shared/edition.ts';
 import { asRecord } from '#shared/record.ts';
 import type { Variables } from '#shared/variables.ts';
 
-/** What the build decided about itself, and where its servers and pages are. Empty addresses are off. */
+/** Settings from the build, with the addresses of its servers and pages. An empty address switches a server off. */
 export interface RuntimeConfig {
   readonly channel: string;
   readonly buildCommit: string | null;
   readonly updateChannel: string;
   readonly releaseChannel: string;
   readonly updateFeedUrl: string;
-  /** Ed25519; what the feed offers must be signed with its other half. */
+  /** Ed25519 key. Updates from the feed must be signed with the matching private key. */
   readonly updatePublicKey: string;
   readonly generatedAt: string | null;
   readonly serverBaseUrl: string;
   readonly supabaseUrl: string;
   readonly supabaseAnonKey: string;
-  /** What follows the first label of the result store's hosts. */
+  /** The part of the result store's host names after their first label. */
   readonly resultStoreSuffix: string;
   readonly privacyUrl: string;
   readonly termsUrl: string;
@@ -24,7 +24,7 @@ export interface RuntimeConfig {
 }
 
 export interface RuntimeConfigSources {
-  /** What the build wrote; anything else than a record counts as nothing. */
+  /** Configuration written by the build. Anything but an object is ignored. */
   baked: unknown;
   brand: Pick<Brand, 'updateFeedUrl'>;
   env: Variables;
@@ -44,7 +44,7 @@ export function loadRuntimeConfig({ baked, brand, env }: RuntimeConfigSources): 
     updateFeedUrl: textOf('updateFeedUrl', brand.updateFeedUrl),
     updatePublicKey: textOf('updatePublicKey', ''),
     generatedAt: textOf('generatedAt', '') || null,
-    // A server is switched off by an empty variable; a page can only be moved.
+    // An empty variable switches a server off. A page's address can only be changed.
     serverBaseUrl: env.QX_SERVER_URL ?? env.QX_RECOMMEND_URL ?? textOf('serverBaseUrl', ''),
     supabaseUrl: env.QX_SUPABASE_URL ?? textOf('supabaseUrl', ''),
     supabaseAnonKey: env.QX_SUPABASE_ANON_KEY ?? textOf('supabaseAnonKey', ''),
@@ -55,14 +55,14 @@ export function loadRuntimeConfig({ baked, brand, env }: RuntimeConfigSources): 
   });
 }
 
-/** For the build. */
+/** The configuration as the build writes it. */
 export interface BakedConfig extends RuntimeConfig {
   readonly flavor: Flavor;
 }
 
 /**
- * The file that the build leaves beside the core. It is written as text, since the application finds its
- * edition by the exact form of one line, and a compiler would give that line another one.
+ * Returns the text of the configuration file beside the core. It is built by hand, because the application finds its
+ * edition by the exact form of one line, which a compiler could change.
  */
 export function runtimeConfigText({ flavor, ...config }: BakedConfig): string {
   const lines = Object.entries(config).map(([name, value]) => `  ${name}: ${JSON.stringify(value)},\n`);

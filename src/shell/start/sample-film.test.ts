@@ -17,7 +17,7 @@ test('the sample becomes a titled short without its pauses; without a sample the
     }),
   };
   expect(await sampleFilm(dir, probe)).toBeNull();
-  // Half a second of silence stands between any two words.
+  // Half a second of silence separates the words.
   const transcript = transcriptOf('오늘은 바다에 왔어요', '정말 좋네요');
   writeFileSync(join(dir, 'ko-review-transcript.json'), JSON.stringify(transcript));
   const film = await sampleFilm(dir, probe);

@@ -1,4 +1,4 @@
-/** The film that a start without a display makes: the short that the editor would propose first. */
+/** Makes the film for a start without a display: the clip that the editor would propose first. */
 import { randomUUID } from 'node:crypto';
 import { candidateCommands } from '#editing/proposals/candidate-cuts.ts';
 import { projectFromSample } from '#editing/proposals/new-project.ts';
@@ -12,7 +12,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import { applyTemplate, BUILT_IN_TEMPLATES } from '#shared/project/templates.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 
-/** Null when the application came without its samples. */
+/** Returns null when the application was built without its samples. */
 export async function sampleFilm(
   sampleDir: string,
   { sourceMediaInfo }: Pick<MediaProbe, 'sourceMediaInfo'>,
@@ -53,7 +53,7 @@ export async function sampleFilm(
     .reduce(applyCommand, project);
   const clips = made.clips.map((each) => {
     const dressed = applyTemplate(each, BUILT_IN_TEMPLATES.find(({ tag }) => tag === 'info')!);
-    // The last word comes at the very end.
+    // The end fade is switched off, because the last word is spoken at the very end.
     return { ...dressed, design: { ...dressed.design, endFade: false as const } };
   });
   return buildPayload({ ...made, clips }, clip.clipId);

@@ -6,11 +6,13 @@ export interface StartSource {
   env: Readonly<Record<string, string | undefined>>;
 }
 
-/** Each switch takes its value behind an equals sign; the variable counts when the switch is absent or empty. */
+/**
+ * Each switch has its value after an equals sign. The environment variable is used when the switch is absent or empty.
+ */
 const SWITCHES = {
-  /** The folder of an isolated run, which leaves the user's own data alone. */
+  /** Folder of an isolated run, which doesn't touch the user's own data. */
   userDataDir: ['qx-user-data-dir', 'QX_DESKTOP_USER_DATA_DIR'],
-  /** Answers every save and folder dialog of a smoke run. */
+  /** Folder that a smoke test uses for every save and folder dialog. */
   smokeOutputDir: ['qx-smoke-output-dir', 'QX_DESKTOP_SMOKE_OUTPUT_DIR'],
   videosDir: ['qx-videos-dir', 'QX_DESKTOP_VIDEOS_DIR'],
   renderPayloadPath: ['qx-render-payload', 'QX_DESKTOP_RENDER_PAYLOAD'],
@@ -40,7 +42,7 @@ export function readStartArgs(source: StartSource): StartArgs {
 
 export type HeadlessMode = 'stage-captions' | 'thumbnail' | 'render';
 
-/** Null for a run with a window. A place for the output alone asks for nothing. */
+/** Returns null for a run with a window. A path for the output alone starts no job. */
 export function headlessModeOf(args: StartArgs): HeadlessMode | null {
   if (!args.renderOutPath) return null;
   if (args.stageCaptionsPath) return 'stage-captions';

@@ -18,7 +18,10 @@ import { failToStart, startWithoutWindow } from './no-window.ts';
 import { loadRuntimeConfig } from './runtime-config.ts';
 import { headlessModeOf, readStartArgs, type StartSource } from './start-args.ts';
 
-/** All that happens before the desktop is ready. The order matters: each step relies on those before it. */
+/**
+ * Runs everything that must happen before the desktop is ready. Each step relies on those before it, so their order
+ * matters.
+ */
 export function startCore(desktop: Desktop, source: StartSource): void {
   const { shell, os } = desktop;
   const { isPackaged } = shell;
@@ -34,19 +37,19 @@ export function startCore(desktop: Desktop, source: StartSource): void {
   const winSwitches = applySwitches(shell, process.platform);
   const config = loadRuntimeConfig({ baked: readRuntimeConfig(configPath), brand, env });
 
-  // A checkout keeps its data apart from an installed application's, and the editions apart from one another.
+  // A source checkout has its own user data, separate from an installed application's and for each edition.
   shell.setName(isPackaged ? brand.userDataName : `${brand.tempDirName}-dev`);
   const place = { isolated: args.userDataDir, isPackaged };
   const userDataDir = fixedUserDataDir(place, shell.getPath('appData'), brand.userDataName);
   if (userDataDir) shell.setUserDataDir(userDataDir);
 
-  // Before the lock, which would make the new folder look used.
+  // This runs before the single-instance lock is taken, because the lock would make the new folder look used.
   const startup = runUserDataMove(shell, brand, place);
   sweepClosingDirs(shell.getPath('temp'), brand.productName);
 
   const core = createCore({ desktop, brand, config, args, startup, env });
   const isHeadless = headlessModeOf(args) !== null;
-  /** Whoever waits for a file must not take a run without one for a success. */
+  /** Exits with an error code, so that a caller that expects a file doesn't take the run for a success. */
   const refuse = (reason: string) => {
     console.error(`${reason} Nothing was made.`);
     shell.exit(1);
@@ -82,7 +85,7 @@ export function startCore(desktop: Desktop, source: StartSource): void {
       const served = new Promise<void>((done) => {
         serve = done;
       });
-      // The browser takes as long to start as the rest of the core to load, so both go on at once.
+      // The browser starts while the rest of the core loads, because both take equally long.
       const refusal = isHeadless ? null : whyNot(() => core.mainWindow.open(served));
       if (!isHeadless && !refusal) await shell.browserBegun();
       const [{ openApplication }, ofEdition] = await Promise.all([

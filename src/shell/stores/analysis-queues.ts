@@ -1,11 +1,11 @@
 import { createSegmentQueue } from '#kit/segment-queue.ts';
 
-/** Running jobs by project, each with what stops it. A job takes itself out when it ends. */
+/** Running jobs by project, each with the controller that stops it. A job removes itself when it ends. */
 type StopHands = Map<string, AbortController>;
 
 /**
- * What the analysis features share over all projects: who is at work, what stops it, and whose turn it is.
- * Nothing of it outlives the run.
+ * Keeps track of analysis jobs for all projects: which are running, how to stop them, and which is next. Nothing is
+ * stored after the application quits.
  */
 export function createAnalysisQueues<Segmenter extends { dispose(): void }>(
   createPersonSegmenter: () => Segmenter,
@@ -15,7 +15,7 @@ export function createAnalysisQueues<Segmenter extends { dispose(): void }>(
     personSegmenter?.dispose();
     personSegmenter = null;
   };
-  /** While it runs, the window outlasts an empty queue. */
+  /** While this timer runs, the window stays open although the queue is empty. */
   let keeping: NodeJS.Timeout | undefined;
   const personMaskQueue = createSegmentQueue({
     onIdle() {
@@ -26,31 +26,34 @@ export function createAnalysisQueues<Segmenter extends { dispose(): void }>(
   const personMaskControllers: StopHands = new Map();
 
   return {
-    /** Finders that share the hidden windows and ffmpeg's frames. */
+    /** Queue for finders that share the hidden windows and ffmpeg's frames. */
     heavyFinderTurn: createSegmentQueue(),
-    /** Person masks queue here first and then for `heavyFinderTurn`, never the other way round. */
+    /** Person masks wait in this queue first and then in `heavyFinderTurn`. The reverse order could block both. */
     personMaskQueue,
-    /** One transcription at a time, for memory's sake. */
+    /** Only one transcription runs at a time, because each needs much memory. */
     transcribeTurn: createSegmentQueue(),
 
-    // A second request for the same project or source answers "busy".
+    // Projects and sources in analysis. A second request for the same one returns "busy".
     analyzingFaceIds: new Set<string>(),
     preparingTimelineIds: new Set<string>(),
-    /** By source fingerprint. */
+    /** Identified by the source's fingerprint. */
     separatingVoiceKeys: new Set<string>(),
 
     speakerLabelControllers: new Map() as StopHands,
     faceTrackControllers: new Map() as StopHands,
     talkLocalControllers,
-    /** A project that has one is busy with masks. */
+    /** Projects whose person masks are being made. */
     personMaskControllers,
 
-    /** The one hidden segmenter window, opened on first need. */
+    /** Returns the only hidden segmenter window, and opens it at its first use. */
     sharedPersonSegmenter(): Segmenter {
       personSegmenter ??= createPersonSegmenter();
       return personSegmenter;
     },
-    /** For one who asks picture by picture: opening the window takes many times as long as a picture. */
+    /**
+     * Keeps the window open for callers that send one picture at a time, because opening it takes far longer than one
+     * picture.
+     */
     keepPersonSegmenter(ms: number): void {
       clearTimeout(keeping);
       keeping = setTimeout(() => {
@@ -59,12 +62,12 @@ export function createAnalysisQueues<Segmenter extends { dispose(): void }>(
       }, ms).unref();
     },
 
-    /** Ends the local count of speaker turns, its worker and its ffmpeg. */
+    /** Stops the local detection of speakers with its worker and its ffmpeg. */
     stopTalkLocal(): void {
       for (const hand of talkLocalControllers.values()) hand.abort();
     },
 
-    /** For the end of the application: an open hidden window would keep it alive. */
+    /** Used when the application quits, because an open hidden window would keep it running. */
     stopPersonMasks(): void {
       for (const hand of personMaskControllers.values()) hand.abort();
       disposeSharedPersonSegmenter();

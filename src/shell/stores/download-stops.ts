@@ -1,8 +1,9 @@
 export type DownloadStops = ReturnType<typeof createDownloadStops>;
 
 /**
- * Who can stop which download. The user's stop reaches the user's downloads only; those made for automatic
- * drafts are stopped by their maker, which `onUserDownload` tells that it may have to step aside.
+ * Decides who can stop which download. The user can only stop downloads that the user started. Those for automatic
+ * drafts are stopped by the drafts' code. It is told about every download of the user's by `onUserDownload`, so that it
+ * can give way.
  */
 export function createDownloadStops(onUserDownload: () => void) {
   const user = new Set<AbortController>();
@@ -16,7 +17,7 @@ export function createDownloadStops(onUserDownload: () => void) {
   };
 
   return {
-    /** A download takes this before its first wait, and calls `end` however it ends. */
+    /** A download calls this before it first awaits anything, and always calls `end` when it has ended. */
     beginDownloadStop() {
       const stop = new AbortController();
       const stops = next;
@@ -36,7 +37,7 @@ export function createDownloadStops(onUserDownload: () => void) {
       }
     },
 
-    /** Each answers how many were running. */
+    /** Both functions return how many downloads were running. */
     stopDownloads: () => stopAll(user),
     stopAutomaticDownloads: () => stopAll(automatic),
 

@@ -1,19 +1,19 @@
 import type { HeavyLock } from '#kit/heavy-lock.ts';
 
-/** What renders, stills and bakes pass through, so that one of them runs at a time. */
+/** Lets only one render, still or bake run at a time. */
 export function createHeavyMedia({ withHeavyLock }: Pick<HeavyLock, 'withHeavyLock'>) {
   let shortRenders = 0;
   const afterRenders = new Set<() => void>();
   return {
-    /** Called whenever the last video render has ended. */
+    /** Registers a function that is called whenever the last video render has ended. */
     afterRenders,
 
     withHeavyMediaLock: withHeavyLock,
 
-    /** Video renders that run or wait for their turn. Other work holds back while there are any. */
+    /** Number of video renders that are running or waiting. Other work waits while there are any. */
     shortRendersActive: () => shortRenders,
 
-    /** Runs one video render under the lock and counts it from the moment it is asked for. */
+    /** Runs one video render under the lock. It counts as active from the moment of the request. */
     async withShortRender<Result>(render: () => Promise<Result> | Result): Promise<Result> {
       shortRenders += 1;
       try {

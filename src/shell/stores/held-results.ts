@@ -9,7 +9,7 @@ const HELD_KINDS = ['transcript', 'recommend', 'longform'] as const;
 export type HeldKind = (typeof HELD_KINDS)[number];
 
 const MIB = 1024 * 1024;
-/** A transcript takes up to 13 KB a minute, and the long sources are those that people leave alone. */
+/** A transcript takes up to 13 KB a minute, and users tend to leave long sources running unattended. */
 const MAX_BYTES: Readonly<Record<HeldKind, number>> = {
   transcript: 32 * MIB,
   recommend: 4 * MIB,
@@ -18,7 +18,9 @@ const MAX_BYTES: Readonly<Record<HeldKind, number>> = {
 
 const isHeldKind = (value: unknown): value is HeldKind => HELD_KINDS.includes(value as HeldKind);
 
-/** Which value is meant. It may come from the page, so both parts are checked before they name a file. */
+/**
+ * Identifies a value. The key may come from the page, so both parts are checked before they are used in a file name.
+ */
 interface HeldKey {
   projectId?: unknown;
   kind?: unknown;
@@ -27,11 +29,11 @@ interface HeldKey {
 export type HeldStore = ReturnType<typeof createHeldStore>;
 
 /**
- * Keeps the answer of a job whose project isn't open, across restarts, until the page takes it. Nothing is
- * written into the project itself, so nothing can collide with the page's own saves.
+ * Stores the result of a job whose project isn't open, until the page takes it, even after a restart. The project's own
+ * files aren't changed, so this can't conflict with the page's saves.
  */
 export function createHeldStore(dir: string) {
-  /** Without turns, taking an old value could delete a new one that arrives in between. */
+  /** Without this queue, taking an old value could delete a new one that arrives at the same time. */
   const inTurn = createSerialQueue();
 
   const pathOf = ({ projectId, kind }: HeldKey) =>
@@ -78,12 +80,14 @@ export function createHeldStore(dir: string) {
   return {
     drop,
 
-    /** The held kinds of every project. */
+    /** Returns the kinds of stored results for every project. */
     async list(): Promise<Record<string, HeldKind[]>> {
       return Object.fromEntries(await heldKinds());
     },
 
-    /** Replaces what was held for the pair. Rejects when the disk refuses; the old value then stays. */
+    /**
+     * Replaces the stored value for a project and kind. Rejects when it can't be written, and then keeps the old value.
+     */
     async put({ value, ...key }: HeldKey & { value?: unknown }) {
       const path = pathOf(key);
       const text = path === null ? undefined : jsonOf(value);
@@ -93,7 +97,10 @@ export function createHeldStore(dir: string) {
       return { ok: true as const };
     },
 
-    /** Changes a value while nobody can take it: one that was taken stays gone. Undefined leaves it as it is. */
+    /**
+     * Changes a value without letting the page take it meanwhile. A value that was taken stays removed, and undefined
+     * leaves it unchanged.
+     */
     async change(key: HeldKey, change: (value: unknown) => unknown): Promise<void> {
       const path = pathOf(key);
       if (path === null) return;
@@ -106,7 +113,7 @@ export function createHeldStore(dir: string) {
       });
     },
 
-    /** Gives a value once. What was read is deleted, broken or not, so that it never comes back. */
+    /** Returns a value once. The file is deleted even when it is damaged, so that it is never returned again. */
     take(key: HeldKey): Promise<unknown> {
       return inTurn(async () => {
         const text = await readText(key);
@@ -131,7 +138,7 @@ export function createHeldStore(dir: string) {
   };
 }
 
-/** Undefined for a value that JSON can't hold. */
+/** Returns undefined for a value that can't be written as JSON. */
 function jsonOf(value: unknown): string | undefined {
   try {
     return value === null ? undefined : JSON.stringify(value);

@@ -78,7 +78,7 @@ test('a draft that is built unseen shows neither rows nor ends', () => {
     broadcast: (_, rows) => pushes.push(rows),
     drafts: () => ({
       isQuiet: (projectId) => projectId === 'draft',
-      // Steps aside for the user's render, which ends its own job on the spot.
+      // Gives way to the user's render, and ends its own job immediately.
       checkYield: () => {
         if (board.snapshot().some((row) => row.kind === 'render')) board.end(draftJob, { ok: false });
       },

@@ -29,28 +29,28 @@ const HELD_JOBS: Readonly<Record<HeldKind, JobKind>> = {
 export interface JobRow {
   id: string;
   kind: JobKind;
-  /** Null for work outside any project. */
+  /** Null for work outside of projects. */
   projectId: string | null;
   state: 'waiting' | 'running' | 'done' | 'failed';
-  /** Whole, 0 to 100; null until the first report. */
+  /** Whole number from 0 to 100, or null before the first report. */
   percent: number | null;
-  /** The job's current step, in its owner's words. */
+  /** The job's current step, as named by its owner. */
   phase: string | null;
   startedAt: number;
   endedAt: number | null;
-  /** The user has seen that the job ended. */
+  /** True when the user has seen that the job ended. */
   seen: boolean;
-  /** Why it failed: "cancelled" and "skipped" are no failures to the user. */
+  /** Reason of a failure. "cancelled" and "skipped" aren't shown to the user as failures. */
   reason: string | null;
-  /** Length of the material. */
+  /** Length of the video or sound that is processed. */
   durationSeconds: number | null;
-  /** When it began to run, after waiting. */
+  /** Time at which it began to run, after any waiting. */
   runAt: number | null;
-  /** The path the job took: here or on the server. */
+  /** Whether the job runs on this machine or on the server. */
   provider: string | null;
-  /** Its answer waits for the project to be opened again. */
+  /** True when the result is stored until the project is opened again. */
   held: boolean;
-  /** Jobs of its kind before a waiting one. */
+  /** Number of jobs of the same kind before a waiting one. */
   ahead: number;
 }
 
@@ -75,11 +75,11 @@ export interface JobEnd {
   reason?: string | null;
 }
 
-/** What a handler's answer means for its row. */
+/** Returns how a job ended, based on its handler's result. */
 export function settleOf(answer: unknown): JobEnd {
   const { ok, reason, cancelled } = asRecord(answer) ?? {};
   if (cancelled === true || reason === 'cancelled') return { ok: false, reason: 'cancelled' };
-  // The server declined a request that nobody had pressed for.
+  // The server declined a request that the application had sent automatically.
   if (reason === 'auto-not-first') return { ok: false, reason: 'skipped' };
   return ok === true ? { ok } : { ok: false, reason: typeof reason === 'string' ? reason : 'failed' };
 }
@@ -87,13 +87,13 @@ export function settleOf(answer: unknown): JobEnd {
 export type JobBoard = ReturnType<typeof createJobBoard>;
 
 interface JobBoardOptions {
-  /** Gets every change at once, before the call that made it returns. */
+  /** Called synchronously for every change. */
   emit(channel: typeof JOBS_CHANNEL, rows: JobRow[]): void;
   now?: () => number;
   keepDoneMs?: number;
 }
 
-/** The one list of the application's long jobs, in the order they were opened. */
+/** The list of all long jobs, in the order in which they were started. */
 export function createJobBoard({ emit, now = Date.now, keepDoneMs = KEEP_DONE_MS }: JobBoardOptions) {
   let rows: Omit<JobRow, 'ahead'>[] = [];
   let opened = 0;
@@ -111,7 +111,7 @@ export function createJobBoard({ emit, now = Date.now, keepDoneMs = KEEP_DONE_MS
 
   const openRow = (id: string) => rows.find((row) => row.id === id && row.endedAt === null);
 
-  /** Stores what differs and pushes only then: jobs report the same state many times. */
+  /** Changes a row and reports it only when something differs, because jobs often report the same state again. */
   const change = (row: Omit<JobRow, 'ahead'>, fields: Partial<JobRow>): boolean => {
     const differs = Object.entries(fields).some(([name, value]) => row[name as keyof typeof row] !== value);
     if (!differs) return false;
@@ -176,7 +176,7 @@ export function createJobBoard({ emit, now = Date.now, keepDoneMs = KEEP_DONE_MS
       return row !== undefined && change(row, { seen: true });
     },
 
-    /** Runs one job inside a row of its own, which closes however the job ends. */
+    /** Runs one job with its own row. The row is always closed when the job ends. */
     async track<Result>(
       start: JobStart,
       run: (id: string) => Promise<Result> | Result,
@@ -193,7 +193,7 @@ export function createJobBoard({ emit, now = Date.now, keepDoneMs = KEEP_DONE_MS
       }
     },
 
-    /** Marks the job whose answer was put aside until its project is opened again. */
+    /** Marks a job whose result is stored until its project is opened again. */
     markHeld(projectId: string, kind: HeldKind): boolean {
       const row = rows
         .filter((other) => other.projectId === projectId && other.kind === HELD_JOBS[kind])
@@ -207,11 +207,11 @@ export function createJobBoard({ emit, now = Date.now, keepDoneMs = KEEP_DONE_MS
   };
 }
 
-/** The builder of automatic drafts, as far as the board minds it. */
+/** What the job board needs to know about automatic drafts. */
 export interface DraftBuilder {
-  /** The project is being built unseen and doesn't exist yet. */
+  /** Whether the project is still being drafted in the background and isn't visible to the user yet. */
   isQuiet(projectId: string | null): boolean;
-  /** Steps aside when the user's own work has started. */
+  /** Lets the draft give way when the user has started work. */
   checkYield(): void;
 }
 
@@ -220,22 +220,23 @@ interface AppJobBoardOptions {
   drafts(): DraftBuilder;
 }
 
-/** The application's board: windows see all of it but the draft that is being built unseen. */
+/** The application's list of jobs. Windows see all jobs except those of a draft in the background. */
 export function createAppJobBoard({ broadcast, drafts }: AppJobBoardOptions) {
   const isQuiet = (row: JobRow) => drafts().isQuiet(row.projectId);
   const publicJobRows = () => board.snapshot().filter((row) => !isQuiet(row));
 
   const board = createJobBoard({
     emit(channel, rows) {
-      // The end of unseen work raises no toast: it would lead to a project that doesn't exist.
+      // Finished background jobs are marked as seen, because a message about them would lead to a project that doesn't
+      // exist yet.
       const unseen = rows.filter((row) => row.endedAt !== null && !row.seen && isQuiet(row));
       if (unseen.length > 0) {
-        // Each mark is a change and pushes; the last of them sends the rows.
+        // Each mark reports a change, and the last one sends the rows to the windows.
         for (const { id } of unseen) board.seen(id);
         return;
       }
       drafts().checkYield();
-      // Asked anew, as stepping aside may just have changed the board.
+      // The rows are read again, because giving way may have changed them.
       broadcast(channel, publicJobRows());
     },
   });

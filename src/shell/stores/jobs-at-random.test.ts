@@ -29,7 +29,7 @@ test('twenty jobs that are stopped at any moment leave nothing behind', async ()
   });
   const queues = [createSegmentQueue(), createSegmentQueue(), createSegmentQueue()];
 
-  /** Encodes half a minute of noise in a folder of its own, as a render does. */
+  /** Encodes half a minute of noise in a separate folder, like a render. */
   const encode = async (signal: AbortSignal, seconds: number, id: string) => {
     board.progress(id, { started: true });
     const dir = await folders.createShortsTempDir();
@@ -45,7 +45,7 @@ test('twenty jobs that are stopped at any moment leave nothing behind', async ()
 
   const answers = await Promise.all(
     Array.from({ length: 20 }, (_, n) => {
-      // Every fourth is short and left alone; the others are stopped early, midway, or while they wait.
+      // Every fourth job is short and runs to its end. The others are stopped at random times, some while they wait.
       const runs = n % 4 === 0;
       const stop = new AbortController();
       if (!runs) setTimeout(() => stop.abort(), Math.random() * 1500);

@@ -3,14 +3,14 @@ import type { Os } from '#platform/types.ts';
 const KEEP_AWAKE_REASONS = ['download', 'transcribe', 'recommend', 'render', 'intake'] as const;
 type KeepAwakeReason = (typeof KEEP_AWAKE_REASONS)[number];
 
-/** The system stays up while its display may go dark. */
+/** Keeps the system awake but allows the display to turn off. */
 const KEEP_AWAKE_KIND = 'prevent-app-suspension';
-/** A job that never answers must not keep a laptop awake for the night. */
+/** A job that never ends must not keep a laptop awake all night. */
 const KEEP_AWAKE_MAX_MS = 3 * 60 * 60_000;
 
 export type KeepAwake = ReturnType<typeof createKeepAwake>;
 
-/** Counts who needs the machine awake, and holds one blocker for all of them. */
+/** Keeps the machine awake while at least one caller needs it. */
 export function createKeepAwake(power: Os['power'], log: (line: string) => void = () => {}) {
   const holds = new Map<symbol, NodeJS.Timeout>();
   let blocker: number | null = null;
@@ -20,7 +20,7 @@ export function createKeepAwake(power: Os['power'], log: (line: string) => void 
       blocker = power.start(KEEP_AWAKE_KIND);
       log(`keep-awake on ${holds.size} ${reason}`);
     } catch {
-      // Staying awake is an extra: the work goes on without it.
+      // If this fails, the work continues without it.
     }
   };
 
@@ -29,13 +29,13 @@ export function createKeepAwake(power: Os['power'], log: (line: string) => void 
     try {
       if (power.isStarted(blocker)) power.stop(blocker);
     } catch {
-      // The system drops it with the application.
+      // If this fails, the system releases the blocker when the application ends.
     }
     blocker = null;
     log(`keep-awake off ${holds.size} ${reason}`);
   };
 
-  /** Answers the function that releases this hold; called again it does nothing. */
+  /** Returns a function that releases this request. Calling it again does nothing. */
   const hold = (reason: KeepAwakeReason): (() => void) => {
     if (!KEEP_AWAKE_REASONS.includes(reason)) throw new TypeError(`keep-awake: 모르는 까닭 ${reason}`);
     const key = Symbol(reason);
@@ -61,7 +61,7 @@ export function createKeepAwake(power: Os['power'], log: (line: string) => void 
       }
     },
 
-    /** For the end of the application. */
+    /** Used when the application quits. */
     stopAll(): void {
       for (const timer of holds.values()) clearTimeout(timer);
       holds.clear();

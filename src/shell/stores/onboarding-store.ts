@@ -11,7 +11,7 @@ const isPanel = (value: unknown): value is string =>
   typeof value === 'string' && /^[a-z-]{1,32}$/.test(value);
 
 export interface TourState {
-  /** Some version of the tour was seen. */
+  /** True when any version of the tour was seen. */
   seenTour: boolean;
   seenAt: string | null;
   tourVersion: number | null;
@@ -30,7 +30,7 @@ function tourFields(record: Record<string, unknown>): TourState {
   return {
     seenTour,
     seenAt: typeof record.seenAt === 'string' ? record.seenAt : null,
-    // Records from before the tour had versions mean its first one.
+    // Records without a version are from the time of the first tour.
     tourVersion: !seenTour ? null : isVersion(record.tourVersion) ? record.tourVersion : 1,
   };
 }
@@ -43,8 +43,8 @@ function hintFields({ coach, coachOff }: Record<string, unknown>): HintState {
 export type OnboardingStore = ReturnType<typeof createOnboardingStore>;
 
 /**
- * Remembers which tour and hints this user has seen. A missing or broken file counts as nothing seen, since a
- * tour too many beats none for a newcomer; a file that just can't be read now is never written over.
+ * Stores which tour and hints the user has seen. A missing or damaged file counts as nothing seen, because showing the
+ * tour twice is better than never. A file that temporarily can't be read is never overwritten.
  */
 export function createOnboardingStore(filePath: string, now: () => number = Date.now) {
   const inTurn = createSerialQueue();
@@ -61,7 +61,7 @@ export function createOnboardingStore(filePath: string, now: () => number = Date
     }
   };
 
-  /** A failed write costs one more tour or hint; the page isn't held up for it. */
+  /** If writing fails, the user only sees a tour or hint again, so the page doesn't wait for it. */
   const write = async ({ seenTour, seenAt, tourVersion }: TourState, { coach, coachOff }: HintState) => {
     const record = {
       version: 1,
@@ -82,7 +82,7 @@ export function createOnboardingStore(filePath: string, now: () => number = Date
       return { ok: true, ...tourFields(await read().catch(() => ({}))) };
     },
 
-    /** Not seen means "show me around again": the hints start over with the tour. */
+    /** Setting the tour to "not seen" also shows all hints again. */
     async set(seenTour: unknown, version?: unknown) {
       if (typeof seenTour !== 'boolean' || (version !== undefined && !isVersion(version))) {
         return failed('invalid');
@@ -98,7 +98,7 @@ export function createOnboardingStore(filePath: string, now: () => number = Date
       });
     },
 
-    /** Adds a hint panel to those seen, or switches hints off; without either it only tells. */
+    /** Marks a hint as seen, or switches hints off. Without either, it only returns the state. */
     coach(input?: { panel?: unknown; off?: unknown } | null) {
       return inTurn(async () => {
         const record = await read().catch(() => null);

@@ -1,9 +1,9 @@
 import type { JobKind, JobRow } from './job-board.ts';
 
-/** What a quit would throw away, or have the user pay for again. */
+/** What quitting would destroy, or make the user pay for again. */
 export type QuitLoss = 'film' | 'file' | 'download' | 'upload' | 'speech' | 'picks' | 'ai';
 
-/** Null: after the next start it goes on from where it was, or is made again when it is needed. */
+/** Null means that the job continues after the next start, or is repeated when needed. */
 const JOB_LOSSES: Record<JobKind, QuitLoss | null> = {
   render: 'film',
   transcribe: 'speech',
@@ -15,12 +15,12 @@ const JOB_LOSSES: Record<JobKind, QuitLoss | null> = {
   model: null,
 };
 
-/** Work that is no job and no download, with what a quit would lose of it. */
+/** Tests for running work other than jobs and downloads, with what quitting would lose of it. */
 export type BusyTests = Map<() => boolean, QuitLoss | null>;
 
 interface RunningWork {
   jobs: readonly Pick<JobRow, 'kind' | 'state'>[];
-  /** How many the user has asked for. */
+  /** Number of running downloads started by the user. */
   downloads: number;
   busyTests: BusyTests;
 }

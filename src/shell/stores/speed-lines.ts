@@ -19,13 +19,13 @@ export type SpeedStage = (typeof SPEED_STAGES)[number];
 
 const MAX_FIELDS = 24;
 const MAX_PEEKS = 8;
-/** A longer wait belongs to another occasion. */
+/** A longer pause means that the user was doing something else, so it isn't measured. */
 const SPEED_WAIT_LIMIT_MS = 60 * 60_000;
 const FIELD_NAME = /^[a-z][A-Za-z]{0,23}$/;
 
 /**
- * The log may be sent by the user, so a line carries numbers and yes or no only: no address, title or name can
- * get in, whatever the caller passes. Null for a stage that nobody knows.
+ * Returns a log line with only numbers and booleans, because the user may send the log. Addresses, titles and names can
+ * never get into it. Returns null for an unknown stage.
  */
 export function speedLine(stage: unknown, fields: unknown): string | null {
   const record = asRecord(fields);
@@ -55,7 +55,7 @@ const TIMINGS = [
   'dictFixed',
 ] as const;
 
-/** Flattens a transcription's answer into fields. What it doesn't tell is left out. */
+/** Converts the result of a transcription to log fields. Missing values are left out. */
 export function transcribeSpeed(result: unknown, ms: number): Record<string, unknown> {
   const { ok, timings, transcript, early } = asRecord(result) ?? {};
   const times = asRecord(timings) ?? {};
@@ -84,16 +84,16 @@ const AHEAD_WHY_KEYS = new Map([
   ['unavailable', 'whyUnavailable'],
 ]);
 
-/** A line carries no texts, so the reason of a failed early alignment becomes the name of a field. */
+/** Converts the reason of a failed early alignment to a field name, because log lines contain no texts. */
 export function aheadWhyKey(reason: string): string {
   return AHEAD_WHY_KEYS.get(reason) ?? 'whyOther';
 }
 
 export type SpeedLines = ReturnType<typeof createSpeedLines>;
 
-/** Writes how long the steps from a link to its clips took, and how long the user waited between them. */
+/** Logs how long the steps from a link to its clips took, and how long the user waited between them. */
 export function createSpeedLines(log: () => Pick<DiagLog, 'write'> | null, now: () => number = Date.now) {
-  /** When the check of a link ended; a mark is used up by the step that measures from it. */
+  /** Time at which the check of each link ended. An entry is removed by the step that measures from it. */
   const peekAt = new Map<string, number>();
   let transcribedAt: number | undefined;
 
@@ -116,7 +116,7 @@ export function createSpeedLines(log: () => Pick<DiagLog, 'write'> | null, now: 
       if (peekAt.size > MAX_PEEKS) peekAt.delete(first!);
     },
 
-    /** Undefined when nothing is to be told: no mark, or one from another occasion. */
+    /** Returns undefined when there is no earlier time, or when it is too long ago. */
     waitSincePeek(address: string): number | undefined {
       const since = peekAt.get(address);
       peekAt.delete(address);

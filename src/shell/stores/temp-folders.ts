@@ -8,7 +8,7 @@ const TEMP_MAX_AGE_MS = DAY_MS;
 const FRAME_CACHE_MAX_AGE_MS = 7 * DAY_MS;
 const FRAME_CACHE = 'frame-cache';
 
-/** The name of a work folder. Nothing else under the temporary root is ever taken for one. */
+/** Matches the names of work folders. Other folders in the temporary folder are never treated as such. */
 const WORK_FOLDER = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 
 function isOwnRenderTempDir(root: string, dir: string): boolean {
@@ -22,13 +22,13 @@ function isOwnRenderTempDir(root: string, dir: string): boolean {
 
 export type TempFolders = ReturnType<typeof createTempFolders>;
 
-/** The work folders and the still-frame cache under the application's temporary root. */
+/** Manages the work folders and the cache of still frames in the application's temporary folder. */
 export function createTempFolders(shortsTempRoot: () => string) {
-  /** Of this run's jobs, until they remove them. */
+  /** Folders of running jobs. Each job removes its own. */
   const inUse = new Set<string>();
   /**
-   * Answers whether it was there and is gone; what can't be removed waits for the next start. Tries again for
-   * a moment, as a program that was just stopped may still hold a file.
+   * Returns whether the folder existed and was removed. It tries again for a moment, because a program that was just
+   * stopped may still have a file open. What can't be removed is deleted at the next start.
    */
   const remove = (path: string) =>
     rm(path, { recursive: true, maxRetries: 4 }).then(
@@ -39,7 +39,7 @@ export function createTempFolders(shortsTempRoot: () => string) {
       () => false,
     );
 
-  /** Removes what is older than its limit and passes the test; answers how many. */
+  /** Removes entries that are older than their limit and pass the test. Returns their number. */
   const sweep = async (
     dir: string,
     isMeant: (name: string, entry: { isFile(): boolean; isDirectory(): boolean }) => boolean,
@@ -50,7 +50,7 @@ export function createTempFolders(shortsTempRoot: () => string) {
     const removed = await Promise.all(
       names.map(async (name) => {
         const path = join(dir, name);
-        // A link counts as itself, never as what it points to.
+        // For a link, the age of the link itself counts and not that of its target.
         const entry = await lstat(path).catch(() => null);
         const stale = entry !== null && isMeant(name, entry) && now - entry.mtimeMs > maxAgeMs;
         return stale && (await remove(path));
@@ -59,7 +59,7 @@ export function createTempFolders(shortsTempRoot: () => string) {
     return removed.filter(Boolean).length;
   };
 
-  /** A new, empty folder for one job, which removes it with `dropRenderTempDir`. */
+  /** Creates an empty folder for one job, which removes it with `dropRenderTempDir`. */
   async function createShortsTempDir(): Promise<string> {
     const dir = join(shortsTempRoot(), randomUUID());
     await mkdir(dir, { recursive: true });
@@ -70,7 +70,10 @@ export function createTempFolders(shortsTempRoot: () => string) {
   return {
     createShortsTempDir,
 
-    /** For a job whose files the page reads afterwards: its folder goes when it fails, else with the application. */
+    /**
+     * For a job whose files the page reads afterwards. Its folder is removed when the job fails, or else when the
+     * application ends.
+     */
     async inWorkFolder<Result>(job: (dir: string) => Promise<Result>): Promise<Result> {
       const dir = await createShortsTempDir();
       try {
@@ -82,32 +85,32 @@ export function createTempFolders(shortsTempRoot: () => string) {
     },
 
     /**
-     * When the process ends, and no sooner: until then a job may still take its result out. A program that was only
-     * just stopped may hold a file for a moment.
+     * Must only be called when the process ends, because jobs may still move their results out before. Retries when a
+     * program that was just stopped still has a file open.
      */
     dropFoldersInUse(): void {
       for (const dir of inUse) {
         try {
           rmSync(dir, { recursive: true, force: true, maxRetries: 3, retryDelay: 50 });
         } catch {
-          // A later start sweeps it.
+          // The folder is removed at a later start.
         }
       }
     },
 
-    /** Rendered stills are kept here between requests. */
+    /** Rendered stills are kept in this folder between requests. */
     async getShortsFrameCacheDir(): Promise<string> {
       const dir = join(shortsTempRoot(), FRAME_CACHE);
       await mkdir(dir, { recursive: true });
       return dir;
     },
 
-    /** Removes one job's folder with all it holds, and refuses any other path. */
+    /** Removes the folder of one job with its content. Refuses any other path. */
     async dropRenderTempDir(dir: string): Promise<boolean> {
       return isOwnRenderTempDir(shortsTempRoot(), dir) && remove(resolve(dir));
     },
 
-    /** Once at every start: what crashed, killed and headless runs left behind. */
+    /** Runs at every start, and removes what crashed, killed and windowless runs have left. */
     async sweepTempRoot(now = Date.now()): Promise<number> {
       const root = shortsTempRoot();
       const [folders, stills] = await Promise.all([

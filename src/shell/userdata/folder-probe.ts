@@ -5,13 +5,13 @@ import { join, resolve } from 'node:path';
 import { isProcessAlive } from '#kit/process/process-alive.ts';
 import { asRecord } from '#shared/record.ts';
 
-/** The synchronous part of `node:fs`, given so that a test can let it fail. */
+/** The synchronous part of `node:fs`, passed as a parameter so that tests can make it fail. */
 export type Fs = typeof nodeFs;
 
-/** What the desktop creates in any folder the moment it starts. */
+/** Files that the desktop layer creates in every folder as soon as it starts. */
 const LITTER = new Set(['SingletonLock', 'SingletonSocket', 'SingletonCookie', 'Crashpad', '.DS_Store']);
 
-/** What an earlier application leaves behind when it is started once more after its data was moved. */
+/** Files that an earlier version of the application creates when it is started again after its data was moved. */
 const RELAUNCH_LITTER = new Set([
   'logs',
   'Local State',
@@ -47,7 +47,7 @@ const RELAUNCH_LITTER = new Set([
   'Dictionaries',
   'window-state.json',
   '.updaterId',
-  // What belongs to the browser that shows the window.
+  // Folder of the browser that shows the window.
   'browser',
 ]);
 const RELAUNCH_PROGRAMS = new Set([
@@ -58,7 +58,7 @@ const RELAUNCH_PROGRAMS = new Set([
   '.DS_Store',
 ]);
 
-/** Whether a folder holds anything of the user's. What can't be looked into counts as data. */
+/** Whether a folder contains any user data. A folder that can't be read counts as containing data. */
 export function dirHasData(folder: string, { relaunched = false } = {}, fs: Fs = nodeFs): boolean {
   const holdsOnly = (name: string, allowed: ReadonlySet<string>) => {
     try {
@@ -92,7 +92,9 @@ type SocketState = 'connected' | 'refused' | 'missing' | 'unknown';
 const CONNECT = `require('node:net').connect(process.argv[1])
   .on('connect', () => process.exit(0)).on('error', () => process.exit(1))`;
 
-/** Whether somebody answers at the socket by which a running application is told of a second start. */
+/**
+ * Tests whether a running application answers at the folder's socket, which is normally used to report a second start.
+ */
 function socketStateOf(folder: string, fs: Fs = nodeFs): SocketState {
   let target: string;
   try {
@@ -102,7 +104,8 @@ function socketStateOf(folder: string, fs: Fs = nodeFs): SocketState {
   }
   const path = resolve(folder, target);
   if (!fs.existsSync(path)) return 'missing';
-  // Everything before the start is synchronous, and connecting isn't: a small program does it.
+  // Connecting to a socket is asynchronous, but everything before the start must be synchronous. So a small separate
+  // program does it.
   const { status, error } = spawnSync(process.execPath, ['-e', CONNECT, path], {
     stdio: 'ignore',
     timeout: 2000,
@@ -114,7 +117,7 @@ function socketStateOf(folder: string, fs: Fs = nodeFs): SocketState {
 export interface FolderProbe {
   exists(folder: string): boolean;
   hasData(folder: string, options?: { relaunched?: boolean }): boolean;
-  /** Whether an application uses the folder. True when that can't be told: then nothing is moved. */
+  /** Whether an application is using the folder. Returns true when unsure, so that nothing is moved. */
   lockAlive(folder: string): boolean;
 }
 
@@ -153,7 +156,8 @@ export function createFsProbe({
     }
     const [, ownerHost, pid] = /^(.*)-(\d+)$/.exec(owner) ?? [];
     if (ownerHost === host) return isAlive(Number(pid));
-    // A machine's name changes with its network, and then the process id tells nothing.
+    // The machine's name may have changed with its network. The process id can't be trusted then, so the socket
+    // decides.
     return !['refused', 'missing'].includes(socketState(folder));
   };
 

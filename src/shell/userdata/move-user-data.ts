@@ -3,9 +3,12 @@ import { join } from 'node:path';
 import { asRecord } from '#shared/record.ts';
 import { dirHasData, type FolderProbe, type Fs } from './folder-probe.ts';
 
-/** Lies in a folder that was moved, and tells where it came from. */
+/** File in a moved folder that tells where the folder came from. */
 const MOVED_MARKER = 'userdata-moved.json';
-/** The sealed sign-in, and the name under which one is kept that only the earlier application can open. */
+/**
+ * File with the encrypted sign-in, and the name under which a sign-in is kept that only the earlier application can
+ * decrypt.
+ */
 const SESSION = 'auth-session.bin';
 export const MOVED_SESSION = 'auth-session.moved.bin';
 
@@ -13,7 +16,7 @@ export interface MovedMarker {
   from: string;
   at: string;
   appVersion?: string;
-  /** The moved folder held a sealed sign-in. */
+  /** True when the moved folder contained an encrypted sign-in. */
   sealed?: boolean;
   signedInAt?: string;
   signedOutAt?: string;
@@ -27,12 +30,14 @@ interface MoveOptions {
   platform?: NodeJS.Platform;
 }
 
-/** On Windows the key that seals the sign-in lies in the folder; elsewhere it belongs to the application's name. */
+/**
+ * On Windows, the key for the sign-in is stored in the folder. On other systems it belongs to the application's name.
+ */
 const sealsByName = (platform: NodeJS.Platform) => platform !== 'win32';
 
 const reasonOf = (error: unknown, otherwise: string) => (error as NodeJS.ErrnoException).code || otherwise;
 
-/** Answers whether it succeeded: what is tried here is never worth losing a completed move for. */
+/** Returns whether the work succeeded. A failure is ignored, because it must not undo a completed move. */
 function attempt(work: () => void): boolean {
   try {
     work();
@@ -42,7 +47,7 @@ function attempt(work: () => void): boolean {
   }
 }
 
-/** Null for a marker that is missing, broken or lacks what it is there for. */
+/** Returns null when the file is missing, damaged or incomplete. */
 export function readMovedMarker(folder: string, fs: Fs = nodeFs): MovedMarker | null {
   try {
     const marker = asRecord(JSON.parse(fs.readFileSync(join(folder, MOVED_MARKER), 'utf8')));
@@ -64,7 +69,7 @@ function writeMovedMarker(folder: string, marker: MovedMarker, fs: Fs): boolean 
   return written;
 }
 
-/** Moves an earlier version's folder by one rename: whole, or not at all. */
+/** Moves the folder of an earlier version with a single rename, so that it is never moved partly. */
 export function moveUserDataSync(
   from: string,
   to: string,
@@ -89,7 +94,7 @@ export function moveUserDataSync(
   const sealed = fs.existsSync(session);
   if (sealed && sealsByName(platform)) attempt(() => fs.renameSync(session, join(to, MOVED_SESSION)));
   writeMovedMarker(to, { from, at: new Date(now()).toISOString(), appVersion, sealed }, fs);
-  // Another start may have written into it in the meantime: that stays.
+  // Another start may have written into the folder meanwhile, and these files must stay.
   if (aside) {
     attempt(() => {
       if (!dirHasData(aside, {}, fs)) fs.rmSync(aside, { recursive: true });
@@ -102,13 +107,13 @@ type RollbackResult =
   | { ok: true; restoredAuth: boolean; leftover?: string }
   | { ok: false; restoredAuth: false; reason: string; leftover?: string; leftoverFrom?: string };
 
-/** `YYYYMMDD-HHMMSS` in the time zone of whoever looks at the folder. */
+/** Formats a time as `YYYYMMDD-HHMMSS` in the local time zone. */
 function localStamp(time: number): string {
   const date = new Date(time - new Date(time).getTimezoneOffset() * 60_000);
   return date.toISOString().slice(0, 19).replaceAll(/[-:]/g, '').replace('T', '-');
 }
 
-/** Undoes a move. The application never does this itself. */
+/** Undoes a move. The application never calls this itself. */
 export function rollbackUserDataSync(
   to: string,
   probe: FolderProbe,
@@ -150,21 +155,21 @@ export function rollbackUserDataSync(
   const restoredAuth =
     fs.existsSync(join(from, MOVED_SESSION)) &&
     attempt(() => fs.renameSync(join(from, MOVED_SESSION), session));
-  // A sign-in that the newer application sealed is of no use to the earlier one.
+  // The earlier application can't decrypt a sign-in of the newer one, so the file is removed.
   if (!restoredAuth && sealsByName(platform) && marker.sealed === false) {
     attempt(() => fs.rmSync(session, { force: true }));
   }
   return { ok: true, restoredAuth, ...(leftover !== undefined && { leftover }) };
 }
 
-/** From the first sign-in on, a missing session means sign-out and no longer the move. */
+/** Notes the first sign-in after a move. From then on, a missing session means that the user signed out. */
 export function markSignedIn(folder: string, now = Date.now(), fs: Fs = nodeFs): boolean {
   const marker = readMovedMarker(folder, fs);
   if (!marker || marker.signedInAt) return false;
   return writeMovedMarker(folder, { ...marker, signedInAt: new Date(now).toISOString() }, fs);
 }
 
-/** A session that was set aside may still be valid at the server, so signing out removes it, too. */
+/** Signing out also removes the session that was set aside during the move, because the server may still accept it. */
 export function markSignedOut(
   folder: string,
   now = Date.now(),

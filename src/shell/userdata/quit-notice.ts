@@ -6,7 +6,7 @@ import { escapeHtml } from '#shared/html.ts';
 import type { Fs } from './folder-probe.ts';
 import type { BlockedStartup } from './user-data-plan.ts';
 
-/** Closing the earlier application or starting again usually helps with these. */
+/** Error codes that usually disappear when the earlier application is closed or this one is started again. */
 const PASSING = new Set([
   '',
   'aside-failed',
@@ -19,13 +19,16 @@ const PASSING = new Set([
   'ENFILE',
 ]);
 
-/** The notice must not ask for another start where that can't help. */
+/** Whether another start can't help. The notice then doesn't suggest one. */
 function isLastingMoveFailure(code: string, platform: NodeJS.Platform): boolean {
-  // Windows says so of a file that is just held open.
+  // Windows also reports EPERM for a file that is only open in another program.
   return !PASSING.has(code) && !(platform === 'win32' && code === 'EPERM');
 }
 
-/** The name by which the user knew the earlier application; empty when only its package's name is left. */
+/**
+ * Returns the name of the earlier application as the user knew it, or an empty string when only its package name is
+ * left.
+ */
 export function oldAppNameOf({
   legacyUserDataNames,
   packageName,
@@ -68,7 +71,10 @@ export function userDataQuitMessage(
   };
 }
 
-/** The notice's buttons lead here. Nothing is ever loaded from it: the application takes the navigation as the wish. */
+/**
+ * The notice's buttons link to this address. It is never loaded: the application reads the link to find out which
+ * button was pressed.
+ */
 const WISHES = 'https://notice.invalid';
 
 export function userDataQuitAction(address: string): Action | null {
@@ -80,7 +86,7 @@ export function userDataQuitAction(address: string): Action | null {
 
 const BUTTONS: Readonly<Record<Action, string>> = { help: '도움말', folder: '폴더 보기' };
 
-/** A document that loads nothing. The buttons float to the right, so the first stands last. */
+/** Returns a page that loads nothing else. Its buttons float to the right, so the first one appears last. */
 export function userDataQuitPage({ message, detail, actions }: QuitMessage, title: string): string {
   const wishes = (['help', 'folder'] as const)
     .filter((action) => actions.includes(action))
@@ -116,8 +122,8 @@ export function userDataQuitLogLine(startup: BlockedStartup, time: string): stri
 }
 
 /**
- * Never a place inside the user-data folder: a line there would look like data at the next start. On Windows the
- * system's folder for logs lies in it.
+ * Returns the path of the log for this notice. It is never in the user-data folder, because a file there would look
+ * like data at the next start. On Windows this excludes the system's folder for logs.
  */
 export function userDataQuitLogPath(
   platform: NodeJS.Platform,
@@ -130,12 +136,12 @@ export function userDataQuitLogPath(
     : join(tempDir, `${productName}-user-data-move.log`);
 }
 
-/** Where a run that only shows the notice keeps what the desktop writes. */
+/** Returns the temporary folder for the desktop layer in a run that only shows the notice. */
 export function closingDir(tempDir: string, productName: string, pid: number): string {
   return join(tempDir, `${productName}-closing-${pid}`);
 }
 
-/** Removes such folders of runs that have ended; answers their names. */
+/** Removes such folders of finished runs. Returns their names. */
 export function sweepClosingDirs(
   tempDir: string,
   productName: string,

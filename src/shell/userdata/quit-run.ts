@@ -19,25 +19,25 @@ interface QuitRunOptions {
   os: Pick<Os, 'openPath'>;
   brand: Brand;
   startup: BlockedStartup;
-  /** The system's place for this application's logs; empty where it lies in the user-data folder. */
+  /** The system's folder for this application's logs, or an empty string when it lies in the user-data folder. */
   logsDir: string;
   openExternal: OpenExternal;
 }
 
 /**
- * A run that only tells why it doesn't start. It writes nothing into the user-data folder, so that the next start
- * can still move the earlier data there.
+ * Runs only to tell the user why the application doesn't start. It writes nothing into the user-data folder, so that
+ * the next start can still move the earlier data there.
  */
 export function startQuitRun({ shell, os, brand, startup, logsDir, openExternal }: QuitRunOptions): void {
   const { productName } = brand;
   const scratch = closingDir(shell.getPath('temp'), productName, process.pid);
   shell.setUserDataDir(scratch);
-  // On every road out, also the quit that follows when the window is closed.
+  // Registered for the exit event, so that the folder is removed however the run ends.
   process.on('exit', () => {
     try {
       rmSync(scratch, { recursive: true, force: true, maxRetries: 3 });
     } catch {
-      // The next start removes it.
+      // If this fails, the next start removes the folder.
     }
   });
 
@@ -55,7 +55,7 @@ export function startQuitRun({ shell, os, brand, startup, logsDir, openExternal 
       mkdirSync(dirname(path), { recursive: true });
       appendFileSync(path, userDataQuitLogLine(startup, new Date().toISOString()));
     } catch {
-      // The notice tells the same.
+      // If the log can't be written, the notice still shows the same text.
     }
   };
 
@@ -71,7 +71,7 @@ export function startQuitRun({ shell, os, brand, startup, logsDir, openExternal 
       fullscreenable: false,
       menuBar: false,
     });
-    // Later, so that a window which never opened can give its reason.
+    // This is delayed, so that a window that failed to open can report its reason first.
     win.on('closed', () => setImmediate(quitAfterNotice, ''));
     win.page.on('navigate', (url, event) => {
       event.preventDefault();

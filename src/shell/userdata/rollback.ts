@@ -1,5 +1,5 @@
-// A maintenance command, never run by the application: puts a user-data folder back to where a start has moved it
-// from. node build/core/rollback-user-data.mjs <user-data folder>
+// Maintenance command that the application never runs: moves a user-data folder back to where it was before. node
+// build/core/rollback-user-data.mjs <user-data folder>
 import { createFsProbe } from './folder-probe.ts';
 import { rollbackUserDataSync } from './move-user-data.ts';
 

@@ -10,7 +10,7 @@ import {
   userDataStartup,
 } from './user-data-plan.ts';
 
-/** Brings an earlier version's data along. Only before anything is written into the user-data folder. */
+/** Moves the data of an earlier version. Must run before anything is written into the user-data folder. */
 export function runUserDataMove(
   shell: Pick<Shell, 'getPath' | 'version'>,
   brand: Brand,

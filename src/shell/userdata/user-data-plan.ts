@@ -3,16 +3,16 @@ import type { Brand } from '#shared/brand.ts';
 import type { FolderProbe } from './folder-probe.ts';
 import type { MovedMarker, MoveResult } from './move-user-data.ts';
 
-/** How long after a move the page explains why one sign-in more is needed. */
+/** For this long after a move, the page explains why the user has to sign in again. */
 const RELOGIN_WINDOW_MS = 7 * 24 * 60 * 60 * 1000;
 
 export interface UserDataPlace {
-  /** The folder of an isolated run. */
+  /** Folder of an isolated run. */
   isolated: string | null;
   isPackaged: boolean;
 }
 
-/** Null for a development run, which keeps the folder that the desktop gives it. */
+/** Returns null for a development run, which keeps its default folder. */
 export function fixedUserDataDir(
   { isolated, isPackaged }: UserDataPlace,
   appData: string,
@@ -22,8 +22,8 @@ export function fixedUserDataDir(
 }
 
 /**
- * The folders of earlier versions, which lie beside the current one. Names that differ in case only are one
- * folder on many disks, and would be moved into themselves.
+ * Returns the folders of earlier versions, which lie beside the current one. Names that differ only in case are left
+ * out, because on many disks they are the same folder.
  */
 export function legacyCandidates(
   current: string,
@@ -45,7 +45,10 @@ type UserDataPlan =
   | { action: 'move'; from: string }
   | { action: 'blocked'; from: string; reason: 'both-have-data' | 'old-running' };
 
-/** `movedFrom` is the folder that was moved already: what its application left there since is no data. */
+/**
+ * `movedFrom` is the folder whose data was moved before. Files that the earlier application has created there since
+ * don't count as data.
+ */
 export function planUserDataMove(
   current: string,
   candidates: readonly string[],
@@ -57,9 +60,9 @@ export function planUserDataMove(
     return probe.exists(folder) && probe.hasData(folder, { relaunched });
   });
   if (from === undefined) return { action: 'none' };
-  // This application runs already: this start will end at its lock.
+  // The application is already running, so this start will end when it tries to take the lock.
   if (probe.exists(current) && probe.lockAlive(current)) return { action: 'none' };
-  // Two sets of data are never mixed.
+  // Two folders with data are never merged.
   if (probe.exists(current) && probe.hasData(current)) {
     return { action: 'blocked', from, reason: 'both-have-data' };
   }
@@ -68,7 +71,7 @@ export function planUserDataMove(
     : { action: 'move', from };
 }
 
-/** Whether this run starts, and what the user is told. */
+/** Whether the application starts, and what the user is told. */
 export type UserDataStartup =
   { start: true; moved?: true } | { start: true; notice: 'both-have-data'; from: string } | BlockedStartup;
 
@@ -85,7 +88,7 @@ export function userDataStartup(plan: UserDataPlan, result?: MoveResult): UserDa
       : { start: false, reason: plan.reason, from };
   }
   if (result?.ok) return { start: true, moved: true };
-  // Another start moved the folder in between.
+  // Another start has moved the folder meanwhile.
   if (result?.reason === 'gone') return { start: true };
   return { start: false, reason: 'move-failed', from, code: result?.reason ?? '' };
 }
@@ -95,11 +98,11 @@ interface NoteFacts {
   marker: MovedMarker | null;
   now: number;
   signedIn: boolean;
-  /** The session that was sealed under the earlier name still lies aside. */
+  /** True when the session encrypted by the earlier application is still set aside. */
   sessionAside: boolean;
 }
 
-/** What the page tells about the move, if anything. */
+/** Returns which message about the move the page shows, if any. */
 export function userDataNoteKind(facts: NoteFacts): 'both-have-data' | 'relogin' | null {
   const { startup, marker, now, signedIn, sessionAside } = facts;
   if ('notice' in startup) return startup.notice;

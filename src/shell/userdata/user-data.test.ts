@@ -45,7 +45,7 @@ function write(folder: string, files: Record<string, string>): void {
     writeFileSync(join(folder, name), text);
   }
 }
-/** A file system in which one operation fails. */
+/** Makes a file system in which one operation fails. */
 const failing = (fields: Partial<Fs>): Fs => ({ ...nodeFs, ...fields });
 const failure = (code?: string) => Object.assign(new Error('no'), { code });
 const plan = (options = {}) =>
@@ -99,7 +99,7 @@ test('a folder is in use when its process lives or somebody answers at its socke
   expect(alive({})).toBe(true);
   expect(alive({ isAlive: () => false })).toBe(false);
 
-  // The machine was called something else when the lock was taken.
+  // The machine had another name when the lock was taken.
   expect(alive({ host: 'elsewhere' })).toBe(false);
   const socket = join(mkdtempSync(join(base, 's')), 's');
   symlinkSync(socket, join(old, 'SingletonSocket'));
@@ -154,7 +154,7 @@ describe('the move', () => {
     expect(readFileSync(join(current, 'userdata-moved.json'), 'utf8')).toBe(
       `{"from":${JSON.stringify(old)},"at":"1970-01-01T00:00:01.000Z","appVersion":"1.0.0","sealed":true}\n`,
     );
-    // The earlier application was started again: nothing of value there, nothing to move.
+    // The earlier application was started again. Its folder contains nothing of value, so nothing is moved.
     write(old, { 'Local State': '' });
     expect(plan()).toEqual({ action: 'none' });
   });

@@ -16,20 +16,20 @@ const LABELS: Readonly<Record<FontStep, string>> = { normal: '보통', large: '�
 
 export interface FontStepState {
   step: FontStep;
-  /** What the display has room for, always with "normal". */
+  /** Text sizes that fit the display. "normal" is always included. */
   allowed: FontStep[];
 }
 
 interface FontStepOptions {
   shell: Pick<Shell, 'displays' | 'setMenu'>;
   mainWindow(): Win | null;
-  /** The step lives in the window's zoom, so it is kept with the window's state. */
+  /** Saves the window's state, which includes the text size as its zoom. */
   saveWindow(): void;
 }
 
 export type FontSteps = ReturnType<typeof createFontSteps>;
 
-/** Offers the text sizes in the menus and to the page, and keeps them within the display. */
+/** Offers the text sizes in the menus and on the page, and limits them to what fits the display. */
 export function createFontSteps({ shell, mainWindow, saveWindow }: FontStepOptions) {
   let baseMenu: readonly MenuItem[] = [];
   let lastStep: FontStep | null = null;
@@ -80,7 +80,7 @@ export function createFontSteps({ shell, mainWindow, saveWindow }: FontStepOptio
       { label: '글씨 보통', accelerator: 'CmdOrCtrl+0', enabled: !isNormal, click: () => void set('normal') },
     ];
   };
-  /** On most keyboards "+" needs Shift, so the key without it counts, too. */
+  /** On most keyboards "+" needs Shift, so the same key without Shift is accepted too. */
   const unshifted: MenuItem = {
     label: '글씨 크게',
     accelerator: 'CmdOrCtrl+=',
@@ -120,7 +120,10 @@ export function createFontSteps({ shell, mainWindow, saveWindow }: FontStepOptio
     appMenu,
     contextItems: (items: readonly MenuItem[]) => swapZoomItems(items, stepItems()),
 
-    /** After every load of the page, which forgets its zoom. The first takes it from the stored window. */
+    /**
+     * Must be called after every load of the page, because loading resets its zoom. The first call uses the zoom of the
+     * stored window.
+     */
     restore(storedZoomLevel: number): void {
       set(lastStep ?? fromZoomLevel(storedZoomLevel));
       if (isListening) return;

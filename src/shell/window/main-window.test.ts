@@ -18,7 +18,7 @@ afterEach(() => {
 
 const UI = pathToFileURL('/app/ui/index.html').href;
 
-/** A desktop that only notes what it is told. */
+/** Opens the window on a fake desktop that only records calls. */
 function openWindow(options: Partial<MainWindowOptions> = {}) {
   const listeners = new Map<string, (...args: never[]) => void>();
   const on = (name: string, listener: (...args: never[]) => void) => void listeners.set(name, listener);

@@ -23,24 +23,24 @@ import {
 } from './window-fit.ts';
 import { readWindowState, writeWindowState } from './window-state.ts';
 
-/** The page's own ground, so that the window doesn't flash while the page loads. */
+/** Background colour of the page, so that the window doesn't flash while the page loads. */
 const BACKGROUND = '#0f1011';
 const RELOAD_AFTER_CRASH_MS = 300;
 const RELOAD_AFTER_SEAL_ERROR_MS = 1500;
 
-/** The builder of automatic drafts, as far as the window minds it: it works in the page. */
+/** What the window needs to know about automatic drafts, which are made in its page. */
 export interface WindowDrafts {
-  /** Some channel has them on, and the user who is signed in agreed. */
+  /** True when a channel has drafts switched on and the signed-in user has agreed. */
   areOn(): boolean;
 }
 
 export interface MainWindowOptions {
   shell: Shell;
   brand: Pick<Brand, 'flavor' | 'productName' | 'shortName'>;
-  /** The build channel. */
+  /** Release channel of the build. */
   channel: string;
   readBridge(): string;
-  /** The development server of the page; empty without one. */
+  /** Address of the page's development server. Empty when there is none. */
   devUiUrl: string;
   openExternal: OpenExternal;
   fontSteps: FontSteps | null;
@@ -48,18 +48,18 @@ export interface MainWindowOptions {
   log(kind: string, message: string): void;
   onCrash(kind: CrashKind): void;
   onLoadFailed(error: unknown): void;
-  /** Tells the page that it is hidden and works on unseen. */
+  /** Tells the page that it is hidden and continues in the background. */
   pushHidden(): void;
   platform?: NodeJS.Platform;
   now?: () => number;
 }
 
-/** The addresses of the application's own page. No other may call the core or take its place in the window. */
+/** Returns the addresses of the application's own page. No other page may call the core or be shown in the window. */
 export function ownPagesOf(appDir: string, devUiUrl: string): string[] {
   return [pathToFileURL(join(appDir, 'ui', 'index.html')).href, ...(devUiUrl ? [devUiUrl] : [])];
 }
 
-/** The one visible window, from its opening to the end of the application. */
+/** Manages the only visible window, from its opening until the application ends. */
 export function createMainWindow(options: MainWindowOptions) {
   const { shell, brand, devUiUrl, fontSteps, log, platform = process.platform, now = Date.now } = options;
   const isMac = platform === 'darwin';
@@ -96,12 +96,12 @@ export function createMainWindow(options: MainWindowOptions) {
   const loadUi = (win: Win) =>
     devUiUrl ? win.page.loadURL(devUiUrl) : win.page.loadFile(join(shell.appDir, 'ui', 'index.html'));
 
-  /** Automatic drafts are built in the page, so it has to live on. */
+  /** Hides the window instead of closing it, because automatic drafts are made in its page. */
   const hide = (win: Win) => {
     win.page.setMuted(true);
     options.pushHidden();
     win.page.setThrottling(false);
-    // A full-screen window that is hidden leaves a black screen behind.
+    // A full-screen window must leave that mode before it is hidden. Otherwise a black screen stays.
     hidesAfterFullScreen = win.isFullScreen();
     if (hidesAfterFullScreen) win.setFullScreen(false);
     else win.hide();
@@ -122,7 +122,7 @@ export function createMainWindow(options: MainWindowOptions) {
     }, RELOAD_AFTER_CRASH_MS);
   };
 
-  /** Its page comes once it is `served`, if that takes time. */
+  /** Opens the window. Its page loads after `served` has resolved, if given. */
   const open = (served?: Promise<unknown>) => {
     const state = readWindowState(statePath());
     const wanted: Bounds = {
@@ -157,13 +157,13 @@ export function createMainWindow(options: MainWindowOptions) {
     });
     page.on('loaded', () => {
       uiLoaded = isMainUiUrl(page.url(), devUiUrl);
-      // The page brings a title of its own, which belongs to the edition it was built for.
+      // The loaded page sets its own title, which belongs to the edition that it was built for, so it is replaced.
       if (uiLoaded) page.run(`document.title = ${JSON.stringify(title)}`).catch(() => {});
       if (fontSteps) return fontSteps.restore(state?.zoomLevel ?? 0);
-      // Read anew: a page that loads again keeps the zoom that the user has set since the start.
+      // The stored zoom is read again, because the user may have changed it since the start.
       const zoomLevel = readWindowState(statePath())?.zoomLevel ?? 0;
       if (zoomLevel !== 0) page.setZoomLevel(zoomLevel);
-      // Some systems tell of their displays only once a window is open.
+      // Some systems report their displays only once a window is open.
       fitWindow(win, workAreaFor(win.bounds()));
     });
     page.on('user-zoom', save);
@@ -177,10 +177,10 @@ export function createMainWindow(options: MainWindowOptions) {
 
     win.on('close', (event) => {
       save();
-      // The Dock's Quit arrives as a close, so the close of a window that is out of sight is meant.
+      // Quit in the Dock arrives as a close event. So closing an invisible window means that the user wants to quit.
       const isOutOfSight = win.isMinimized() || !win.isVisible();
       const isMeant = !isMac || isQuitting || isUpdating || isOutOfSight;
-      // Without its page nothing works on, and while the application starts nobody knows of drafts yet.
+      // The window is only kept when its page has loaded and automatic drafts are switched on.
       if (isMeant || !uiLoaded || !options.drafts().areOn()) return;
       event.preventDefault();
       hide(win);
@@ -198,12 +198,12 @@ export function createMainWindow(options: MainWindowOptions) {
     win.on('moved', save);
     win.on('closed', () => {
       mainWindow = null;
-      // Hidden windows may still work, but nobody could see or end them.
+      // Hidden windows might continue working, but the user could neither see nor stop them.
       if (!isMac && !isQuitting) shell.quit();
     });
 
     const load = () => loadUi(win).catch(options.onLoadFailed);
-    // Why a window could not open is told only to whoever loads its page.
+    // The reason why a window couldn't open is only reported to the code that loads its page.
     const closed = new Promise<void>((done) => win.on('closed', done));
     if (served) void Promise.race([served, closed]).then(load);
     else void load();
@@ -216,7 +216,7 @@ export function createMainWindow(options: MainWindowOptions) {
     open,
     save,
 
-    /** Brings the window forward; answers whether there is one. */
+    /** Brings the window to the front. Returns whether there is one. */
     show(): boolean {
       const win = live();
       if (win?.isMinimized()) win.restore();
@@ -225,12 +225,12 @@ export function createMainWindow(options: MainWindowOptions) {
       return win !== null;
     },
 
-    /** While an update installs, a close is a close and doesn't hide the window. */
+    /** While an update is being installed, closing the window really closes it instead of hiding it. */
     setUpdating(updating: boolean): void {
       isUpdating = updating;
     },
 
-    /** Told by whoever seals the sign-in when the system's secret store refuses. */
+    /** Logs an error of the system's secret store once. Called by the code that encrypts the sign-in. */
     noteSealError(why: string): void {
       if (!sealErrors.has(why)) {
         sealErrors.add(why);
@@ -250,7 +250,7 @@ export function createMainWindow(options: MainWindowOptions) {
   };
 }
 
-/** Shown when the page dies again at once. It has no script, so nothing in it can fail. */
+/** Shown when the page crashes again immediately. It has no script, so nothing in it can fail. */
 function crashAgainPage(title: string): string {
   const page = `<!doctype html>
 <html lang="ko">

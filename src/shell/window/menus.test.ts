@@ -3,7 +3,7 @@ import type { MenuItem, Rect, Win } from '#platform/types.ts';
 import { createFontSteps } from './font-step-controller.ts';
 import { appMenuTemplate, contextMenuTemplate } from './menus.ts';
 
-/** A menu as it reads, with what can't be chosen in brackets. */
+/** Returns a menu as text, with disabled items in brackets. */
 const read = (items: readonly MenuItem[] = []) =>
   items
     .filter(({ visible }) => visible !== false)

@@ -3,7 +3,7 @@ import type { MenuItem } from '#platform/types.ts';
 const LINE: MenuItem = { type: 'separator' };
 const command = (role: string, label: string): MenuItem => ({ role, label });
 
-/** The labels are ours, what they do and their keys are the system's. */
+/** The labels are our own. Functions and keyboard shortcuts are the system's. */
 export function appMenuTemplate(displayName: string): MenuItem[] {
   return [
     {
@@ -19,7 +19,7 @@ export function appMenuTemplate(displayName: string): MenuItem[] {
       ],
     },
     {
-      // On macOS the keys for copying and pasting reach the page only through these items.
+      // On macOS, the shortcuts for copying and pasting only work in the page because of these menu items.
       label: '편집',
       submenu: [
         command('undo', '실행 취소'),
@@ -36,7 +36,8 @@ export function appMenuTemplate(displayName: string): MenuItem[] {
     {
       label: '보기',
       submenu: [
-        // Without keys: a slip of the hand would end the open project and its undo steps.
+        // Reloading has no shortcut, because pressing it by accident would close the open project and lose its undo
+        // steps.
         { ...command('reload', '새로고침'), accelerator: '' },
         { ...command('forceReload', '강제 새로고침'), accelerator: '' },
         LINE,
@@ -46,7 +47,7 @@ export function appMenuTemplate(displayName: string): MenuItem[] {
         LINE,
         command('togglefullscreen', '전체 화면'),
         LINE,
-        // In every build, so that a record can be read on a user's machine.
+        // Included in every build, so that errors can be examined on a user's machine.
         command('toggleDevTools', '진단 창 (개발자 도구)'),
       ],
     },
@@ -64,7 +65,7 @@ export function appMenuTemplate(displayName: string): MenuItem[] {
   ];
 }
 
-/** What a right click offers, from what lies under the pointer. */
+/** Returns the context menu for what is under the pointer. */
 export function contextMenuTemplate(under: { isEditable: boolean; selectionText: string }): MenuItem[] {
   const enabled = under.selectionText.trim() !== '';
   if (under.isEditable) {
@@ -86,7 +87,7 @@ export function contextMenuTemplate(under: { isEditable: boolean; selectionText:
 const ZOOM_ROLES = ['zoomin', 'zoomout', 'resetzoom'];
 const isPageZoom = ({ role }: MenuItem) => role !== undefined && ZOOM_ROLES.includes(role.toLowerCase());
 
-/** Puts other items in the place of those that zoom the page. */
+/** Replaces the menu items that zoom the page. */
 export function swapZoomItems(items: readonly MenuItem[], replacement: readonly MenuItem[]): MenuItem[] {
   const first = items.findIndex(isPageZoom);
   if (first < 0) return [...items];

@@ -1,19 +1,16 @@
 import type { Shell } from '#platform/types.ts';
 
-/**
- * With some graphics drivers of Windows, decoded frames reach the editor's canvases black, and so do the captions
- * over the video.
- */
+/** With some graphics drivers on Windows, decoded video frames and the captions above them turn black in the editor. */
 const WIN_SWITCHES = ['disable-accelerated-video-decode', 'disable-direct-composition'];
 
-/** Answers the switches that were added. Only before the desktop is ready. */
+/** Returns the switches that were added. Must be called before the desktop is ready. */
 export function applySwitches(shell: Pick<Shell, 'appendSwitch'>, platform: NodeJS.Platform): string[] {
   const names = platform === 'win32' ? WIN_SWITCHES : [];
   for (const name of names) shell.appendSwitch(name);
   return names;
 }
 
-/** What a user's machine draws with, for the diagnostic log. */
+/** Describes the graphics hardware for the diagnostic log. */
 export function gpuLine(
   { features, devices }: Awaited<ReturnType<Shell['gpu']>>,
   switches: readonly string[],

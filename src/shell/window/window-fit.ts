@@ -1,7 +1,7 @@
 import type { Rect, Win } from '#platform/types.ts';
 import { clamp } from '#shared/numbers.ts';
 
-/** A laptop with 1366×768 pixels holds it, and so does one with full HD at 150 %. */
+/** The window fits a laptop with 1366×768 pixels, and one with full HD at 150 %. */
 export const WINDOW_MIN_WIDTH = 1180;
 export const WINDOW_MIN_HEIGHT = 680;
 export const WINDOW_DEFAULT_WIDTH = 1440;
@@ -14,19 +14,19 @@ export interface Size {
 
 export const WINDOW_MIN: Readonly<Size> = { width: WINDOW_MIN_WIDTH, height: WINDOW_MIN_HEIGHT };
 
-/** Without a position the system places the window. */
+/** Without a position, the system places the window. */
 export interface Bounds extends Size {
   x?: number;
   y?: number;
 }
 
-/** One axis: the size between its minimum and the area's, the position so that all of it lies inside. */
+/** Fits one axis: limits the size, and moves the window so that all of it is visible. */
 function fitSpan(wanted: number, at: number | undefined, start: number, room: number, min: number) {
   const size = Math.max(min, Math.min(wanted, room));
   return { size, at: at === undefined ? at : clamp(at, start, Math.max(start, start + room - size)) };
 }
 
-/** A remembered window must be whole on the screen that is there today, but never smaller than the page can stand. */
+/** Fits a stored window to the current screen, but never makes it smaller than the page allows. */
 export function fitWindowToWorkArea(
   { x, y, width, height }: Bounds,
   workArea: Rect | null,
@@ -38,7 +38,7 @@ export function fitWindowToWorkArea(
   return { x: across.at, y: down.at, width: across.size, height: down.size };
 }
 
-/** Fits a window that is open. A maximised one has its place from the system. */
+/** Fits an open window to the screen. A maximised window is left to the system. */
 export function fitWindow(win: Win, workArea: Rect | null, min: Readonly<Size> = WINDOW_MIN): void {
   if (win.isMaximized() || win.isFullScreen()) return;
   const now = win.bounds();

@@ -4,13 +4,13 @@ import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import { WINDOW_MIN } from './window-fit.ts';
 
-/** How the window was left. What the file doesn't tell in a usable way is absent. */
+/** The last state of the window. Values that are missing or invalid in the file are absent. */
 interface WindowState {
   x?: number;
   y?: number;
   width?: number;
   height?: number;
-  /** On the logarithmic scale of the page engine; 0 is 100 %. */
+  /** Logarithmic zoom of the page engine. 0 means 100 %. */
   zoomLevel: number;
   maximized: boolean;
 }
@@ -22,7 +22,7 @@ function wholeOf(value: unknown, min = Number.NEGATIVE_INFINITY): number | undef
   return number !== null && number >= min ? Math.round(number) : undefined;
 }
 
-/** Null when there is nothing to read. */
+/** Returns null when the file is missing or unreadable. */
 export function readWindowState(path: string): WindowState | null {
   let state: Record<string, unknown> | null;
   try {
@@ -42,7 +42,9 @@ export function readWindowState(path: string): WindowState | null {
   };
 }
 
-/** Written at once, since the window may be about to close. A failure costs only the memory of its place. */
+/**
+ * Writes synchronously, because the window may be about to close. If this fails, only the window's position is lost.
+ */
 export function writeWindowState(path: string, win: Win | null): void {
   if (!win || win.isDestroyed()) return;
   try {

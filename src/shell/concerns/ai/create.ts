@@ -16,7 +16,7 @@ import { devBlobPut, devStockFetch } from '../../dev-stock-fetch.ts';
 const VOICE_RUN_MS = 3 * 60_000;
 const LABEL_RUN_MS = 10 * 60_000;
 
-/** Pictures, videos, sounds and voices that the server makes, and the label of the films that use them. Needs the library. */
+/** Makes pictures, videos, sounds and voices on the server, and labels the films that use them. Needs the library. */
 export function buildAiCreate(core: Core): Concern {
   const { slots, server, objectStore, inUserData, appTempDir } = core;
   const { library } = slots;

@@ -6,13 +6,13 @@ import { createRecommendClient, recommendTag } from '#ai/recommend/recommend-cli
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 
-/** What an edition asks for beside the usual proposals, and what these have to be. */
+/** Additional request fields and rules for proposals in an edition. */
 interface EditionShape {
   rules?: RecommendRules;
   requestExtras?: RecommendServices['requestExtras'];
 }
 
-/** What the server makes of a whole transcript: proposed clips, and the plan of a long cut. */
+/** Requests proposed clips and the plan of a long cut from the server, based on a whole transcript. */
 export function buildProposals(core: Core, { rules, requestExtras }: EditionShape = {}): Concern {
   const { slots, jobBoard, speed, notifyIfAway } = core;
   const isChurch = core.brand.flavor === 'church';

@@ -5,7 +5,7 @@ import { createTranslateClient } from '#ai/translate/translate-client.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 
-/** What the server does with words: it translates captions, writes copy and reads typed requests. */
+/** Handles the server's text functions: translating captions, writing copy and reading typed requests. */
 export function buildTexts({ server, slots, capture, noteUsage }: Core): Concern {
   const aiUsed = (kind: 'translate' | 'say') => capture('ai_used', { kind });
   const translateClient = createTranslateClient(server);

@@ -16,13 +16,13 @@ import type { WindowDrafts } from '../../window/main-window.ts';
 
 export interface AutoDrafts extends DraftBuilder, WindowDrafts {
   pushAutoDraftState(): void;
-  /** Takes those alerts of a check whose channel has drafts on. Never fails. */
+  /** Starts drafts for the new videos of channels that have drafts switched on. Never rejects. */
   enqueueAutoDrafts(alerts: readonly NewVideoRow[]): Promise<void>;
-  /** Whether some watched channel has drafts on. */
+  /** Receives whether any watched channel has drafts switched on. */
   noteChannels(areOn: boolean): void;
 }
 
-/** Shorts that the page drafts of new videos, unasked; none is ever posted from here. Needs the watch. */
+/** Lets the page make drafts of new videos automatically. Nothing is ever posted from here. Needs the watch. */
 export function buildDrafts(core: Core): Concern {
   const { slots, account, downloadStops } = core;
   const watch = slots.channelWatch;
@@ -38,7 +38,7 @@ export function buildDrafts(core: Core): Concern {
     return NEEDS.terms(meta) || NEEDS.adult(meta) ? 'blocked' : 'ok';
   }
 
-  // The window's close can't wait for an answer, so these are read ahead.
+  // These values are read in advance, because closing the window can't wait for an answer.
   let channelsOn = false;
   let consentOk = false;
   async function refreshConsent(): Promise<void> {
@@ -52,13 +52,13 @@ export function buildDrafts(core: Core): Concern {
     );
   }
 
-  /** A video that gets no draft is offered on the home screen, like any other new one. */
+  /** Offers a video without a draft on the home screen, like any other new one. */
   async function leaveToUser(videos: readonly Omit<NewVideoRow, 'publishedAt'>[]): Promise<void> {
     for (const video of videos) await watch.store.addPending(video).catch(() => {});
     watch.pushChannelWatchState();
   }
 
-  // The page outlives the start of a quit, and would take the next video only to lose it.
+  // Set when quitting begins. The page is still alive then and would start the next video only to lose it.
   let isQuitting = false;
 
   const handlers = makeAutoDraftHandlers({
@@ -106,7 +106,7 @@ export function buildDrafts(core: Core): Concern {
       return channelsOn && consentOk && acctNow() !== null;
     },
     async enqueueAutoDrafts(alerts) {
-      // Newest first, as they come: the day's cap falls on the oldest.
+      // The newest videos come first, so the daily limit leaves out the oldest.
       const videos = alerts.filter(({ autoDraft }) => autoDraft);
       if (videos.length === 0) return;
       const acct = acctNow();
@@ -117,7 +117,7 @@ export function buildDrafts(core: Core): Concern {
 
   return {
     register(frame) {
-      // Before any page can take a draft.
+      // This runs before any page can start a draft.
       void store
         .recover()
         .catch(() => [])

@@ -11,16 +11,19 @@ import { createMyStatsStore } from '#channel/stats/my-stats-store.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 
-/** Long enough not to compete with the start. */
+/** Milliseconds to wait, so that this work doesn't slow down the start. */
 const LAUNCH_WORK_MS = 20_000;
 
-/** A development run gets the video site's pictures from a stand-in. */
+/** A development run gets the video site's pictures from a fake server. */
 function thumbFetch({ env, os }: Core): typeof fetch {
   const devOrigin = env.QX_DEV_ASSET_HOST;
   return devOrigin ? (url, init) => os.fetch(devOrigin + new URL(String(url)).pathname, init) : os.fetch;
 }
 
-/** How the user's posts did, what works for others, and what to make next. Needs the publish ledger. */
+/**
+ * Collects figures of the user's posts, finds what works for others, and plans the next videos. Needs the publish
+ * ledger.
+ */
 export function buildGrowth(core: Core): Concern {
   const { server, noteUsage, openExternal } = core;
   const ledger = core.slots.publishLedger;
@@ -57,7 +60,8 @@ export function buildGrowth(core: Core): Concern {
       });
     },
     start() {
-      // Reading the lists takes expired figures off the disk, also for a user who never opens their screens again.
+      // Reading the lists deletes expired figures from the disk. This must also happen when the user never opens their
+      // screens.
       const work = () => Promise.allSettled([myStats?.autoOnLaunch(), saved.list(), plans.list()]);
       timer = setTimeout(work, LAUNCH_WORK_MS).unref();
     },

@@ -7,7 +7,7 @@ import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 import { devBlobPut } from '../../dev-stock-fetch.ts';
 
-/** Posts to the social platforms, and the record of them. */
+/** Posts to the social platforms and records the posts. */
 export function buildPublish(core: Core): Concern {
   const { slots } = core;
   const { madeFiles } = slots;

@@ -3,7 +3,7 @@ import { createShareClient } from '#channel/share/share-client.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 
-/** Review links of finished films. */
+/** Makes links with which others can review finished films. */
 export function buildShare(core: Core): Concern {
   const { slots, server, objectStore } = core;
   const library = slots.exportLibrary;

@@ -43,7 +43,7 @@ export function buildWatch(core: Core): Concern {
     onChange: pushChannelWatchState,
     notify(alerts) {
       core.log('channel-watch', `new ${alerts.length}`);
-      // First, so that a notice that fails costs no draft.
+      // Drafts start before the notice is shown, so that a failing notice doesn't prevent them.
       if (hasDrafts) void slots.autoDrafts.enqueueAutoDrafts(alerts);
       core.notifyIfAway(noticeText(slots.watchScreen?.notifyTitle ?? NOTIFY_TITLE, alerts[0]!));
     },

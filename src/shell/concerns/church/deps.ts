@@ -13,15 +13,17 @@ import { normalizeEndingPayload } from '#render/title-payload.ts';
 import { VIDEO_EXTENSIONS } from '#shared/limits.ts';
 import type { Core } from '../../core.ts';
 
-/** So long the segmenter's window waits for the next photo of a look. */
+/** Milliseconds that the segmenter's window stays open for the next photo. */
 const NEXT_PHOTO_MS = 20_000;
 
 const MOST_FACES = 20;
 
-/** Of the card with the church's name behind a film of the video library. */
+/** Colours of the card with the church's name at the end of a film from the video library. */
 const TAIL_COLOURS = { name: '#FBF1DC', background: '0x1C2436' } as const;
 
-/** Needs the source library, the downloads, the renderer and the exports. All else is looked up when it is called. */
+/**
+ * Needs the source library, the downloads, the renderer and the exports. Everything else is looked up when it is used.
+ */
 export function createChurchDeps(core: Core): ChurchDeps {
   const { shell, os, slots, folders, tempFolders, mediaProbe, resolveMediaBinary, queues } = core;
   const { sourceLibrary: sources, downloads, renderer, madeFiles, filmPlaces, recordExport } = slots;

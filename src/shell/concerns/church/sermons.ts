@@ -5,7 +5,7 @@ import { createSermonScreen } from '#church/sermon/sermon-screen.ts';
 import { withExtraTerms } from '#church/sermon/transcribe-terms.ts';
 import type { Core } from '../../core.ts';
 
-/** What sermons change in the transcription, the downloads and the channel watch. */
+/** Adapts the transcription, the downloads and the channel watch to sermons. */
 export function plugSermons({ slots, frame }: Core, deps: ChurchDeps): void {
   slots.editionSpeech = { extendPrompt: withExtraTerms, polish: fixScriptureTranscript };
   slots.watchScreen = createSermonScreen(deps);

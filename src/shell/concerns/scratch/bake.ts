@@ -2,7 +2,7 @@ import { createBakes, registerBakeChannels } from '#scratch/reel/bake/bakes.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 
-/** The reel of a flow's scenes. Needs the source library. */
+/** Bakes the reel from a flow's scenes. Needs the source library. */
 export function buildScratchBake(core: Core): Concern {
   const { slots, tempFolders } = core;
   const { sourceLibrary } = slots;

@@ -13,13 +13,16 @@ import type { Core } from '../../core.ts';
 const VOICE_CUT_MS = 60_000;
 const FRAME_MS = 20_000;
 
-/** The script, the previews, the run and the swaps of a video without footage. Needs the intake and the source library. */
+/**
+ * Handles the script, the previews, the run and the swaps of a video without footage. Needs the intake and the source
+ * library.
+ */
 export function buildScratchRun(core: Core): Concern {
   const { slots, log } = core;
   const { scratchIntake: intake, sourceLibrary } = slots;
   const root = core.folders.scratchRoot();
   const ffmpeg = () => core.resolveMediaBinary('ffmpeg');
-  // Apart from the AI tab's jobs, or that tab would collect the scenes' videos into the library.
+  // These jobs have their own list. In that of the AI tab, the scenes' videos would be added to the library.
   const pending = createAiPendingStore(join(root, 'ai-jobs.json'));
 
   const services: FlowServices = {
