@@ -6,20 +6,20 @@ import { asRecord } from '#shared/record.ts';
 
 interface ReplaceOptions {
   mode?: number;
-  /** Where the new content is written first; it must lie on the same volume. */
+  /** The path to which the new content is written first. It must be on the same volume. */
   temporaryPath?: string;
 }
 
-/** Each write has a name of its own, so that two of them never meet. */
+/** Every write gets a temporary name of its own, so that two writes never use the same file. */
 export const temporaryPathOf = (path: string) =>
   `${path}.${process.pid}.${randomBytes(6).toString('hex')}.tmp`;
 const OWN_TEMPORARY = /\.(\d+)\.[0-9a-f]{12}\.tmp$/;
-/** Earlier versions left out some of the numbers. */
+/** Matches the names of temporary files. Earlier versions left out some of the numbers. */
 const TEMPORARY = /^(.+\.json)\.(?:(\d+)\.(?:[0-9a-f]+\.)?)?tmp$/;
 
 /**
- * Has a file written under another name on the same volume and then renames it: whatever happens, its path holds either
- * the old content or the whole new one, and a failure leaves nothing behind.
+ * Has a file written under a temporary name on the same volume and then renames it. So the path always holds either the
+ * old or the complete new content, and a failure leaves no temporary file.
  */
 export async function replaceThrough(
   path: string,
@@ -35,7 +35,7 @@ export async function replaceThrough(
   }
 }
 
-/** Replaces a file as a whole with content from memory. */
+/** Replaces a whole file with content from memory. */
 export function replaceFile(
   path: string,
   content: string | Uint8Array,
@@ -45,7 +45,7 @@ export function replaceFile(
     const file = await open(temporaryPath, 'w', mode);
     try {
       await file.writeFile(content);
-      // Without this a power cut can leave the new name with no content behind it.
+      // Without this a power failure can leave the renamed file empty.
       await file.sync();
     } finally {
       await file.close();
@@ -54,8 +54,8 @@ export function replaceFile(
 }
 
 /**
- * Removes what killed writes of JSON records have left in a folder. Where the record itself is missing or broken it
- * stays: it may be all that is left. Never fails.
+ * Deletes temporary files that interrupted writes of JSON records left in a folder. When the record itself is missing
+ * or damaged, its temporary file stays, because it may be the only copy. Never throws.
  */
 export async function sweepTemporaryFiles(dir: string): Promise<void> {
   for (const name of await readdir(dir).catch(() => [])) {
@@ -66,7 +66,10 @@ export async function sweepTemporaryFiles(dir: string): Promise<void> {
   }
 }
 
-/** Removes what killed copies have left in a folder. Their originals lie elsewhere, so nothing is lost. Never fails. */
+/**
+ * Deletes files that interrupted copies left in a folder. The originals are elsewhere, so nothing is lost. Never
+ * throws.
+ */
 export async function sweepKilledCopies(dir: string): Promise<void> {
   for (const name of await readdir(dir).catch(() => [])) {
     const [, pid] = OWN_TEMPORARY.exec(name) ?? [];
@@ -82,7 +85,9 @@ function isRecord(text: string): boolean {
   }
 }
 
-/** The same at once, for a file of a few bytes that only its owner may read. Makes its folder where that is missing. */
+/**
+ * Replaces a small file synchronously and makes it readable only for its owner. Creates the folder when it is missing.
+ */
 export function replacePrivateFileSync(
   path: string,
   content: string | Uint8Array,

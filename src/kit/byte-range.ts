@@ -1,10 +1,10 @@
 interface ByteRange {
   start: number;
-  /** The last byte that belongs to the range. */
+  /** The last byte of the range, included. */
   end: number;
 }
 
-/** Null for a range that can't be served: the whole file is sent then. */
+/** Null for an invalid range. The whole file is sent in that case. */
 export function parseByteRange(header: string | null, size: number): ByteRange | null {
   const match = /^bytes=(\d*)-(\d*)$/.exec(header?.trim() ?? '');
   if (!match || size <= 0) return null;

@@ -1,4 +1,4 @@
-/** Lets every call that comes while one is on its way share that one's outcome. */
+/** Combines calls: every call that arrives while one is running gets the result of the running one. */
 export function createCoalescer<Result>(work: () => Promise<Result>): () => Promise<Result> {
   let pending: Promise<Result> | null = null;
   return () => {

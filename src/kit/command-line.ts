@@ -1,6 +1,6 @@
 /**
- * The arguments that may be switches. The system hands a link over behind "--", and on Windows a quote in the link can
- * make more arguments of it: they come from a stranger.
+ * The command line's arguments that may be switches. The system puts the address of an opened link behind "--". On
+ * Windows a quote in that address can add arguments, which are untrusted, so everything behind "--" is ignored.
  */
 export function switchesOf(argv: readonly string[]): readonly string[] {
   const end = argv.indexOf('--');

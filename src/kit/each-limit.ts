@@ -1,4 +1,6 @@
-/** Works on at most `lanes` items at once, and answers in the list's order. One failure fails the whole. */
+/**
+ * Works on at most `lanes` items at once, and returns the results in the order of the list. Throws when one item fails.
+ */
 export async function eachLimit<Item, Result>(
   list: readonly Item[],
   lanes: number,

@@ -1,20 +1,23 @@
 import { stat, statfs } from 'node:fs/promises';
 
-/** Whether anything lies at a path. What can't be looked at counts as missing. */
+/** Whether a file or folder exists at the path. One that can't be accessed counts as missing. */
 export const fileExists = (path: string): Promise<boolean> =>
   stat(path).then(
     () => true,
     () => false,
   );
 
-/** In bytes; 0 for what is missing or no file. */
+/** The file's size in bytes; 0 when it is missing or not a regular file. */
 export const fileSize = (path: string): Promise<number> =>
   stat(path).then(
     (info) => (info.isFile() ? info.size : 0),
     () => 0,
   );
 
-/** Without limit where the file system doesn't tell: a full disk then shows when writing. */
+/**
+ * The free space on the disk, or infinity when the file system doesn't report it. A full disk then only shows in a
+ * failed write.
+ */
 export function freeBytesOf(dir: string): Promise<number> {
   return statfs(dir).then(
     ({ bavail, bsize }) => bavail * bsize,

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
 
-/** Large enough that a long file isn't slowed down by its many steps, small enough that none holds up the rest. */
+/** Large enough to read a long file quickly, and small enough not to block other work between two steps. */
 const CHUNK_BYTES = 1024 * 1024;
 
-/** The digest of a whole file in lower-case hexadecimal digits. `onRead` hears how many bytes have been read. */
+/** The digest of a whole file in lower-case hexadecimal digits. `onRead` is told how many bytes have been read. */
 export async function hashFileWith(
   algorithm: 'sha1' | 'sha256' | 'sha512',
   path: string,
@@ -12,7 +12,7 @@ export async function hashFileWith(
   onRead?: (bytes: number) => void,
 ): Promise<string> {
   const hash = createHash(algorithm);
-  // One buffer for all steps: a stream's pieces would pile up by the dozen until they are collected.
+  // All steps share one buffer. The pieces of a stream would use much memory until they are garbage-collected.
   const chunk = Buffer.allocUnsafe(CHUNK_BYTES);
   const file = await open(path);
   try {

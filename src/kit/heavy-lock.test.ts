@@ -11,7 +11,7 @@ afterEach(() => {
 const after = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 const passing = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
-/** Background work of ten seconds that ends at once when it is told to. */
+/** Background work of ten seconds that stops immediately when it is asked to. */
 const alignment = (starts: number[]) => (slot: BackgroundSlot) => {
   starts.push(Date.now());
   return new Promise<'aligned' | typeof PREEMPTED>((answer) => {

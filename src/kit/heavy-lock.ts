@@ -3,31 +3,31 @@ import { createSerialQueue } from './serial-queue.ts';
 const BACKGROUND_QUIET_MS = 2000;
 const BACKGROUND_QUIET_MAX_MS = 30_000;
 
-/** Answered to a background job that gave way before it began. */
+/** The result of a background job that was cancelled before it began. */
 export const YIELDED = Symbol('yielded');
-/** What a background job answers when it was stopped halfway. */
+/** The result of a background job that was interrupted. */
 export const PREEMPTED = Symbol('preempted');
 
-/** What a running background job is told. */
+/** How a running background job learns that it must stop. */
 export interface BackgroundSlot {
-  /** The user's work waits: end at once. */
+  /** True when work for the user is waiting. The job must end immediately. */
   readonly preempted: boolean;
-  /** Set by the job: what ends its work. */
+  /** Set by the job: a function that interrupts its work. */
   onPreempt?: () => void;
 }
 
 interface HeavyLockOptions {
   now?: () => number;
-  /** How long the user's work must have rested before background work tries to enter. */
+  /** How many milliseconds no work for the user may have run before background work starts. */
   quietMs?: number;
 }
 
 export type HeavyLock = ReturnType<typeof createHeavyLock>;
 
 /**
- * Lets one heavy media job run at a time in the whole application. What the user waits for runs in the order it
- * was asked for; background work gives way to it, before it begins as well as halfway. A job must not ask for
- * the lock again from inside: it would wait for itself.
+ * Allows one heavy media job at a time in the whole application. Jobs that the user waits for run in order. Background
+ * jobs let them go first, even in the middle of their own work. A running job must not ask for the lock again, since it
+ * would wait for itself.
  */
 export function createHeavyLock({
   now = Date.now,
@@ -70,7 +70,7 @@ export function createHeavyLock({
       }
     });
 
-  /** False when the run was cancelled in the meantime. */
+  /** Returns false when the run was cancelled in the meantime. */
   const waitForQuiet = async (run: { readonly cancelled: boolean }, quietMs: number): Promise<boolean> => {
     while (!run.cancelled) {
       const quiet = foregroundWaiting === 0 && !foregroundRuns && now() - foregroundEndedAt >= quietMs;
@@ -86,8 +86,9 @@ export function createHeavyLock({
     withBackgroundLock,
 
     /**
-     * Runs a job when the user's work rests, and again from its beginning each time it was stopped, after ever
-     * longer rests: a busy user shouldn't pay for work that is thrown away. Null when the run was cancelled.
+     * Runs a background job when no work for the user is running. An interrupted job starts again from the beginning,
+     * each time after a longer pause, so that less work is wasted while the user is busy. Null when the run was
+     * cancelled.
      */
     async runInBackground<Result>(
       run: { readonly cancelled: boolean },

@@ -1,4 +1,4 @@
-/** Lets work that is asked for again while it runs share the first one's outcome. */
+/** Combines work by key: a call for work that is already running gets the result of the running one. */
 export function createJoinedWork<Result>(): (key: string, work: () => Promise<Result>) => Promise<Result> {
   const running = new Map<string, Promise<Result>>();
   return (key, work) => {

@@ -1,4 +1,7 @@
-/** One JSON file that is read anew for every operation, and never replaced by what was built on a failed read. */
+/**
+ * A store in one JSON file. Every operation reads the file again, and a failed read never leads to a write, so no data
+ * is overwritten by mistake.
+ */
 import { randomBytes } from 'node:crypto';
 import { mkdir, readFile, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
@@ -8,20 +11,20 @@ import { createSerialQueue } from './serial-queue.ts';
 
 interface JsonStoreOptions<State> {
   filePath: string;
-  /** Rebuilds the state from the file's record, without the rows that are no good. Null for a broken file. */
+  /** Builds the state from the file's record and drops invalid rows. Null means that the file is damaged. */
   parse(root: Record<string, unknown>): State | null;
-  /** The state of a missing or broken file. */
+  /** The state when the file is missing or damaged. */
   empty(): State;
-  /** The state is never changed in place, so a file that stays the same is parsed only once. */
+  /** The state is never changed in place, so an unchanged file needs to be parsed only once. */
   isImmutable?: true;
-  /** What is written, where that isn't the state itself. */
+  /** Returns what is written to the file, if that differs from the state. */
   toJson?(state: State): unknown;
   now?: () => number;
 }
 
 interface StoreChange<State, Answer> {
   answer: Answer;
-  /** Without it nothing is written. */
+  /** The new state. When it is absent, nothing is written. */
   state?: State;
 }
 
@@ -54,17 +57,20 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
     return answer;
   }
 
-  /** Under a name of its own, so that no earlier copy is lost. */
+  /** Keeps a damaged file under a new name, so that no earlier copy is overwritten. */
   function setAside() {
     const time = new Date(now()).toISOString().replace(/[:.]/g, '-');
     return rename(filePath, `${filePath}.${time}.${randomBytes(3).toString('hex')}.bak`).catch(unlessMissing);
   }
 
   return {
-    /** Rejects when the file is there and can't be read. Doesn't wait for changes: it sees the last whole file. */
+    /** Throws when the file exists but can't be read. Doesn't wait for changes: it returns the last complete state. */
     read,
 
-    /** One at a time. Rejects when the file can't be read or written; a broken one is set aside before the write. */
+    /**
+     * Changes run one at a time. Throws when the file can't be read or written. A damaged file is kept under another
+     * name first.
+     */
     change: <Answer>(
       work: (state: State) => StoreChange<State, Answer> | Promise<StoreChange<State, Answer>>,
     ): Promise<Answer> =>
@@ -78,7 +84,7 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
         return answer;
       }),
 
-    /** Resolves when the changes asked for so far have ended. */
+    /** Resolves when all changes requested so far have ended. */
     idle: () => inTurn(() => {}),
   };
 }

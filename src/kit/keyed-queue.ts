@@ -1,9 +1,12 @@
-/** Runs work on one key in the order it was asked for; work on different keys never waits for each other. */
+/**
+ * Runs jobs with the same key one after another, in the order of their calls. Jobs with different keys don't wait for
+ * each other.
+ */
 export function createKeyedQueue() {
   const tails = new Map<string, Promise<unknown>>();
 
   return {
-    /** Work that fails fails alone: what stands behind it still runs. */
+    /** A failed job doesn't affect the jobs after it. */
     inTurn<Result>(key: string, work: () => Promise<Result> | Result): Promise<Result> {
       const run = (tails.get(key) ?? Promise.resolve()).then(work);
       const tail = run
@@ -15,7 +18,7 @@ export function createKeyedQueue() {
       return run;
     },
 
-    /** Resolves when nothing runs or waits, work that was asked for meanwhile included. */
+    /** Resolves when no job is running or waiting, including jobs that are added in the meantime. */
     async idle(): Promise<void> {
       while (tails.size > 0) await Promise.all(tails.values());
     },

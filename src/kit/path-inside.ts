@@ -1,6 +1,6 @@
 import { isAbsolute, relative } from 'node:path';
 
-/** Whether a path lies strictly inside a folder. Compares the texts alone: links are the caller's to resolve. */
+/** Whether a path lies inside a folder. Compares only the texts, so callers must resolve links first. */
 export function isPathInside(folder: string, path: string): boolean {
   const way = relative(folder, path);
   return way !== '' && !way.startsWith('..') && !isAbsolute(way);

@@ -15,7 +15,7 @@ test.runIf(process.getuid)('a folder is closed to others; a link or a foreign on
   }
   symlinkSync(at('open'), at('link'));
   expect(claimPrivateFolder(at('link'))).toBe(false);
-  // Only the superuser can give a folder away; for all others the system's own is a foreign one.
+  // Only the superuser can give a folder to another account. Other users test with a folder that belongs to the system.
   if (process.getuid!() === 0) chownSync(at('open'), 12345, 12345);
   expect(claimPrivateFolder(process.getuid!() === 0 ? at('open') : '/usr')).toBe(false);
 });

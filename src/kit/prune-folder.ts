@@ -1,7 +1,10 @@
 import { lstat, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
-/** Removes what nobody has written to for this long. Never fails; answers how much it removed. */
+/**
+ * Deletes the files and folders in `dir` that haven't been changed for `keepMs` milliseconds. Never throws. Returns how
+ * many were deleted.
+ */
 export async function pruneFolder(dir: string, keepMs: number, now = Date.now()): Promise<number> {
   const names = await readdir(dir).catch(() => []);
   const removed = await Promise.all(
@@ -19,7 +22,10 @@ export async function pruneFolder(dir: string, keepMs: number, now = Date.now())
   return removed.filter(Boolean).length;
 }
 
-/** Removes the plain files of such names that were written before a time. Follows no link, and never fails. */
+/**
+ * Deletes regular files with matching names that were last changed before the given time. Ignores links and never
+ * throws.
+ */
 export async function sweepFolder(dir: string, names: RegExp, before: number): Promise<void> {
   for (const name of await readdir(dir).catch(() => [])) {
     if (!names.test(name)) continue;

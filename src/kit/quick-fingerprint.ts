@@ -3,7 +3,7 @@ import { open } from 'node:fs/promises';
 
 const END_BYTES = 1024 * 1024;
 
-/** Tells a file from others without reading all of it: its size, a colon, and the SHA-256 of its first and last MiB. */
+/** Identifies a file without reading all of it: its size, a colon, and the SHA-256 of its first and last MiB. */
 export async function quickFingerprint(path: string): Promise<string> {
   const file = await open(path, 'r');
   try {

@@ -1,13 +1,13 @@
 import { closeSync, constants, fstatSync, openSync, readSync } from 'node:fs';
 
-/** Fewer bytes where the file ends earlier. */
+/** Reads a part of a file. Returns fewer bytes when the file ends earlier. */
 export type ReadPart = (from: number, length: number) => Buffer;
 
-/** Lets `look` read parts of a plain file. Null for anything else, and whenever opening, reading or `look` fails. */
+/** Lets `look` read parts of a regular file. Null for anything else, and when opening, reading or `look` fails. */
 export function readParts<Result>(path: string, look: (read: ReadPart) => Result): Result | null {
   let file: number | undefined;
   try {
-    // Opening a pipe would wait for its writer.
+    // Without this flag, opening a pipe would block until someone writes to it.
     const opened = openSync(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
     file = opened;
     if (!fstatSync(opened).isFile()) return null;
@@ -22,6 +22,6 @@ export function readParts<Result>(path: string, look: (read: ReadPart) => Result
   }
 }
 
-/** Whether the bytes hold these letters at a place. */
+/** Whether the bytes contain the given letters at a position. */
 export const hasLetters = (bytes: Buffer, letters: string, at = 0): boolean =>
   bytes.toString('latin1', at, at + letters.length) === letters;

@@ -3,10 +3,13 @@ import { type FileHandle, open } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 
 const PATH_LENGTH_MAX = 4096;
-/** No link as the last step, and no wait for the writer of a pipe. Windows has neither flag. */
+/** Refuses links, and doesn't block on a pipe. Windows has neither flag. */
 const OPEN_FLAGS = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
-/** The bytes of a regular, non-empty file whose path came from outside, or why not. Never throws. */
+/**
+ * Reads a regular, non-empty file whose path comes from outside. Returns its bytes or the reason for a failure, and
+ * never throws.
+ */
 export async function readPlainFile(path: unknown, max: number): Promise<Buffer | 'size' | 'failed'> {
   if (typeof path !== 'string' || !isAbsolute(path) || path.length > PATH_LENGTH_MAX) return 'failed';
   let file: FileHandle | undefined;

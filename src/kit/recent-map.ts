@@ -1,4 +1,4 @@
-/** A map that forgets its oldest entries. Writing an entry makes it the newest; reading it changes nothing. */
+/** A map that drops its oldest entries. Writing an entry makes it the newest; reading doesn't. */
 export class RecentMap<Key, Value> extends Map<Key, Value> {
   readonly #max: number;
 

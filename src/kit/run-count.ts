@@ -1,4 +1,4 @@
-/** Counts the runs of some work, for whoever must not cut one. */
+/** Counts how often some work is running at the moment, for code that must not interrupt it. */
 export function createRunCount() {
   let running = 0;
   return {

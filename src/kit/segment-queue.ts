@@ -3,8 +3,8 @@ import { AsyncResource } from 'node:async_hooks';
 export type SegmentQueue = ReturnType<typeof createSegmentQueue>;
 
 /**
- * Runs jobs one at a time in the order they came, and lets a waiting one leave. `onIdle` runs each time the
- * queue has drained.
+ * Runs jobs one at a time in the order of their calls. Waiting jobs can be cancelled. `onIdle` is called each time the
+ * queue becomes empty.
  */
 export function createSegmentQueue({ onIdle = () => {} }: { onIdle?: () => void } = {}) {
   const waiting: (() => Promise<void>)[] = [];
@@ -24,7 +24,10 @@ export function createSegmentQueue({ onIdle = () => {} }: { onIdle?: () => void 
   };
 
   return {
-    /** A signal that fires while the job waits fails the call with the code "aborted"; later it is the job's own affair. */
+    /**
+     * When the signal fires while the job is waiting, the call throws an error with the code "aborted". Once the job
+     * runs, it must handle the signal itself.
+     */
     run<Result>(job: () => Promise<Result> | Result, signal?: AbortSignal): Promise<Result> {
       return new Promise((resolve, reject) => {
         const refuse = () => reject(Object.assign(new Error('aborted'), { code: 'aborted' }));
@@ -33,7 +36,7 @@ export function createSegmentQueue({ onIdle = () => {} }: { onIdle?: () => void 
           waiting.splice(waiting.indexOf(start), 1);
           refuse();
         };
-        // The job runs on behalf of whoever queued it, and not of the one whose end starts it.
+        // Keeps the async context of the caller. Otherwise the job would run in the context of the job before it.
         const start = AsyncResource.bind(async () => {
           signal?.removeEventListener('abort', leave);
           await Promise.resolve().then(job).then(resolve, reject);
@@ -44,7 +47,7 @@ export function createSegmentQueue({ onIdle = () => {} }: { onIdle?: () => void 
       });
     },
 
-    /** For a running job that would rather give way: fires as soon as another one waits. */
+    /** For a running job that can let others go first. The signal fires as soon as another job is waiting. */
     wanted(): AbortSignal {
       wanted ??= new AbortController();
       if (waiting.length > 0) wanted.abort();
@@ -52,7 +55,7 @@ export function createSegmentQueue({ onIdle = () => {} }: { onIdle?: () => void 
     },
 
     idle: () => !running && waiting.length === 0,
-    /** Those that wait, and the one that runs. */
+    /** The number of waiting jobs and the running one. */
     size: () => waiting.length + (running ? 1 : 0),
   };
 }

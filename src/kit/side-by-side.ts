@@ -1,13 +1,13 @@
-/** Waits for a free place, the heaviest work first, and passes on the signal that ends it. */
+/** Runs work when a place is free, the heaviest first. The work gets a signal that tells it to stop. */
 export type InTurn = <Result>(
   work: (signal: AbortSignal) => Promise<Result>,
   weight?: number,
 ) => Promise<Result>;
 
 /**
- * Runs jobs side by side and answers as if they had run one after another: in their order, or with the failure of the
- * first that failed. What stands behind a failed job is stopped. Only work inside `inTurn` takes one of the places, so
- * that a job can wait for another without holding it up.
+ * Runs jobs in parallel, with the same result as if they had run one after another: all results in order, or the error
+ * of the first failed job. Jobs after a failed one are stopped. Only work inside `inTurn` takes one of the limited
+ * places, so a job may wait for another without blocking it.
  */
 export async function sideBySide<Result>(
   places: number,
@@ -30,7 +30,7 @@ export async function sideBySide<Result>(
     const inTurn: InTurn = async (work, weight = 0) => {
       await new Promise<void>((enter) => {
         waiting.push({ weight, enter });
-        // Jobs that come together are compared before the first one enters.
+        // Waits a moment, so that jobs that arrive together are compared by weight before the first one starts.
         setImmediate(fill);
       });
       try {
@@ -38,7 +38,7 @@ export async function sideBySide<Result>(
         return await work(signal);
       } finally {
         free += 1;
-        // Later, so that a failure stops those behind it before one of them enters.
+        // Waits a moment, so that a failure can stop the later jobs before one of them starts.
         setImmediate(fill);
       }
     };

@@ -3,9 +3,9 @@ export class TimeLimitError extends Error {
 }
 
 /**
- * Gives work a signal that also fires when its time is over; then the call fails with a `TimeLimitError`, whatever the
- * work makes of it. (`AbortSignal.any` with `AbortSignal.timeout` looks the same, but Node 20 may throw their link away
- * with the next garbage, and then neither the stop nor the limit is ever heard.)
+ * Gives work a signal that also fires when its time is over. The call then throws a `TimeLimitError`, even if the work
+ * ignores the signal. (`AbortSignal.any` with `AbortSignal.timeout` isn't reliable: Node 20 may garbage-collect the
+ * link between them, and then the signal never fires.)
  */
 export async function withTimeLimit<Result>(
   milliseconds: number,
@@ -31,7 +31,7 @@ export async function withTimeLimit<Result>(
   }
 }
 
-/** For work that heeds no signal: it goes on, but nobody waits for it any more. */
+/** Stops waiting for work that ignores signals. The work itself continues, but its result is dropped. */
 export function unlessAborted<Result>(work: Promise<Result>, signal: AbortSignal): Promise<Result> {
   return new Promise((resolve, reject) => {
     const stop = () => reject(signal.reason);

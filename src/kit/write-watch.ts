@@ -1,6 +1,6 @@
 /**
- * Lets a removal find out whether anything that may matter to it happened while it looked round. A write counts when it
- * begins and when it ends, since it may begin before a scan and land only behind it.
+ * Tells a clean-up whether files may have been written while it searched for unused ones. A write counts at its start
+ * and at its end, because it may start before the search and finish after it.
  */
 export function createWriteWatch() {
   let changes = 0;
@@ -22,7 +22,10 @@ export function createWriteWatch() {
       }
     },
 
-    /** Answers a test that is true as long as a write runs, and for good once anything has happened since now. */
+    /**
+     * Returns a function that is true while a write is running, and stays true once any write has started or ended
+     * since this call.
+     */
     start(): () => boolean {
       const before = changes;
       return () => running > 0 || changes !== before;

@@ -1,12 +1,15 @@
 import { readFileSync } from 'node:fs';
 import type { ModelManifest } from './model-store.ts';
 
-/** By manifest id: where a stand-in for the model lies, and what it must be. */
+/** Replacements for models during development, by manifest id: their address, size and digest. */
 export type DevModels = Record<string, Pick<ModelManifest, 'url' | 'sizeBytes' | 'sha256'>>;
 
 type ResolveManifest = <Manifest extends ModelManifest & { id: string }>(manifest: Manifest) => Manifest;
 
-/** Without a file every manifest stays as it is pinned. The file is read at each call, so a test may change it. */
+/**
+ * Returns manifests with development replacements applied. Without a file they stay unchanged. The file is read at
+ * every call, so that a test may change it.
+ */
 export function createManifestResolver(devModelsFile: string | undefined): ResolveManifest {
   return (manifest) => {
     const standIn =

@@ -1,6 +1,6 @@
-// Between 32-bit floats and the bits of 16-bit ones.
+// Converts between 32-bit floats and the bits of 16-bit floats.
 
-/** What doesn't fit is cut off, not rounded. */
+/** Extra digits are cut off, not rounded. */
 export function f32ToF16(values: Float32Array): Uint16Array {
   return Uint16Array.from(new Uint32Array(values.buffer, values.byteOffset, values.length), (bits) => {
     const sign = (bits >>> 16) & 0x8000;
@@ -12,7 +12,7 @@ export function f32ToF16(values: Float32Array): Uint16Array {
   });
 }
 
-/** Reads the bytes: newer engines hand over an array of their own kind. */
+/** Reads the bytes of any typed array, because newer engines return a special array type. */
 export function f16ToF32({ buffer, byteOffset, byteLength }: ArrayBufferView): Float32Array {
   return Float32Array.from(new Uint16Array(buffer, byteOffset, byteLength / 2), (bits) => {
     const sign = bits & 0x8000 ? -1 : 1;

@@ -1,2 +1,5 @@
-/** The runtime has no binary for Intel Macs. Ask before a model is downloaded. */
+/**
+ * Whether models can run on this computer. The runtime doesn't support Intel Macs, so check this before downloading a
+ * model.
+ */
 export const hasModelRuntime = () => !(process.platform === 'darwin' && process.arch === 'x64');

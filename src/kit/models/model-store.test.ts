@@ -11,7 +11,7 @@ const CONTENT = randomBytes(300_000);
 const HEADROOM = 1000;
 
 let server: Server;
-/** What the server does with the next request. */
+/** How the server responds to the next request. */
 let behaviour: 'ranges' | 'ignores ranges' | 'breaks off' | 'refuses' = 'ranges';
 let ranges: (string | undefined)[] = [];
 

@@ -4,20 +4,23 @@ import { type FileHandle, mkdir, open, rename, rm, stat } from 'node:fs/promises
 import { join } from 'node:path';
 import { freeBytesOf } from '../file-facts.ts';
 
-/** A large file that the application fetches on first use. */
+/** Describes a large file that the application downloads when it is first needed. */
 export interface ModelManifest {
   fileName: string;
   url: string;
   sizeBytes: number;
-  /** Then it only serves the disk check: the server tells the length, and a file with its final name is whole. */
+  /**
+   * The size is only used to check for free disk space. The server reports the exact length, and a file with its final
+   * name counts as complete.
+   */
   sizeIsEstimate?: boolean;
-  /** Of the whole file, in lower case. */
+  /** The SHA-256 of the whole file, in lower case. */
   sha256: string;
-  /** What must stay free on the disk beyond the file itself. */
+  /** How many bytes must remain free on the disk in addition to the file. */
   diskHeadroomBytes: number;
-  /** Below this the machine can't use it; 0 for any machine. */
+  /** The least memory in bytes with which a computer can use the model; 0 for any computer. */
   minTotalMemoryBytes: number;
-  /** Names of older versions in the same folder. */
+  /** The names of older versions in the same folder, which are deleted. */
   staleFileNames?: readonly string[];
 }
 
@@ -61,7 +64,7 @@ const PROGRESS_STEP_BYTES = 64 * 1024;
 export const modelPath = ({ manifest, dir }: ModelPlace) => join(dir, manifest.fileName);
 const partPath = (place: ModelPlace) => `${modelPath(place)}.part`;
 
-/** 0 for what is missing or no file. */
+/** The file's size in bytes; 0 when it is missing or not a regular file. */
 async function sizeOf(path: string): Promise<number> {
   const info = await stat(path).catch(() => null);
   return info?.isFile() ? info.size : 0;
@@ -89,7 +92,7 @@ export async function sha256File(path: string): Promise<string> {
   return hash.digest('hex');
 }
 
-/** Removes what nobody will use any more: older versions, and the partial file of a complete model. */
+/** Deletes files that are no longer needed: older versions, and the partial download of a complete model. */
 async function pruneStaleModels({ manifest, dir }: ModelPlace): Promise<void> {
   const { fileName, staleFileNames = [] } = manifest;
   const stale = staleFileNames.filter((name) => name !== fileName).flatMap((name) => [name, `${name}.part`]);
@@ -114,7 +117,7 @@ export async function deleteModel(place: ModelPlace): Promise<void> {
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-/** The disk, not the network, ended a transfer. */
+/** A download that failed because of the disk, not the network. */
 class WriteFailure extends Error {
   readonly code: unknown;
   constructor(error: unknown) {
@@ -128,7 +131,7 @@ const written = <Result>(write: Promise<Result>): Promise<Result> =>
     throw new WriteFailure(error);
   });
 
-/** Fetches what is missing behind the bytes on hand. Null when the body came to its end. */
+/** Downloads the part of the file that is still missing. Returns null when the server sent everything. */
 async function transfer(
   { manifest, dir, onProgress, signal, fetchImpl = fetch }: DownloadOptions,
   onHand: number,
@@ -144,13 +147,13 @@ async function transfer(
   const whole = onHand === 0 || response.status === 200;
   if (whole ? !response.ok : response.status !== 206) {
     await response.body?.cancel().catch(() => {});
-    // Nothing lies behind the bytes on hand: the digest will tell whether they are the file.
+    // The server has no more bytes than we already have. The digest check decides whether they are the complete file.
     if (manifest.sizeIsEstimate && !whole && response.status === 416) return null;
     return { ok: false, reason: 'network', detail: `status ${response.status}` };
   }
 
   let receivedBytes = whole ? 0 : onHand;
-  // Of a body that was compressed on its way, the length says nothing.
+  // For a response that was compressed on the way, the reported length isn't that of the file.
   const length = response.headers.has('content-encoding')
     ? 0
     : Number(response.headers.get('content-length'));
@@ -191,8 +194,8 @@ async function transfer(
 }
 
 /**
- * Fetches the file, going on where an earlier attempt broke off. It takes its name only when size and digest
- * are right, so a damaged one is never used. Two downloads of the same file at once must not happen.
+ * Downloads the file, and continues an earlier download that was interrupted. The file gets its final name only when
+ * size and digest are correct, so a damaged one is never used. The same file must not be downloaded twice at once.
  */
 export async function downloadModel(options: DownloadOptions): Promise<DownloadAnswer> {
   const { manifest, dir, measureFreeBytes = freeBytesOf } = options;

@@ -1,11 +1,11 @@
-// The core's end of a process that runs a model. The worker's end is `serve-model`.
+// The core's side of a process that runs a model. The other side is `serve-model`.
 import { forkNode, type WorkerChild } from '../process/fork-node.ts';
 
-/** What a worker module offers, by name. Typed arrays may go in and come out. */
+/** The functions that a worker module offers, by name. Arguments and results may contain typed arrays. */
 // biome-ignore lint/suspicious/noExplicitAny: only `any` stands for every parameter.
 export type ModelCalls = Readonly<Record<string, (input: any) => unknown>>;
 
-/** "unsupported": this machine can't load the runtime or the model. "ended": the process is gone. */
+/** "unsupported" means that this computer can't load the runtime or the model, "ended" that the process is gone. */
 export class ModelFailure extends Error {
   override name = 'ModelFailure';
   readonly code: 'unsupported' | 'ended' | 'aborted' | 'failed';
@@ -29,19 +29,22 @@ export type ModelReply =
   { id: number; value: unknown } | { id: number; code: ModelFailure['code']; message: string };
 
 interface ModelWorker<Calls extends ModelCalls> {
-  /** Fails with a `ModelFailure`. A stop ends the process, since a model can't be interrupted. */
+  /**
+   * Calls a function of the worker. Throws a `ModelFailure`. Aborting ends the process, since a running model can't be
+   * interrupted.
+   */
   call<Name extends keyof Calls & string>(
     name: Name,
     input: Parameters<Calls[Name]>[0],
     signal?: AbortSignal,
   ): Promise<Awaited<ReturnType<Calls[Name]>>>;
-  /** Ends the process and fails the calls that wait. */
+  /** Ends the process, and lets waiting calls fail. */
   dispose(): void;
 }
 
 /**
- * One for a job. The process starts with the first call and keeps its models loaded; a call after its end starts
- * another.
+ * Makes a worker for one kind of task. Its process starts with the first call and keeps its models loaded. If it has
+ * ended, the next call starts a new one.
  */
 export function createModelWorker<Calls extends ModelCalls>(modulePath: string): ModelWorker<Calls> {
   const waiting = new Map<number, (reply: ModelReply) => void>();

@@ -1,4 +1,4 @@
-// What a worker module needs to run ONNX models. The core never imports this: it calls through `model-worker`.
+// Functions for worker modules that run ONNX models. The core never imports this; it uses `model-worker`.
 import { workerChannel } from '../process/worker-channel.ts';
 import { f16ToF32, f32ToF16 } from './half-floats.ts';
 import { type ModelCalls, ModelFailure, type ModelReply, type ModelRequest } from './model-worker.ts';
@@ -14,14 +14,14 @@ export interface Model {
   run(inputs: Record<string, Tensor<Float32Array | BigInt64Array>>): Promise<Record<string, Tensor>>;
 }
 
-/** The rest of the machine stays free for the page and for ffmpeg. */
+/** Leaves the other processor cores to the page and to ffmpeg. */
 const MODEL_THREADS = 2;
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 const loaded = new Map<string, Promise<Model>>();
 
 async function openModel(path: string, threads: number, reservesMemory: boolean): Promise<Model> {
-  // Loaded late: the runtime has no binary for some machines.
+  // Imported only here, because the runtime can't be loaded on some computers.
   const { InferenceSession, Tensor } = await import('onnxruntime-node');
   const session = await InferenceSession.create(path, {
     intraOpNumThreads: threads,
@@ -29,10 +29,10 @@ async function openModel(path: string, threads: number, reservesMemory: boolean)
     enableCpuMemArena: reservesMemory,
     enableMemPattern: reservesMemory,
     graphOptimizationLevel: 'all',
-    // Threads that spin while they wait take the cores from the decoder that they wait for.
+    // Waiting threads must not spin, since that would slow down the video decoder they are waiting for.
     extra: { session: { intra_op: { allow_spinning: '0' } } },
   });
-  // Callers give and get 32-bit floats, whatever the model computes with.
+  // Callers always use 32-bit floats, even for a model that computes with 16 bits.
   const takesHalf = (name: string) =>
     session.inputMetadata.some((input) => input.name === name && input.isTensor && input.type === 'float16');
   const tensorOf = (name: string, { data, dims }: Tensor<Float32Array | BigInt64Array>) => {
@@ -56,8 +56,8 @@ async function openModel(path: string, threads: number, reservesMemory: boolean)
 }
 
 /**
- * Once a process. Whatever keeps the runtime or the file from loading fails as "unsupported". Without
- * `reservesMemory` it runs slower, but takes no large blocks in advance.
+ * Loads a model; each worker does this once. Throws "unsupported" when the runtime or the file can't be loaded. Without
+ * `reservesMemory` the model is slower, but doesn't reserve large blocks of memory in advance.
  */
 export function loadModel(
   path: string,
@@ -73,7 +73,7 @@ export function loadModel(
   return model;
 }
 
-/** Makes a module a worker that answers these calls until the core ends it. */
+/** Makes the calling module a worker that answers these calls until the core ends it. */
 export function serveModel(calls: ModelCalls): void {
   const core = workerChannel();
   const reply = (message: ModelReply) => core.send(message);

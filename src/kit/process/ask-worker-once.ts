@@ -1,4 +1,4 @@
-// For a worker that does one job and starts programs of its own.
+// Runs workers that do a single job and may start programs of their own.
 import { asRecord } from '#shared/record.ts';
 import { forkNode } from './fork-node.ts';
 import { workerChannel } from './worker-channel.ts';
@@ -11,7 +11,10 @@ type Message =
   | { type: 'done'; answer: unknown }
   | { type: 'error'; message: string };
 
-/** Makes a module such a worker. It never ends by itself, which might lose its answer. Its programs end with it. */
+/**
+ * Makes the calling module such a worker. It doesn't end by itself, because its answer could get lost. Programs that it
+ * started end with it.
+ */
 export function serveOnce<Job>(
   run: (job: Job, onProgress: (ratio: number) => void) => Promise<unknown>,
 ): void {
@@ -28,7 +31,9 @@ export function serveOnce<Job>(
   });
 }
 
-/** Settles only when the worker has ended, so that nobody writes any more where the caller tidies up. */
+/**
+ * Resolves or rejects only after the worker has ended, so that nothing writes to files that the caller then deletes.
+ */
 export async function askWorkerOnce<Answer>(
   modulePath: string,
   job: object,

@@ -1,22 +1,22 @@
 import { type ChildProcess, execFile } from 'node:child_process';
 import { watchForOrphans } from './orphan-watcher.ts';
 
-/** Programs that this process started and that still run, with the signal that ends each of them cleanly. */
+/** The running programs that this process started, each with the signal that lets it end properly. */
 const living = new Map<ChildProcess, NodeJS.Signals>();
 process.on('exit', () => {
   signalChildren();
-  // A second interrupt would keep them from tidying up.
+  // The watcher must not signal them again, since a second interrupt would stop their clean-up.
   watchForOrphans([]);
 });
 
 const tellWatcher = () => watchForOrphans([...living].map(([child, signal]) => [child.pid!, signal]));
 
-/** Makes sure that a program doesn't outlive this process. Every start of a child program passes here. */
+/** Makes sure that a program doesn't outlive this process. Every started program must be passed to this function. */
 export function ownChild<Child extends ChildProcess>(
   child: Child,
   stopSignal: NodeJS.Signals = 'SIGKILL',
 ): Child {
-  // A program that could not be started will report no end.
+  // A program without an id could not be started, so it will never report its end.
   if (child.pid === undefined) return child;
   living.set(child, stopSignal);
   tellWatcher();
@@ -27,12 +27,12 @@ export function ownChild<Child extends ChildProcess>(
   return child;
 }
 
-/** Signals a program that still runs; one that has ended or never started gets nothing. */
+/** Sends a signal to a program. Does nothing when the program has ended or never started. */
 export function signalChild(child: ChildProcess, signal: NodeJS.Signals): void {
   if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return;
   if (process.platform === 'win32' && signal === 'SIGINT') {
-    // Programs that get an interrupt are to end what they started themselves. Windows has no such signal and
-    // would orphan those, so the whole family goes.
+    // A program that gets an interrupt signal must end the programs that it started. Windows has no such signal, so the
+    // whole process tree is ended there.
     execFile('taskkill', ['/pid', String(child.pid), '/t', '/f'], { windowsHide: true }, () => {});
     return;
   }
@@ -44,8 +44,8 @@ function signalChildren(): void {
 }
 
 /**
- * Ends every program that this process started. The signals are out when this returns; the answer comes
- * when all have ended, the stubborn ones by force after the grace period.
+ * Ends every program that this process started. All signals are sent before this function returns. The promise resolves
+ * when all programs have ended; those that ignore the signal are killed after the grace period.
  */
 export async function stopChildren(graceMs = 1000): Promise<void> {
   const ends = [...living.keys()].map((child) => new Promise((ended) => child.once('exit', ended)));

@@ -4,22 +4,25 @@ import { ownChild, signalChild } from './children.ts';
 
 interface WorkerEvents {
   message: (value: unknown) => void;
-  /** A code when the worker chose its end, a signal when it was killed. */
+  /** `code` is set when the worker ended by itself, `signal` when it was killed. */
   exit: (code: number | null, signal: NodeJS.Signals | null) => void;
-  /** May be left unheard. */
+  /** A worker error. It is safe not to listen to this event. */
   error: (error: Error) => void;
 }
 
 export interface WorkerChild {
   readonly exited: boolean;
-  /** Null before the end and after one that wasn't the worker's own. */
+  /** Null while the worker is running, and when it didn't end by itself. */
   readonly exitCode: number | null;
   readonly connected: boolean;
-  /** Undefined once it has ended: the system may have given the number to another program. */
+  /** Undefined after the worker's end, because the system may reuse the number for another program. */
   readonly pid: number | undefined;
-  /** Null unless it was asked for. */
+  /** Null unless `stderr` was requested. */
   readonly stderr: Readable | null;
-  /** Anything that survives JSON, or a structured clone with `binary`. It reaches a worker that is still starting, and is dropped after the end. */
+  /**
+   * Sends any value that can be written as JSON, or with `binary` any value that can be cloned. A starting worker gets
+   * it later; after the worker's end it is dropped.
+   */
   send(message: unknown): void;
   kill(signal?: NodeJS.Signals): void;
   on<Name extends keyof WorkerEvents>(name: Name, listener: WorkerEvents[Name]): void;
@@ -27,13 +30,13 @@ export interface WorkerChild {
 
 interface ForkOptions {
   stderr?: boolean;
-  /** Messages may hold typed arrays, which travel as bytes. */
+  /** Allows typed arrays in messages. They are sent as bytes. */
   binary?: boolean;
 }
 
 /**
- * Starts a worker module in a process of its own, so that a model's memory or crash stays out of the core. The
- * module talks back through `workerChannel`.
+ * Starts a worker module in its own process, so that its memory use and crashes don't affect the core. The module
+ * answers through `workerChannel`.
  */
 export function forkNode(
   modulePath: string,
@@ -66,7 +69,7 @@ export function forkNode(
     },
     stderr: child.stderr,
     send(message) {
-      // The callback takes the failure when the worker ends at this very moment.
+      // The callback ignores the error when the worker ends at this very moment.
       if (child.connected) child.send(message as object, () => {});
     },
     kill: (signal = 'SIGTERM') => signalChild(child, signal),

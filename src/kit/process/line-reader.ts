@@ -1,4 +1,4 @@
-/** Hands over whole lines of a text that arrives in pieces; `rest` is the line without an end. */
+/** Splits text that arrives in pieces into whole lines. `rest` returns the last line, which has no line end yet. */
 export function createLineReader(onLine: (line: string) => void, lineEnd = /\r?\n/) {
   let rest = '';
   return {

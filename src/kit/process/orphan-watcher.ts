@@ -2,8 +2,9 @@ import { spawn } from 'node:child_process';
 import type { Socket } from 'node:net';
 
 /**
- * Each line of its input lists the running programs as "SIGNAL:pid". The input ends with this process, however that
- * goes; then those of the last line get their signal, and a second later the ones that could ignore it are killed.
+ * A shell script that ends programs after this process is gone. Each line of its input lists the running programs as
+ * "SIGNAL:pid". The input closes when this process ends in any way. The programs of the last line then get their
+ * signals, and after a second those that could ignore them are killed.
  */
 const SCRIPT = `
 while read -r line; do living=$line; done
@@ -15,18 +16,18 @@ done
 let watcher: Socket | null = null;
 
 /**
- * Tells a small program outside this process which programs to end when this process is killed or runs out of memory,
- * and so can't end them itself. It is started with the first of them.
+ * Tells the watcher script which programs to end when this process can't do it, because it was killed or ran out of
+ * memory. The script starts with the first program.
  */
 export function watchForOrphans(programs: readonly (readonly [pid: number, signal: NodeJS.Signals])[]): void {
-  // There Node puts its programs into a job, which the system ends with it.
+  // On Windows, Node adds its programs to a job that the system ends together with this process.
   if (process.platform === 'win32') return;
   if (programs.length > 0) watcher ??= startWatcher();
   watcher?.write(`${programs.map(([pid, signal]) => `${signal.slice('SIG'.length)}:${pid}`).join(' ')}\n`);
 }
 
 function startWatcher(): Socket | null {
-  // In a group of its own, so that a signal to the group of this process doesn't take it along.
+  // The script gets its own process group, so that a signal to this process's group doesn't end it, too.
   const child = spawn('/bin/sh', ['-c', SCRIPT], {
     stdio: ['pipe', 'ignore', 'ignore'],
     detached: true,
@@ -36,7 +37,7 @@ function startWatcher(): Socket | null {
     watcher = null;
   };
   child.on('error', forget).on('exit', forget).unref();
-  // Missing when the system has no descriptor left.
+  // Undefined when the system has no file descriptors left.
   const input = child.stdin as Socket | undefined;
   return input?.on('error', () => {}).unref() ?? null;
 }

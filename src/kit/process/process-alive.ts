@@ -1,4 +1,4 @@
-/** Whether a process with this id runs. One that belongs to somebody else lives, too. */
+/** Whether a process with this id is running, even if it belongs to another account. */
 export function isProcessAlive(pid: number): boolean {
   try {
     process.kill(pid, 0);

@@ -13,18 +13,21 @@ import {
 const node = process.execPath;
 const script = (code: string) => ['-e', code];
 
-/** A program that says when it is up and then lives on, whatever signals it is to ignore. */
+/** A program that reports its start and then keeps running. It ignores the given signals. */
 const stubborn = (...signals: string[]) =>
   script(`${signals.map((name) => `process.on('${name}', () => console.log('${name}'));`).join('')}
     setInterval(() => {}, 1000); console.log(process.pid)`);
 
-/** An ended program whose parent ended too may wait a while for its burial ("Z"). */
+/** A process that has ended can remain listed as "Z" for a while when its parent has ended, too. */
 function isRunning(pid: number): boolean {
   const { stdout } = spawnSync('ps', ['-o', 'stat=', '-p', String(pid)], { encoding: 'utf8' });
   return /^[^Z]/.test(stdout.trim());
 }
 
-/** Starts a program, aborts it as soon as it is up, and tells how the call failed and what the program heard. */
+/**
+ * Starts a program and aborts the call as soon as it runs. Returns how the call failed and which signals the program
+ * got.
+ */
 async function abortWhenUp(args: string[], options: { killSignal?: NodeJS.Signals; killGraceMs: number }) {
   const abort = new AbortController();
   let said = '';
@@ -44,7 +47,7 @@ async function abortWhenUp(args: string[], options: { killSignal?: NodeJS.Signal
 
 test('Korean output that arrives in torn bytes stays whole', async () => {
   const text = '안녕하세요 — 자막';
-  // The program stops inside the second syllable until the first has been heard on both outputs.
+  // The program writes half of the second syllable, and waits until the first has arrived on both outputs.
   const torn = script(`const bytes = Buffer.from('${text}');
     const write = (part) => [process.stdout, process.stderr].forEach((out) => out.write(part));
     const alive = setInterval(() => {}, 1000);
@@ -152,7 +155,7 @@ test('ending this process ends its programs, on every road', async () => {
   expect(pids.map(isRunning)).toEqual([false, false]);
   await Promise.all(calls);
 
-  // A core that just exits, without asking anybody, and one that is killed.
+  // Two ways in which the core can end without stopping its programs: it exits, or it is killed.
   for (const end of ['process.exit(0)', 'process.kill(process.pid, 9)']) {
     const program = await nodeProgram(
       `import { runProcess } from './run-process.ts';

@@ -9,14 +9,19 @@ export interface ProcessResult {
   stderr: string;
 }
 
-/** Why a program that did start gave no result. One that could not be started fails with the system's own error. */
+/**
+ * Why a program that was started gave no result. A program that couldn't be started throws the system's own error
+ * instead.
+ */
 export class ProcessFailure extends Error {
   override name = 'ProcessFailure';
-  /** The exit code, absent after a signal; from `captureProcessOutput` the word of the stop. */
+  /**
+   * The exit code; absent when a signal ended the program. `captureProcessOutput` also uses 'timeout' and 'aborted'.
+   */
   code?: number | 'timeout' | 'aborted';
   stdout?: string;
   stderr?: string;
-  /** The command line that failed, for logs only: it never reaches a text that users read. */
+  /** The command line that failed. Only for logs, never for texts that users read. */
   command?: string;
   args?: readonly string[];
 
@@ -30,34 +35,38 @@ export class ProcessFailure extends Error {
 }
 
 export interface RunOptions {
-  /** The folder that the program works in. */
+  /** The program's working directory. */
   cwd?: string;
-  /** Counted from the start; nothing or 0 means no limit. */
+  /** The longest run in milliseconds. Undefined or 0 means no limit. */
   timeoutMs?: number;
   signal?: AbortSignal;
   /**
-   * Without it a stop fails the call at once. With it the program gets this signal first, and the call
-   * fails only when the program has closed, so that nobody writes any more where the caller tidies up.
+   * The signal that is sent to the program when the call is aborted. The call then fails only after the program has
+   * ended, so that it no longer writes to files that the caller deletes. Without this option an aborted call fails
+   * immediately.
    */
   killSignal?: NodeJS.Signals;
   killGraceMs?: number;
-  /** Each piece of output as it arrives, cut only between characters. */
+  /** Called with each piece of output. Characters are never split between two pieces. */
   onStdout?: (text: string) => void;
   onStderr?: (text: string) => void;
-  /** Only so many of the last characters of each output are kept. */
+  /** Keeps only this many characters from the end of each output. */
   keepLast?: number;
-  /** Is handed the program's input before the call returns. Without it the input is closed. */
+  /** Called with the program's input stream before `runProcess` returns. Without it the input is closed. */
   feed?: (input: Writable) => void;
 }
 
-/** ffmpeg ends with 0 when the disk had no room for the last bytes of a file. Only such a line tells of it. */
+/**
+ * Matches the line with which ffmpeg reports that a file couldn't be completed. ffmpeg exits with 0 even when the disk
+ * was too full for the last bytes.
+ */
 export const UNFINISHED_OUTPUT = /^(\[.*\] )?Error (writing trailer|closing file)/m;
 
 const KILL_GRACE_MS = 5000;
-/** Timers take no longer time; more would fire at once. */
+/** Longer timers than this would fire immediately. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
-/** Runs a program whose output is text. Answers when it closed with exit code 0 and its files are whole. */
+/** Runs a program that outputs text. Resolves when it exits with code 0 and has completed its files. */
 export function runProcess(
   command: string,
   args: readonly string[],
@@ -76,7 +85,7 @@ export function runProcess(
       }),
       killSignal,
     ) as ChildProcessByStdio<Writable | null, Readable, Readable>;
-    // A program that ends before it has read all tells why by its exit code.
+    // Errors of the input are ignored. When a program ends before reading everything, its exit code tells why.
     feed?.(child.stdin!.on('error', () => {}));
     let stdout = '';
     let stderr = '';
@@ -127,7 +136,7 @@ export function runProcess(
       onStderr?.(text);
     });
     child.on('error', (error) => {
-      // During a stop the program may still be writing: its close or the grace periods decide.
+      // While a program is being stopped it may still write, so only its end or the grace periods settle the call.
       if (!settled && !stopping) settle(() => reject(error));
     });
     child.on('close', (code) => {
@@ -151,22 +160,22 @@ export function runProcess(
 }
 
 export interface CaptureOptions {
-  /** A program that writes more is killed, and the call fails. */
+  /** The largest output. A program that writes more is killed, and the call fails. */
   maxBytes?: number;
-  /** Takes the output as it comes, of any length: nothing is kept, and the answer is empty. */
+  /** Gets the output piece by piece. Its length is then unlimited, nothing is kept, and the result is empty. */
   onStdout?: (chunk: Buffer) => void;
   timeoutMs?: number;
   signal?: AbortSignal;
-  /** Above 0, standard error is answered too, up to about this size. */
+  /** When this is above 0, the result also contains standard error, up to about this size. */
   stderrBytes?: number;
-  /** What the program reads on its standard input. */
+  /** The content of the program's standard input. */
   input?: Uint8Array;
 }
 
 const CAPTURE_MAX_BYTES = 64 * 1024 * 1024;
 const STDERR_TAIL_LENGTH = 2000;
 
-/** Runs a program whose standard output is data, and answers its bytes. Every stop is a hard one. */
+/** Runs a program that outputs binary data, and returns the bytes. When the call is aborted, the program is killed. */
 export function captureProcessOutput(
   command: string,
   args: readonly string[],
@@ -195,7 +204,7 @@ export function captureProcessOutput(
       return;
     }
     const child = ownChild(spawn(command, args, { stdio: 'pipe', windowsHide: true }));
-    // A program that ends before it has read all tells why by its exit code.
+    // Errors of the input are ignored. When a program ends before reading everything, its exit code tells why.
     if (input) child.stdin.on('error', () => {}).end(input);
     const output: Buffer[] = [];
     let outputBytes = 0;
@@ -252,7 +261,7 @@ export type BinaryCheck =
   | { available: true; command: string; version: string }
   | { available: false; command: string; error: string };
 
-/** Whether a media program can be run, and which version it is. */
+/** Whether a media program can be started, and its version. */
 export async function checkBinary(name: string, path = name): Promise<BinaryCheck> {
   try {
     const { stdout, stderr } = await runProcess(path, ['-version']);

@@ -1,13 +1,13 @@
 interface WorkerChannel {
-  /** False in a module that was started by hand. */
+  /** False when the module was started by hand instead of by the core. */
   readonly available: boolean;
   send(message: unknown): void;
   onMessage(listener: (message: unknown) => void): void;
-  /** The core has ended: nobody waits for the result any more. */
+  /** Called when the core has ended, so that nobody waits for the result any more. */
   onDisconnect(listener: () => void): void;
 }
 
-/** A worker module's way back to the core that started it. */
+/** The connection from a worker module to the core that started it. */
 export function workerChannel(): WorkerChannel {
   return {
     available: process.send !== undefined,

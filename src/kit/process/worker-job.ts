@@ -1,24 +1,24 @@
-// Work that would hold up the core's event loop is done in a process of its own. Long lists travel there and back in
-// parts: a message is written and read in one go.
+// Runs work in its own process that would block the core's event loop. Long lists are sent in parts, because sending
+// one message blocks until it is complete.
 import { setImmediate as breathe } from 'node:timers/promises';
 import { asRecord } from '#shared/record.ts';
 import { forkNode } from './fork-node.ts';
 import { workerChannel } from './worker-channel.ts';
 
-/** By name. What goes in and what comes out must survive JSON. */
+/** The jobs by name. Their inputs and results must be representable as JSON. */
 // biome-ignore lint/suspicious/noExplicitAny: only `any` stands for every parameter.
 type Jobs = Readonly<Record<string, (input: any) => unknown>>;
 
 const MAX_ITEMS = 2000;
 
-/** A value and its place in the whole; `more` are further items of a list that came before. */
+/** A part of a value. With `more` it contains further items of a list that was begun before. */
 interface Part {
   at: string[];
   value?: unknown;
   more?: unknown[];
 }
 
-/** `next` is the core's word that it has dealt with a part of the answer: it takes in one at a time. */
+/** `next` confirms that the core has processed a part of the result. It accepts one part at a time. */
 type Message = Part | { done: true } | { next: true } | { failure: string };
 
 function* partsOf(value: unknown, at = ['whole']): Generator<Part> {
@@ -47,7 +47,7 @@ function createAssembly(): { add(part: Part): void; whole(): unknown } {
   };
 }
 
-/** Makes a module a worker that does one of these jobs and then waits for its end. */
+/** Makes the calling module a worker that does one of these jobs and then waits to be ended. */
 export function serveJobs(jobs: Jobs): void {
   const core = workerChannel();
   const request = createAssembly();
@@ -71,7 +71,7 @@ export function serveJobs(jobs: Jobs): void {
   });
 }
 
-/** Has a job done by a worker module. A stop ends the worker at once. */
+/** Runs a job in a worker module. Aborting ends the worker immediately. */
 export async function runInWorker(
   modulePath: string,
   name: string,

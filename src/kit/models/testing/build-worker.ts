@@ -2,7 +2,7 @@ import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 
-/** Bundles a worker module into a test's folder, from where it still finds the packages that hold programs. */
+/** Bundles a worker module into a test's folder. Packages with native programs are still found from there. */
 export async function buildWorker(modulePath: string, folder: string): Promise<string> {
   const outfile = join(folder, 'worker.cjs');
   const { resolve } = createRequire(import.meta.url);

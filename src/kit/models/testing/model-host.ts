@@ -6,10 +6,10 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { DevModels } from '../dev-models.ts';
 
-/** "broken" ends the connection halfway; "wrong" sends other bytes of the same length. */
+/** "broken" ends the connection halfway. "wrong" sends different bytes of the same length. */
 type Fault = 'down' | 'broken' | 'wrong' | null;
 
-/** Serves stand-in models by manifest id on a loopback address. `file` is what `QX_DEV_MODELS` names. */
+/** Serves replacement models by manifest id on a local address. `file` is the path for the variable `QX_DEV_MODELS`. */
 export async function startModelHost(models: Record<string, Buffer>, folder: string) {
   const state = { fault: null as Fault, requests: [] as { id: string; from: number }[] };
   const server = createServer((request, response) => {

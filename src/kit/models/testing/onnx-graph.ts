@@ -1,16 +1,16 @@
-// Small ONNX models written by hand, so that a worker can be tried without a real model's file.
+// Builds small ONNX models, so that workers can be tested without the real model files.
 
 type Bytes = number[];
-/** A text names a size that is free. */
+/** The sizes of a tensor. A text instead of a number names a variable size. */
 type Dims = readonly (number | string)[];
 
 interface OnnxGraph {
-  /** Of 32-bit floats. */
+  /** The inputs with their sizes. All of them are 32-bit floats. */
   inputs: Record<string, Dims>;
   outputs: Record<string, Dims>;
-  /** One-dimensional unless `dims` says otherwise; shapes and axes are `ints`. */
+  /** Constant tensors. They have one dimension unless `dims` says otherwise. Shapes and axes are `ints`. */
   constants?: Record<string, ({ floats: number[] } | { ints: number[] }) & { dims?: number[] }>;
-  /** Operators of set 17, in the order in which they run. */
+  /** Operators of ONNX operator set 17, in the order in which they run. */
   nodes: [op: string, inputs: string[], outputs: string[], attributes?: Record<string, number | number[]>][];
 }
 
@@ -37,7 +37,7 @@ function port(field: number, [name, dims]: [string, Dims]): Bytes {
   return part(field, part(1, name), part(2, part(1, whole(1, FLOAT), part(2, ...shape))));
 }
 
-/** Attributes are whole numbers or lists of them. */
+/** Writes an attribute, which is a whole number or a list of them. */
 function attribute([name, value]: [string, number | number[]]): Bytes {
   return Array.isArray(value)
     ? part(5, part(1, name), ...value.map((each) => whole(8, each)), whole(20, 7))
