@@ -1,6 +1,6 @@
 /**
- * The sizes of each aspect, and where each layout puts the video. Preview, render and subtitle document compute them
- * here, so that nothing moves between them.
+ * The frame sizes of each aspect, and where each layout puts the video. Preview, render and subtitle document all use
+ * this module, so that they match exactly.
  */
 
 import { positiveOr } from '#shared/numbers.ts';
@@ -12,7 +12,7 @@ import { type Box, DEFAULT_SOURCE_ASPECT, framedFill } from './crop-framing.ts';
 
 interface AspectSizes {
   renderSize: Size;
-  /** The grid of the subtitle document, and the size of a film in full quality. */
+  /** The grid of the subtitle document, which is also the size of a film in full quality. */
   playRes: PlayRes;
   preview: Size;
 }
@@ -33,11 +33,11 @@ export const ASPECT_GEOMETRY: Readonly<Record<Aspect, AspectSizes>> = {
   '5:4': sizes([1080, 864], [1350, 1080], [338, 270]),
 };
 
-/** Layouts that leave a part of the frame to the canvas colour or a picture. */
+/** Layouts in which a part of the frame shows the canvas: a colour or a picture. */
 export const PAD_LAYOUTS: readonly Layout[] = ['original-fit', 'square-title', 'bottom-info'];
-/** Layouts whose box the source fills, so that it is cropped. */
+/** Layouts in which the source fills its box and is cropped for that. */
 export const FILL_LAYOUTS: readonly Layout[] = ['square-title', 'top-gradient', 'bottom-info'];
-/** The height of the video in "bottom-info". */
+/** The height of the video in the layout "bottom-info", as a share of the frame. */
 export const VIDEO_BAND_SHARE = 0.64;
 
 export function normalizeAspect(value: unknown): Aspect {
@@ -50,7 +50,7 @@ export interface Geometry {
   playRes: PlayRes;
 }
 
-/** A preview's size wins over the full one. The subtitle grid is the same for every size. */
+/** Sizes for an aspect. A preview has its own frame size, but the subtitle grid is always the same. */
 export function geometryFor(
   value: unknown,
   { preview = false, full = false }: { preview?: boolean; full?: boolean } = {},
@@ -66,7 +66,7 @@ export function fullRenderSize(aspect: unknown): Size {
   return { width: x, height: y };
 }
 
-/** What pixel measures made for 1080×1920 are multiplied by, so that text keeps its share of the height. */
+/** The factor that adapts pixel measures for 1080×1920 to another grid, so that text keeps its share of the height. */
 export function playResScale(playRes?: Partial<PlayRes>): number {
   return (playRes?.y || 1920) / 1920;
 }
@@ -80,8 +80,8 @@ export function isFillLayout(layout: unknown): layout is Layout {
 }
 
 /**
- * A cut's own layout. Captions and brand mark are placed once for the clip, and only "bottom-info" moves them: a cut
- * may have it only in a clip that does.
+ * The layout of a single cut. Captions and the brand's logo are placed once for the whole clip. Only "bottom-info"
+ * would move them, so a cut can have it only when the clip does.
  */
 export function normalizeSegmentLayout(
   planLayout: unknown,
@@ -94,11 +94,11 @@ export function normalizeSegmentLayout(
 }
 
 interface RoomOption {
-  /** The square room is on. */
+  /** Whether the frame keeps room for text beside or above a square video. */
   room?: boolean;
 }
 
-/** The square of "square-title" in the middle of the frame. */
+/** The square video of the layout "square-title", in the middle of the frame. */
 export function getSquareTitleGeometry({ width, height }: Size, { room = false }: RoomOption = {}) {
   const squareSize = room ? squareRoomSide(width, height) : Math.min(width, height);
   const centred = (side: number) => Math.max(0, Math.round((side - squareSize) / 2));
@@ -107,7 +107,7 @@ export function getSquareTitleGeometry({ width, height }: Size, { room = false }
 
 const videoBandHeight = (height: number) => Math.round(height * VIDEO_BAND_SHARE);
 
-/** The shape of the box that a layout fills with the source. */
+/** Width divided by height of the box that a layout fills with the source. */
 export function getFillTargetAspect(layout: unknown, renderSize?: Partial<Size>): number {
   const width = renderSize?.width || 720;
   const height = renderSize?.height || 1280;
@@ -115,14 +115,17 @@ export function getFillTargetAspect(layout: unknown, renderSize?: Partial<Size>)
   return width / (layout === 'bottom-info' ? Math.round(height * VIDEO_BAND_SHARE) : height);
 }
 
-/** Fills a box with the source: its middle, or the window of a framing. */
+/** Returns the filter that fills a box with the source: its middle part, or the part that `framing` chooses. */
 export function fillTo(width: number, height: number, framing?: FramePart | null): string {
   return framing
     ? framedFill(width, height, framing)
     : `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
 }
 
-/** The video of a pad layout, ready to be laid over a picture or padded with a colour: both give the same place. */
+/**
+ * The filters and position for a video that doesn't fill the frame. It can be laid over a picture or padded with a
+ * colour, and has the same place in both cases.
+ */
 export interface PadForeground {
   scaleFilter: string;
   overlayX: string;
@@ -131,7 +134,7 @@ export interface PadForeground {
   padY: string;
 }
 
-/** `margin` is what a video card takes off on every side. */
+/** `margin` is how many pixels a video card removes from each side of the video. */
 export function getPadForegroundGeometry(
   layout: unknown,
   renderSize: Size,
@@ -156,7 +159,7 @@ export function getPadForegroundGeometry(
     };
   }
   if (layout === 'original-fit') {
-    // An inset video must have an even size, or padding and overlaying put it a pixel apart.
+    // A smaller video needs an even size. Otherwise padding and overlaying would place it one pixel apart.
     const even = inset > 0 ? ':force_divisible_by=2' : '';
     const box = `${width - 2 * inset}:${height - 2 * inset}`;
     return {
@@ -182,13 +185,13 @@ export function getPadForegroundGeometry(
 
 export interface PadVideoOptions extends RoomOption {
   sourceAspectRatio?: number | null;
-  /** Of the video card, on the subtitle grid. */
+  /** How many pixels of the subtitle grid a video card removes from each side. */
   inset?: number;
-  /** The box of a freely placed video, on the subtitle grid. */
+  /** The box of a freely placed video, in pixels of the subtitle grid. */
   placed?: Box | null;
 }
 
-/** From where to where the video reaches down the frame in a pad layout: text there stands over the video. */
+/** The top and bottom of the video in a layout with a canvas. Text at this height lies over the video. */
 export function padVideoBand(
   layout: unknown,
   playRes: PlayRes,
@@ -208,7 +211,10 @@ export function padVideoBand(
   return { top, bottom: height - top };
 }
 
-/** The same across the frame; null when the source's aspect is needed and unknown. */
+/**
+ * The left and right edge of the video in a layout with a canvas. Null when it depends on the source's aspect and that
+ * is unknown.
+ */
 export function padVideoAcross(
   layout: unknown,
   playRes: PlayRes,

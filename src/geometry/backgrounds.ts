@@ -1,6 +1,6 @@
 /**
- * What lies under the video: a picture of the user's, or the source itself, blurred and darkened. And the square
- * room: on frames wider than 9:16 a square video leaves the text as much room as it has there.
+ * What lies behind the video: the user's picture, or the source itself, blurred and darkened. Also decides about the
+ * square room: on frames wider than 9:16, a square video leaves as much room for text as on 9:16.
  */
 
 import { clamp, decimalText, finiteNumber, fixedText, roundTo } from '#shared/numbers.ts';
@@ -10,21 +10,24 @@ import type { PlayRes, TitlePayload } from '#shared/render/caption-types.ts';
 import type { BackgroundImage, Size } from '#shared/render/render-types.ts';
 import { exifTurnSuffix } from './exif-turn.ts';
 
-/** On a frame whose short side is 1080. */
+/** The strength of the blur on a frame whose shorter side has 1080 pixels. */
 export const BACKGROUND_BLUR_SIGMA = 22;
-/** Blurring a small copy takes less than half the time of a whole render, and looks the same. */
+/**
+ * The shorter side of the copy that is blurred. A small copy takes less than half the time of a whole render, and looks
+ * the same.
+ */
 export const BLUR_WORK_SHORT_SIDE = 270;
 
 /**
- * Ends the way of a picture from outside into a film's graph. Newer releases of ffmpeg otherwise keep the full range of
- * its brightness, and change the film's colours to match.
+ * Must follow every picture that is added to a film's filter graph. Newer versions of ffmpeg would otherwise keep the
+ * picture's full brightness range, and change the film's colours to match.
  */
 export const IN_FILM_RANGE = 'scale=out_color_matrix=bt601:out_range=tv';
 
 export interface BackgroundChecks {
   /** Whether the render may read the file. */
   isAllowed(path: string): boolean;
-  /** The EXIF orientation of the file itself. */
+  /** The EXIF orientation that is stored in the file. */
   readOrientation(path: string): number;
 }
 
@@ -52,8 +55,8 @@ const cover = ({ width, height }: Size) =>
   `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
 
 /**
- * The user's picture over the whole frame, as `[bg]`. Photos hold the full range of brightness, and what is laid over
- * them must not be mixed in as if it did.
+ * Draws the user's picture over the whole frame, as `[bg]`. Photos use the full range of brightness, so they are
+ * converted to the film's range before anything is laid over them.
  */
 export function buildBackgroundImageBase(
   { path, dim, orientation }: BackgroundImage,
@@ -61,18 +64,19 @@ export function buildBackgroundImageBase(
   escapePath: (path: string) => string,
 ): string {
   const darken = dim > 0 ? `,eq=brightness=-${fixedText(dim, 2)}` : '';
-  // `overlay` hands on the clock of what lies beneath. A picture's ticks 25 times a second, and would cost the film frames.
+  // `overlay` takes its frame rate from the background. A picture's usual 25 frames per second would drop frames of the
+  // film.
   const still = 'trim=end_frame=1,settb=AVTB';
   return `movie='${escapePath(path)}',${still}${exifTurnSuffix(orientation)},${cover(renderSize)},${IN_FILM_RANGE},format=yuv420p${darken}[bg]`;
 }
 
-/** Stronger on larger frames, so that the blur looks alike at every size. */
+/** The strength of the blur. It is stronger on larger frames, so that it looks alike at every size. */
 export function backgroundBlurSigma({ width, height }: Size): number {
   if (!(width > 0 && height > 0)) return BACKGROUND_BLUR_SIGMA;
   return roundTo((BACKGROUND_BLUR_SIGMA * Math.min(width, height)) / 1080, 2);
 }
 
-/** The small copy that is blurred in place of a large frame; null for a frame that is small itself. */
+/** The size of the copy that is blurred instead of a large frame; null when the frame itself is small. */
 export function blurWorkSize({ width, height }: Size): Size | null {
   const shrink = Math.min(width, height) / BLUR_WORK_SHORT_SIDE;
   if (!(shrink > 1)) return null;
@@ -80,7 +84,7 @@ export function blurWorkSize({ width, height }: Size): Size | null {
   return { width: even(width), height: even(height) };
 }
 
-/** The blurred source over the whole frame, as `[bg]`. */
+/** Draws the blurred source over the whole frame, as `[bg]`. */
 export function buildBlurBackgroundBase(source: string, renderSize: Size, colourFilter = ''): string {
   const work = blurWorkSize(renderSize);
   const size = work ?? renderSize;
@@ -93,21 +97,24 @@ export function buildBlurBackgroundBase(source: string, renderSize: Size, colour
 
 export interface SquareRoomOptions extends Size {
   title?: Partial<Pick<TitlePayload, 'mode' | 'line1' | 'text' | 'tagColor'>> | null;
-  /** The plan's layout, never a cut's own. */
+  /** The layout of the plan, never that of a single cut. */
   layout?: string;
   videoCard?: VideoCard | null;
 }
 
-/** Decided once per render: for a fixed title with a hashtag line, or a card that asks for it. */
+/**
+ * Whether the frame has the square room. It is needed for a fixed title with a row of hashtags, or for a card that asks
+ * for it, and is decided once per render.
+ */
 export function squareRoomOn({ width, height, title, layout, videoCard }: SquareRoomOptions): boolean {
   const wider = width > 0 && height > 0 && height * 9 < width * 16;
   if (layout !== 'square-title' || !wider || title?.mode !== 'fixed') return false;
-  // Braces and backslashes are never drawn, so a line of nothing else is empty.
+  // Braces and backslashes are never drawn, so a line that contains nothing else counts as empty.
   const hasFirstLine = /[^{}\\\s]/.test(title.line1 ?? title.text ?? '');
   return hasFirstLine && (Boolean(title.tagColor) || videoCard?.titleRoom === true);
 }
 
-/** The square's share of the height at 9:16, as an even number of pixels. */
+/** The side of the square video in pixels, as an even number. It takes the same share of the height as on 9:16. */
 export function squareRoomSide(width: number, height: number): number {
   return Math.min(Math.round(width), 2 * Math.floor((height * 9) / 32));
 }
@@ -122,7 +129,7 @@ export function squareRoomColumn({ x, y }: PlayRes): TextColumn {
   return { x: Math.round((x - side) / 2), width: side };
 }
 
-/** The column in which title, brand name and brand mark stand; null without the room. */
+/** The column for title, brand name and logo; null without the square room. */
 export function squareRoomTextColumn(room: boolean | undefined, playRes: PlayRes): TextColumn | null {
   return room === true ? squareRoomColumn(playRes) : null;
 }

@@ -1,6 +1,6 @@
 /**
- * Which part of the source is shown: the crop that takes off black bars, the window that fills a layout's box, and
- * the crop in front of a layout that fits the whole picture. The preview computes its windows here too.
+ * Decides which part of the source is shown. There are three crops: one removes black bars, one fills the box of a
+ * layout, and one zooms into the picture before a layout that shows it whole. The preview uses these functions, too.
  */
 
 import { clamp, decimalText, fixedText, positiveOr } from '#shared/numbers.ts';
@@ -23,13 +23,13 @@ export interface Box {
 
 export const DEFAULT_SOURCE_ASPECT = 16 / 9;
 
-/** The longer side of the canvas on which a whole source changes its zoom. */
+/** The longer side, in pixels, of the canvas on which the zoom of a whole source changes. */
 const EASE_FIT_LONG = 1920;
 
 const share = (value: number) => clamp(value, 0, 1);
 const escapeCommas = (expression: string) => expression.replaceAll(',', '\\,');
 
-/** An align in percent as a share of the room that the crop leaves; the middle when there is none. */
+/** Converts an align in percent to a share from 0 to 1. Without a value it is the middle. */
 export function alignRatio(percent: number | null | undefined): number {
   return typeof percent === 'number' && Number.isFinite(percent) ? share(percent / 100) : 0.5;
 }
@@ -46,7 +46,10 @@ type FramingChoices = Pick<
 const moved = (align: number | null | undefined) =>
   typeof align === 'number' && Number.isFinite(align) && align !== 50;
 
-/** The framing of a layout that fills its box: the cut's own, else the face's, else the clip's; null for none. */
+/**
+ * The framing for a layout that fills its box: that of the cut, or else of the face, or else of the clip. Null for
+ * none.
+ */
 export function pickFillFraming(options: FramingChoices): FramePart | null {
   const { segmentFrame, faceFraming, videoZoom, videoAlignX, videoAlignY } = options;
   const own = segmentFrame ?? faceFraming;
@@ -56,14 +59,14 @@ export function pickFillFraming(options: FramingChoices): FramePart | null {
   return { zoom, alignX: videoAlignX, alignY: videoAlignY };
 }
 
-/** The framing of the crop in front of a layout. With two frames each cell has its own. */
+/** The framing of the crop before a layout. It isn't used for two frames, since each of them has its own. */
 export function pickFrontFraming(options: FramingChoices): FramePart {
   const { dualFrame, segmentFrame, faceFraming, videoZoom, videoAlignX, videoAlignY } = options;
   const own = dualFrame ? null : (segmentFrame ?? faceFraming);
   return own ?? { zoom: videoZoom, alignX: videoAlignX, alignY: videoAlignY };
 }
 
-/** The window's place as two expressions, when a path moves it. */
+/** The window's place as two ffmpeg expressions; null when the window doesn't move. */
 function movingPlace(path: FacePath | undefined): { x: string; y: string } | null {
   if (!path?.keys.length) return null;
   const place = (axis: 'alignX' | 'alignY') => `(${escapeCommas(axisExpr(path.keys, axis))})`;
@@ -76,8 +79,8 @@ const stillPlace = (alignX: number | undefined, alignY: number | undefined) => (
 });
 
 /**
- * Fills a box from a window of its shape. ffmpeg computes the window from the source it gets, so the source's size
- * need not be known here.
+ * Fills a box with a part of the source that has the box's shape. ffmpeg computes that part, so the source's size
+ * needn't be known here.
  */
 export function framedFill(width: number, height: number, framing: FramePart): string {
   const zoom = fixedText(zoomOf(framing), 3);
@@ -93,7 +96,7 @@ export function framedFill(width: number, height: number, framing: FramePart): s
   return `${size}:'(iw-ow)*${x}':'(ih-oh)*${y}',scale=${width}:${height}`;
 }
 
-/** The crop in front of a layout, with its leading comma; empty when the whole source is shown. */
+/** The crop filter before a layout, beginning with a comma. Empty when the whole source is shown. */
 export function buildSourceCropFilter(
   zoom: number | undefined,
   alignX: number | undefined = 50,
@@ -124,8 +127,8 @@ function easeFitSize(sourceAspect: number | undefined): Size {
 let easedCanvases = 0;
 
 /**
- * A zoom that changes with time. A crop fixes its size once, so the whole source is scaled frame by frame instead
- * and laid over a canvas of the box's size with its unseen part outside. The labels are never used twice.
+ * A zoom that changes over time. ffmpeg sets the size of a crop only once, so the source is scaled for every frame and
+ * laid over a canvas of the box's size, beyond which nothing is visible. Each label of the graph is used only once.
  */
 function easedCanvas(
   { width, height }: Size,
@@ -146,7 +149,7 @@ function easedCanvas(
   ].join(';');
 }
 
-/** The window of the source that a framing shows, in shares. Without a target it has the source's own shape. */
+/** The part of the source that a framing shows, in shares. Without a target aspect it has the shape of the source. */
 export function sourceWindowRect(
   framing: FramePart,
   { sourceAspect, targetAspect }: { sourceAspect?: number; targetAspect?: number } = {},
@@ -161,7 +164,10 @@ export function sourceWindowRect(
 
 // ---- Black bars -------------------------------------------------------------------------------------------
 
-/** Takes black bars off, with a trailing comma; empty without a usable box. The sizes stay even for 4:2:0. */
+/**
+ * The filter that removes black bars, followed by a comma. Empty without a valid crop. Sizes stay even, as 4:2:0 video
+ * requires.
+ */
 export function sourceCropFilter(crop: unknown): string {
   const box = normalizeSourceCrop(crop);
   if (!box) return '';
@@ -171,7 +177,7 @@ export function sourceCropFilter(crop: unknown): string {
   return `crop=${[...size, ...place].join(':')},`;
 }
 
-/** The same crop in pixels, as ffmpeg computes it. */
+/** The same crop in pixels, rounded as ffmpeg does it. */
 export function sourceCropRect(crop: unknown, width: number, height: number): Box {
   const box = normalizeSourceCrop(crop);
   if (!box) return { x: 0, y: 0, w: width, h: height };
@@ -186,7 +192,7 @@ export function sourceCropRect(crop: unknown, width: number, height: number): Bo
   };
 }
 
-/** A source's width over its height without its black bars. */
+/** Width divided by height of the source without its black bars. */
 export function croppedAspect<Aspect extends number | null | undefined>(
   aspect: Aspect,
   crop: unknown,
@@ -199,7 +205,7 @@ function croppedPlace(box: SourceCrop, cx: number, cy: number, h: number): [numb
   return [share((cx - box.x) / box.w), share((cy - box.y) / box.h), share(h / box.h)];
 }
 
-/** A face of the whole source, seen in the cropped one. */
+/** Converts the place of a face from the whole source to the cropped one. */
 export function croppedFace<Face extends FaceSummary | null | undefined>(face: Face, crop: unknown): Face {
   const box = normalizeSourceCrop(crop);
   if (!box || !face) return face;

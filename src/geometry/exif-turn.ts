@@ -1,6 +1,6 @@
 /**
- * Turns photos upright that a filter graph reads itself (`movie=`): ffmpeg heeds the EXIF orientation only of
- * pictures that it gets as inputs, and those must not be turned twice.
+ * Turns photos upright that a filter graph reads by itself (`movie=`). ffmpeg applies the EXIF orientation only to its
+ * regular inputs, which must not be turned twice.
  */
 const EXIF_TURNS: Readonly<Record<number, string>> = {
   2: 'hflip',
@@ -12,12 +12,12 @@ const EXIF_TURNS: Readonly<Record<number, string>> = {
   8: 'transpose=2',
 };
 
-/** Empty for a picture that stands upright. */
+/** The filter that turns the picture. Empty when it is upright. */
 export function exifTurnFilter(orientation: number | null | undefined): string {
   return EXIF_TURNS[orientation ?? 1] ?? '';
 }
 
-/** The same, to be written right behind the source of the picture. */
+/** The same filter with a leading comma, to follow the picture's source in a graph. */
 export function exifTurnSuffix(orientation: number | null | undefined): string {
   const turn = exifTurnFilter(orientation);
   return turn && `,${turn}`;

@@ -1,7 +1,7 @@
 /**
- * The moving crop window of a cut: read at a time for the stage and for stills, and the same curve written as ffmpeg
- * expressions in `t`, seconds from the start of the piece. There an axis is a share 0 to 1 of the room that the crop
- * leaves. Commas are left for the caller to escape.
+ * The moving crop window of a cut. The stage and stills read its place at a given time, and films get the same curve as
+ * ffmpeg expressions in `t`, the seconds since the start of the piece. In these expressions a place is a share from 0
+ * to 1. Callers have to escape the commas.
  */
 
 import { clamp, decimalText, roundTo } from '#shared/numbers.ts';
@@ -20,7 +20,9 @@ const AXES = {
 } as const;
 export type Axis = keyof typeof AXES;
 
-/** The cubic between two keys that has their places and speeds at its ends; `u` counts from the first. */
+/**
+ * The cubic curve between two keys, with the places and speeds that they define. `u` is the time since the first key.
+ */
 export function hermite(from: FacePathKey, to: FacePathKey, axis: Axis) {
   const [va, vb] = [from[AXES[axis].speed], to[AXES[axis].speed]];
   const [h, rise] = [to.t - from.t, to[axis] - from[axis]];
@@ -35,7 +37,9 @@ export function hermite(from: FacePathKey, to: FacePathKey, axis: Axis) {
   };
 }
 
-/** Before its first key a path rests; behind its last it goes on at that key's speed. */
+/**
+ * The key for a moment. The window doesn't move before the first key, and continues at the last key's speed after it.
+ */
 function keyAt({ keys }: FacePath, t: number): FacePathKey {
   const next = keys.findIndex((key) => !(t > key.t));
   if (next === 0 || keys.length === 0) return { alignX: 50, alignY: 50, ...keys[0], t, vx: 0, vy: 0 };
@@ -56,7 +60,7 @@ export const roundedKey = ({ t, alignX, alignY, vx, vy }: FacePathKey, decimals:
   vy: roundTo(vy, decimals),
 });
 
-/** The same curve between two times, with its clock set to 0 at the first. */
+/** The part of a path between two times. Its own times start at 0. */
 export function pathWithin(path: FacePath, from: number, to: number): FacePath | null {
   if (path.keys.length === 0) return null;
   const inner = path.keys.filter(({ t }) => t > from + 1e-6 && t < to - 1e-6);
@@ -68,10 +72,10 @@ export function pathWithin(path: FacePath, from: number, to: number): FacePath |
   };
 }
 
-/** The centre, as a share of the source, of a window that takes `size` of it. */
+/** The centre of a window that shows `size` of the source, as a share of the source. */
 export const windowCentre = (align: number, size: number) => (align / 100) * (1 - size) + size / 2;
 
-/** How far below the straight way from one zoom to the other an ease dips, on a logarithmic scale. */
+/** How far the zoom moves out on its way between two values, on a logarithmic scale. */
 const pullOutOf = ({ via, zoom }: FacePathEase, endZoom: number) =>
   via && via > 0 ? Math.min(0, Math.log(via) - (Math.log(zoom || 1) + Math.log(endZoom)) / 2) : 0;
 
@@ -95,12 +99,12 @@ export function framingAt(path: FacePath, t: number): FaceFraming {
 }
 
 const num = (value: number) => decimalText(roundTo(value, 6));
-/** `t` counted from a moment. */
+/** An expression for the time since a moment. */
 const since = (seconds: number) => (seconds >= 0 ? `(t-${num(seconds)})` : `(t+${num(-seconds)})`);
 
 /**
- * One axis of a path: its first place, then for every span between two keys a rise that is nothing before the span
- * and whole behind it.
+ * The expression for one axis of a path. It is a sum of the first place and one term for each pair of keys. A term is 0
+ * before its pair and constant after it.
  */
 export function axisExpr(keys: readonly FacePathKey[], axis: Axis, t0 = 0): string {
   const first = keys[0];
@@ -134,7 +138,10 @@ export function axisExpr(keys: readonly FacePathKey[], axis: Axis, t0 = 0): stri
   return stepSum('t', terms);
 }
 
-/** The zoom and the window's place while a cut eases over from the one before; null for a path without an ease. */
+/**
+ * The expressions for zoom and place while the window moves over from its place in the previous cut. Null for a path
+ * without such a move.
+ */
 export function easeExprs(path: FacePath | undefined): EaseExpressions | null {
   const ease = path?.ease;
   if (!ease || !(ease.seconds > 0)) return null;
@@ -147,7 +154,8 @@ export function easeExprs(path: FacePath | undefined): EaseExpressions | null {
   const dip = pullOut < 0 ? `+${num(4 * pullOut)}*(${share})*(1-(${share}))` : '';
   const zoom = `exp(${num(Math.log(z0))}+${num(Math.log(z1) - Math.log(z0))}*(${share})${dip})`;
 
-  // The centre of the window is what moves evenly; its align would let the face slide out while the zoom changes.
+  // The centre of the window moves evenly. If its align did so instead, the face would leave the window while the zoom
+  // changes.
   const place = (axis: Axis) => {
     const from = num(ease[AXES[axis].centre]);
     const base = ease[AXES[axis].base];

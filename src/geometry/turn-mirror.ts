@@ -1,6 +1,7 @@
 /**
- * Turned and mirrored sources, and two frames of one source above each other. What a machine measured is stored in
- * the coordinates of the stored source and seen through here: first without black bars, then turned, then mirrored.
+ * Rotated and mirrored sources, and clips that show two parts of one source above each other. Measured positions are
+ * stored for the original source. These functions convert them to the visible picture: first black bars are removed,
+ * then it is rotated, then mirrored.
  */
 
 import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
@@ -24,14 +25,14 @@ import {
   sourceWindowRect,
 } from './crop-framing.ts';
 
-/** Where a cell of the two frames holds its person: the face's share of the window's height, and its centre. */
+/** The face of a person in one of two frames: its share of the window's height, and the height of its centre. */
 export const DUAL_FACE_SHARE = 0.3;
 const DUAL_FACE_Y = 0.4;
 /** The face's share of the frame when that person fills it alone. */
 const SOLO_FACE_SHARE = 0.18;
 const SOLO_MAX_ZOOM = 1.8;
 
-/** Four quarter turns or two mirrors give back exactly the stored value. */
+/** Removes rounding errors, so that four quarter turns or two mirrorings give exactly the stored value. */
 const tidy = (value: number) => roundTo(value, 12);
 
 const TURN_FILTERS = { 0: '', 90: 'transpose=1,', 180: 'hflip,vflip,', 270: 'transpose=2,' } as const;
@@ -40,7 +41,7 @@ export function rotateFilter(rotate: unknown): string {
   return TURN_FILTERS[normalizeRotate(rotate)];
 }
 
-/** Only the picture is mirrored, never text or what lies over it. */
+/** The filter that mirrors the picture. Text and layers are never mirrored. */
 export function mirrorFilter(on: unknown): string {
   return on === true ? 'hflip,' : '';
 }
@@ -64,14 +65,15 @@ export function rotatedFace<Face extends FaceSummary | null | undefined>(face: F
   if (turn === 0 || !face) return face;
   const { look, ...rest } = face;
   const [cx, cy] = turnedPoint(turn, face.cx, face.cy);
-  // Turned by 180 the face looks the other way; lying on its side it looks up or down, which nobody follows.
+  // After a turn of 180 degrees the face looks to the other side. After a quarter turn it looks up or down, so the
+  // direction is dropped.
   if (turn === 180) return { ...face, cx, cy, ...(look !== undefined && { look: -look }) };
   const aspect = positiveOr(face.aspect, DEFAULT_SOURCE_ASPECT);
-  // A face is about as wide as high, so its share of the new height is its share of the old width.
+  // A face is about as wide as it is high, so its share of the new height equals its share of the old width.
   return { ...rest, cx, cy, h: tidy(face.h / aspect), aspect: tidy(1 / aspect) } as Face;
 }
 
-/** `aspect` is that of the picture before the turn: rows don't carry one. */
+/** `aspect` is that of the picture before the rotation, since track rows don't contain it. */
 export function rotatedTrack<Rows extends number[][] | undefined>(
   rows: Rows,
   rotate: unknown,
@@ -107,7 +109,7 @@ export function mirroredTrack<Rows extends number[][] | undefined>(rows: Rows): 
   return rows?.map((row) => row.map((value, index) => (index === 1 ? tidy(1 - value) : value))) as Rows;
 }
 
-/** For the preview, which mirrors the whole source and then crops it. */
+/** The source crop in the mirrored picture, because the preview mirrors the whole source before it crops. */
 export function mirroredSourceCrop<Shape extends SourceCrop | null | undefined>(crop: Shape): Shape {
   return crop ? { ...crop, x: Math.max(0, roundTo(1 - crop.x - crop.w, 6)) } : crop;
 }
@@ -118,7 +120,7 @@ export interface ShownOptions {
   mirror?: unknown;
 }
 
-/** A stored face as the viewer sees it. */
+/** Converts a stored face to the visible picture. */
 export function shownFace<Face extends FaceSummary | null | undefined>(
   face: Face,
   { crop, rotate, mirror }: ShownOptions,
@@ -127,7 +129,7 @@ export function shownFace<Face extends FaceSummary | null | undefined>(
   return mirror === true ? mirroredFace(turned) : turned;
 }
 
-/** `aspect` is the stored source's own. */
+/** `aspect` is that of the stored source. */
 export function shownTrack<Rows extends number[][] | undefined>(
   rows: Rows,
   { crop, rotate, mirror, aspect }: ShownOptions & { aspect?: number },
@@ -138,8 +140,8 @@ export function shownTrack<Rows extends number[][] | undefined>(
 }
 
 /**
- * The shown aspect for the path of a cut that has no face summary, from the faces of other cuts or the source's
- * own. Absent when the source is neither cropped nor turned.
+ * The visible aspect for a cut without a face summary. It comes from the faces of other cuts, or from the source.
+ * Undefined when the source is neither cropped nor rotated.
  */
 export function trackAspectFallback(
   aspects: readonly (number | null | undefined)[],
@@ -159,9 +161,9 @@ export function trackAspectFallback(
 // ---- Two frames -------------------------------------------------------------------------------------------
 
 export interface SoloPerson {
-  /** Whose cell fills the frame alone. */
+  /** The frame whose person fills the whole picture. */
   focus?: 'top' | 'bottom';
-  /** The source as shown; without it both cells are drawn. */
+  /** The visible aspect of the source. Without it both frames are drawn. */
   sourceAspect?: number;
 }
 
@@ -169,7 +171,7 @@ function splitOf(dual: DualFrame): number {
   return Number.isFinite(dual.split) ? clamp(dual.split, MIN_DUAL_SPLIT, MAX_DUAL_SPLIT) : 0.5;
 }
 
-/** A cut's own framing of the upper cell in place of the clip's. */
+/** Uses the cut's own framing of the upper frame instead of the clip's. */
 export function withDualTop<Dual extends DualFrame | null | undefined>(
   dual: Dual,
   top: StillFraming | null | undefined,
@@ -177,13 +179,13 @@ export function withDualTop<Dual extends DualFrame | null | undefined>(
   return dual && top ? { ...dual, top } : dual;
 }
 
-/** How high the two cells are; null when the frame has no room for them. Odd heights don't exist in 4:2:0. */
+/** The heights of the two frames; null when there is no room for them. They are even, as 4:2:0 video requires. */
 export function dualHeights(height: number, dual: DualFrame): { top: number; bottom: number } | null {
   const top = Math.max(2, Math.round((height * splitOf(dual)) / 2) * 2);
   return height - top < 2 ? null : { top, bottom: height - top };
 }
 
-/** Draws one source in two cells; null when the frame has no room for them. */
+/** The filters that draw two parts of one source above each other; null when there is no room for them. */
 export function buildDualFrameChain(
   source: string,
   { width, height }: Size,
@@ -216,7 +218,10 @@ export interface SoloOptions {
   targetAspect?: number;
 }
 
-/** Shows the person of one cell on the whole frame. A cell holds its face at a known place of its window. */
+/**
+ * The framing that shows the person of one frame in the whole picture. The face's place is known, because each frame
+ * keeps it at a fixed place.
+ */
 export function soloFraming(part: FramePart | undefined, options: SoloOptions = {}) {
   const { split = 0.5, cell = 'top' } = options;
   const source = positiveOr(options.sourceAspect, DEFAULT_SOURCE_ASPECT);

@@ -1,6 +1,6 @@
 /**
- * A video that the user made smaller and put somewhere else on the frame. Render, text bands and stage ask the same
- * gate and compute the same box; without a placement everything is as if this didn't exist.
+ * A video that the user made smaller and moved on the frame. Render, text layout and stage use these functions, so that
+ * they agree. Without such a placement they change nothing.
  */
 
 import { clamp, positiveOr } from '#shared/numbers.ts';
@@ -27,18 +27,18 @@ import {
 
 export { cleanVideoPlace };
 
-/** Why a placement rests and the layout's own box is used. */
+/** Why the user's placement isn't used, so that the video stays in the layout's own box. */
 export type PlaceRest = 'none' | 'dual' | 'face' | 'card';
 
 interface PlaceChoices {
   videoPlace?: unknown;
   dualFrame?: unknown;
-  /** A mode, or whether the cut being drawn follows a face. */
+  /** The mode of following faces, or whether the drawn cut follows one. */
   faceFollow?: unknown;
   videoCard?: VideoCard | null;
 }
 
-/** A card that only asks for room above the title draws nothing. */
+/** Whether the card draws anything. One that only makes room above the title doesn't. */
 function cardDraws(card: VideoCard | null | undefined): boolean {
   return Boolean(card && (card.round || (card.border ?? null) !== null || card.frame || card.soft));
 }
@@ -55,13 +55,13 @@ export function placeApplies(choices: PlaceChoices): boolean {
 }
 
 export interface LayoutBoxOptions {
-  /** The source as shown. */
+  /** The visible aspect of the source. */
   sourceAspect?: number | null;
-  /** The square room is on. */
+  /** Whether the frame has the square room. */
   room?: boolean;
 }
 
-/** Where a layout puts the video by itself. */
+/** The box in which a layout puts the video, without a placement by the user. */
 export function layoutBox(
   layout: string | undefined,
   { width, height }: Size,
@@ -79,7 +79,10 @@ export function layoutBox(
   return fits ? centred(width, width / aspect) : centred(height * aspect, height);
 }
 
-/** The box at the size and place the user chose, always inside the frame. `even` for pictures that are encoded. */
+/**
+ * The box with the size and place that the user chose, always inside the frame. With `even` its sizes are even, as
+ * encoders require.
+ */
 function placeRect(
   box: Pick<Box, 'w' | 'h'>,
   { width, height }: Size,
@@ -109,16 +112,16 @@ export function placedBox(
   return placeRect(layoutBox(layout, frame, options), frame, place, { even: true });
 }
 
-/** Encoders leave pixels off square by a hair, which nobody sees. */
+/** Encoders may store an aspect that differs slightly from square pixels. Up to this difference it is ignored. */
 const SQUARE_TOLERANCE = 0.01;
 
-/** Width over height of one pixel of a video stream in ffprobe's list. */
+/** Width divided by height of one pixel, for a video stream as ffprobe describes it. */
 export function pixelAspectOf(stream: unknown): number {
   const [width = 0, height = 0] = String(asRecord(stream)?.sample_aspect_ratio).split(':').map(Number);
   return width > 0 && height > 0 && Math.abs(width / height - 1) > SQUARE_TOLERANCE ? width / height : 1;
 }
 
-/** Of a video stream in ffprobe's list: a phone stores its upright videos lying. */
+/** Whether a video stream from ffprobe is stored lying on its side, as phones store upright videos. */
 export function isStoredLying(stream: unknown): boolean {
   const { side_data_list: sideData, tags } = asRecord(stream) ?? {};
   const rotations = Array.isArray(sideData) ? sideData.map((entry) => asRecord(entry)?.rotation) : [];
@@ -126,7 +129,7 @@ export function isStoredLying(stream: unknown): boolean {
   return Math.abs(Math.round(Number(rotation) / 90)) % 2 === 1;
 }
 
-/** The aspect at which a video stream of ffprobe's list is shown. */
+/** The aspect at which players show a video stream from ffprobe. */
 export function shownAspect(stream: unknown): number | null {
   const { width, height } = asRecord(stream) ?? {};
   const [w, h] = [Number(width) * pixelAspectOf(stream), Number(height)];
@@ -134,7 +137,7 @@ export function shownAspect(stream: unknown): number | null {
   return isStoredLying(stream) ? h / w : w / h;
 }
 
-/** How far players turn a video stream of ffprobe's list: 0, 90, 180 or 270 degrees, clockwise. */
+/** The rotation that players apply to a video stream from ffprobe: 0, 90, 180 or 270 degrees, clockwise. */
 export function shownTurn(stream: unknown): number {
   const { side_data_list: sideData, tags } = asRecord(stream) ?? {};
   const rotations = Array.isArray(sideData) ? sideData.map((entry) => asRecord(entry)?.rotation) : [];
@@ -145,21 +148,21 @@ export function shownTurn(stream: unknown): number {
 }
 
 export interface PlacedChain {
-  /** The source up to where a layout begins, without an output label. */
+  /** The filters for the source before the layout begins, without an output label. */
   source: string;
   renderSize: Size;
   rect: Box;
   fillFraming: FramePart | null;
-  /** Both empty, or with their leading comma. The first brings the source to the colours of the graph. */
+  /** Both filters are empty or begin with a comma. `colourFilter` converts the source to the colours of the graph. */
   colourFilter?: string;
   toneFilter: string;
   canvasColor: string;
-  /** Only for pad layouts. */
+  /** Used only for layouts with a visible canvas. */
   backgroundImage?: BackgroundImage | null;
   escapePath: (path: string) => string;
 }
 
-/** Draws the placed video over its layout's own background. The caller goes on with the chain. */
+/** Draws the placed video over the background of its layout. The caller adds the rest of the graph. */
 export function buildPlacedChain(layout: string | undefined, chain: PlacedChain): string {
   const { source, renderSize, rect, fillFraming, colourFilter = '', toneFilter } = chain;
   const { canvasColor, backgroundImage, escapePath } = chain;
@@ -168,14 +171,14 @@ export function buildPlacedChain(layout: string | undefined, chain: PlacedChain)
 
   let base = buildBlurBackgroundBase(source, renderSize, colourFilter);
   if (isPadLayout(layout)) {
-    // Painted over the source, the canvas lasts exactly as long as the source does. Stretching the source marks its
-    // pixels as wide, and players would stretch the whole film by that mark.
+    // The canvas is painted over the source, so that it lasts exactly as long. `setsar` is needed because scaling would
+    // mark the pixels as not square, and players would then stretch the whole film.
     base = backgroundImage?.path
       ? buildBackgroundImageBase(backgroundImage, renderSize, escapePath)
       : `${source},scale=${width}:${height}${colourFilter},setsar=1,drawbox=x=0:y=0:w=iw:h=ih:color=${canvasColor}:t=fill[bg]`;
   }
 
-  // Where these layouts draw on a plain canvas, the tone colours the canvas too.
+  // In these layouts the colour filter also applies to a plain canvas.
   const toneOnAll = (layout === 'original-fit' || layout === 'square-title') && !backgroundImage?.path;
   const [boxTone, afterTone] = toneOnAll ? ['', toneFilter] : [toneFilter, ''];
   const fills = isFillLayout(layout);
