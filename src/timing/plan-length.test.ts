@@ -26,7 +26,7 @@ test('a level is told by its length and by the places it leaves out', () => {
   const modes = summarizeTrimModes({ off, light, normal })?.modes;
   expect(modes?.normal).toEqual({ seconds: expect.closeTo(14.8, 6), deltaSeconds: -1.2, places: 3 });
   expect(modes?.off).toEqual({ seconds: expect.closeTo(16, 6), deltaSeconds: 0, places: 0 });
-  // It widened a cut, and the 49 ms it lost are no place.
+  // The level widened one cut, and the 49 ms that it removed are too short to count as a place.
   expect(modes?.light).toMatchObject({ deltaSeconds: 0.121, places: 0 });
   expect(summarizeTrimModes({ off, light })).toBe(null);
 });

@@ -1,6 +1,6 @@
 /**
- * What each silence-trim level would do to a clip, read off the plans that the render itself builds: nothing is
- * trimmed or measured here.
+ * Computes how much each level of silence trimming would shorten a clip. It reads the plans that the render makes, and
+ * doesn't trim or measure anything itself.
  */
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import { roundTo } from '#shared/numbers.ts';
@@ -10,7 +10,7 @@ import type { PlanSegment, RenderPlan } from '#shared/render/render-types.ts';
 import { getSpedUpDuration, normalizeShortsSpeed } from './playback-speed.ts';
 import { segmentRate } from './segment-speed.ts';
 
-/** A shorter stretch is no place that anybody would miss. */
+/** Removed stretches that are shorter than this aren't counted. */
 const MIN_PLACE_SECONDS = 0.05;
 const TOUCH_SECONDS = 1e-6;
 
@@ -21,9 +21,9 @@ interface SourceRange {
 
 interface TrimModeSummary {
   seconds: PlayedSeconds;
-  /** Against the level "off"; negative when the clip gets shorter. */
+  /** The difference to the level "off". Negative when the clip gets shorter. */
   deltaSeconds: PlayedSeconds;
-  /** How many stretches of the source the level leaves out. */
+  /** How many stretches of the source the level removes. */
   places: number;
 }
 
@@ -33,7 +33,7 @@ type TrimPlan = Pick<RenderPlan, 'durationSeconds' | 'playbackSpeed'> & {
   segments: readonly Pick<PlanSegment, 'startSeconds' | 'endSeconds'>[];
 };
 
-/** The stretches of the source that cuts play, in source order, touching ones joined. */
+/** The stretches of the source that the cuts show, sorted, and joined where they touch. */
 function keptRanges(segments: TrimPlan['segments']): SourceRange[] {
   const ranges = segments
     .map(({ startSeconds, endSeconds }) => ({ start: startSeconds, end: endSeconds }))
@@ -48,7 +48,7 @@ function keptRanges(segments: TrimPlan['segments']): SourceRange[] {
   return merged;
 }
 
-/** What of the first list the second does not cover. */
+/** The parts of the first list that the second one doesn't cover. */
 function subtractRanges(ranges: readonly SourceRange[], covering: readonly SourceRange[]): SourceRange[] {
   const byStart = (a: SourceRange, b: SourceRange) => a.start - b.start;
   const covers = [...covering].sort(byStart);
@@ -84,7 +84,10 @@ export function summarizeTrimModes(plans: Partial<Record<SilenceTrimMode, TrimPl
   return { modes: { off: summarize(off), light: summarize(plans.light), normal: summarize(plans.normal) } };
 }
 
-/** Whose cuts a request is about, and how long they are before trimming: tells a late answer from a fresh one. */
+/**
+ * Identifies a request by its clip and by the length of its cuts before trimming, so that the page can ignore an
+ * outdated answer.
+ */
 export function requestedOf(payload: RenderPayload): { clipId?: string; seconds: number } {
   const { candidate, speed } = payload;
   const cuts = Array.isArray(candidate?.segments) ? candidate.segments : [];

@@ -1,6 +1,6 @@
 /**
- * The clip's speed and what it does to lengths. Captions are burned in before it is applied, so they speed up with
- * the picture and their times are never divided by it.
+ * The clip's speed and its effect on lengths. Captions are drawn before the speed is applied, so they speed up together
+ * with the picture, and their times are never divided by it.
  */
 import type { JoinedSeconds, PlayedSeconds } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
@@ -13,7 +13,7 @@ const STEPS_PER_UNIT = 20;
 export const TITLE_CARD_DURATION_SECONDS = 1.2;
 export const ENDING_CARD_DURATION_SECONDS = 1.8;
 
-/** A speed from 0.5 to 2 in steps of 0.05; 1 for anything unusable. */
+/** A speed from 0.5 to 2 in steps of 0.05. Invalid values become 1. */
 export function normalizeShortsSpeed(value: unknown): number {
   const speed = finiteNumber(value);
   if (speed === null || speed <= 0) return DEFAULT_SHORTS_SPEED;
@@ -21,8 +21,8 @@ export function normalizeShortsSpeed(value: unknown): number {
 }
 
 /**
- * Plays the picture faster or slower. Choosing the frames for the new pace at once keeps them within half a frame
- * of the sound.
+ * The filter that plays the picture faster or slower. It also chooses the frames for the new speed, which keeps them
+ * within half a frame of the sound.
  */
 export function retimeFilter(rate: number, frameRate?: number): string {
   if (rate === 1) return '';
@@ -39,21 +39,21 @@ export function getSpeedAudioFilter(speed: unknown): string {
   return rate === 1 ? '' : `,atempo=${decimalText(rate)}`;
 }
 
-/** How long a stretch of the body lasts as played. */
+/** How long a part of the clip's body lasts when it is played. */
 export function getSpedUpDuration(seconds: JoinedSeconds | null | undefined, speed: unknown): PlayedSeconds {
   const length = finiteNumber(seconds);
   return length !== null && length > 0 ? length / normalizeShortsSpeed(speed) : 0;
 }
 
 interface BeforeBody {
-  /** The file begins with a picked still, one frame long. */
+  /** The file begins with a chosen still picture that lasts one frame. */
   thumbnailStill?: boolean;
   introVideoSeconds?: number;
   introCover?: boolean;
   frameRate?: number;
 }
 
-/** Where the body begins in the finished file. Subtitle files are delayed by this. */
+/** The second at which the clip's body begins in the finished file. Subtitle files are delayed by this. */
 export function getBodyStartInFinal({
   thumbnailStill,
   introVideoSeconds = 0,

@@ -1,6 +1,6 @@
 /**
- * Cuts with a speed of their own. Such a cut is drawn at an extra rate, so that the clip's speed on top of it gives
- * the cut's own; everything timed inside the cut moves onto the body with it.
+ * Cuts with their own speed. Such a cut is drawn at an extra rate, so that it reaches its own speed once the clip's
+ * speed is applied, too. Times inside the cut are converted by the same rate.
  */
 
 import { decimalText, roundTo } from '#shared/numbers.ts';
@@ -8,13 +8,16 @@ import type { CutCaption, StoredCue } from '#shared/render/caption-types.ts';
 import type { PlanSegment } from '#shared/render/render-types.ts';
 import { normalizeShortsSpeed, retimeFilter } from './playback-speed.ts';
 
-/** Room for the noise of repeated halving. */
+/** Allows for rounding errors when a rate is halved repeatedly. */
 const EPSILON = 1e-9;
 
 const usableRate = (rate: number | undefined) =>
   rate !== undefined && Number.isFinite(rate) && rate > 0 ? rate : 1;
 
-/** The cut's speed over the clip's; 1 for a cut without its own. It may lie outside the range of speeds. */
+/**
+ * The cut's speed divided by the clip's, or 1 for a cut without its own. The result may lie outside the range of
+ * speeds.
+ */
 export function segmentRate(cutSpeed: unknown, clipSpeed: unknown): number {
   if (cutSpeed === undefined || cutSpeed === null) return 1;
   return roundTo(normalizeShortsSpeed(cutSpeed) / normalizeShortsSpeed(clipSpeed), 6);
@@ -24,7 +27,10 @@ export function rateOf(segment: Pick<PlanSegment, 'rate'>): number {
   return usableRate(segment.rate);
 }
 
-/** What to read of the source. `durationSeconds` is the length on the body and wrong for seeking. */
+/**
+ * How many seconds of the source a cut shows. `durationSeconds` is its length on the body, and can't be used for
+ * reading the source.
+ */
 export function sourceDurationOf(
   segment: Pick<PlanSegment, 'durationSeconds' | 'sourceDurationSeconds'>,
 ): number {
@@ -36,7 +42,10 @@ export function getRateVideoFilter(rate: number | undefined, frameRate?: number)
   return retimeFilter(usableRate(rate), frameRate);
 }
 
-/** One tempo filter reaches from half to double speed, so a stronger change takes several. The pitch stays. */
+/**
+ * The filters that change the speed of sound at the same pitch. One filter only reaches from half to double speed, so
+ * stronger changes need several.
+ */
 export function getRateAudioFilter(rate: number | undefined): string {
   const stages: number[] = [];
   let rest = usableRate(rate);
@@ -49,7 +58,7 @@ export function getRateAudioFilter(rate: number | undefined): string {
     .join('');
 }
 
-/** Gives cuts with their own speed their rate and their times on the body. Without one, the list itself. */
+/** Adds rate and body times to cuts with their own speed. Returns the same list when there are none. */
 export function applySegmentRates(segments: PlanSegment[], clipSpeed: unknown): PlanSegment[] {
   const rated = segments.map((segment) => {
     const rate = segmentRate(segment.speed, clipSpeed);
@@ -81,7 +90,7 @@ function captionAtRate(caption: CutCaption, rate: number): CutCaption {
   return scaled;
 }
 
-/** Cues of older projects are plain texts, and a cue may carry no times. */
+/** Converts the times of a stored cue. Older projects store plain texts, and some cues have no times. */
 function cueAtRate(cue: StoredCue, rate: number): StoredCue {
   if (typeof cue === 'string') return cue;
   const scaled = { ...cue };

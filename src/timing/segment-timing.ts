@@ -1,4 +1,6 @@
-/** Exact lengths of the pieces a body is joined from, so that it never drifts from its captions. */
+/**
+ * Computes the exact lengths of the pieces that are joined to a clip's body, so that captions stay in time to the end.
+ */
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import { getRateAudioFilter } from './segment-speed.ts';
 
@@ -7,8 +9,8 @@ const SEGMENT_SAMPLE_RATE = 48000;
 const usableFrameRate = (frameRate: number) => (frameRate > 0 ? frameRate : FINAL_FRAME_RATE);
 
 /**
- * How many frames each piece gets. The running sum is rounded, not each piece: half-frame errors would add up
- * along the body.
+ * The number of frames of each piece. The running total is rounded instead of each piece, since rounding errors would
+ * add up.
  */
 export function segmentFrameCounts(durations: readonly number[], frameRate: number): number[] {
   const rate = usableFrameRate(frameRate);
@@ -31,8 +33,8 @@ export function segmentSampleCount(
 }
 
 /**
- * The sound of one piece, from the first input to `[sa]`: silence where the source's sound begins late or ends
- * early, and exactly as many samples as its frames last.
+ * The filters for the sound of one piece, from the first input to `[sa]`. They add silence where the source's sound
+ * starts late or ends early, so that sound and frames are equally long.
  */
 export function segmentAudioFilter(
   frames: number,

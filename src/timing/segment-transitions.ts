@@ -1,7 +1,7 @@
 /**
- * How one cut goes over into the next. No transition shifts time: each is drawn inside the pieces as they are, so
- * captions, titles and layers stay where they were planned. `fade`, `flash` and `zoom` are drawn on the picture
- * itself; the others blend the last picture of the cut before into the opening of the new one.
+ * Transitions between cuts. None of them changes any times: each is drawn inside the existing pieces, so captions,
+ * titles and layers stay in place. `fade`, `flash` and `zoom` change only the picture of the piece. The others blend
+ * the end of the previous cut into the start of the new one.
  */
 import { decimalText, roundTo } from '#shared/numbers.ts';
 import {
@@ -13,24 +13,24 @@ import {
 } from '#shared/project/project-types.ts';
 import type { PlanSegment, Size } from '#shared/render/render-types.ts';
 
-/** Each half of a fade: the cut before darkens, the new one brightens. */
+/** The length of each half of a fade: first the previous cut turns dark, then the new one appears. */
 export const FADE_HALF_SECONDS = 0.15;
 export const FLASH_SECONDS = 0.25;
 export const ZOOM_SECONDS = 0.3;
-/** How much larger a zooming cut begins. */
+/** How much larger the picture is at the start of a zoom. */
 export const ZOOM_AMOUNT = 0.12;
 export const FREEZE_SECONDS = 0.4;
-/** A blended transition takes at most this share of the new piece. */
+/** The largest share of the new piece that a blended transition takes. */
 export const FREEZE_MAX_SHARE = 0.45;
 const LENGTH_SCALE: Readonly<Record<TransitionLength, number>> = { short: 0.6, long: 1.75 };
 const MOVE_TRANSITION = 'move-dissolve';
-/** The moving tail of a cut stays this far away from the end of the source. */
+/** The moving end of the previous cut stops at least this many seconds before the end of the source. */
 const MOVE_TAIL_MARGIN = 1 / 30;
 
 type DrawnTransition = 'fade' | 'flash' | 'zoom';
 export type FreezeTransition = Exclude<CutTransition, DrawnTransition>;
 
-/** What ffmpeg calls the blended transitions. */
+/** The ffmpeg names of the blended transitions. */
 const FREEZE_XFADE: Readonly<Record<FreezeTransition, string>> = {
   dissolve: 'fade',
   blur: 'hblur',
@@ -51,8 +51,8 @@ const FREEZE_XFADE: Readonly<Record<FreezeTransition, string>> = {
 };
 
 /**
- * The old cut folds into the middle, the new one unfolds from it, black beside them. The expression is evaluated
- * on several threads at once, so nothing may be kept in variables and every part is written out where it is used.
+ * The expression for a flip: the old cut folds into the middle, and the new one unfolds from there on black. ffmpeg
+ * evaluates it on several threads at once, so it can't use variables and repeats its parts instead.
  */
 const FLIP_EXPR = (() => {
   const fold = 'max(if(gt(P,0.5),2*P-1,1-2*P),0.001)';
@@ -62,7 +62,10 @@ const FLIP_EXPR = (() => {
   return `if(between(${column},0,W-1),if(gt(P,0.5),${pick('a')},${pick('b')}),if(PLANE,128,16))`;
 })();
 
-/** What happens at the two ends of a piece; the length factors stand only when they are not 1. */
+/**
+ * The transitions at the two ends of a piece. `scale` and `outScale` change their lengths, and are set only when they
+ * aren't 1.
+ */
 interface PieceTransition {
   in: CutTransition | null;
   out: 'fade' | null;
@@ -91,12 +94,12 @@ export function isMoveTransition(name: unknown): boolean {
   return name === MOVE_TRANSITION;
 }
 
-/** The cut that a piece was split from. */
+/** The id of the cut from which a piece was split off. */
 export function parentSegmentId(id: string | undefined): string {
   return (id ?? '').replace(/-cue-\d+$/, '');
 }
 
-/** One step for each piece. Pieces of the same cut have no transition between them. */
+/** The transitions of each piece. Pieces of the same cut have none between them. */
 export function planSegmentTransitions(
   segments: readonly Pick<PlanSegment, 'id' | 'transitionIn' | 'transitionLength'>[],
 ): PieceTransition[] {
@@ -123,13 +126,13 @@ const milliseconds = (seconds: number) => roundTo(seconds, 3);
 const positive = (value: number | undefined) => (value !== undefined && value > 0 ? value : 1);
 
 interface PieceLength {
-  /** Length of the piece on the body. */
+  /** The length of the piece on the clip's body. */
   durationSeconds: number;
-  /** The clip's speed: it comes on top later, so everything is drawn that much longer. */
+  /** The clip's speed. It is applied later, so transitions are drawn longer by this factor. */
   speed?: number;
 }
 
-/** The filters that draw a transition on the piece itself; empty when it has none. */
+/** The filters for a transition that changes only the piece's own picture. Empty when it has none. */
 export function buildSegmentTransitionFilter(
   step: PieceTransition,
   { durationSeconds, speed, width, height }: PieceLength & Size,
@@ -139,8 +142,9 @@ export function buildSegmentTransitionFilter(
   if (step.in === 'zoom') {
     const seconds = decimalText(milliseconds(ZOOM_SECONDS * stretch));
     const growth = `${ZOOM_AMOUNT}*max(0,1-t/${seconds})`;
-    // The size changes with every frame, so it is cropped back, and the pixels stay square for the join. Left to
-    // itself the crop would keep the place that was the middle of the first frame.
+    // The picture changes its size with every frame, so it is cropped to the frame again, and its pixels are marked as
+    // square for joining. The crop needs an explicit position, because by default it keeps the middle of the first
+    // frame.
     parts.push(
       `scale=w='iw*(1+${growth})':h='ih*(1+${growth})':eval=frame`,
       `crop=${width}:${height}:'${width / 2}*${growth}':'${height / 2}*${growth}'`,
@@ -168,7 +172,7 @@ export function appendSegmentTransition(graph: string, chain: string): string {
   return `${graph.replace(FINAL_LABEL, '[vtr]')};[vtr]${chain}[v]`;
 }
 
-/** How long the cut before stays to be seen in the new piece; 0 unless the transition blends the two. */
+/** How many seconds of the new piece the previous cut remains visible; 0 unless the transition blends the two. */
 export function freezeTransitionSeconds(
   step: PieceTransition,
   { durationSeconds, speed }: PieceLength,
@@ -183,11 +187,11 @@ const wholeRate = (frameRate: number) => Math.max(1, Math.round(frameRate || 30)
 interface Blend extends Size {
   transitionSeconds: number;
   frameRate: number;
-  /** The chain that gives what is blended in: a picture, or the moving end of the cut before. */
+  /** The filters for the picture of the previous cut, which is either still or moving. */
   before: string;
 }
 
-/** Blends the cut before into the opening of the piece. */
+/** Blends the previous cut into the start of the piece. */
 export function appendFreezeTransition(
   graph: string,
   step: PieceTransition,
@@ -197,7 +201,8 @@ export function appendFreezeTransition(
   const same = `setsar=1,fps=${wholeRate(frameRate)},format=yuv444p`;
   const length = `duration=${decimalText(transitionSeconds)}:offset=0`;
   const expression = step.in === 'flip' ? `:expr='${FLIP_EXPR}'` : '';
-  // Where its first input ends, the blend skips a moment: one frame would stand twice, and all others come late.
+  // When its first input ends, ffmpeg's blend skips a moment. Without new timestamps one frame would be repeated, and
+  // all later ones would be late.
   const recount = `setpts=N/${wholeRate(frameRate)}/TB`;
   return [
     graph.replace(FINAL_LABEL, '[vtr]'),
@@ -208,16 +213,18 @@ export function appendFreezeTransition(
 }
 
 interface MoveTail {
-  /** Where the cut before ends in the source. */
+  /** The source second at which the previous cut ends. */
   previousEnd: number;
   sourceDuration: number | null | undefined;
   seconds: number;
-  /** Of the cut before, as is the camera. */
+  /** The rate of the previous cut; `angle` is its camera. */
   rate?: number;
   angle?: unknown;
 }
 
-/** Whether the cut before can go on moving: the source must hold enough picture behind it. */
+/**
+ * Whether the previous cut can keep moving during the transition. The source must be long enough after the cut's end.
+ */
 export function moveTailFits({ previousEnd, sourceDuration, seconds, rate, angle }: MoveTail): boolean {
   return (
     (rate === undefined || rate === 1) &&
@@ -229,7 +236,10 @@ export function moveTailFits({ previousEnd, sourceDuration, seconds, rate, angle
   );
 }
 
-/** The sounds that cuts enter with, in source seconds. `piece` tells which one enters: another may show the same. */
+/**
+ * The sounds that play at the start of cuts, with their times in source seconds. `piece` identifies the cut, since
+ * several may show the same source second.
+ */
 export function transitionSoundCues(
   segments: readonly Pick<
     PlanSegment,

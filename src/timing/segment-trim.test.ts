@@ -9,7 +9,7 @@ import {
   shiftCaptionWords,
 } from './segment-trim.ts';
 
-/** "1-2 5-5.5" as a list of ranges. */
+/** Reads ranges from a text such as "1-2 5-5.5". */
 const spans = (text: string) =>
   text.split(' ').flatMap((span) => {
     const [startSeconds = 0, endSeconds = 0] = span.split('-').map(Number);
@@ -34,19 +34,19 @@ test('cuts begin and end inside the pauses around their speech', () => {
     [...late, 'normal', 0.65, 0.4],
     [...late, 'light', 0.52, 0.2],
     [...late, 'Normal', 0, 0],
-    // Speech just before the cut: it widens.
+    // Someone speaks just before the cut, so the cut is widened.
     ['50-58', '0.1-6.9', '49.2-49.95 57-57.4', 'normal', -0.2, 0.7],
-    // The next pauses are out of reach: part of the way there lies only half a word more.
+    // The next pauses are too far away. Widening the cut part of the way would only add half a word.
     ['12-14', '0-2', '9-10 17-18', 'normal', 0, 0],
-    // A pause inside the first sentence is no place to begin.
+    // The cut doesn't start at a pause inside its first sentence.
     ['200-210', '1-4 4.2-9.5', '199.8-200.3 200.9-201.2 209.6-210.4', 'normal', 0.15, 0.1],
-    // Two halves of one pause count as one.
+    // Two touching pauses count as one.
     [...splitPause, 'normal', 0, 1],
     [...splitPause, 'light', 0, 0.8],
-    // Without a map: paddings around the captions.
+    // Without a silence map the cut keeps a fixed time around its captions.
     ['0-10', '1.5-8', '', 'normal', 1.25, 1.6],
     ['0-10', '1.5-8', '', 'light', 1.05, 1.3],
-    // Less than a second would stay.
+    // Nothing is trimmed when less than a second would remain.
     ['0-3', '1.5-1.6', '', 'normal', 0, 0],
   ];
   for (const [range, captions, silences, mode, head, tail] of cases) {
@@ -85,7 +85,7 @@ test('a moved caption start keeps its words on the sound', () => {
   expect(easeCaptionsIntoSpeech([caption], 10, spans('10.5-11.35'))).toEqual([
     { startSeconds: expect.closeTo(1.4, 9), endSeconds: 3, words: [{ text: '말', from: 0, to: 0.4 }] },
   ]);
-  // The next line begins too soon behind the speech.
+  // The next line begins too soon after the speech, so nothing moves.
   const crowded = [caption, { startSeconds: 1.5, endSeconds: 4 }];
   expect(easeCaptionsIntoSpeech(crowded, 10, spans('10.5-11.35'))).toEqual(crowded);
 

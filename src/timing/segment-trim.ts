@@ -1,7 +1,7 @@
 /**
- * Where a cut really begins and ends. Transcript times lag the speech, so the edges of a cut are moved into the
- * measured pauses before its first and after its last spoken caption, and captions are kept true to the sound.
- * Caption times count from the cut's start; the silence map is in source seconds.
+ * Decides where a cut really begins and ends. Transcript times are later than the speech, so the edges of a cut are
+ * moved into the measured pauses before its first and after its last spoken caption. Captions are moved so that they
+ * still match the sound. Caption times count from the cut's start, silence times are source seconds.
  */
 
 import { clamp, finiteNumber, roundTo } from '#shared/numbers.ts';
@@ -18,12 +18,12 @@ import {
 } from './silence-map.ts';
 
 interface SilenceTrimPreset {
-  /** Without a silence map: breath kept before the first caption and room after the last. */
+  /** Without a silence map: the seconds that are kept before the first caption and after the last one. */
   beforePaddingSeconds: number;
   afterPaddingSeconds: number;
   maxTrimStartSeconds: number;
   maxTrimEndSeconds: number;
-  /** How much of the pause stays before the speech, and after it. */
+  /** How many seconds of the pause remain before the speech, and after it. */
   leadSeconds: number;
   tailSeconds: number;
   maxExpandStartSeconds: number;
@@ -53,16 +53,19 @@ export const SILENCE_TRIM_PRESETS: Readonly<Record<'normal' | 'light', Readonly<
   },
 };
 
-/** A caption pushed out of a pause starts this long after it. */
+/** A caption that began in a pause is moved to this many seconds after the pause. */
 const CAPTION_SPEECH_LAG_SECONDS = 0.05;
-/** The tail is cut at least this long before the next speech. */
+/** The cut ends at least this long before the next speech begins. */
 const TAIL_ONSET_GUARD_SECONDS = 0.05;
-/** The furthest that the start of a piece is pulled back. */
+/** The most that the start of a piece is moved back. */
 const CUE_HEAD_PULL_SECONDS = 0.6;
-/** The shortest pause between two sentences; shorter ones lie inside words. */
+/** The shortest pause between two sentences. Shorter ones also occur inside words. */
 const CUE_SENTENCE_GAP_SECONDS = 0.3;
 
-/** A pause that begins this soon after the cut touches its start: shorter sounds are not in the map. */
+/**
+ * A pause counts as the cut's beginning when it starts at most this long after it, because the map ignores very short
+ * sounds.
+ */
 const HEAD_SPEECH_TOLERANCE_SECONDS = 0.12;
 const SILENT_SHARE = 0.8;
 const TOUCH_SECONDS = 0.01;
@@ -71,7 +74,7 @@ const MIN_TRIMMED_SECONDS = 1;
 interface TimedCaption {
   startSeconds: number;
   endSeconds: number;
-  /** Its times were set by the user, who may well have meant a pause. */
+  /** The user set the times of this caption, and may have placed it in a pause on purpose. */
   hand?: boolean;
   words?: LineWord[];
 }
@@ -82,13 +85,13 @@ interface TimedCut {
   captions?: readonly TimedCaption[];
 }
 
-/** How far a cut may widen at each edge; absent means no limit. */
+/** How many seconds a cut may be widened at each end. Undefined means no limit. */
 export interface ExpandLimits {
   maxExpandStartSeconds?: number;
   maxExpandEndSeconds?: number;
 }
 
-/** Seconds to take away at each edge; a negative value widens the cut there. */
+/** How many seconds are removed at each end. A negative value widens the cut. */
 interface TrimOffsets {
   trimStartSeconds: number;
   trimEndSeconds: number;
@@ -101,7 +104,8 @@ interface Range {
 
 const UNTRIMMED: TrimOffsets = { trimStartSeconds: 0, trimEndSeconds: 0 };
 
-// Source seconds lose their last digits when they are subtracted: a pause from 109 to 109.3 is a hair under 0.3.
+// Compares with a small tolerance, since subtracting source seconds causes rounding errors: a pause from 109 to 109.3
+// is slightly shorter than 0.3.
 const atLeast = (value: number, limit: number) => value >= limit - 1e-9;
 const moreThan = (value: number, limit: number) => value > limit + 1e-9;
 
@@ -115,8 +119,8 @@ function getSilenceTrimOptions(mode: unknown): Readonly<SilenceTrimPreset> | nul
 }
 
 /**
- * Two neighbours in the clip share the gap between them half and half, so that they can meet but never play the
- * same sound twice. A neighbour from another place of the source sets no limit.
+ * Two neighbouring cuts each get half of the gap between them, so that they never play the same sound twice. A
+ * neighbour from another part of the source sets no limit.
  */
 export function getNeighborExpandLimits(
   startSeconds: number,
@@ -142,7 +146,9 @@ function capExpand(allowance: number, limit: number | undefined): number {
   return Math.max(0, Math.min(allowance, finiteNumber(limit) ?? allowance));
 }
 
-/** The captions that carry sound. When none seems to, the map may be wrong and all of them stay. */
+/**
+ * The captions during which there is sound. If none has any, the silence map may be wrong, and all captions are kept.
+ */
 export function getAudibleCaptions<Caption extends TimedCaption>(
   captions: readonly Caption[] | undefined,
   cutStartSeconds: number,
@@ -164,7 +170,7 @@ export function getAudibleCaptions<Caption extends TimedCaption>(
   return audible.length > 0 ? audible : captions;
 }
 
-/** Moves a caption that begins inside a pause to where the speech begins; never earlier. */
+/** Moves a caption that begins in a pause to the start of the speech. It never moves one to an earlier time. */
 export function easeCaptionsIntoSpeech<Caption extends TimedCaption>(
   captions: readonly Caption[],
   cutStartSeconds: number,
@@ -184,7 +190,7 @@ export function easeCaptionsIntoSpeech<Caption extends TimedCaption>(
   });
 }
 
-/** The first start and the last end among the captions. */
+/** The earliest start and the latest end of the captions. */
 function getCaptionBounds(captions: readonly TimedCaption[] | undefined): Range | null {
   const starts = (captions ?? []).map((caption) => caption.startSeconds).filter(Number.isFinite);
   const ends = (captions ?? []).map((caption) => caption.endSeconds).filter(Number.isFinite);
@@ -192,7 +198,7 @@ function getCaptionBounds(captions: readonly TimedCaption[] | undefined): Range 
   return { startSeconds: Math.min(...starts), endSeconds: Math.max(...ends) };
 }
 
-/** The pause together with those that the map recorded as touching it from behind. */
+/** The pause joined with the pauses that follow it without a gap. */
 function joinTouchingSilence(map: SilenceMap, silence: SilenceInterval): SilenceInterval {
   const joined = { ...silence };
   for (const { startSeconds, endSeconds } of map) {
@@ -204,7 +210,7 @@ function joinTouchingSilence(map: SilenceMap, silence: SilenceInterval): Silence
   return joined;
 }
 
-/** Offsets measured on the silence map; null when there is nothing to measure on. */
+/** How much to trim, measured with the silence map. Null when that isn't possible. */
 function getMeasuredTrimOffsets(
   cut: TimedCut,
   mode: unknown,
@@ -243,8 +249,8 @@ function headTrim(
     const trim = clamp(cutPoint - cutStart, 0 - room, maxTrimStartSeconds);
     return endsInSpeech(map, trim, cutStart + trim) ? 0 : trim;
   }
-  // Between the cut's start and this pause somebody may be speaking: the transcript often places the start of a
-  // sentence late. Only the pause that the cut itself begins in is safe to cut into.
+  // Someone may be speaking between the cut's start and this pause, because transcripts often place the start of a
+  // sentence too late. So only a pause in which the cut itself begins is shortened.
   const opening = findSilenceAt(map, cutStart);
   return opening ? clamp(pickCutInsideSilence(opening, leadSeconds) - cutStart, 0, maxTrimStartSeconds) : 0;
 }
@@ -256,7 +262,7 @@ function tailTrim(
   { tailSeconds, maxTrimEndSeconds }: SilenceTrimPreset,
   map: SilenceMap,
 ): number {
-  // The transcript often stretches the last word of a sentence into the pause behind it.
+  // Transcripts often stretch the last word of a sentence into the pause after it.
   const holding = findSilenceAt(map, lastOffset);
   const held = holding && joinTouchingSilence(map, holding);
   const gap =
@@ -272,11 +278,16 @@ function tailTrim(
   return endsInSpeech(map, trim, cutEnd - trim) ? 0 : trim;
 }
 
-/** A cut that can't widen as far as the next pause stays: halfway there it would begin or end inside a word. */
+/**
+ * Whether widening the cut would end inside speech. Such a cut isn't widened, since it would then begin or end in the
+ * middle of a word.
+ */
 const endsInSpeech = (map: SilenceMap, trim: number, edge: number) =>
   trim < 0 && findSilenceAt(map, edge) === null;
 
-/** How much to trim from a cut: measured where the source has a silence map, else estimated from its captions. */
+/**
+ * How much to trim from a cut. It is measured when the source has a silence map, or else estimated from the captions.
+ */
 export function getCaptionTrimOffsets(
   cut: TimedCut,
   mode: unknown,
@@ -295,7 +306,7 @@ export function getCaptionTrimOffsets(
   return { trimStartSeconds: head, trimEndSeconds: tail };
 }
 
-/** The nearest pause before the time that is long enough to stand between two sentences. */
+/** The nearest earlier pause that is long enough to separate two sentences. */
 export function findSentenceGapBefore(map: SilenceMap, seconds: number, windowSeconds: number) {
   let nearest: SilenceInterval | null = null;
   for (const silence of map) {
@@ -308,8 +319,9 @@ export function findSentenceGapBefore(map: SilenceMap, seconds: number, windowSe
 }
 
 /**
- * A cut with removed lines plays one piece per kept line, and a line whose start came late would begin in the
- * middle of a word. This pulls such starts back to the pause before their sentence; never later.
+ * Moves the starts of caption lines back to the pause before their sentence. A cut with removed lines plays one piece
+ * for each remaining line, and a piece with a late start would begin in the middle of a word. Starts never move to a
+ * later time.
  */
 export function alignCueCutsToSpeech<Caption extends TimedCaption>(
   captions: readonly Caption[],
@@ -323,7 +335,8 @@ export function alignCueCutsToSpeech<Caption extends TimedCaption>(
     if (!Number.isFinite(start) || findSilenceAt(silenceMap, at)) return caption;
     const gap = findSentenceGapBefore(silenceMap, at, CUE_HEAD_PULL_SECONDS);
     if (!gap) return caption;
-    // Not the end of the line before: where a start came late, that end is wrong too.
+    // The limit is the start of the previous line. Its end can't be used, because it is wrong whenever this line starts
+    // too late.
     const floor = Math.max(0, finiteNumber(captions[index - 1]?.startSeconds) ?? 0);
     const wanted = gap.endSeconds - cutStartSeconds;
     if (!moreThan(wanted, floor) || atLeast(wanted, start - 0.01)) return caption;
@@ -336,8 +349,8 @@ function moveCaptionStart<Caption extends TimedCaption>(caption: Caption, startS
 }
 
 /**
- * Keeps a caption's words on their sound after its start moved by `shiftSeconds`. Words that now lie before the
- * start keep their negative times.
+ * Keeps the words of a caption on their sound after the caption's start moved by `shiftSeconds`. Words before the new
+ * start get negative times.
  */
 export function shiftCaptionWords<Caption extends { words?: LineWord[] }>(
   caption: Caption,

@@ -1,6 +1,6 @@
 /**
- * Questions to the silence map of a source: its pauses of at least 0.12 s, sorted by start, without overlaps.
- * Each question walks the map once and stops behind the time it is about.
+ * Searches the silence map of a source: its pauses of at least 0.12 s, sorted by start and without overlaps. Each
+ * function reads the map once, and stops after the time in question.
  */
 import type { SilenceInterval } from '#shared/render/render-types.ts';
 
@@ -10,8 +10,8 @@ const TOLERANCE_SECONDS = 0.001;
 const MIN_LEAD_IN_SECONDS = 0.05;
 
 /**
- * Reads the pauses that ffmpeg's `silencedetect` reports, a moment behind the start as "2.1e-05". A source that ends in silence gets no end reported: its
- * length closes the last pause.
+ * Reads the pauses from the output of ffmpeg's `silencedetect`, which may write small numbers as "2.1e-05". When a
+ * source ends in silence, ffmpeg reports no end for it, so the source's length is used.
  */
 export function parseSilenceLog(log: string, mediaDurationSeconds?: number | null): SilenceInterval[] {
   const map: SilenceInterval[] = [];
@@ -28,7 +28,7 @@ export function parseSilenceLog(log: string, mediaDurationSeconds?: number | nul
   return map.sort((one, other) => one.startSeconds - other.startSeconds);
 }
 
-/** The pause that holds the time, both of its ends included. */
+/** The pause that contains the time, including its start and end. */
 export function findSilenceAt(map: SilenceMap, seconds: number): SilenceInterval | null {
   for (const silence of map) {
     if (silence.startSeconds > seconds) return null;
@@ -37,7 +37,10 @@ export function findSilenceAt(map: SilenceMap, seconds: number): SilenceInterval
   return null;
 }
 
-/** Where speech really begins near the time: at the end of the pause that holds it or ended just before it. */
+/**
+ * When the speech near the given time really begins: at the end of the pause that contains the time, or that ended
+ * shortly before it.
+ */
 export function findSpeechOnset(map: SilenceMap, seconds: number, windowSeconds = 1.2): number {
   const holding = findSilenceAt(map, seconds);
   if (holding) return holding.endSeconds;
@@ -49,7 +52,7 @@ export function findSpeechOnset(map: SilenceMap, seconds: number, windowSeconds 
   return onset;
 }
 
-/** The nearest pause that is over at the time. */
+/** The nearest pause that has ended by the given time. */
 export function findSilenceBefore(map: SilenceMap, seconds: number, windowSeconds = 2.5) {
   let nearest: SilenceInterval | null = null;
   for (const silence of map) {
@@ -60,7 +63,7 @@ export function findSilenceBefore(map: SilenceMap, seconds: number, windowSecond
   return nearest;
 }
 
-/** The first pause that begins at the time or later. */
+/** The first pause that begins at or after the given time. */
 export function findSilenceAfter(map: SilenceMap, seconds: number, windowSeconds = 2.5) {
   for (const silence of map) {
     const distance = silence.startSeconds - seconds;
@@ -70,7 +73,7 @@ export function findSilenceAfter(map: SilenceMap, seconds: number, windowSeconds
   return null;
 }
 
-/** A cut point that leaves `leadSeconds` of the pause before the speech, or the middle of a shorter pause. */
+/** Where to cut in a pause: `leadSeconds` before the speech, or in the middle of a short pause. */
 export function pickCutInsideSilence(silence: SilenceInterval, leadSeconds: number): number {
   const wanted = silence.endSeconds - leadSeconds;
   return wanted > silence.startSeconds + MIN_LEAD_IN_SECONDS
