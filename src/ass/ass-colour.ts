@@ -1,6 +1,6 @@
 /**
- * The colours of the subtitle document. Users choose a palette name or a hex colour; a style line wants
- * `&HAABBGGRR` (alpha 00 is opaque), an override tag `&HBBGGRR&`, ffmpeg `0xrrggbb`.
+ * Converts colours for the subtitle document. Users choose a palette name or a hex colour. An ASS style needs
+ * `&HAABBGGRR` (alpha 00 is opaque), an override tag `&HBBGGRR&`, and ffmpeg `0xrrggbb`.
  */
 
 import { clamp } from '#shared/numbers.ts';
@@ -12,7 +12,7 @@ import {
   type PaletteColor,
 } from '#shared/project/project-types.ts';
 
-/** What text, boxes, hashtags, names and layers may be coloured by name. */
+/** The colour names that users can choose for text, boxes, hashtags, names and layers. */
 export const CAPTION_TEXT_COLOR_NAMES: Readonly<Record<PaletteColor, string>> = {
   green: '&H0077F032',
   yellow: '&H0000F5FF',
@@ -36,37 +36,40 @@ const CANVAS_COLORS: Readonly<Record<CanvasName, string>> = {
 
 const BACKGROUND_COLORS = { light: '&HBB000000', normal: '&H88000000', strong: '&H66000000' } as const;
 
-/** A canvas above this relative luminance is light: text on it turns dark. */
+/** A canvas with a higher luminance counts as light, so that text on it is dark. */
 const LIGHT_CANVAS_LUMINANCE = 0.5;
 
-/** Behind dark title text when the canvas itself is dark. */
+/** The background behind dark title text when the canvas itself is dark. */
 const TITLE_CARD_FALLBACK = CANVAS_COLORS.white;
 
-/** Three or six hex digits as six in upper case; null for anything else. */
+/** Converts three or six hex digits to six in upper case; null for anything else. */
 function sixDigits(digits: string): string | null {
   if (!/^(?:[\da-f]{3}|[\da-f]{6})$/i.test(digits)) return null;
   return (digits.length === 3 ? digits.replace(/./g, '$&$&') : digits).toUpperCase();
 }
 
-/** `#rgb` or `#rrggbb` as `#RRGGBB`, and nothing else. */
+/** Converts `#rgb` or `#rrggbb` to `#RRGGBB`; null for anything else. */
 export function normalizeHexColor(value: unknown): string | null {
   const digits = typeof value === 'string' && value.startsWith('#') ? sixDigits(value.slice(1)) : null;
   return digits && `#${digits}`;
 }
 
-/** Red, green and blue from 0 to 1 of an `#RRGGBB` colour. */
+/** The red, green and blue parts of an `#RRGGBB` colour, from 0 to 1. */
 export function colorChannels(hex: string): [red: number, green: number, blue: number] {
   const channel = (from: number) => Number.parseInt(hex.slice(from, from + 2), 16) / 255;
   return [channel(1), channel(3), channel(5)];
 }
 
-/** Reads colours more kindly than `normalizeHexColor`: blanks around them and a missing `#` do no harm. */
+/**
+ * Converts a hex colour to the form of ASS styles. Unlike `normalizeHexColor` it accepts surrounding spaces and a
+ * missing `#`.
+ */
 export function hexToAssColor(value: unknown): string | null {
   const digits = typeof value === 'string' ? sixDigits(value.trim().replace(/^#/, '')) : null;
   return digits && `&H00${digits.slice(4)}${digits.slice(2, 4)}${digits.slice(0, 2)}`;
 }
 
-/** The style colour of a user's choice, or null when it is no colour at all. */
+/** The user's colour in the form of ASS styles; null for an invalid value. */
 export function normalizeCaptionTextColor(value: unknown): string | null {
   return (
     hexToAssColor(value) ??
@@ -74,22 +77,22 @@ export function normalizeCaptionTextColor(value: unknown): string | null {
   );
 }
 
-/** The style colour of a choice that must give one: what can't be read is green. */
+/** The user's colour in the form of ASS styles. An invalid value becomes green. */
 export function getAssColor(color: unknown): string {
   return normalizeCaptionTextColor(color) ?? CAPTION_TEXT_COLOR_NAMES.green;
 }
 
-/** The same colour for `\c`, `\3c` and the like. */
+/** The user's colour in the form of override tags such as `\c` and `\3c`. */
 export function getAssOverrideColor(color: unknown): string {
   return `${getAssColor(color).replace('&H00', '&H')}&`;
 }
 
-/** For `\alpha`, `\1a` and the like, from 0 (opaque) to 255 (invisible). */
+/** A transparency for tags such as `\alpha` and `\1a`, from 0 (opaque) to 255 (invisible). */
 export function alphaText(transparency: number): string {
   return `&H${transparency.toString(16).padStart(2, '0').toUpperCase()}&`;
 }
 
-/** `#RRGGBB` of a colour that stands in the document. */
+/** Converts an ASS colour to `#RRGGBB`. */
 export function assColorHex(assColor: unknown): string | null {
   const [, blue, green, red] =
     /^&H(?:[\da-f]{2})?([\da-f]{2})([\da-f]{2})([\da-f]{2})&?$/i.exec(String(assColor ?? '')) ?? [];
@@ -100,7 +103,7 @@ export function normalizeBackgroundStrength(value: unknown): (typeof BACKGROUND_
   return BACKGROUND_STRENGTHS.find((name) => name === value) ?? 'normal';
 }
 
-/** The black behind captions and titles; its strength is a name, or a number from 0 (clear) to 100. */
+/** The black background of captions and titles. Its strength is a name, or a number from 0 (invisible) to 100. */
 export function getBackgroundAssColor(value: unknown): string {
   if (typeof value !== 'number' || !Number.isFinite(value)) {
     return BACKGROUND_COLORS[normalizeBackgroundStrength(value)];
@@ -109,24 +112,24 @@ export function getBackgroundAssColor(value: unknown): string {
   return `&H${alpha.toString(16).padStart(2, '0').toUpperCase()}000000`;
 }
 
-/** A chosen box colour with the transparency of the background strength. */
+/** The colour that the user chose for a box, with the transparency of the background strength. */
 export function normalizeCaptionBoxColor(value: unknown, strength: unknown): string | null {
   const color = normalizeCaptionTextColor(value);
   return color && getBackgroundAssColor(strength).slice(0, 4) + color.slice(4);
 }
 
-/** The colour of the frame where the video leaves it free: a name, or `#RRGGBB`. */
+/** The canvas colour, which is visible where the video doesn't cover the frame: a name, or `#RRGGBB`. */
 export function normalizeCanvasBackground(value: unknown): string {
   return CANVAS_BACKGROUND_COLORS.find((name) => name === value) ?? normalizeHexColor(value) ?? 'black';
 }
 
-/** The canvas as ffmpeg reads it. */
+/** The canvas colour in the form that ffmpeg expects. */
 export function getCanvasBackgroundColor(value: unknown): string {
   const canvas = normalizeCanvasBackground(value);
   return canvas.startsWith('#') ? `0x${canvas.slice(1).toLowerCase()}` : CANVAS_COLORS[canvas as CanvasName];
 }
 
-/** Relative luminance of an `#RRGGBB` colour, 0 to 1, as WCAG 2 defines it. */
+/** The relative luminance of an `#RRGGBB` colour from 0 to 1, as WCAG 2 defines it. */
 export function colorLuminance(hex: string): number {
   const [red, green, blue] = colorChannels(hex).map((channel) =>
     channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4,
@@ -141,8 +144,7 @@ export function isLightCanvasBackground(value: unknown): boolean {
 }
 
 /**
- * Whether text in this colour counts as dark. Asks how bright it looks beside other text, not how it contrasts,
- * so the channels stay as they are: not the luminance above.
+ * Whether text in this colour looks dark. It is about brightness, not contrast, so it doesn't use the luminance above.
  */
 export function isDarkTextColor(value: unknown): boolean {
   const hex = normalizeHexColor(value);
@@ -151,7 +153,7 @@ export function isDarkTextColor(value: unknown): boolean {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue < 0.4;
 }
 
-/** What stands behind the title on a card of its own: dark text never lands on black. */
+/** The background colour of a title on its own card. Dark text never gets a black background. */
 export function titleCardBackground(
   card: {
     line1?: unknown;

@@ -27,7 +27,7 @@ test('tags that change over time end in their state at the moment', () => {
   expect([at(move, 250), at(move, 1000)]).toEqual(['\\pos(200,300)', '\\pos(500,600)']);
   expect(at('\\move(100,200,500,600)', 1000)).toBe('\\pos(300,400)');
   expect(at('\\move(100.50, 200,500,600)', 0)).toBe('\\pos(100.50,200)');
-  // What can't be read stays, down to a parenthesis that never closes.
+  // Invalid tags stay unchanged, even one with an unclosed parenthesis.
   for (const odd of ['\\fad(1)', '\\move(1,2)', 'plain\\pos(1,2)', '\\clip(0,(1'])
     expect(at(odd, 10)).toBe(odd);
 });
@@ -40,7 +40,7 @@ test('a line that is off or faded out at the moment is left out', () => {
     undefined,
   ]);
   expect(freeze(faded, 0.2)).toBe(event('{\\b1}글, 쉼표', 0, 2));
-  // Only the first fade of a line counts.
+  // Only the first fade of a line has an effect.
   expect(freeze('{\\fad(0,0)}{\\fad(3000,0)}글', 0.1)).toBe(event('{}{}글', 0, 2));
   const long = '{\\fade(255,0,255,0,400,4000,5000)}글';
   expect([freeze(long, 0.1), freeze(long, 4.6)]).toEqual([undefined, undefined]);
@@ -69,7 +69,7 @@ test('a layer is shown when it is fully there and not yet leaving', () => {
   const entering = ['\\fad(300,0)', '\\t(0,600,\\fscx100)', '\\t(800,900,\\alpha&HFF&)', '\\t(\\b1)'];
   expect(entrySettleMs(entering.map((tag) => event(`{${tag}}글`)))).toBe(600);
 
-  // The lines of one layer settle together, by the slowest of them.
+  // All lines of a layer use the same moment, when the slowest of them has fully appeared.
   const owner = { layer, settle: null };
   const events = [
     event('{\\fad(400,0)}글', 3, 8),

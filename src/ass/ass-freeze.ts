@@ -1,21 +1,21 @@
 /**
- * Still frames are drawn from the document's first instant, where a layer that comes later is off and one that is
- * just coming is half there. Here a line is rewritten as it looks at a chosen moment, and stands for the whole
- * still: `\t`, `\fad` and `\move` end in their state at that moment, everything else stays as written.
+ * Rewrites subtitle lines for still pictures, as they look at a chosen moment. Stills are drawn from the first moment
+ * of a document, at which later layers are missing and new ones are half transparent. `\t`, `\fad` and `\move` are
+ * replaced by their state at the chosen moment; other tags stay unchanged.
  */
 import { clamp } from '#shared/numbers.ts';
 
-/** Seconds by which a line counts as on beyond its own times. */
+/** The tolerance in seconds for whether a line is visible at the moment. */
 export const MOMENT_SLACK = 0.001;
-/** An animation that starts within these milliseconds is the line's entry. */
+/** An animation that starts within this time belongs to the line's appearance. */
 const ENTRY_HEAD_MS = 50;
-/** A layer is never shown later than this before its end: it may be leaving already. */
+/** A layer is shown at the latest this long before its end, because it may already be fading out. */
 const EXIT_GUARD_SECONDS = 0.15;
 
-/** Whose line it is. The lines of one layer share one owner. */
+/** The layer to which a line belongs. All lines of a layer have the same owner object. */
 export interface AssEventOwner {
   layer: { from?: number; to?: number };
-  /** Length of the layer's entry in seconds, where its drawer knows it. */
+  /** How many seconds the layer takes to appear; null when its drawing doesn't say. */
   settle: number | null;
 }
 
@@ -34,7 +34,7 @@ export function parseAssTime(text: string): number | null {
 const numberOf = (text: string | undefined) =>
   text !== undefined && /^\s*-?\d+(?:\.\d+)?\s*$/.test(text) ? Number(text) : null;
 
-/** Where the parenthesis that opens at `from` closes; the text's length when it doesn't. */
+/** The position of the parenthesis that closes the one at `from`, or the text's length when there is none. */
 function closing(text: string, from: number): number {
   let depth = 0;
   for (let at = from; at < text.length; at += 1) {
@@ -46,7 +46,7 @@ function closing(text: string, from: number): number {
 }
 
 interface Tag {
-  /** Empty for text that belongs to no tag. */
+  /** The tag's name. Empty for text that isn't a tag. */
   name: string;
   raw: string;
   args: string[];
@@ -64,7 +64,7 @@ function splitArguments(text: string): string[] {
   return parts;
 }
 
-/** The tags of an override block, and the text between them. They join to the block exactly. */
+/** Splits a block of tags into tags and the text between them. Joined together they give the same block. */
 function tagsOf(block: string): Tag[] {
   const tags: Tag[] = [];
   let at = 0;
@@ -88,7 +88,7 @@ function tagsOf(block: string): Tag[] {
   return tags;
 }
 
-/** The fields of a dialogue line; the text, the last one, may hold commas. */
+/** Splits a dialogue line into its fields. The last field is the text, which may contain commas. */
 function fieldsOf(line: string): string[] | null {
   const parts = line.split(',');
   return parts.length > 9 ? [...parts.slice(0, 9), parts.slice(9).join(',')] : null;
@@ -104,7 +104,7 @@ interface Moment {
   duration: number;
 }
 
-/** Times of a transform, and the tags it leads to. */
+/** The times of a `\t` tag, and the tags that it animates. */
 function readTransform(args: readonly string[]) {
   const leading = args.slice(0, -1).findIndex((arg) => numberOf(arg) === null);
   const count = Math.min(3, leading < 0 ? args.length - 1 : leading);
@@ -119,7 +119,7 @@ function transformed(args: readonly string[], { elapsed, duration }: Moment): st
   return elapsed >= to || halfway ? inner : '';
 }
 
-/** Whether a fade hides the line; null for arguments that make no fade. */
+/** Whether a fade hides the line at the moment; null for invalid arguments. */
 function fadedOut(args: readonly string[], { elapsed, duration }: Moment): boolean | null {
   const values = args.map(numberOf);
   if (values.includes(null)) return null;
@@ -134,7 +134,7 @@ function fadedOut(args: readonly string[], { elapsed, duration }: Moment): boole
   return alpha >= 128;
 }
 
-/** The place that a move has reached; null for arguments that make no move. */
+/** The position that a `\move` tag has reached at the moment; null for invalid arguments. */
 function movedTo(args: readonly string[], { elapsed, duration }: Moment): string | null {
   if (args.length !== 4 && args.length !== 6) return null;
   const [x1, y1, x2, y2, ...times] = args.map((arg) => arg.trim()) as [string, string, string, string];
@@ -149,12 +149,12 @@ function movedTo(args: readonly string[], { elapsed, duration }: Moment): string
   return `\\pos(${between(x1, x2)},${between(y1, y2)})`;
 }
 
-/** An override block, without its braces, as it looks so long after its line's start. */
+/** Rewrites a block of tags, given without its braces, as it looks some time after its line's start. */
 export function resolveOverrides(
   block: string,
   elapsedMs: number,
   durationMs: number,
-  /** Shared by the blocks of one line: only its first fade counts, as in libass. */
+  /** The state that all blocks of a line share: like libass, only the first fade has an effect. */
   lineState = { fadeSeen: false },
 ): { tags: string; hidden: boolean } {
   const moment = { elapsed: elapsedMs, duration: durationMs };
@@ -172,7 +172,7 @@ export function resolveOverrides(
   return { tags: tags.join(''), hidden };
 }
 
-/** The lines that are on at the moment, standing still from 0 to `spanSeconds`. */
+/** The lines that are visible at the moment, as still lines from 0 to `spanSeconds`. */
 export function freezeAssEvents({
   events,
   atSeconds,
@@ -201,7 +201,7 @@ export function freezeAssEvents({
 
 // ---- Layers -----------------------------------------------------------------------------------------------
 
-/** When a tag's animation ends that starts with its line; 0 for anything else. */
+/** When the animation of a tag ends, if it begins with its line. Other tags give 0. */
 function entryEnd({ name, args }: Tag): number {
   const numbers = args.map(numberOf);
   const ended = (from: number | null | undefined, to: number | null | undefined) =>
@@ -220,7 +220,7 @@ function entryEnd({ name, args }: Tag): number {
   return ended(from, to);
 }
 
-/** How long the lines' own tags take to bring them in, in milliseconds. */
+/** How many milliseconds the tags of these lines need until everything has appeared. */
 export function entrySettleMs(events: readonly string[]): number {
   const blocks = events
     .filter(isDialogue)
@@ -228,7 +228,7 @@ export function entrySettleMs(events: readonly string[]): number {
   return Math.max(0, ...blocks.flatMap(([, block]) => tagsOf(block!).map(entryEnd)));
 }
 
-/** When a layer is shown: fully there, and not yet leaving. */
+/** The moment at which a layer is shown in a still: completely visible, and not yet fading out. */
 export function settledMoment(
   atSeconds: number,
   { from, to }: AssEventOwner['layer'],
@@ -242,7 +242,9 @@ export function settledMoment(
   return Math.max(atSeconds, Math.min(start + Math.max(0, settleSeconds ?? 0), latest));
 }
 
-/** Freezes the lines of layers, each layer at its own settled moment. `owners` runs parallel to `events`. */
+/**
+ * Rewrites the lines of layers for a still, each layer at its own best moment. `owners` has one entry for each event.
+ */
 export function freezeLayerEvents({
   events,
   owners,

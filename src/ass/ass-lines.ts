@@ -1,4 +1,4 @@
-/** A subtitle document, and the two kinds of lines that it is made of. */
+/** Writes a subtitle document and its two kinds of lines, styles and events. */
 
 import { decimalText } from '#shared/numbers.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
@@ -10,7 +10,7 @@ export const STYLE_FORMAT =
   'MarginR, MarginV, Encoding';
 export const EVENT_FORMAT = 'Format: Layer, Start, End, Style, Name, MarginL, MarginR, MarginV, Effect, Text';
 
-/** Colours are `&HAABBGGRR`. What is left out is off or 0. */
+/** The values of an ASS style. Colours are `&HAABBGGRR`. Absent values are off or 0. */
 export interface AssStyle {
   name: string;
   font: string;
@@ -18,12 +18,12 @@ export interface AssStyle {
   primary: string;
   outlineColour: string;
   backColour: string;
-  /** -1 is on, as for the two below. */
+  /** -1 is on, 0 is off, as in the two fields below. */
   bold?: number;
   italic?: number;
   underline?: number;
   spacing?: number;
-  /** 1: outline and shadow. 3: a box in the outline colour. */
+  /** 1 draws outline and shadow, 3 a box in the outline colour. */
   borderStyle?: 1 | 3;
   outline?: number;
   shadow?: number;
@@ -31,7 +31,7 @@ export interface AssStyle {
   marginL?: number;
   marginR?: number;
   marginV?: number;
-  /** -1: the text's own direction decides; 1 otherwise. */
+  /** -1 chooses the writing direction by the text. The default is 1. */
   encoding?: -1 | 1;
 }
 
@@ -51,7 +51,7 @@ export function styleLine(style: AssStyle): string {
   ].join(',')}`;
 }
 
-/** For drawings: their size is in the drawing, so the style has none. */
+/** A style for drawings. It has no font size, since drawings contain their own sizes. */
 export function shapeStyleLine(name: string, primary: string, edge = primary): string {
   const colours = { primary, outlineColour: edge, backColour: edge };
   return styleLine({ name, font: 'Arial', size: 1, ...colours, alignment: 7 });
@@ -59,7 +59,7 @@ export function shapeStyleLine(name: string, primary: string, edge = primary): s
 
 export interface AssEvent {
   layer: number;
-  /** ASS times. */
+  /** The start time in the form of ASS documents, like `end`. */
   start: string;
   end: string;
   style: string;
@@ -72,15 +72,18 @@ export function eventLine({ layer, start, end, style, marginV = 0, text }: AssEv
 }
 
 interface DocumentLines {
-  /** Further lines of the head, such as a wrap style. */
+  /** Additional lines for the document's head, such as a wrap style. */
   info?: string[];
   styles: readonly string[];
   events: readonly string[];
-  /** Hears of each letter that none of our fonts has. */
+  /** Called with each letter that is missing in all available fonts. */
   onMissingLetter?: (letter: string) => void;
 }
 
-/** Letters that their font lacks are given a fallback font here, so no writer of events has to think of them. */
+/**
+ * Joins head, styles and events to a document. Letters that are missing in their font get a fallback font here, so code
+ * that writes events needn't care.
+ */
 export function documentText(
   playRes: PlayRes,
   { info = [], styles, events, onMissingLetter }: DocumentLines,
@@ -91,7 +94,7 @@ export function documentText(
     `PlayResX: ${playRes.x}`,
     `PlayResY: ${playRes.y}`,
     'ScaledBorderAndShadow: yes',
-    // Without this line newer releases of ffmpeg draw other colours on a picture in RGB.
+    // Without this line, newer versions of ffmpeg draw other colours on RGB pictures.
     'YCbCr Matrix: None',
     ...info,
     '',
@@ -106,5 +109,5 @@ export function documentText(
   ].join('\n');
 }
 
-/** Lines for the head that make `\blur` count in the document's pixels; without them it counts in the video's. */
+/** Lines for the document's head that make `\blur` use the document's pixels. Otherwise it uses the video's. */
 export const layoutResLines = ({ x, y }: PlayRes) => [`LayoutResX: ${x}`, `LayoutResY: ${y}`];

@@ -1,6 +1,6 @@
 /**
- * What every line of the subtitle document goes through: text made safe, emphasised words with their colours,
- * times in the forms of the subtitle formats, and lengths moved from the 1080×1920 grid to the frame's.
+ * Helpers for every line of a subtitle document: escaping text, colouring emphasised words, writing times in the
+ * subtitle formats, and scaling lengths from the 1080×1920 grid to the frame.
  */
 
 import {
@@ -23,11 +23,11 @@ import { type AssEvent, eventLine } from './ass-lines.ts';
 import { CAPTION_BASE_BLUR } from './caption-decoration.ts';
 import { splitEmphasisSpans } from './emphasis-spans.ts';
 
-/** The look of every caption; set again after each reset, or the words behind it come out 3 % smaller. */
+/** The tags of every caption. They must be repeated after each reset, or the following words would be 3 % smaller. */
 export const CAPTION_BASE_TAGS = `\\fscx103\\fscy103${CAPTION_BASE_BLUR}`;
 const CAPTION_HEAD = `{\\fad(18,28)${CAPTION_BASE_TAGS}}`;
 
-/** The most a caption may stand there before the speech it shows. */
+/** The longest time for which a caption may be visible before its speech. */
 export const MAX_CAPTION_LEAD_SECONDS = 0.08;
 
 // ---- Times ------------------------------------------------------------------------------------------------
@@ -35,8 +35,8 @@ export const MAX_CAPTION_LEAD_SECONDS = 0.08;
 const digits = (value: number, length: number) => String(Math.floor(value)).padStart(length, '0');
 
 /**
- * Hours, minutes, seconds and fraction, all taken from one rounded count of the smallest unit: a fraction
- * rounded by itself could come out as a whole second.
+ * Writes a time with hours, minutes, seconds and a fraction. All parts come from one rounded number, because a fraction
+ * rounded separately could become a whole second.
  */
 function timeText(seconds: unknown, unitsPerSecond: number, separator: string, hourDigits: number): string {
   const count = Math.round(Math.max(0, looseNumber(seconds) || 0) * unitsPerSecond);
@@ -49,26 +49,26 @@ export function formatAssTime(seconds: unknown): string {
   return timeText(seconds, 100, '.', 1);
 }
 
-/** An event with its times in seconds. */
+/** Writes an ASS event with its times in seconds. */
 export function dialogueLine(
   event: Omit<AssEvent, 'start' | 'end'> & { start: number; end: number },
 ): string {
   return eventLine({ ...event, start: formatAssTime(event.start), end: formatAssTime(event.end) });
 }
 
-/** For SRT files. */
+/** Writes a time in the form of SRT files. */
 export function formatSrtSubtitleTime(seconds: unknown): string {
   return timeText(seconds, 1000, ',', 2);
 }
 
-/** For WebVTT files. */
+/** Writes a time in the form of WebVTT files. */
 export function formatSrtTime(seconds: unknown): string {
   return timeText(seconds, 1000, '.', 2);
 }
 
 // ---- Text -------------------------------------------------------------------------------------------------
 
-/** Text for the document; the white space at its ends stays. */
+/** Escapes text for the document. White space at its ends is kept. */
 export function escapeAssSpan(value: unknown): string {
   return drawableText(String(value || ''))
     .replace(/[{}]/g, '')
@@ -80,7 +80,7 @@ export function escapeAssText(value: unknown): string {
   return escapeAssSpan(value).trim();
 }
 
-/** One line of plain text for titles, cards and overlays; empty means that the line isn't there. */
+/** A single line of plain text for titles, cards and overlays. An empty line isn't drawn. */
 export function normalizeOverlayText(value: unknown): string {
   return drawableText(String(value || ''))
     .replace(/[{}\\]/g, '')
@@ -88,7 +88,7 @@ export function normalizeOverlayText(value: unknown): string {
     .trim();
 }
 
-/** The size and font of a title word that has its own. */
+/** The tags for a title word with its own size or font. */
 function wordLookTags({ scale, fontPreset }: Pick<EmphasisSpan, 'scale' | 'fontPreset'>): string {
   const percent = Math.round((scale ?? 1) * 100);
   const scaleTags = (scale ?? 1) === 1 ? '' : `\\fscx${percent}\\fscy${percent}`;
@@ -97,7 +97,7 @@ function wordLookTags({ scale, fontPreset }: Pick<EmphasisSpan, 'scale' | 'fontP
   return `${scaleTags}\\fn${titleFamily}\\b${boldTagValue(titleBold)}`;
 }
 
-/** Whether title lines have to be measured word by word. */
+/** Whether some title words have their own size or font, so that lines must be measured word by word. */
 export function titleWordLooks(keywords: unknown): boolean {
   return (
     Array.isArray(keywords) &&
@@ -107,13 +107,13 @@ export function titleWordLooks(keywords: unknown): boolean {
 
 interface EmphasisTextOptions {
   target: EmphasisTarget;
-  /** The ASS style the text is drawn with; each emphasised word ends by returning to it. */
+  /** The ASS style of the text. Each emphasised word ends with a reset to it. */
   styleName: string;
-  /** Tags of the line's head that this return would drop. */
+  /** Tags that have to be set again after that reset. */
   restoreTags?: string;
   /** Tags for every emphasised word. */
   emphasisTags?: string;
-  /** Further tags by the word's colour. */
+  /** Returns additional tags for an emphasised word by its colour. */
   spanTags?: ((color: string) => string) | null;
 }
 
@@ -122,7 +122,7 @@ export function formatAssTextWithEmphasis(
   keywords: unknown,
   { target, styleName, restoreTags = '', emphasisTags = '', spanTags }: EmphasisTextOptions,
 ): string {
-  // Trimmed as a whole: trimming each span would glue an emphasised word to its neighbours.
+  // Only the whole text is trimmed. Trimming every part would remove the spaces around emphasised words.
   return splitEmphasisSpans(String(value || '').trim(), keywords, target)
     .map((span) => {
       const text = escapeAssSpan(span.text);
@@ -134,7 +134,7 @@ export function formatAssTextWithEmphasis(
     .join('');
 }
 
-/** The text of one caption event; empty for a blank caption. */
+/** The text of one caption event. Empty for a caption without visible text. */
 export function formatCaptionAssText(
   value: unknown,
   emphasisKeywords?: readonly EmphasisKeyword[],
@@ -156,11 +156,14 @@ type CaptionFontChoice = Pick<CaptionRenderOptions, 'captionFontPreset' | 'fontP
 export function resolveCaptionFontConfig(options: CaptionFontChoice): FontPresetConfig {
   const config = getShortsFontConfig(options.captionFontPreset ?? options.fontPreset);
   const family = sanitizeFontFamily(options.captionFontFamily);
-  // A font of the user's has one weight, which libass would thicken.
+  // A font that the user installed has a single weight, so libass must not make it bold.
   return family ? { ...config, family, captionBold: 0 } : config;
 }
 
-/** Tags that draw emphasised caption words heavier, when the user wants that and the font can. */
+/**
+ * The tags that draw emphasised caption words in a heavier font. Empty when the user didn't choose that or the font has
+ * none.
+ */
 export function captionEmphasisTags(
   options: CaptionFontChoice & Pick<CaptionRenderOptions, 'emphasisBold'>,
 ): string {
@@ -169,18 +172,21 @@ export function captionEmphasisTags(
 
 // ---- Caption times ----------------------------------------------------------------------------------------
 
-/** Older projects wrote caption times in source seconds: they lie far behind the end of the clip. */
+/** Whether a caption time is in source seconds, as in older projects. Such a time lies far behind the clip's end. */
 export function isSourceCaptionSeconds(seconds: number, clipStart: number, clipEnd: number): boolean {
   return seconds > Math.max(0.5, clipEnd - clipStart) + 5 && seconds >= clipStart;
 }
 
-/** Seconds from the clip's start, not clamped: the words of a line that begins early keep their place. */
+/**
+ * A caption time in seconds since the clip's start. It isn't limited to the clip, so that the words of a line that
+ * begins earlier keep their times.
+ */
 export function captionSecondsInClip(value: unknown, clipStart: number, clipEnd: number): number {
   const seconds = looseNumber(value);
   return isSourceCaptionSeconds(seconds, clipStart, clipEnd) ? seconds - clipStart : seconds;
 }
 
-/** The user's shift of all captions: steps of 0.05 s, earlier when negative. */
+/** The user's shift of all captions in steps of 0.05 s. Negative values show them earlier. */
 export function normalizeCaptionOffsetSeconds(value: unknown): number {
   const seconds = looseNumber(value);
   return Number.isFinite(seconds) ? clamp(Math.round(seconds * 20) / 20, -1, 1) + 0 : 0;
@@ -188,7 +194,7 @@ export function normalizeCaptionOffsetSeconds(value: unknown): number {
 
 // ---- Lengths ----------------------------------------------------------------------------------------------
 
-/** From the 1080×1920 grid, on which every length is set, to the frame's. */
+/** The factor from the 1080×1920 grid, on which all lengths are defined, to the frame. */
 export { playResScale as getPlayResScale } from '#geometry/aspects.ts';
 
 export function scalePlayResPx(value: number, scale: number): number {
@@ -196,8 +202,8 @@ export function scalePlayResPx(value: number, scale: number): number {
 }
 
 /**
- * The padding of a caption box. libass draws one box per line; above a tenth of the font size the boxes of two
- * lines overlap and show a darker band.
+ * The padding of a caption's background box. libass draws one box per line; with a padding of more than a tenth of the
+ * font size, the boxes of two lines would overlap and show a darker stripe.
  */
 export function getSafeCaptionBoxOutline(fontSize: number, desired: number): number {
   return Math.max(4, Math.min(desired, Math.round(positiveOr(fontSize, 74) * 0.1)));

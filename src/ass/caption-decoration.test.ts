@@ -60,7 +60,7 @@ test('decoration survives the reset after an emphasised word; without decoration
   expect(decorateLayerText(layer, text)).toBe(
     '{\\bord5}{\\fad(18,28)}{\\c&H00F5FF&}강조{\\rDefault\\bord5\\fscx103} 다음{\\r\\bord5}',
   );
-  // The caption's own softness would take that of the shadow away.
+  // The caption's own blur would override that of the shadow.
   expect(decorateLayerText({ ...layer, tags: '\\blur4' }, '{\\fscx103\\blur0.35}글')).toBe(
     '{\\blur4}{\\fscx103\\blur4}글',
   );

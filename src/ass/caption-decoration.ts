@@ -1,7 +1,7 @@
 /**
- * The user's shadow and outline rings around caption letters. An ASS style has one outline, so every ring but
- * the innermost is a copy of the same text underneath, with a wider border. Without a choice nothing is added,
- * and a choice that can't be read is dropped, never replaced or clamped.
+ * The shadow and the outlines that the user chose for caption letters. An ASS style has only one outline, so all but
+ * the innermost are drawn as copies of the text below it, with wider outlines. Without a choice nothing is added. An
+ * invalid choice is dropped.
  */
 
 import { looseNumber, roundTo } from '#shared/numbers.ts';
@@ -15,7 +15,7 @@ export const MAX_OUTLINE_WIDTH = 8;
 const MAX_SHADOW_DEPTH = 40;
 const MAX_SHADOW_BLUR = 20;
 
-/** Turns a palette name or hex colour into an override colour. */
+/** Converts a palette name or hex colour to the form of override tags. */
 type ColorConverter = (color: string) => string;
 
 function colorOf(value: unknown, getAssColor: ColorConverter): string | null {
@@ -35,7 +35,7 @@ function shadowTags(value: unknown, getAssColor: ColorConverter): string {
   const down = roundTo(depth * Math.sin(radians), 1);
   const blur = looseNumber(shadow.blur);
   const blurTag = blur > 0 && blur <= MAX_SHADOW_BLUR ? `\\blur${roundTo(blur, 1)}` : '';
-  // The style's own shadow is translucent and \4c leaves that as it is.
+  // The shadow of the style is translucent, and `\4c` doesn't change that, so `\4a` is needed, too.
   return `\\xshad${right}\\yshad${down}\\4a&H00&\\4c${color}${blurTag}`;
 }
 
@@ -61,14 +61,14 @@ export function buildCaptionDecorationTags({
   borderStyle,
 }: {
   shadow?: unknown;
-  /** Innermost first. */
+  /** The outlines that the user chose, the innermost first. */
   outlines?: unknown;
   getAssColor: ColorConverter;
   borderStyle?: number;
 }): CaptionDecoration {
   const prefixTags = shadowTags(shadow, getAssColor);
   const rings = outlineRings(outlines, getAssColor);
-  // On a boxed caption \bord is the size of the box.
+  // In a caption with a background box, `\bord` sets the size of the box, so outlines aren't possible.
   const [inner, ...outer] = borderStyle === 3 ? [] : rings;
   if (!inner) {
     const warnings = rings.length > 0 ? ['outlines-unavailable'] : [];
@@ -87,7 +87,7 @@ export function buildCaptionDecorationTags({
   };
 }
 
-/** The copies of a caption event, bottom to top. Only the caption itself, the last one, casts the shadow. */
+/** The copies of a caption event, from bottom to top. Only the last one, the caption itself, has the shadow. */
 export function decorationLayers(decoration?: CaptionDecoration | null): DecorationLayer[] {
   const rings = (decoration?.outerLayers ?? []).map(({ bord, color }) => ({
     tags: `${ringTags(bord, color)}\\shad0`,
@@ -99,24 +99,27 @@ export function decorationLayers(decoration?: CaptionDecoration | null): Decorat
   ];
 }
 
-/** Writes the tags again after every reset to a style, which would wipe them for the rest of the event. */
+/** Repeats the tags after every reset to a style, since the reset removes them. */
 function reapplyLayerTags(text: string, tags: string): string {
   if (!tags) return text;
   return text.replace(/\{[^}]*\}/g, (block) => block.replace(/\\r[^\\}]*/g, (reset) => reset + tags));
 }
 
-/** What every caption's edges are softened by. */
+/** Slightly softens the edges of every caption. */
 export const CAPTION_BASE_BLUR = '\\blur0.35';
 
 export function decorateLayerText({ tags, outline }: DecorationLayer, text: string): string {
   const decorated = (tags && `{${tags}}`) + reapplyLayerTags(text, tags);
-  // The caption's own blur comes later in the text and would leave a soft shadow hard. A ring has to stay sharp: blurred,
-  // it spreads over the rings around it.
+  // The caption's text contains its own small blur, which would override that of a soft shadow, so it is replaced.
+  // Copies with outlines keep the small blur, because a blurred outline would spread over its neighbours.
   const [blur] = (outline === null && /\\blur[\d.]+/.exec(tags)) || [];
   return blur ? decorated.replaceAll(CAPTION_BASE_BLUR, blur) : decorated;
 }
 
-/** Where an ASS numpad alignment puts text; anything but 1 to 9 counts as 2, bottom centre. */
+/**
+ * The row and column of an ASS alignment, which is numbered like a numeric keypad. Values other than 1 to 9 count as 2,
+ * bottom centre.
+ */
 export function alignmentCell(value: unknown): {
   alignment: number;
   column: 'left' | 'centre' | 'right';
@@ -131,7 +134,7 @@ export function alignmentCell(value: unknown): {
   };
 }
 
-/** The point from which libass draws a single event of the caption. */
+/** The position from which libass draws a caption that is a single event. */
 export function captionAnchor({
   alignment,
   marginL = 0,

@@ -1,9 +1,7 @@
 /**
- * Which words of a title or caption stand out. A match is widened to whole words: Korean particles hang on to
- * the word before them, and a word that is half in one colour and half in another looks broken.
- *
- * Positions count UTF-16 units. The cut depends on the keywords' texts, order, switches and targets, never on
- * their colours.
+ * Finds the emphasised words of a title or caption. A match is extended to whole words, because Korean particles are
+ * attached to the word before them, and a word in two colours would look wrong.
+ * Positions count UTF-16 units. Colours have no influence on how the text is divided.
  */
 import { FONT_PRESET_ORDER } from '#media/shorts-font-presets.ts';
 import { drawableText } from '#shared/letters.ts';
@@ -30,7 +28,10 @@ export function expandToWordBoundary(text: string, start: number, end: number): 
   return { from, to };
 }
 
-/** The keywords that take part for a target, longest first, so that a phrase wins over a word of it. */
+/**
+ * The active keywords for titles or captions, the longest first, so that a phrase takes precedence over a single word
+ * of it.
+ */
 function getEnabledEmphasisKeywords(keywords: unknown, target: EmphasisTarget): EmphasisKeyword[] {
   if (!Array.isArray(keywords)) return [];
   return keywords
@@ -47,7 +48,7 @@ function getEnabledEmphasisKeywords(keywords: unknown, target: EmphasisTarget): 
     .sort((a, b) => b.text.length - a.text.length);
 }
 
-/** The size and font a title word has of its own. */
+/** The size and font that the user chose for a title word. */
 function wordLookOf({ scale, fontPreset }: EmphasisKeyword): Pick<EmphasisSpan, 'scale' | 'fontPreset'> {
   const scaled =
     typeof scale === 'number' && scale !== 1 && scale >= WORD_SCALE_MIN && scale <= WORD_SCALE_MAX;
@@ -57,10 +58,13 @@ function wordLookOf({ scale, fontPreset }: EmphasisKeyword): Pick<EmphasisSpan, 
   };
 }
 
-/** A phrase is the same phrase when a caption's line breaks in the middle of it. Every position stays. */
+/** Replaces line breaks by spaces, so that a phrase is found across two lines. All positions stay the same. */
 const flatten = (text: string) => text.replaceAll('\n', ' ');
 
-/** The first keyword to occur in a flattened text from `cursor` on; at the same place the first of the list. */
+/**
+ * The keyword that occurs first in the text from `cursor` on. At the same position the earlier one in the list is
+ * chosen.
+ */
 function findNext(text: string, keywords: readonly EmphasisKeyword[], cursor: number) {
   let next: { keyword: EmphasisKeyword; start: number } | null = null;
   for (const keyword of keywords) {
@@ -70,7 +74,7 @@ function findNext(text: string, keywords: readonly EmphasisKeyword[], cursor: nu
   return next;
 }
 
-/** Cuts a text into plain and emphasised spans that join to the text exactly. */
+/** Splits a text into plain and emphasised parts. Joined together they give the same text. */
 export function splitEmphasisSpans(
   value: unknown,
   keywords: unknown,
@@ -86,7 +90,7 @@ export function splitEmphasisSpans(
     const end = hit.start + hit.keyword.text.length;
     const { from, to } = expandToWordBoundary(text, hit.start, end);
     if (from < done) {
-      // The first match of a word has it.
+      // A word belongs to the first keyword that matched it.
       cursor = Math.max(done, end);
       continue;
     }
@@ -95,7 +99,7 @@ export function splitEmphasisSpans(
       color: hit.keyword.color ?? null,
       ...(target === 'title' && wordLookOf(hit.keyword)),
     };
-    // Lines may be drawn apart, so each has its own part of the phrase.
+    // Lines may be drawn separately, so each gets its own part of the phrase.
     for (const part of text.slice(from, to).split(/(\n)/)) {
       spans.push(part === '\n' ? { text: part, color: null } : { text: part, ...look });
     }

@@ -1,19 +1,19 @@
-/** Names a fallback font in an event wherever the font in force lacks a letter. Other events keep their bytes. */
+/** Switches to a fallback font in an event wherever its font lacks a letter. Other events stay unchanged. */
 import { fontRuns } from '#media/font-coverage.ts';
 
 const STYLE = /^Style: ([^,]*),([^,]*),(?:(?:[^,]*,){11}([^,]*),)?/;
 const EVENT = /^(Dialogue:(?:[^,]*,){3}([^,]*),(?:[^,]*,){5})(.*)$/s;
-/** Escapes and blocks of tags; what lies between them is drawn. */
+/** Matches escaped characters and blocks of tags, which aren't drawn as text. */
 const MARKUP = /(\\[Nnh{}]|\{[^}]*\})/;
-/** What joins several characters into one emoji: a flag, a skin colour, a family. */
+/** Characters that join several others to one emoji: a flag, a skin colour, a family. */
 const JOINED = /[\u200d\u20e3\u{1f1e6}-\u{1f1ff}\u{1f3fb}-\u{1f3ff}]/u;
-/** Invisible, but a letter of some script: without any in its event, libass joins few emoji. */
+/** An invisible letter. Without any letter in an event, libass doesn't join most emoji. */
 const LETTER = '\u180e';
 const FONT_TAGS = /\\(fn|fsp|r|p(?=\d))([^\\}]*)/g;
-/** Invisible; keeps a typed backslash from escaping the brace behind it. */
+/** An invisible character that keeps a typed backslash from escaping the brace after it. */
 const WORD_JOINER = '\u2060';
 
-/** A text that a block of tags may follow. */
+/** Prepares a text so that a block of tags can follow it. */
 export const beforeTags = (text: string) => (text.endsWith('\\') ? text + WORD_JOINER : text);
 
 export function withFallbackFonts(
@@ -56,7 +56,7 @@ export function withFallbackFonts(
           continue;
         }
         const isJoined = JOINED.test(run);
-        // Between spaced letters libass joins nothing.
+        // libass doesn't join characters when letter spacing is set, so it is switched off for emoji.
         const [close, spaced] = isJoined && Number(spacing) ? ['\\fsp0', `\\fsp${spacing}`] : ['', ''];
         const drawn = isJoined ? LETTER + run : run;
         written = `${beforeTags(written)}{\\fn${fallback.family}${close}}${beforeTags(drawn)}{\\fn${font}${spaced}}`;

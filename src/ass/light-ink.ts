@@ -1,7 +1,7 @@
 /**
- * Keeps coloured words readable on a light canvas. Yellow on white has a contrast of 1.1; such a colour keeps
- * its hue and saturation and gets darker until it reads, so yellow turns mustard and cyan turns teal. A colour
- * that reads already comes back as the very text it was.
+ * Keeps coloured words readable on a light canvas. Yellow on white has a contrast of only 1.1. Such a colour keeps its
+ * hue and saturation and is darkened until it is readable: yellow becomes mustard, and cyan becomes teal. Readable
+ * colours are returned unchanged.
  */
 
 import { clamp } from '#shared/numbers.ts';
@@ -15,15 +15,15 @@ import {
   normalizeHexColor,
 } from './ass-colour.ts';
 
-/** WCAG's threshold for large text: captions and titles are bold and taller than 3 % of the frame. */
+/** The contrast that WCAG requires for large text. Captions and titles are bold and taller than 3 % of the frame. */
 export const MIN_LIGHT_CONTRAST = 3;
 
-/** When no darker shade reaches the threshold, as on a canvas that isn't light. */
+/** Used when no darker shade has enough contrast, for example on a canvas that isn't light. */
 const LIGHT_INK_FALLBACK = '#1a1a1a';
 
 const LIGHTNESS_STEP = 0.02;
 
-/** From 1 to 21, whichever comes first; NaN, which passes no threshold, when either is no colour. */
+/** The contrast of two colours, from 1 to 21. NaN when one of them is invalid, which is below any limit. */
 export function contrastRatio(a: string, b: string): number {
   const hexes = [normalizeHexColor(a), normalizeHexColor(b)];
   const [first, second] = hexes.map((hex) => (hex ? colorLuminance(hex) : Number.NaN)) as [number, number];
@@ -74,7 +74,8 @@ export function readableOnLight(hex: string, canvasHex: string, min = MIN_LIGHT_
   const color = normalizeHexColor(hex);
   if (!color || !normalizeHexColor(canvasHex) || contrastRatio(color, canvasHex) >= min) return hex;
   const { hue, saturation, lightness } = hslOf(color);
-  // Steps are counted, not subtracted one by one: the drift would jump over black.
+  // The number of steps is computed in advance. Subtracting repeatedly would add up rounding errors and could miss
+  // black.
   const steps = Math.ceil(lightness / LIGHTNESS_STEP - 1e-9);
   for (let step = 1; step <= steps; step += 1) {
     const darker = hexOf(hue, saturation, Math.max(0, lightness - step * LIGHTNESS_STEP));
@@ -84,8 +85,8 @@ export function readableOnLight(hex: string, canvasHex: string, min = MIN_LIGHT_
 }
 
 /**
- * The keywords with unreadable colours replaced; the very list when none was. `resolveHex` gives a keyword's
- * colour as `#RRGGBB`, `keep` names those that do not stand on the canvas.
+ * Replaces the colours of keywords that would be unreadable. Returns the same list when all are readable. `resolveHex`
+ * returns a keyword's colour as `#RRGGBB`. `keep` names keywords that don't lie on the canvas.
  */
 export function readableKeywords(
   keywords: readonly EmphasisKeyword[] | undefined,
@@ -103,7 +104,7 @@ export function readableKeywords(
   return readable.some((keyword, index) => keyword !== keywords[index]) ? readable : keywords;
 }
 
-/** Without the keywords in the colour of the box that stands behind them: their words would vanish in it. */
+/** Removes keywords in the colour of the box behind them, since their words would be invisible. */
 export function keywordsOffBox(
   keywords: readonly EmphasisKeyword[],
   boxColor: string | null | undefined,

@@ -15,7 +15,8 @@ const fonts: MeasuredFonts = {
 };
 
 test('a word in another font measures in the units of its line', () => {
-  // 2 characters of half an em at 90 px are 90 px, which is 1.5 em of the line's font.
+  // Two characters, each half as wide as the font size, are 90 px wide at 90 px. That is 1.5 times the font size of the
+  // line.
   expect(heavierAdvanceFor(fonts, 'Gothic A1')?.('하늘')).toBeCloseTo(1500);
   expect(wordFontAdvance(fonts, 'gothic-a1', 'Gothic A1')?.('하늘')).toBeCloseTo(1500);
 });

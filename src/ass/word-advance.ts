@@ -1,16 +1,16 @@
 /**
- * Widths of words that are drawn in another font than their line. They come out in the line font's units, so
- * that whoever measures the line turns all of it into pixels with one font's numbers.
+ * Measures words that are drawn in another font than their line. The results are in units of the line's font, so that
+ * the width of the whole line can be converted to pixels at once.
  */
 
 import { getShortsFontConfig, heavierFontFor } from '#media/shorts-font-presets.ts';
 import type { AdvanceMeasure, FontMetrics, TitleLineMeasure } from '#shared/render/caption-types.ts';
 
-/** What is known of the fonts that a document is drawn with; null for a family that can't be measured. */
+/** The measures of the fonts in a document; null for a family that can't be measured. */
 export interface MeasuredFonts {
   metricsOf: (family: string) => FontMetrics | null;
   advancesOf: (family: string) => AdvanceMeasure | null;
-  /** Of the user's own fonts only the widths are known. That is enough to keep a title inside the frame. */
+  /** For fonts that the user installed only widths are known. They are enough to keep a title inside the frame. */
   ownWidthsOf?: (family: string) => Omit<TitleLineMeasure, 'text'> | null;
 }
 
@@ -25,7 +25,7 @@ function advanceInUnitsOf(fonts: MeasuredFonts, baseFamily: string, family: stri
   return (text) => measure(text) * factor;
 }
 
-/** For a title word with a font of its own. */
+/** Measures a title word that has its own font. */
 export function wordFontAdvance(
   fonts: MeasuredFonts,
   preset: unknown,
@@ -34,7 +34,7 @@ export function wordFontAdvance(
   return advanceInUnitsOf(fonts, baseFamily, getShortsFontConfig(preset).titleFamily);
 }
 
-/** For words that emphasis draws heavier; null when the family has nothing heavier. */
+/** Measures words that are emphasised by a heavier font; null when the family has none. */
 export function heavierAdvanceFor(fonts: MeasuredFonts, family: string): WordMeasure | null {
   const heavier = heavierFontFor(family);
   return heavier && advanceInUnitsOf(fonts, family, heavier.family);
