@@ -1,23 +1,23 @@
 /**
- * Everything that page and core say to each other. The page's `qxDesktop` has the shape of this table; the
- * core registers its handlers against the same channels. What the channels carry is declared in `contract.ts`.
- *
- * A request's second field tells what its method sends, a push's second field tells who receives it.
+ * The table of all requests and pushes between page and core. The page's object `qxDesktop` is built from it, and the
+ * core registers its handlers for the same channels. `contract.ts` declares what the channels carry.
+ * The second field of a request says how the method's parameters are sent. The second field of a push says who receives
+ * it.
  */
 
-/** A list names the fields of the one record that is made from the method's parameters. */
+/** How a method's parameters are sent. With a list, they become one record with these field names. */
 export type Sends =
   | 'nothing'
   | 'payload'
   | 'payload or null'
-  /** Two parameters as two arguments. */
+  /** Both parameters are sent as separate arguments. */
   | 'both'
   | 'empty record'
-  /** A record with the payload's `id` when that is a text, else without it. */
+  /** A record with the payload's `id` if that is a text, or else an empty record. */
   | 'text id'
   | readonly string[];
 
-/** `asker` is the page whose request is running. */
+/** Who receives a push. `asker` is the page whose request is running. */
 type PushTarget = 'asker' | 'main window' | 'all windows';
 
 export type RequestRow = readonly [channel: string, sends: Sends];

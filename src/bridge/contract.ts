@@ -162,7 +162,7 @@ export type Push<Channel extends PushChannel> = Channel extends keyof TypedPushe
   ? TypedPushes[Channel]
   : unknown;
 
-/** A payload as the core gets it: its fields are known by name, their values are anybody's guess. */
+/** A payload as the core receives it: field names are known, but values are unchecked. */
 type Received<Payload> = [NonNullable<Payload>] extends [ArrayLike<unknown>]
   ? unknown
   : [NonNullable<Payload>] extends [object]
@@ -171,7 +171,7 @@ type Received<Payload> = [NonNullable<Payload>] extends [ArrayLike<unknown>]
 type FieldsOf<Payload> = Payload extends unknown ? keyof Payload : never;
 type ReceivedAll<Args extends unknown[]> = { [Index in keyof Args]: Received<Args[Index]> };
 
-/** Who made a request. Core code that runs a channel's work itself gives a sender of its own. */
+/** The sender of a request. Core code that calls a handler itself passes its own sender. */
 interface Asker {
   isDestroyed(): boolean;
   send(channel: string, value: unknown): void;
@@ -179,7 +179,7 @@ interface Asker {
 
 export interface AskerEvent {
   sender: Asker;
-  /** Absent when the core itself asks. */
+  /** Absent when the core itself made the request. */
   window?: Win;
 }
 
@@ -217,19 +217,19 @@ type Methods<Tree> = {
 
 type Bridge = Methods<typeof BRIDGE>;
 
-/** The one object through which the page reaches the core. */
+/** The object through which the page reaches the core. */
 export interface QxDesktop extends Omit<Bridge, 'church' | 'shorts'> {
-  /** The operating system, as Node names it. */
+  /** The operating system by Node's name for it. */
   readonly platform: string;
-  /** Only in the church edition. */
+  /** Exists only in the church edition. */
   readonly church?: Bridge['church'];
   readonly shorts: Bridge['shorts'] & {
-    /** The path of a file that the user dropped or picked; empty for any other. */
+    /** The path of a file that the user dropped or selected. Empty for other files. */
     getPathForFile(file: File): Promise<string>;
   };
 }
 
 declare global {
-  /** Absent when the page runs outside the application. */
+  /** Undefined when the page runs outside the application. */
   var qxDesktop: QxDesktop | undefined;
 }

@@ -2,13 +2,13 @@ import { realpathSync, statSync } from 'node:fs';
 import { extname, join, resolve } from 'node:path';
 import { isPathInside } from '#kit/path-inside.ts';
 
-/** The page reads files of these kinds and no others. */
+/** The types of files that the page may read. */
 const MEDIA_CONTENT_TYPES: Record<string, string> = {
   '.mp4': 'video/mp4',
   '.m4v': 'video/mp4',
   '.mov': 'video/quicktime',
   '.webm': 'video/webm',
-  // Screen recorders write it, and the page engine plays it.
+  // Screen recorders write this format, and the page can play it.
   '.mkv': 'video/x-matroska',
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
@@ -26,16 +26,16 @@ const USER_DATA_FOLDERS = [
   'thumb-results',
 ];
 
-/** Undefined for a file that the page may not read. */
+/** Undefined for a type of file that the page may not read. */
 export function getMediaContentType(filePath: string): string | undefined {
   return MEDIA_CONTENT_TYPES[extname(filePath).toLowerCase()];
 }
 
 interface MediaFolders {
   userData: string;
-  /** Where renders, previews and stills lie until they are moved. */
+  /** The folder for renders, previews and stills until they are moved. */
   renderTemp: string;
-  /** Built-in pictures and what an edition adds; null for a folder that doesn't exist. */
+  /** Folders with built-in pictures and with files of the edition; null for a folder that doesn't exist. */
   others: readonly (string | null)[];
 }
 
@@ -56,8 +56,8 @@ function realPathOf(path: string): string | null {
 }
 
 /**
- * The gate between a path that the page names and the user's whole disk. Answers the file's real path, or null.
- * Links count as what they lead to, for the roots as well: the temporary folder of macOS is itself a link.
+ * Limits which files the page can read by path. Returns the file's real path, or null when it lies outside the allowed
+ * folders. Links are resolved, also in the paths of those folders: on macOS the temporary folder is itself a link.
  */
 export function createMediaProtocolPathResolver(getRoots: () => readonly string[]) {
   return (filePath: string): string | null => {
@@ -78,7 +78,10 @@ interface OpenRead {
   destroy(): unknown;
 }
 
-/** Keeps the number of open files small even when the page engine forgets reads: a new one ends the oldest. */
+/**
+ * Limits the number of files that are read at once. A new read ends the oldest one, because the browser sometimes
+ * doesn't close its reads.
+ */
 export function createMediaReadRegistry(limit = 4) {
   const open = new Set<OpenRead>();
   return {

@@ -25,12 +25,12 @@ export interface EmojiPictures {
 }
 
 interface MediaSchemeServices {
-  /** Asked for each request, so that a folder that is made later counts at once. */
+  /** Called for each request, so that newly created folders are included. */
   getRoots(): readonly string[];
-  /** The real path of a file that this run produced or was granted, else null. */
+  /** The real path of a file that this run produced or was allowed to read; null for others. */
   resolveGenerated(filePath: string): Promise<string | null>;
   emoji: EmojiPictures;
-  /** The JPEG or WebP file that an edition ships under this name, else null. */
+  /** The path of a JPEG or WebP picture that ships with the edition; null when there is none. */
   decorPath(file: string): string | null;
 }
 
@@ -38,7 +38,7 @@ function textAnswer(status: number, text: string): MediaAnswer {
   return { status, headers: {}, body: Buffer.from(text) };
 }
 
-/** Serves the addresses of the media scheme: `qx-media://local/<encoded path>`, `…://emoji/…` and `…://decor/…`. */
+/** Serves media addresses: `qx-media://local/<encoded path>`, `…://emoji/…` and `…://decor/…`. */
 export function createMediaProtocolHandler(services: MediaSchemeServices): MediaHandler {
   const resolveAllowed = createMediaProtocolPathResolver(services.getRoots);
   const mediaReads = createMediaReadRegistry();
@@ -61,7 +61,8 @@ export function createMediaProtocolHandler(services: MediaSchemeServices): Media
   async function serveDecor(url: URL): Promise<MediaAnswer> {
     const path = services.decorPath(url.pathname.slice(1));
     if (path === null) return textAnswer(404, 'Not found');
-    // The preview mounts its stage anew after every change, and must not wait for its paper each time.
+    // The picture is cached, because the preview is built again after every change and shouldn't wait for its
+    // background each time.
     return wholeFile(path, getMediaContentType(path) ?? 'image/webp', 'max-age=600');
   }
 
@@ -79,7 +80,8 @@ export function createMediaProtocolHandler(services: MediaSchemeServices): Media
   }
 
   function streamedFile(path: string, type: string, size: number, request: MediaRequest): MediaAnswer {
-    // An open range is answered to the end of the file: the page engine takes less for the end itself.
+    // A range without an end is answered to the end of the file, since the browser would take a shorter answer for the
+    // whole file.
     const range = parseByteRange(request.headers.get('range'), size);
     const { start, end } = range ?? { start: 0, end: size - 1 };
     const headers: Record<string, string> = {
@@ -99,7 +101,7 @@ export function createMediaProtocolHandler(services: MediaSchemeServices): Media
       mediaReads.remove(read);
       request.signal.removeEventListener('abort', drop);
     });
-    // The connection breaks with the stream. Without a listener an error between two readers would end the core.
+    // An error ends the connection. Without this listener, an error between two reads would end the core.
     read.on('error', (error) => console.warn('[qx-media] media read failed', path, error));
     return { status, headers, body: read };
   }
@@ -112,7 +114,7 @@ export function createMediaProtocolHandler(services: MediaSchemeServices): Media
     const requested = decodeURIComponent(encoded);
     const path = resolveAllowed(requested) ?? (await resolveGenerated(requested));
     if (path === null) {
-      // The page only learns that the media can't be played: this line is the one trace of the reason.
+      // The page only learns that the media can't be played, so this line is the only record of the reason.
       console.warn('[qx-media] 403 — 열어 줄 수 없는 자리', requested);
       return textAnswer(403, 'Preview file not allowed');
     }

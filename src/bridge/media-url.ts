@@ -1,11 +1,13 @@
 const LOCAL = 'qx-media://local/';
 
-/** The address under which the page may ask for a local file. Whether it gets the file is decided then. */
+/**
+ * The address with which the page requests a local file. Whether the page may read the file is decided at the request.
+ */
 export function createMediaProtocolUrl(filePath: string): string {
   return `${LOCAL}${encodeURIComponent(filePath)}`;
 }
 
-/** The way back; null for anything that is no such address. */
+/** The file path in a media address; null for any other address. */
 export function pathOfMediaUrl(url: unknown): string | null {
   try {
     return typeof url === 'string' && url.startsWith(LOCAL)

@@ -26,7 +26,7 @@ const ARGUMENTS: Record<Extract<Sends, string>, (...given: unknown[]) => unknown
   },
 };
 
-/** Pushes that don't reach their listeners as they came. */
+/** Pushes whose value is changed before listeners get it. */
 const PUSHED: { [Channel in PushChannel]?: (value: unknown) => unknown } = {
   'qx:shorts:auto-draft:window-hidden': (value) => ({ rendering: asRecord(value)?.rendering === true }),
 };
@@ -37,7 +37,7 @@ function argumentsOf(sends: Sends, given: unknown[]): unknown[] {
     : [Object.fromEntries(sends.map((name, index) => [name, given[index]]))];
 }
 
-/** The page's `qxDesktop`: the bridge table as methods. It keeps no state and checks nothing, the core does. */
+/** Builds the page's `qxDesktop` from the bridge table. It has no state and checks nothing; that is the core's task. */
 export function createPageBridge(transport: PageTransport): QxDesktop {
   const request =
     ([channel, sends]: RequestRow) =>

@@ -2,7 +2,7 @@ import type { Win } from '#platform/types.ts';
 import { PUSHES, type PushChannelTo } from './bridge-table.ts';
 import type { AskerEvent, Push } from './contract.ts';
 
-/** To the page whose request is running; nothing is sent when it is gone. */
+/** Sends to the page whose request is running. Does nothing when that page is closed. */
 export function pushToAsker<Channel extends PushChannelTo<'asker'>>(
   { sender }: Pick<AskerEvent, 'sender'>,
   channel: Channel,
@@ -21,7 +21,7 @@ export type PushToWindows = <Channel extends PushChannelTo<'main window' | 'all 
   value: Push<Channel>,
 ) => void;
 
-/** Pushes that belong to no request. The bridge table tells who receives each. */
+/** Makes the function that sends pushes without a request. The bridge table says who receives each of them. */
 export function createPush({ windows, mainWindow }: PushTargets): PushToWindows {
   return (channel, value) => {
     const targets = PUSHES.get(channel) === 'main window' ? [mainWindow()] : windows();

@@ -84,7 +84,7 @@ test('a consent is settled before the machine is kept awake, for the core as for
   ).rejects.toThrow();
   const run = ['question', 'hold recommend'];
   expect(steps).toEqual(['question', ...run, 'work 2', 'release', ...run, 'work 3', 'release']);
-  // A rule that comes after its channel has no effect.
+  // A consent rule that is added after its channel was registered has no effect.
   expect(await ask('qx:shorts:say:ask')).toEqual({ ok: false, reason: 'asked' });
 });
 

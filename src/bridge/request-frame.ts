@@ -2,7 +2,7 @@ import type { Requests } from '#platform/types.ts';
 import type { RequestChannel } from './bridge-table.ts';
 import type { AskerEvent, Handler, RegisterHandle } from './contract.ts';
 
-/** Work that takes long enough for the machine to fall asleep over it. */
+/** Channels with long work, during which the computer must not fall asleep. */
 const KEEP_AWAKE_CHANNELS = Object.freeze({
   'qx:shorts:download-youtube-video': 'download',
   'qx:shorts:download-drive-video': 'download',
@@ -18,22 +18,22 @@ type KeepAwakeReason = (typeof KEEP_AWAKE_CHANNELS)[keyof typeof KEEP_AWAKE_CHAN
 type AnyHandler = (event: AskerEvent, ...args: unknown[]) => unknown;
 
 export interface ConsentGate {
-  /** Whether requests of this channel need a consent at all. */
+  /** The consent rule for a channel; undefined when its requests need no consent. */
   gateRuleOf(channel: string): object | undefined;
-  /** Settles the consent, then runs the handler or answers for it. */
+  /** Asks for consent if needed, and then runs the handler or refuses the request. */
   run(channel: string, handler: AnyHandler, event: AskerEvent, args: unknown[]): unknown;
 }
 
 interface RequestFrameOptions {
   requests: Pick<Requests, 'handle'>;
-  /** The addresses of the application's own page: its file and, in a development run, its page server. */
+  /** The addresses of the application's own page: its file, and the page server during development. */
   ownPages: readonly string[];
   productName: string;
   consent: ConsentGate;
   keepAwake: { during(reason: KeepAwakeReason, work: () => unknown): unknown };
 }
 
-/** The framed handlers, for core code that runs a channel's work itself. */
+/** The registered handlers with all checks, for core code that calls a channel itself. */
 interface TrustedShortsHandlers {
   get<Channel extends RequestChannel>(channel: Channel): Handler<Channel> | undefined;
 }
@@ -45,15 +45,15 @@ function pageAddress(url: string): string {
 }
 
 /**
- * Every request of the page comes through here: the sender is checked, then a consent is asked where one is
- * needed, then the machine is kept awake where the work is long, then the handler runs.
+ * Handles every request of the page: it checks the sender, asks for consent if needed, keeps the computer awake during
+ * long work, and runs the handler.
  */
 export function createRequestFrame(options: RequestFrameOptions) {
   const { requests, productName, consent, keepAwake } = options;
   const ownPages = options.ownPages.map(pageAddress).filter((address) => address !== '');
   const handlers = new Map<string, AnyHandler>();
 
-  /** A consent rule must exist before its channel is registered. */
+  /** Registers a handler. The channel's consent rule must already exist. */
   const registerTrustedShortsHandle: RegisterHandle = (channel, handler) => {
     const plain = handler as AnyHandler;
     const reason = (KEEP_AWAKE_CHANNELS as Partial<Record<RequestChannel, KeepAwakeReason>>)[channel];
