@@ -59,7 +59,10 @@ export function pickFillFraming(options: FramingChoices): FramePart | null {
   return { zoom, alignX: videoAlignX, alignY: videoAlignY };
 }
 
-/** The framing of the crop before a layout. It isn't used for two frames, since each of them has its own. */
+/**
+ * The framing of the crop before a layout: that of the cut, or else of the face, or else of the clip. With two frames it
+ * is always the clip's, because each frame has a framing of its own.
+ */
 export function pickFrontFraming(options: FramingChoices): FramePart {
   const { dualFrame, segmentFrame, faceFraming, videoZoom, videoAlignX, videoAlignY } = options;
   const own = dualFrame ? null : (segmentFrame ?? faceFraming);

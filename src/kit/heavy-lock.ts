@@ -3,7 +3,7 @@ import { createSerialQueue } from './serial-queue.ts';
 const BACKGROUND_QUIET_MS = 2000;
 const BACKGROUND_QUIET_MAX_MS = 30_000;
 
-/** The result of a background job that was cancelled before it began. */
+/** The result of a background job that didn't start, because work for the user was waiting. */
 export const YIELDED = Symbol('yielded');
 /** The result of a background job that was interrupted. */
 export const PREEMPTED = Symbol('preempted');
