@@ -1,4 +1,4 @@
-// The typed channels of the church edition. Each room declares its own and joins them here with `&`.
+// Collects the typed channels of the church edition. Each part declares its own, and they are joined here with `&`.
 import type { DramaPushes, DramaRequests } from './drama/requests.ts';
 import type { HubRequests } from './hub/requests.ts';
 import type { LibraryPushes, LibraryRequests } from './library/requests.ts';

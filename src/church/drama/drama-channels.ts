@@ -1,4 +1,6 @@
-/** Nothing here writes to the diagnostic log: the requests hold a sermon's words. */
+/**
+ * Handles the page's requests for dramas. Nothing here is logged, because the requests contain the words of a sermon.
+ */
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -48,7 +50,7 @@ function bindRunner(deps: ChurchDeps, onProgress: (event: DramaProgress) => void
       ),
     async persist(path) {
       const { filePath } = await deps.persistMoved(path);
-      // By this row, whatever is exported from the episode gets the AI label.
+      // This entry makes every export from the episode carry the AI label.
       await deps.aiParts()?.made.put(filePath, { kind: 'video', at: new Date().toISOString() });
       return filePath;
     },
@@ -64,7 +66,7 @@ function bindRunner(deps: ChurchDeps, onProgress: (event: DramaProgress) => void
 export const registerDramaIpc: ChurchStep = ({ deps }) => {
   const { registerHandle: handle } = deps;
   const urlOf = (path: string | null) => (path ? deps.mediaUrl(path) : null);
-  /** The window that last set work going hears of all runs. */
+  /** The window that started the latest work receives the updates of all runs. */
   let target: AskerEvent | null = null;
   const runner = bindRunner(deps, (event) => {
     const shown = 'video' in event ? { ...event, videoUrl: urlOf(event.video) } : event;

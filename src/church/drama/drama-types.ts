@@ -1,4 +1,4 @@
-// The records of a sermon drama, for core and page.
+// Types of a sermon drama, shared by core and page.
 import type { SourceSpan } from '#shared/project/project-types.ts';
 
 export const STORIES = ['bible', 'modern'] as const;
@@ -17,13 +17,13 @@ export const MODELS = ['basic', 'pro'] as const;
 export const MOTIONS = ['in', 'out', 'up', 'down', 'left', 'right'] as const;
 export const STEP_KINDS = ['cast', 'scene', 'clip'] as const;
 
-/** In the user-data folder: a folder for each run, and in it one for each episode. */
+/** Folder in the user-data folder. It has a folder for each run, with one folder for each episode. */
 export const DRAMA_FOLDER = 'church/drama';
 export const MAX_EPISODES = 4;
 export const EPISODE_SECONDS = { min: 19.5, max: 90.5 } as const;
 export const MAX_PICK_SENTENCES = 3000;
 export const MAX_NOTE = 200;
-/** The highest `try` that a redraw may make. */
+/** The highest value of `try` for redrawn portraits, pictures and clips. */
 export const REDRAW_CAP = { cast: 3, scene: 2, clip: 1 } as const;
 export const RUN_ID_RE = /^[A-Za-z0-9_-]{8,64}$/;
 
@@ -37,14 +37,16 @@ export interface DramaLook {
   model: (typeof MODELS)[number];
 }
 
-/** What is said in an episode. Times count from its start, and both ends of a word range are included. */
+/**
+ * A line that is said in an episode. Times count from the episode's start. Both ends of the word range are included.
+ */
 export interface DramaSegment {
   words: { text: string; start: number; end: number }[];
   sentences: { start: number; end: number; wordStart: number; wordEnd: number }[];
   seconds: number;
 }
 
-/** One episode, as the page asks for it. */
+/** One episode as requested by the page. */
 export interface EpisodeRequest extends DramaLook {
   projectId: string | null;
   clipId: string | null;
@@ -52,13 +54,13 @@ export interface EpisodeRequest extends DramaLook {
   scripture: string;
   story: DramaStory | null;
   veil?: boolean;
-  /** It ends inside a sentence, so its sound fades more slowly. */
+  /** True when the episode ends inside a sentence. Its sound then fades out more slowly. */
   midEnd: boolean;
-  /** The page's caption settings; the core only keeps them. */
+  /** Caption settings of the page, which the core only stores. */
   caption: object | null;
   source: string;
   segment: DramaSegment;
-  /** Of the source's sound, in playing order. */
+  /** Parts of the source's sound, in playing order. */
   pieces: SourceSpan[];
 }
 
@@ -67,7 +69,7 @@ export interface PlanScene {
   start: number;
   end: number;
   motion: Motion;
-  /** The first two are the picture's references. */
+  /** People in the scene. The portraits of the first two are references for its picture. */
   cast: number[];
   video: boolean;
   wordStart: number;
@@ -75,7 +77,7 @@ export interface PlanScene {
   lineKo?: string;
 }
 
-/** The server's. It has more fields, and goes back whole with every step. */
+/** The plan as the server made it. It has further fields and is sent back whole with every step. */
 export interface DramaPlan extends DramaLook {
   cast: { name: string; label?: string }[];
   scenes: PlanScene[];
@@ -88,21 +90,21 @@ type SendStatus = 'todo' | 'sent' | 'done' | 'failed';
 
 export interface DramaStep {
   step: StepKind;
-  /** Of the cast member or the scene. */
+  /** Index of the person or the scene. */
   index: number;
   try: number;
-  /** On the disk before it is sent: the server performs an id once, however often it arrives. */
+  /** Request id, stored before the request is sent. The server does the work only once for each id. */
   req: string;
   status: SendStatus;
   file?: string;
   token?: string;
-  /** False: the server found that the picture misses its scene. */
+  /** False when the server found that the picture doesn't match its scene. */
   fit?: boolean;
   note?: string;
-  /** A clip that the user asked for is made also from an unfit picture. */
+  /** True when the user requested the clip. It is then made even from a picture that doesn't match its scene. */
   asked?: boolean;
   jobId?: string;
-  /** A clip of a picture that has been redrawn since. */
+  /** True when the clip's picture has been redrawn since. */
   stale?: boolean;
   why?: string;
 }
@@ -116,16 +118,16 @@ export interface DramaItem extends EpisodeRequest {
   status: 'todo' | 'running' | 'paused' | 'failed' | 'build-failed' | 'done';
   castOk: boolean;
   why?: string;
-  /** By the scene that borrows a neighbour's picture. */
+  /** Borrowed pictures, by the number of the scene that borrows one from a neighbour. */
   fallbacks?: Record<string, { from: number; motion: Motion }>;
-  /** The server's address of each picture that was uploaded, by its file's name. */
+  /** The server's address of each uploaded picture, by file name. */
   uploads?: Record<string, string>;
   video?: string;
-  /** Redrawn material waits to be joined into the video. */
+  /** Set when redrawn material must still be added to the video. */
   rebuild?: true;
   doneAt?: number;
   projectMade?: string;
-  /** The video that this project was given. A redraw makes a newer one. */
+  /** The video that this project received. A redraw makes a newer one. */
   projectVideo?: string;
 }
 
@@ -138,7 +140,7 @@ export interface DramaRun {
   items: DramaItem[];
 }
 
-/** What the assembly draws. Scenes follow each other from 0 without gaps. */
+/** A scene as it is drawn into the film. Scenes follow each other from 0 without gaps. */
 export interface DramaScene {
   index: number;
   start: number;

@@ -1,4 +1,4 @@
-// Checks of what the page sends. Only the known fields get through.
+// Checks the page's requests and copies only the known fields.
 import { between, type Clean, integer, recordOf, text } from '#shared/project/fields.ts';
 import { isMemberOf, type SourceSpan } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
@@ -19,7 +19,7 @@ const inRecording = between(0, 36_000);
 const anyInteger = integer(Number.MIN_SAFE_INTEGER);
 const cut = (value: unknown, max: number) => (typeof value === 'string' ? value.slice(0, max) : '');
 
-/** One entry that is of no use spoils the list. */
+/** One invalid entry makes the whole list invalid. */
 function allOf<Item>(clean: Clean<Item>, max = Number.POSITIVE_INFINITY): Clean<Item[]> {
   return (value) => {
     if (!Array.isArray(value) || value.length === 0 || value.length > max) return null;

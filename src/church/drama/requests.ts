@@ -4,7 +4,7 @@ import type { DramaProgress, EpisodeRequest, StepKind } from './drama-types.ts';
 import type { DramaMaterial, EpisodeSummary, RunSummary } from './run/summaries.ts';
 import type { Sermon, ServerSteps } from './server-steps.ts';
 
-/** A summary with addresses in place of files; null where there is none yet. */
+/** An episode's summary with addresses instead of files. An address is null while there is no file. */
 export interface ShownEpisode extends Omit<EpisodeSummary, 'cast' | 'scenes' | 'sceneFiles' | 'clipFiles'> {
   videoUrl: string | null;
   cast: { name: string; url: string | null }[];
@@ -18,13 +18,13 @@ export interface ShownRun extends Omit<RunSummary, 'items'> {
 
 export interface OfEpisode {
   runId: string;
-  /** The episode's place in its run. */
+  /** Number of the episode in its run. */
   item: number;
 }
 
 export interface DramaRequests {
   'church:drama-pick': (payload: Sermon & { only?: SourceSpan }) => OkAnswer<ServerSteps['pick']['answer']>;
-  /** Answers when the run is on the disk, long before it ends. */
+  /** Answers when the run is stored, long before it is finished. */
   'church:drama-start': (payload: { items: EpisodeRequest[] }) => OkAnswer<{ runId: string }>;
   'church:drama-runs': () => OkAnswer<{ runs: ShownRun[] }>;
   'church:drama-cast-ok': (payload: { runId: string }) => OkAnswer;
@@ -37,9 +37,9 @@ export interface DramaRequests {
   'church:drama-material': (
     payload: OfEpisode,
   ) => OkAnswer<{ material: DramaMaterial & { videoUrl: string | null } }>;
-  /** Erases the episode's words, so the project must be saved first. */
+  /** Deletes the episode's text from the record, so the project must be saved first. */
   'church:drama-made': (payload: OfEpisode & { projectId: string }) => OkAnswer;
-  /** No screen has a use for these two. */
+  /** No screen uses these two requests. */
   'church:drama-open': (payload?: unknown) => { ok: false };
   'church:drama-drop': (payload?: unknown) => { ok: false };
 }

@@ -1,8 +1,8 @@
-// What the own server is asked for a drama, and what it answers. Every body also has `kind: 'drama'` and a `requestId`.
+// Types of the server's requests and answers for a drama. Every request also has `kind: 'drama'` and a `requestId`.
 import type { SourceSpan } from '#shared/project/project-types.ts';
 import type { DramaLook, DramaPlan, DramaSegment, DramaStory } from './drama-types.ts';
 
-/** A stretch of the sermon that makes an episode. */
+/** A part of the sermon that becomes an episode. */
 export interface DramaPick extends SourceSpan {
   title: string;
   scripture: string;
@@ -11,7 +11,7 @@ export interface DramaPick extends SourceSpan {
 
 export interface Sermon {
   sentences: ({ text: string } & SourceSpan)[];
-  /** Where the sermon lies in the recording. */
+  /** The sermon's place in the recording. */
   range?: SourceSpan;
   title?: string;
   scripture?: string;
@@ -35,7 +35,7 @@ interface Picture extends Reference {
 }
 
 export interface ServerSteps {
-  /** With `only`, that one stretch is described and no other is proposed. */
+  /** With `only`, the server describes that part and proposes no others. */
   pick: {
     body: { sermon: Sermon; only?: SourceSpan };
     answer: { picks: DramaPick[]; direct: boolean } | { only: DramaPick };

@@ -23,44 +23,47 @@ import type { FaceDetector } from '#vision/detect/face-sample.ts';
 
 export interface TailCard extends Size {
   tempDir: string;
-  /** As the page sent it. */
+  /** Unchecked, as sent by the page. */
   ending: unknown;
   aspect: unknown;
   frameRate: number;
   seconds: number;
 }
 
-/** All that the church edition has of the core; `shell/concerns/church/deps` binds it. A room takes what it uses by `Pick`. */
+/**
+ * Everything that the church edition uses from the core. `shell/concerns/church/deps` provides it. Each part of the
+ * edition picks what it needs with `Pick`.
+ */
 export interface ChurchDeps {
   registerHandle: RegisterHandle;
-  /** A line of the diagnostic log: no paths, addresses or texts of the user's. */
+  /** Writes a line to the diagnostic log. It must not contain paths, addresses or texts of the user. */
   log(kind: string, message: string): void;
-  /** No update restarts the application while one of these is true. */
+  /** No update restarts the application while one of these tests returns true. */
   busyTests: BusyTests;
 
-  // Places.
+  // Folders.
   userDataDir: string;
   isPackaged: boolean;
-  /** The pictures that ship with the edition, a folder for each kind. */
+  /** Pictures that ship with the edition, with a folder for each kind. */
   shippedAssetsDir: string;
-  /** Of the built-in fonts. */
+  /** Folder of the built-in fonts. */
   fontsDir: string;
-  /** The built page that draws photo videos. */
+  /** Folder of the built page that draws photo videos. */
   photoStageDir: string;
-  /** The application's temporary root. */
+  /** The application's temporary folder. */
   intakeTempDir: string;
   makeTempDir(): Promise<string>;
-  /** Removes the work folder that holds the file. Never fails. */
+  /** Removes the work folder that contains the file. Never rejects. */
   removeTempFor(filePath: string): Promise<void>;
   mediaUrl(filePath: string): string;
-  /** Of the bold font. */
+  /** Path of the bold font. */
   fontPath(): string;
 
   // Programs.
   ffmpegPath(): string;
   ffprobePath(): string;
   runFfmpeg(args: readonly string[], options?: RunOptions): Promise<ProcessResult>;
-  /** Of an entry of the build's `CORE_ENTRIES`, for `forkNode`. */
+  /** Returns the path of a worker listed in the build's `CORE_ENTRIES`, for use with `forkNode`. */
   workerPath(name: string): string;
   resolveManifest: Core['resolveManifest'];
   keepAwake: Pick<Core['keepAwake'], 'during'>;
@@ -74,61 +77,64 @@ export interface ChurchDeps {
 
   // Servers.
   server: Pick<OwnServer, 'call' | 'accessToken' | 'isConfigured'>;
-  /** The sign-in service, whose public storage holds the churches' marks. */
+  /** Address of the sign-in service. Its public storage contains the churches' marks. */
   supabaseUrl: string;
-  /** Null while there is no AI client. */
+  /** Returns null while there is no AI client. */
   aiParts(): { client: AiCreateClient; made: AiMadeStore; addLibraryFiles: AddLibraryFiles } | null;
 
   // Sources.
   videoExtensions: readonly string[];
   persistVideo(filePath: string, options?: TakeOptions): Promise<StoredVideo>;
-  /** For a file that the edition made itself and needs no more. */
+  /** Moves a file that the edition made itself and no longer needs. */
   persistMoved(filePath: string, options?: TakeOptions): Promise<StoredVideo>;
   probeVideo: MediaProbe['probeMediaPath'];
   videoPayload(video: Pick<StoredVideo, 'filePath' | 'originalName'>): Promise<QxVideoFile>;
-  /** The size as players show it, turned where the video says so. */
+  /** Returns the size as players show it, with sides swapped for a turned video. */
   shownSize(width: number, height: number, filePath: string): Promise<Size>;
-  /** The beginning of a file's sound, as `estimateOffset` takes it. */
+  /** Returns the beginning of a file's sound in the format that `estimateOffset` expects. */
   pcm(filePath: string): Promise<Buffer>;
   estimateOffset: typeof estimateOffset;
   sourceColours: MediaProbe['sourceColours'];
   sourceUsers: SourceUsers;
   sourceAllowed: VideoFiles['isTimelineSourceAllowed'];
-  /** From now on picked and dropped videos pass this intake. */
+  /** Sets the function that receives all picked and dropped videos from now on. */
   onFileIntake(intake: VideoIntake): void;
-  /** Null while there is no project store. */
+  /** Returns null while there is no project store. */
   projectIds(): Promise<string[] | null>;
 
   // Pictures and sound.
   isAllowedImagePath(filePath: string): boolean;
-  /** Also a church's own mark. */
+  /** Also accepts a church's own mark. */
   isAllowedMarkPath(filePath: string): boolean;
-  /** Null where no detector works. Rejects with the code "aborted" when the signal fires before its turn. */
+  /**
+   * Returns null when face detection isn't available. Rejects with the code "aborted" when the signal fires before its
+   * turn.
+   */
   findFaces(jpegs: Uint8Array[], options?: { signal?: AbortSignal }): ReturnType<FaceDetector['detect']>;
   findPerson(rgba: Uint8Array, width: number, height: number): Promise<Uint8Array | null>;
   bgmReady: MusicLibrary['resolveBgmTrackReady'];
-  /** Null for an ending that has nothing to show. */
+  /** Returns null when the card has nothing to show. */
   cardGraph(card: TailCard): Promise<CardGraph | null>;
 
   // Finished files.
-  /** It may not exist yet. */
+  /** The folder may not exist yet. */
   exportDir(): Promise<string>;
   uniquePath(dir: string, fileName: string): Promise<string>;
-  /** Puts a film into the export library. Never fails. */
+  /** Adds a film to the list of exports. Never rejects. */
   recordMade(filePath: string, seconds: number): Promise<void>;
-  /** The real path of a file that this run made or the library granted; null for any other. */
+  /** Returns the real path of a file that this run has made or the library allows, or null for any other. */
   resolveOutput(filePath: unknown): Promise<string | null>;
   reveal(filePath: string): void;
 
-  // Windows. The asking one is its request's `window`.
+  // Windows. The window that sent a request is its `window`.
   pickVideos(request: Pick<AskerEvent, 'window'>, options: OpenDialogOptions): ReturnType<Os['openDialog']>;
   hiddenWindowKit: {
     createWindow: Shell['createWindow'];
     requests: Requests;
-    /** Of a page that the build has made, by its file's name. */
+    /** Returns the path of a built page by its file name. */
     pageFile(name: string): string;
   };
-  /** Writes the main window's place and zoom now. */
+  /** Saves the main window's position and zoom immediately. */
   saveWindow(): void;
   windowSeen(): boolean;
   notifyIfAway(text: string): boolean;

@@ -1,6 +1,6 @@
 /**
- * Where the rooms of the church edition are plugged in. A room writes one function of the form `ChurchStep`, which builds
- * its services and registers its channels, and adds its row to STEPS. The types of its channels join `../requests.ts`.
+ * Lists the parts of the church edition. Each part writes one function of type `ChurchStep`, which builds its services
+ * and registers its channels, and adds a row to STEPS. The types of its channels belong in `../requests.ts`.
  */
 
 import { registerDramaIpc } from '../drama/drama-channels.ts';
@@ -24,24 +24,24 @@ interface ChurchHub {
   deps: ChurchDeps;
   client: ChurchClient;
   assets: ChurchAssets;
-  /** Converts recordings and broadcast files; `prepareFor` tells a page how far it is. */
+  /** Converts recordings and broadcast files. `prepareFor` reports the progress to a page. */
   intake: ChurchIntake;
 }
 
-/** What a step leaves for the end of the application. */
+/** What must be done for a part when the application quits. */
 interface ChurchWork {
-  /** The user quits: ends what runs. */
+  /** Called when the user quits. Stops running work. */
   cancel?(): unknown;
-  /** Resolves when what it writes is on the disk. Quitting waits for that, two seconds at most. */
+  /** Resolves when all writes are on the disk. Quitting waits at most two seconds for this. */
   idle?(): Promise<unknown>;
 }
 
 // biome-ignore lint/suspicious/noConfusingVoidType: most steps have nothing to answer.
 export type ChurchStep = (hub: ChurchHub) => ChurchWork | void;
 
-/** Run from top to bottom, once, before the window opens. */
+/** The steps run once from top to bottom, before the window opens. */
 const STEPS: Readonly<Record<string, ChurchStep>> = {
-  // Who the church is, and what ships with the edition.
+  // The church's profile, and what ships with the edition.
   profile: registerProfile,
   templateSample: ({ deps }) =>
     deps.registerHandle('church:template-sample', createTemplateSampleHandler(deps)),
@@ -73,7 +73,7 @@ const STEPS: Readonly<Record<string, ChurchStep>> = {
   drama: registerDramaIpc,
 };
 
-/** A step that fails is logged and stays off; the others go on. */
+/** A step that fails is logged and stays off. The others continue. */
 export function registerChurchIpc(deps: ChurchDeps, assets: ChurchAssets): Required<ChurchWork> {
   const hub: ChurchHub = {
     deps,

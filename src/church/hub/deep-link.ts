@@ -1,12 +1,12 @@
 /**
- * `SCHEME://open?sermon=ID` remembers a sermon for the first step of the next video, and brings the window forward.
- * It never changes the screen: what the user works on stays.
+ * Handles the link `SCHEME://open?sermon=ID`. It remembers a sermon for the first step of the next video and brings the
+ * window forward. The current screen never changes, so that the user's work stays open.
  */
 import type { RegisterHandle } from '#bridge/contract.ts';
 import type { Shell } from '#platform/types.ts';
 import { isUuid } from './server/records.ts';
 
-/** Null for a link of any other form. */
+/** Returns null for any other link. */
 function parseChurchDeepLink(url: string, scheme: string): { sermonId?: string } | null {
   const start = `${scheme}://`;
   if (url.slice(0, start.length).toLowerCase() !== start.toLowerCase()) return null;
@@ -20,7 +20,7 @@ interface ReceiverOptions {
   app: Pick<Shell, 'on'>;
   scheme: string;
   registerHandle: RegisterHandle;
-  /** False while the application starts or ends, and in a run without a window. */
+  /** Returns false while the application starts or quits, and in a run without a window. */
   canShowWindow(): boolean;
   showWindow(): void;
 }

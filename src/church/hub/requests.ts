@@ -1,7 +1,7 @@
 import type { OkAnswer } from '#shared/answer.ts';
 import type { ChurchProfile, SermonDetail, SermonItem } from './server/records.ts';
 
-/** With the local copy of the first church's own mark, where it has one. */
+/** A church's profile, with the local copy of the first church's own mark if it has one. */
 export interface ShownProfile extends ChurchProfile {
   markPath: string | null;
   markUrl?: string;
@@ -11,7 +11,7 @@ export interface ChurchPicture {
   id: string;
   label: string;
   path: string;
-  /** A WebP file is not served under it: its bytes come through `thumbRead`. */
+  /** WebP files can't be loaded from this address. Their data comes from `thumbRead`. */
   url: string;
 }
 
@@ -37,14 +37,14 @@ export interface TemplateSample {
 
 export interface HubRequests {
   'church:profile': () => OkAnswer<{ profile: ShownProfile }>;
-  /** The list, or with an id that sermon and its manuscript. */
+  /** Returns the list of sermons, or with an id that sermon with its manuscript. */
   'church:sermons': (payload?: {
     id?: string | null;
   }) => OkAnswer<{ sermons: SermonItem[] } | { sermon: SermonDetail }>;
   'church:assets': () => ChurchPictures;
   'church:template-sample': () => OkAnswer<TemplateSample>;
-  /** The sermon of the last link that opened the application. It is told once. */
+  /** Returns the sermon from the last link that opened the application. It is returned only once. */
   'church:pending-sermon': () => string | null;
-  /** Without `big` it only tells. Null when the asking window is gone. */
+  /** Without `big` it only returns the current setting. Returns null when the window was closed. */
   'church:text-size': (payload?: { big?: boolean }) => { big: boolean } | null;
 }

@@ -1,6 +1,7 @@
 /**
- * The video on which templates are edited without a project: one still scene of a sermon, made once for a user-data
- * folder. It carries a steady tone, or a template that shortens pauses would cut all of it away.
+ * Makes the video on which templates are edited without a project. It shows a single still scene of a sermon and is
+ * made once for each user-data folder. It has a steady tone, because a template that shortens pauses would otherwise
+ * cut everything.
  */
 import { mkdir, readdir, rm } from 'node:fs/promises';
 import { extname, join } from 'node:path';
@@ -12,14 +13,14 @@ import type { ChurchDeps } from './church-deps.ts';
 import type { TemplateSample } from './requests.ts';
 
 export const SAMPLE_FOLDER = 'church-template-sample';
-/** Raised whenever scene or form change: rendered stills are kept by the video's path. */
+/** Must change with the scene or the format, because rendered stills are stored by the video's path. */
 const SAMPLE_VERSION = 'sample-v3';
 const SAMPLE = { width: 1920, height: 1080, durationSeconds: 30 };
 const SCENE_AT_SECONDS = 2;
 const MAKE_TIMEOUT_MS = 60_000;
 const FIT = `scale=${SAMPLE.width}:${SAMPLE.height}:force_original_aspect_ratio=increase,crop=${SAMPLE.width}:${SAMPLE.height}`;
 
-/** What reads a JPEG takes its colours for BT.601. */
+/** Programs that read a JPEG expect BT.601 colours. */
 const sceneArgs = (videoPath: string) => [
   ...['-ss', String(SCENE_AT_SECONDS), '-i', videoPath, '-frames:v', '1'],
   ...['-vf', `${FIT},format=rgb24,scale=out_color_matrix=bt601,format=yuvj420p`, '-q:v', '3'],

@@ -1,8 +1,8 @@
 import type { Handler } from '#bridge/contract.ts';
 
-/** One step of the window's zoom, about 120 %. */
+/** One step of the window's zoom, which makes text about 20 % larger. */
 const TEXT_BIG_LEVEL = 1;
-/** A window that was zoomed this far in any way counts as large. */
+/** From this zoom level on, text counts as large, however the zoom was set. */
 const TEXT_BIG_FROM = 0.5;
 
 export function createTextSizeHandler(saveWindow: () => void): Handler<'church:text-size'> {

@@ -1,4 +1,4 @@
-// Brings one item from the storage into the cache, and from there into the export folder.
+// Downloads an item from the storage into the cache, and copies it from there into the export folder.
 import { copyFile, mkdir, mkdtemp, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
@@ -30,7 +30,7 @@ type Saved = OkAnswer<{ path: string }>;
 const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 const diskOrFailed = (error: unknown) => failed(errorFailCode(error) === 'space' ? 'disk' : 'failed');
 
-/** The card's builder cleans the texts, and takes a mark only from the folders where marks may lie. */
+/** Reads the card's fields. Texts and the mark's path are checked later, when the card is built. */
 function cardOf(value: unknown): LibraryCard | null {
   const { name, message, contact, markPath } = asRecord(value) ?? {};
   if (!trimmed(name)) return null;
@@ -50,7 +50,7 @@ export function orderOf(payload: unknown): OkAnswer<{ order: LibraryOrder }> {
   return card ? { ok: true, order: { id: id.toLowerCase(), kind, card } } : failed('card');
 }
 
-/** Onto another disk it is copied, under a hidden name until it is whole. */
+/** Moves a file. To another disk it is copied, with a hidden name until the copy is complete. */
 async function moveOut(from: string, to: string, signal: AbortSignal): Promise<void> {
   try {
     await rename(from, to);
@@ -63,7 +63,7 @@ async function moveOut(from: string, to: string, signal: AbortSignal): Promise<v
   }
 }
 
-/** Never fails. What has arrived stays in the cache for the next attempt. */
+/** Never rejects. Data that has arrived stays in the cache for the next attempt. */
 export async function download(
   services: LibraryServices,
   cacheDir: string,
@@ -81,7 +81,7 @@ export async function download(
         fileName,
         sizeBytes,
         sha256,
-        // The joined film is a second file of this size.
+        // Joining the card makes a second file of this size.
         diskHeadroomBytes: DISK_HEADROOM + (card ? sizeBytes : 0),
         minTotalMemoryBytes: 0,
       },
@@ -134,7 +134,7 @@ export async function download(
 
   const answer = await save().catch(diskOrFailed);
   if (answer.ok) return answer;
-  // As a partial file a whole copy is checked again, and not fetched again.
+  // Renamed to a partial file, a complete copy is only checked again and not downloaded again.
   await rename(cached, `${cached}.part`)
     .catch(() => rm(cached, { force: true }))
     .catch(() => {});

@@ -1,4 +1,4 @@
-// How a video is prepared for the library: its main file, a short preview and a thumbnail.
+// Builds the ffmpeg arguments that prepare a video for the library: its main file, a short preview and a thumbnail.
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
 import { clamp, decimalText } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -28,7 +28,10 @@ export const PROGRESS = ['-progress', 'pipe:1', '-nostats'];
 export const FAST_START = ['-movflags', '+faststart'];
 export const SILENCE = 'anullsrc=r=48000:cl=stereo';
 export const STEREO_AAC = ['-c:a', 'aac', '-b:a', `${LIBRARY_TARGET.audioKbps}k`, '-ar', '48000', '-ac', '2'];
-/** Of the main file and of its tail. Only with the same settings do they get the same headers, and join by a copy. */
+/**
+ * Encoder settings for the main file and for the card at its end. Only with equal settings do both get the same
+ * headers, so that they can be joined without encoding.
+ */
 export const TAIL_X264 = [
   ...['-c:v', 'libx264', '-preset', 'slow', '-crf', '20', '-g', '60'],
   ...['-pix_fmt', 'yuv420p', '-chroma_sample_location', 'left'],
@@ -59,7 +62,7 @@ export function videoKbpsFor(durationSeconds: number): number {
   return clamp(Math.floor((aimBytes * 8) / durationSeconds / 1000) - audioKbps, minVideoKbps, maxVideoKbps);
 }
 
-/** The rate of a second pass: without the overshoot, and 5 % less. Null for a file that fits. */
+/** Returns the bit rate for a second attempt, 5 % below what would fit exactly. Returns null when the file fits. */
 export function nextKbps(sizeBytes: number, kbps: number): number | null {
   requirePositive({ sizeBytes, kbps });
   const { maxBytes } = LIBRARY_TARGET;
@@ -75,7 +78,7 @@ interface Encode {
 interface MainEncode extends Encode {
   videoKbps: number;
   hasAudio: boolean;
-  /** What `asFilmColours` answers for the source. */
+  /** The filters that `asFilmColours` returns for the source. */
   toFilm: string;
 }
 
@@ -85,20 +88,20 @@ export function compressArgs({ src, out, aspect, videoKbps, hasAudio, toFilm }: 
   const { width, height } = frameOf(aspect);
   const kbps = Math.floor(videoKbps);
   const fit = [
-    // Broadcast cameras record half pictures, and pixels that are wider than high.
+    // Broadcast cameras record interlaced video, and pixels that are wider than high.
     'yadif=deint=interlaced,scale=iw*sar:ih',
     `scale=${width}:${height}:force_original_aspect_ratio=decrease:force_divisible_by=2`,
     toFilm,
     `pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:color=black,setsar=1,fps=${LIBRARY_TARGET.fps}`,
   ];
-  // The players on church computers stop on a file without a sound track.
+  // The players on church computers stop at a file without a sound track, so silence is added.
   const streams = hasAudio
     ? ['-map', '0:v:0', '-map', '0:a:0']
     : ['-f', 'lavfi', '-i', SILENCE, '-map', '0:v:0', '-map', '1:a', '-shortest'];
   return [
     ...[...QUIET, '-i', src, ...streams, '-vf', fit.join()],
     ...[...TAIL_X264, '-profile:v', 'high', '-maxrate', `${kbps}k`, '-bufsize', `${2 * kbps}k`],
-    // A timecode or chapters would become a third stream, and forbid the join by a copy.
+    // A timecode or chapters would add a third stream, and the file couldn't be joined without encoding.
     ...['-write_tmcd', '0', '-map_chapters', '-1'],
     ...[...STEREO_AAC, ...FAST_START, ...PROGRESS, out],
   ];
@@ -114,7 +117,7 @@ export function previewArgs({ src, out, aspect }: Encode): string[] {
   ];
 }
 
-/** Of the main file. A JPEG is read by BT.601, whatever its film says. */
+/** Makes the thumbnail from the main file. A JPEG needs BT.601 colours, whatever its film uses. */
 export function thumbArgs({ src, out, aspect, at = LIBRARY_THUMB_AT }: Encode & { at?: number }): string[] {
   requireFilled({ src, out });
   if (!(Number.isFinite(at) && at >= 0)) throw new RangeError('at 은 0 이상 수');
@@ -122,7 +125,7 @@ export function thumbArgs({ src, out, aspect, at = LIBRARY_THUMB_AT }: Encode & 
   return [...QUIET, '-ss', decimalText(at), '-i', src, '-frames:v', '1', '-vf', filters, '-q:v', '3', out];
 }
 
-/** From 0 to 1; null for a line of `-progress` that tells no time. */
+/** Returns the progress from 0 to 1, or null for a line without a time. */
 export function progressOf(line: string, durationSeconds: number): number | null {
   if (!(durationSeconds > 0)) return null;
   if (line.trim() === 'progress=end') return 1;

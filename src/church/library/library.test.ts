@@ -25,7 +25,7 @@ function newDir(): string {
   return dir;
 }
 
-/** The storage answers every link with the link's own text. The film is one second long. */
+/** The fake storage answers every link with the link's own text. The film is one second long. */
 function setUp(others: Partial<LibraryServices> = {}) {
   const dir = newDir();
   const source = join(dir, 'source.mp4');
@@ -194,7 +194,7 @@ describe('an upload', () => {
   test('keeps the colours and the shape of an old camera, and gives it a sound track', async () => {
     const dir = newDir();
     const [src, out, thumb] = [join(dir, 'in.mov'), join(dir, 'main.mp4'), join(dir, 'thumb.jpg')];
-    // Every second half picture is white on the right.
+    // In every second field, the right half is white.
     const halves = 'color=0x20b040:s=48x36:r=60:d=0.2,drawbox=24:0:24:36:white:fill:enable=mod(n\\,2)';
     const interlaced = '-vf tinterlace=interleave_top,setsar=4/3 -flags +ilme+ildct -x264opts tff=1';
     ffmpeg(`-f lavfi -i ${halves} ${interlaced} -timecode 01:00:00:00`, src);

@@ -1,6 +1,6 @@
 /**
- * The videos that all churches share. Their bytes pass between this computer and the storage; the own server only
- * lists them and signs the links. One download or upload runs at a time.
+ * Manages the videos that all churches share. Files are transferred directly between this computer and the storage. Our
+ * server only lists them and signs the links. One download or upload runs at a time.
  */
 
 import { join } from 'node:path';
@@ -20,7 +20,7 @@ import type { LibraryProgress } from './requests.ts';
 import { upload, uploadInputOf } from './upload.ts';
 
 const LIBRARY_DIR = 'church-library';
-/** In the export folder: a join, a copy from another disk or a light copy that was killed. */
+/** Names of incomplete files in the export folder, left when a join, copy or conversion was killed. */
 const UNFINISHED = /^(\..*|.*\.mp4)\.part\.mp4$/;
 
 export interface LibraryServices
@@ -56,7 +56,7 @@ export function createLibrary(services: LibraryServices) {
   const previewsDir = join(services.userDataDir, LIBRARY_DIR, 'previews');
   const cacheDir = join(services.userDataDir, LIBRARY_DIR, 'cache');
   let running: { id?: string; stop: AbortController; ended: Promise<unknown> } | null = null;
-  /** Only these may be shown in their folder. */
+  /** Only these files may be shown in their folder. */
   const savedPaths = new Set<string>();
   const busyId = () => running?.id;
   const listing = createListing({ client, mediaUrl, fetchImpl, now, previewsDir, cacheDir, busyId });

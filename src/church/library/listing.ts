@@ -1,4 +1,4 @@
-// The library's list, with the thumbnails and previews that are kept on this computer for as long as an item is listed.
+// Lists the library's items. Thumbnails and previews are kept on this computer as long as their item is listed.
 import { mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
@@ -12,7 +12,7 @@ import type { LibraryItem } from '../hub/server/records.ts';
 import type { LibraryServices } from './library.ts';
 import type { LibraryRow } from './requests.ts';
 
-/** The server signs its links for ten minutes. */
+/** Shorter than the ten minutes for which the server's signed links are valid. */
 const LIST_FRESH_MS = 8 * 60_000;
 const THUMB_PARALLEL = 4;
 const THUMB_MAX_BYTES = 2 * 1024 * 1024;
@@ -23,7 +23,7 @@ const ID_LENGTH = 36;
 interface ListingServices extends Pick<LibraryServices, 'client' | 'mediaUrl' | 'fetchImpl' | 'now'> {
   previewsDir: string;
   cacheDir: string;
-  /** Of the running download. */
+  /** Returns the id of the item that is being downloaded. */
   busyId(): string | undefined;
 }
 
@@ -60,7 +60,7 @@ export function createListing({
     return isThere ? mediaUrl(path) : null;
   }
 
-  /** Every name in both folders begins with its item's id. */
+  /** Removes files of items that are no longer listed. All file names in both folders begin with the item's id. */
   async function prune(items: readonly LibraryItem[]): Promise<void> {
     const listed = new Set(items.map(({ id }) => id));
     for (const dir of [previewsDir, cacheDir]) {
@@ -107,7 +107,7 @@ export function createListing({
 
     isAdmin: () => last?.admin === true,
 
-    /** The next preview reads the list again. */
+    /** Makes the next preview load the list again. */
     markStale(): void {
       if (last) last.at = Number.NEGATIVE_INFINITY;
     },

@@ -20,7 +20,7 @@ function cleanPiece(text: string, max: number): string {
     .replace(/[.\s]+$/, '');
 }
 
-/** A long title gives way to the church's name. */
+/** A long title is shortened, so that the church's name stays complete. */
 export function fileNameOf(title: string, churchName = ''): string {
   const church = cleanPiece(churchName, CHURCH_NAME_MAX);
   const ending = church && JOINT + church;

@@ -1,4 +1,4 @@
-// Sends files straight to the storage, through the links that the server has signed.
+// Uploads files directly to the storage, using links that the server has signed.
 import { open, readFile } from 'node:fs/promises';
 import { withTimeLimit } from '#kit/time-limit.ts';
 import type { MultipartTarget } from '../hub/server/records.ts';
@@ -6,13 +6,13 @@ import type { MultipartTarget } from '../hub/server/records.ts';
 const PART_TRIES = 3;
 const PUT_TIMEOUT_MS = 10 * 60_000;
 
-/** `onSent` hears the bytes of each part or file that has arrived. */
+/** `onSent` receives the number of bytes after each part or file. */
 export function createStoragePuts(
   fetchImpl: typeof fetch,
   stop: AbortSignal,
   onSent: (bytes: number) => void,
 ) {
-  /** Answers the ETag. A part, which has no type, has only arrived when it got one. */
+  /** Returns the ETag. A part of a file, which has no type, counts as received only when it has one. */
   async function putBytes(url: string, body: Uint8Array<ArrayBuffer>, type?: string): Promise<string | null> {
     const headers = type ? { 'content-type': type } : undefined;
     for (let tries = 0; tries < PART_TRIES; tries += 1) {
@@ -33,7 +33,7 @@ export function createStoragePuts(
   return {
     putSmall: async (path: string, url: string, type: string) => putBytes(url, await readFile(path), type),
 
-    /** One part is in memory at a time. */
+    /** Only one part is in memory at a time. */
     async putMultipart(path: string, size: number, { partBytes, parts }: MultipartTarget) {
       if (Math.ceil(size / partBytes) !== parts.length) throw new Error('the links do not fit the file');
       const file = await open(path);

@@ -1,11 +1,11 @@
-// What ffprobe tells of a video, and whether a tail can be joined to it without encoding it again.
+// Reads ffprobe's facts about a video, and decides whether a card can be joined to it without encoding.
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { type PictureColours, pictureColours } from '#media/ffmpeg/picture-colours.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import type { Size } from '#shared/render/render-types.ts';
 
-/** ffprobe's names of the H.264 profiles that x264 can write, with x264's own. */
+/** Maps ffprobe's names of H.264 profiles to those of x264. */
 export const COPY_PROFILES: Readonly<Record<string, string>> = {
   High: 'high',
   Main: 'main',
@@ -17,15 +17,15 @@ export interface Traits {
     codec: string;
     profile: string;
     pixFmt: string;
-    /** Such as "30000/1001". */
+    /** Frame rate as text, such as "30000/1001". */
     fpsText: string;
-    /** 0 when it can't be read. */
+    /** Frame rate, or 0 when it can't be read. */
     fps: number;
     timescale: number | null;
-    /** Of the codec's header; ffprobe tells it only when asked. */
+    /** Checksum of the codec's header. ffprobe returns it only when asked. */
     extradataHash: string | null;
     colours: PictureColours;
-    /** Whether the file names its colours; otherwise they are a guess. */
+    /** True when the file names its colours. Otherwise they are guessed. */
     isTagged: boolean;
   };
   audio: {
@@ -50,7 +50,7 @@ function rateOf(text: string): number {
   return Number(per) === 0 ? 0 : Number(count) / Number(per);
 }
 
-/** Null for what is no video with a size and a length. */
+/** Returns null unless the file is a video with a size and a length. */
 export function readTraits(probe: unknown): Traits | null {
   const { streams: listed, format } = asRecord(probe) ?? {};
   const streams = Array.isArray(listed) ? listed.map((stream) => asRecord(stream) ?? {}) : [];
@@ -104,7 +104,7 @@ const COPY_TESTS: Record<string, (traits: Traits) => boolean> = {
   audio: ({ audio }) => audio?.codec === 'aac',
   fps: hasUsualRate,
   size: ({ video }) => video.width % 2 === 0 && video.height % 2 === 0,
-  // A copy pairs the streams by their numbers.
+  // Joining without encoding matches the streams by their numbers.
   streams: ({ layout: { count, videos, audios, videoIndex } }) =>
     count === 2 && videos === 1 && audios === 1 && videoIndex === 0,
 };
@@ -114,7 +114,7 @@ export function tailPlan(traits: Traits): { mode: 'copy' } | { mode: 'encode'; r
   return reason ? { mode: 'encode', reason } : { mode: 'copy' };
 }
 
-/** A copy keeps the first file's headers for both. They can differ where no other field of the probe shows it. */
+/** The joined file keeps only the first file's headers. They can differ even when all other facts are equal. */
 export const sameHeaders = (source: Traits, tail: Traits | null) =>
   (['video', 'audio'] as const).every((stream) => {
     const hash = source[stream]?.extradataHash;

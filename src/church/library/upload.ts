@@ -1,4 +1,4 @@
-// An administrator's new item: its three files are made here, sent to the storage, and then published.
+// Adds an administrator's new video: makes its three files, uploads them and publishes the item.
 import { mkdir, rm } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { holds, isOneOf } from '#ai/create/field-rules.ts';
@@ -27,7 +27,7 @@ import type { Traits } from './traits.ts';
 const UPLOAD_FOLDER = 'church-library-up';
 const ORIGINAL_EXTS = ['mp4', 'mov', 'm4v', 'mkv'];
 const PICK = { title: '올릴 영상 고르기', filters: [{ name: '영상', extensions: ORIGINAL_EXTS }] };
-/** Of the stage "encode". */
+/** Share of the main file in the progress of the stage "encode". */
 const MAIN_SHARE = 0.85;
 const PASSES = 2;
 
@@ -45,7 +45,7 @@ async function filledSize(path: string): Promise<{ sizeBytes: number }> {
   return { sizeBytes };
 }
 
-/** Never fails: an error is answered by the name of the stage in which it happened. */
+/** Never rejects. After an error, the reason is the name of the stage in which it happened. */
 export async function upload(
   services: LibraryServices,
   { keepOriginal, ...form }: Required<LibraryUploadForm>,
@@ -56,9 +56,9 @@ export async function upload(
   const [main, preview, thumb] = [join(dir, 'main.mp4'), join(dir, 'preview.mp4'), join(dir, 'thumb.jpg')];
   let stage = 'encode';
 
-  /** Also a source that would fit is encoded: only then can a tail be joined to it by a copy. */
+  /** Encodes the source even when it is small enough, because only then can a card be joined to it without encoding. */
   async function compress(src: string, { video, audio, durationSeconds }: Traits) {
-    // A telephone stores an upright video lying, with a note to turn it.
+    // Phones store an upright video sideways, with a mark that tells players to turn it.
     const { width, height } = await services.shownSize(video.width, video.height, src);
     const aspect = aspectOf(width, height);
     const toFilm = await asFilmColours(video.colours, join(dir, 'colours.cube'));

@@ -1,4 +1,4 @@
-/** The families that the stage may use. The built-in file fixes the weight. */
+/** Font families of the stage. The built-in file determines the weight. */
 const FONT_FILES: Readonly<Record<string, string>> = {
   Pretendard: 'Pretendard-Bold.otf',
   'Pretendard Black': 'Pretendard-Black.otf',
@@ -18,6 +18,6 @@ export function fontFileOf(family: string): string {
   return FONT_FILES[family]!;
 }
 
-/** A family as a node's `fontFamily`, and back. */
+/** Converts a family to a node's `fontFamily`, and back. */
 export const fontValue = (family: string) => `'${String(family).replaceAll("'", '')}'`;
 export const familyIn = (value: string | number) => String(value).slice(1, -1);

@@ -1,26 +1,28 @@
-/** A film as data: what the builder makes of a plan, and the runtime shows. Places are in board pixels. */
+/**
+ * Describes a film as data, which the builder makes from a plan and the runtime shows. Places are pixels of the board.
+ */
 import type { Size } from '#shared/render/render-types.ts';
 
 /** Numbers are pixels, except for `opacity`, `zIndex`, `lineHeight` and `fontWeight`. */
 export type NodeStyle = Record<string, string | number | undefined>;
 
 export interface NodeSpec {
-  /** Unique in a build, and never made of the user's text. */
+  /** Unique within a build, and never made from the user's text. */
   key: string;
   tag: 'div' | 'img' | 'span';
   cls?: string;
   style: NodeStyle;
   children?: NodeSpec[];
-  /** Plain text, never markup. */
+  /** Plain text without markup. */
   text?: string;
   src?: string;
-  /** Still 1 belongs to the film's second `start`. */
+  /** Still number 1 belongs to second `start` of the film. */
   frames?: { pattern: string; count: number; start: number };
   /** Written as `data-` attributes. */
   data?: Record<string, string>;
 }
 
-/** `clipInset` is the share of the width that is hidden at each end. */
+/** `clipInset` is the share of the width that is hidden on each side. */
 export type TweenProp = 'opacity' | 'x' | 'y' | 'scale' | 'visible' | 'clipInset';
 export type Ease = 'linear' | 'sine.inOut' | 'power2.out' | 'power2.inOut' | 'power3.out' | 'expo.out';
 
@@ -29,9 +31,9 @@ export interface Tween {
   prop: TweenProp;
   from: number;
   to: number;
-  /** In the film's seconds. */
+  /** Seconds of the film. */
   at: number;
-  /** 0 makes a step. */
+  /** 0 changes the value at once. */
   dur: number;
   ease: Ease;
 }
@@ -44,11 +46,11 @@ export interface Drawing {
 export interface BuiltStage extends Drawing {
   board: Size;
   duration: number;
-  /** The families in use, sorted. */
+  /** Font families in use, sorted. */
   fonts: string[];
 }
 
-/** Every node of the trees, parents before their children. */
+/** Returns all nodes of the trees, parents before their children. */
 export function allNodes(nodes: readonly NodeSpec[]): NodeSpec[] {
   return nodes.flatMap((node) => [node, ...allNodes(node.children ?? [])]);
 }
@@ -60,7 +62,7 @@ export const LEVELS = {
   openDim: 5,
   mat: 9,
   firstScene: 10,
-  /** Scenes beyond the thirtieth share it, and lie in the order of the document. */
+  /** All scenes after the thirtieth share this level and are stacked in the order of the document. */
   lastScene: 39,
   passingLight: 40,
   corners: 45,

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 
-/** Tidying up never fails: what stays goes with the run's folder. */
+/** Removes files. A failure is ignored, since the run's folder is removed later. */
 export async function discard(...paths: (string | undefined)[]): Promise<void> {
   await Promise.allSettled(paths.map((path) => path && rm(path, { recursive: true, force: true })));
 }

@@ -5,7 +5,7 @@ const FRAME_LONG_MAX = 1920;
 
 export const ratioOf = ({ ratio }: StageMedia) => (Number.isFinite(ratio) && ratio! > 0 ? ratio : undefined);
 
-/** The size of a clip's frames that covers its cell at the cell's largest zoom. The stage does the cropping. */
+/** Returns the size at which a clip's frames cover their cell at its largest zoom. The stage crops them. */
 export function frameSizeOf(cell: StageMedia, film: Size): Size {
   const [cellWidth, cellHeight] = [cell.rect.w * film.width, cell.rect.h * film.height];
   const ratio = ratioOf(cell) ?? cellWidth / cellHeight;

@@ -5,14 +5,14 @@ import type { PhotoTools } from './tools.ts';
 const BGM_ID_MAX = 200;
 const BEAT_SECONDS = 20;
 const BEAT_FILTER = 'silencedetect=n=-35dB:d=0.05';
-/** A silence that begins later lies inside the music. */
+/** Seconds. Silence that begins later than this belongs to the music and isn't skipped. */
 const BEAT_LEAD_START = 0.05;
 
 type Music = Pick<ChurchDeps, 'bgmReady'>;
 
 export const isBgmId = (id: unknown) => typeof id === 'string' && id !== '' && id.length <= BGM_ID_MAX;
 
-/** A remote track is fetched first. Null when there is none to be had. */
+/** Downloads a remote track first. Returns null when the track isn't available. */
 export async function musicPathOf(id: unknown, { bgmReady }: Music): Promise<string | null> {
   return (isBgmId(id) && (await bgmReady(id).catch(() => null))?.track?.path) || null;
 }
@@ -22,7 +22,10 @@ function firstSilenceEnd(log: string): number {
   return Number(start) <= BEAT_LEAD_START && Number(end) > 0 ? roundTo(Number(end), 3) : 0;
 }
 
-/** The second at which a track's silent head ends: 0 without one, null when it can't be measured. */
+/**
+ * Returns the second at which a track's silent beginning ends: 0 when there is no silence, and null when it can't be
+ * measured.
+ */
 export async function firstBeatOf(id: unknown, music: Music, tools: PhotoTools): Promise<number | null> {
   const path = await musicPathOf(id, music);
   if (!path) return null;

@@ -24,7 +24,7 @@ import { numberedClip } from './testing/media.ts';
 
 const never = () => new Promise<never>(() => {});
 
-/** Real programs and files; the bake only copies a film. */
+/** Uses real programs and files, but the bake only copies a film. */
 function setUp() {
   const dir = testFolder();
   const [picture, clip, stored] = [

@@ -1,4 +1,4 @@
-/** What the channels of photo videos do. */
+/** Handles the requests of photo videos. */
 import { join } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
@@ -135,7 +135,7 @@ export function createPhotoFiles(deps: PhotoDeps, tools: PhotoTools, host: Pick<
 
     async recipes() {
       const live = hasSwept ? null : await deps.projectIds().catch(() => null);
-      // The project store also lists nothing when it can't read its folder.
+      // The project store also returns an empty list when it can't read its folder, so an empty list is ignored.
       if (live?.length) {
         hasSwept = true;
         await recipes.sweep(live);

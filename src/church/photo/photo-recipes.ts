@@ -1,4 +1,7 @@
-/** What a photo video was made of, kept by its project's id so that it can be opened again. Other files are left alone. */
+/**
+ * Stores what a photo video was made from, by its project's id, so that it can be opened again. Other files in the
+ * folder are left alone.
+ */
 import { randomBytes } from 'node:crypto';
 import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -16,12 +19,15 @@ const TEMP_NAME = new RegExp(`^\\.${ID}\\.json\\.tmp-[0-9a-f]+$`);
 const RECIPE_MAX_BYTES = 1024 * 1024;
 const COVER_MAX_BYTES = 256 * 1024;
 const LIST_LIMIT = 5;
-/** A list of projects may be incomplete for a moment, so nothing young is swept. */
+/** Recipes younger than this are never removed, because the list of projects may be incomplete for a moment. */
 const SWEEP_AGE_MS = 7 * 24 * 60 * 60_000;
 
 const isId = (id: unknown): id is string => typeof id === 'string' && ID_PATTERN.test(id);
 
-/** All that the core reads of a recipe. `photo` is the picked path of its first photo. Throws for what is no JSON. */
+/**
+ * Reads the only fields of a recipe that the core needs. `photo` is the picked path of its first photo. Throws for
+ * invalid JSON.
+ */
 function headOf(text: string): { templateId: string | null; photo: unknown } {
   const { templateId, content } = asRecord(JSON.parse(text)) ?? {};
   const media = asRecord(content)?.media;
@@ -51,7 +57,7 @@ export function createRecipeStore(dir: string) {
     await (typeof jpeg === 'string' ? discard(coverPath(id)) : write(id, coverPath(id), jpeg));
   }
 
-  /** The page may load nothing from this folder. */
+  /** Returns the cover as a data address, because the page may not load files from this folder. */
   async function coverData(id: string): Promise<string | null> {
     const jpeg = await readPlainFile(coverPath(id), COVER_MAX_BYTES);
     return typeof jpeg === 'string' ? null : `data:image/jpeg;base64,${jpeg.toString('base64')}`;
@@ -65,7 +71,7 @@ export function createRecipeStore(dir: string) {
   return {
     load,
 
-    /** `thumbOf` answers the small copy of a photo for the cover. Without one the earlier cover stays. */
+    /** `thumbOf` returns the small copy of a photo for the cover. When there is none, the earlier cover stays. */
     async save(id: unknown, text: unknown, thumbOf: (photo: unknown) => string | undefined): Promise<void> {
       if (!isId(id)) throw new Error('레시피 이름이 맞지 않아요');
       if (typeof text !== 'string' || Buffer.byteLength(text) > RECIPE_MAX_BYTES)
@@ -76,7 +82,7 @@ export function createRecipeStore(dir: string) {
       if (thumb) await saveCover(id, thumb).catch(() => {});
     },
 
-    /** The newest first. */
+    /** Returns the newest first. */
     async list(): Promise<RecipeRow[]> {
       const ids = (await names()).flatMap((name) => RECIPE_NAME.exec(name)?.[1] ?? []).sort();
       const dated = await Promise.all(ids.map(async (id) => ({ id, at: await changedAt(recipePath(id)) })));
@@ -97,7 +103,7 @@ export function createRecipeStore(dir: string) {
       return rows;
     },
 
-    /** Removes what no project owns, and what killed writes have left. */
+    /** Removes recipes without a project, and leftovers of interrupted writes. */
     async sweep(liveProjectIds: readonly string[]): Promise<void> {
       for (const name of await names()) {
         const owner = (RECIPE_NAME.exec(name) ?? COVER_NAME.exec(name))?.[1];

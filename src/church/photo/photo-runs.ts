@@ -1,4 +1,4 @@
-/** One run, the folder of the photo video that is being made, and one job at a time. */
+/** Manages the open run, which is the folder of the photo video in progress, and allows one job at a time. */
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
@@ -11,16 +11,16 @@ import type { PhotoFailure } from './requests.ts';
 import { isDiskFull } from './tools.ts';
 
 export interface PhotoRun extends RunFolder {
-  /** By picked path. Of two looks at one file the later counts. */
+  /** Keyed by the picked path. When a file was examined twice, the later result is used. */
   files: Map<string, PhotoLook>;
-  /** Of the next photo or clip. It is in the names of their files, so none is given twice. */
+  /** Number for the next photo or clip. It is part of file names, so it is never used twice. */
   nextNumber: number;
 }
 
 interface PhotoJob {
   controller: AbortController;
   window?: Win;
-  /** The run was closed meanwhile, and ends when nothing works in its folder any more. */
+  /** A run that was closed during this job. It is removed when the job has ended. */
   closeRun?: PhotoRun;
 }
 
@@ -40,7 +40,7 @@ export function createPhotoRuns(deps: Pick<ChurchDeps, 'makeTempDir' | 'removeTe
     await removal;
   }
 
-  /** Nobody would take the answer. */
+  /** Stops the job when its window is gone, because nobody would receive the result. */
   function stopWhenGone(window: Win): void {
     if (watched.has(window)) return;
     watched.add(window);
@@ -65,7 +65,7 @@ export function createPhotoRuns(deps: Pick<ChurchDeps, 'makeTempDir' | 'removeTe
       return current;
     },
 
-    /** The slot is free again when the work has tidied up. What it throws becomes an answer. */
+    /** The next job may start only after this one has removed its files. Errors become answers. */
     async asJob<Answer>(
       { window }: AskerEvent,
       work: (signal: AbortSignal) => Promise<Answer>,
@@ -85,7 +85,7 @@ export function createPhotoRuns(deps: Pick<ChurchDeps, 'makeTempDir' | 'removeTe
       }
     },
 
-    /** False for any run but the current one. */
+    /** Returns false for any run except the current one. */
     async close(runId: unknown): Promise<boolean> {
       const run = runOf(runId);
       if (!run) return false;

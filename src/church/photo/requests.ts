@@ -11,12 +11,14 @@ export interface Refusal {
   reason: RefusalReason;
 }
 
-/** Why a look, a save or a frame set came to nothing. */
+/** Reasons why examining photos, saving or making frames failed. */
 export type PhotoFailure =
   | { ok: false; reason: 'busy' | 'canceled' | 'fonts' }
-  /** With the picked paths of what is gone. */
+  /** `missing` holds the picked paths of files that no longer exist. */
   | { ok: false; reason: 'missing'; missing: string[] }
-  /** A cause is told where the user can act on it: the disk is full, or a window of the bake has died. */
+  /**
+   * The cause is given when the user can do something about it: the disk is full, or a window of the bake has crashed.
+   */
   | { ok: false; reason: 'failed'; cause?: 'disk-full' | 'window-gone' };
 
 type JobAnswer<Fields> = ({ ok: true } & Fields) | PhotoFailure;
@@ -24,9 +26,9 @@ type JobAnswer<Fields> = ({ ok: true } & Fields) | PhotoFailure;
 export interface RecipeRow {
   projectId: string;
   templateId: string;
-  /** ISO 8601. */
+  /** ISO 8601 time. */
   savedAt: string;
-  /** A data address. */
+  /** Picture as a data address. */
   cover: string | null;
 }
 
@@ -34,37 +36,37 @@ export interface ChurchPhotoRequests {
   'church:photo-pick': (payload?: {
     clips?: boolean;
   }) => { ok: true; files: string[] } | { ok: false; canceled?: true; reason?: string };
-  /** Of 1 to 100 files. Without `runId` it ends the open run and begins a new one. */
+  /** Examines 1 to 100 files. Without `runId`, it closes the open run and begins a new one. */
   'church:photo-look': (payload: {
     files: string[];
     runId?: string;
     clips?: boolean;
   }) => JobAnswer<{ runId: string; photos: PageLook[]; refused: Refusal[] }>;
-  /** The second at which the track's silent head ends; null when it could not be measured. */
+  /** Returns the second at which the track's silent beginning ends, or null when it couldn't be measured. */
   'church:photo-beat': (payload: { bgmId: string }) => { ok: true; first: number | null };
-  /** Stops the running job. The next may start when the stopped one has answered. */
+  /** Stops the running job. The next one can start after the stopped job has answered. */
   'church:photo-cancel': () => { ok: true };
   'church:photo-close': (payload: { runId: string }) => { ok: true; closed: boolean };
 
-  /** While `musicBaked` is false, the music is the project's to add. */
+  /** While `musicBaked` is false, the project must add the music. */
   'church:photo-render': (payload: {
     runId: string;
     plan: StagePlan;
     music?: string | null;
   }) => JobAnswer<{ video: QxVideoFile; musicBaked: boolean; dropToken?: string }>;
-  /** Prepares a span for the save, which finds it when the size is `frameSizeOf` its cell. */
+  /** Prepares the frames of a clip for saving. They are only used when their size is `frameSizeOf` the clip's cell. */
   'church:photo-clip-frames': (
     payload: { runId: string; id: string } & ClipSpan & Size,
   ) => JobAnswer<{ count: number }>;
   'church:photo-render-drop': (payload: { token: string }) => OkAnswer<{ dropped: boolean }>;
 
-  /** The text is `{ templateId, content }` as JSON. The cover is taken from the open run. */
+  /** `json` contains `{ templateId, content }`. The cover is taken from the open run. */
   'church:photo-recipe-save': (payload: { projectId: string; json: string }) => OkAnswer;
   'church:photo-recipes': () => OkAnswer<{ recipes: RecipeRow[] }>;
   'church:photo-recipe-load': (payload: { projectId: string }) => OkAnswer<{ json: string }>;
 }
 
-/** `look` counts files, `scene` the bake in hundredths, and `join` the sound's mix as 0 and 1 of 1. */
+/** `look` counts files, `scene` is the bake's progress in percent, and `join` is 0 or 1 for mixing the sound. */
 export interface PhotoProgress {
   stage: 'look' | 'scene' | 'join';
   done: number;

@@ -1,17 +1,17 @@
-/** How every step of a photo video runs its programs. */
+/** Runs the external programs for photo videos. */
 import { type ProcessResult, type RunOptions, runProcess } from '#kit/process/run-process.ts';
 import { withTimeLimit } from '#kit/time-limit.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 
-/** The lines that a step reads come at the end. */
+/** Only the end of the output is kept, because it contains the lines that are needed. */
 const OUTPUT_LIMIT = 4 * 1024 * 1024;
 const RUN_TIMEOUT_MAX_MS = 1_200_000;
 const SIPS = '/usr/bin/sips';
 
 export const QUIETLY = ['-hide_banner', '-nostats', '-v', 'error', '-y'];
 
-/** Fails only when the program has ended, and with a `TimeLimitError` when its time was over. */
+/** Rejects only after the program has ended. The error is a `TimeLimitError` when the time limit was exceeded. */
 type Run = (
   args: readonly string[],
   options?: Pick<RunOptions, 'signal' | 'timeoutMs' | 'feed'>,
@@ -20,11 +20,11 @@ type Run = (
 export interface PhotoTools {
   ffmpeg: Run;
   ffprobe: Run;
-  /** Writes a JPEG, or fails. Only macOS has the means. */
+  /** Writes a JPEG, or rejects. Only available on macOS. */
   convertHeic?(from: string, to: string, signal: AbortSignal): Promise<unknown>;
 }
 
-/** The time limit of a run that handles so many seconds of a video. */
+/** Returns the time limit for processing this many seconds of a video. */
 export const timeoutFor = (seconds: number) =>
   Math.min(RUN_TIMEOUT_MAX_MS, Math.round((4 * seconds + 60) * 1000));
 
@@ -34,7 +34,7 @@ export const isDiskFull = (error: unknown): boolean =>
 function runnerOf(program: () => string): Run {
   return async (args, { signal, timeoutMs, feed } = {}) => {
     signal?.throwIfAborted();
-    // What a stopped program leaves is thrown away, so it gets no time to finish it.
+    // A stopped program is killed at once, because its output is discarded anyway.
     const run = (signal?: AbortSignal) =>
       runProcess(program(), args, { signal, feed, killSignal: 'SIGKILL', keepLast: OUTPUT_LIMIT });
     return timeoutMs ? withTimeLimit(timeoutMs, signal, run) : run(signal);

@@ -1,6 +1,6 @@
 /**
- * A link's sermon is transcribed as soon as its sound is there, as the job of the project that the page will make of
- * the video. So the transcript waits for that project, however long the picture takes.
+ * Transcribes the sermon behind a link as soon as its sound is downloaded. The job belongs to the project that the page
+ * will create for the video, so the transcript waits for that project, however long the picture takes.
  */
 import type { AskerEvent } from '#bridge/contract.ts';
 import type { DownloadedSound, HearSound } from '#projects/downloads/early-hearing.ts';
@@ -11,7 +11,10 @@ import type { ChurchDeps } from '../hub/church-deps.ts';
 
 const MAX_PROMPT = 2000;
 
-/** Null for a download that names no project. The transcription jobs clean section, title and entries themselves. */
+/**
+ * Returns null for a download without a project. Section, title and entries are checked later by the transcription
+ * jobs.
+ */
 function churchAudioStart({ request, audioPath, duration }: DownloadedSound) {
   const { projectId, transcribeSection: section, entries } = asRecord(request.church) ?? {};
   if (!isValidId(projectId)) return null;
@@ -20,7 +23,7 @@ function churchAudioStart({ request, audioPath, duration }: DownloadedSound) {
     videoPath: audioPath,
     section,
     projectId,
-    // The server hears no other language.
+    // The server only transcribes Korean.
     language: 'ko',
     prompt: typeof prompt === 'string' ? prompt.slice(0, MAX_PROMPT) : undefined,
     title,
@@ -30,7 +33,7 @@ function churchAudioStart({ request, audioPath, duration }: DownloadedSound) {
 }
 
 interface AudioStartServices extends Pick<ChurchDeps, 'probeVideo'> {
-  /** The page's own way to a transcription, with its consent gate. */
+  /** Starts a transcription like the page does, including the consent gate. */
   start(asker: AskerEvent, body: Record<string, unknown>): Promise<{ ok: boolean }>;
   jobs: Pick<TranscribeJobs, 'adopt' | 'cancel'>;
   dropHeld(projectId: string): Promise<unknown>;
@@ -55,7 +58,7 @@ export function startFromAudio({ start, jobs, dropHeld, probeVideo }: AudioStart
       },
       drop() {
         jobs.cancel(projectId);
-        // There will be no project to take it.
+        // The download failed, so no project will use the transcript.
         void done.then(() => dropHeld(projectId)).catch(() => {});
       },
     };

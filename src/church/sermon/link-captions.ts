@@ -5,7 +5,7 @@ import { type AutoCaptionLine, parseJson3Captions } from './sermon-range.ts';
 
 export type CaptionServices = Pick<ChurchDeps, 'runYtDlp' | 'makeTempDir' | 'removeTempFor'>;
 
-/** Which captions yt-dlp is asked for; the first language that comes is read. */
+/** Languages of captions that yt-dlp should download. The first one that exists is used. */
 export interface CaptionPlan {
   option: string;
   languages: readonly string[];
@@ -13,7 +13,7 @@ export interface CaptionPlan {
 
 export const AUTOMATIC_KOREAN: CaptionPlan = { option: '--write-auto-subs', languages: ['ko-orig', 'ko'] };
 
-/** The captions of a link, without its video. No lines where anything fails. */
+/** Downloads the captions of a link without its video. Returns no lines after any failure. */
 export async function fetchLinkCaptions(
   deps: CaptionServices,
   url: string,

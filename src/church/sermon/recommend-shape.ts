@@ -1,4 +1,4 @@
-// What a request for sermon shorts carries, and what their proposals have to be.
+// Defines the additional request fields for sermon shorts, and the limits of their proposals.
 import type { RecommendRules } from '#ai/recommend/recommend-checks.ts';
 import type { RecommendRequest } from '#ai/recommend/requests.ts';
 import { CHURCH_LENGTH_KEYS, churchPiecesLimit, isChurchExtra } from '#shared/project/church-extra.ts';

@@ -5,11 +5,11 @@ import type { SermonRange } from './sermon-range.ts';
 export interface SermonRangeAnswer {
   found: boolean;
   range: SermonRange | null;
-  /** What to transcribe; null for the whole video. */
+  /** The part to transcribe, or null for the whole video. */
   section: TranscribeSection | null;
-  /** The range's end is only the video's. */
+  /** True when the range simply ends with the video, so that the user should check its end. */
   checkEnd: boolean;
-  /** More than two hours would be transcribed. */
+  /** True when more than two hours would be transcribed. */
   overCap: boolean;
   durationSeconds: number | null;
 }
@@ -18,21 +18,21 @@ export type ConversionKind = 'audio' | 'remux' | 'transcode';
 
 export interface ConversionStep {
   kind: ConversionKind;
-  /** From 0 to 1; null when the step begins. */
+  /** From 0 to 1, or null when the step begins. */
   ratio: number | null;
 }
 
-/** `done` comes once, however the conversion ends. */
+/** `done` is sent once, however the conversion ends. */
 export type IntakeProgress = ConversionStep | { done: true };
 
 export interface SermonRequests {
-  /** Without a link only the length is judged. */
+  /** Without a link, only the length is checked. */
   'church:sermon-range': (payload: {
     url?: string | null;
     durationSeconds?: number | null;
   }) => OkAnswer<SermonRangeAnswer>;
   'church:intake-cancel': () => { ok: boolean };
-  /** Reasons: not-ours, busy, failed. */
+  /** Possible reasons: not-ours, busy, failed. */
   'church:share-copy': (payload: { filePath: string }) => OkAnswer<{ path: string; bytes: number }>;
 }
 

@@ -1,6 +1,7 @@
 /**
- * Spoken references get digits: "로마서 팔장 이십팔절" becomes "로마서 8장 28절". No false change goes before all else: a
- * number word is only rewritten right behind a book's full name, and only where that book has such a chapter.
+ * Writes spoken Bible references with digits: "로마서 팔장 이십팔절" becomes "로마서 8장 28절". Wrong changes must be avoided above
+ * all. So a number word is only changed directly after the full name of a book, and only when that book has such a
+ * chapter.
  */
 import type { Transcript } from '#shared/project/project-types.ts';
 import BIBLE_BOOKS from './bible-books.json' with { type: 'json' };
@@ -8,7 +9,7 @@ import BIBLE_BOOKS from './bible-books.json' with { type: 'json' };
 interface BibleBook {
   name: string;
   chapters: number;
-  /** A second word for its chapters. */
+  /** Another word for the chapters of this book. */
   unit?: string;
 }
 
@@ -26,17 +27,17 @@ interface ScriptureChange {
 const BOOKS = new Map<string, BibleBook>(BIBLE_BOOKS.map((book) => [book.name, book]));
 const MAX_VERSE = 176;
 const DIGITS = '일이삼사오육칠팔구';
-/** A second verse may follow these. */
+/** Connecting words after which a second verse may follow. */
 const CHAINS = ['에서', '부터', '과', '와'];
 const KOREAN_NUMBER = /^([이삼사오육칠팔구]?백)?([이삼사오육칠팔구]?십)?([일이삼사오육칠팔구])?$/;
 const UNIT_WORD =
   /^\s*(\d+|[일이삼사오육칠팔구십백]+)([장편절])(에서|에|의|을|를|은|는|이라고|라고|이|가|과|와|도|로|으로|까지|부터|말씀)?([.,?!]*)\s*$/;
 
-/** From 1 to 999, in digits or in Sino-Korean words. */
+/** Reads a number from 1 to 999, in digits or in Sino-Korean words. */
 function koreanNumber(text: string): number | null {
   if (/^\d+$/.test(text)) return Number(text) >= 1 && Number(text) <= 999 ? Number(text) : null;
   const [, hundreds, tens, ones] = KOREAN_NUMBER.exec(text) ?? [];
-  // 백 and 십 without a digit count once.
+  // Without a digit before them, 백 and 십 mean 100 and 10.
   const times = (part?: string) => (part ? DIGITS.indexOf(part[0]!) + 1 || 1 : 0);
   return 100 * times(hundreds) + 10 * times(tens) + times(ones) || null;
 }
@@ -47,7 +48,7 @@ function readUnit(word: Word | undefined) {
   return value === null ? null : { number, value, unit, tail, marks };
 }
 
-/** A name may be spoken as two words. One that ends a sentence has no chapter behind it. */
+/** A name may be written as two words. If it ends a sentence, the next word isn't its chapter. */
 function bookAt(words: readonly Word[], at: number): BibleBook | undefined {
   const text = words[at]?.text?.trim();
   if (!text || /[.?!]$/.test(text)) return undefined;
@@ -56,7 +57,7 @@ function bookAt(words: readonly Word[], at: number): BibleBook | undefined {
   return BOOKS.get(bare) ?? joined;
 }
 
-/** The words keep their number, order and times; those that don't change stay the same records. */
+/** Number, order and times of the words stay the same. Unchanged words are returned as the same objects. */
 export function fixScriptureWords<Each extends Word>(given: readonly Each[]) {
   const words = [...given];
   const changes: ScriptureChange[] = [];
@@ -75,14 +76,14 @@ export function fixScriptureWords<Each extends Word>(given: readonly Each[]) {
   };
   const takeVerses = (at: number) => {
     const first = verseAt(at);
-    // 구절 alone is the ordinary word for a passage.
+    // Without a number, 구절 is the ordinary word for a passage.
     if (!first || first.number === '구') return;
     rewrite(at);
     const goesOn = first.tail ? CHAINS.includes(first.tail) : first.marks === ',';
     if (goesOn && verseAt(at + 1)) rewrite(at + 1);
   };
 
-  // A chapter or verse is never a book's name, so no word is taken twice.
+  // A chapter or verse is never the name of a book, so no word is used twice.
   for (let at = 0; at < given.length - 1; at += 1) {
     const book = bookAt(given, at);
     const next = book && readUnit(given[at + 1]);
@@ -96,7 +97,7 @@ export function fixScriptureWords<Each extends Word>(given: readonly Each[]) {
   return { words, changes };
 }
 
-/** The very same record where nothing changes. */
+/** Returns the same object when nothing changes. */
 export function fixScriptureTranscript(transcript: Transcript) {
   const { words, changes } = fixScriptureWords(transcript.words);
   if (changes.length === 0) return { transcript, changes };

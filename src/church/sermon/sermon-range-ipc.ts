@@ -1,4 +1,4 @@
-// Finds the sermon in the video behind a link, before any of it is downloaded.
+// Finds the sermon in the video behind a link before anything is downloaded.
 import type { VideoInfo } from '#projects/downloads/yt-dlp.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { finiteNumber } from '#shared/numbers.ts';
@@ -10,7 +10,7 @@ import type { SermonRangeAnswer } from './requests.ts';
 import { detectSermonFromCaptions, findSermonChapter, type SermonRange } from './sermon-range.ts';
 import { overAnalysisCap, sermonEndUncertain, sermonSection } from './sermon-section.ts';
 
-/** 0 for a length that is unknown. */
+/** Returns 0 for an unknown length. */
 const secondsOf = (value: unknown) => Math.max(0, finiteNumber(value) ?? 0);
 
 function answerOf(range: SermonRange | null, duration: number): OkAnswer<SermonRangeAnswer> {
@@ -38,7 +38,7 @@ export function createSermonRangeFinder(
   }
 
   return {
-    /** What can't be read counts as not found: then the whole video is used. */
+    /** When the video's information can't be read, no sermon is found and the whole video is used. */
     async find(payload: unknown): Promise<OkAnswer<SermonRangeAnswer>> {
       const asked = asRecord(payload);
       if (!asked) return failed('invalid');

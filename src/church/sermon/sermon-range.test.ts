@@ -5,7 +5,7 @@ import { sermonSection } from './sermon-section.ts';
 const chaptersOf = (starts: Record<string, number>) =>
   Object.entries(starts).map(([title, start_time]) => ({ title, start_time }));
 
-/** A line every ten seconds: speech within the spans, music everywhere else. */
+/** Makes a caption every ten seconds: speech inside the given spans, and music everywhere else. */
 function captionsOf(duration: number, ...spans: [number, number][]) {
   const events = Array.from({ length: duration / 10 }, (_, index) => {
     const isSpeech = spans.some(([from, to]) => index * 10 >= from && index * 10 < to);

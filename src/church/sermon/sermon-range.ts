@@ -1,19 +1,25 @@
-// Where the sermon lies in the video of a whole service, from its chapters or its automatic captions.
+// Finds the sermon in the video of a whole service, using its chapters or its automatic captions.
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 
 const BUCKET_SECONDS = 30;
 const MIN_SERMON_SECONDS = 480;
-/** A range must leave out this much: an upload of the sermon alone stays whole. */
+/**
+ * The sermon must be at least this many seconds shorter than the video. Otherwise the upload probably contains only the
+ * sermon and is used whole.
+ */
 const MIN_CUT_SECONDS = 300;
 const MIN_CUT_RATIO = 0.08;
 const MAX_GAP_BUCKETS = 2;
-/** Two runs of speech of like length are one sermon with a song in it, not a service. */
+/**
+ * If the second longest part of speech has at least this share of the longest one's length, both are probably one
+ * sermon with a song in it, so the video is used whole.
+ */
 const MAX_SECOND_RUN_RATIO = 0.5;
 const CHAPTER_PAD_START_SECONDS = 15;
 const CHAPTER_PAD_END_SECONDS = 20;
 const MIN_CAPTION_LINES = 20;
-/** A bucket is speech with this share of the letters that mark the video's densest fifth. */
+/** A section counts as speech when it has at least this share of the letters found in the video's densest fifth. */
 const SPEECH_SHARE = 0.55;
 
 const SERMON_CHAPTER = /설교|말씀|sermon|message/i;
@@ -34,7 +40,7 @@ export interface AutoCaptionLine {
 
 const recordsOf = (list: unknown) => (Array.isArray(list) ? list : []).map((each) => asRecord(each) ?? {});
 
-/** Held to the video, whose duration is 0 where it isn't known. Null for what can't be a sermon. */
+/** Limits a range to the video, whose duration is 0 when unknown. Returns null when it can't be a sermon. */
 function plausible(range: SermonRange, duration: number): SermonRange | null {
   const startSeconds = Math.max(0, range.startSeconds);
   const endSeconds = duration > 0 ? Math.min(duration, range.endSeconds) : range.endSeconds;
@@ -65,7 +71,9 @@ export function findSermonChapter(chapters: unknown, durationSeconds = 0): Sermo
   );
 }
 
-/** Trims only the front: a closing prayer's captions are as sparse as a song's, and hold what is most worth quoting. */
+/**
+ * Only cuts off the beginning. The closing prayer has as few captions as a song, but often contains the best quotes.
+ */
 export function detectSermonFromCaptions(
   all: readonly AutoCaptionLine[],
   durationSeconds = 0,
@@ -98,7 +106,7 @@ export function detectSermonFromCaptions(
   return plausible({ startSeconds, endSeconds, source: 'captions', label: '자막에서 찾음' }, durationSeconds);
 }
 
-/** Null means the whole video. */
+/** Returns null for the whole video. */
 export function resolveSermonRange(video: {
   chapters?: unknown;
   captionEvents?: readonly AutoCaptionLine[];
@@ -110,7 +118,7 @@ export function resolveSermonRange(video: {
   );
 }
 
-/** Of the file's text or its record. Never fails. */
+/** Accepts the file as text or parsed. Never throws. */
 export function parseJson3Captions(file: unknown): AutoCaptionLine[] {
   try {
     return recordsOf(asRecord(typeof file === 'string' ? JSON.parse(file) : file)?.events)

@@ -15,7 +15,7 @@ const rowOf = (name: string, at: number): NewVideoRow => ({
   publishedAt: new Date(1e12 - at * 1000).toISOString(),
 });
 
-/** A text is the error of that video's read. */
+/** A string instead of a record is the error for reading that video. */
 function setUp(videos: Record<string, Record<string, unknown> | string>) {
   const userDataDir = mkdtempSync(join(tmpdir(), 'sermon-screen-'));
   onTestFinished(() => rmSync(userDataDir, { recursive: true }));
@@ -29,7 +29,7 @@ function setUp(videos: Record<string, Record<string, unknown> | string>) {
   };
   return {
     world,
-    /** Each one after a restart. Answers what is announced. */
+    /** Checks each video after a restart. Returns the announced ones. */
     async check(...names: string[]) {
       world.reads = [];
       const screen = createSermonScreen({ userDataDir, readMetadata }, () => world.now);

@@ -1,6 +1,6 @@
 /**
- * Churches schedule Sunday's stream days ahead, so it stands in the feed long before it can be watched. Every new video
- * is looked at before it is announced: what is still to come waits here, and what is too short for a sermon is dropped.
+ * Examines every new video before it is announced. Churches schedule Sunday's stream days in advance, so it is in the
+ * feed long before it can be watched. Such videos wait here, and videos too short for a sermon are dropped.
  */
 import { join } from 'node:path';
 import { isVideoId } from '#channel/fetched-fields.ts';
@@ -19,18 +19,18 @@ const HELD_FILE = 'church-sermon-held.json';
 const MIN_SERMON_SECONDS = 600;
 const HELD_MAX_MS = 10 * 24 * 60 * 60_000;
 const HELD_MAX = 10;
-/** All that five feeds hold, and those that waited. */
+/** Enough for the content of five feeds and all waiting videos. */
 const HELD_RAW_MAX = 85;
 const PROBE_MAX_PER_RUN = 5;
-/** About one day of checks. */
+/** Equals about one day of checks. */
 const PROBE_FAIL_MAX = 8;
-/** Failures that are no fault of the video. */
+/** Failures that aren't caused by the video. */
 const UNCOUNTED = ['live', 'network', 'tool', 'blocked'];
 
 interface HeldSermon {
   row: NewVideoRow;
   firstAt: number;
-  /** Reads that failed for a reason that lies with the video. */
+  /** Number of failed reads caused by the video itself. */
   fails: number;
 }
 
@@ -71,7 +71,10 @@ function sermonVerdict(meta: Record<string, unknown>): 'ready' | 'drop' | 'hold'
 const probeMiss = (error: unknown) =>
   UNCOUNTED.includes(youtubeFailCode(getCompactProcessMessage(error))) ? 'hold' : 'miss';
 
-/** Unread new rows go first, so that a burst of short videos never pushes out the stream that has been waiting. */
+/**
+ * Removes new videos that weren't read first, so that many short videos never displace the stream that has been
+ * waiting.
+ */
 function trim(held: HeldSermon[], unread: readonly HeldSermon[] = []): HeldSermon[] {
   const posted = ({ row }: HeldSermon) => Date.parse(row.publishedAt) || 0;
   const going = held
@@ -96,14 +99,14 @@ export function createSermonScreen(
     toJson: (held) => ({ held }),
   });
   const inTurn = createSerialQueue();
-  /** The videos that were read in this check. */
+  /** Videos that were read in this check. */
   const read = new Set<string>();
 
   const load = async () => (await store.read()).state;
   const isFresh = ({ firstAt }: HeldSermon) => now() - firstAt < HELD_MAX_MS;
   const save = (state: HeldSermon[]) => store.change(() => ({ answer: undefined, state }));
 
-  /** One after the other, for as long as this check may read. */
+  /** Reads the videos one after another, until the limit of this check is reached. */
   async function judge(held: HeldSermon[], targets: readonly HeldSermon[]) {
     const ready: NewVideoRow[] = [];
     const gone = new Set<HeldSermon>();
@@ -126,7 +129,7 @@ export function createSermonScreen(
     const firstAt = now();
     const held = firstOfEach([...waiting, ...rows.map((row) => ({ row, firstAt, fails: 0 }))], idOf);
     const fresh = held.slice(waiting.length);
-    // Before any read: no row is lost when the application ends meanwhile.
+    // Saved before anything is read, so that no entry is lost when the application quits meanwhile.
     await save(held.slice(0, HELD_RAW_MAX));
     const { ready, left } = await judge(held, fresh);
     const unread = fresh.filter((entry) => !read.has(idOf(entry)));

@@ -3,10 +3,13 @@ import type { TranscribeSection } from '#transcribe/types.ts';
 import type { SermonRange } from './sermon-range.ts';
 
 const CHURCH_MAX_TRANSCRIBE_SECONDS = 7200;
-/** A recording of two hours is often a fraction of a second longer. */
+/** Tolerance in seconds, because a recording of two hours is often slightly longer. */
 const CHURCH_GRACE_SECONDS = 1;
 
-/** In whole seconds; null for the whole source. A range from captions only ends with the video, so it is capped. */
+/**
+ * Returns whole seconds, or null for the whole source. A range found in captions ends with the video, so its length is
+ * limited.
+ */
 export function sermonSection({ startSeconds, endSeconds, source }: SermonRange, durationSeconds: number) {
   const from = Math.floor(startSeconds);
   const capped = Math.min(Math.ceil(durationSeconds), from + CHURCH_MAX_TRANSCRIBE_SECONDS);

@@ -1,4 +1,4 @@
-// A light copy of a finished film, beside it: small enough for a messenger or a church's homepage.
+// Makes a smaller copy beside a finished film, for a messenger or a church's website.
 import { stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
@@ -10,7 +10,10 @@ import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { ChurchStep } from '../hub/church-ipc.ts';
 
 const SHARE_SUFFIX = '-카톡용';
-/** The limit only ends what hangs. On an old computer a whole sermon takes longer than it lasts. */
+/**
+ * This limit only ends a conversion that hangs. On an old computer, converting a sermon takes longer than the sermon
+ * itself.
+ */
 const SHARE_TIMEOUT_MS = 15 * 60_000;
 const TIMEOUT_MS_A_SECOND = 6000;
 const MAX_PATH = 4096;
@@ -26,7 +29,7 @@ const isPath = (value: unknown): value is string =>
 export function createShareCopy(
   deps: Pick<ChurchDeps, 'runFfmpeg' | 'probeVideo' | 'resolveOutput' | 'reveal'>,
 ) {
-  /** Fired for good when the application quits. */
+  /** Aborted when the application quits. No conversion can start afterwards. */
   const stop = new AbortController();
   const { signal } = stop;
   let running: Promise<unknown> | null = null;
@@ -50,13 +53,13 @@ export function createShareCopy(
     try {
       deps.reveal(path);
     } catch {
-      // The copy is there all the same.
+      // The copy exists even if it can't be shown in its folder.
     }
     return { ok: true as const, path, bytes: await fileSize(path) };
   }
 
   return {
-    /** Only of a film that the application has made. Never fails. */
+    /** Accepts only films made by the application. Never rejects. */
     async run(payload: unknown): Promise<OkAnswer<{ path: string; bytes: number }>> {
       const filePath = asRecord(payload)?.filePath;
       const madePath = isPath(filePath) && (await deps.resolveOutput(filePath).catch(() => null));

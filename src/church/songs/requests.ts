@@ -1,7 +1,7 @@
 import type { Lyrics, Song } from '#ai/create/pick-song.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 
-/** "song-mr" is the accompaniment alone. */
+/** "song-mr" has only the accompaniment. */
 export const SONG_MAKE_OPTIONS = ['song-2m', 'song-3m', 'song-mr'] as const;
 export type SongMakeOption = (typeof SONG_MAKE_OPTIONS)[number];
 
@@ -15,7 +15,7 @@ interface SongVersion {
 export interface MadeSong {
   takeId: string;
   versions: SongVersion[];
-  /** How many versions the server could not make. */
+  /** Number of versions that the server could not make. */
   missed?: number;
 }
 
@@ -27,9 +27,12 @@ export interface KeptSong {
 
 export interface SongRequests {
   'church:song-lyrics': (payload: { song: Song }) => OkAnswer<{ lyrics: Lyrics }>;
-  /** The song before is gone once this one is here. One that could not be fetched comes when it is asked for again. */
+  /**
+   * The previous song is deleted once the new one has arrived. A song that couldn't be downloaded is delivered when the
+   * same one is requested again.
+   */
   'church:song-make': (payload: { option: SongMakeOption; song: Song }) => OkAnswer<MadeSong>;
-  /** Copies one version into the music library. Reasons: off, missing, add-failed. */
+  /** Copies one version into the music library. Possible reasons: off, missing, add-failed. */
   'church:song-keep': (payload: { takeId: string; index: number }) => OkAnswer<{ asset: KeptSong }>;
   'church:song-reveal': (payload: { path: string }) => OkAnswer;
   'church:song-drop': (payload: { takeId: string }) => OkAnswer;

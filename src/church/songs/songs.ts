@@ -1,4 +1,5 @@
-// Songs of praise that an AI makes. Two versions wait as temporary files until the user keeps one in the music library.
+// Makes songs of praise with AI. Two versions are kept as temporary files until the user saves one to the music
+// library.
 import { randomUUID } from 'node:crypto';
 import { copyFile, readFile, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -16,7 +17,7 @@ import { type KeptSong, type MadeSong, SONG_MAKE_OPTIONS, type SongMakeOption } 
 
 const RUNNING_ASKS = 12;
 const RUNNING_GAP_MS = 5000;
-/** After these the server may still make the song, or have it waiting. */
+/** After these failures, the server may still be making the song or have it ready. */
 const UNSETTLED = ['unavailable', 'upstream', 'auth', 'busy', 'canceled'];
 const NAME_RE = /[\\/:*?"<>|\p{Cc}]/gu;
 const KIND_TITLES: Readonly<Record<string, string>> = {
@@ -47,9 +48,12 @@ function titleOf({ church, kind, option }: SongTake): string {
 
 export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices) {
   const takes = new Map<unknown, SongTake>();
-  /** Of songs that were asked for and are not here: whoever asks for the same one again gets it, and pays once. */
+  /**
+   * Request ids of songs that haven't arrived yet. Requesting the same song again uses its id, so that the user pays
+   * only once.
+   */
   const openIds = new Map<string, string>();
-  /** Only these may be shown in their folder. */
+  /** Only these files may be shown in their folder. */
   const keptPaths = new Set<unknown>();
 
   const discard = (files: readonly string[]) =>
@@ -61,7 +65,10 @@ export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices
     await discard(files);
   }
 
-  /** The server makes one song for a request id, and answers the same request again with how far it is. */
+  /**
+   * Repeats the request until the song is finished. The server makes one song for each request id, and answers repeated
+   * requests with the progress.
+   */
   async function askUntilDone(client: AiCreateClient, option: SongMakeOption, song: unknown) {
     const press = JSON.stringify([option, song]);
     const requestId = openIds.get(press) ?? randomUUID();
@@ -115,7 +122,7 @@ export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices
       }
       settle();
       await client.ack(jobId);
-      // Only now: a song that can't be fetched shall not cost the one before.
+      // The previous song is deleted only now, so that it isn't lost when the new one can't be downloaded.
       await Promise.all([...takes.keys()].map(dropTake));
 
       const takeId = randomUUID();
@@ -142,7 +149,7 @@ export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices
       const take = takes.get(takeId);
       if (!take || typeof index !== 'number' || !take.files[index]) return failed('missing');
 
-      // The music library calls a track by its file's name.
+      // The file is renamed, because the music library shows a track by its file name.
       const named = join(dirname(take.files[index]), `${titleOf(take)} ${index + 1}.mp3`);
       try {
         await copyFile(take.files[index], named);
@@ -171,12 +178,13 @@ export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices
   };
 }
 
-/** Files that are left at the quit go when the AI client empties its folder at the next start. */
+/** Files left when the application quits are removed at the next start, when the AI client empties its folder. */
 export const registerSongIpc: ChurchStep = ({ deps }) => {
   const songs = createSongHandlers({ parts: deps.aiParts, reveal: deps.reveal });
   deps.registerHandle('church:song-lyrics', safe(songs.lyrics));
   const making = createRunCount();
-  // The ids of what was asked for end with this run, and with them the way to a song that is paid for.
+  // Request ids are lost when the application quits, and with them songs that are already paid for. So the user is
+  // asked first.
   deps.busyTests.set(making.isRunning, 'ai');
   deps.registerHandle(
     'church:song-make',

@@ -1,4 +1,4 @@
-// Checks of what the page sends and of what lies on disk.
+// Checks data from the page and from the disk.
 import { asRecord } from '#shared/record.ts';
 
 const DOC_MAX_BYTES = 65_536;

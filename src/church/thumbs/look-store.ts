@@ -1,4 +1,4 @@
-// The saved looks and preachers.
+// Stores the user's looks and preachers for thumbnails.
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
@@ -40,11 +40,11 @@ function preacherOf(value: unknown): ThumbPreacher | null {
   return place ? { ...row, box: place } : row;
 }
 
-/** A file that was edited by hand loses only its bad rows. */
+/** Skips only the invalid rows of a file that was edited by hand. */
 const goodRows = <Row>(list: unknown, rowOf: RowOf<Row>, max: number): Row[] =>
   (Array.isArray(list) ? list : []).flatMap((each) => rowOf(each) ?? []).slice(0, max);
 
-/** A list from the page is taken whole or not at all. */
+/** Accepts a list from the page only when all its rows are valid. */
 function rowsOf<Row extends { id: string }>(list: unknown, rowOf: RowOf<Row>, max: number): Row[] | null {
   const rows = goodRows(list, rowOf, max);
   return Array.isArray(list) && new Set(rows.map(({ id }) => id)).size === list.length ? rows : null;
@@ -87,7 +87,10 @@ export function createLookStore(path: string) {
       return request.action === 'set' ? inTurn(() => set(request)) : failed('invalid');
     },
 
-    /** A text that holds the id of every photo of a look or a preacher; null when that can't be told. */
+    /**
+     * Returns a text that contains the ids of all photos used by looks and preachers, or null when this can't be
+     * determined.
+     */
     async usedText(): Promise<string | null> {
       const { state, fault } = await readStoreState();
       return fault && fault !== 'missing' ? null : JSON.stringify([state.looks, state.preachers]);

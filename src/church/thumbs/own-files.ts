@@ -1,4 +1,4 @@
-// How the thumbnail folders are written, looked at and tidied. No link in them is ever followed.
+// Writes, checks and cleans the thumbnail folders. Links in them are never followed.
 import { randomBytes } from 'node:crypto';
 import { copyFile, lstat, mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
@@ -7,7 +7,7 @@ import { replaceFile } from '#kit/atomic-file.ts';
 export const hiddenName = (name: string, ending: string) =>
   `.${name}.${process.pid}.${randomBytes(6).toString('hex')}.${ending}`;
 
-/** What killed writes leave: of records, and of pictures that ffmpeg wrote. */
+/** Names of files left by interrupted writes, both of records and of pictures made by ffmpeg. */
 export const LEFTOVER_RE = /^\..*\.tmp(\.png)?$/;
 
 export async function writeAtomic(path: string, content: string | Uint8Array): Promise<void> {
@@ -16,7 +16,7 @@ export async function writeAtomic(path: string, content: string | Uint8Array): P
   await replaceFile(path, content, { temporaryPath: join(dir, hiddenName(basename(path), 'tmp')) });
 }
 
-/** A record that people may read. A broken one that it replaces is kept beside it. */
+/** Writes a readable record. When it replaces a damaged one, that one is kept beside it. */
 export async function writeRecord(path: string, record: object, wasBroken: boolean): Promise<void> {
   if (wasBroken) await copyFile(path, `${path}.bak`).catch(() => {});
   await writeAtomic(path, JSON.stringify({ version: 1, ...record }, null, 2));
@@ -40,7 +40,7 @@ export async function kindAt(path: string): Promise<'file' | 'folder' | 'other' 
   return info.isDirectory() ? 'folder' : 'other';
 }
 
-/** Why there is no plain file at a path; null when there is one. */
+/** Returns why there is no regular file at a path, or null when there is one. */
 export async function fileProblem(path: string): Promise<'missing' | 'invalid' | null> {
   const kind = await kindAt(path);
   if (kind === 'file') return null;

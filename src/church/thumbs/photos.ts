@@ -1,4 +1,4 @@
-// The photos, backgrounds and stills that thumbnails are made of. None is removed while it may be in use.
+// Manages photos, backgrounds and stills for thumbnails. Nothing is removed while it may be in use.
 import { randomBytes } from 'node:crypto';
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
@@ -25,7 +25,7 @@ interface PhotoServices {
   runFfmpeg(args: string[]): Promise<unknown>;
   mayRead(path: string): boolean;
   sourceAllowed(projectId: string, videoPath: string): Promise<boolean>;
-  /** Holds the ids that looks, preachers and cards use; null when that can't be told. */
+  /** Returns a text with the ids used by looks, preachers and cards, or null when this can't be determined. */
   usedText(): Promise<string | null>;
   isBeingCut(id: string): boolean;
 }
@@ -60,7 +60,7 @@ export function createPhotos(services: PhotoServices) {
     await forget(old.map(({ id }) => id).filter((id) => id !== fresh));
   }
 
-  /** Where a request's picture lies, or why it may not be read. */
+  /** Returns where the requested picture lies, or why it can't be read. */
   async function targetOf({ id, path }: Fields): Promise<{ path: string } | { problem: string }> {
     if (id === undefined) {
       if (!isAbsolutePath(path) || path.split(/[\\/]/).includes('..')) return { problem: 'invalid' };

@@ -1,10 +1,11 @@
-// What a picture's first bytes tell. Nothing is decoded here, so a huge picture is refused before it costs memory.
+// Reads a picture's format and size from its first bytes. Nothing is decoded, so a huge picture is refused before it
+// uses memory.
 import { open } from 'node:fs/promises';
 import type { Size } from '#shared/render/render-types.ts';
 import { MAX_BYTES, MAX_SIDE } from './thumb-limits.ts';
 
 const PNG_HEAD_BYTES = 33;
-/** The longest side of a still from a video. */
+/** Longest side in pixels of a still from a video. */
 export const FRAME_SIDE = 1920;
 
 export const bytesOf = (value: unknown): Buffer =>
@@ -45,7 +46,7 @@ export async function pngSizeOfFile(path: string): Promise<Size | null> {
   }
 }
 
-/** For ffmpeg: the frame at a second of a video file or link. */
+/** Returns the ffmpeg arguments for the frame at a second of a video file or link. */
 export const frameAtArgs = (video: string, second: number) => [
   ...['-v', 'error', '-y', '-ss', second.toFixed(3)],
   ...['-i', video, '-map', '0:v:0', '-frames:v', '1'],

@@ -2,7 +2,7 @@ import type { FailedAnswer, OkAnswer } from '#shared/answer.ts';
 import type { ThumbStepBody } from './ai/steps.ts';
 import type { ThumbSize } from './thumb-limits.ts';
 
-/** In pixels of the whole picture. */
+/** Pixels of the whole picture. */
 export interface PersonBox {
   x: number;
   y: number;
@@ -10,7 +10,7 @@ export interface PersonBox {
   height: number;
 }
 
-/** The same in shares of the picture's sides. */
+/** The same box in shares of the picture's sides. */
 export interface ShareBox {
   x: number;
   y: number;
@@ -21,7 +21,7 @@ export interface ShareBox {
 export interface ThumbLook {
   id: string;
   name: string;
-  /** The page's business; the core only searches its text for photo ids. */
+  /** Only the page reads this document. The core just searches its text for photo ids. */
   doc: object;
   at: number;
 }
@@ -44,14 +44,14 @@ export interface ThumbStore {
 
 export interface ThumbCardView {
   id: string;
-  /** Null: the list shows the title. */
+  /** When null, the list shows the title. */
   name: string | null;
   title: string;
   sermonId: string | null;
   size: ThumbSize;
   createdAt: number;
   updatedAt: number;
-  /** When it was last saved as a file. */
+  /** Time at which the thumbnail was last exported as a file. */
   savedAt: number | null;
   ai: boolean;
   preview: boolean;

@@ -1,4 +1,5 @@
-// Finished thumbnails go into the export folder: all files of a save or none, and never over another file.
+// Saves finished thumbnails to the export folder. Either all files of a save are written or none, and existing files
+// are never replaced.
 
 import { link, mkdir, open, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -54,7 +55,7 @@ function saveInputOf({ title, format, files: sent }: Fields): SaveInput | null {
 
 const isTaken = (error: unknown) => (error as NodeJS.ErrnoException).code === 'EEXIST';
 
-/** For a file system without hard links. */
+/** For file systems without hard links. */
 async function createExclusively(path: string, bytes: Buffer): Promise<void> {
   const file = await open(path, 'wx');
   try {
@@ -75,7 +76,10 @@ export function createThumbExport({ exportDir, reveal, hardLink = link }: Export
   const inTurn = createSerialQueue();
   const made = new Set<string>();
 
-  /** The name is taken in one step, so that not even another program's file of the same moment is overwritten. */
+  /**
+   * Creates the file in a single step, so that not even a file that another program creates at the same moment is
+   * overwritten.
+   */
   async function claimName(dir: string, body: string, format: string, bytes: Buffer): Promise<string> {
     const part = join(dir, hiddenName(body, 'part'));
     try {

@@ -18,7 +18,7 @@ const png = await portrait();
 const look = (id: string, doc: object = {}) => ({ id, name: id, doc, at: 1 });
 const preacher = (photoId: string) => ({ id: 'p', role: '목사', name: '김', photoId, at: 1 });
 
-/** Photos "photo-old-0" and on, the first of them the oldest. */
+/** Creates photos "photo-old-0" and so on, the oldest first. */
 function fillPhotos(dir: string, count: number) {
   mkdirSync(dir, { recursive: true });
   for (let index = 0; index < count; index++) {
@@ -146,7 +146,7 @@ test.each([
 
 test('a save whose last file fails leaves none', async () => {
   const dir = thumbFolder().inData();
-  // No name is free for the square.
+  // Makes every name for the square thumbnail fail.
   const hardLink: typeof link = (from, to) =>
     String(to).includes('정사각') ? Promise.reject({ code: 'EEXIST' }) : link(from, to);
   const { save } = createThumbExport({ exportDir: async () => dir, reveal() {}, hardLink });

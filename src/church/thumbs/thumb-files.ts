@@ -1,4 +1,4 @@
-// The file side of the thumbnail screen: photos and their cutouts, saved looks and preachers, and finished files.
+// Handles the files of the thumbnail screen: photos and their cutouts, saved looks and preachers, and finished files.
 
 import { totalmem } from 'node:os';
 import { join } from 'node:path';

@@ -1,4 +1,4 @@
-// What page and core both hold a thumbnail to.
+// Limits for thumbnails, checked by both page and core.
 
 export const SIZES = ['wide', 'tall', 'square'] as const;
 export type ThumbSize = (typeof SIZES)[number];
@@ -10,14 +10,14 @@ export const MAX_BYTES = 30 * 1024 * 1024;
 export const MAX_SIDE = 4096;
 export const MAX_LOOKS = 20;
 export const MAX_PREACHERS = 10;
-/** Of a card and of a look. Like the next two, in code points. */
+/** Longest name of a card or look. These three limits count code points. */
 export const NAME_MAX = 40;
 export const CARD_TITLE_MAX = 120;
 export const PREACHER_FIELD_MAX = 20;
 
 const ID_RE = /^[a-z0-9-]{8,64}(\.cut)?$/;
 
-/** With `.cut` it names the photo's cutout. */
+/** An id that ends with `.cut` belongs to the photo's cutout. */
 export const isPhotoId = (value: unknown): value is string => typeof value === 'string' && ID_RE.test(value);
 export const isBasePhotoId = (value: unknown): value is string => isPhotoId(value) && !value.endsWith('.cut');
 export const basePhotoId = (id: string) => id.replace(/\.cut$/, '');

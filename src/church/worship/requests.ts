@@ -4,28 +4,28 @@ import type { CameraAngle, SungWord } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 
 export interface WorshipFiles {
-  /** Its sound is that of the film. */
+  /** The film uses the sound of this video. */
   main: QxVideoFile;
   shown: Size;
   angles: CameraAngle[];
-  /** Ids of the angles whose offset was not found. */
+  /** Ids of the cameras whose time offset couldn't be found. */
   unsynced: string[];
-  /** Names of the files that were left out. */
+  /** Names of files that were left out. */
   skipped?: string[];
 }
 
-/** Reasons: none, too-many, unreadable, too-long (with the file's name), cancelled, busy, space. */
+/** Possible reasons: none, too-many, unreadable, too-long (with the file's name), cancelled, busy, space. */
 export type WorshipFilesAnswer = ({ ok: true } & WorshipFiles) | (FailedAnswer & { name?: string });
 
 export interface SyncedLine {
   start: number;
   end: number;
   sure: boolean;
-  /** Only when the server heard the lyrics itself. */
+  /** Only present when the server recognised the lyrics itself. */
   text?: string;
 }
 
-/** In thousandths of the picture. */
+/** Thousandths of the picture. */
 export type FocusBox = [top: number, left: number, bottom: number, right: number];
 
 export interface FocusMoment {
@@ -33,7 +33,7 @@ export interface FocusMoment {
   end: number;
   who: 'solo' | 'some' | 'all' | 'none';
   shot: 'person' | 'group' | 'wide';
-  /** Of the song. */
+  /** Part of the song. */
   part: string;
   box: FocusBox | null;
   confidence: number;
@@ -41,7 +41,7 @@ export interface FocusMoment {
 
 export interface FocusCast {
   role: 'lead' | 'singer' | 'keys' | 'guitar' | 'drums' | 'bass' | 'conductor' | 'other';
-  /** Of the face. */
+  /** Place of the face. */
   box: FocusBox;
   facing?: 'left' | 'right' | 'front';
 }
@@ -55,7 +55,7 @@ export interface FitFocus {
 
 export interface FitResult {
   words: SungWord[] | null;
-  /** For each line the index of its first word. */
+  /** Index of each line's first word. */
   starts: number[] | null;
   split: 'ai' | 'rule' | null;
   title: string | null;
@@ -66,7 +66,7 @@ interface LyricSyncRequest {
   path: string;
   seconds: number | string;
   lines?: readonly string[];
-  /** Without one the lines are timed as they are. */
+  /** Without a mode, the given lines are timed unchanged. */
   mode?: 'transcribe' | 'fit';
   hints?: readonly string[];
   focus?: boolean;
@@ -75,11 +75,11 @@ interface LyricSyncRequest {
 export type LyricSyncResult =
   { lines: SyncedLine[] } | { words: SungWord[] } | (FitResult & { focusAsked: boolean });
 
-/** Reasons: invalid, busy, failed, space, off, church_account, unreachable, no_words. */
+/** Possible reasons: invalid, busy, failed, space, off, church_account, unreachable, no_words. */
 export type LyricSyncAnswer = OkAnswer<LyricSyncResult>;
 
 export interface WorshipRequests {
-  /** Without `paths` the user is asked for the files. */
+  /** Without `paths`, a file dialog is opened. */
   'church:worship-files': (payload?: { paths?: string[] }) => WorshipFilesAnswer | { canceled: true };
   'church:worship-lyric-sync': (payload: LyricSyncRequest) => LyricSyncAnswer;
 }

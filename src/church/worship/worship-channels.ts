@@ -11,7 +11,7 @@ const PICK_TITLE = '찬양 영상 고르기';
 const PICK_FILTER_NAME = '영상 파일';
 
 export const registerWorshipFiles: ChurchStep = ({ deps, intake }) => {
-  // A camera must be a video, so sound recordings are not among them.
+  // Each camera must be a video, so sound recordings can't be selected.
   const extensions = [...deps.videoExtensions, ...CHURCH_BROADCAST_EXTENSIONS];
   deps.registerHandle('church:worship-files', async (asker, payload) => {
     const persist = async (path: string) =>

@@ -10,7 +10,7 @@ import { openWorshipFiles, type WorshipFileServices } from './worship-files.ts';
 const dir = realpathSync(mkdtempSync(join(tmpdir(), 'worship-files-')));
 afterAll(() => rmSync(dir, { recursive: true }));
 
-/** A file's name tells its length; "mute" has no sound, and "copy" the content of a-60. */
+/** File names state their length. "mute" has no sound, and "copy" has the content of a-60. */
 async function open(names: string[], own: Partial<WorshipFileServices> = {}) {
   const paths = names.map((name) => join(dir, name));
   for (const path of paths) if (!path.includes('link')) writeFileSync(path, 'video');

@@ -1,4 +1,4 @@
-// Several recordings of one song become one source with camera angles. All are measured before any is copied.
+// Turns several recordings of one song into one source with camera angles. All are measured before any is copied.
 import { randomUUID } from 'node:crypto';
 import { realpath } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
@@ -16,7 +16,7 @@ import { droppedPathOk } from '../hub/dropped-path.ts';
 import type { WorshipFilesAnswer } from './requests.ts';
 import { WORSHIP_MAX_FILES, WORSHIP_MAX_SECONDS } from './worship-limits.ts';
 
-/** Under the editor's threshold, so that the camera's row goes on asking to be lined up. */
+/** Below the editor's threshold, so that the editor still asks the user to align this camera. */
 const UNSYNCED_CONFIDENCE_CEILING = MIN_CONFIDENCE - 0.1;
 const NOT_LINED_UP: MulticamOffset = { ok: false, offset: 0, confidence: 0 };
 
@@ -26,14 +26,14 @@ export interface WorshipFileServices
     'probeVideo' | 'videoPayload' | 'shownSize' | 'pcm' | 'estimateOffset' | 'mediaUrl'
   > {
   extensions: readonly string[];
-  /** The paths come from the page, and not from the system's dialog. */
+  /** True when the paths come from the page and not from the system's dialog. */
   dropped: boolean;
   persist(filePath: string): Promise<Pick<StoredVideo, 'filePath' | 'originalName'>>;
 }
 
 interface Candidate {
   path: string;
-  /** As it was picked: a shortcut keeps its own. */
+  /** Name of the file as the user picked it. For a shortcut, it is the shortcut's name. */
   name: string;
   isAccepted: boolean;
 }
@@ -46,7 +46,7 @@ interface Measured extends Candidate, Size {
 const acceptsWorshipFile = (path: string, extensions: readonly string[]) =>
   extensions.includes(extensionOf(path));
 
-/** The first of the longest. */
+/** Returns the first of the longest videos. */
 const longestOf = (videos: readonly Measured[]) =>
   videos.reduce((best, video) => (video.durationSeconds > best.durationSeconds ? video : best));
 
@@ -55,7 +55,7 @@ function pickMain(videos: readonly Measured[]): Measured {
   return longestOf(sounding.length > 0 ? sounding : videos);
 }
 
-/** Why storing any further file is pointless; null when only this one failed. */
+/** Returns why storing further files is pointless, or null when only this file failed. */
 function stopReasonOf(error: unknown): 'cancelled' | 'busy' | 'space' | null {
   const { code, message } = asRecord(error) ?? {};
   if ([code, message].includes('intake-cancelled')) return 'cancelled';
@@ -88,7 +88,7 @@ async function measure(candidate: Candidate, { probeVideo }: WorshipFileServices
   return isReadable ? { ...candidate, durationSeconds, width, height, hasAudio: hasAudio === true } : null;
 }
 
-/** Rejects when a stop reason ends the storing. */
+/** Rejects when such a reason ends the storing. */
 async function storeAll(
   videos: readonly Measured[],
   skipped: string[],
@@ -125,7 +125,7 @@ async function storeAll(
     const { name, durationSeconds } = camera;
     const path = (await persistOrStop(camera))?.filePath;
     if (!path) skipped.push(name);
-    // The same content is stored under one name.
+    // Files with identical content are stored under one name, so duplicates are skipped.
     if (!path || path === filePath || angles.some((angle) => angle.path === path)) continue;
     const { ok, offset, confidence } = await lineUp(camera, path).catch(() => NOT_LINED_UP);
     const id = randomUUID();
@@ -144,7 +144,7 @@ async function storeAll(
   return { ok: true, main, shown, angles, unsynced, ...(skipped.length > 0 && { skipped }) };
 }
 
-/** Never rejects. Copies that a stop leaves behind go with the source library's own cleaning. */
+/** Never rejects. Copies left after a stop are removed when the source library cleans up. */
 export async function openWorshipFiles(
   paths: unknown,
   services: WorshipFileServices,

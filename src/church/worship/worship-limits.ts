@@ -1,4 +1,4 @@
-// What core and page both hold a worship video to. The limits of lyrics are the server's.
+// Limits for worship videos, checked by both page and core. The limits for lyrics are the server's.
 
 /** One main video and three cameras. */
 export const WORSHIP_MAX_FILES = 4;

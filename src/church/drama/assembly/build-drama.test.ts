@@ -45,7 +45,7 @@ test('scenes, sound and mark make one film in the colours of its pictures; a fai
     join(dir, name),
   ) as [string, string, string, string];
   copyFileSync('node_modules/pretendard/dist/public/static/Pretendard-Bold.otf', fontPath);
-  // The server's pictures are named .png whatever they are, and this clip is shorter than its scene.
+  // The server names its pictures .png whatever their format. This clip is shorter than its scene.
   writeFileSync(
     image,
     await sharp({ create: { width: 90, height: 160, channels: 3, background: '#20a040' } })
@@ -92,7 +92,8 @@ test('scenes, sound and mark make one film in the colours of its pictures; a fai
       ...'-frames:v 1 -pix_fmt rgb24 -f rawvideo -'.split(' '),
     ),
   ];
-  // The green of picture and clip, a tenth less saturated. A wrong matrix is off by about twenty.
+  // The expected green of picture and clip, with a tenth less saturation. A wrong colour matrix would differ by about
+  // twenty.
   for (const second of [0, 0.8]) {
     const off = pixels(second, '2:2')
       .slice(0, 3)

@@ -15,7 +15,7 @@ interface Assembly extends DramaFilm {
   ffmpegPath: string;
   run(args: string[], options: RunOptions): Promise<unknown>;
   sourceColours(path: string): Promise<PictureColours | null>;
-  /** Once for each percent, and never with 1. */
+  /** Called once for each percent, but never with 1. */
   onProgress?(ratio: number): void;
 }
 
@@ -31,7 +31,7 @@ function progressReader({ seconds, onProgress }: Assembly): (text: string) => vo
   };
 }
 
-/** Never fails, and leaves either the whole film or nothing. */
+/** Never rejects. Leaves either the complete film or no file. */
 export async function buildDrama(assembly: Assembly): Promise<OkAnswer<{ path: string }>> {
   const { pieces, seconds, outPath, run, sourceColours } = assembly;
   if (assembly.scenes.length === 0 || pieces.length === 0 || !(seconds > 0)) return failed('invalid');
@@ -49,7 +49,7 @@ export async function buildDrama(assembly: Assembly): Promise<OkAnswer<{ path: s
     );
     await replaceThrough(outPath, partOf(`${process.pid}-${Date.now()}`), async (partPath) => {
       const args = dramaArgs({ ...assembly, scenes, outPath: partPath });
-      // Two hundred pieces of sound make a graph that no command line of Windows holds.
+      // With two hundred pieces of sound, the filter graph is too long for a command line on Windows.
       const at = args.indexOf('-filter_complex');
       args.splice(at, 2, ...(await graphArgs(assembly.ffmpegPath, args[at + 1]!, scriptPath)));
       await run(args, { onStdout: progressReader(assembly) });

@@ -1,4 +1,7 @@
-/** The one ffmpeg pass of an episode: moving pictures and fitted clips that fade into each other, over the sermon's voice. */
+/**
+ * Builds the single ffmpeg run that makes an episode: moving pictures and fitted clips that fade into each other, over
+ * the sermon's voice.
+ */
 import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { toFilmColours } from '#media/ffmpeg/picture-colours.ts';
 import { decimalText, positiveOr, roundTo } from '#shared/numbers.ts';
@@ -6,9 +9,9 @@ import type { SourceSpan } from '#shared/project/project-types.ts';
 import type { DramaScene } from '../drama-types.ts';
 
 const DRAMA_VIDEO = { width: 1080, height: 1920, fps: 30, crf: 18, audioKbps: 192, audioRate: 48000 };
-/** Seconds of each cross-fade. */
+/** Length of each cross-fade in seconds. */
 const TRANSITION = 0.5;
-/** `zoompan` moves by whole pixels; on a larger picture a slow movement doesn't shake. */
+/** `zoompan` moves by whole pixels, so the picture is enlarged first to keep slow movements smooth. */
 const PRESCALE = 2;
 const STRETCH = { clip: 5.04, maxSlow: 1.2, maxHold: 1.5, holdZoom: 1.04, maxStretch: 7.5 };
 const AI_MARK = { text: 'AI로 만든 영상', size: 30, alpha: 0.75, right: 48, top: 64 };
@@ -19,7 +22,7 @@ const { width, height, fps } = DRAMA_VIDEO;
 const SIZE = `${width}x${height}`;
 const CENTRE = { x: 'iw/2-(iw/zoom/2)', y: 'ih/2-(ih/zoom/2)' };
 const JOINABLE = 'format=yuv420p,settb=AVTB';
-/** JPEG pictures have the full range. ffmpeg 5 leaves it by itself when a filter needs that, ffmpeg 9 never does. */
+/** JPEG pictures use the full range of values. ffmpeg 5 converts them automatically when needed, ffmpeg 9 doesn't. */
 const FILM_RANGE = 'scale=out_range=tv,format=yuv420p';
 
 const n = (value: number) => decimalText(roundTo(value, 3));
@@ -30,7 +33,10 @@ function cover(scale: number): string {
   return `scale=${size}:force_original_aspect_ratio=increase,crop=${size},setsar=1`;
 }
 
-/** A clip fills a scene with its first `take` seconds, slowed by `speed` and then frozen for `hold`. `still` is what it can't fill. */
+/**
+ * Fills a scene with a clip: its first `take` seconds are slowed by `speed`, then its last frame stays for `hold`
+ * seconds. `still` is the time that the clip can't fill.
+ */
 function stretchOf(drawn: number) {
   const { clip, maxSlow, maxHold, maxStretch } = STRETCH;
   const length = positiveOr(drawn, 0);
@@ -65,7 +71,7 @@ const zoompan = ({ z, x, y }: ReturnType<typeof zoomOf>, frames: number) =>
 
 function clipFilters(drawn: number): string[] {
   const { take, speed, hold } = stretchOf(drawn);
-  // The last frame is repeated in any case: a clip that came shorter than it should would end the whole film early.
+  // The last frame is always repeated, because a clip shorter than expected would end the whole film early.
   const fitted = [
     `${cover(1)},fps=${fps}`,
     `trim=0:${n(take)},setpts=(PTS-STARTPTS)*${n(speed)},fps=${fps}`,
@@ -78,14 +84,14 @@ function clipFilters(drawn: number): string[] {
 }
 
 interface DrawnScene extends DramaScene {
-  /** The filter that brings the clip's colours to those that graphs draw in. */
+  /** The filter that converts the clip's colours for the graph. */
   clipColours?: string;
 }
 
 function sceneOf({ start, end, motion, image, clip, clipColours }: DrawnScene, isLast: boolean) {
-  // Every scene but the last is drawn on through the fade into the next.
+  // Every scene except the last continues through the fade into the next one.
   const drawn = Math.max(SHORTEST_SCENE, end - start) + (isLast ? 0 : TRANSITION);
-  // Newer releases of ffmpeg forget the frame rate at `setpts`, and then refuse to fade.
+  // Newer releases of ffmpeg lose the frame rate after `setpts` and then refuse to fade, so `fps` is repeated.
   const look = `trim=0:${n(drawn)},setpts=PTS-STARTPTS,fps=${fps},eq=saturation=0.9,vignette=PI/6,${JOINABLE}`;
   if (clip && stretchOf(drawn).still <= 0) {
     return {
@@ -117,7 +123,7 @@ export interface DramaFilm {
   pieces: readonly SourceSpan[];
   seconds: number;
   outPath: string;
-  /** Without it the film has no mark. */
+  /** When null, the film has no label. */
   fontPath: string | null;
   midEnd?: boolean;
 }

@@ -6,9 +6,9 @@ const BUSY_RETRIES = 20;
 const BUSY_WAIT_MS = 3000;
 const UNSURE_RETRIES = 2;
 const UNSURE_WAIT_MS = 1500;
-/** With these the server closes a request id without doing its work. */
+/** With these reasons, the server closes a request id without doing the work. */
 const STOP_REASONS = ['daily', 'limit', 'budget'];
-/** After these nobody knows whether the server took the request. */
+/** With these reasons, it is unknown whether the server received the request. */
 export const UNSURE_REASONS = ['unavailable', 'auth'];
 
 export function clientOf({ client }: Pick<EpisodeServices, 'client'>): DramaClient {
@@ -17,15 +17,15 @@ export function clientOf({ client }: Pick<EpisodeServices, 'client'>): DramaClie
   return found;
 }
 
-/** Sends one body, again and again, until the server has settled it. What leaves it open is a `Stop`. */
+/** Sends a request repeatedly until the server has given a final answer. Throws a `Stop` when it remains open. */
 export async function ask(services: Pick<EpisodeServices, 'client' | 'wait'>, body: StepBody) {
   for (let busy = 0, unsure = 0; ; ) {
     const answer = await clientOf(services).drama({ kind: 'drama', ...body });
-    // 202 begins a clip's job; of any other step it says that the server still works on this id.
+    // Status 202 starts a clip's job. For every other step, it means that the server is still working on this id.
     if (answer.ok && (answer.status !== 202 || body.step === 'clip'))
       return { ok: true as const, body: answer.body ?? {} };
     const reason = answer.ok ? 'busy' : answer.reason;
-    // The client knows the drama's own refusals only as `code`: by its status, "daily" would pass for "busy".
+    // For a drama, the server's reason is in `code`. Its HTTP status alone would make "daily" look like "busy".
     const word = answer.code ?? reason;
     const status = answer.status ?? 0;
     if (STOP_REASONS.includes(word)) throw new Stop(word, body.requestId);

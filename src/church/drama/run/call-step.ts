@@ -1,4 +1,4 @@
-/** One portrait, picture or clip: from its request to its file in the episode's folder. */
+/** Makes one portrait, picture or clip, from its request to the file in the episode's folder. */
 import { mkdir, readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createJoinedWork } from '#kit/joined-work.ts';
@@ -11,11 +11,14 @@ import { type EpisodeWork, Stop } from './episode-work.ts';
 import { type Usable, usable } from './steps.ts';
 
 const FETCH_RETRIES = 2;
-/** These say nothing about the result, which is paid for and still waits on the server. */
+/** These reasons say nothing about the result. It is paid for and still available on the server. */
 const PAUSING_REASONS = ['canceled', 'space', 'auth', 'off'];
 
 const wordOf = (value: unknown) => text(1)(value) ?? undefined;
-/** Two scenes may need one portrait at the same moment, and a drive may come to a step that a redraw has sent. */
+/**
+ * Two scenes may need the same portrait at once, and a run may reach a step that a redraw has already sent. They then
+ * share one upload.
+ */
 const joinUpload = createJoinedWork<string | null>();
 const joinStep = createJoinedWork<boolean>();
 
@@ -39,7 +42,9 @@ async function uploaded(work: EpisodeWork, { file, token }: Usable): Promise<Ref
   return url ? { url, imageToken: token } : null;
 }
 
-/** The server tells the references apart by their place, so none may follow a missing one. */
+/**
+ * Returns the reference portraits. The server identifies them by their order, so the list ends before a missing one.
+ */
 async function referencesOf(work: EpisodeWork, scene: number): Promise<Reference[]> {
   const refs: Reference[] = [];
   for (const member of work.item.plan!.scenes[scene]!.cast.slice(0, 2)) {
@@ -51,7 +56,7 @@ async function referencesOf(work: EpisodeWork, scene: number): Promise<Reference
   return refs;
 }
 
-/** Or why the step is not sent. */
+/** Returns the request, or the reason why the step can't be sent. */
 async function bodyOf(work: EpisodeWork, step: DramaStep): Promise<StepBody | { why?: string }> {
   const { item } = work;
   const { index, note } = step;
@@ -118,19 +123,20 @@ async function perform(work: EpisodeWork, step: DramaStep): Promise<boolean> {
     token: wordOf(answer.body.imageToken),
     fit: isUnfit ? false : undefined,
   });
-  // Only now: the server drops its copy, and a step that the disk still calls open would be asked for in vain.
+  // The server is told only now, because it then deletes its copy. If the step were still stored as open, its result
+  // could no longer be requested.
   if (jobId) await clientOf(work).ack(jobId);
   return true;
 }
 
-/** Whether the step ended done. */
+/** Returns whether the step was completed. */
 export async function callStep(work: EpisodeWork, step: DramaStep): Promise<boolean> {
   if (step.status === 'done' || step.status === 'failed') return step.status === 'done';
   if (work.isStopped()) throw new Stop('canceled');
   return joinStep(step.req, () => perform(work, step));
 }
 
-/** Adds a further attempt to the episode; its request id reaches the disk when it is called. */
+/** Adds another attempt to the episode. Its request id is stored when the step is called. */
 export function addStep(work: EpisodeWork, fields: Omit<DramaStep, 'req' | 'status'>): DramaStep {
   const step: DramaStep = { ...fields, req: work.makeId(), status: 'todo' };
   work.item.steps.push(step);

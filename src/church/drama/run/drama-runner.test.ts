@@ -8,7 +8,9 @@ import type { DramaProgress, DramaScene } from '../drama-types.ts';
 import type { StepBody } from '../server-steps.ts';
 import { createDramaRunner } from './drama-runner.ts';
 
-/** The stand-in plans two people and four scenes for it; with "mix" the second scene moves. */
+/**
+ * For this episode, the fake server plans two people and four scenes. With "mix", the second scene is a moving clip.
+ */
 const EPISODE = {
   title: '탕자',
   style: 'cinema',
@@ -125,7 +127,7 @@ test('failed pictures are absorbed: a portrait gets one more try, a scene borrow
     'scene-2-0.png up',
     'scene-3-0.png down',
   ]);
-  // Scene 2 shows both people, and the first has no portrait.
+  // Scene 2 shows both people, but the first one has no portrait.
   const refs = server.ledger.flatMap((body) =>
     body.step === 'scene' ? `${body.scene}:${body.refs.length}` : [],
   );
@@ -213,7 +215,7 @@ test('a redraw reaches the video; a failed assembly keeps the old one until a re
   expect(paid()).toBe(before);
   expect(drawn()[1]).toBe('clip-1-0.mp4 out');
 
-  // An old stop doesn't hold a new wish back. Scene 1's clip fails, so its old one must go.
+  // An earlier stop doesn't block a new redraw. The clip of scene 1 fails, so its old clip must be removed.
   runner.stop(runId);
   refuse({ 'clip1.1': refusal(422, 'blocked'), 'scene2.1': refusal(422, 'blocked') });
   expect(await runner.redraw(runId, 0, 'cast', 0)).toMatchObject({ ok: true, video: '/library/film-2' });
@@ -227,7 +229,7 @@ test('a redraw reaches the video; a failed assembly keeps the old one until a re
   expect(await runner.usedSources()).toEqual([]);
   expect(readFileSync(join(dir, runId, 'run.json'), 'utf8')).not.toContain('아버지가"');
 
-  // A wish that met a dead server uses up no attempt.
+  // A redraw that didn't reach the server doesn't count as an attempt.
   refuse({ 'scene0.1': 'drop' });
   expect(await runner.redraw(runId, 0, 'scene', 0, '밤에')).toEqual({ ok: false, reason: 'unavailable' });
   refuse({});

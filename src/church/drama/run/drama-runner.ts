@@ -1,4 +1,4 @@
-/** Drives the runs, one at a time. A run goes on after a stop, a failure or a crash, but only when the user resumes it. */
+/** Runs the dramas one at a time. After a stop, a failure or a crash, a run continues only when the user resumes it. */
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
@@ -25,7 +25,7 @@ function pause(run: DramaRun, reason: string): void {
   for (const item of run.items) if (item.status === 'running') item.status = 'paused';
 }
 
-/** Nobody's failure to listen may stop a run. */
+/** An error in a listener must not stop a run. */
 function quietly(tell: () => unknown): void {
   try {
     tell();
@@ -37,11 +37,11 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
   const store = createRunStore(deps.dir);
   const inDriveOrder = createSerialQueue();
   const edits = createKeyedQueue();
-  /** Each run that is driven or waits for it, as often as it does. */
+  /** Ids of running and waiting runs. An id occurs once for each time that the run was started. */
   const driven: string[] = [];
-  /** Only a resume takes a run out: a stop also holds for a drive that hasn't begun. */
+  /** Ids of stopped runs. Only resuming removes an id, so a stop also applies to a run that hasn't started yet. */
   const stopped = new Set<string>();
-  /** A redraw is a wish of its own, and heeds only the stops that come after it. */
+  /** Number of stops for each run. A redraw is only stopped by those that come after its start. */
   const stopCounts = new Map<string, number>();
   const castWaits = new Map<string, () => void>();
   const tell = (event: DramaProgress) => quietly(() => deps.onProgress(event));
@@ -56,7 +56,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     isStopped,
   });
 
-  /** A user who is there may look at the portraits before every scene is drawn from them. */
+  /** Gives a user who is present time to look at the portraits before every scene is drawn from them. */
   async function castWait(work: EpisodeWork): Promise<void> {
     const { run, item } = work;
     const total = item.plan!.cast.length;
@@ -76,7 +76,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     return castWaits.delete(runId);
   }
 
-  /** An id that the server has closed is of no more use, so its step gets a new one. All others keep theirs. */
+  /** Gives a step a new request id when the server has closed its old one. All other steps keep theirs. */
   function renewClosed(run: DramaRun, error: unknown): void {
     const req = error instanceof Stop && error.req;
     for (const item of run.items) {
@@ -88,7 +88,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
 
   async function drive(run: DramaRun): Promise<void> {
     const isStopped = () => stopped.has(run.id);
-    // A second resume has waited behind the drive that finished it.
+    // A second resume may have waited until the first one finished the run.
     if (run.status === 'done') return;
     try {
       run.status = 'running';
@@ -118,7 +118,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
   const enqueue = (run: DramaRun) =>
     void inDriveOrder(() => drive(run).finally(() => leave(run.id))).catch(() => {});
 
-  /** `made`, `redraw` and `rebuild` of one run wait for each other, but not for its drive. */
+  /** Calls of `made`, `redraw` and `rebuild` for one run wait for each other, but not for the run itself. */
   function inOrder<Answer>(
     runId: string,
     index: number,
@@ -160,7 +160,8 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
         stopReason: null,
         items,
       };
-      // Before the write: a listing meanwhile must not take it for a run of an earlier launch.
+      // The id is added before the record is written. Otherwise a listing at this moment would take the run for one
+      // from an earlier start.
       driven.push(run.id);
       await store.add(run).catch((error) => {
         leave(run.id);
@@ -172,7 +173,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
 
     castOk,
 
-    /** What has been sent runs to its end. */
+    /** Requests that were already sent are completed. */
     stop(runId: string): void {
       stopped.add(runId);
       stopCounts.set(runId, (stopCounts.get(runId) ?? 0) + 1);
@@ -188,7 +189,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       return { ok: true };
     },
 
-    /** Newest first. */
+    /** Returns the newest run first. */
     async list() {
       const runs = await store.readable();
       const summaries = await Promise.allSettled(
@@ -200,7 +201,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
           return runSummary(run, (index) => store.episodeDir(run, index));
         }),
       );
-      // One damaged record doesn't hide the others.
+      // A damaged record is skipped, so that the others are still listed.
       return summaries
         .flatMap((summary) => (summary.status === 'fulfilled' ? summary.value : []))
         .sort((one, other) => other.createdAt - one.createdAt);
@@ -211,7 +212,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       return item?.status === 'done' ? materialOf(item) : null;
     },
 
-    /** The project has the words now, so the record needn't keep them. */
+    /** The project now contains the text, so it is deleted from the record. */
     made: (runId: string, index: number, projectId: unknown) =>
       inOrder(runId, index, async (work): Promise<OkAnswer> => {
         if (work?.item.status !== 'done' || typeof projectId !== 'string' || !projectId) return { ok: false };
@@ -226,14 +227,14 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     redraw: (runId: string, index: number, what: unknown, at: unknown, note = '') =>
       inOrder(runId, index, async (work) => (work ? redrawNow(work, what, at, note) : failed('invalid'))),
 
-    /** Asks nothing of the server. */
+    /** Joins the video again without asking the server. */
     rebuild: (runId: string, index: number) =>
       inOrder(runId, index, async (work): Promise<OkAnswer<{ video: string }>> => {
         if (work?.item.status !== 'done' || !work.item.rebuild) return failed('invalid');
         return (await doBuild(work)) ? { ok: true, video: work.item.video! } : failed('build');
       }),
 
-    /** Rejects when that can't be told. */
+    /** Rejects when the files in use can't be determined. */
     usedSources: async () => (await store.all()).flatMap(sourcesOf),
     isDriving: () => driven.length > 0,
     idle: store.idle,

@@ -9,7 +9,7 @@ export type DramaClient = Pick<
 >;
 
 export interface EpisodeServices {
-  /** Asked at every use: it may come later than the runner. */
+  /** Called at every use, because the client may be created later than the runner. */
   client(): DramaClient | null;
   build(episode: {
     item: DramaItem;
@@ -17,14 +17,14 @@ export interface EpisodeServices {
     scenes: DramaScene[];
     onProgress(ratio: number): void;
   }): Promise<OkAnswer<{ path: string }>>;
-  /** Puts a finished video into the source library, and answers its path there. */
+  /** Moves a finished video into the source library and returns its path there. */
   persist(path: string): Promise<string | null>;
   makeId(): string;
   now(): number;
   wait(ms: number): Promise<unknown>;
 }
 
-/** One episode in the hands of a drive or a redraw. */
+/** An episode that a run or a redraw is working on. */
 export interface EpisodeWork extends EpisodeServices {
   run: DramaRun;
   item: DramaItem;
@@ -34,10 +34,10 @@ export interface EpisodeWork extends EpisodeServices {
   isStopped(): boolean;
 }
 
-/** Ends the work where it stands; nothing is lost, and the user may resume it. */
+/** Interrupts the work. Nothing is lost, and the user may resume it. */
 export class Stop extends Error {
   readonly reason: string;
-  /** The request id that the server has closed without doing its work. */
+  /** A request id that the server closed without doing the work. */
   readonly req?: string;
 
   constructor(reason: string, req?: string) {

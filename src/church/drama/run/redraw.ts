@@ -1,4 +1,4 @@
-/** The user's wish for another portrait, picture or clip, carried into the finished video. No earlier attempt is removed. */
+/** Makes another portrait, picture or clip for the user, and updates the finished video. Earlier attempts are kept. */
 import { join } from 'node:path';
 import { isWholeWithin } from '#ai/create/field-rules.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
@@ -9,7 +9,7 @@ import type { EpisodeWork } from './episode-work.ts';
 import { doBuild } from './stages.ts';
 import { becomesClip, isOpen, nextTry, stepsOf } from './steps.ts';
 
-/** Null above the cap. */
+/** Returns null when no further attempt is allowed. */
 async function again(
   work: EpisodeWork,
   kind: StepKind,
@@ -18,7 +18,8 @@ async function again(
 ) {
   const attempt = nextTry(work.item, kind, index);
   const last = stepsOf(work.item, kind, index).at(-1);
-  // No drive comes to a finished episode, so the same wish takes up an attempt that was cut short: it may be paid for.
+  // A finished episode isn't continued by a run. So the same redraw continues an interrupted attempt, which may already
+  // be paid for.
   const isCutShort =
     work.item.status === 'done' && last && isOpen(last) && !last.stale && last.note === wish.note;
   if (!isCutShort && attempt > REDRAW_CAP[kind]) return null;
@@ -28,7 +29,7 @@ async function again(
   return step;
 }
 
-/** What was made from the redrawn thing is made anew. */
+/** Also redraws everything that was made from the redrawn picture. */
 async function follow(work: EpisodeWork, { step: kind, index: at, note }: DramaStep): Promise<void> {
   const plan = work.item.plan!;
   for (const [index, scene] of plan.scenes.entries()) {
@@ -57,7 +58,7 @@ export async function redrawNow(
   const step = await again(work, what, at, { note: note || undefined, asked: what === 'clip' || undefined });
   if (!step) return failed('cap');
   if (!step.file) return failed(step.why ?? 'upstream');
-  // Marked now: whatever cuts the rest short, the new material can still be joined.
+  // This is set early, so that the new material can still be added to the video if the rest is interrupted.
   if (item.status === 'done') item.rebuild = true;
   await work.save();
   if (item.status === 'done') {

@@ -1,4 +1,4 @@
-/** The run records. For the whole launch each has one object in memory, which everybody reads and changes. */
+/** Stores the records of runs. Each run has one object in memory, which all code reads and changes. */
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
@@ -38,7 +38,7 @@ export function createRunStore(dir: string) {
   const inTurn = createSerialQueue();
   let writes = 0;
 
-  /** Rejects for a record that is there and can't be read. */
+  /** Rejects when the record exists but can't be read. */
   async function load(id: string): Promise<DramaRun | null> {
     if (!RUN_ID_RE.test(id)) return null;
     return (
@@ -46,9 +46,10 @@ export function createRunStore(dir: string) {
       joinRead(id, async () => {
         const run = runOf((await readFile(join(dir, id, RUN_FILE), 'utf8').catch(unlessMissing)) ?? '');
         if (!run) return null;
-        // Paths are made of the id, so the folder's name counts.
+        // The folder's name is used as the id, because paths are built from it.
         run.id = id;
-        // Nothing works on a run before its first read: what is half written is an earlier launch's.
+        // Removes incomplete files. They must be from an earlier start, since no work begins before a run is first
+        // read.
         await sweepHalfFiles(join(dir, id));
         live.set(id, run);
         return run;
@@ -63,7 +64,7 @@ export function createRunStore(dir: string) {
     return runs.filter((run) => run !== null);
   }
 
-  /** As the record is at the call, so the last write is the newest. */
+  /** The record is copied at the time of the call, so that the last write has the newest state. */
   function writeRun(run: DramaRun): Promise<void> {
     const text = JSON.stringify(run);
     const path = join(dir, run.id, RUN_FILE);
@@ -79,7 +80,7 @@ export function createRunStore(dir: string) {
     readRun,
     writeRun,
     readable: () => each(readRun).catch(() => []),
-    /** Rejects when one can't be read. */
+    /** Rejects when any record can't be read. */
     all: () => each(load),
     async add(run: DramaRun): Promise<void> {
       live.set(run.id, run);

@@ -1,11 +1,11 @@
-/** The stages of an episode. Each takes up only what is still open, so the episode goes on where it stood. */
+/** Runs the stages of an episode. Each does only what is still open, so that an episode continues where it stopped. */
 import type { DramaStep, StepKind } from '../drama-types.ts';
 import { ask } from './ask.ts';
 import { addStep, callStep } from './call-step.ts';
 import type { EpisodeWork } from './episode-work.ts';
 import { buildScenes, isOpen, isPlan, nextTry, planSteps, sceneFallbacks, stepsOf } from './steps.ts';
 
-/** Steps that are sent together. The server takes three at the most. */
+/** Number of steps that are sent at the same time. The server accepts at most three. */
 const LANES = { cast: 2, scene: 2, clip: 3 };
 
 async function doPlan(work: EpisodeWork): Promise<void> {
@@ -53,7 +53,7 @@ async function doStage(work: EpisodeWork, kind: StepKind, total: number): Promis
   let done = steps.filter(({ status }) => status === 'done').length;
   work.tell({ step: kind, done, total });
   for (let at = 0; at < open.length; at += LANES[kind]) {
-    // What was sent is paid for: each step of a group runs to its end, also when its neighbour stops the run.
+    // Requests that were sent are paid for, so all steps of a group are completed even when one of them stops the run.
     const ends = await Promise.allSettled(
       open.slice(at, at + LANES[kind]).map(async (step) => {
         if (await callWithRetry(work, step)) done += 1;
@@ -64,7 +64,7 @@ async function doStage(work: EpisodeWork, kind: StepKind, total: number): Promis
   }
 }
 
-/** Of a finished episode, a failure leaves the earlier video and marks the episode for another try. */
+/** If this fails for a finished episode, the earlier video stays and the episode is marked for another attempt. */
 export async function doBuild(work: EpisodeWork): Promise<boolean> {
   const { item, dir } = work;
   const isAgain = item.status === 'done';

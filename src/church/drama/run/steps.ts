@@ -1,4 +1,4 @@
-// What an episode's steps say about it.
+// Reads the state of an episode from its steps.
 import { join } from 'node:path';
 import { asRecord } from '#shared/record.ts';
 import {
@@ -11,7 +11,7 @@ import {
   type StepKind,
 } from '../drama-types.ts';
 
-/** Where a scene without a picture looks for one. */
+/** Neighbours from which a scene without a picture may borrow one, in this order. */
 const LENDERS = [-1, 1, -2, 2];
 
 export const stepsOf = (item: DramaItem, kind: StepKind, index?: number) =>
@@ -24,7 +24,7 @@ export const nextTry = (item: DramaItem, kind: StepKind, index: number) =>
 
 export type Usable = DramaStep & { file: string };
 
-/** The newest portrait, picture or clip that may be shown. */
+/** Returns the newest portrait, picture or clip that may be shown. */
 export const usable = (item: DramaItem, kind: StepKind, index: number) =>
   stepsOf(item, kind, index)
     .filter((step): step is Usable => step.status === 'done' && Boolean(step.file) && !step.stale)
@@ -38,7 +38,7 @@ export function usablePath(item: DramaItem, dir: string, kind: StepKind, index: 
 export const becomesClip = (plan: DramaPlan, scene: PlanScene) =>
   plan.mode !== 'still' && scene.video === true;
 
-/** Whether the server's plan has what the steps and the assembly stand on. */
+/** Whether the server's plan contains everything that the later steps need. */
 export function isPlan(value: unknown): value is DramaPlan {
   const { cast, scenes } = asRecord(value) ?? {};
   const isScene = (scene: unknown) => {
@@ -63,7 +63,7 @@ export function planSteps(plan: DramaPlan, makeId: () => string): DramaStep[] {
   ];
 }
 
-/** A borrowed picture moves another way than it does in its own scene. */
+/** Returns which scenes borrow a picture. A borrowed picture moves differently than in its own scene. */
 export function sceneFallbacks(item: DramaItem): DramaItem['fallbacks'] {
   const { scenes } = item.plan!;
   const fallbacks = { ...item.fallbacks };

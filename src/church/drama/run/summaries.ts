@@ -1,4 +1,4 @@
-// What the page is told of a run.
+// Summarises a run for the page.
 import { positiveOr } from '#shared/numbers.ts';
 import { text } from '#shared/project/fields.ts';
 import type { DramaItem, DramaRun } from '../drama-types.ts';
@@ -56,7 +56,7 @@ export function runSummary(run: DramaRun, dirOf: (index: number) => string) {
   return { runId, createdAt, status, stopReason: stopReason ?? null, items };
 }
 
-/** What a project is built from. The episode must be done. */
+/** Returns the data for making a project. The episode must be finished. */
 export function materialOf(item: DramaItem) {
   const { scenes, kind, style, mode, model } = item.plan!;
   return {
@@ -75,7 +75,10 @@ export function materialOf(item: DramaItem) {
   };
 }
 
-/** The files of the source library that a run still needs: the sermon's sound, and a video that no project has yet. */
+/**
+ * Returns the files of the source library that a run still needs: the sermon's sound, and videos that no project has
+ * yet.
+ */
 export function sourcesOf({ items }: DramaRun): string[] {
   return items.flatMap(({ status, source, video, projectMade, projectVideo = video, rebuild }) => {
     const isHandedOver = projectMade && projectVideo === video && !rebuild;

@@ -1,4 +1,4 @@
-// The pictures that ship with the edition: where they lie, and which paths from the page are theirs.
+// Finds the pictures that ship with the church edition, and tells which paths from the page belong to them.
 
 import { realpathSync, statSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
@@ -33,7 +33,7 @@ const KINDS = {
 type Kind = keyof typeof KINDS;
 const ALL_KINDS = Object.keys(KINDS) as Kind[];
 
-/** The file's real name, when it lies right in the folder and no link leads out of it. */
+/** Returns the file's real name if it lies directly in the folder and isn't a link to another place. */
 function nameIn(dir: string, path: string): string | null {
   if (!isAbsolute(path) || path.split(/[/\\]/).includes('..') || dirname(resolve(path)) !== resolve(dir))
     return null;
@@ -47,7 +47,9 @@ function nameIn(dir: string, path: string): string | null {
 
 export type ChurchAssets = ReturnType<typeof createChurchAssets>;
 
-/** In an installed application the copying begins at once. The lists wait for it; the tests of paths don't. */
+/**
+ * In an installed application, copying the pictures starts immediately. Lists wait for it, but checks of paths don't.
+ */
 export function createChurchAssets({
   userDataDir,
   isPackaged,
@@ -83,7 +85,7 @@ export function createChurchAssets({
     }),
 
     isAllowedPath,
-    /** A church's own mark is never a background. */
+    /** A church's own mark can't be used as a background. */
     isAllowedMarkPath: (path: string) =>
       isAllowedPath(path) ||
       (MARK_FILE_RE.test(basename(path)) && MARK_FILE_RE.test(nameIn(markDir, path) ?? '')),

@@ -1,6 +1,6 @@
 /**
- * An installed application works with copies of its pictures in the user-data folder. Projects and cards name them by
- * path, and that path must outlive an update or a move of the installation.
+ * Copies the shipped pictures into the user-data folder. Projects and cards name them by path, and this path must stay
+ * valid when the application is updated or moved.
  */
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -15,7 +15,7 @@ async function isSame(from: string, to: string, bySize: boolean): Promise<boolea
   return both?.[0].equals(both[1]) ?? false;
 }
 
-/** Answers whether the copy is good now. */
+/** Returns whether the copy is valid afterwards. */
 async function copyOne(from: string, to: string): Promise<boolean> {
   try {
     if (await isSame(from, to, /\.png$/i.test(from))) return true;
@@ -26,22 +26,25 @@ async function copyOne(from: string, to: string): Promise<boolean> {
   }
 }
 
-/** Makes the files of one kind in `outDir` those of `sourceDir`, copying only what has changed. Never fails. */
+/**
+ * Makes the files of one kind in `outDir` equal to those in `sourceDir`, and copies only what has changed. Never
+ * rejects.
+ */
 export async function copyOut(sourceDir: string, outDir: string, ofKind: RegExp): Promise<void> {
   const wanted = (await readdir(sourceDir).catch(() => [])).filter((name) => ofKind.test(name));
-  // A package that has lost its pictures must not take the copies with it.
+  // If the installation has lost its pictures, the copies must stay.
   if (wanted.length === 0) return;
   await mkdir(outDir, { recursive: true }).catch(() => {});
   const there: string[] = await readdir(outDir).catch(() => []);
 
-  // An index holds the digests of its pictures, so the same index means the same set.
+  // The index contains checksums of its pictures, so an equal index means equal pictures.
   const index = [join(sourceDir, INDEX_FILE), join(outDir, INDEX_FILE)] as const;
   if (!wanted.every((name) => there.includes(name)) || !(await isSame(...index, false))) {
     let isWhole = true;
     for (const name of wanted.filter((each) => each !== INDEX_FILE)) {
       if (!(await copyOne(join(sourceDir, name), join(outDir, name)))) isWhole = false;
     }
-    // While a picture is behind, the old index stays, and the next start compares again.
+    // While a picture couldn't be copied, the old index stays, so that the next start compares again.
     if (wanted.includes(INDEX_FILE) && (isWhole || !there.includes(INDEX_FILE))) await copyOne(...index);
   }
 

@@ -1,4 +1,5 @@
-// What a folder of pictures offers. A broken index gives an empty list, and a row without its picture is left out.
+// Lists the pictures in a folder by its index. A damaged index gives an empty list, and entries without a picture are
+// left out.
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isFile } from '#kit/file-facts.ts';
@@ -42,7 +43,7 @@ export const listChurchBackdrops = (dir: string) => listLabelled(dir, CHURCH_BAC
 export const listDenominationMarks = async (dir: string) =>
   listLabelled(dir, asRecord((await readRecord(join(dir, 'labels.json'))).order) ?? {});
 
-/** Stickers, and the art of the themes. Of two rows with one id the first counts. */
+/** Returns stickers and the artwork of the themes. When two entries have the same id, the first one is used. */
 export async function listThumbStickers(dir: string) {
   const rows = await present(
     (await readIndexItems(dir)).flatMap(({ id, label, w, h }) =>

@@ -5,19 +5,19 @@ const TIMEOUT_MS = 30_000;
 
 export interface Reply {
   status: number;
-  /** Null when it was too long or no JSON. */
+  /** Null when the answer was too long or no JSON. */
   body: unknown;
   fields: Record<string, unknown>;
 }
 
-/** Null when the server wasn't asked, or didn't answer. */
+/** Returns null when the server wasn't asked or didn't answer. */
 export type ChurchCall = (
   path: string,
   json?: unknown,
   limits?: { timeoutMs?: number; maxBytes?: number; token?: string },
 ) => Promise<Reply | null>;
 
-/** Every call goes with the user's token, once, and follows no redirect. */
+/** Sends every request once, with the user's token, and follows no redirects. */
 export function createChurchCall(server: Pick<OwnServer, 'call'>): ChurchCall {
   return async (path, json, { timeoutMs = TIMEOUT_MS, maxBytes, token } = {}) => {
     const answer = await server.call({

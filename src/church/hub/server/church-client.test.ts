@@ -8,7 +8,7 @@ const url = 'https://store.test/a';
 const NO = { ok: false };
 const no = (reason: string, more = {}) => ({ ok: false, reason, ...more });
 
-/** A text is sent as it is, anything else as JSON. */
+/** Serves a string unchanged and anything else as JSON. */
 function serving(status: number, body: unknown, token: string | null = 'token') {
   const sent: unknown[] = [];
   const fetchImpl: typeof fetch = async (_, init) => {

@@ -14,7 +14,7 @@ import {
 } from './records.ts';
 
 const LIBRARY = '/api/church/library';
-/** The server paints the picture before it answers, and the answer holds it. */
+/** The server answers only after the picture is finished, and the answer contains it. */
 const THUMB_LIMITS = { timeoutMs: 180_000, maxBytes: 16 * 1024 * 1024 };
 const REFUSED = { ok: false } as const;
 
@@ -33,7 +33,7 @@ function answerOf<Fields extends object>(
   return fields ? { ok: true, ...fields } : REFUSED;
 }
 
-/** The church paths of the own server. It keeps nothing, repeats nothing and never throws. */
+/** Calls the church paths of our server. It stores nothing, never repeats a request and never throws. */
 export function createChurchClient(server: Pick<OwnServer, 'call' | 'accessToken'>) {
   const call = createChurchCall(server);
   return {
@@ -89,7 +89,7 @@ export function createChurchClient(server: Pick<OwnServer, 'call' | 'accessToken
 
     lyricSync: (input: LyricSyncInput) => lyricSync(call, input),
 
-    /** One step of the AI thumbnail. Both bodies pass as they are. */
+    /** Runs one step of making a thumbnail with AI. Request and answer are passed on unchanged. */
     async thumbAi(body: unknown): Promise<ThumbAiAnswer> {
       if (!asRecord(body)) return { ok: false, reason: 'invalid' };
       const token = await server.accessToken();

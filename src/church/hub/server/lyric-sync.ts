@@ -3,12 +3,12 @@ import { type ChurchCall, isRefusal, isSignInGone, type Reply } from './church-c
 import { isUuid } from './records.ts';
 
 export interface LyricSyncInput {
-  /** Both steps of a fit carry the same. */
+  /** Both steps of fitting lyrics use the same id. */
   requestId: string;
-  /** The sound in Base64; empty for "fit-upload". */
+  /** Sound in Base64. Empty for "fit-upload". */
   audio: string;
   lines: readonly unknown[];
-  /** Without one the lines are timed as they are. */
+  /** Without a mode, the given lines are timed unchanged. */
   mode?: 'transcribe' | 'fit-upload' | 'fit';
   hints?: readonly unknown[];
   seconds?: number;
@@ -16,7 +16,7 @@ export interface LyricSyncInput {
   focus?: { files: readonly unknown[] };
 }
 
-/** Each mode answers its own fields. Their rows are as they arrived: the caller checks them. */
+/** Each mode returns its own fields. Their rows are unchecked, so the caller must check them. */
 interface LyricSyncResult {
   lines?: unknown[];
   uploads?: { url: string }[];
@@ -32,9 +32,9 @@ export type LyricSyncAnswer =
   | { ok: false; reason: 'invalid' | 'church_account' | 'unreachable' | 'off' | 'no_words' | 'failed' };
 
 interface Mode {
-  /** A little more than the server allows itself. */
+  /** Slightly longer than the server's own limit. */
   timeoutMs: number;
-  /** It is told when no words were heard. */
+  /** Set for steps that report when no words were recognised. */
   isFit?: true;
   body(input: LyricSyncInput): object;
   read(fields: Reply['fields']): LyricSyncResult | null;

@@ -1,4 +1,5 @@
-// A church's own mark is fetched once from the sign-in service's public storage, without a token, and kept as a file.
+// Downloads a church's own mark once from the sign-in service's public storage, without a token, and keeps it as a
+// file.
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
@@ -45,14 +46,14 @@ export function createChurchMarkCache({ dir, supabaseUrl, fetchImpl = fetch }: M
         .then(() => replaceFile(file, answer.bytes))
         .catch(() => {});
     }
-    // The copy of an earlier run is as good.
+    // A copy from an earlier run is still valid.
     if (existsSync(file)) return file;
     downloads.delete(url);
     return null;
   }
 
   return {
-    /** The file's path. Null for an address elsewhere, and when nothing could be fetched. */
+    /** Returns the file's path, or null for an address of another service and when the download failed. */
     async save(url: string): Promise<string | null> {
       if (!isChurchMarkUrl(url, supabaseUrl)) return null;
       if (!downloads.has(url)) downloads.set(url, download(url));

@@ -1,4 +1,5 @@
-// What the server's church paths answer, and how each record is rebuilt from what arrived. Null stands for a bad one.
+// Types of the server's answers for churches, and functions that rebuild each record from them. They return null for an
+// invalid record.
 import { asRecord } from '#shared/record.ts';
 
 export const LIBRARY_SEASONS = [
@@ -10,12 +11,12 @@ export const LIBRARY_SEASONS = [
   'yearend',
   'other',
 ] as const;
-/** Where in the service a video is played. */
+/** Moments of the service at which a video may be played. */
 export const LIBRARY_SLOTS = ['intro', 'before-sermon', 'before-offering', 'other'] as const;
 const LIBRARY_ASPECTS = ['16:9', '9:16'] as const;
 const MARK_KINDS = ['symbol', 'denomination', 'upload'] as const;
 
-/** The name under which a church's own mark is kept. */
+/** File names under which churches' own marks are stored. */
 export const MARK_FILE_RE = /^mark-[0-9a-f]{64}\.png$/;
 
 const MAX_CHURCHES = 100;
@@ -25,7 +26,7 @@ const MAX_PARTS = 128;
 
 export interface ChurchMark {
   kind: (typeof MARK_KINDS)[number];
-  /** Of a symbol or a denomination: the id of a mark that ships with the edition. */
+  /** For a symbol or a denomination, this is the id of a mark that ships with the edition. */
   value: string;
   imageUrl: string | null;
 }
@@ -54,7 +55,7 @@ export interface SermonItem {
 
 export interface SermonDetail extends SermonItem {
   content: string;
-  /** The server has cut the manuscript. */
+  /** True when the server has shortened the manuscript. */
   truncated: boolean;
 }
 
@@ -68,21 +69,21 @@ export interface LibraryItem {
   sizeBytes: number;
   thumbUrl: string;
   previewUrl: string;
-  // Only administrators are told these.
+  // Only administrators receive these fields.
   published?: boolean;
   downloads?: number;
   hasOriginal?: boolean;
 }
 
 export interface LibraryLink extends Pick<LibraryItem, 'title' | 'aspect' | 'durationS' | 'sizeBytes'> {
-  /** Good for ten minutes. */
+  /** The address is valid for ten minutes. */
   url: string;
   sha256: string;
 }
 
 export interface MultipartTarget {
   uploadId: string;
-  /** Of every part but the last. */
+  /** Size of every part except the last. */
   partBytes: number;
   parts: { partNumber: number; url: string }[];
 }
@@ -111,7 +112,7 @@ const isDuration = (value: unknown): value is number =>
 const isOneOf = <Word>(words: readonly Word[], value: unknown): value is Word =>
   words.includes(value as Word);
 
-/** One bad row spoils the list. */
+/** One invalid row makes the whole list invalid. */
 function allOf<Row>(
   list: unknown,
   most: number,
@@ -181,7 +182,7 @@ function readLibraryItem(told: unknown): LibraryItem | null {
   return item;
 }
 
-/** A bad item is left out, and the others stay. */
+/** Leaves out invalid items and keeps the others. */
 export function readLibrary(told: unknown): { admin: boolean; items: LibraryItem[] } | null {
   const { admin, items } = asRecord(told) ?? {};
   if (typeof admin !== 'boolean' || !Array.isArray(items) || items.length > MAX_LIBRARY_ITEMS) return null;

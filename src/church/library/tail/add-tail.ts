@@ -1,4 +1,4 @@
-// Joins the church's card to the end of a video: by a copy where their headers agree, else by encoding both.
+// Joins the church's card to the end of a video: without encoding when their headers match, else by encoding both.
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
@@ -11,17 +11,17 @@ import { TAIL_SECONDS } from '../requests.ts';
 import { sameHeaders, tailPlan } from '../traits.ts';
 import { concatCopyArgs, fullEncodeArgs, pictureOf, tailEncodeArgs } from './tail-args.ts';
 
-/** How many seconds a copy may differ from source and tail together. */
+/** Seconds by which the joined file may differ from the length of both parts. */
 const LENGTH_SLACK = 0.5;
 const STDERR_KEEP = 4096;
-/** Of the progress. */
+/** Share of the progress for making the card. */
 const TAIL_SHARE = 0.1;
 
 interface TailJob extends Pick<TailCard, 'ending' | 'aspect'>, Pick<ChurchDeps, 'cardGraph'> {
   src: string;
-  /** It comes into being whole, or not at all. */
+  /** The file is created complete or not at all. */
   out: string;
-  /** A folder for this call alone, which the caller removes. */
+  /** A folder only for this call. The caller removes it. */
   tempDir: string;
   tools: MediaTools;
   signal: AbortSignal;
@@ -72,7 +72,7 @@ async function joinTail(job: TailJob): Promise<TailAnswer> {
   return { ok: true, mode: isCopy ? 'copy' : 'encode' };
 }
 
-/** Never fails. `stderr` lets the caller tell a full disk. */
+/** Never rejects. `stderr` lets the caller recognise a full disk. */
 export const addTail = (job: TailJob): Promise<TailAnswer> =>
   joinTail(job).catch((error) =>
     job.signal.aborted

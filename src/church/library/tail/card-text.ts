@@ -1,8 +1,8 @@
-// Reads and rewrites the few lines of a card's subtitle document that its layout depends on.
+// Reads and changes the lines of a card's subtitle document that determine its layout.
 
 const STYLE_FIELDS = 23;
 const FIELD = { size: 2, alignment: 18, marginL: 19, marginR: 20, marginV: 21 };
-/** With these the vertical margin counts from the top of the frame. */
+/** ASS alignments for which the vertical margin counts from the top of the frame. */
 const TOP_ALIGNMENTS = ['7', '8', '9'];
 const WIDE = /[\u1100-\u11ff\u2e80-\ua4cf\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/;
 
@@ -13,7 +13,7 @@ export interface CardStyle extends Record<Exclude<keyof typeof FIELD, 'alignment
 
 export type StyleChange = Partial<Pick<CardStyle, 'size' | 'marginL' | 'marginV'>>;
 
-/** 0 where the document doesn't tell. */
+/** Returns 0 when the document doesn't state it. */
 export const playResOf = (ass: string, axis: 'X' | 'Y') =>
   Number(new RegExp(`^PlayRes${axis}: (\\d+)$`, 'm').exec(ass)?.[1] ?? 0);
 
@@ -31,7 +31,7 @@ export function styleOf(ass: string, name: string): CardStyle | null {
   };
 }
 
-/** Null also for a style that can't be moved by its margins. */
+/** Returns null when the style is missing or can't be moved by its margins. */
 export function movableStyleOf(ass: string, name: string): CardStyle | null {
   const style = styleOf(ass, name);
   if (!style || !TOP_ALIGNMENTS.includes(style.alignment) || style.size <= 0) return null;
@@ -45,7 +45,7 @@ export function withStyle(ass: string, { line }: CardStyle, change: StyleChange)
   return ass.replace(line, () => fields.join());
 }
 
-/** What a style's first line shows, without its tags. */
+/** Returns the text of a style's first line, without tags. */
 export function dialogueText(ass: string, styleName: string): string {
   const text = new RegExp(`^Dialogue: (?:[^,\\n]*,){3}${styleName},(?:[^,\\n]*,){5}(.*)`, 'm').exec(ass)?.[1];
   return (text ?? '')
@@ -58,9 +58,9 @@ export function dialogueText(ass: string, styleName: string): string {
 const widthOf = (text: string, wide: number, other: number) =>
   [...text].reduce((sum, letter) => sum + (WIDE.test(letter) ? wide : other), 0);
 
-/** Guessed in font sizes: rather too wide, so that what is to fit does. */
+/** Estimated width in font sizes. It is rather too large, so that text which should fit does. */
 export const textWidthEm = (text: string) => widthOf(text, 0.75, 0.7);
-/** Guessed in font sizes, as close as can be. */
+/** Estimated width in font sizes, as exact as possible. */
 export const inkWidthEm = (text: string) => widthOf(text, 0.74, 0.55);
 
 export const wrapLines = (text: string, size: number, room: number) =>

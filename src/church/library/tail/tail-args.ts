@@ -13,19 +13,21 @@ import {
 import { COPY_PROFILES, hasUsualRate, type Traits } from '../traits.ts';
 
 const UNTAGGED = 'setparams=range=unknown:color_primaries=unknown:color_trc=unknown:colorspace=unknown';
-/** Sound that begins after its picture keeps its place. */
+/** Sound that begins later than the picture stays in sync. */
 const SOUND = 'aresample=48000:async=1:first_pts=0,aformat=sample_fmts=fltp:channel_layouts=stereo';
 
 const evenSide = (side: number) => Math.max(2, Math.floor(side / 2) * 2);
 const toMp4 = (out: string) => [...PROGRESS, '-f', 'mp4', out];
 
-/** Size and rate of the tail, and of a film that is encoded anew. */
+/** Returns size and frame rate for the card, and for a film that must be encoded again. */
 export function pictureOf(traits: Traits) {
   const { fps, fpsText } = hasUsualRate(traits) ? traits.video : { fps: 30, fpsText: '30' };
   return { width: evenSide(traits.video.width), height: evenSide(traits.video.height), fps, fpsText };
 }
 
-/** The tail has a film's colours, and names them as its source does: the names are part of the header. */
+/**
+ * The card has the colours of a film, and labels them as its source does, because the labels are part of the header.
+ */
 export function tailEncodeArgs({ graph, out, traits }: { graph: CardGraph; out: string; traits: Traits }) {
   if (!graph.filterComplex) throw new RangeError('graph 가 비었음');
   requireFilled({ out });
@@ -52,7 +54,7 @@ interface FullEncode {
   tail: string;
   out: string;
   traits: Traits;
-  /** What `asFilmColours` answers for the source. */
+  /** The filters that `asFilmColours` returns for the source. */
   toFilm: string;
 }
 
@@ -64,7 +66,7 @@ export function fullEncodeArgs({ src, tail, out, traits, toFilm }: FullEncode): 
     `scale=${width}:${height},${colours},setsar=1,fps=${fpsText},format=yuv420p`;
   const graph = [
     `[0:v:0]${fitted(toFilm)},trim=duration=${length},setpts=PTS-STARTPTS[v0]`,
-    // Sound that ends early is filled, so that the tail never moves forward.
+    // Sound that ends early is extended with silence, so that the card's sound never starts too soon.
     `${traits.audio ? '[0:a:0]' : '[2:a]'}${SOUND},apad=whole_dur=${length},atrim=duration=${length},asetpts=PTS-STARTPTS[a0]`,
     `[1:v:0]${fitted(TAG_BT709)},setpts=PTS-STARTPTS[v1]`,
     `[1:a:0]${SOUND},asetpts=PTS-STARTPTS[a1]`,

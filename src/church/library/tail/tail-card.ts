@@ -1,6 +1,6 @@
 /**
- * Lays the ending card out anew for a church's projection screen: the name large, the mark beside or above it, and all
- * of it in the middle. A card of another form than the expected one only gets a larger name.
+ * Changes the layout of the card for a church's projection screen: a large name, the mark beside or above it, and
+ * everything centred. If the card has an unexpected form, only its name is enlarged.
  */
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -21,51 +21,51 @@ import {
 } from './card-text.ts';
 
 const TAIL_CARD_ASS = 'stock-tail.ass';
-/** The name's font size, as a share of the frame's height. */
+/** Font size of the name, as a share of the frame's height. */
 const TAIL_NAME_HEIGHT = 0.135;
 const ROW_MAX_WIDTH = 0.84;
-/** A round mark looks narrower than it is, by this share. */
+/** Share of its width by which a round mark looks narrower than it is. */
 const MARK_INSET = 0.08;
 
-// In font sizes.
+// Distance from the top of the line to the top of the letters, in font sizes.
 const INK_TOP = 0.125;
 const INK_HEIGHT = 0.75;
 const GAP_ACCENT_SUB = 0.8;
 
-// In heights of the name's ink.
+// Size of the mark, in heights of the name's letters.
 const TAIL_MARK_RATIO = 1.75;
 const ROW_MARK_RATIO = 1.6;
 const GAP_MARK_NAME = 0.2;
 const GAP_ROW = 0.25;
 const GAP_NAME_NEXT = 0.45;
 
-/** Where the mark stands in the filter text, and its diameter in pixels. */
+/** The mark's position in the filter text, and its diameter in pixels. */
 type Mark = { offset: number; size: number };
 
 interface Card {
   resX: number;
   resY: number;
-  /** Pixels for one unit of the document. */
+  /** Pixels for each unit of the subtitle document. `sx` is horizontal, `sy` vertical. */
   sx: number;
   sy: number;
   main: CardStyle;
   mark: Mark | null;
 }
 
-/** Mark and name together, in the document's units. */
+/** Mark and name together, in the units of the document. */
 interface Head {
   height: number;
   name: StyleChange & { size: number };
-  /** Of the name's ink, below the head's top. */
+  /** Distance from the top of this block to the name's letters. */
   nameTop: number;
-  /** `size` and `x` in pixels; `top` below the head's. */
+  /** `size` and `x` are pixels. `top` is the distance from the top of the block. */
   mark: { size: number; x: number; top: number };
 }
 
 export const markFilterOf = (size: number, x: number, y: number) =>
   `;[2:v]${roundPicture(size)}[mark];[card][mark]overlay=x=${x}:y=${y}[v]`;
 
-/** Null for a graph that isn't a plain card, or one with a centred mark. */
+/** Returns null when the filter graph isn't that of a simple card, or when the mark is centred. */
 function graphShape({ inputs, filterComplex: filter }: CardGraph) {
   const frame = /:s=(\d+)x(\d+):/.exec(inputs.find((input) => input.startsWith('color=')) ?? '');
   if (!frame) return null;
@@ -101,7 +101,7 @@ function enlargeTailName(ass: string, name: string): string {
   return withStyle(moved, sub, { marginV: accentTop + sub.marginV - accent.marginV });
 }
 
-/** The mark left of the name; null where the name would have to shrink for that. */
+/** Places the mark left of the name. Returns null when the name would have to be smaller for that. */
 function rowLayout({ resX, sx, sy, main, mark }: Card, name: string, largest: number): Head | null {
   if (!mark || main.alignment !== '8') return null;
   const widthEm = ROW_MARK_RATIO * INK_HEIGHT + GAP_ROW * INK_HEIGHT + inkWidthEm(name);
@@ -115,7 +115,7 @@ function rowLayout({ resX, sx, sy, main, mark }: Card, name: string, largest: nu
   const nameCentre = left + markW + GAP_ROW * ink + nameW / 2;
   return {
     height,
-    // A centred line stands halfway between its margins.
+    // A centred line stands in the middle between its margins.
     name: { size, marginL: Math.max(0, Math.round(2 * nameCentre - resX + main.marginR)) },
     nameTop: (height - ink) / 2,
     mark: { size: markPx, x: Math.round(left * sx), top: (height - markH) / 2 },
@@ -148,7 +148,7 @@ export function layoutTailCard(
   const size = nameSize(main, resX, resY, name);
   const head = rowLayout(card, name, size) ?? stackedLayout(card, size);
 
-  // The lines follow the head, and a line without text takes no room.
+  // The other lines follow below. A line without text takes no space.
   let height = head.height;
   let gap = GAP_NAME_NEXT * head.name.size * INK_HEIGHT;
   const lines = Object.entries({ CardAccent: accent, CardSub: sub }).map(([styleName, style]) => {
@@ -172,7 +172,7 @@ export function layoutTailCard(
   };
 }
 
-/** The builder's graph draws the document by its path, so the document is rewritten in place. */
+/** The filter graph refers to the document by its path, so the file itself is changed. */
 export const tailCard =
   (cardGraph: ChurchDeps['cardGraph'], name: string): ChurchDeps['cardGraph'] =>
   async (card) => {

@@ -26,7 +26,7 @@ describe('buildStage', () => {
       'opacity 0>1 3+0.1',
       'opacity 1>0 6+0.48',
     ]);
-    // The photos leave when the verse's mark is a quarter visible.
+    // The photos disappear when the verse's opening mark is a quarter visible.
     expect(moves('mat1')).toEqual(['opacity 0>1 3+0.1', 'opacity 1>0 9.17+0']);
     expect(node('mat2')).toBeUndefined();
     expect(node('fx-n1-t-l0')!.text).toBe('02 / 02');

@@ -1,4 +1,7 @@
-/** Turns a plan into the whole film as data, without a page. It fails with a word and a detail, as "part:wipe". */
+/**
+ * Turns a plan into data that describes the whole film, without needing a page. Throws errors with a word and a detail,
+ * such as "part:wipe".
+ */
 import { DEFAULT_DECOR_BASE } from '../decor/decor-files.ts';
 import { decorNodes } from '../decor/ground.ts';
 import { boxNode, fadeIn, joined, still, tween, wholeOf } from '../kit/board.ts';
@@ -10,7 +13,7 @@ import { fixedLayer } from './fixed-layer.ts';
 import { linkInto, sequencesOf } from './links.ts';
 import { sceneBox } from './scene-box.ts';
 
-/** The paper brightens, while the title above it is sharp from the first frame. */
+/** The paper gets brighter at the start. The title above it is sharp from the first frame. */
 function openDim({ scenes: [first], board, palette }: Film): Drawing | null {
   if (!first || first.start > 0 || !first.part.startsWith('open-')) return null;
   const style = { zIndex: LEVELS.openDim, background: palette.ink, opacity: 0.22 };
@@ -20,7 +23,7 @@ function openDim({ scenes: [first], board, palette }: Film): Drawing | null {
   };
 }
 
-/** Two seconds of darkening and 0.4 of pure black: no film ends on a murky frame. */
+/** The film darkens for two seconds and ends with 0.4 s of black, so that its last frame is never half dark. */
 function endDim({ board, total }: Film): Drawing {
   const node = boxNode('end-dim', wholeOf(board), {
     zIndex: LEVELS.endDim,

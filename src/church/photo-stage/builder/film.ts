@@ -1,4 +1,4 @@
-/** A plan as the builder's steps read it: checked, sorted, and with its defaults filled in. */
+/** A checked and sorted plan with all default values, as the builder's steps use it. */
 import { finiteNumber } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { DecorSetting } from '../decor/decor-files.ts';
@@ -13,10 +13,10 @@ export interface Film extends DecorSetting {
   total: number;
   seed: number;
   assets: StageAssets;
-  /** Those that follow one another, in their order. */
+  /** Consecutive scenes in their order. */
   scenes: StageScene[];
   plates: StageScene[];
-  /** Photos lie in a window and don't fill the board. */
+  /** True when photos lie in a window and don't fill the board. */
   isFramed: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** Header, page counter and name plates. They never move when scenes change; they only fade. */
+/** Draws the header, the page counter and the name plates. They never move when scenes change, but only fade. */
 import {
   boardOf,
   fadeIn,
@@ -33,7 +33,7 @@ export function headerPlace(theme: ThemeTokens, aspect: StageAspect, hasPlates: 
 
 const closeAtOf = ({ scenes, total }: Film) => scenes.find(({ part }) => part === 'close')?.start ?? total;
 
-/** It waits until the name plates have gone, and so never shows beside one that stays. */
+/** The header appears after the name plates have gone, so that they never show together. */
 function header(film: Film, fixed: StageText[]): Drawing | null {
   const { theme, plates, isFramed } = film;
   const head = fixed.filter(isWritten).slice(0, 2);
@@ -59,7 +59,7 @@ function header(film: Film, fixed: StageText[]): Drawing | null {
   return { nodes, tweens };
 }
 
-/** "03 / 20". The number changes in the middle of a transition. */
+/** Draws counters such as "03 / 20". The number changes in the middle of a transition. */
 function pageCounters(film: Film): Drawing[] {
   const { theme, scenes, board } = film;
   if (!film.isFramed || theme.feel === 'calm') return [];

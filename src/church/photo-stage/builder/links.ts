@@ -1,4 +1,4 @@
-/** What joins the scenes: the frames that sequences of photos share, and the transitions with their lights. */
+/** Connects the scenes: with frames that several photo scenes share, and with transitions and their lights. */
 import { cornerNode, leakNode, matNode } from '../decor/ornaments.ts';
 import { boxNode, joined, r1, r3, still, tween } from '../kit/board.ts';
 import { enterSecondsOf } from '../kit/scene-context.ts';
@@ -9,12 +9,12 @@ import { type Film, hasMedia } from './film.ts';
 import type { SceneBox } from './scene-box.ts';
 import { roleOf, transitionTweens } from './transitions.ts';
 
-/** The scenes from `first` up to the one before `end`. One frame stays put while their photos change. */
+/** The scenes from `first` to the one before `end`. Their photos change inside one frame that doesn't move. */
 export interface Sequence {
   first: number;
   end: number;
   nodes: NodeSpec[];
-  /** What enters and leaves with it: its frame, and the name plates that stay until the close. */
+  /** Keys of the nodes that enter and leave with the sequence: its frame, and name plates that stay until the close. */
   keys: string[];
 }
 
@@ -40,8 +40,8 @@ function layerKeys({ nodes }: SceneBox): string[] {
 }
 
 /**
- * The first moment at which a text of the scene is a quarter visible. Until then a photo may stay; words would meet
- * those that come, and go as these begin.
+ * Returns when the scene's text is a quarter visible. A photo may stay until then. Texts must leave as soon as the new
+ * ones begin to appear.
  */
 function cutTime({ scene, tweens }: SceneBox, last: StageScene): number {
   const enough = hasMedia(last) ? 0.25 : 0;
@@ -73,7 +73,7 @@ function leak(film: Film, place: number, start: number, seconds: number): Drawin
 
 const kindOf = (scene: StageScene) => (hasMedia(scene) ? 'media' : scene.part);
 
-/** The transition into the scene at `place`. */
+/** Returns the transition into the scene at `place`. */
 export function linkInto(film: Film, boxes: SceneBox[], sequences: Sequence[], place: number): Drawing {
   const [last, box] = [boxes[place - 1]!, boxes[place]!];
   const { scene } = box;

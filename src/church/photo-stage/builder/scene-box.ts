@@ -1,4 +1,7 @@
-/** One scene with all that comes and goes with it: its part, its ornaments and perhaps a frame of its own. */
+/**
+ * Builds one scene with everything that enters and leaves with it: its content, its ornaments and possibly its own
+ * frame.
+ */
 import { seededRandom } from '#layers/effects/seeded-random.ts';
 import { roundTo } from '#shared/numbers.ts';
 import type { DecorSetting } from '../decor/decor-files.ts';
@@ -13,11 +16,14 @@ import { overlapOf, roleOf } from './transitions.ts';
 
 export interface SceneBox extends Drawing {
   scene: StageScene;
-  /** Its photos lie in the frame that a sequence of scenes shares. */
+  /** True when the photos lie in a frame that several scenes share. */
   sharesFrame: boolean;
 }
 
-/** The window, or the one print that is smaller than it. Null where scenes have no frames of their own. */
+/**
+ * Returns the photo window, or the smaller frame of a single print. Returns null when scenes have no frames of their
+ * own.
+ */
 function ownFrameOf({ theme, aspect, isFramed }: Film, scene: StageScene): Rect | null {
   if (!(theme.decor?.tilt || theme.decor?.ownFrame) || !isFramed || !hasMedia(scene)) return null;
   const window = theme.frameRect[aspect];
@@ -26,7 +32,7 @@ function ownFrameOf({ theme, aspect, isFramed }: Film, scene: StageScene): Rect 
   return scene.media.length === 1 && isSmaller ? rect : window;
 }
 
-/** Under the last line of the closing date, or under the rule. */
+/** Returns the ribbon's top: below the last line of the closing date, or below the rule. */
 function ribbonTop({ theme }: Film, key: string, nodes: NodeSpec[]): number | null {
   const [date, rule] = ['date', 'rule'].map((name) => nodes.find((node) => node.key === `${key}-${name}`));
   if (!date) return rule ? r1(Number(rule.style.top) + 48) : null;
@@ -34,7 +40,7 @@ function ribbonTop({ theme }: Film, key: string, nodes: NodeSpec[]): number | nu
   return r1(Number(date.style.top) + sizeOf(theme, 'small') * lines + 48);
 }
 
-/** Frame, photos and tapes tilt as one block, and the texts stand upright. */
+/** Frame, photos and tapes are tilted together, but texts stay upright. */
 function inOwnFrame(film: Film, setting: DecorSetting, place: number, nodes: NodeSpec[]): NodeSpec[] {
   const key = `s${place}`;
   const random = seededRandom((film.seed * 13 + place) ^ 0x7117);
@@ -82,7 +88,7 @@ export function sceneBox(film: Film, place: number): SceneBox {
   const nodes = [...part.nodes, ...ornaments.nodes];
 
   const tweens = [...part.tweens];
-  // The last photo stays until the closing words can be seen, and the ribbon would lie on its faces.
+  // The ribbon waits until the closing words are visible, because it would otherwise cover faces on the last photo.
   const ribbon = ornaments.nodes.find((node) => node.key === `${key}-orn-ribbon`);
   if (ribbon)
     tweens.push(tween(ribbon.key, 'opacity', [0, Number(ribbon.style.opacity)], scene.start + 0.5, 0.5));

@@ -1,4 +1,4 @@
-/** One transition as tweens. Photo windows blend where they stand: the board is never pushed, wiped or spun. */
+/** Turns one transition into tweens. Photo windows fade at their place. The board is never pushed, wiped or turned. */
 import { finiteNumber, positiveOr } from '#shared/numbers.ts';
 import { fadeIn, fadeOut, r3, tween } from '../kit/board.ts';
 import type { ThemeTokens, TransitionId } from '../plan/stage-plan.ts';
@@ -16,22 +16,22 @@ const SOFT_ZOOM = 1.03;
 const PUNCH = 1.025;
 
 export interface TransitionOptions {
-  /** A chapter card leaves. */
+  /** True when a chapter card leaves. */
   quickOut?: boolean;
-  /** A scene of text alone comes. */
+  /** True when the next scene has only text. */
   textIn?: boolean;
-  /** Pixels from the board's centre to where the light is outside. */
+  /** Distance in pixels from the board's centre at which the light is outside. */
   lightTravel?: number;
-  /** The kind of scene changes between media, text and card. */
+  /** True when the kind of scene changes between photos, text and card. */
   swap?: boolean;
-  /** One photo sinks into the paper before the next rises. */
+  /** True when one photo fades into the paper before the next one appears. */
   dip?: boolean;
-  /** In a swap to text: when the outgoing scene is cut away. */
+  /** When changing to text, the time at which the old scene disappears. */
   cutAt?: number;
 }
 
 type Role = 'layer' | 'text' | 'zoom' | 'card' | 'light';
-/** What happens to the nodes of each role on one side. */
+/** The tweens for the nodes of each role, on one side of the transition. */
 type Moves = Partial<Record<Role, ((key: string) => Tween[]) | false>>;
 type Form = (moment: Moment) => { outgoing: Moves; incoming: Moves };
 
@@ -48,7 +48,7 @@ export function checkTransition(id: TransitionId): void {
   if (!TRANSITIONS.includes(id)) throw new Error(`transition-id:${id}`);
 }
 
-/** How long the outgoing scene stays after the transition has begun. */
+/** Returns how long the old scene stays after the transition has begun. */
 export function overlapOf(id: TransitionId, seconds: number): number {
   checkTransition(id);
   return id === 'beat-cut' ? 0 : r3(Math.max(0, finiteNumber(seconds) ?? 0));
@@ -56,12 +56,15 @@ export function overlapOf(id: TransitionId, seconds: number): number {
 
 const punchOf = ({ punch }: ThemeTokens) => (punch && punch > 1 ? punch : PUNCH);
 
-/** The most that any transition enlarges a picture inside its cell. */
+/** Returns the largest enlargement of a picture inside its cell by any transition. */
 export const largestSettle = (theme: ThemeTokens) => Math.max(SOFT_ZOOM, punchOf(theme));
 
 const cardRise = (key: string, { t0, sec }: Moment) => tween(key, 'y', [40, 0], t0, sec, 'power3.out');
 
-/** What belongs to the transition's id in a swap as in a blend. Brighter light would fog the photo. */
+/**
+ * Returns the movements that belong to this kind of transition, whether or not the kind of scene changes. Brighter
+ * light would make the photo look foggy.
+ */
 function ownMoves({ id, t0, sec, lightTravel }: Moment): Moves {
   const travel = positiveOr(lightTravel, 220);
   return {
@@ -87,7 +90,10 @@ const beatCut: Form = ({ t0, theme }) => {
   };
 };
 
-/** A photo seen through a card, or a verse over a face, looks muddy: two kinds overlap for about one frame. */
+/**
+ * A photo behind a card, or a verse over a face, looks muddy. So scenes of different kinds overlap for only about one
+ * frame.
+ */
 const swap: Form = (moment) => {
   const { t0, textIn } = moment;
   const cut = textIn ? finiteNumber(moment.cutAt) : null;
@@ -130,7 +136,8 @@ const blend: Form = (moment) => {
 
   return {
     outgoing: {
-      // Texts leave first, so that two never stand on one place. Before bare paper they stay, or a frame were empty.
+      // Texts leave first, so that two never overlap. In front of bare paper they stay longer, because a frame would
+      // otherwise be empty.
       text: !textIn && ((key) => [fadeOut(key, t0, Math.min(0.35, 0.45 * sec))]),
       layer: (key) => [fadeOut(key, t0, leavingShare() * sec)],
       zoom: id === 'soft-zoom' && ((key) => [tween(key, 'scale', [1, SOFT_ZOOM], t0, sec)]),

@@ -1,4 +1,4 @@
-/** The decor pictures. `scripts/photo-decor` makes them at these sizes. */
+/** Lists the decorative pictures. `scripts/photo-decor` makes them in these sizes. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { placed } from '../kit/board.ts';
 import type { Palette, StageAspect, ThemeTokens } from '../plan/stage-plan.ts';
@@ -26,7 +26,7 @@ export const DECOR_FILES: readonly string[] = [
   ...Object.keys(ORN_SIZE).map((name) => `${name}.webp`),
 ];
 
-/** What all decor of a film is drawn from. `base` stands before a picture's file name. */
+/** Data from which all decoration of a film is drawn. `base` is the address in front of a picture's file name. */
 export interface DecorSetting {
   theme: ThemeTokens;
   aspect: StageAspect;
@@ -45,7 +45,7 @@ export function decorPicture(
   return { key, tag: 'img', src: base + file, style: { ...placed(box), ...style } };
 }
 
-/** An ornament at a width: its height, and its node at a place. */
+/** Returns an ornament of a given width: its height, and a function that places it. */
 export function ornament(base: string, name: string, w: number) {
   const [across, down] = ORN_SIZE[name] ?? [1, 1];
   const h = (w * down) / across;

@@ -1,4 +1,4 @@
-/** The decor of the whole film: paper, candles, floating lights and the vignette. */
+/** Draws the decoration of the whole film: paper, candles, floating lights and the dark edges. */
 import { type Random, seededRandom } from '#layers/effects/seeded-random.ts';
 import { clamp, finiteNumber } from '#shared/numbers.ts';
 import {
@@ -16,7 +16,7 @@ import {
 import { type Drawing, LEVELS, type NodeSpec, type Tween } from '../stage-nodes.ts';
 import { type DecorSetting, decorPicture } from './decor-files.ts';
 
-/** From `at` on the scene is one of text alone, or not. */
+/** From the time `at`, the film shows a scene with only text, or no longer does. */
 interface TextToggle {
   at: number;
   show: boolean;
@@ -29,7 +29,7 @@ const VIGNETTE = 'radial-gradient(75% 70% at 50% 48%, rgba(0, 0, 0, 0) 55%, rgba
 
 const tagOf = ({ aspect }: DecorSetting) => aspect.replace(':', 'x');
 
-/** An opacity that swings between two values until the film's end. */
+/** An opacity that alternates between two values until the film ends. */
 function breathing(
   key: string,
   [high, low]: [number, number],
@@ -59,7 +59,7 @@ function paper(setting: DecorSetting): NodeSpec {
   return { ...node, children: [decorPicture('decor-grain', base, file, whole, style)] };
 }
 
-/** Only behind scenes of text: under every photo the band would read as a pasted strip. */
+/** Candles show only behind scenes of text, because below photos the strip would look pasted on. */
 function candles(setting: DecorSetting, random: Random, total: number, toggles: TextToggle[]): Drawing {
   const board = boardOf(setting.aspect);
   const picture = decorPicture(

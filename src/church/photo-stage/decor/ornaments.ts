@@ -1,4 +1,7 @@
-/** Frames and small ornaments, placed by a seeded hand. The middle of a photo, where faces are, stays free. */
+/**
+ * Draws frames and small ornaments at slightly random places. The middle of a photo stays free, because faces are
+ * there.
+ */
 import { pick, type Random, seededRandom } from '#layers/effects/seeded-random.ts';
 import { clamp } from '#shared/numbers.ts';
 import { boardOf, boxNode, framedWindow, hasDarkPaper, r1, wholeOf, windowBox } from '../kit/board.ts';
@@ -10,13 +13,13 @@ import { type DecorSetting, ornament } from './decor-files.ts';
 
 const turned = (degrees: number) => `rotate(${r1(degrees)}deg)`;
 
-/** The mat around the photo window. */
+/** Returns the border around the photo window. */
 export function matNode(key: string, { theme, aspect, palette }: DecorSetting): NodeSpec | null {
   const frame = theme.decor?.frame;
   if (!frame || frame === 'none' || !framedWindow(theme, aspect)) return null;
   const [border, colour] = frame === 'ivory' ? [16, '#EFE6D3'] : [12, '#FBF8F2'];
   const { x, y, w, h } = windowBox(theme, aspect);
-  // Calm photos sink into the dark between two scenes, and a filled mat would flash there.
+  // In calm themes photos fade to dark between scenes, and a filled border would flash there.
   const fill =
     theme.feel === 'calm'
       ? { border: `${border}px solid ${colour}`, boxSizing: 'border-box' }
@@ -28,7 +31,7 @@ export function matNode(key: string, { theme, aspect, palette }: DecorSetting): 
   return boxNode(key, box, { ...fill, borderRadius: 3, zIndex: LEVELS.mat, boxShadow });
 }
 
-/** Each corner's name, its place in shares of the window, and its turn. */
+/** Each corner has a name, a place in shares of the window, and a rotation. */
 const CORNERS = [
   ['tl', 0, 0, 135],
   ['tr', 1, 0, -135],
@@ -51,7 +54,7 @@ export function cornerNode(key: string, setting: DecorSetting): NodeSpec | null 
   return boxNode(key, wholeOf(boardOf(aspect)), { zIndex: LEVELS.corners }, corners);
 }
 
-/** Warm light over one corner of the board. The builder fades it. */
+/** Returns warm light over one corner of the board. The builder fades it in and out. */
 export function leakNode(key: string, setting: DecorSetting, seed: number): NodeSpec {
   const random = seededRandom(seed ^ 0x1eaf);
   const { width, height } = boardOf(setting.aspect);
@@ -62,7 +65,7 @@ export function leakNode(key: string, setting: DecorSetting, seed: number): Node
   return at(key, x, y, { zIndex: LEVELS.passingLight, opacity: 0, mixBlendMode: 'screen', transform });
 }
 
-/** The top corners only: captions and the page counter need the lower ones. */
+/** Places tape on the top corners only, because captions and the page counter need the lower ones. */
 function windowTapes(key: string, setting: DecorSetting, colour: TapeColour, random: Random): NodeSpec[] {
   const frame = windowBox(setting.theme, setting.aspect);
   const usual = isWide(setting) ? Math.min(180, 0.16 * frame.w) : clamp(0.24 * frame.w, 150, 230);
@@ -121,11 +124,11 @@ interface OrnamentPlaces {
   key: string;
   seed: number;
   card: { w: number; h: number; note?: ChapterNote | null } | null;
-  /** The ribbon's top. */
+  /** Top edge of the ribbon. */
   closeY: number | null;
 }
 
-/** What enters and leaves with a scene: `nodes` for its box, `card` for inside its chapter card. */
+/** Returns what enters and leaves with a scene. `nodes` belong in its box, `card` inside its chapter card. */
 export function ornamentNodes(setting: DecorSetting, { scene, key, seed, card, closeY }: OrnamentPlaces) {
   const wanted = setting.theme.decor?.ornaments ?? {};
   const tapes = wanted.tapes ?? [];

@@ -1,4 +1,4 @@
-/** The board, its roundings, and the plainest nodes and tweens. */
+/** Defines the size of the board, how values are rounded, and the simplest nodes and tweens. */
 import { colorLuminance } from '#ass/ass-colour.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { roundTo } from '#shared/numbers.ts';
@@ -14,7 +14,7 @@ export const aspectOf = (value: unknown): StageAspect => (value === '16:9' ? '16
 export const boardOf = (aspect: StageAspect): Size =>
   aspect === '16:9' ? { width: 1920, height: 1080 } : { width: 1080, height: 1920 };
 
-/** Places are rounded to a tenth of a pixel and times to a millisecond, so that every build is the same. */
+/** Rounds places to a tenth of a pixel and times to a millisecond, so that repeated builds are identical. */
 export const r1 = (value: number) => roundTo(value, 1);
 export const r3 = (value: number) => roundTo(value, 3);
 
@@ -31,14 +31,14 @@ export function outerOf(boxes: readonly Box[]): Box | null {
   return { x, y, w: right - x, h: bottom - y };
 }
 
-/** The theme's photo window, or null where photos fill the board. */
+/** Returns the theme's photo window, or null when photos fill the board. */
 export function framedWindow(theme: ThemeTokens, aspect: StageAspect): Rect | null {
   const rect = theme.frameRect?.[aspect];
   const isFull = !rect || (rect.x <= 0.001 && rect.y <= 0.001 && rect.w >= 0.999 && rect.h >= 0.999);
   return isFull ? null : rect;
 }
 
-/** The photo window in pixels. */
+/** Returns the photo window in pixels. */
 export function windowBox(theme: ThemeTokens, aspect: StageAspect): Box {
   const { width, height } = boardOf(aspect);
   return pxRect(framedWindow(theme, aspect) ?? FULL_BOARD, width, height);
@@ -48,7 +48,7 @@ export function withWindow(theme: ThemeTokens, aspect: StageAspect, rect: Rect):
   return { ...theme, frameRect: { ...theme.frameRect, [aspect]: rect } };
 }
 
-/** Relative luminance. What isn't six hexadecimal digits counts as light. */
+/** Returns the relative luminance. A value without six hexadecimal digits counts as light. */
 function lumOf(hex: string): number {
   const digits = /^#?([0-9a-f]{6})$/i.exec(hex)?.[1];
   return digits ? colorLuminance(`#${digits}`) : 1;
@@ -94,7 +94,7 @@ export function ruleNode(
   return boxNode(key, { x, y, w, h: thick }, { background: color, opacity });
 }
 
-/** Opens a rule from its centre to both ends. */
+/** Extends a line from its centre to both ends. */
 const growTweens = (key: string, at: number, dur = 0.9) => [
   tween(key, 'clipInset', [0.5, 0], at, dur, 'expo.out'),
 ];
@@ -103,12 +103,12 @@ export function grownRule(node: NodeSpec, at: number, dur?: number): Drawing {
   return { nodes: [node], tweens: growTweens(node.key, at, dur) };
 }
 
-/** Tweens of `x` and `y` are offsets from a node's place, so they need no change. */
+/** Moves nodes down. Tweens of `x` and `y` count from a node's place, so they stay unchanged. */
 export function shiftTop(nodes: readonly NodeSpec[], dy: number): void {
   for (const { style } of nodes) style.top = r1(Number(style.top) + dy);
 }
 
-/** Drawings one over the other. Those that a scene has no text for are left out. */
+/** Puts drawings on top of each other, and skips missing ones. */
 export function joined(...drawings: (Drawing | null | undefined)[]): Drawing {
   return {
     nodes: drawings.flatMap((drawing) => drawing?.nodes ?? []),
@@ -118,7 +118,7 @@ export function joined(...drawings: (Drawing | null | undefined)[]): Drawing {
 
 export const still = (...nodes: NodeSpec[]): Drawing => ({ nodes, tweens: [] });
 
-/** A drawing inside one box over the whole board. */
+/** Puts a drawing into one box that covers the board. */
 export function grouped(key: string, board: Size, { nodes, tweens }: Drawing, style?: NodeStyle): Drawing {
   return { nodes: [boxNode(key, wholeOf(board), style, nodes)], tweens };
 }

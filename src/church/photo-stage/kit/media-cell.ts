@@ -1,4 +1,4 @@
-/** A photo or clip in its cell, with its slow pan and zoom. */
+/** Places a photo or clip in its cell, with a slow pan and zoom. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import type { Palette, StageMedia, View } from '../plan/stage-plan.ts';
@@ -8,7 +8,7 @@ import type { SceneContext } from './scene-context.ts';
 
 const PHOTO_FILTERS: Partial<Record<Palette['photo'], string>> = {
   sepia: 'grayscale(1) sepia(0.32) contrast(1.04) brightness(0.98)',
-  // A little less colour lets daylight, night and stage photos read as one set.
+  // Slightly reduced colours make photos taken in daylight, at night and on a stage look alike.
   warm: 'saturate(0.86) sepia(0.14) contrast(1.03) brightness(1.01)',
   mono: 'grayscale(1) contrast(1.06)',
 };
@@ -16,14 +16,14 @@ const PHOTO_FILTERS: Partial<Record<Palette['photo'], string>> = {
 const CENTRE: View = { scale: 1, x: 0.5, y: 0.5 };
 
 interface Fitted {
-  /** The styles of the picture and of what lies behind it. */
+  /** `picture` is the style of the picture, `back` that of the area behind it. */
   picture: NodeStyle;
   back?: NodeStyle;
   background: string;
   tweens: Tween[];
 }
 
-/** The move is linear, so that it runs on at one speed while scenes blend. The views are not checked. */
+/** The movement is linear, so that its speed stays constant while scenes blend. The views aren't checked here. */
 function covering(ctx: SceneContext, key: string, media: StageMedia, box: Box, ratio: number): Fitted {
   const w = r1(Math.max(box.w, box.h * ratio));
   const h = r1(Math.max(box.h, box.w / ratio));
@@ -39,20 +39,23 @@ function covering(ctx: SceneContext, key: string, media: StageMedia, box: Box, r
   return { picture: placed({ x: 0, y: 0, w, h }), background: ctx.palette.paper, tweens };
 }
 
-/** A print on cream paper. Where the cell spans the board, the same picture lies large and dark behind it. */
+/**
+ * Shows a print on cream paper. When the cell is as wide as the board, the same picture also fills the background,
+ * large and dark.
+ */
 function contained(ctx: SceneContext, box: Box, ratio: number): Fitted {
   const centred = (w: number) => placed({ x: (box.w - w) / 2, y: (box.h - w / ratio) / 2, w, h: w / ratio });
   const picture = { ...centred(Math.min(box.w, box.h * ratio)), boxShadow: '0 6px 20px rgba(0, 0, 0, 0.18)' };
   if (box.w < ctx.width - 1 && box.h < ctx.height - 1) return { picture, background: '#F6F1E7', tweens: [] };
   const back = {
     ...centred(Math.max(box.w, box.h * ratio) * 1.12),
-    // Sharp, it would show large halves of faces.
+    // Without the blur, large parts of faces would be visible.
     filter: 'blur(24px) brightness(0.32) saturate(0.72)',
   };
   return { picture, back, background: '#1A1714', tweens: [] };
 }
 
-/** What a preview needs to play the clip itself. */
+/** Returns the data with which a preview plays the clip itself. */
 function clipData({ kind, clip }: StageMedia, start: number): NodeSpec['data'] {
   if (kind !== 'video' || !clip || !Number.isFinite(clip.start) || !Number.isFinite(clip.seconds))
     return undefined;
@@ -74,7 +77,7 @@ function mediaCell(ctx: SceneContext, key: string, media: StageMedia): Drawing &
   ];
   if (back) pictures.unshift({ key: `${key}-back`, tag: 'img', style: back, ...source });
 
-  // Transitions scale this plate, so that the cell's edges never move.
+  // Transitions scale this inner box, so that the cell's edges never move.
   const plate = boxNode(`${key}-zoom`, { ...box, x: 0, y: 0 }, { transformOrigin: '50% 50%' }, pictures);
   const cell = boxNode(
     key,
@@ -85,7 +88,7 @@ function mediaCell(ctx: SceneContext, key: string, media: StageMedia): Drawing &
   return { nodes: [{ ...cell, cls: 'media-cell' }], tweens, box };
 }
 
-/** All cells of the scene, and the box around them. */
+/** Returns all cells of the scene, and the box around them. */
 export function mediaCells(ctx: SceneContext): Drawing & { box: Box | null } {
   const cells = ctx.scene.media.map((media, index) => mediaCell(ctx, `${ctx.key}-m${index}`, media));
   return { ...joined(...cells), box: outerOf(cells.map(({ box }) => box)) };

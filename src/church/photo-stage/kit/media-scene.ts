@@ -1,4 +1,4 @@
-/** The layout of every photo scene: its cells, and a caption with a small line. */
+/** Lays out every photo scene: its cells, and a caption with a small line. */
 import type { Box } from '#geometry/crop-framing.ts';
 import type { StageAspect } from '../plan/stage-plan.ts';
 import type { Drawing } from '../stage-nodes.ts';
@@ -15,14 +15,14 @@ import {
 import { fitScrim, lowerTexts, ON_PHOTO, safeBottom } from './scrims.ts';
 import { textSpan } from './text-block.ts';
 
-/** With this much room under the photos, the caption stands there. */
+/** Pixels. With at least this much space below the photos, the caption is placed there. */
 const MIN_ROOM_BELOW = 150;
 
-/** A caption's width, in shares of the photos'. */
+/** Width of a caption, as a share of the photos' width. */
 export const CAPTION_SHARE = { below: 0.78, onPhoto: 0.7 };
-/** A caption's distance from the photo's sides and bottom. */
+/** Distance of a caption from the photo's sides and bottom, in pixels. */
 export const CAPTION_INSET: Record<StageAspect, number> = { '16:9': 72, '9:16': 56 };
-/** From the photo's top; on an upright film clear of the platform's top bar. */
+/** Distance of a caption from the photo's top. On a vertical film it clears the platform's top bar. */
 export const CAPTION_TOP: Record<StageAspect, number> = { '16:9': 72, '9:16': 220 };
 
 function captions(ctx: SceneContext, box: Box): Drawing | null {

@@ -1,4 +1,4 @@
-/** What a scene part is given, and how it reads its scene. */
+/** The data for drawing a scene, and functions that read its texts. */
 import type { Size } from '#shared/render/render-types.ts';
 import type {
   Palette,
@@ -12,7 +12,7 @@ import type {
 import { aspectOf, boardOf, r3 } from './board.ts';
 import { type TextBlock, type TextLook, textBlock } from './text-block.ts';
 
-/** The size is the board's. */
+/** Width and height are those of the board. */
 export interface SceneContext extends Size {
   scene: StageScene;
   theme: ThemeTokens;
@@ -20,9 +20,9 @@ export interface SceneContext extends Size {
   aspect: StageAspect;
   seed: number;
   assets: StageAssets;
-  /** Every key of the scene's nodes begins with it. */
+  /** Prefix for the keys of all nodes in the scene. */
   key: string;
-  /** When the scene has left the board. */
+  /** Time at which the scene has completely left the board. */
   until: number;
 }
 
@@ -57,8 +57,9 @@ export function anchorOf(theme: ThemeTokens, aspect: StageAspect, name: 'title' 
 export const enterSecondsOf = (scene: StageScene) => Number(scene.enterSeconds) || 0;
 
 /**
- * When a scene's texts begin to enter. Null for the film's first frame, which becomes its thumbnail. Over photos
- * they wait until the last texts have gone; on bare paper they come early, so that no frame is empty.
+ * Returns when a scene's texts begin to appear. Returns null for the film's first frame, which becomes its thumbnail.
+ * Over photos, texts wait until the previous ones have gone. On bare paper they appear early, so that no frame is
+ * empty.
  */
 export function enterAt(scene: StageScene, offset = 0): number | null {
   if (scene.start <= 0 && offset === 0) return null;
@@ -67,13 +68,13 @@ export function enterAt(scene: StageScene, offset = 0): number | null {
 }
 
 export interface SceneTextLook extends TextLook {
-  /** Drawn in another role than it came with. */
+  /** Draws the text in another role than its own. */
   role?: TextRole;
-  /** It enters by lines if the plan says so. */
+  /** True when the text may appear line by line if the plan says so. */
   mayEnterByLines?: boolean;
 }
 
-/** The scene's first text of a role as the block `<key>-<name>`, or null when it has none. */
+/** Returns the scene's first text of a role as the block `<key>-<name>`, or null when it has none. */
 export function sceneText(
   ctx: SceneContext,
   role: TextRole,
@@ -87,5 +88,5 @@ export function sceneText(
   return textBlock({ key, text: first.text, textKey: first.key, theme: ctx.theme, role, unit, ...look });
 }
 
-/** How far a block and the gap behind it move a layout on. A missing block takes its gap with it. */
+/** Returns the height of a block with the gap below it. A missing block has no gap. */
 export const advance = (block: TextBlock | null, gap: number) => (block ? block.height + gap : 0);

@@ -1,18 +1,18 @@
-/** White text on a photo, and the black gradient that makes it readable. */
+/** Draws white text on a photo, with a black gradient that makes it readable. */
 import type { Box } from '#geometry/crop-framing.ts';
 import type { Drawing, NodeSpec } from '../stage-nodes.ts';
 import { boxNode, grouped, joined, r1, r3, still } from './board.ts';
 import { isWide, type SceneContext } from './scene-context.ts';
 import { PHOTO_SHADOW, type TextBlock, textSpan } from './text-block.ts';
 
-/** Short-video platforms lay their bars over this much of an upright film's bottom. */
+/** Pixels at the bottom of a vertical film that short-video platforms cover with their controls. */
 const SAFE_BOTTOM_916 = 360;
 const SCRIM_FADE = 280;
 
 export const ON_PHOTO = { color: '#FFFFFF', shadow: PHOTO_SHADOW };
 
 type Side = 'top' | 'bottom';
-/** Percent from the attached edge, and the black's opacity there. */
+/** Distance from the attached edge in percent, and the opacity of the black at that place. */
 type Stop = [percent: number, alpha: number];
 
 function gradientNode(key: string, box: Box, h: number, side: Side, stops: Stop[]): NodeSpec {
@@ -21,7 +21,7 @@ function gradientNode(key: string, box: Box, h: number, side: Side, stops: Stop[
   return boxNode(key, { ...box, y: side === 'top' ? box.y : box.y + box.h - h, h }, { background });
 }
 
-/** Over a fixed share of the box's bottom. */
+/** Covers a fixed share of the box, from its bottom. */
 function scrimNode(key: string, box: Box, share: number, strength: number): NodeSpec {
   return gradientNode(key, box, r1(box.h * share), 'bottom', [
     [0, strength],
@@ -30,7 +30,7 @@ function scrimNode(key: string, box: Box, share: number, strength: number): Node
   ]);
 }
 
-/** At full strength up to the far end of the text, wherever that stands. */
+/** The gradient has its full strength up to the far end of the text. */
 export function fitScrim(
   key: string,
   box: Box,
@@ -54,7 +54,7 @@ export function safeBottom(ctx: Pick<SceneContext, 'aspect' | 'height'>, y: numb
   return isWide(ctx) ? y : Math.min(y, ctx.height - SAFE_BOTTOM_916);
 }
 
-/** The group `<key>-text`: texts in the lower part of a photo, over their scrim. */
+/** Returns the group `<key>-text`: texts in the lower part of a photo, with a gradient behind them. */
 export function lowerTexts(
   ctx: SceneContext,
   box: Box,

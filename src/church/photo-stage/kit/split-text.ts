@@ -1,14 +1,14 @@
-/** Cuts a text into the fragments that enter one after another. */
+/** Divides a text into fragments that appear one after another. */
 import type { TextUnit } from '../plan/stage-plan.ts';
 
 const UNITS: readonly TextUnit[] = ['line', 'word', 'char'];
 
-/** Hangul never enters by characters: they would show broken syllables. */
+/** Korean never appears letter by letter, because incomplete syllables would show. */
 export const HANGUL = /\p{Script=Hangul}/u;
 
 export const lengthOf = (text: string) => [...text].length;
 
-/** The words of each paragraph that has any. */
+/** Returns the words of each paragraph that has any. */
 export function paragraphsOf(text: unknown): string[][] {
   return String(text ?? '')
     .normalize('NFC')
@@ -17,7 +17,7 @@ export function paragraphsOf(text: unknown): string[][] {
     .filter((words) => words.length > 0);
 }
 
-/** Each line takes words as long as it fits. Its first word is taken whatever its length. */
+/** Fills each line with words as long as they fit. The first word of a line is always taken, whatever its length. */
 export function fillLines(words: readonly string[], fits: (line: string) => boolean): string[] {
   const lines: string[] = [];
   for (const word of words) {
@@ -28,7 +28,7 @@ export function fillLines(words: readonly string[], fits: (line: string) => bool
   return lines;
 }
 
-/** Lines of at most `maxChars` code points, each a list of fragments. */
+/** Returns lines of at most `maxChars` code points, each as a list of fragments. */
 export function splitText(text: unknown, unit: TextUnit, maxChars: number): string[][] {
   if (!UNITS.includes(unit)) throw new Error(`unit:${unit}`);
   if (!Number.isInteger(maxChars) || maxChars < 1) throw new Error(`maxChars:${maxChars}`);

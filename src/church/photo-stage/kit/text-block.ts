@@ -1,6 +1,6 @@
 /**
- * Texts on the board. Lines are broken here, by an estimate of their width, and never again by the page: so a build
- * needs no font, and every place stays as computed where the estimate is off.
+ * Lays out texts on the board. Lines are broken here by an estimate of their width, and the page never breaks them
+ * again. So building a film needs no fonts, and inexact estimates don't move anything.
  */
 import { finiteNumber } from '#shared/numbers.ts';
 import type { TextRole, TextUnit, ThemeTokens } from '../plan/stage-plan.ts';
@@ -9,7 +9,7 @@ import type { Drawing, NodeSpec, NodeStyle, Tween } from '../stage-nodes.ts';
 import { fadeIn, r1, r3, tween } from './board.ts';
 import { fillLines, HANGUL, lengthOf, paragraphsOf, splitText } from './split-text.ts';
 
-/** No text is smaller than this, whatever the theme says. */
+/** Smallest font sizes in pixels, whatever the theme says. */
 export const FLOOR: Record<TextRole, number> = { big: 96, mid: 56, small: 40, micro: 30 };
 const LEADING: Record<TextRole, number> = { big: 1.14, mid: 1.56, small: 1.38, micro: 1.3 };
 
@@ -18,7 +18,7 @@ const RISE_DUR = 0.8;
 const FADE_DUR = 0.7;
 export const PHOTO_SHADOW = '0 2px 18px rgba(0, 0, 0, 0.35)';
 
-/** The widths of characters in em; any other counts 0.55. */
+/** Widths of characters in em. All others count as 0.55. */
 const WIDTHS: readonly [RegExp, number][] = [
   [/\s/, 0.3],
   [/[\p{Script=Hangul}\p{Script=Han}]/u, 0.96],
@@ -46,7 +46,9 @@ export function textWidth(text: string, size: number, tracking = 0): number {
   return ems * size;
 }
 
-/** As few lines as the width allows, and as even as can be: no last line is left with one short word. */
+/**
+ * Breaks text into as few lines as possible, with similar lengths, so that the last line never has a single short word.
+ */
 export function wrap(text: string, size: number, width: number, unit: TextUnit, tracking = 0): string[][] {
   const lines = paragraphsOf(text).flatMap((words) => {
     const linesAt = (room: number) => fillLines(words, (line) => textWidth(line, size, tracking) <= room);
@@ -74,14 +76,14 @@ export interface TextLook {
   y: number;
   width: number;
   align?: 'left' | 'center' | 'right';
-  /** What `y` marks. */
+  /** The part of the block that `y` refers to. */
   anchor?: 'top' | 'middle' | 'bottom';
   color: string;
-  /** When it begins to enter. Without it the text stands from the first frame. */
+  /** Time at which the text begins to appear. Without it, the text is visible from the first frame. */
   at?: number | null;
   /** Seconds between two fragments. */
   stagger?: number;
-  /** In em. */
+  /** Letter spacing in em. */
   tracking?: number;
   size?: number;
   lead?: number;
@@ -92,7 +94,7 @@ export interface TextLook {
 interface TextBlockInput extends TextLook {
   key: string;
   text: string;
-  /** The key of the plan's text. */
+  /** Key of the text in the plan. */
   textKey?: string;
   role: TextRole;
   theme: ThemeTokens;
@@ -103,12 +105,12 @@ export interface TextBlock extends Drawing {
   top: number;
   height: number;
   lines: number;
-  /** When the last fragment has risen; 0 without an entrance. */
+  /** Time at which the last fragment has appeared, or 0 for text that doesn't move in. */
   last: number;
 }
 
 const ANCHOR_SHARES = { top: 0, middle: 0.5, bottom: 1 };
-/** As flex rows, lines that come out wider than their estimate spread to the left and not off the board. */
+/** Lines are flex rows, so that a line wider than estimated extends to the left instead of leaving the board. */
 const ALIGNMENTS: Record<string, NodeStyle> = {
   center: { display: 'flex', justifyContent: 'center' },
   right: { display: 'flex', justifyContent: 'flex-end' },
@@ -170,7 +172,7 @@ export function textBlock(input: TextBlockInput): TextBlock {
   return { node, nodes: [node], tweens, top, height, lines: lines.length, last };
 }
 
-/** From the top of the highest block to the bottom of the lowest. */
+/** Returns the top of the highest block and the bottom of the lowest. */
 export function textSpan(blocks: readonly TextBlock[]): { top: number; bottom: number } {
   return {
     top: Math.min(...blocks.map(({ top }) => top)),

@@ -1,4 +1,4 @@
-/** A verse under its opening mark, with its reference. */
+/** Draws a verse with an opening quotation mark above it and its reference below. */
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { StageAspect, ThemeTokens } from '../plan/stage-plan.ts';
 import { fontValue } from '../stage-fonts.ts';
@@ -16,14 +16,17 @@ export function verseRoom(theme: ThemeTokens, aspect: StageAspect, hasReference:
   const { width, height } = boardOf(aspect);
   const wide = aspect === '16:9';
   const top = (wide ? 0.12 : 0.15) * height;
-  // The candles take the lowest 30 %.
+  // The candles take up the lowest 30 % of the board.
   const floor = (theme.decor?.light === 'candle' ? 0.7 : 0.9) * height;
   const markSize = wide ? 180 : 220;
   const room = floor - top - 0.62 * markSize - (hasReference ? REFERENCE_ROOM : 0);
   return { column: wide ? r1(0.62 * width) : width - 168, top, markSize, room };
 }
 
-/** The largest size at which a verse fits. What is too tall even at the smallest is laid out anyway. */
+/**
+ * Returns the largest size at which a verse fits. A verse that is too tall even at the smallest size is laid out
+ * anyway.
+ */
 export function fitVerse(
   given: string,
   theme: ThemeTokens,
@@ -38,11 +41,12 @@ export function fitVerse(
     }
   }
   const asWritten = shrunk(given);
-  // Many short hand-made lines fill the width before they run out of the room.
+  // With many short line breaks by the user, the verse would get too tall. They are then removed, so that the lines use
+  // the whole width.
   return asWritten.fits || !given.includes('\n') ? asWritten : shrunk(given.replaceAll('\n', ' '));
 }
 
-/** A verse as it is drawn. `y` is where its opening mark begins. */
+/** Returns a verse as it is drawn. `y` is the top of its opening mark. */
 export function placeVerse(given: string, theme: ThemeTokens, aspect: StageAspect, hasReference: boolean) {
   const space = verseRoom(theme, aspect, hasReference);
   const verse = fitVerse(given, theme, space);
@@ -50,7 +54,7 @@ export function placeVerse(given: string, theme: ThemeTokens, aspect: StageAspec
   return { ...space, ...verse, y: r1(space.top + Math.max(0, free / 2)) };
 }
 
-/** The reference's rule opens when the verse has risen, but no later than `refLatest`. */
+/** The line above the reference opens when the verse has appeared, but at `refLatest` at the latest. */
 export function verseBlock(ctx: SceneContext, at: number, refLatest: number): Drawing {
   const { key, theme, palette, width } = ctx;
   const [source] = textsOf(ctx.scene, 'mid');
@@ -95,7 +99,7 @@ export function verseBlock(ctx: SceneContext, at: number, refLatest: number): Dr
       unit: 'line',
       use: 'verse',
     });
-  // A thin serif face must still read on a phone.
+  // The thin strokes of a serif font are thickened, so that they can be read on a phone.
   if (verse) verse.node.style.WebkitTextStroke = `0.5px ${palette.ink}`;
 
   const bottom = verseTop + (verse?.height ?? 0);

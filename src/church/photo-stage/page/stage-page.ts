@@ -1,4 +1,6 @@
-/** The hidden page of a bake. The host calls `__build` once, and then `__seek` for one frame after another. */
+/**
+ * The hidden page that draws the frames of a bake. The host calls `__build` once, and then `__seek` for every frame.
+ */
 import { mediaSrc } from '#shared/media-src.ts';
 import type { StageAssets, StagePlan } from '../plan/stage-plan.ts';
 import type { MountedStage } from '../runtime/mount-stage.ts';
@@ -17,8 +19,8 @@ async function build(plan: StagePlan, assets?: StageAssets | null): Promise<{ to
 }
 
 /**
- * Answers whether the frame equals that of the moment `before`, which another window may have drawn. The host then
- * writes that frame again and needs no capture.
+ * Returns whether the frame equals the one at `before`, which another window may have drawn. If so, the host writes
+ * that frame again instead of capturing a new one.
  */
 async function seek(t: number, before?: number): Promise<boolean> {
   if (!stage) throw new Error('not-built');

@@ -1,4 +1,4 @@
-/** A chapter card: a tilted note with number and date, the name and a rule. Places are relative to the card. */
+/** Draws a chapter card: a tilted note with number and date, the name and a line. Places are relative to the card. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { seededRandom } from '#layers/effects/seeded-random.ts';
 import { roundTo } from '#shared/numbers.ts';
@@ -16,7 +16,7 @@ import {
 import { advance, anchorOf, isWide, type SceneContext, sceneText } from '../kit/scene-context.ts';
 import type { Drawing } from '../stage-nodes.ts';
 
-/** The note paper inside the card, for the tape that holds it. The angle is in degrees. */
+/** The paper note inside the card, for the tape that holds it. The angle is in degrees. */
 export interface ChapterNote extends Box {
   angle: number;
 }
@@ -25,7 +25,7 @@ const NOTE_PADDING = 34;
 
 function notePaper(ctx: SceneContext, note: ChapterNote, at: number): Drawing | null {
   const { palette } = ctx;
-  // The note is always light. The inks of a dark palette would vanish on it, so it takes the paper's colour.
+  // The note is always light, so with a dark palette its text takes the colour of the paper to be readable.
   const [ink, accent] = hasDarkPaper(palette)
     ? [palette.paper, palette.paper]
     : [palette.ink, palette.accent];

@@ -1,4 +1,4 @@
-/** The verse, and the close in its two forms. */
+/** Draws the verse scene, and both forms of the close. */
 import { fadeOut, grouped, grownRule, joined, MARGIN, r1, r3, ruleNode, wholeOf } from '../kit/board.ts';
 import { mediaCells } from '../kit/media-cell.ts';
 import {
@@ -66,7 +66,7 @@ function onPhoto(ctx: SceneContext): Drawing {
     at: at + 0.45,
   });
   y -= advance(date, 12);
-  // Without a smaller line, this one is the date.
+  // Without a smaller line, this one holds the date.
   const title = sceneText(ctx, 'small', date ? 'title' : 'date', {
     ...column,
     y,

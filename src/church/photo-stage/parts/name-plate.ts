@@ -1,4 +1,4 @@
-/** A name and a small line, in the largest room that the photo window leaves. */
+/** Draws a name with a small line in the largest space beside the photo window. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { boardOf, boxNode, joined, MARGIN, still, wholeOf, windowBox } from '../kit/board.ts';
 import { advance, enterAt, type SceneContext, sceneText } from '../kit/scene-context.ts';
@@ -48,7 +48,7 @@ export function namePlate(ctx: SceneContext): Drawing {
     tracking: 0.04,
     at: at + 0.4,
   });
-  // A white name on a white shirt can't be read.
+  // A white name on a white shirt couldn't be read, so a gradient is added.
   const onPhoto = isOnPhoto && lowerTexts(ctx, wholeOf(ctx), TITLE_SCRIM, [name, years]);
   if (onPhoto) return onPhoto;
   return name || years ? joined(name, years) : still(boxNode(`${ctx.key}-none`, { x, y, w: 0, h: 0 }));

@@ -1,4 +1,7 @@
-/** The two openings. In the film's first scene the title stands from the first frame, which is its thumbnail. */
+/**
+ * Draws the two kinds of openings. In the film's first scene the title is visible from the first frame, which becomes
+ * the thumbnail.
+ */
 import { grownRule, joined, MARGIN, r3, ruleNode, shiftTop, wholeOf } from '../kit/board.ts';
 import { mediaCells } from '../kit/media-cell.ts';
 import {

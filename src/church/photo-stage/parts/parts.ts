@@ -1,4 +1,4 @@
-/** The layouts of scenes. A part never shows or hides its scene: all around it is the builder's. */
+/** Lists the layouts of scenes. They only draw the content. The builder shows and hides scenes. */
 import { mediaScene } from '../kit/media-scene.ts';
 import type { SceneContext } from '../kit/scene-context.ts';
 import type { PartId, TextRole } from '../plan/stage-plan.ts';
@@ -25,5 +25,5 @@ export const PARTS: Record<PartId, { build(ctx: SceneContext): PartOutput; textR
   close: { build: close, textRoles: ['big', 'mid', 'small', 'micro'] },
 };
 
-/** The photo scenes, which the page counter counts. */
+/** The layouts of photo scenes, which the page counter counts. */
 export const MEDIA_PARTS: readonly PartId[] = ['single', 'pair', 'trio', 'bleed'];

@@ -1,4 +1,4 @@
-/** The core's check of a plan from the page. It looks at the form only: the stage judges the drawing. */
+/** Checks a plan from the page in the core. Only the form is checked here, and the stage judges the content. */
 import { asRecord } from '#shared/record.ts';
 import {
   type MediaKind,
@@ -9,7 +9,7 @@ import {
   type StageSound,
 } from './stage-plan.ts';
 
-/** The run's files, by picked path. */
+/** The run's files by their picked path. */
 type RunTable = ReadonlyMap<string, { kind: MediaKind }>;
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
@@ -17,7 +17,7 @@ export const isSecond = (value: unknown) => isNumber(value) && value >= 0;
 export const isPositive = (value: unknown, max = Infinity) => isNumber(value) && value > 0 && value <= max;
 export const isSide = (value: unknown) => isPositive(value, PLAN_MAX_SIDE) && (value as number) % 2 === 0;
 
-/** A list of records that all pass. A hole in it is no record. */
+/** Whether the list contains only objects that pass. An empty slot fails. */
 function allPass(list: unknown, passes: (record: Record<string, unknown>) => boolean): list is unknown[] {
   return Array.isArray(list) && Array.from(list, asRecord).every((record) => record && passes(record));
 }

@@ -1,26 +1,26 @@
-/** What the user chose for a photo video. With the template's id it is the recipe. */
+/** The user's choices for a photo video. Together with the template's id they are stored as the recipe. */
 import type { ClipSpan, MediaKind, StageAspect } from './stage-plan.ts';
 
 export interface PhotoCell {
-  /** The picked path. */
+  /** Path of the picked file. */
   id: string;
   kind: MediaKind;
   caption?: string;
-  /** Taken back by the user: it stays although another photo is nearly the same. */
+  /** True when the user restored the photo, although another one is nearly identical. */
   kept?: boolean;
-  /** Of a clip. The planner chooses one when it is absent. */
+  /** Part of a clip to show. When absent, the planner chooses one. */
   span?: ClipSpan;
-  /** Of a clip: false leaves its sound out. */
+  /** For a clip, false removes its sound. */
   sound?: boolean;
 }
 
-/** Each name is also the `key` of its text in a plan. */
+/** Each name is also the `key` of the text in a plan. */
 export interface PhotoTexts {
   title: string;
   date: string;
   verse: string;
   reference: string;
-  /** The name plate, and the small line under it. */
+  /** Text of the name plate, and the small line below it. */
   name: string;
   years: string;
   church: string;
@@ -28,19 +28,19 @@ export interface PhotoTexts {
 
 export interface PhotoContent extends PhotoTexts {
   media: PhotoCell[];
-  /** The user has ordered `media`. Until then the film follows the time of taking. */
+  /** True when the user has sorted `media`. Otherwise photos are ordered by their time. */
   reordered: boolean;
   aspect: StageAspect;
-  /** A place in the theme's `palettes`. */
+  /** Index in the theme's `palettes`. */
   palette: number;
   bgmId: string | null;
   seed: number;
 }
 
-/** The `key` of a cell's caption in a plan. */
+/** Returns the `key` of a cell's caption in a plan. */
 export const captionKey = (id: string) => `caption:${id}`;
 
-/** The most characters of each text for which every template has room. Only the verse may have several lines. */
+/** Longest texts in characters that fit every template. Only the verse may have several lines. */
 export const TEXT_LIMITS: Record<keyof PhotoTexts | 'caption', number> = {
   title: 40,
   date: 24,

@@ -1,68 +1,68 @@
-/** What the core found out about a photo or a clip. */
+/** Facts that the core has found out about a photo or clip. */
 import type { Box } from '#geometry/crop-framing.ts';
 import type { Point } from '#shared/render/caption-types.ts';
 import type { MediaKind } from './stage-plan.ts';
 
-/** Values a second in `ClipFacts.motion`. */
+/** Values per second in `ClipFacts.motion`. */
 export const MOTION_FPS = 4;
 
 export interface ClipFacts {
-  /** The seconds that were looked at: ten minutes at most. */
+  /** Seconds that were examined, at most ten minutes. */
   duration: number;
-  /** As shown, so after the clip's rotation. */
+  /** Width as shown, after the clip was turned. */
   width: number;
   height: number;
   hasAudio: boolean;
-  /** 0 to 1. */
+  /** Amount of motion from 0 to 1. */
   motion: number[];
-  /** The seconds at which the scene changes. */
+  /** Seconds at which the scene changes. */
   cuts: number[];
-  /** The path of the preview's copy. */
+  /** Path of the small copy for the preview. */
   proxy: string;
   faces: Box[];
 }
 
-/** A clip is measured on its middle frame. */
+/** For a clip, these facts describe its middle frame. */
 export interface PhotoLook {
-  /** "p01" and so on. Plans and contents name a picture by `file`. */
+  /** An id such as "p01". Plans and contents refer to a picture by `file` instead. */
   id: string;
-  /** The picked path. */
+  /** Path of the picked file. */
   file: string;
   kind: MediaKind;
-  /** The upright copy that a bake reads. */
+  /** Path of the upright copy that a bake reads. */
   normPath: string;
   thumbPath: string;
-  /** Of the upright copy. */
+  /** Width of the upright copy. */
   width: number;
   height: number;
-  /** In shares of the picture, as is `person`. */
+  /** Boxes in shares of the picture. `person` uses the same unit. */
   faces: Box[];
   person: Point | null;
   luma: number;
   tone: { u: number; v: number; sat: number };
-  /** YYYY-MM-DD */
+  /** Date as YYYY-MM-DD. */
   taken: string | null;
-  /** YYYY-MM-DDTHH:MM:SS in local time; of a clip without the seconds. */
+  /** Local time as YYYY-MM-DDTHH:MM:SS. For a clip, the seconds are missing. */
   takenAt: string | null;
-  /** 0 to 1. */
+  /** Sharpness from 0 to 1. */
   sharp: number;
-  /** A difference hash of 16 hexadecimal digits. */
+  /** Difference hash with 16 hexadecimal digits, for finding similar pictures. */
   hash: string;
   video?: ClipFacts;
 }
 
-/** A look as the page gets it: addresses in place of the run's paths. */
+/** The facts for the page, with addresses instead of the run's paths. */
 export interface PageLook extends Omit<PhotoLook, 'normPath' | 'thumbPath' | 'video'> {
   thumbUrl: string;
   video?: Omit<ClipFacts, 'proxy'> & { proxyUrl?: string };
 }
 
-/** The fingerprint of a picture that could not be measured, or has one flat colour. */
+/** Fingerprint of a picture that couldn't be measured or has a single colour. */
 export const ZERO_HASH = '0'.repeat(16);
 
 const FINGERPRINT = /^[0-9a-f]{16}$/;
 
-/** In how many of their 64 bits two fingerprints differ. What is no fingerprint differs in all. */
+/** Returns in how many of their 64 bits two fingerprints differ. An invalid fingerprint differs in all of them. */
 export function hammingOf(one: string, other: string): number {
   if (!FINGERPRINT.test(one) || !FINGERPRINT.test(other)) return 64;
   let bits = 0;

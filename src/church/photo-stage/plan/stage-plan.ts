@@ -1,4 +1,4 @@
-/** The record that describes one photo video. The screen makes it, the core checks it, the stage draws it. */
+/** Defines the record that describes one photo video. The page makes it, the core checks it, and the stage draws it. */
 import type { Box } from '#geometry/crop-framing.ts';
 
 export type StageAspect = '9:16' | '16:9';
@@ -18,41 +18,41 @@ export type PartId =
   | 'name-plate'
   | 'close';
 
-/** In shares of the board's width and height. */
+/** Shares of the board's width and height. */
 export type Rect = Box;
 
-/** One end of a slow pan and zoom. */
+/** Start or end of a slow pan and zoom. */
 export interface View {
-  /** Over the size that just covers the cell. */
+  /** Relative to the size that just covers the cell. */
   scale: number;
   /** The point of the picture at the cell's centre, in shares of the picture. */
   x: number;
   y: number;
 }
 
-/** A stretch of a clip, in the clip's own seconds. */
+/** A part of a clip, in seconds of the clip. */
 export interface ClipSpan {
   start: number;
   seconds: number;
 }
 
 export interface StageMedia {
-  /** The picked path, and the key of the cell's asset. */
+  /** Path of the picked file, also used as the key of the cell's asset. */
   id: string;
   kind: MediaKind;
   rect: Rect;
   fit?: 'cover' | 'contain';
-  /** At the scene's start. */
+  /** View at the scene's start. */
   from?: View;
-  /** When the scene has left the board. */
+  /** View at the time when the scene has left the board. */
   to?: View;
-  /** The picture's width over its height. */
+  /** Width of the picture divided by its height. */
   ratio?: number;
   clip?: ClipSpan;
 }
 
 export interface StageText {
-  /** Becomes the attribute `data-k` of the drawn block. */
+  /** Used as the attribute `data-k` of the drawn block. */
   key: string;
   role: TextRole;
   text: string;
@@ -60,22 +60,22 @@ export interface StageText {
 }
 
 export interface StageScene {
-  /** Breaks ties of `start`. */
+  /** Decides the order of scenes with equal `start`. */
   index: number;
   part: PartId;
   start: number;
   /** A name plate without seconds stays until the close. */
   seconds: number;
-  /** Not read for the first scene. */
+  /** Ignored for the first scene. */
   enter: TransitionId;
   enterSeconds: number;
   media: StageMedia[];
   texts: StageText[];
-  /** The caption stands at the top, since a face lies in its usual place. */
+  /** Puts the caption at the top, because a face is at its usual place. */
   capTop?: true;
 }
 
-/** A stretch of a clip's sound, heard from the film's second `at`. */
+/** A part of a clip's sound that starts at second `at` of the film. */
 export interface StageSound extends ClipSpan {
   id: string;
   at: number;
@@ -112,17 +112,17 @@ export interface ThemeDecor {
 export interface ThemeTokens {
   palettes: Palette[];
   fonts: { big: string; small?: string; num?: string; verse?: string };
-  /** In board pixels. */
+  /** Pixels of the board. */
   sizes: Record<TextRole, number>;
-  /** The vertical centres of the opening title and the chapter card, in shares of the board's height. */
+  /** Vertical centres of the opening title and the chapter card, in shares of the board's height. */
   anchors?: Partial<Record<StageAspect, { title?: number; card?: number }>>;
   decor: ThemeDecor;
   feel: 'calm' | 'lively' | 'snappy';
-  /** The photo window. */
+  /** The area in which photos are shown. */
   frameRect: Record<StageAspect, Rect>;
-  /** The scale from which a picture settles after a beat cut. */
+  /** Scale from which a picture shrinks to its normal size after a cut on the beat. */
   punch?: number;
-  /** The rest is the planner's: the largest scale of a view, and which transition leads where. */
+  /** The remaining fields are for the planner: the largest scale of a view, and which transition leads where. */
   zoom: number;
   transitions: { flow: TransitionId; chapter?: TransitionId; evening?: TransitionId };
   captionEvery?: number;
@@ -131,30 +131,30 @@ export interface ThemeTokens {
 export interface StagePlan {
   v: 1;
   aspect: StageAspect;
-  /** Of the film, in pixels. */
+  /** Width of the film in pixels. */
   width: number;
   height: number;
   seed: number;
   theme: ThemeTokens;
-  /** The theme's first when absent. */
+  /** When absent, the theme's first palette is used. */
   palette?: Palette;
   total: number;
   scenes: StageScene[];
-  /** The header's texts, left and right. */
+  /** Texts of the header, left and right. */
   fixed: StageText[];
   sound?: StageSound[];
 }
 
 export interface StageAsset {
   photo?: string;
-  /** Thirty stills a second. `%04d` in the pattern stands for the number, counted from 1. */
+  /** Thirty stills per second. `%04d` in the pattern stands for the number, which starts at 1. */
   frames?: { pattern: string; count: number };
-  /** A clip's small copy, which the preview plays over `photo`. */
+  /** A small copy of the clip, which the preview plays instead of showing `photo`. */
   proxy?: string;
   ratio?: number;
 }
 
-/** By media id. */
+/** Keyed by the media id. */
 export type StageAssets = Record<string, StageAsset>;
 
 export const STAGE_FPS = 30;

@@ -1,6 +1,7 @@
 /**
- * The looks that a user chooses from. Recipes name a template by its id and a palette by its place, so neither changes.
- * An upright window leaves more room above than below: a name plate takes the larger one, and captions need the lower.
+ * Lists the looks that a user can choose from. Recipes refer to a template by its id and to a palette by its index, so
+ * neither may change. In vertical films there is more space above the photo window than below. A name plate uses the
+ * upper space, and captions the lower.
  */
 import { FULL_BOARD } from '../kit/board.ts';
 import type { ThemeTokens } from './stage-plan.ts';
@@ -86,7 +87,7 @@ export const PHOTO_TEMPLATES: readonly PhotoTemplate[] = [
       ],
       fonts: { big: 'Gowun Batang', small: 'Gowun Batang' },
       sizes: { big: 112, mid: 56, small: 42, micro: 32 },
-      // Above the candles.
+      // These heights are above the candles.
       anchors: { '9:16': { title: 0.39, card: 0.4 }, '16:9': { title: 0.38, card: 0.39 } },
       decor: { grain: 'paper-dark', frame: 'ivory', light: 'candle', vignette: 0.22 },
       feel: 'calm',
@@ -174,6 +175,6 @@ export const PHOTO_TEMPLATES: readonly PhotoTemplate[] = [
   },
 ];
 
-/** The first for an id that this version doesn't know. */
+/** Returns the first template for an id that this version doesn't know. */
 export const templateOf = (id: string) =>
   PHOTO_TEMPLATES.find((each) => each.id === id) ?? PHOTO_TEMPLATES[0]!;

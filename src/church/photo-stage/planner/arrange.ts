@@ -1,8 +1,8 @@
-/** Which photos and clips a film shows, and in which order. */
+/** Chooses the photos and clips of a film and their order. */
 import type { PhotoCell, PhotoContent } from '../plan/photo-content.ts';
 import { hammingOf, type PageLook, ZERO_HASH } from '../plan/photo-look.ts';
 
-/** What the planner reads of a look. */
+/** The facts about a photo or clip that the planner uses. */
 export type Look = Omit<PageLook, 'thumbUrl'>;
 
 export interface Shot {
@@ -12,11 +12,11 @@ export interface Shot {
 
 interface Arrangement {
   shown: Shot[];
-  /** `like`: the id of the sharper photo that stays. Null for what lies beyond `MAX_SHOTS`. */
+  /** `like` is the id of a sharper, similar photo that is shown instead. It is null for photos beyond `MAX_SHOTS`. */
   aside: (Shot & { like: string | null })[];
 }
 
-/** With their cards and name plates, so many stay within a plan's count of scenes. */
+/** With this many photos, and their cards and name plates, a plan stays within its limit of scenes. */
 export const MAX_SHOTS = 300;
 const TWIN_BITS = 6;
 
@@ -25,7 +25,7 @@ function byTimeTaken({ look: one }: Shot, { look: other }: Shot): number {
   return one.takenAt < other.takenAt ? -1 : Number(one.takenAt > other.takenAt);
 }
 
-/** For each photo that has a sharper twin, that twin. One that the user took back or wrote under has none. */
+/** Maps photos to a sharper, nearly identical one. Photos that the user restored or captioned are left out. */
 function twinsOf(shots: Shot[]): Map<Shot, Shot> {
   const photos = shots.filter(({ look }) => look.kind === 'photo' && look.hash !== ZERO_HASH);
   const sharpest: Shot[] = [];
@@ -38,7 +38,7 @@ function twinsOf(shots: Shot[]): Map<Shot, Shot> {
   return twins;
 }
 
-/** Cells without a look are left out. Until the user reorders, those without a time come last. */
+/** Leaves out cells whose file wasn't examined. Until the user changes the order, photos without a time come last. */
 export function arrangeMedia(
   looks: readonly Look[],
   content: Pick<PhotoContent, 'media' | 'reordered'>,

@@ -1,4 +1,7 @@
-/** Where the caption of a photo that fills the board stands: low, high or beside somebody, but not on a face. */
+/**
+ * Decides where the caption goes on a photo that fills the board: at the bottom, at the top or beside a person, but
+ * never on a face.
+ */
 import type { Box } from '#geometry/crop-framing.ts';
 import { boardOf, FULL_BOARD, pxRect } from '../kit/board.ts';
 import { CAPTION_INSET, CAPTION_SHARE, CAPTION_TOP } from '../kit/media-scene.ts';
@@ -11,11 +14,11 @@ import { widthOf } from './line-breaks.ts';
 import { breakLongWords, captionLines } from './text-fit.ts';
 import { facesInCell, headAround } from './views.ts';
 
-/** A narrow caption beside a face may have so many lines. */
+/** Most lines of a narrow caption beside a face. */
 const LINES_BESIDE = 4;
-/** Between such a caption and the hair, in pixels. */
+/** Pixels between such a caption and the person's hair. */
 const GAP = 24;
-/** What a caption over hair costs beside one over a face. */
+/** Penalty for covering hair, where covering a face counts as 1. */
 const HAIR_COST = 0.2;
 
 function sharedArea(one: Box, other: Box): number {
@@ -24,7 +27,7 @@ function sharedArea(one: Box, other: Box): number {
   return Math.max(0, across) * Math.max(0, down);
 }
 
-/** The caption with its line breaks. With `isLowTaken` something else stands at the bottom. */
+/** Returns the caption with its line breaks and its place. With `isLowTaken`, something else is at the bottom. */
 export function placeCaption(
   { theme, aspect }: { theme: ThemeTokens; aspect: StageAspect },
   look: Look,

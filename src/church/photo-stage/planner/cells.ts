@@ -1,4 +1,4 @@
-/** Where the photos of one scene lie in the window. */
+/** Divides the photo window into cells for the photos of a scene. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -7,19 +7,21 @@ import type { Look } from './arrange.ts';
 import { headsFit, ratioOf, seenShare } from './views.ts';
 
 const GAP = 12;
-/** A print is cropped to no narrower and no wider shape than these. A wide one is small on an upright board. */
+/**
+ * Limits for the shape of a cropped print, as width divided by height. A wide print would be small on a vertical board.
+ */
 const PRINT_RATIOS: Record<'upright' | 'wide', [number, number]> = {
   upright: [2 / 3, 3 / 2],
   wide: [2 / 3, 16 / 9],
 };
-/** The shapes that it may have so that everybody is in it. */
+/** Wider limits, used when a person would otherwise be cut off. */
 const WHOLE_RATIOS = [0.5, 3] as const;
-/** A cell that is longer than this for its breadth shows little of any subject. */
+/** A cell that is this many times longer than wide shows little of any subject. */
 const STRIP_RATIO = 2.5;
 
 type Share = [x: number, y: number, w: number, h: number];
 
-/** The ways to divide a window from left to right, by the count of photos. Each also serves from top to bottom. */
+/** Ways to divide a window from left to right, by the number of photos. Each is also used from top to bottom. */
 const DIVISIONS: Record<number, Share[][]> = {
   1: [[[0, 0, 1, 1]]],
   2: [
@@ -48,7 +50,7 @@ function rounded({ x, y, w, h }: Box): Rect {
   return { x: roundTo(x, 5), y: roundTo(y, 5), w: roundTo(w, 5), h: roundTo(h, 5) };
 }
 
-/** The division that crops the least, and leaves the fewest photos too wide for the people in them. */
+/** Returns the division that crops the least, and in which the fewest photos cut off people. */
 export function cellsIn(window: Rect, board: Size, looks: Look[]): Rect[] {
   const [gapX, gapY] = [GAP / board.width, GAP / board.height];
   const [across, down] = [window.w + gapX, window.h + gapY];
@@ -70,13 +72,13 @@ export function cellsIn(window: Rect, board: Size, looks: Look[]): Rect[] {
   return choices.reduce((best, cells) => (worthOf(cells) > worthOf(best) ? cells : best));
 }
 
-/** Whether every photo of a scene can fill its cell without cutting anybody. */
+/** Whether every photo of a scene can fill its cell without cutting off a person. */
 export function haveRoom(window: Rect, board: Size, looks: Look[]): boolean {
   const cells = cellsIn(window, board, looks);
   return looks.every((look, index) => headsFit(look, cellRatio(cells[index]!, board)));
 }
 
-/** One photo in its own shape, in the middle of the window. Its frame follows it. */
+/** Returns the place of a single photo in its own shape, centred in the window. Its frame has the same shape. */
 export function printIn(window: Rect, board: Size, look: Look): Rect {
   const cropped = clamp(ratioOf(look), ...PRINT_RATIOS[board.width < board.height ? 'upright' : 'wide']);
   const ratio = headsFit(look, cropped) ? cropped : clamp(ratioOf(look), ...WHOLE_RATIOS);

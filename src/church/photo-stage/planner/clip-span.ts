@@ -1,4 +1,4 @@
-/** Which stretch of a clip a film shows. */
+/** Chooses the part of a clip that a film shows. */
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { type ClipFacts, MOTION_FPS } from '../plan/photo-look.ts';
 import type { ClipSpan } from '../plan/stage-plan.ts';
@@ -7,14 +7,14 @@ type Facts = Pick<ClipFacts, 'duration' | 'motion' | 'cuts'>;
 
 const LONGEST = 6;
 const SHORTEST = 0.5;
-/** A cut is only known to the step of the motion series. */
+/** Seconds to keep away from a scene change, because changes are only known as exactly as the motion is measured. */
 const CUT_MARGIN = 0.3;
-/** What a step without any motion is worth, so that of two still stretches the longer wins. */
+/** Small value for a step without motion, so that the longer of two still parts is preferred. */
 const STILL_WORTH = 0.05;
-/** Spans begin on whole frames. */
+/** Seconds. Parts begin on whole frames. */
 const STEP = 0.1;
 
-/** The span of up to six seconds that holds the most motion and no cut. */
+/** Returns the part of up to six seconds with the most motion and no scene change. */
 function liveliestSpan({ duration, motion, cuts }: Facts): ClipSpan {
   const sums = [0];
   for (const value of motion) sums.push(sums.at(-1)! + value);
@@ -34,7 +34,7 @@ function liveliestSpan({ duration, motion, cuts }: Facts): ClipSpan {
   return { start: roundTo(best.start, 3), seconds: roundTo(best.seconds, 3) };
 }
 
-/** The user's span as far as the clip has it, else the liveliest. */
+/** Returns the user's part, limited to the clip's length, or else the one with the most motion. */
 export function spanOf(facts: Facts, chosen?: ClipSpan): ClipSpan {
   if (!chosen || !Number.isFinite(chosen.start) || !(chosen.seconds > 0)) return liveliestSpan(facts);
   const start = clamp(chosen.start, 0, Math.max(0, facts.duration - SHORTEST));

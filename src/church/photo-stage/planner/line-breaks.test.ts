@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { brokenBySense } from './line-breaks.ts';
 
 test.each([
-  // As even as can be, this would be "… 수련회, 함께 / 걷는 …".
+  // Lines of equal length would give "… 수련회, 함께 / 걷는 …".
   ['2026 여름 전교인 수련회, 함께 걷는 믿음의 길', 9, 0, '2026 여름 / 전교인 수련회, / 함께 걷는 믿음의 길'],
   ['항상 기뻐하라 쉬지 말고 기도하라', 9, 0, '항상 기뻐하라 / 쉬지 말고 기도하라'],
   ['자기 이름을 위하여 의의 길로 인도하시는도다', 14, 0, '자기 이름을 위하여 / 의의 길로 인도하시는도다'],

@@ -1,13 +1,16 @@
-/** Breaks lines where Korean reads well. The stage keeps these breaks; by itself it only makes lines even. */
+/**
+ * Breaks lines where Korean reads well. The stage keeps these breaks. Without them it would only make lines equally
+ * long.
+ */
 import { isAttributive } from '#captions/korean-breaks.ts';
 import { paragraphsOf } from '../kit/split-text.ts';
 import { textWidth, wrap } from '../kit/text-block.ts';
 
-/** How a clause ends, in most verses. */
+/** Endings of a clause in most verses. */
 export const CLAUSE_END = /([.,;:!?…]|다|라|니|며|(?<!그리|말)고|요|까|소서)["'”’)]*$/;
-/** It never stands alone, so no line begins with it. */
+/** These nouns can't stand alone, so no line begins with one. */
 const BOUND_NOUN = /^(것|자|수|줄|때|바)[은는이가을를도에]?$/;
-/** What one more line costs, and the end of a clause inside a line. */
+/** Penalties for an additional line, and for the end of a clause inside a line. */
 const [LINE_COST, PASSED_COST] = [0.05, 0.04];
 
 export interface Column {
@@ -18,7 +21,7 @@ export interface Column {
 
 interface Broken {
   text: string;
-  /** 0 for lines of one length that each end a clause. */
+  /** 0 when all lines are equally long and each ends a clause. */
   cost: number;
 }
 
@@ -29,14 +32,14 @@ export const linesOf = (text: string, { size, width, tracking }: Column) =>
 
 function breakCost(word: string, next: string | undefined): number {
   if (!next || CLAUSE_END.test(word)) return 0;
-  // So do words of one syllable ("새", "그").
+  // Words of one syllable, such as "새" and "그", belong to the next word as well.
   const isLeaning = word.length === 1 || isAttributive(word);
   return isLeaning || BOUND_NOUN.test(next) ? 0.2 : 0.06;
 }
 
 function onLines(count: number, words: string[], column: Column): Broken {
   const even = widthOf(words.join(' '), column) / count;
-  /** The best lines so far, by the count of words on them. */
+  /** The best division so far, by the number of words that it contains. */
   let ways: Broken[] = [{ text: '', cost: 0 }];
   for (let line = 0; line < count; line++) {
     const longer: Broken[] = [];
@@ -61,8 +64,8 @@ function onLines(count: number, words: string[], column: Column): Broken {
 }
 
 /**
- * On as few lines as it needs, or on up to `mostLines` where that reads better. No word may be wider than the column.
- * A text that has line breaks keeps them, and gets no more lines.
+ * Uses as few lines as possible, or up to `mostLines` where that reads better. No word may be wider than the column.
+ * Line breaks in the text are kept, and none are added.
  */
 export function brokenBySense(text: string, column: Column, mostLines = 0): Broken {
   const paragraphs = paragraphsOf(text);

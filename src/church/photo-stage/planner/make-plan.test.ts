@@ -18,7 +18,7 @@ import { arrangeMedia, type Look } from './arrange.ts';
 import { makePlan } from './make-plan.ts';
 import type { Beats } from './schedule.ts';
 
-/** `time` is a day of August 2025 with its time, as "01T09:00:00". */
+/** `time` is a day and time in August 2025, such as "01T09:00:00". */
 function look(file: string, time: string | null, more: Partial<Look> = {}): Look {
   const takenAt = time && `2025-08-${time}`;
   const measures = {
@@ -167,7 +167,7 @@ describe('the planner', () => {
   });
 
   it('puts title and closing words where they hide nobody, on paper if need be', () => {
-    // Upright, so that a wide board shows the face much lower than the photo does.
+    // On a wide board, the face in this vertical photo appears much lower than in the photo.
     const portrait = look('portrait', '01T09:00:00', {
       width: 1440,
       height: 1920,
@@ -239,7 +239,7 @@ describe('the planner', () => {
 
 function randomFilm(random: Random) {
   const upTo = (most: number) => Math.floor(random() * (most + 1));
-  /** Blank, short or at its limit, and at times without a space. */
+  /** Returns texts that are blank, short or of maximum length, sometimes without spaces. */
   function text(name: keyof typeof TEXT_LIMITS): string {
     const spaces = pick(random, [0, 0.25, 0.25]);
     const length = pick(random, [0, upTo(TEXT_LIMITS[name]), TEXT_LIMITS[name]]);
@@ -285,7 +285,7 @@ function randomFilm(random: Random) {
   return { looks, content, music, theme: pick(random, PHOTO_TEMPLATES).theme };
 }
 
-/** Judged on what the builder drew, at both ends of each move. Half a pixel is rounding. */
+/** Checks what the builder drew, at both ends of each movement. Half a pixel is allowed for rounding. */
 function cellFaults(plan: StagePlan, stage: BuiltStage, looks: Look[]): string[] {
   const nodes = new Map(
     allNodes(stage.nodes).map((node) => [node.key, node.style as Record<string, number>]),
@@ -314,7 +314,7 @@ function cellFaults(plan: StagePlan, stage: BuiltStage, looks: Look[]): string[]
   );
 }
 
-/** The lines of text that a moment shows, at their estimated widths. */
+/** Returns the lines of text that are visible at a moment, with their estimated widths. */
 function linesIn(moment: Moment, nodes: NodeSpec[], left = 0, top = 0): (Box & { key: string })[] {
   return nodes.flatMap((node) => {
     if (!moment.has(node)) return [];

@@ -1,4 +1,4 @@
-/** The planner: from looks and the user's choices to a plan. It is pure, so the same choices give the same film. */
+/** Makes a plan from the facts about the photos and the user's choices. The same choices always give the same film. */
 import { seededRandom, seedFrom } from '#layers/effects/seeded-random.ts';
 import { HEADER, headerPlace } from '../builder/fixed-layer.ts';
 import { largestSettle, overlapOf } from '../builder/transitions.ts';
@@ -35,35 +35,35 @@ interface PlanInput {
   looks: readonly Look[];
   content: PhotoContent;
   theme: ThemeTokens;
-  /** Null without music, and for a track whose tempo isn't known. */
+  /** Null without music, and for a track whose tempo is unknown. */
   music: Beats | null;
 }
 
-/** The usual seconds of a scene and of a transition. */
+/** Usual length of a scene and of a transition in seconds. */
 const PACE = {
   calm: { scene: 5, transition: 1.2 },
   lively: { scene: 3.5, transition: 0.8 },
   snappy: { scene: 2, transition: 0.5 },
 };
-/** The last 2.4 seconds go dark. */
+/** The last 2.4 seconds fade to black. */
 const CLOSE_SECONDS = 5.5;
 const OPENING_SECONDS = 3;
 const CHAPTER_SECONDS = 2.4;
-/** A name plate needs this long to enter and be read, and this long to leave. */
+/** Seconds that a name plate needs to appear and be read, and to disappear. */
 const [PLATE_SECONDS, PLATE_FADE] = [4, 0.8];
-/** So short that one page of a verse has gone before the next begins to rise. */
+/** Seconds. One page of a verse has disappeared before the next begins to appear. */
 const PAGE_TURN = 0.4;
 const EVENING_HOUR = 18;
 const TITLE_LINES: Record<StageAspect, number> = { '16:9': 3, '9:16': 4 };
-/** So many have room under a window. */
+/** Most lines of a caption that fit below the photo window. */
 const CAPTION_LINES: Record<StageAspect, number> = { '16:9': 2, '9:16': 3 };
-/** Between the header and a verse's opening mark, which stands a little higher than its place. */
+/** Pixels between the header and a verse's opening mark, which stands slightly above its place. */
 const VERSE_GAP = 40;
-/** A window that shows less of a photo takes the photo's shape. */
+/** When the window would show less than this share of a photo, it takes the photo's shape. */
 const MIN_SEEN = 0.85;
 /** A photo that fills the board is shown whole instead where less of it would be seen. With people, they decide. */
 const MIN_SEEN_ON_BOARD = 0.5;
-/** A wide film's window moves aside for a name plate. */
+/** In a wide film, the photo window moves to the side to make room for a name plate. */
 const BESIDE_PLATE = { x: 0.065, w: 0.555 };
 
 interface Setting {
@@ -73,15 +73,15 @@ interface Setting {
   seed: number;
 }
 
-/** A sketch with its cells and its caption. */
+/** A planned scene with its cells and its caption. */
 interface Layout extends Sketch {
   rects: Rect[];
-  /** One photo in its own shape, which may be smaller than the window. */
+  /** True for a single photo in its own shape, which may be smaller than the window. */
   isPrint?: boolean;
   span?: ClipSpan;
 }
 
-/** The theme with room for these texts, and the texts with the line breaks that they need in it. */
+/** Adapts the theme's font sizes to these texts, and returns the texts with their line breaks. */
 function fitted(given: ThemeTokens, content: PhotoContent): { theme: ThemeTokens; texts: PhotoTexts } {
   const { aspect } = content;
   const [title, church, name] = [oneLine(content.title), oneLine(content.church), oneLine(content.name)];
@@ -116,7 +116,7 @@ function captionColumn({ theme, aspect, isFramed }: Setting, photos: Rect) {
   return { width: share * photos.w * boardOf(aspect).width, size: sizeOf(theme, isFramed ? 'small' : 'mid') };
 }
 
-/** Whether a photo can fill a cell and keep everybody and nearly all that it shows. */
+/** Whether a photo can fill a cell without cutting off a person or much of its content. */
 function isFilledBy(look: Look, ratio: number): boolean {
   const { w, h } = seenShare(look, ratio);
   return headsFit(look, ratio) && w * h >= MIN_SEEN;
@@ -138,10 +138,10 @@ function layOut(setting: Setting, sketch: Sketch): Layout {
   const captioned = MEDIA_PARTS.includes(sketch.part) ? shots.find(captionOf) : undefined;
   const caption = captioned ? captionOf(captioned) : '';
 
-  // A fixed window is filled, unless it would cut somebody or much of the photo.
+  // A photo fills a fixed window unless this would cut off a person or much of the photo.
   const isWhole = theme.decor.tilt || !isFilledBy(look, cellRatio(window, board));
   const print = isFramed && shots.length === 1 && isWhole ? printIn(window, board, look) : null;
-  // A caption is as narrow as its print, and would run off the board under one that is too narrow for it.
+  // A caption is as wide as its print. If the print is too narrow, the caption would leave the board.
   const printColumn = print && captionColumn(setting, print);
   const usesPrint =
     printColumn && linesOf(breakLongWords(caption, printColumn), printColumn) <= CAPTION_LINES[aspect];
@@ -172,11 +172,12 @@ function wishOf(
   const isEvening =
     MEDIA_PARTS.includes(part) && Number(shots[0]?.look.takenAt?.slice(11, 13)) >= EVENING_HOUR;
   const wanted = part === 'chapter' ? chapter : isEvening ? evening : flow;
-  // Under passing light both photos are half clear, which only looks well over a frame that they share.
+  // In transitions with passing light, both photos are half transparent. This only looks good inside a frame that they
+  // share.
   const framesMeet = ownFrame && shots.length > 0 && last !== undefined && last.shots.length > 0;
   let enter = framesMeet && wanted === 'light-pass' ? 'soft-zoom' : wanted;
-  // Words only begin to rise at a cut, and the board would be empty until they can be seen. Light would flash past
-  // in the short turn of a verse's page.
+  // New words only begin to appear at a cut, so the board would be empty for a moment. Between two pages of a verse
+  // there is too little time for a light effect.
   const turnsPage = part === 'quote' && last?.part === 'quote';
   if (turnsPage || (shots.length === 0 && enter === 'beat-cut')) enter = 'dissolve';
   const usual = PACE[theme.feel].scene;
@@ -184,7 +185,7 @@ function wishOf(
   const reading = readingSeconds(texts);
   if (part === 'close') return { enter, seconds: CLOSE_SECONDS, atLeast: reading + 2.4 };
   if (part.startsWith('open-')) {
-    // The small lines are read along with the title, which stands from the first frame.
+    // The small lines are read together with the title, which is visible from the first frame.
     const atLeast = readingSeconds(texts.slice(0, 1));
     return { enter, seconds: Math.max(usual, OPENING_SECONDS), atLeast };
   }
@@ -197,18 +198,18 @@ function wishOf(
   };
 }
 
-/** `seconds`: until the scene has left the board. */
+/** `seconds` is the time until the scene has left the board. */
 function mediaOf(
   { theme, aspect, isFramed, seed }: Setting,
   { shots, rects, span }: Layout,
   seconds: number,
 ): StageMedia[] {
-  // A scene that is cut short moves less, and not faster.
+  // A shortened scene moves less, not faster.
   const zoom = 1 + (theme.zoom - 1) * Math.min(1, seconds / PACE[theme.feel].scene);
   const wholeFrames = Math.ceil(seconds * STAGE_FPS - 0.01) / STAGE_FPS;
   return shots.map(({ look }, index) => {
     const rect = rects[index]!;
-    // By the file, so that a photo keeps its move when others come and go.
+    // The random seed depends on the file, so that a photo keeps its movement when others are added or removed.
     const move = { zoom, settle: largestSettle(theme), random: seededRandom(seed ^ seedFrom(look.file)) };
     const ratio = cellRatio(rect, boardOf(aspect));
     const isWhole = !isFramed && isLostOn(ratio, look);
@@ -223,7 +224,7 @@ function mediaOf(
   });
 }
 
-/** The stretches of scenes, as places of their first and last, during which the name plate stands. */
+/** Returns ranges of scenes, by their first and last index, during which the name plate is visible. */
 function plateRuns({ theme, aspect, isFramed }: Setting, layouts: Layout[]): [number, number][] {
   const isPhotos = (place: number) => MEDIA_PARTS.includes(layouts[place]?.part ?? 'close');
   const places = [...layouts.keys()].filter(isPhotos);
@@ -231,7 +232,8 @@ function plateRuns({ theme, aspect, isFramed }: Setting, layouts: Layout[]): [nu
     const lasts = places.filter((place) => !isPhotos(place + 1));
     return places.filter((place) => !isPhotos(place - 1)).map((first, index) => [first, lasts[index]!]);
   }
-  // On a full board it lies over one photo, where a caption would be: best on somebody's who stays to be seen.
+  // When photos fill the board, the plate lies on one photo at a caption's place. A photo on which the person stays
+  // visible is preferred.
   const board = boardOf(aspect);
   const top = plateRoom(theme, aspect).y / board.height;
   const lookAt = (place: number) => layouts[place]!.shots[0]!.look;
@@ -249,12 +251,12 @@ function headerTexts({ theme, aspect }: Setting, texts: PhotoTexts): StageText[]
   };
   const left = line(texts.title ? 'title' : 'church', HEADER.leftShare - 0.04);
   const right = line('date', 1 - HEADER.leftShare);
-  // Half a date says nothing.
+  // An incomplete date is left out, because it would be meaningless.
   const sides = right.text === oneLine(texts.date) ? [left, right] : [left];
   return sides.flatMap(({ key, text }) => written(key, 'micro', text));
 }
 
-/** The header stays while verses are shown, and a tall one would reach up to it. */
+/** The header stays during verses, and a tall verse would reach it. */
 function clearsHeader({ theme, aspect }: Setting, { part, texts: [verse, reference] }: Layout): boolean {
   const free = headerPlace(theme, aspect, false).y + HEADER.height + VERSE_GAP;
   return part !== 'quote' || placeVerse(verse!.text, theme, aspect, reference !== undefined).y >= free;
@@ -311,7 +313,8 @@ export function makePlan({ looks, content, theme: given, music }: PlanInput): St
     return isHeard ? [{ id: cell.id, at: start, ...cell.clip! }] : [];
   });
 
-  // On a photo the header has no scrim and can't be read. Beside a window, a name plate takes its place.
+  // On a photo, the header has no dark background and couldn't be read. Beside a photo window, a name plate takes its
+  // place.
   const hasHeader =
     setting.isFramed && plates.length === 0 && layouts.every((layout) => clearsHeader(setting, layout));
   return {

@@ -1,10 +1,10 @@
-/** When each scene begins. */
+/** Computes when each scene begins. */
 
 import { overlapOf } from '../builder/transitions.ts';
 import { r3 } from '../kit/board.ts';
 import { PLAN_MAX_SECONDS, STAGE_FPS, type TransitionId } from '../plan/stage-plan.ts';
 
-/** A track of the catalogue, and the second of its first beat. */
+/** The tempo of a track, and the second of its first beat. */
 export interface Beats {
   bpm: number;
   first: number;
@@ -12,12 +12,12 @@ export interface Beats {
 
 export interface Wish {
   enter: TransitionId;
-  /** The longest that its transition may take. */
+  /** Longest time for the transition into this scene. */
   enterSeconds: number;
-  /** How long it would like to stand, and the least that it needs to be read. */
+  /** Preferred length of the scene, and the least time needed to read it. */
   seconds: number;
   atLeast: number;
-  /** Of a clip: the seconds that it has, which must last through the next transition. */
+  /** For a clip, its length in seconds. It must last until the end of the next transition. */
   runsFor?: number;
 }
 
@@ -28,12 +28,17 @@ interface Slot {
 }
 
 const SHORTEST_SCENE = 0.5;
-/** However many scenes there are, they shrink no further. The count of shots is limited so that this fits. */
+/**
+ * Scenes never get shorter than this, however many there are. The limit on the number of photos makes this possible.
+ */
 const SHORTEST_SHRUNK = 1;
-/** A transition takes no more of either scene than this. */
+/** Largest share of either scene that a transition may take. */
 const TRANSITION_SHARE = 0.4;
 
-/** The end of a scene: the beat nearest to its wish, no sooner than `earliest` and, before all, no later than `latest`. */
+/**
+ * Returns the end of a scene: the beat nearest to its preferred end, if possible after `earliest`, and always before
+ * `latest`.
+ */
 function endOnBeat(
   { bpm, first }: Beats,
   start: number,
@@ -65,7 +70,7 @@ function slotsAt(pace: number, wishes: Wish[], beats: Beats | null): Slot[] {
   return wishes.map((wish, index) => {
     const next = wishes[index + 1];
     const isClip = wish.runsFor !== undefined;
-    // A span is rounded up to whole frames.
+    // The length is rounded up to whole frames.
     const tail = isClip && next ? overlapOf(next.enter, entrances[index + 1]!) + 1 / STAGE_FPS + 0.002 : 0;
     const wanted = start + Math.max(SHORTEST_SCENE, lengths[index]! - tail);
     const earliest = start + paced(wish.atLeast, index);
@@ -80,9 +85,9 @@ function slotsAt(pace: number, wishes: Wish[], beats: Beats | null): Slot[] {
 
 export const endOf = ({ start, seconds }: Omit<Slot, 'enterSeconds'>) => r3(start + seconds);
 
-/** The last wish is the close's, which never shrinks. */
+/** The last scene is the close, which is never shortened. */
 export function schedule(wishes: Wish[], given: Beats | null): Slot[] {
-  // Slower beats than these would make the shortest film too long.
+  // Slower beats would make even the shortest film too long.
   const beats = given && given.bpm >= 30 && given.first >= 0 && given.first <= 20 ? given : null;
   for (let pace = 1; ; pace *= 0.95) {
     const slots = slotsAt(pace, wishes, beats);

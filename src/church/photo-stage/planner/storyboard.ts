@@ -1,4 +1,4 @@
-/** The scenes of a film and their texts, before they have times and places. */
+/** Lists the scenes of a film with their texts, before they have times and places. */
 import { boardOf, framedWindow } from '../kit/board.ts';
 import { safeBottom } from '../kit/scrims.ts';
 import { lengthOf } from '../kit/split-text.ts';
@@ -16,14 +16,14 @@ export interface Sketch {
   texts: StageText[];
 }
 
-/** Photos taken within so many milliseconds share a scene. */
+/** Photos taken within this many milliseconds share a scene. */
 const BURST_MS = 10_000;
 const GROUP_PARTS: PartId[] = ['single', 'pair', 'trio'];
-/** From the board's bottom, in pixels, to the words over a photo. */
+/** Pixels from the board's bottom to the words on a photo. */
 const WORDS_INSET = 110;
 const WEEKDAYS = '일월화수목금토';
 
-/** Blank texts give nothing. */
+/** Returns nothing for a blank text. */
 export function written(key: string, role: TextRole, text: string): StageText[] {
   return text.trim() === '' ? [] : [{ key, role, text, unit: role === 'mid' ? 'line' : 'word' }];
 }
@@ -35,7 +35,7 @@ export const readingSeconds = (texts: StageText[]) =>
 
 const isPhoto = ({ look }: Shot) => look.kind === 'photo';
 
-/** A scene has one caption, so a second one begins the next scene. */
+/** A scene has only one caption, so a second captioned photo begins the next scene. */
 function joins(group: Shot[], shot: Shot): boolean {
   const all = [...group, shot];
   if (all.length > GROUP_PARTS.length || !all.every(isPhoto) || all.filter(captionOf).length > 1)
@@ -44,7 +44,7 @@ function joins(group: Shot[], shot: Shot): boolean {
   return Math.max(...times) - Math.min(...times) <= BURST_MS && shot.look.taken === group[0]!.look.taken;
 }
 
-/** `shareScene`: whether these photos have room in one scene. */
+/** `shareScene` tells whether these photos fit into one scene. */
 function groupsOf(shots: Shot[], shareScene: (looks: Look[]) => boolean): Shot[][] {
   const groups: Shot[][] = [];
   for (const shot of shots) {
@@ -55,7 +55,7 @@ function groupsOf(shots: Shot[], shareScene: (looks: Look[]) => boolean): Shot[]
   return groups;
 }
 
-/** `period` is a day, a month or a year, as the beginning of YYYY-MM-DD. */
+/** `period` is a day, month or year, written as the beginning of YYYY-MM-DD. */
 function chapterCard(period: string): Sketch {
   const [year, month, day] = period.split('-').map(Number);
   const weekday = WEEKDAYS[new Date(period).getUTCDay()];
@@ -69,8 +69,8 @@ function chapterCard(period: string): Sketch {
 }
 
 /**
- * The card before each group at which the day changes. The photos of a whole life would get one each, so where the
- * cards would crowd the film they mark months, then years, and at last nothing.
+ * Returns chapter cards for groups of photos at which the day changes. Photos of many years would get too many cards,
+ * so cards then mark months or years, or are left out.
  */
 function chapterCards(groups: Shot[][], firstDay: string | null | undefined): Map<Shot[], Sketch> {
   for (const letters of ['YYYY-MM-DD'.length, 'YYYY-MM'.length, 'YYYY'.length]) {
@@ -86,7 +86,7 @@ function chapterCards(groups: Shot[][], firstDay: string | null | undefined): Ma
   return new Map();
 }
 
-/** Whether a title or closing words over a photo that fills the board leave everybody to be seen. */
+/** Whether everybody stays visible when a title or closing words are put on a photo that fills the board. */
 function bearsWords({ look }: Shot, words: StageText[], theme: ThemeTokens, aspect: StageAspect): boolean {
   const { width, height } = boardOf(aspect);
   const lines = words.map(
@@ -106,12 +106,15 @@ export function storyboard(
   const hasTitle = texts.title !== '';
   const heading = [...text('title', 'big'), ...text('date', 'small')];
 
-  /** A photo that fills the board. Words go on paper where they would hide somebody on every photo. */
+  /**
+   * Returns a photo that can fill the board behind the words. When the words would hide a person on every photo, they
+   * are put on paper.
+   */
   const photoUnder = (words: StageText[], candidates: Shot[]) =>
     words.length === 0
       ? candidates[0]
       : candidates.find((shot) => !isFramed && bearsWords(shot, words, theme, aspect));
-  // Bare paper is no opening: without a word to show, a framed film opens on a photo too.
+  // Empty paper is no good opening, so without any words a framed film also opens with a photo.
   const cover = isFramed && texts.church ? undefined : photoUnder(heading, photos);
   const opening: Sketch = cover
     ? { part: 'open-photo', shots: [cover], texts: heading }

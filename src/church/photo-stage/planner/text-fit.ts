@@ -1,4 +1,7 @@
-/** Makes the user's texts fit. The stage never breaks a word and never cuts a text: what is too long runs over. */
+/**
+ * Adapts the user's texts to the available space. The stage itself never breaks words or shortens texts, so longer ones
+ * would leave their place.
+ */
 import { graphemesOf } from '#shared/letters.ts';
 import { paragraphsOf } from '../kit/split-text.ts';
 import { FLOOR } from '../kit/text-block.ts';
@@ -6,12 +9,12 @@ import { fitVerse, largestVerseSize, verseRoom } from '../kit/verse-block.ts';
 import type { StageAspect, ThemeTokens } from '../plan/stage-plan.ts';
 import { brokenBySense, CLAUSE_END, type Column, linesOf, widthOf } from './line-breaks.ts';
 
-/** A page of a verse has no more lines than are read at a glance. */
+/** A page of a verse has at most as many lines as can be read at a glance. */
 const PAGE_LINES: Record<StageAspect, number> = { '9:16': 6, '16:9': 4 };
 
 export const oneLine = (text: string | undefined) => paragraphsOf(text).flat().join(' ');
 
-/** On as few lines of like length as fit, broken between any two letters. */
+/** Uses as few lines as possible, of similar length, and breaks them between any two letters. */
 function brokenAnywhere(text: string, column: Column): string {
   if (widthOf(text, column) <= column.width) return text;
   const letters = graphemesOf(text);
@@ -23,19 +26,19 @@ function brokenAnywhere(text: string, column: Column): string {
 }
 
 /**
- * Korean is often typed without spaces, so a word wider than the column gets line breaks. Where whole words would need
- * more than `maxLines`, any word may be broken.
+ * Breaks words that are wider than the column, because Korean is often typed without spaces. When whole words would
+ * need more than `maxLines`, any word may be broken.
  */
 export function breakLongWords(text: string, column: Column, maxLines = Infinity): string {
   const byWords = text.replace(/\S+/g, (word) => brokenAnywhere(word, column));
   return linesOf(byWords, column) > maxLines ? brokenAnywhere(text, column) : byWords;
 }
 
-/** A caption with its line breaks, on at most `maxLines` if words may be broken for it. */
+/** Returns a caption with its line breaks. With `maxLines`, words may be broken to stay within that number. */
 export const captionLines = (caption: string, column: Column, maxLines?: number) =>
   brokenBySense(breakLongWords(caption, column, maxLines), column).text;
 
-/** One line, with an ellipsis where it had to end. Only for texts that the film shows whole elsewhere. */
+/** Shortens a text to one line that ends with an ellipsis. Only for texts that the film shows completely elsewhere. */
 export function shortened(text: string, column: Column): string {
   if (widthOf(text, column) <= column.width) return text;
   const letters = graphemesOf(text);
@@ -43,7 +46,7 @@ export function shortened(text: string, column: Column): string {
   return `${letters.join('').trimEnd()}…`;
 }
 
-/** The largest big size, from `size` down, at which each text keeps its words whole and has at most its lines. */
+/** Returns the largest font size, from `size` down, at which every text fits its lines without breaking words. */
 export function bigSizeFor(size: number, texts: { text: string; width: number; lines: number }[]): number {
   const fitsAt = (size: number) =>
     texts.every(({ text, width, lines }) => {
@@ -54,7 +57,7 @@ export function bigSizeFor(size: number, texts: { text: string; width: number; l
   return size;
 }
 
-/** The big size, from `largest` down, at which the title reads best. */
+/** Returns the font size, from `largest` down, at which the title reads best. */
 export function titleSizeFor(largest: number, title: string, width: number, lines: number): number {
   let best = { size: largest, cost: Infinity };
   for (let size = largest; size >= Math.max(FLOOR.big, 0.8 * largest); size -= 4) {
@@ -65,7 +68,7 @@ export function titleSizeFor(largest: number, title: string, width: number, line
   return best.size;
 }
 
-/** Pieces in their order, on at most `count` pages of like length. */
+/** Divides pieces in order among at most `count` pages of similar length. */
 function dealt(pieces: string[], count: number, between: string): string[] {
   const total = pieces.join('').length;
   const pages: string[][] = [];
@@ -87,7 +90,7 @@ function clausesOf(words: string[]): string[] {
   return clauses.filter((clause) => clause.length > 0).map((clause) => clause.join(' '));
 }
 
-/** The fewest pages of like length that all fit. */
+/** Returns the smallest number of pages of similar length that all fit. */
 function pagesOf(
   pieces: string[],
   between: string,
@@ -100,7 +103,10 @@ function pagesOf(
   return null;
 }
 
-/** A page more is a fair price for one that turns at the user's own line break, or else between two clauses. */
+/**
+ * Divides a verse into pages. One more page is accepted when pages can then change at the user's own line break, or
+ * else between two clauses.
+ */
 export function versePages(
   verse: string,
   theme: ThemeTokens,

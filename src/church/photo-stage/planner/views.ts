@@ -1,6 +1,6 @@
 /**
- * The slow move of a picture in its cell. At both ends the picture covers the cell and holds every face; the move is
- * linear, so the same is true between them.
+ * Computes the slow movement of a picture in its cell. At both ends the picture covers the cell and every face is
+ * inside. The movement is linear, so the same is true in between.
  */
 import type { Box } from '#geometry/crop-framing.ts';
 import type { Random } from '#layers/effects/seeded-random.ts';
@@ -10,33 +10,36 @@ import { outerOf } from '../kit/board.ts';
 import type { StageMedia, View } from '../plan/stage-plan.ts';
 import type { Look } from './arrange.ts';
 
-/** A face's box has no hair and no chin. In shares of that box. */
+/** Detected faces don't include hair and chin. This share of the face's box is added for them. */
 const HEADROOM = 0.3;
 const CHIN = 0.1;
-/** So much of the heads' room may be lost at the edge: the bands beside a whole photo would be slivers. */
+/**
+ * Share of the space around heads that may be cut off at the edge. Otherwise a photo might be shown whole with thin
+ * stripes beside it.
+ */
 const HEADS_SPARE = 0.03;
-/** Keeps the picture's own edge, which is drawn soft, outside the cell. */
+/** Keeps the picture's own edge outside the cell, because it is drawn slightly blurred. */
 const MIN_SCALE = 1.008;
 const EDGE = 0.002;
-/** In shares of the cell: how far a view pans, and how far above the middle faces stand. */
+/** Shares of the cell: how far a view pans, and how far above the middle faces stand. */
 const PAN = 0.04;
 const FACE_LIFT = 0.1;
 
 export const ratioOf = (look: Look) => (look.video ?? look).width / (look.video ?? look).height;
 
-/** The share of the picture's width and height that a cell shows at scale 1. */
+/** Returns the share of the picture's width and height that a cell shows at scale 1. */
 export function seenShare(look: Look, cellRatio: number) {
   const ratio = ratioOf(look);
   return { w: Math.min(1, cellRatio / ratio), h: Math.min(1, ratio / cellRatio) };
 }
 
-/** The largest scale at which the cell still has room for a box of the picture. */
+/** Returns the largest scale at which the cell still contains a box of the picture. */
 const scaleFor = (box: Box, seen: { w: number; h: number }) => Math.min(seen.w / box.w, seen.h / box.h);
 
 const fits = (box: Box | null, look: Look, cellRatio: number, spare = 0) =>
   !box || scaleFor(box, seenShare(look, cellRatio)) >= 1 - spare;
 
-/** A box with more on each side, as far as the picture goes. */
+/** Enlarges a box on each side, up to the edge of the picture. */
 function grown({ x, y, w, h }: Box, across: number, down: number): Box {
   const [left, top] = [Math.max(0, x - across), Math.max(0, y - down)];
   return { x: left, y: top, w: Math.min(1, x + w + across) - left, h: Math.min(1, y + h + down) - top };
@@ -45,11 +48,11 @@ function grown({ x, y, w, h }: Box, across: number, down: number): Box {
 const headsOf = ({ faces }: Look) =>
   outerOf(faces.map((face) => grown(face, HEADROOM * face.w, HEADROOM * face.h)));
 
-/** Whether a cell can be filled without cutting anybody, hair and chin included. */
+/** Whether a cell can be filled without cutting off a person's head, including hair and chin. */
 export const headsFit = (look: Look, cellRatio: number) =>
   fits(outerOf(look.faces), look, cellRatio) && fits(headsOf(look), look, cellRatio, HEADS_SPARE);
 
-/** A face with its hair and chin, in pixels. */
+/** Returns a face with its hair and chin, in pixels. */
 export const headAround = ({ x, y, w, h }: Box): Box => ({
   x: x - HEADROOM * w,
   y: y - HEADROOM * h,
@@ -57,11 +60,14 @@ export const headAround = ({ x, y, w, h }: Box): Box => ({
   h: (1 + HEADROOM + CHIN) * h,
 });
 
-/** As near as can be, and in the middle where nothing is between the two. */
+/** Limits a value to a range. Returns the middle when the range is empty. */
 const within = (value: number, low: number, high: number) =>
   low > high ? (low + high) / 2 : clamp(value, low, high);
 
-/** A view's centre along one axis. Each stretch is [start, length]; a later one matters more than an earlier. */
+/**
+ * Returns a view's centre along one axis. Each range in `stretches` is [start, length], and later ones are more
+ * important.
+ */
 function centreOn(wanted: number, seen: number, stretches: [number, number][]): number {
   let centre = within(wanted, seen / 2 + EDGE, 1 - seen / 2 - EDGE);
   for (const [start, length] of stretches)
@@ -70,9 +76,9 @@ function centreOn(wanted: number, seen: number, stretches: [number, number][]): 
 }
 
 interface Move {
-  /** The scale to end on, if the faces let it. */
+  /** Scale at the end of the movement, if the faces allow it. */
   zoom: number;
-  /** By how much a transition may enlarge the picture on top of that. */
+  /** Factor by which a transition may further enlarge the picture. */
   settle: number;
   random: Random;
 }
@@ -115,7 +121,7 @@ export function viewsOf(look: Look, cellRatio: number, move: Move): Pick<StageMe
   return { fit: 'cover', from, to };
 }
 
-/** Where a cell shows the faces at either end of its move, in shares of the cell. */
+/** Returns where a cell shows the faces at both ends of its movement, in shares of the cell. */
 export function facesInCell(
   look: Look,
   cellRatio: number,
@@ -134,7 +140,7 @@ export function facesInCell(
   });
 }
 
-/** Whether nobody's face reaches below `top`, in shares of a cell, while the photo moves as little as it can. */
+/** Whether no face reaches below `top`, in shares of the cell, while the photo moves as little as possible. */
 export function facesStayAbove(top: number, look: Look, cellRatio: number): boolean {
   const views = viewsOf(look, cellRatio, { zoom: 1, settle: 1, random: () => 0.25 });
   return facesInCell(look, cellRatio, views).every(({ y, h }) => y + h * (1 + CHIN) <= top);

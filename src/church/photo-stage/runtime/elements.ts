@@ -1,11 +1,11 @@
-/** A node as an element of the page. */
+/** Creates the HTML element for a node. */
 import type { NodeSpec } from '../stage-nodes.ts';
 import { pageFontFamily } from './font-faces.ts';
 import type { Values } from './tween-values.ts';
 
 const IN_PIXELS = new Set(['left', 'top', 'width', 'height', 'fontSize', 'borderRadius']);
 
-/** The main window has a style sheet of its own, and the preview must not take from it. */
+/** Resets the styles of the main window, so that they don't change the preview. */
 const BASE = 'box-sizing: border-box; margin: 0; padding: 0; max-width: none; max-height: none';
 
 export function styleElement(element: HTMLElement, node: NodeSpec): void {
@@ -20,11 +20,11 @@ export function styleElement(element: HTMLElement, node: NodeSpec): void {
   if (node.cls) element.className = node.cls;
   if (node.text !== undefined) element.textContent = node.text;
   Object.assign(element.dataset, node.data);
-  // Boxes over the whole board would take the clicks that are meant for a text below them.
+  // Boxes that cover the whole board would otherwise catch clicks on texts below them.
   if (node.data?.k) element.style.pointerEvents = 'auto';
 }
 
-/** Null hides the element, and keeps its place in a line. */
+/** Null hides the element but keeps its place in a line. */
 export function showValues({ style }: HTMLElement, values: Values | null): void {
   style.visibility = values ? '' : 'hidden';
   if (!values) return;
@@ -37,12 +37,12 @@ export function showValues({ style }: HTMLElement, values: Values | null): void 
 
 const decodings = new WeakMap<HTMLImageElement, Promise<boolean>>();
 
-/** Answers whether the picture could be loaded, once it can be drawn. */
+/** Resolves when the picture can be drawn. Returns whether it could be loaded. */
 export function showPicture(image: HTMLImageElement, src: string): Promise<boolean> {
   if (image.getAttribute('src') !== src) {
     image.decoding = 'sync';
     image.src = src;
-    // Decoding ahead also fails when the browser's cache is full. Such a picture is decoded as it is drawn.
+    // Decoding in advance also fails when the browser's cache is full. The picture is then decoded when it is drawn.
     const isLoaded = () => image.complete && image.naturalWidth > 0;
     decodings.set(image, image.decode().then(isLoaded, isLoaded));
   }

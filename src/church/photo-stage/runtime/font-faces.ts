@@ -1,20 +1,20 @@
-/** The stage's fonts as faces of the page. They stay for the page's life. */
+/** Loads the stage's fonts into the page, where they stay until it is closed. */
 import { fontRuns } from '#media/font-coverage.ts';
 import { familyIn, fontFileOf } from '../stage-fonts.ts';
 import type { NodeSpec } from '../stage-nodes.ts';
 
-/** A built-in font's address, or its bytes. */
+/** Returns the address of a built-in font, or its data. */
 export type FontSource = (file: string) => string | Promise<BufferSource>;
 
-/** Not the family's own name, which the main window's texts may use with other weights. */
+/** The name differs from the family's own, which texts in the main window may use with other weights. */
 const faceName = (file: string) => `photo-stage-${file.replace(/\W/g, '-')}`;
 
-/** By file. */
+/** Keyed by file. */
 const faces = new Map<string, Promise<void>>();
 
 async function addFace(file: string, sourceOf: FontSource): Promise<void> {
   const source = await sourceOf(file);
-  // The file's own weight serves every weight, so none is made up.
+  // The font file is used for every weight, so that the browser doesn't create an artificial one.
   const face = new FontFace(faceName(file), typeof source === 'string' ? `url("${source}")` : source, {
     weight: '100 900',
   });
@@ -24,8 +24,8 @@ async function addFace(file: string, sourceOf: FontSource): Promise<void> {
 const textIn = (node: NodeSpec): string => node.text ?? (node.children ?? []).map(textIn).join('');
 
 /**
- * The font files of a node, by their families: its own, and the built-in ones for the letters which that lacks.
- * Left alone, the page would take a font of the machine for them.
+ * Returns the font files that a node needs: its own, and built-in ones for characters which that font lacks. Otherwise
+ * the page would use any font of the machine.
  */
 function filesOf(node: NodeSpec): Map<string, string> {
   const family = familyIn(node.style.fontFamily!);
@@ -38,7 +38,7 @@ function filesOf(node: NodeSpec): Map<string, string> {
 
 export const pageFontFamily = (node: NodeSpec) => Array.from(filesOf(node).values(), faceName).join(', ');
 
-/** Fails with "fonts:" and the family. A font that failed is tried again by the next stage. */
+/** Rejects with "fonts:" and the family. The next stage tries a failed font again. */
 export async function loadFonts(nodes: readonly NodeSpec[], sourceOf: FontSource): Promise<void> {
   const files = new Map(nodes.flatMap((node) => (node.style.fontFamily ? [...filesOf(node)] : [])));
   const loads = Array.from(files, ([family, file]) => {

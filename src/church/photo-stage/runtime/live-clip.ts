@@ -1,4 +1,4 @@
-/** A clip in the preview: its proxy in a video element, which follows the stage's time. */
+/** Plays a clip in the preview: its small copy runs in a video element that follows the stage's time. */
 import { clamp } from '#shared/numbers.ts';
 import { STAGE_FPS } from '../plan/stage-plan.ts';
 import type { NodeSpec } from '../stage-nodes.ts';
@@ -8,7 +8,9 @@ export interface LiveClip {
   audible: boolean;
 }
 
-/** A playing clip is only put right when it is this many seconds off: every seek stutters. */
+/**
+ * A playing clip is only corrected when it is off by more than this many seconds, because every seek makes it stutter.
+ */
 const MAX_DRIFT = 0.25;
 
 export function createLiveClip(node: NodeSpec, { proxy, audible }: LiveClip) {
@@ -24,7 +26,7 @@ export function createLiveClip(node: NodeSpec, { proxy, audible }: LiveClip) {
   });
   video.poster = node.src ?? '';
 
-  /** Settles when the frame is there, or will never be. */
+  /** Resolves when the frame is shown or can't be shown. */
   function seekEnd(): Promise<void> {
     if (video.error || (!video.seeking && video.readyState >= video.HAVE_CURRENT_DATA))
       return Promise.resolve();
@@ -37,7 +39,7 @@ export function createLiveClip(node: NodeSpec, { proxy, audible }: LiveClip) {
 
   return {
     element: video,
-    /** `playing`: the stage's time runs on from here. */
+    /** With `playing`, the stage's time continues from here. */
     follow(t: number, playing: boolean): void {
       const last = Math.max(0, len - 1 / STAGE_FPS);
       const runs = playing && t >= at && t - at < last;
@@ -48,7 +50,7 @@ export function createLiveClip(node: NodeSpec, { proxy, audible }: LiveClip) {
       if (isOff && !(playing && video.seeking)) video.currentTime = wanted;
     },
     seekEnd,
-    /** A removed video would keep its decoder until it is collected. */
+    /** Frees the decoder, which a removed video would otherwise keep until garbage collection. */
     release(): void {
       video.removeAttribute('src');
       video.load();

@@ -1,4 +1,4 @@
-/** What a built stage shows at a moment, without a page. */
+/** Computes what a built stage shows at a moment, without a page. */
 import { clamp } from '#shared/numbers.ts';
 import { STAGE_FPS } from '../plan/stage-plan.ts';
 import type { Drawing, NodeSpec } from '../stage-nodes.ts';
@@ -6,16 +6,16 @@ import { tracksOf, type Values, valuesOf } from './tween-values.ts';
 
 interface NodeState {
   values: Values;
-  /** A picture's address. */
+  /** Address of the picture. */
   src?: string;
 }
 
-/** The nodes that can be seen, parents first. Nothing inside a hidden or fully clear node is among them. */
+/** The visible nodes, with parents first. Nodes inside a hidden or fully transparent one are left out. */
 export type Moment = Map<NodeSpec, NodeState>;
 
 export function pictureAt({ src, frames }: NodeSpec, t: number): string | undefined {
   if (!frames) return src;
-  // Moments come rounded to microseconds, so a frame's own may lie a hair before it.
+  // Times are rounded to microseconds, so the time of a frame may lie slightly before it.
   const number = clamp(Math.floor((t - frames.start) * STAGE_FPS + 0.001) + 1, 1, frames.count);
   return frames.pattern.replace(/%04d(?!.*%04d)/, String(number).padStart(4, '0'));
 }
@@ -49,9 +49,9 @@ export function createMoments({ nodes, tweens }: Drawing) {
 
   return {
     at,
-    /** Whether two moments give the same frame. */
+    /** Whether two moments show the same frame. */
     areEqual: (one: number, other: number) => textAt(one) === textAt(other),
-    /** The first scene that begins after `t`. */
+    /** Returns the first scene that begins after `t`. */
     nextScene: (t: number) => scenes.find(({ start }) => start > t)?.node,
   };
 }

@@ -1,6 +1,6 @@
 /**
- * Shows a built stage in a page. It keeps no clock: every picture answers a moment. Only the top-level nodes in view
- * and the next scene have elements, so a film of sixty photos costs no more than one of ten.
+ * Shows a built stage in a page. It has no clock of its own: each picture depends only on the given time. Only visible
+ * top-level nodes and the next scene have elements, so a film with sixty photos needs no more memory than one with ten.
  */
 import { allNodes, type BuiltStage, type NodeSpec } from '../stage-nodes.ts';
 import { showPicture, showValues, styleElement } from './elements.ts';
@@ -9,18 +9,21 @@ import { createLiveClip, type LiveClip } from './live-clip.ts';
 import { createMoments, type Moment, pictureAt } from './moments.ts';
 
 export interface MountOptions {
-  /** A picture that can't be loaded fails a bake's seek, with "picture:" and its file. A preview goes on. */
+  /**
+   * In a bake, a picture that can't be loaded makes the seek reject with "picture:" and its file. A preview continues
+   * without it.
+   */
   mode: 'bake' | 'preview';
   fontSource: FontSource;
-  /** The moment that is shown first. */
+  /** Time that is shown first. */
   at?: number;
-  /** What plays in place of a clip's picture. */
+  /** Returns the video that plays instead of a clip's picture. */
   clipOf?: (node: NodeSpec) => LiveClip | null;
 }
 
 export type MountedStage = Awaited<ReturnType<typeof mountStage>>;
 
-/** A node with its element. */
+/** A node and its element. */
 interface Mounted {
   node: NodeSpec;
   element: HTMLElement;
@@ -35,12 +38,12 @@ function createBoard({ board }: BuiltStage): HTMLElement {
   return element;
 }
 
-/** The board is scaled to fill `container`, which must be positioned. */
+/** Scales the board to fill `container`, which must be positioned. */
 export async function mountStage(container: HTMLElement, built: BuiltStage, options: MountOptions) {
   await loadFonts(allNodes(built.nodes), options.fontSource);
   const moments = createMoments(built);
   const board = createBoard(built);
-  /** By top-level node: its tree, the top first. */
+  /** For each top-level node, all nodes of its tree with the top first. */
   const trees = new Map<NodeSpec, Mounted[]>();
   let isDestroyed = false;
 
@@ -54,7 +57,9 @@ export async function mountStage(container: HTMLElement, built: BuiltStage, opti
     return [{ node, element, clip }, ...below.flat()];
   }
 
-  /** Among nodes of one level, the order of the document says which lies on top. */
+  /**
+   * Nodes on the same level are stacked in the order of the document, so elements must be inserted at the right place.
+   */
   function keepOnly(isWanted: (node: NodeSpec) => boolean): void {
     let following: HTMLElement | null = null;
     for (const node of built.nodes.toReversed()) {
@@ -74,7 +79,7 @@ export async function mountStage(container: HTMLElement, built: BuiltStage, opti
     }
   }
 
-  /** Answers what can be seen. */
+  /** Returns the visible nodes. */
   function draw(t: number, playing: boolean): Mounted[] {
     if (isDestroyed) return [];
     const moment: Moment = moments.at(t);
@@ -122,14 +127,14 @@ export async function mountStage(container: HTMLElement, built: BuiltStage, opti
     destroy();
     throw error;
   });
-  // Clear until now, so that a stage that replaces another shows no empty cell.
+  // The board was transparent until now, so that a stage that replaces another one shows no empty cells.
   board.style.opacity = '';
 
   return {
     duration: built.duration,
-    /** Stands still at `t`, and settles when all that it shows has been decoded. */
+    /** Stops at `t`, and resolves when everything visible has been decoded. */
     seek,
-    /** For each drawn frame of a playing preview: waits for nothing, and lets the clips run. `seek` stops them. */
+    /** Called for every frame of a playing preview. It waits for nothing and lets the clips run. `seek` stops them. */
     play: (t: number) => void draw(t, true),
     sameFrame: moments.areEqual,
     destroy,

@@ -1,4 +1,4 @@
-/** A plan in a page, for the bake and the preview alike. */
+/** Shows a plan in a page, for the bake and for the preview. */
 import { mediaSrc } from '#shared/media-src.ts';
 import { buildStage } from '../builder/build-stage.ts';
 import { DEFAULT_DECOR_BASE } from '../decor/decor-files.ts';
@@ -9,7 +9,7 @@ import type { LiveClip } from './live-clip.ts';
 import { type MountOptions, mountStage } from './mount-stage.ts';
 
 interface ShowOptions extends Omit<MountOptions, 'clipOf'> {
-  /** The address that stands before a decor picture's file name. */
+  /** Address in front of the file names of decorative pictures. */
   decorBase?: string;
 }
 
@@ -22,7 +22,7 @@ function forPage({ photo, frames, proxy, ratio }: StageAsset): StageAsset {
   };
 }
 
-/** Addresses may be given as records hold them. */
+/** Paths from records are accepted instead of addresses. */
 export async function showPlan(
   container: HTMLElement,
   plan: StagePlan,

@@ -1,9 +1,12 @@
-/** The values of tweens at a moment. They depend on the moment alone, so frames can be asked for in any order. */
+/**
+ * Computes the values of tweens at a given time. They depend only on that time, so frames can be requested in any
+ * order.
+ */
 import { lerp } from '#layers/effects/seeded-random.ts';
 import type { Ease, Tween, TweenProp } from '../stage-nodes.ts';
 
 export type Values = Partial<Record<TweenProp, number>>;
-/** One node's tweens by property, each list in the order of their starts. */
+/** Tweens of one node by property, each list sorted by start. */
 type Tracks = Map<TweenProp, Tween[]>;
 
 const EASES: Record<Ease, (progress: number) => number> = {
@@ -15,7 +18,7 @@ const EASES: Record<Ease, (progress: number) => number> = {
   'expo.out': (p) => 1 - 2 ** (-10 * p),
 };
 
-/** Of two tweens that overlap, the one that began later governs. */
+/** When two tweens overlap, the one that began later is used. */
 export function trackValue(track: readonly Tween[], t: number): number {
   const current = track.findLast(({ at }) => at <= t);
   if (!current) return track[0]!.from;
@@ -23,7 +26,7 @@ export function trackValue(track: readonly Tween[], t: number): number {
   return t >= at + dur ? to : lerp(from, to, EASES[ease]((t - at) / dur));
 }
 
-/** By node key. */
+/** Keyed by the node's key. */
 export function tracksOf(tweens: readonly Tween[]): Map<string, Tracks> {
   const byKey = new Map<string, Tracks>();
   for (const tween of tweens.toSorted((one, other) => one.at - other.at)) {

@@ -1,4 +1,4 @@
-/** Small plans for tests. */
+/** Makes small plans for tests. */
 import { buildStage } from '../builder/build-stage.ts';
 import { FULL_BOARD } from '../kit/board.ts';
 import type {
@@ -41,7 +41,7 @@ export const photo = (more: Partial<StageMedia> = {}): StageMedia => ({
   ...more,
 });
 
-/** Each text's key is its role. */
+/** Uses each text's role as its key. */
 export const texts = (byRole: Partial<Record<TextRole, string>>): StageText[] =>
   Object.entries(byRole).map(([role, text]) => ({ key: role, role: role as TextRole, text, unit: 'word' }));
 
@@ -69,7 +69,7 @@ export function planOf(
   return { v: 1, ...size, seed: 1, theme: { ...THEME, ...theme }, total: 16, scenes, fixed: [], ...more };
 }
 
-/** A build, with ways to look into it. */
+/** Builds a plan, and returns functions to examine the result. */
 export function built(...given: Parameters<typeof planOf>) {
   const stage = buildStage(planOf(...given), { a: { photo: 'a.jpg' } });
   const node = (key: string) => allNodes(stage.nodes).find((each) => each.key === key);
@@ -77,7 +77,7 @@ export function built(...given: Parameters<typeof planOf>) {
     ...stage,
     node,
     style: (key: string) => node(key)!.style,
-    /** A node's tweens, each as "property from>to at+length". */
+    /** Returns a node's tweens, each as "property from>to at+length". */
     moves: (key: string) =>
       stage.tweens
         .filter((each) => each.key === key)

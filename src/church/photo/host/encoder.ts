@@ -21,20 +21,20 @@ const encoderArgs = (out: string) => [
   ...['-movflags', '+faststart', '-f', 'mp4', out],
 ];
 
-/** An ffmpeg that makes a film of the JPEG pictures it is given. */
+/** Starts an ffmpeg that makes a film from JPEG pictures. */
 export function startEncoder(tools: Pick<PhotoTools, 'ffmpeg'>, out: string) {
   const killer = new AbortController();
   let input: Writable | undefined;
   const feed = (given: Writable) => {
     input = given;
   };
-  /** With its failure, if it had one. */
+  /** Resolves with the error if ffmpeg failed. */
   const ended = tools.ffmpeg(encoderArgs(out), { signal: killer.signal, feed }).then(
     () => null,
     (error: unknown) => error,
   );
   return {
-    /** Settles when the pipe has taken the picture. */
+    /** Resolves when ffmpeg has accepted the picture. */
     async write(jpeg: Uint8Array): Promise<void> {
       const isTaken = await new Promise((done) =>
         input ? input.write(jpeg, (error) => done(!error)) : done(false),
@@ -46,7 +46,7 @@ export function startEncoder(tools: Pick<PhotoTools, 'ffmpeg'>, out: string) {
       const cause = await ended;
       if (cause) throw new Error('ffmpeg', { cause });
     },
-    /** Afterwards nothing writes to the file any more. */
+    /** Resolves when nothing writes to the file any more. */
     async kill(): Promise<void> {
       killer.abort();
       await ended;

@@ -15,7 +15,9 @@ afterEach(() => vi.useRealTimers());
 
 const FOLDERS = { stage: '/stage', fonts: '/fonts', decor: '/decor' };
 
-/** Three windows whose picture is the number of their frame, and an encoder that lists what it gets. */
+/**
+ * Creates three fake windows whose picture is the number of their frame, and an encoder that records what it receives.
+ */
 function setUp(onSeek: (frame: number, die: () => void) => unknown) {
   const workDir = testFolder();
   const seen = { open: 0, captures: 0, written: [] as number[], mostAhead: 0, releases: 0 };

@@ -1,4 +1,4 @@
-/** Turns a plan into a film: hidden windows draw its frames in turn, and one ffmpeg encodes them in order. */
+/** Turns a plan into a film. Hidden windows draw its frames in turn, and one ffmpeg encodes them in order. */
 import { availableParallelism, totalmem } from 'node:os';
 import { replaceThrough } from '#kit/atomic-file.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
@@ -17,24 +17,24 @@ import {
 } from './stage-windows.ts';
 
 const MOST_WINDOWS = 3;
-/** What a window needs of the machine, with its share of the encoder and of all else that runs. */
+/** Processor cores and memory for each window, including its share of the encoder and of everything else that runs. */
 const [CORES_A_WINDOW, BYTES_A_WINDOW] = [2, 2.5 * 2 ** 30];
-/** How many frames each window may be ahead of the encoder. */
+/** Number of frames that each window may be ahead of the encoder. */
 const LOOK_AHEAD = 2;
 const PROGRESS_EVERY = 15;
-/** After so many scenes the windows let go of their decoded photos. */
+/** After this many scenes, a window frees its decoded photos. */
 const SCENES_KEPT = 4;
 
 export interface StageBakeInput extends StageInput {
   out: string;
-  /** Hears the share of the frames that are written. */
+  /** Receives the share of the frames that were written. */
   onProgress?(ratio: number): void;
 }
 
 export type StageBakeResult =
   | { ok: true; frames: number }
   | { ok: false; reason: 'canceled' | 'fonts' }
-  /** `step` is the one that ran out of time. */
+  /** `step` names the step that exceeded its time limit. */
   | { ok: false; reason: 'failed'; why: string; step?: string };
 
 const windowsForMachine = () =>
@@ -48,7 +48,7 @@ const momentOf = (frame: number) => roundTo(frame / STAGE_FPS, 6);
 
 async function* framesOf(stages: Stage[], { scenes }: StagePlan, count: number): AsyncGenerator<Uint8Array> {
   const lanes = stages.map((stage) => ({ stage, inTurn: createSerialQueue(), oldestScene: 0 }));
-  /** Null for a frame that equals the one before. */
+  /** Returns null for a frame that equals the previous one. */
   function order(frame: number): Promise<Uint8Array | null> {
     const lane = lanes[frame % lanes.length]!;
     const [t, before] = [momentOf(frame), frame > 0 ? momentOf(frame - 1) : undefined];
@@ -109,7 +109,7 @@ export function stageHostFor(
   }
 
   return {
-    /** Never throws, and leaves the whole film or nothing. */
+    /** Never throws. Leaves either the complete film or no file. */
     async bake(input: StageBakeInput): Promise<StageBakeResult> {
       try {
         let frames = 0;
@@ -126,7 +126,9 @@ export function stageHostFor(
       }
     },
 
-    /** For tools: the JPEG of each moment from one window, with what the page answers to `probe` there. */
+    /**
+     * For tools: returns the JPEG of each moment from one window, with the page's result for `probe` at that moment.
+     */
     stills: (input: StageInput, times: readonly number[], probe?: string) =>
       withStages(place, input, 1, async ([stage]) => {
         const stills: { t: number; image: Uint8Array; probe: unknown }[] = [];

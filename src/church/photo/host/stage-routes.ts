@@ -1,4 +1,4 @@
-/** All that a bake's window can read: four folders, under addresses of the media scheme. */
+/** Defines what the window of a bake can read: four folders, through media addresses. */
 import { readFile, realpath } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import { isPathInside } from '#kit/path-inside.ts';
@@ -25,7 +25,7 @@ export function runUrl(run: RunFolder, path: string): string {
   return `${SCHEME}run/${segments.map(encodeURIComponent).join('/')}`;
 }
 
-/** Null for what could lead anywhere but one step down. */
+/** Returns null for a name that could lead anywhere except directly into the folder. */
 function nameOf(segment: string): string | null {
   try {
     const name = decodeURIComponent(segment);
@@ -35,7 +35,7 @@ function nameOf(segment: string): string | null {
   }
 }
 
-/** The path that an address stands for; null when the window may not read it. */
+/** Returns the path for an address, or null when the window may not read it. */
 export function stageRequestOk(url: string, { run, ...folders }: StageRoots): string | null {
   if (!url.startsWith(SCHEME)) return null;
   const [route = '', ...segments] = url.slice(SCHEME.length).split(/[?#]/)[0]!.split('/');
@@ -51,7 +51,8 @@ export function serveStage(roots: StageRoots): MediaHandler {
   async function read(url: string) {
     const path = stageRequestOk(url, roots);
     if (!path) return null;
-    // The other folders are the application's own. Out of a run's, a link might lead.
+    // Only files in a run's folder are checked for links that lead out of it. The other folders belong to the
+    // application.
     const isRunFile = url.startsWith(`${SCHEME}run/`);
     if (isRunFile && !isPathInside(await realpath(roots.run.workDir), await realpath(path))) return null;
     return { status: 200, headers: { 'Content-Type': contentTypeOf(path) }, body: await readFile(path) };

@@ -1,4 +1,4 @@
-/** The stage page in hidden windows. Every failure's message begins with its word. */
+/** Runs the stage page in hidden windows. The message of every error begins with a code word. */
 import { isAbsolute } from 'node:path';
 import { TimeLimitError, unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
 import type { Shell, Win } from '#platform/types.ts';
@@ -7,16 +7,20 @@ import type { StageAssets, StagePlan } from '../../photo-stage/plan/stage-plan.t
 import { type RunFolder, STAGE_URL, type StageFolders, serveStage, stageRequestOk } from './stage-routes.ts';
 
 /**
- * The limits only end what hangs: a stop or a dead window ends a bake at once. They are wide because the windows and
- * the encoder share the machine, the load includes the start of their browser, and one late step of thousands would
- * throw away the whole film. Both stay below the three minutes after which a call to the browser fails by itself.
+ * These limits only end operations that hang, because a stop or a crashed window ends a bake at once. They are
+ * generous, because the windows share the machine with the encoder, loading includes the start of the browser, and one
+ * late step out of thousands would lose the whole film. Both are below the three minutes after which a call to the
+ * browser fails by itself.
  */
 export const BUILD_LIMIT_MS = 170_000;
 export const FRAME_LIMIT_MS = 120_000;
 const RUN_ID = /^[A-Za-z0-9-]{1,80}$/;
-/** Five times as fast as a PNG, and 48 dB from it. */
+/** JPEG captures are five times as fast as PNG, with a difference of only 48 dB. */
 const CAPTURE = { format: 'jpeg', quality: 95 } as const;
-/** The first animation frame only begins to draw: a capture after it sometimes takes the picture before. */
+/**
+ * Waits for two animation frames. After the first one, drawing has only begun, and a capture may still contain the
+ * previous picture.
+ */
 const DRAWN =
   'new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(() => drawn(false))))';
 
@@ -34,15 +38,15 @@ export interface StageInput {
 
 export interface Stage {
   total: number;
-  /** Answers true, and doesn't wait for the drawing, when the frame equals that of the moment `before`. */
+  /** Returns true without waiting for the drawing when the frame equals that of the moment `before`. */
   seek(t: number, before?: number): Promise<boolean>;
   grab(): Promise<Uint8Array>;
-  /** The browser keeps decoded photos long after their scenes have gone. */
+  /** Frees decoded photos, which the browser would keep long after their scenes have ended. */
   forgetPhotos(): Promise<void>;
   evaluate(expression: string): Promise<unknown>;
 }
 
-/** Waits for work that heeds neither a signal nor a limit. */
+/** Adds a time limit and a signal to work that supports neither. */
 export async function within<Result>(
   step: string,
   limitMs: number,
@@ -59,7 +63,7 @@ async function openStage({ page }: Win, { plan, assets }: StageInput, signal: Ab
   const run = (step: string, limitMs: number, script: string) =>
     within(step, limitMs, signal, () =>
       page.run(script).catch((error: Error) => {
-        // The page's own message stands between the error's name and its stack.
+        // Keeps only the page's own message, without the error's name and stack.
         throw new Error(error.message.split('\n')[0]!.replace(/^Error: /, ''));
       }),
     );
@@ -83,8 +87,8 @@ async function openStage({ page }: Win, { plan, assets }: StageInput, signal: Ab
 }
 
 /**
- * Lends `work` the same stage in several windows, none of which outlives it. The signal that it gets also fires when
- * one of them dies, since a dead window never answers.
+ * Opens the same stage in several windows for `work`, and closes them afterwards. The signal passed to `work` also
+ * fires when a window crashes, because it would never answer.
  */
 export async function withStages<Result>(
   { createWindow, folders }: StagePlace,
@@ -116,7 +120,8 @@ export async function withStages<Result>(
     const stages = await Promise.all(windows.map((win) => openStage(win, input, ending.signal)));
     return await work(stages, ending.signal);
   } catch (error) {
-    // A command to a dying browser may fail before its end is told.
+    // A command to a crashing browser may fail before the crash is reported, so the crash is thrown instead if there
+    // was one.
     throw ending.signal.aborted ? ending.signal.reason : error;
   } finally {
     signal?.removeEventListener('abort', stop);

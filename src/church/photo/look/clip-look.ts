@@ -1,4 +1,4 @@
-/** The look at a clip: its motion, three stills and a small copy for the preview. */
+/** Examines a clip: its motion and three stills. Also makes a small copy for the preview. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { withPictureFilters } from '#scratch/intake/videos/video-input.ts';
@@ -20,11 +20,13 @@ import {
 import { measurePicture } from './measure-picture.ts';
 import { facesOf, motionSeries, sceneCuts } from './measures.ts';
 
-/** Of a longer clip only the beginning is seen. */
+/** Only this many seconds of a longer clip are examined. */
 const VIDEO_MAX_SECONDS = 600;
 const MOTION_SHORT_SIDE = 180;
 const PROXY_SHORT_SIDE = 360;
-/** Where faces are looked for, in shares of the seen length. The middle one is also the poster. */
+/**
+ * Places where faces are searched, in shares of the examined length. The middle one is also the clip's still picture.
+ */
 const STILLS_AT = [0.25, 0.5, 0.75];
 
 interface Clip extends ClipProbe {

@@ -17,14 +17,14 @@ const ENTRIES = [
   'format_tags=creation_time',
 ].join(':');
 
-/** The size is the one after the clip's rotation. */
+/** The size is that after the clip was turned. */
 export interface ClipProbe extends Size {
   duration: number;
   hasAudio: boolean;
   codec: unknown;
   takenAt: string | null;
   colours: PictureColours;
-  /** The filters that give it whole pictures of square pixels. */
+  /** Filters that convert the clip to whole frames with square pixels. */
   plain: string[];
 }
 

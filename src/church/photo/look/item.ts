@@ -1,11 +1,11 @@
-/** What the looks at a photo and at a clip share. */
+/** Functions for examining both photos and clips. */
 import { unlessAborted } from '#kit/time-limit.ts';
 import type { FaceSample } from '#vision/detect/face-sample.ts';
 import type { ChurchDeps } from '../../hub/church-deps.ts';
 import type { RefusalReason } from '../requests.ts';
 import type { PhotoTools } from '../tools.ts';
 
-/** Covers a film of 1080×1920 with its zooms. */
+/** Pixels. Large enough for a film of 1080×1920 with its zooms. */
 export const PHOTO_LONG_SIDE = 2160;
 export const FACE_SIDE = 640;
 
@@ -15,7 +15,7 @@ export interface LookSetting extends Pick<ChurchDeps, 'findFaces' | 'findPerson'
   signal: AbortSignal;
 }
 
-/** Ends the look at one file; the others go on. */
+/** Ends the examination of one file. The others continue. */
 export class Refused extends Error {
   override name = 'Refused';
   readonly reason: RefusalReason;
@@ -26,7 +26,7 @@ export class Refused extends Error {
   }
 }
 
-/** A finder that is missing or fails finds nothing. A stop doesn't wait for the finders' turn. */
+/** Returns no faces when the detector is missing or fails. A stop doesn't wait for the detector's queue. */
 export async function findFacesIn(
   jpegs: Buffer[],
   { findFaces, signal }: LookSetting,
@@ -35,11 +35,11 @@ export async function findFacesIn(
   return (await unlessAborted(found, signal)) ?? [];
 }
 
-/** Never enlarges. */
+/** Scales down to this size, but never enlarges. */
 export const fitInside = (side: number) =>
   `scale='min(${side},iw)':'min(${side},ih)':force_original_aspect_ratio=decrease`;
 
-/** `length` is an expression; the long side follows, and is even. */
+/** `length` is the short side, as a number or an ffmpeg expression. The long side is rounded to an even number. */
 export const shortSideAt = (length: number | string) =>
   `scale='if(lte(iw,ih),${length},-2)':'if(lte(iw,ih),-2,${length})'`;
 

@@ -1,4 +1,4 @@
-/** One run of ffmpeg makes a picture's upright copies and all that is measured on it. */
+/** Makes a picture's upright copies and all measurements in a single run of ffmpeg. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { exifTurnFilter } from '#geometry/exif-turn.ts';
@@ -18,11 +18,12 @@ import { dhashOf, lumaOf, personOf, SHARP_SIDE, sharpnessOf, toneOf } from './me
 
 const PHOTO_THUMB_SHORT_SIDE = 240;
 const PHOTO_PERSON_WIDTH = 256;
-/** Gives c·a + 255·(1 − a) in each channel. */
+/** Puts transparent parts on white: each channel becomes c·a + 255·(1 − a). */
 const FLATTEN_ON_WHITE = 'format=rgba,negate,premultiply=inplace=1,negate';
 /**
- * ffmpeg may end well with half a picture. Only a decoder's own lines count, since the log also tells names of files,
- * and only once it decodes: its first look at a whole picture may miss the end, too.
+ * ffmpeg may succeed with only half a picture, so its log is searched for decoding errors. Only lines of the decoder
+ * count, because others contain file names. Lines before decoding are ignored too, since ffmpeg may report an error
+ * there for an intact picture.
  */
 const DECODE_BROKEN =
   /^Stream mapping:[\s\S]*^(\[.+ @ \w+\] .*(EOI missing|overread|corrupt)|Error while decoding)/im;
@@ -30,7 +31,7 @@ const DECODE_BROKEN =
 interface Picture {
   source: string;
   demuxer: string;
-  /** Its EXIF orientation. */
+  /** EXIF orientation of the picture. */
   orientation: number;
   alpha: boolean;
 }
@@ -52,7 +53,7 @@ function shrinkArgs({ source, demuxer, orientation, alpha }: Picture, to: Output
   const raw = (pad: keyof Outputs) => ['-map', `[${pad}]`, '-frames:v', '1', '-f', 'rawvideo', to[pad]];
   return [
     ...['-hide_banner', '-nostats', '-v', 'info', '-xerror', '-y'],
-    // The graph turns the picture, and nothing else may.
+    // Automatic rotation is off, because the filter graph turns the picture.
     ...[
       '-noautorotate',
       '-err_detect',
@@ -81,7 +82,7 @@ async function personIn(rgba: Buffer, { findPerson, signal }: LookSetting) {
   return personOf(await unlessAborted(found, signal), PHOTO_PERSON_WIDTH, height);
 }
 
-/** Leaves the large and the small copy in the run's folder, and after a failure nothing. */
+/** Writes a large and a small copy into the run's folder. After a failure no files remain. */
 export async function measurePicture(picture: Picture, number: string, setting: LookSetting) {
   const { tools, workDir, signal } = setting;
   const pathOf = (name: string, extension: string) => join(workDir, `${name}-${number}.${extension}`);

@@ -1,23 +1,25 @@
-/** From statistics, small grey pictures and the finders' answers to facts. What is malformed gives a value that moves nothing. */
+/**
+ * Computes facts from statistics, small grey pictures and the results of detectors. Invalid input gives neutral values.
+ */
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp, median, roundTo } from '#shared/numbers.ts';
 import type { Point } from '#shared/render/caption-types.ts';
 import type { FaceSample } from '#vision/detect/face-sample.ts';
 import { type PhotoLook, ZERO_HASH } from '../../photo-stage/plan/photo-look.ts';
 
-/** The length of (128, 128). */
+/** Length of the vector (128, 128), which is the largest saturation. */
 const SAT_FULL = 181;
 const NO_TONE = { u: 0, v: 0, sat: 0.3 };
 export const SHARP_SIDE = 64;
-/** The variance of the Laplacian that counts as fully sharp. */
+/** Variance of the Laplacian at which a picture counts as fully sharp. */
 const SHARP_FULL = 1500;
 const PERSON_ON = 128;
 const PERSON_MIN_SHARE = 0.01;
-/** The difference in luma between two frames that counts as the most motion. */
+/** Difference in brightness between two frames that counts as the strongest motion. */
 const MOTION_FULL = 64;
 const CUT_SPAN = 8;
 const CUT_RATIO = 4;
-/** Below this it is the tremor of an almost still clip. */
+/** Smaller changes are camera shake in an almost still clip and no scene changes. */
 const CUT_FLOOR = 0.1;
 
 const share = (value: number, decimals = 4) => roundTo(clamp(value, 0, 1), decimals);
@@ -42,7 +44,7 @@ export function toneOf(log: string): PhotoLook['tone'] {
 export const motionSeries = (log: string) =>
   statistics(log, 'YDIF').map((value) => share(value / MOTION_FULL));
 
-/** The seconds at which a series leaps out of its neighbours. */
+/** Returns the seconds at which a value differs strongly from its neighbours. */
 export function sceneCuts(series: readonly number[], fps: number): number[] {
   return series.flatMap((value, at) => {
     const around = [
@@ -69,7 +71,7 @@ export function sharpnessOf(grey: Uint8Array): number {
   return share((squares / count - (sum / count) ** 2) / SHARP_FULL);
 }
 
-/** Of a picture 9 wide and 8 high: a bit for each pixel that is brighter than its right neighbour. */
+/** Computes a hash from a picture of 9×8 pixels: one bit for each pixel that is brighter than the one to its right. */
 export function dhashOf(grey: Uint8Array): string {
   if (grey.length < 72) return ZERO_HASH;
   const rows = Buffer.alloc(8).map((_, row) => {
@@ -80,7 +82,7 @@ export function dhashOf(grey: Uint8Array): string {
   return Buffer.from(rows).toString('hex');
 }
 
-/** The parts of the boxes that lie inside the picture. */
+/** Returns the parts of the boxes that lie inside the picture. */
 export function facesOf(answer: FaceSample | null | undefined): Box[] {
   return (answer?.faces ?? []).flatMap(({ x, y, w, h }) => {
     if (![x, y, w, h].every(Number.isFinite)) return [];
@@ -92,7 +94,7 @@ export function facesOf(answer: FaceSample | null | undefined): Box[] {
   });
 }
 
-/** The mask's centre of weight. */
+/** Returns the centre of gravity of the person's mask. */
 export function personOf(mask: Uint8Array | null, width: number, height: number): Point | null {
   const pixels = width * height;
   if (!mask || !(width > 0 && height > 0) || mask.length < pixels) return null;

@@ -55,7 +55,7 @@ test('photos come in upright and on white, and what is refused takes no number a
   const grainy = await sharp({ create: { width: 300, height: 200, channels: 3, background: 'grey', noise } })
     .jpeg()
     .toBuffer();
-  // Its head alone says 12,000 × 10,001.
+  // This file only has a header that claims 12,000 × 10,001 pixels.
   const huge = Buffer.concat([grainy], 500_000);
   huge.writeUInt32BE(10_001 * 2 ** 16 + 12_000, huge.indexOf('ffc00011', 0, 'hex') + 5);
   const { photos, refused } = await look([
@@ -66,7 +66,7 @@ test('photos come in upright and on white, and what is refused takes no number a
     put('phone.heic', grainy),
     put('huge.jpg', huge),
     put('clear.png', await drawn(101, 61, '<rect width="40" height="61"/>').png().toBuffer()),
-    // Whole, though ffmpeg misses its end at first sight.
+    // The picture is intact, but ffmpeg reports a missing end when it first reads it.
     put(
       'flat.jpg',
       await sharp({ create: { width: 300, height: 400, channels: 3, background: '#c03020' } })

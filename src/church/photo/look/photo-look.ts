@@ -1,4 +1,4 @@
-/** Turns the files that the user brought into records, one after another. */
+/** Examines the user's files one after another and returns a record for each. */
 import { join } from 'node:path';
 import { exifOrientation } from '#media/image-orientation.ts';
 import { readDemuxer } from '#media/pictures/picture-heads.ts';
@@ -15,16 +15,16 @@ import { measurePicture } from './measure-picture.ts';
 import { facesOf } from './measures.ts';
 import { takenOf } from './taken.ts';
 
-/** A panorama passes. */
+/** Large enough for panoramas. */
 const PHOTO_MAX_PIXELS = 120_000_000;
 const PHOTO_HEAD_BYTES = 256 * 1024;
 const ALPHA_PIX_FMT = /^(rgba|bgra|argb|abgr|ya|yuva|gbrap|pal8)/;
 
 export interface LookInput extends LookSetting {
-  /** Each has the extension of a photo or a clip. */
+  /** Each path has the extension of a supported photo or clip. */
   files: readonly string[];
   firstNumber: number;
-  /** Hears how many files are done with. */
+  /** Receives the number of finished files. */
   onProgress(done: number): void;
 }
 
@@ -72,7 +72,7 @@ async function lookPhoto(file: string, number: string, setting: LookSetting) {
   }
 }
 
-/** Fails only on a stop and on a full disk, which is no fault of a file. A refused file takes no number. */
+/** Rejects only after a stop and on a full disk, which is no fault of a file. A refused file gets no number. */
 export async function lookPhotos(input: LookInput): Promise<{ photos: PhotoLook[]; refused: Refusal[] }> {
   const photos: PhotoLook[] = [];
   const refused: Refusal[] = [];
@@ -94,7 +94,7 @@ export async function lookPhotos(input: LookInput): Promise<{ photos: PhotoLook[
     input.signal.throwIfAborted();
     input.onProgress(photos.length + refused.length);
   }
-  // All at once, since each call starts a detector.
+  // Faces are searched in all photos at once, because each call starts a detector.
   const found = facePictures.size > 0 ? await findFacesIn([...facePictures.values()], input) : [];
   for (const [index, look] of [...facePictures.keys()].entries()) look.faces = facesOf(found[index]);
   return { photos, refused };

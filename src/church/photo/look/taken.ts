@@ -1,13 +1,13 @@
-/** When a photo or a clip was taken. A date is never made up. */
+/** Reads when a photo or clip was taken. Missing dates are never guessed. */
 import { exifIn } from '#media/image-orientation.ts';
 
 const EXIF_LIST_TAG = 0x8769;
 const DATE_TIME_ORIGINAL_TAG = 0x9003;
 const ASCII = 2;
-/** Cameras whose clock was never set write a year before this. */
+/** Cameras whose clock was never set report a year before this. */
 const FIRST_CLIP_YEAR = 1990;
 
-/** "YYYY:MM:DD HH:MM:SS", if the camera kept to the form. */
+/** Returns "YYYY:MM:DD HH:MM:SS" if the camera used this format. */
 function exifStampOf(head: Buffer): string {
   try {
     const exif = exifIn(head);
@@ -21,7 +21,7 @@ function exifStampOf(head: Buffer): string {
   }
 }
 
-/** From the first bytes of a JPEG. A sound date with an odd time gives the date alone. */
+/** Reads the first bytes of a JPEG. When the date is valid but the time isn't, only the date is returned. */
 export function takenOf(head: Buffer): { taken: string | null; takenAt: string | null } {
   const stamp = exifStampOf(head);
   const [date, year] = /^(\d{4}):(?:0[1-9]|1[0-2]):(?:0[1-9]|[12]\d|3[01])/.exec(stamp) ?? [];
@@ -31,7 +31,7 @@ export function takenOf(head: Buffer): { taken: string | null; takenAt: string |
   return { taken, takenAt: time ? `${taken}T${time}` : null };
 }
 
-/** A container's creation time as local YYYY-MM-DDTHH:MM. */
+/** Converts a video file's creation time to local time as YYYY-MM-DDTHH:MM. */
 export function takenAtOfCreation(text: unknown): string | null {
   const time = new Date(typeof text === 'string' ? text : '');
   if (!(time.getFullYear() >= FIRST_CLIP_YEAR)) return null;

@@ -4,7 +4,10 @@ import { runUrl } from '../host/stage-routes.ts';
 import type { PhotoRun } from '../photo-runs.ts';
 import { FRAME_PATTERN, type FrameSet, type FrameWish } from './frame-sets.ts';
 
-/** A checked plan as the stage gets it, with its pictures. A clip's second and later frame sets get keys of their own. */
+/**
+ * Returns a checked plan with its pictures for the stage. When a clip has several sets of frames, the later ones get
+ * their own keys.
+ */
 export async function bakeCopyOf(
   checked: StagePlan,
   run: PhotoRun,
@@ -13,7 +16,7 @@ export async function bakeCopyOf(
   const plan = structuredClone(checked);
   const assets: StageAssets = {};
   const setsOfFile = new Map<string, string[]>();
-  // A cell that stands in the plan twice arrives as one record.
+  // A cell that is used twice in the plan is a single object, so it is processed once.
   for (const cell of new Set(plan.scenes.flatMap(({ media }) => media))) {
     const file = cell.id;
     if (cell.kind === 'photo') {

@@ -1,4 +1,4 @@
-/** A span of a clip as numbered pictures, which the stage shows in the clip's place. */
+/** Converts a part of a clip to numbered pictures, which the stage shows instead of the clip. */
 import { createHash } from 'node:crypto';
 import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -13,14 +13,14 @@ import { type PhotoTools, QUIETLY, timeoutFor } from '../tools.ts';
 
 export const FRAME_PATTERN = 'f-%04d.jpg';
 const FRAME_NAME = /^f-\d{4,}\.jpg$/;
-/** Written last: a folder without it is no set. */
+/** This file is written last. A folder without it is incomplete. */
 const READY = 'ready.json';
 /**
- * A span begins between two frames of the clip. Half way between them, their rounded times would fall now on one side
- * and now on the other, so the first is moved to the start, unless the clip's frames lie far apart.
+ * A part usually begins between two frames of the clip, so rounding could assign frames inconsistently. The first frame
+ * is therefore moved to the start, unless the clip's frames are far apart.
  */
 const EVEN_FRAMES = `setpts='PTS-if(lt(STARTT,0.05),STARTPTS,0)',fps=${STAGE_FPS}:start_time=0`;
-/** So much more is read, lest the last frame be missing. */
+/** Additional seconds to read, so that the last frame isn't missed. */
 const SPARE_SECONDS = 0.1;
 
 export interface FrameWish extends ClipSpan, Size {
@@ -30,7 +30,7 @@ export interface FrameWish extends ClipSpan, Size {
 export interface FrameSet {
   dir: string;
   count: number;
-  /** False when the run had it already. */
+  /** False when the run already had these frames. */
   isNew: boolean;
 }
 
@@ -40,7 +40,7 @@ interface FrameSetting {
   signal: AbortSignal;
 }
 
-/** Answers how many there are. */
+/** Returns the number of frames. */
 async function extractFrames(wish: FrameWish, dir: string, { tools, signal }: FrameSetting): Promise<number> {
   const { file, start, seconds, width, height } = wish;
   const { colours, plain } = await probeClip(file, tools, signal);
@@ -50,7 +50,7 @@ async function extractFrames(wish: FrameWish, dir: string, { tools, signal }: Fr
       ...[...QUIETLY, '-ss', fixedText(start, 3), '-t', fixedText(seconds + SPARE_SECONDS, 3), '-i', file],
       ...['-map', '0:V:0', '-vf', `${filters},format=yuvj420p`, '-q:v', '3', '-start_number', '1'],
       ...['-frames:v', `${Math.max(1, Math.round(seconds * STAGE_FPS))}`],
-      // ffmpeg reads a "%" anywhere in the path as a part of the pattern.
+      // A "%" in the folder's name is doubled, because ffmpeg would read it as part of the pattern.
       join(dir.replaceAll('%', '%%'), FRAME_PATTERN),
     ];
     return tools.ffmpeg(args, { signal, timeoutMs: timeoutFor(seconds) });
@@ -58,7 +58,7 @@ async function extractFrames(wish: FrameWish, dir: string, { tools, signal }: Fr
   return (await readdir(dir)).filter((name) => FRAME_NAME.test(name)).length;
 }
 
-/** Finds the set in the run's folder or makes it there. A failure leaves nothing. */
+/** Finds the frames in the run's folder or creates them. After a failure no files remain. */
 export async function frameSetFor(wish: FrameWish, setting: FrameSetting): Promise<FrameSet> {
   const { file, start, seconds, width, height } = wish;
   const named = JSON.stringify([file, roundTo(start, 3), roundTo(seconds, 3), width, height]);

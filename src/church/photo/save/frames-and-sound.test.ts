@@ -24,7 +24,7 @@ test.each([
 
 test.each([
   ['clip.mp4', []],
-  // Its times are whole milliseconds.
+  // The timestamps in this format are whole milliseconds.
   ['clip.webm', ['-c:v', 'libvpx', '-deadline', 'realtime', '-threads', '1']],
 ])('a span of %s that begins between two frames has no gap and no repeat', async (name, output) => {
   const workDir = testFolder();
@@ -60,7 +60,7 @@ test('clip sounds lie at their moments over ducked music, and the sound is as lo
     return join(dir, name);
   };
   const video = made('stage.mp4', 'color=s=16x16:r=30:d=4');
-  // The voice is on the left alone, so the right tells how loud the music is.
+  // The voice is only in the left channel, so the right one shows how loud the music is.
   const voice = made('voice.mov', "aevalsrc='0.7*sin(2*PI*400*t)|0':d=2:s=48000");
   const music = made('music.wav', "aevalsrc='0|0.8*sin(2*PI*200*t)':d=1.5");
   async function mix(more: Pick<MixInput, 'clips' | 'music'>) {

@@ -1,4 +1,7 @@
-/** What the log hears of a failed save: never a program's own text, which may name the user's files. */
+/**
+ * Writes the log line for a failed save. It never contains a program's output, which may include names of the user's
+ * files.
+ */
 import { TimeLimitError } from '#kit/time-limit.ts';
 import { isDiskFull } from '../tools.ts';
 

@@ -1,4 +1,4 @@
-/** From a plan to a video in the source library. */
+/** Turns a plan into a video in the source library. */
 import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -27,13 +27,13 @@ export type SaveDeps = Pick<
   'log' | 'keepAwake' | 'heavyLock' | 'bgmReady' | 'persistMoved' | 'videoPayload'
 >;
 
-/** By the bake's word. */
+/** Causes by the bake's code word. */
 const CAUSES = new Map<string, 'disk-full' | 'window-gone'>([
   ['disk-full', 'disk-full'],
   ['render-gone', 'window-gone'],
 ]);
 
-/** One save on its way. */
+/** State of a save in progress. */
 interface Save {
   run: PhotoRun;
   plan: StagePlan;
@@ -41,7 +41,7 @@ interface Save {
   signal: AbortSignal;
   tell(progress: PhotoProgress): void;
   step: SaveStep;
-  /** The folders of the frame sets that it has made. */
+  /** Folders of the frames that this save has created. */
   newSets: string[];
 }
 
@@ -50,7 +50,10 @@ const outputsOf = ({ workDir }: PhotoRun) => ({
   mixed: join(workDir, 'stage-sound.mp4'),
 });
 
-/** A photo is baked from the run's copy, but frames and sound are taken from the clip itself. */
+/**
+ * Photos are baked from the run's copy, but a clip's frames and sound come from the original file, which must still
+ * exist.
+ */
 async function missingOf(used: { id: string }[], run: PhotoRun): Promise<PhotoFailure | null> {
   const missing: string[] = [];
   for (const file of new Set(used.map(({ id }) => id))) {
@@ -66,10 +69,12 @@ export function createPhotoSave(
   tools: PhotoTools,
   host: Pick<StageHost, 'bake'>,
 ) {
-  /** The stored videos that a save has placed anew, by the token that takes each back. */
+  /** Videos that a save has added to the library, by the token with which they can be removed again. */
   const dropTokens = new Map<string, string>();
 
-  /** A stop doesn't wait for the turn. Work that has begun ends by itself, so that it has tidied up. */
+  /**
+   * A stop ends the wait for the lock at once. Work that has begun is always awaited, so that it can remove its files.
+   */
   const lockUnlessAborted = <Result>(signal: AbortSignal, work: () => Promise<Result>) =>
     new Promise<Result>((resolve, reject) => {
       signal.throwIfAborted();
@@ -107,7 +112,7 @@ export function createPhotoSave(
     }
     if (!plan.sound?.length) return { ok: true, path: baked, musicBaked: false };
 
-    // A bake takes minutes, and the mix would take a clip that is gone by now for one without sound.
+    // The bake takes minutes. If a clip was deleted meanwhile, the mix would treat it as one without sound.
     const missing = await missingOf(plan.sound, run);
     if (missing) return missing;
     save.step = 'join';
@@ -122,7 +127,7 @@ export function createPhotoSave(
     const stored = await deps.persistMoved(path);
     const video = await deps.videoPayload(stored);
     if (stored.reused) {
-      // Another project may hold this copy now.
+      // Another project may now use this copy, so it must not be removed any more.
       for (const [token, held] of dropTokens) if (held === stored.filePath) dropTokens.delete(token);
       return { video };
     }
@@ -151,7 +156,7 @@ export function createPhotoSave(
           if (!film.ok) return film;
           save.step = 'store';
           const stored = await store(film.path);
-          // Only a save that came through leaves its frame sets to the next.
+          // The frames are kept for the next save only when this one succeeded.
           save.newSets = [];
           return { ok: true as const, musicBaked: film.musicBaked, ...stored };
         } catch (error) {

@@ -1,4 +1,4 @@
-/** Lays the clips' own sound and the music under a baked film, whose picture is copied. */
+/** Adds the clips' sound and the music to a baked film. The picture is copied without encoding. */
 import { basename } from 'node:path';
 import { getBgmFadeSeconds, MIX_TAIL_PAD_SECONDS } from '#audio/audio-graph.ts';
 import { mixAll } from '#audio/mix-all.ts';
@@ -10,18 +10,18 @@ import { type PhotoTools, QUIETLY, timeoutFor } from '../tools.ts';
 
 const SOUND_FADE = 0.15;
 const SHORTEST_SOUND = 0.05;
-/** The editor's highest level of music. */
+/** The highest volume of music in the editor. */
 const MUSIC_BED_VOLUME = 0.35;
-/** Sound that begins after its picture keeps its place. */
+/** Sound that begins later than the picture stays in sync. */
 const IN_ITS_PLACE = 'aresample=48000:async=1:first_pts=0';
 const SOUND_FORMAT = 'aformat=sample_fmts=fltp:sample_rates=48000:channel_layouts=stereo';
-/** Neither levels nor delays the sound. */
+/** Limits peaks without changing the volume or delaying the sound. */
 const LIMIT = 'alimiter=limit=0.95:level=0:latency=1';
 const DUCK = 'sidechaincompress=threshold=0.03:ratio=6:attack=20:release=400';
 
 export interface MixInput {
   video: string;
-  /** Each `id` is the clip's path. */
+  /** Each `id` is the path of the clip. */
   clips: readonly StageSound[];
   music: string | null;
   out: string;
@@ -47,7 +47,7 @@ function mixArgs({ video, clips, music, out }: MixInput, duration: number): stri
   }
   const looped = music ? loopedMusic(music, loopSeconds(basename(music), duration)) : null;
   if (looped) {
-    // As the editor fades the music that a project adds: it must not break off at the film's end.
+    // The music fades out like music in the editor, so that it doesn't stop abruptly.
     const fade = getBgmFadeSeconds(duration, true);
     const fades = `afade=t=in:d=${fixed(fade)},afade=t=out:st=${fixed(duration - fade)}:d=${fixed(fade)}`;
     graph.push(
@@ -57,7 +57,8 @@ function mixArgs({ video, clips, music, out }: MixInput, duration: number): stri
 
   let sound = 'anullsrc=r=48000:cl=stereo';
   if (music && clips.length > 0) {
-    // The ducking ends with the first of its inputs, and drops what it holds of the other: its key lasts longer.
+    // The ducking filter ends with its first ended input and drops buffered sound of the other. So the voice that
+    // controls it is extended.
     graph.push('[voice]asplit[said][key]', `[key]apad=pad_dur=${MIX_TAIL_PAD_SECONDS}[longer]`);
     graph.push(`[bed][longer]${DUCK}[ducked]`);
     sound = `[ducked][said]amix=inputs=2:duration=first:normalize=0,${LIMIT}`;
@@ -74,12 +75,12 @@ function mixArgs({ video, clips, music, out }: MixInput, duration: number): stri
   ];
 }
 
-/** From what ffmpeg tells of an input before it fails for lack of an output. */
+/** Reads the facts that ffmpeg prints about an input. ffmpeg then exits with an error, because it has no output. */
 async function headOf(file: string, tools: PhotoTools, signal: AbortSignal) {
   const { stderr = '' } = await tools
     .ffmpeg(['-hide_banner', '-i', file], { signal, timeoutMs: timeoutFor(0) })
     .catch((error) => {
-      // A run that told nothing must not pass for a clip without sound.
+      // If ffmpeg printed nothing, the clip must not be treated as one without sound.
       if (error instanceof ProcessFailure && error.code !== undefined) return error;
       throw error;
     });
@@ -90,7 +91,7 @@ async function headOf(file: string, tools: PhotoTools, signal: AbortSignal) {
   };
 }
 
-/** Clips and music without sound are left out. Answers whether the music is in the result. */
+/** Leaves out clips and music without sound. Returns whether the result contains the music. */
 export async function mixSound(
   input: MixInput,
   tools: PhotoTools,

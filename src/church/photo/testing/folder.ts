@@ -6,7 +6,10 @@ import { createPhotoTools } from '../tools.ts';
 
 export const tools = createPhotoTools({ ffmpegPath: () => 'ffmpeg', ffprobePath: () => 'ffprobe' });
 
-/** Lives as long as the test. Its name has what ffmpeg could take for a pattern, and a reader of logs for a complaint. */
+/**
+ * Creates a folder for the duration of the test. Its name contains characters that ffmpeg could read as a pattern, and
+ * words that could look like an error in a log.
+ */
 export function testFolder(): string {
   const dir = mkdtempSync(join(tmpdir(), 'corrupt %d '));
   onTestFinished(() => rmSync(dir, { recursive: true, force: true }));

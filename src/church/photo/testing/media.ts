@@ -1,12 +1,12 @@
-/** Small photos and clips for tests and benchmarks, and what a film has made of them. */
+/** Makes small photos and clips for tests and benchmarks, and measures films made from them. */
 import sharp from 'sharp';
 import { ffmpeg } from '#render/testing/flash-and-beep.ts';
 
-/** The frames of `numberedClip` in which its sound begins a beep. */
+/** Number of frames in `numberedClip` between the starts of two beeps. */
 export const BEEP_EVERY = 30;
 const BITS = 10;
 
-/** Each frame shows its number as upright bars, and a beep begins with every thirtieth. */
+/** Each frame shows its number as vertical bars. A beep starts at every thirtieth frame. */
 export function numberedClip(path: string, seconds: number, ...output: string[]): string {
   const bars = `color=s=${BITS}x2:r=30:d=${seconds},format=gray,geq=lum='255*bitand(1,floor(N/pow(2,X)))'`;
   const beeps = `aevalsrc='0.5*sin(2*PI*880*t)*lt(mod(t,1),0.2)':s=48000:d=${seconds}`;
@@ -17,7 +17,7 @@ export function numberedClip(path: string, seconds: number, ...output: string[])
   return path;
 }
 
-/** The numbers in the frames of a film, or of a pattern of pictures, that such a clip fills from side to side. */
+/** Reads the frame numbers from a film or a series of pictures that such a clip fills from side to side. */
 export function numbersOf(path: string): number[] {
   const strip = `crop=iw:4:0:ih/2,scale=${BITS}:1:flags=area,format=gray`;
   const bars = ffmpeg('-i', path, '-vf', strip, '-fps_mode', 'passthrough', '-f', 'rawvideo', '-');
@@ -28,7 +28,7 @@ export function numbersOf(path: string): number[] {
   );
 }
 
-/** Red, green and blue around a point of a film's frame, as its tags say. */
+/** Returns red, green and blue at a point of a film's frame, converted as the film's colour tags state. */
 export const colourAt = (path: string, x: number, y: number, second = 0) => [
   ...ffmpeg(
     ...[...(second ? ['-ss', `${second}`] : []), '-i', path, '-frames:v', '1'],
@@ -40,11 +40,11 @@ export const colourAt = (path: string, x: number, y: number, second = 0) => [
   ),
 ];
 
-/** By how much two colours differ in the channel where they differ most. */
+/** Returns the largest difference between two colours in any channel. */
 export const apart = (one: readonly number[], other: readonly number[]) =>
   Math.max(...other.map((value, channel) => Math.abs(value - one[channel]!)));
 
-/** As a browser reads the picture. */
+/** Reads the pixel as a browser would show it. */
 export const pixelOf = async (picture: string | Uint8Array, left: number, top: number) => [
   ...(await sharp(picture).extract({ left, top, width: 1, height: 1 }).raw().toBuffer()),
 ];

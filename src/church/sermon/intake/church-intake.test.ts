@@ -133,7 +133,7 @@ test('what can not be taken says why', async () => {
 
 test('a running conversion refuses a second one, and leaves nothing when it is stopped', async () => {
   const { intake, prepare, steps, told, left } = setUp({
-    // At the playing speed, so that it still runs.
+    // Runs at playing speed, so that the conversion is still running when it is stopped.
     runFfmpeg: (args, options) => runProcess('ffmpeg', ['-re', '-stream_loop', '-1', ...args], options),
   });
   expect(intake.cancel()).toBe(false);

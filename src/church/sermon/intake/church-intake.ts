@@ -1,6 +1,6 @@
 /**
- * A sound recording or a broadcast file becomes one MP4 in the source library, at the moment it is brought in. All that
- * follows sees an ordinary video. One conversion runs at a time.
+ * Converts sound recordings and broadcast files to MP4 when they are added to the source library. All later steps then
+ * work with an ordinary video. One conversion runs at a time.
  */
 import { randomBytes } from 'node:crypto';
 import { mkdir, readdir, realpath, rm, stat } from 'node:fs/promises';
@@ -28,10 +28,10 @@ import {
   transcodeArgs,
 } from './intake-plan.ts';
 
-/** So many times the input's size must be free. */
+/** The free disk space must be at least this many times the size of the input. */
 const SPACE_FACTOR = { remux: 1.1, transcode: 1.5 };
 const AUDIO_BYTES_PER_SECOND = 65_536;
-/** On Windows an ffmpeg that was just killed holds its file for a moment. */
+/** On Windows, an ffmpeg that was just killed keeps its file open for a moment. */
 const REMOVAL = { recursive: true, force: true, maxRetries: 5, retryDelay: 200 };
 
 export type IntakeServices = Pick<
@@ -46,13 +46,13 @@ export type IntakeServices = Pick<
 > & { freeBytes?: typeof freeBytesOf };
 
 interface Prepared {
-  /** The file to use from now on. */
+  /** Path of the file to use from now on. */
   path: string;
-  /** As the user knows the file. */
+  /** File name as the user knows it. */
   name: string;
-  /** The way that it really took. */
+  /** The kind of conversion that was finally used. */
   kind: ConversionKind | 'as-is';
-  /** An earlier conversion was handed out again. */
+  /** True when an earlier conversion was reused. */
   reused: boolean;
 }
 
@@ -78,7 +78,7 @@ export function createChurchIntake(deps: IntakeServices) {
   const image = join(deps.shippedAssetsDir, 'canvas-backgrounds', `${INTAKE_STILL.backdrop}.png`);
   const cache = createIntakeCache(join(deps.userDataDir, 'church-intake.json'));
   const removeDir = (dir: string) => rm(dir, REMOVAL).catch(() => {});
-  // The temporary root is also that of a run on another user-data folder, which may be converting.
+  // Another instance with its own user data may share this temporary folder and be converting, so its files stay.
   const isLeftOver = (name: string) => !/^\d+-/.test(name) || !isProcessAlive(Number.parseInt(name, 10));
   const swept = readdir(tempDir).then(
     (names) => Promise.all(names.filter(isLeftOver).map((name) => removeDir(join(tempDir, name)))),
@@ -99,7 +99,10 @@ export function createChurchIntake(deps: IntakeServices) {
       () => null,
     );
 
-  /** Whether it left a film. A full disk and a stop reject: no other way would do better. */
+  /**
+   * Runs one conversion and returns whether it produced a video. Throws when the disk is full or the user cancelled,
+   * since another conversion would fail as well.
+   */
   async function step(kind: ConversionKind, args: string[], job: Job, { signal, send }: Run) {
     const { durationSeconds } = job.facts;
     const needed =
@@ -178,7 +181,7 @@ export function createChurchIntake(deps: IntakeServices) {
   }
 
   return {
-    /** Rejects with an `IntakeFailure`, or with the error of a file that could not be stored. */
+    /** Rejects with an `IntakeFailure`, or with another error when the file could not be stored. */
     async prepare(filePath: string, options: { send?: Run['send'] } = {}): Promise<Prepared> {
       const kind = intakeKind(filePath);
       if (kind === 'unsupported') throw new IntakeFailure('intake-unsupported');
@@ -188,7 +191,7 @@ export function createChurchIntake(deps: IntakeServices) {
         try {
           options.send?.(progress);
         } catch {
-          // The window is closing.
+          // Sending the progress fails when the window is closing, which doesn't matter.
         }
       };
       const stop = new AbortController();
@@ -206,7 +209,7 @@ export function createChurchIntake(deps: IntakeServices) {
       }
     },
 
-    /** Whether a running conversion was told to stop. It tidies up by itself. */
+    /** Returns whether a running conversion was told to stop. It removes its files itself. */
     cancel(): boolean {
       if (!current || current.stop.signal.aborted) return false;
       current.stop.abort();

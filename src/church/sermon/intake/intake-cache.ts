@@ -1,17 +1,17 @@
-// Which files were converted already, so that bringing one again costs nothing. It never fails.
+// Remembers which files were already converted, so that adding one again takes no time. It never throws.
 import { createHash } from 'node:crypto';
 import { fileSize } from '#kit/file-facts.ts';
 import { createJsonStore } from '#kit/json-store.ts';
 import { integer, listOf, oneOf, recordOf, text } from '#shared/project/fields.ts';
 import type { ConversionKind } from '../requests.ts';
 
-/** Changes with the way of converting, so that no older conversion is reused. */
+/** Must be changed together with the conversion, so that no older result is reused. */
 const INTAKE_VERSION = 'church-intake-v2';
 const INTAKE_CACHE_MAX = 30;
 
 interface CacheRow {
   key: string;
-  /** In the source library. */
+  /** Path in the source library. */
   path: string;
   kind: ConversionKind;
   size: number;
@@ -37,7 +37,7 @@ export function createIntakeCache(filePath: string) {
     toJson: (entries) => ({ version: 1, entries }),
   });
   return {
-    /** Only while its file is still the one that was made. */
+    /** Returns an entry only when its file is unchanged since the conversion. */
     async find(key: string): Promise<CacheRow | null> {
       const read = await store.read().catch(() => null);
       const row = read?.state.find((each) => each.key === key);

@@ -5,7 +5,10 @@ import type { ChurchStep } from '../../hub/church-ipc.ts';
 import type { ChurchIntake } from './church-intake.ts';
 import { pickFilters } from './intake-kinds.ts';
 
-/** Converts and stores a file while the asking page hears how far it is. Null for one that needs no conversion. */
+/**
+ * Converts and stores a file, and reports the progress to the page that asked. Returns null for a file that needs no
+ * conversion.
+ */
 export async function prepareFor(
   intake: ChurchIntake,
   filePath: string,

@@ -1,4 +1,4 @@
-// Which files the church edition converts on their way in, and what it says when it can't. For core and page.
+// Lists the files that the church edition converts, and the messages for failures. Shared by core and page.
 import type { FileFilter } from '#platform/types.ts';
 import { extensionOf, VIDEO_EXTENSIONS } from '#shared/limits.ts';
 

@@ -1,15 +1,17 @@
-// How a recording becomes an MP4 that the editor plays, and what that asks of ffmpeg.
+// Decides how a recording is converted to an MP4 that the editor can play, and builds the ffmpeg arguments.
 import { FILM_COLOURS, type PictureColours, pictureColours } from '#media/ffmpeg/picture-colours.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import type { ConversionKind } from '../requests.ts';
 
 export const INTAKE_STILL = { width: 720, height: 1280, fps: 2, gop: 20, backdrop: 'cross-hill' } as const;
-/** The picture stands higher by so many pixels, and its dark ground goes on below: captions have that behind them. */
+/**
+ * The picture is moved up by this many pixels, and its dark background is extended below, so that captions stand on it.
+ */
 const RAISED = { by: 256, ground: '0x1C1326' };
 const MAX_LONG_SIDE = 1920;
 const INTERLACED: readonly unknown[] = ['tt', 'bb', 'tb', 'bt'];
-/** What the page plays as it is. */
+/** Pixel formats that the page can play without encoding. */
 const REMUX_PIX = new Map([
   ['h264', ['yuv420p', 'yuvj420p']],
   ['hevc', ['yuv420p', 'yuvj420p', 'yuv420p10le']],
@@ -28,7 +30,7 @@ interface ProbedVideo {
 export interface ProbeFacts {
   video: ProbedVideo | null;
   audio: { codec: string } | null;
-  /** 0 where it is unknown. */
+  /** 0 when the length is unknown. */
   durationSeconds: number;
 }
 
@@ -42,7 +44,7 @@ export function readProbe(json: unknown): ProbeFacts | null {
   const root = asRecord(json);
   if (!root) return null;
   const streams = (Array.isArray(root.streams) ? root.streams : []).map(asRecord);
-  // The cover of a sound file is no video.
+  // The cover picture of a sound file doesn't count as a video.
   const video = streams.find(
     (stream) => stream?.codec_type === 'video' && asRecord(stream.disposition)?.attached_pic !== 1,
   );
@@ -86,8 +88,8 @@ const FAST_START = ['-movflags', '+faststart'];
 const sound = (isCopied: boolean) => (isCopied ? ['-c:a', 'copy'] : ['-c:a', 'aac', '-b:a', '192k']);
 
 /**
- * Reads a sound to its end and tells how long it is: the length guessed for an MP3 without a header can be short, and
- * would cut off the sermon's end.
+ * Measures a sound by reading it completely. The estimated length of an MP3 without a header can be too short, which
+ * would cut off the end of the sermon.
  */
 export const soundLengthArgs = (src: string) => [
   ...[...HEAD, '-i', src, '-map', '0:a:0', '-c', 'copy', '-f', 'null', '-'],
@@ -96,7 +98,7 @@ export const soundLengthArgs = (src: string) => [
 interface SoundStill {
   image: string;
   audio: string;
-  /** Of the sound. */
+  /** Length of the sound. */
   seconds: number;
   out: string;
   audioCopy: boolean;
@@ -104,9 +106,9 @@ interface SoundStill {
 
 export function audioStillArgs(job: SoundStill) {
   const { width, height, fps, gop } = INTAKE_STILL;
-  // The encoder adds a moment to the sound, which never outlasts the picture.
+  // The encoder makes the sound slightly longer, and it must not be longer than the picture.
   const frames = Math.ceil((job.seconds + 0.1) * fps);
-  // The picture is scaled and converted once; `loop` repeats the result.
+  // The picture is scaled and converted once, and `loop` repeats the result.
   const filters = [
     `scale=${width}:${height}`,
     `crop=${width}:${height - RAISED.by}:0:${RAISED.by}`,
@@ -138,13 +140,13 @@ interface Transcode {
   deinterlace: boolean;
   width: number;
   height: number;
-  /** What `asFilmColours` answers for the source. */
+  /** The filters that `asFilmColours` returns for the source. */
   toFilm: string;
 }
 
 export function transcodeArgs({ src, out, deinterlace, width, height, toFilm }: Transcode) {
   const shrunk = width >= height ? `scale=${MAX_LONG_SIDE}:-2` : `scale=-2:${MAX_LONG_SIDE}`;
-  // x264 takes no odd side.
+  // x264 requires even sides.
   const even = 'crop=trunc(iw/2)*2:trunc(ih/2)*2:0:0';
   const filters = [deinterlace && 'yadif', Math.max(width, height) > MAX_LONG_SIDE ? shrunk : even, toFilm];
   return [

@@ -1,4 +1,4 @@
-// What is read out of a sermon link's information and captions, and where its stills are taken.
+// Reads a sermon link's information and captions, and chooses times for stills.
 import type { VideoInfo } from '#projects/downloads/yt-dlp.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
@@ -10,7 +10,7 @@ import { oneLine } from '../thumb-limits.ts';
 const DESCRIPTION_MAX = 5000;
 const CAPTIONS_MAX = 40_000;
 const [FRAMES_MIN, FRAMES_MAX] = [8, 48];
-/** Seconds at each end of a sermon, where greetings and songs are. */
+/** Seconds at each end of a sermon that are skipped, because they contain greetings and songs. */
 const FRAMES_EDGE = 30;
 
 export const isWebLink = (text: string) => /^https?:\/\//i.test(text);
@@ -31,7 +31,7 @@ export function metaOf(url: string, info: VideoInfo): SermonLinkMeta {
 const koreanNames = (tracks: unknown) =>
   Object.keys(asRecord(tracks) ?? {}).filter((name) => /^ko($|[-_])/i.test(name));
 
-/** Captions that a person uploaded go before the automatic ones. */
+/** Prefers captions uploaded by a person to automatic ones. */
 export function captionPlan(info: VideoInfo): CaptionPlan | null {
   const uploaded = koreanNames(info.subtitles).sort((one, other) => one.localeCompare(other));
   if (uploaded.length > 0) return { option: '--write-subs', languages: uploaded };

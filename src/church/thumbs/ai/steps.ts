@@ -1,14 +1,14 @@
-// What the page and the server say to each other for an AI thumbnail. The core passes it on unread.
+// Types of the page's requests to the server for an AI thumbnail. The core passes them on unread.
 import type { SermonLinkMeta } from '../requests.ts';
 import type { ThumbSize } from '../thumb-limits.ts';
 
 export interface ThumbSteps {
-  /** From the captions, or from the sound of a video that has none. */
+  /** Based on the captions, or on the sound of a video without captions. */
   info: {
     sent: { meta: SermonLinkMeta; captions?: string; audio?: { mime: string; base64: string } };
     answer: { title: string; scripture: string; preacher: string };
   };
-  /** Each still is a JPEG. The answer is the time of the best one. */
+  /** The stills are JPEGs. The answer is the time of the best one. */
   pick: { sent: { stills: { t: number; base64: string }[] }; answer: { t: number } };
   bg: {
     sent: { title: string; scripture: string; size: ThumbSize };

@@ -1,4 +1,4 @@
-// Gathers from a sermon's link what the server needs for a thumbnail: words, sound and stills.
+// Collects what the server needs for a thumbnail from a sermon's link: words, sound and stills.
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { eachLimit } from '#kit/each-limit.ts';
@@ -30,7 +30,7 @@ const LINKS_KEEP = 20;
 const BODY_MAX_BYTES = 4 * 1024 * 1024;
 const STEPS: readonly unknown[] = ['info', 'pick', 'bg'];
 
-/** Low bit rates first: they are enough for speech. */
+/** Low bit rates come first, because they are good enough for speech. */
 const AUDIO_FORMAT = '249/139/250/140/251/bestaudio[ext=m4a]/bestaudio';
 const VIDEO_FORMAT = 'bv*[height<=720][ext=mp4]/bv*[height<=720]/b[height<=720]';
 const OPUS = { mime: 'audio/ogg', name: 'sermon.ogg', args: ['-c:a', 'libopus', '-b:a', '16k', '-f', 'ogg'] };
@@ -51,7 +51,7 @@ export function createThumbAi(deps: ThumbAiServices, client: Pick<ChurchClient, 
   const links = new RecentMap<string, { link: string; at: number }>(LINKS_KEEP);
   let opus: boolean | undefined;
 
-  /** Both answer what the program printed, and null when it failed. */
+  /** Returns the program's output, or null when it failed. */
   const printed = (run: Promise<{ stdout: string }>) => run.then(({ stdout }) => stdout).catch(() => null);
   const ytDlp = (args: string[]) => printed(deps.runYtDlp(['--no-playlist', ...args]));
   const ffmpeg = (args: string[], timeoutMs: number) =>
@@ -77,7 +77,7 @@ export function createThumbAi(deps: ThumbAiServices, client: Pick<ChurchClient, 
     return { link, cached: false };
   }
 
-  /** What ffmpeg wrote to its last argument; nothing when it failed. */
+  /** Returns the picture that ffmpeg wrote, or no bytes when it failed. */
   async function still(args: string[]): Promise<Buffer> {
     const hasRun = (await ffmpeg(args, FRAME_TIMEOUT_MS)) !== null;
     return (hasRun && (await readFile(args.at(-1)!).catch(() => null))) || Buffer.alloc(0);
@@ -104,7 +104,7 @@ export function createThumbAi(deps: ThumbAiServices, client: Pick<ChurchClient, 
       if (!url || !isVideoSecond(start)) return failed('invalid');
       const form = (await hasOpus()) ? OPUS : AAC;
       return withTemp(async (dir) => {
-        // The whole track: the site lets ffmpeg read a direct link at only twice the playing speed.
+        // Downloads the whole sound track, because the site limits direct reading by ffmpeg to twice the playing speed.
         const fetched = await ytDlp([
           ...['--no-warnings', '--no-progress', '--no-part', '-f', AUDIO_FORMAT],
           ...['-o', join(dir, 'source.%(ext)s'), url],
@@ -155,7 +155,7 @@ export function createThumbAi(deps: ThumbAiServices, client: Pick<ChurchClient, 
       const url = deps.normalizeUrl(sent);
       if (!url || !isVideoSecond(t)) return failed('invalid');
       return withTemp(async (dir) => {
-        // A remembered link may have expired: then a fresh one gets one try.
+        // A stored link may have expired, so a new one is tried once.
         for (let tries = 0; tries < 2; tries++) {
           const direct = await directLink(url);
           if (!direct) return failed('network');

@@ -1,4 +1,4 @@
-// One folder a card, and an index of them that can always be made again from the folders.
+// Stores each card in its own folder, with an index that can always be rebuilt from the folders.
 
 import { join } from 'node:path';
 import { sweepFolder } from '#kit/prune-folder.ts';
@@ -51,7 +51,7 @@ export function createCardFolders(userDataDir: string) {
       byId,
       writeBack: () => write(cards),
       drop: (id: string) => write(without(id)),
-      /** The card's own file first: an index can be rebuilt, a document can't. */
+      /** The card's own file is written first, because an index can be rebuilt but a document can't. */
       async put(entry: ThumbCard, doc: object) {
         await writeAtomic(docPath(entry.id), JSON.stringify({ version: 1, ...viewOf(entry), doc }));
         await write([...without(entry.id), entry]);
@@ -65,7 +65,7 @@ export function createCardFolders(userDataDir: string) {
     readCard,
     readIndex,
 
-    /** The ids of the photos that cards use; null when that can't be told. */
+    /** Returns the ids of photos used by cards, or null when this can't be determined. */
     async cardRefsText(): Promise<string | null> {
       const rows = await readRows();
       if (rows === 'missing') return (await cardIds()).length > 0 ? null : '';

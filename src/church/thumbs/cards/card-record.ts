@@ -1,4 +1,4 @@
-// A card's entry in the list, and what of it is read out of the page's document.
+// Reads a card's entry for the list from the page's document.
 import { asRecord } from '#shared/record.ts';
 import { isMoment, isShortText } from '../field-checks.ts';
 import type { ThumbCardView } from '../requests.ts';
@@ -12,14 +12,14 @@ import {
   oneLine,
 } from '../thumb-limits.ts';
 
-/** Such an id names no place outside the cards' folder. */
+/** An id of this form can't point outside the cards' folder. */
 const CARD_ID_RE = /^[A-Za-z0-9_-]{8,64}$/;
 const SERMON_ID_MAX = 128;
 const REFS_MAX = 64;
 const REFS_DEPTH = 8;
 
 export interface ThumbCard extends ThumbCardView {
-  /** The photos that it uses. Only the index has them. */
+  /** Ids of the photos that the card uses. They are only stored in the index. */
   refs: string[];
 }
 
@@ -31,7 +31,7 @@ export const viewOf = ({ refs: _, ...view }: ThumbCard): ThumbCardView => view;
 export const newestFirst = (cards: ThumbCard[]) =>
   cards.toSorted((one, other) => other.updatedAt - one.updatedAt || (one.id < other.id ? -1 : 1));
 
-/** Undefined for what can't be a name. */
+/** Returns undefined for an invalid name. */
 export function nameOf(value: unknown): string | null | undefined {
   if (typeof value === 'string') return firstLetters(oneLine(value), NAME_MAX) || null;
   return value === null ? null : undefined;
@@ -48,7 +48,7 @@ export function headOfDoc({ text, sermonId }: Record<string, unknown>) {
   };
 }
 
-/** Every text that looks like a photo's id counts, whatever its field: better to keep a photo too many. */
+/** Every text that looks like a photo's id counts, in any field. Keeping a photo too many is better than losing one. */
 export function refsOfDoc(doc: object): string[] {
   const refs = new Set<string>();
   const visit = (value: unknown, level: number) => {

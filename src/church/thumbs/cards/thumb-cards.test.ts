@@ -55,7 +55,7 @@ test('a photo goes with the last card that uses it', async () => {
   const { card: copy } = await good(cards.copy({ id: 'card-0001' }));
   await good(cards.remove({ id: 'card-0001' }));
   expect(readdirSync(photosDir)).toHaveLength(1);
-  // Without an index nobody knows what the copy uses.
+  // Without the index, it is unknown which photos the copy uses.
   rmSync(inData('church-thumbs', 'index.json'));
   expect(await files.forget([id])).toBe(0);
   await good(cards.remove({ id: copy.id }));

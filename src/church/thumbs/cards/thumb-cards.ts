@@ -1,4 +1,4 @@
-// The list of the user's own thumbnails. A card names its photos by id; they stay with the photos.
+// Manages the list of the user's thumbnails. Cards refer to photos by id, and the photos are stored separately.
 import { randomUUID } from 'node:crypto';
 import { readFile, rm } from 'node:fs/promises';
 import { fileSize } from '#kit/file-facts.ts';
@@ -18,7 +18,7 @@ type CardAnswer = OkAnswer<{ card: ThumbCardView }>;
 
 interface CardServices {
   userDataDir: string;
-  /** Removes those of the photos that nothing uses any more. */
+  /** Removes the given photos if nothing else uses them. */
   forgetPhotos(ids: string[]): Promise<unknown>;
   now?: () => number;
 }
@@ -32,7 +32,7 @@ export function createThumbCards({ userDataDir, forgetPhotos, now = Date.now }: 
   const isInTheWay = async (id: string) => ['file', 'other'].includes(await kindAt(cardDir(id)));
   const removeFolder = (id: string) => rm(cardDir(id), { recursive: true, force: true });
 
-  /** The index's entry may be newer than the card's own. */
+  /** Uses the entry in the index, which may be newer than the card's own. */
   async function find(id: string) {
     const card = await readCard(id);
     if (!card) return null;
@@ -42,7 +42,7 @@ export function createThumbCards({ userDataDir, forgetPhotos, now = Date.now }: 
 
   return {
     sweepLeftovers,
-    /** Resolves when the changes asked for so far are on disk. */
+    /** Resolves when all requested changes are on the disk. */
     idle: () => inTurn(() => {}),
 
     list: () =>

@@ -1,4 +1,5 @@
-// One cutout: a picture becomes a PNG of the same size whose alpha is the person. Runs in the worker only.
+// Cuts a person out of a picture. The result is a PNG of the same size with the person as its alpha. Runs only in the
+// worker.
 import { basename, dirname, join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
 import type { Model } from '#kit/models/serve-model.ts';
@@ -9,7 +10,10 @@ import type { CutoutRecipe } from './cutout-models.ts';
 import { inputDims, maskFromOutput, outputPeak, personBox, prepTensor, secondPassBox } from './mask-steps.ts';
 import { refineMask } from './refine-mask.ts';
 
-/** A stretched output reaches 255 even without a person; below this raw peak there is none. */
+/**
+ * The model's output is scaled up to 255 even when there is no person. With a raw maximum below this value, there is
+ * none.
+ */
 const MINMAX_MIN_PEAK = 0.5;
 
 export interface CutoutJob extends Size {
@@ -29,7 +33,7 @@ const rawInput = (format: string, { width, height }: Size) => [
 ];
 const scale = ({ width, height }: Size, flags: string) => ['-vf', `scale=${width}:${height}:flags=${flags}`];
 
-/** A decode that came short is a failure, never a picture without a person. */
+/** Throws when data is missing, so that an incomplete picture isn't treated as one without a person. */
 function expectRgb(bytes: Buffer, { width, height }: Size): Buffer {
   if (bytes.length === width * height * 3) return bytes;
   throw new Error(`그림을 풀지 못했어요: ${bytes.length} 바이트(바라는 값 ${width}×${height}×3)`);
@@ -44,7 +48,7 @@ function withAlpha(rgb: Uint8Array, alpha: Uint8Array): Uint8Array {
   return rgba;
 }
 
-/** Without a person nothing is written. */
+/** Writes no file when the picture has no person. */
 export async function cutoutImage(session: Model, job: CutoutJob): Promise<{ box: PersonBox | null }> {
   const { model, width, height } = job;
   const ffmpegRun = (args: string[], input?: Uint8Array) =>
@@ -55,7 +59,7 @@ export async function cutoutImage(session: Model, job: CutoutJob): Promise<{ box
       size,
     );
 
-  /** Answers the mask at the size `shown`. */
+  /** Returns the mask in the size `shown`. */
   async function runModel(rgb: Uint8Array, size: Size, shown: Size) {
     const input = { data: prepTensor(rgb, model), dims: [1, 3, size.height, size.width] };
     const { data, dims } = (await session.run({ [session.inputNames[0]!]: input }))[session.outputNames[0]!]!;

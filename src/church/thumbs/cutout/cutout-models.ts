@@ -1,4 +1,4 @@
-// The segmentation models that were compared, and the fetch of the one that is used.
+// Lists the segmentation models that were compared, and downloads the one in use.
 import { createJoinedWork } from '#kit/joined-work.ts';
 import {
   type DownloadAnswer,
@@ -10,14 +10,14 @@ import {
 
 type Rgb = readonly [number, number, number];
 
-/** What steers the computation. */
+/** Settings of the computation. */
 export interface CutoutRecipe {
-  /** The side of the square input; for two passes the short side. */
+  /** Side of the square input. With two passes, the short side of the input. */
   inputSize: number;
   mean: Rgb;
   std: Rgb;
   output: 'sigmoid' | 'minmax' | 'matte';
-  /** Runs once more on the person's crop. */
+  /** Runs the model a second time on the area around the person. */
   twoPass: boolean;
 }
 
@@ -34,7 +34,7 @@ const BIREFNET = {
   output: 'sigmoid',
 } as const;
 
-/** Both BiRefNets take more than 5 s a picture on a CPU. Only a model that is fetched has an address. */
+/** Both BiRefNet models take more than 5 s for a picture on a CPU. Only the model that is downloaded has an address. */
 export const CUTOUT_CANDIDATES = {
   'birefnet-lite': { ...BIREFNET, fileName: 'birefnet-lite-fp32.onnx', sizeBytes: 224_005_088 },
   'birefnet-lite-fp16': { ...BIREFNET, fileName: 'birefnet-lite-fp16.onnx', sizeBytes: 114_538_221 },
@@ -68,7 +68,9 @@ export const CUTOUT_MODEL: CutoutManifest = { id: CUTOUT_MODEL_ID, ...CUTOUT_CAN
 
 const joined = createJoinedWork<DownloadAnswer>();
 
-/** Never fails. Two fetches of one file would write into each other, so a second caller waits for the first. */
+/**
+ * Never rejects. A second caller waits for the first, because two parallel downloads would write into the same file.
+ */
 export const ensureCutoutModel = (options: DownloadOptions): Promise<DownloadAnswer> =>
   joined(modelPath(options), () =>
     downloadModel(options).catch((error: Error) => ({ ok: false, reason: 'failed', detail: error.message })),

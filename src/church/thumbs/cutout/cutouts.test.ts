@@ -21,7 +21,7 @@ const host = await startModelHost(
 const resolveManifest = createManifestResolver(host.file);
 const quietly = () => {};
 
-/** Begins a picture, tells its process id, and never answers. */
+/** Starts a picture, reports its process id, and never answers. */
 const stuckWorker = join(folder, 'stuck.cjs');
 const pidFile = join(folder, 'stuck.pid');
 writeFileSync(
@@ -63,7 +63,7 @@ test.each([
     .toBuffer({ resolveWithObject: true });
   const pixel = (x: number, y: number) => [...data.subarray((y * 800 + x) * 4, (y * 800 + x + 1) * 4)];
   expect([info.width, info.height, pixel(300, 500)]).toEqual([800, 600, [0x5a, 0x3a, 0x2c, 255]]);
-  // The wall, and the logo on it that the model took for a person.
+  // Checks the wall, and the logo on it that the model mistook for a person.
   expect([pixel(700, 300)[3], pixel(60, 55)[3]]).toEqual([0, 0]);
   expect(told.slice(-3).map(Object.values)).toEqual([
     ['model', 1],

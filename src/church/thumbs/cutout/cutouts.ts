@@ -1,4 +1,4 @@
-// The core's side of the cutout: one at a time, each in a worker of its own, and once for each photo.
+// Manages the cutouts in the core. One runs at a time, each in its own worker, and each photo is processed only once.
 
 import { join } from 'node:path';
 import { fileExists } from '#kit/file-facts.ts';
@@ -16,7 +16,7 @@ import { isBasePhotoId, MAX_SIDE } from '../thumb-limits.ts';
 import type { CutoutJob } from './cutout-image.ts';
 import { type CutoutManifest, ensureCutoutModel } from './cutout-models.ts';
 
-/** A new number has every photo cut once more, at its next request. */
+/** Increasing this number makes every photo be processed again when it is next requested. */
 const CUTOUT_VERSION = 2;
 const CUTOUT_TIMEOUT_MS = 60_000;
 
@@ -27,7 +27,7 @@ export interface CutoutServices {
   ffmpegPath(): string;
   workerPath: string;
   totalMemoryBytes: number;
-  /** False where no model can run; nothing is downloaded then. */
+  /** False where no model can run. Nothing is downloaded in that case. */
   hasModelRuntime: boolean;
   cutoutTimeoutMs?: number;
 }
@@ -42,19 +42,19 @@ export function createCutouts(services: CutoutServices) {
   const fileOf = (id: string, ending: string) => join(photosDir, id + ending);
   let cutting: { id: string; stop: AbortController } | null = null;
 
-  /** The answer that a box gives: null is a photo without a person. Undefined when it is no good. */
+  /** Returns the answer for a stored box. Null means a photo without a person. Returns undefined for an invalid box. */
   async function answerOf(id: string, box: unknown): Promise<CutoutAnswer | undefined> {
     if (box === null) return failed('empty');
     if (boxOk(box) && (await fileExists(fileOf(id, '.cut.png')))) return { ok: true, id: `${id}.cut`, box };
   }
 
-  /** Undefined after a failure. */
+  /** Returns undefined after a failure. */
   async function runWorker(id: string, job: CutoutJob, stop: AbortController): Promise<unknown> {
     const limit = setTimeout(() => stop.abort(), cutoutTimeoutMs);
     try {
       return (await askWorkerOnce<{ box: unknown }>(services.workerPath, job, { signal: stop.signal })).box;
     } catch {
-      // The unfinished picture bears the number of a process that is gone.
+      // Removes the unfinished picture, whose name contains the id of the ended process.
       await sweepFolder(photosDir, new RegExp(`^\\.${id}\\.cut\\..*\\.tmp\\.png$`), Number.POSITIVE_INFINITY);
     } finally {
       clearTimeout(limit);
@@ -92,7 +92,7 @@ export function createCutouts(services: CutoutServices) {
   }
 
   return {
-    /** Of the cutout that is running. */
+    /** Returns the id of the photo that is being processed. */
     photoId: () => cutting?.id ?? null,
     cancel: () => cutting?.stop.abort(),
 
@@ -108,7 +108,7 @@ export function createCutouts(services: CutoutServices) {
       const earlier = await answerOf(id, box);
       if (earlier && v === CUTOUT_VERSION) return earlier;
       if (cutting) return failed('busy');
-      // An older version's cutout is better than none.
+      // The cutout of an older version is used when no new one can be made.
       const stale = earlier?.ok ? earlier : null;
       if (!services.hasModelRuntime) return stale ?? failed('unsupported');
       if (!isMemorySufficient(manifest(), services.totalMemoryBytes)) return stale ?? failed('memory');

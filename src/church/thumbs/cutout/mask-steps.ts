@@ -1,4 +1,4 @@
-// The pure steps of a cutout: from pixels to a model's input, and from its output to a mask and the person's place.
+// Converts pixels to a model's input, and its output to a mask and the person's place.
 import { clamp } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { PersonBox } from '../requests.ts';
@@ -6,13 +6,13 @@ import type { CutoutRecipe } from './cutout-models.ts';
 
 const VISIBLE_ABOVE = 8;
 const SOLID_FROM = 128;
-/** Shares of the picture: a smaller box is a speck, and one that is this wide and solid is the whole picture. */
+/** Shares of the picture. A smaller box is only a speck. One that is this wide and solid is the whole picture. */
 const MIN_BOX_AREA = 0.005;
 const FULL_SIDE = 0.99;
 const FULL_FILL = 0.95;
 const CROP_MARGIN = 0.12;
 
-/** One pass squeezes the picture into a square; two passes keep its shape. */
+/** With one pass, the picture is squeezed into a square. With two passes, it keeps its shape. */
 export function inputDims({ inputSize, twoPass }: CutoutRecipe, { width, height }: Size): Size {
   if (!twoPass) return { width: inputSize, height: inputSize };
   const scale = inputSize / Math.min(width, height);
@@ -20,7 +20,7 @@ export function inputDims({ inputSize, twoPass }: CutoutRecipe, { width, height 
   return { width: side(width), height: side(height) };
 }
 
-/** One plane for each colour. */
+/** Stores each colour in a separate plane. */
 export function prepTensor(rgb: Uint8Array, { mean, std }: CutoutRecipe): Float32Array {
   const tensor = new Float32Array(rgb.length);
   const pixels = rgb.length / 3;

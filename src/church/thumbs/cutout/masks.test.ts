@@ -5,7 +5,7 @@ import { refineMask } from './refine-mask.ts';
 
 type Patch = [x: number, y: number, width: number, height: number, alpha: number];
 
-/** 200×200, or so many times that. */
+/** Makes a mask of 200×200 pixels, or a multiple of that. */
 function maskOf(patches: Patch[], times = 1) {
   const side = 200 * times;
   const mask = new Uint8Array(side * side);

@@ -1,23 +1,24 @@
-// A model leaves haze beside the shoulders and islands such as a logo's letters. The white outline would blow each of
-// them up into a blob, so only the body stays, with its hair and its soft edge. No alpha is ever raised.
+// Cleans the mask of a person. Models leave haze beside the shoulders, and islands such as the letters of a logo. The
+// white outline would turn each of them into a blob, so only the body with its hair and soft edge is kept. Alpha values
+// are never raised.
 
-/** Alpha from 0 to 255; distances in shares of the short side. */
+/** Alpha values range from 0 to 255. Distances are shares of the short side. */
 const REFINE = {
-  /** Areas at least this sure may be a body. */
+  /** Areas with at least this alpha may be a body. */
   core: 128,
-  /** Fading is measured from pixels this sure. */
+  /** Distances for fading are measured from pixels with at least this alpha. */
   strong: 153,
-  /** From here on a pixel joins the body that it touches; below, it is haze. */
+  /** A pixel with at least this alpha belongs to the body that it touches. Below, it is haze. */
   mid: 51,
-  /** A second person stays with this share of the first one's pixels. */
+  /** A second person is kept when it has at least this share of the first one's pixels. */
   keepRatio: 0.2,
   fringe: 0.006,
-  /** In pixels. */
+  /** Pixels. */
   minFringe: 2,
   fadeFrom: 0.05,
   fadeTo: 0.1,
 };
-/** No model sees more, so a finer grid would hold no more detail. */
+/** The models' input isn't larger than this, so a finer grid would add no detail. */
 const REFINE_GRID = 1024;
 const FAR = 1e9;
 
@@ -28,7 +29,7 @@ interface Grid {
   queue: Int32Array;
 }
 
-/** The distance of each cell from the nearest seed. */
+/** Returns the distance of each cell to the nearest seed. */
 function chamfer({ width, height }: Grid, seeds: Uint8Array): Float32Array {
   const distances = new Float32Array(seeds).map((seed) => (seed ? 0 : FAR));
   for (const step of [1, -1]) {
@@ -52,7 +53,10 @@ function chamfer({ width, height }: Grid, seeds: Uint8Array): Float32Array {
   return distances;
 }
 
-/** Spreads a mark from the queue's first cells through values of at least `threshold`. Answers how many it has. */
+/**
+ * Spreads a mark from the first cells in the queue to connected cells with at least `threshold`. Returns the number of
+ * marked cells.
+ */
 function flood(grid: Grid, marks: Int32Array, tag: number, queued: number, threshold: number): number {
   const { values, width, height, queue } = grid;
   let count = queued;
@@ -71,7 +75,9 @@ function flood(grid: Grid, marks: Int32Array, tag: number, queued: number, thres
   return count;
 }
 
-/** Clears what doesn't hang on the seeds, but for the haze right at their edge. Answers what does. */
+/**
+ * Clears every pixel that isn't connected to a seed, except soft ones close to the edge. Returns the connected region.
+ */
 function trimToBody(grid: Grid, seeds: Uint8Array): Uint8Array {
   const { values, queue } = grid;
   const marks = new Int32Array(values.length);
@@ -91,7 +97,7 @@ function trimToBody(grid: Grid, seeds: Uint8Array): Uint8Array {
   return region;
 }
 
-/** Changes the values in place. */
+/** Changes the values directly. */
 function refineGrid(values: Uint8Array, width: number, height: number): Uint8Array {
   const grid = { values, width, height, queue: new Int32Array(values.length) };
   const labels = new Int32Array(values.length);
@@ -107,7 +113,7 @@ function refineGrid(values: Uint8Array, width: number, height: number): Uint8Arr
   const seeds = values.map((_, at) => Number(counts[labels[at]!]! >= least));
   const region = trimToBody(grid, seeds);
 
-  // By distance and not by thickness: eroding would punch holes into the body's edge.
+  // Fades by distance from the body. Eroding the mask instead would make holes in the body's edge.
   const body = region.map((isIn, at) => Number(isIn && values[at]! >= REFINE.strong));
   const distances = chamfer(grid, body);
   const shortSide = Math.min(width, height);
@@ -118,7 +124,7 @@ function refineGrid(values: Uint8Array, width: number, height: number): Uint8Arr
     values[at] = Math.max(0, Math.floor((values[at]! * (to - distances[at]!)) / (to - from)));
     hasFaded = true;
   }
-  // The fade may have cut pieces off.
+  // Fading may have separated parts from the body, so they are removed again.
   if (hasFaded) trimToBody(grid, seeds);
   return values;
 }

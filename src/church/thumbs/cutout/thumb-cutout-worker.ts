@@ -1,10 +1,10 @@
-// A process for one cutout: the model holds about 3 GB, which go back to the system when it ends.
+// Runs as a process for a single cutout. The model needs about 3 GB, which are freed when the process ends.
 import { availableParallelism } from 'node:os';
 import { loadModel } from '#kit/models/serve-model.ts';
 import { serveOnce } from '#kit/process/ask-worker-once.ts';
 import { type CutoutJob, cutoutImage } from './cutout-image.ts';
 
-/** The user waits for it, so it takes more of the machine than the models that work in the background. */
+/** This worker uses more processor cores than background models, because the user is waiting. */
 const THREADS = Math.max(2, availableParallelism() >> 1);
 
 serveOnce(async (job: CutoutJob) => {

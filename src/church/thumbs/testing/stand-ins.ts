@@ -1,8 +1,8 @@
-// What stands in for the cutout model and for a photo in tests and benchmarks.
+// Replaces the segmentation model and a photo in tests and benchmarks.
 import sharp from 'sharp';
 import { onnxGraph } from '#kit/models/testing/onnx-graph.ts';
 
-/** With the real model's shapes. It takes whatever is more red than blue for a person. */
+/** A model with the real one's input and output. It marks everything that is more red than blue as a person. */
 export const warmthModel = (height: number | string = 1024, width = height) =>
   onnxGraph({
     inputs: { input_image: [1, 3, height, width] },
@@ -14,7 +14,7 @@ export const warmthModel = (height: number | string = 1024, width = height) =>
     ],
   });
 
-/** Where the person of `portrait` stands. */
+/** Place of the person in `portrait`. */
 export const PORTRAIT_BOX = { x: 240, y: 70, width: 320, height: 530 };
 
 const PERSON = `
@@ -26,7 +26,7 @@ const PERSON = `
   <path d="M370 240Q400 266 430 240" fill="none" stroke="#9c3a2a" stroke-width="6" stroke-linecap="round"/>
   <rect x="40" y="40" width="50" height="30" fill="#e8b020"/>`;
 
-/** 800×600: a person in warm colours before a blue wall, on which a warm logo hangs. */
+/** A picture of 800×600: a person in warm colours in front of a blue wall with a warm logo. */
 export const portrait = (hasPerson = true) =>
   sharp(
     Buffer.from(

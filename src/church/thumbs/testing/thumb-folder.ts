@@ -7,7 +7,7 @@ import { createThumbCards } from '../cards/thumb-cards.ts';
 import type { CutoutServices } from '../cutout/cutouts.ts';
 import { createThumbFiles, type ThumbFileServices } from '../thumb-files.ts';
 
-/** Files and cards on a data folder that lasts for one test. */
+/** Creates the stores for files and cards in a data folder that exists for one test. */
 export function thumbFolder(own: Partial<ThumbFileServices> = {}, cutout: Partial<CutoutServices> = {}) {
   const userDataDir = mkdtempSync(join(tmpdir(), 'thumbs-'));
   onTestFinished(() => rmSync(userDataDir, { recursive: true, force: true }));
@@ -35,7 +35,7 @@ export function thumbFolder(own: Partial<ThumbFileServices> = {}, cutout: Partia
   };
 }
 
-/** The fields of an answer that must be a good one. */
+/** Returns the fields of an answer, and fails the test when it isn't ok. */
 export async function good<Answer extends { ok: boolean }>(asked: Promise<Answer>) {
   const answer = await asked;
   if (!answer.ok) throw new Error(JSON.stringify(answer));

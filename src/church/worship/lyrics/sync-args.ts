@@ -1,8 +1,8 @@
-// How ffmpeg makes what the server hears and sees of a song.
+// Builds the ffmpeg arguments for the sound and pictures of a song that are sent to the server.
 import { clamp, decimalText, roundTo } from '#shared/numbers.ts';
 import { FIRST_SOUND, SPEECH_SOUND } from '#transcribe/whisper/whisper-runner.ts';
 
-/** In Base64 it stays under the server's 4.2 MB. */
+/** In Base64, this stays below the server's limit of 4.2 MB. */
 const AUDIO_BYTES_TARGET = 2_900_000;
 const MIN_KBPS = 8;
 const MAX_KBPS = 24;
@@ -33,7 +33,7 @@ export function focusChunksOf(seconds: number): Chunk[] {
   }));
 }
 
-/** One frame a second, with the sound: the server listens to it, too. */
+/** Makes a video with one frame per second. It includes the sound, because the server uses that too. */
 export const focusProxyArgs = (input: string, output: string, { start, end }: Chunk) => [
   ...[...QUIET, '-ss', decimalText(start), '-t', decimalText(Math.max(0.5, roundTo(end - start, 3)))],
   ...['-i', input, '-map', '0:v:0', '-map', '0:a:0?', '-vf', PROXY_FILTER],

@@ -1,4 +1,4 @@
-// What the page asks about lyrics and what the server answers, rebuilt field by field.
+// Checks the page's requests about lyrics and the server's answers field by field.
 import { clamp, finiteNumber } from '#shared/numbers.ts';
 import { anyNumber, between, type Clean, listOf, oneOf } from '#shared/project/fields.ts';
 import type { SungWord } from '#shared/project/project-types.ts';
@@ -40,7 +40,7 @@ export function syncInputOf(request: unknown): SyncInput | null {
   return { path, seconds, mode, lines, hints: hints.slice(0, MAX_HINTS), focus: asked.focus === true };
 }
 
-/** A list of 1 to `max` records with their times. One bad record spoils all. */
+/** Returns a list of 1 to `max` records with their times, or null when any record is invalid. */
 function timedRows<Row>(list: unknown, max: number, read: (record: Record<string, unknown>) => Row | null) {
   if (!Array.isArray(list) || list.length === 0 || list.length > max) return null;
   const rows = listOf((value) => {
@@ -54,7 +54,7 @@ function timedRows<Row>(list: unknown, max: number, read: (record: Record<string
   return rows?.length === list.length ? rows : null;
 }
 
-/** `count`: how many lines were sent. With none, the answer must bring its own texts. */
+/** `count` is the number of lines that were sent. When it is 0, the answer must contain its own texts. */
 export function syncLinesOf(lines: unknown, count: number): SyncedLine[] | null {
   const rows = timedRows(lines, MAX_LINES, (record) => {
     const [sure, text] = [record.sure === true, lineText(record.text)];

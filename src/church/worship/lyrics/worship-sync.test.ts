@@ -168,7 +168,7 @@ test('ffmpeg makes the sound and a small copy of a real video, and a broken one 
   await sync({ path, seconds: 2, mode: 'fit', focus: true });
   const sound = Buffer.from(lyricSync.mock.lastCall![0].audio, 'base64');
   const heard = execFileSync('ffmpeg', '-v error -i - -ar 1000 -f u8 -'.split(' '), { input: sound });
-  // It begins a second after the picture, and so do the lyrics.
+  // The sound begins a second after the picture, and the lyrics must too.
   expect(heard.length / 1000).toBeCloseTo(2, 1);
   const probe = ['-v', 'error', '-show_entries', 'stream=codec_name,width', '-of', 'csv=p=0', '-'];
   const input = fetchImpl.mock.lastCall![1].body as Buffer;

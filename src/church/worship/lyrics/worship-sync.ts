@@ -1,4 +1,4 @@
-// Has the server time lyrics against the sound of a source. One request runs at a time.
+// Lets the server time lyrics with the sound of a source. One request runs at a time.
 import { randomUUID } from 'node:crypto';
 import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -16,7 +16,7 @@ const PROXY_TIMEOUT_MS = 300_000;
 const UPLOAD_TIMEOUT_MS = 180_000;
 const MIN_FILE_BYTES = 100;
 const FOCUS_UPLOAD_MAX_BYTES = 40 * 1024 * 1024;
-/** Pictures of the congregation go nowhere else, whatever link the server names. */
+/** Pictures of the congregation are only sent to this service, whatever address the server names. */
 export const GEMINI_UPLOAD_PREFIX = 'https://generativelanguage.googleapis.com/upload/';
 const FILE_NAME_RE = /^files\/[a-z0-9-]{1,64}$/;
 
@@ -30,7 +30,7 @@ export function createWorshipSyncHandler(services: WorshipSyncServices) {
   const { runFfmpeg, sourceAllowed, intakeTempDir, lyricSync, fetchImpl = fetch } = services;
   let isRunning = false;
 
-  /** Rejects when ffmpeg leaves nothing of use. */
+  /** Rejects when ffmpeg makes no usable file. */
   async function made(file: string, args: string[], timeoutMs: number) {
     await runFfmpeg(args, { timeoutMs, killSignal: 'SIGKILL' });
     const bytes = await readFile(file);
@@ -38,7 +38,7 @@ export function createWorshipSyncHandler(services: WorshipSyncServices) {
     return bytes;
   }
 
-  /** The name under which the file service keeps it. */
+  /** Returns the name under which the file service stores the data. */
   async function uploadChunk(link: string, body: Uint8Array<ArrayBuffer>): Promise<string | null> {
     if (!link.startsWith(GEMINI_UPLOAD_PREFIX)) return null;
     const response = await fetchImpl(link, {
@@ -56,7 +56,7 @@ export function createWorshipSyncHandler(services: WorshipSyncServices) {
     return response.ok && typeof name === 'string' && FILE_NAME_RE.test(name) ? name : null;
   }
 
-  /** The picture is too large for the own server, so small copies go straight to the file service. */
+  /** The pictures are too large for our server, so small copies are uploaded directly to the file service. */
   async function prepareFocus({ path, seconds }: SyncInput, requestId: string, dir: string) {
     const proxies = [];
     for (const [index, chunk] of focusChunksOf(seconds).entries()) {
@@ -82,7 +82,7 @@ export function createWorshipSyncHandler(services: WorshipSyncServices) {
     const requestId = randomUUID();
     const wantsFocus = mode === 'fit' && focusAsked;
     const focus = wantsFocus ? await prepareFocus(input, requestId, dir).catch(() => undefined) : undefined;
-    // Lyrics tell the server more than any hint.
+    // Hints are left out when there are lyrics, because these tell the server more.
     const hints = lines.length > 0 ? [] : input.hints;
     const answer = await lyricSync({ requestId, audio: sound.toString('base64'), lines, mode, hints, focus });
     if (!answer.ok) return failed(answer.reason);

@@ -1,7 +1,7 @@
-/** Above it the table would take seconds; no song of twenty minutes comes near. */
+/** A larger table would take seconds. Even a song of twenty minutes needs far less. */
 const MAX_CELLS = 64_000_000;
 
-/** The places, in both lists, of the most items that they share in the same order. */
+/** Returns the indexes, in both lists, of the longest common subsequence. */
 export function commonPairs(one: readonly string[], other: readonly string[]): [number, number][] {
   const width = other.length + 1;
   if (one.length * width > MAX_CELLS) return [];

@@ -1,4 +1,5 @@
-// The server tells who is featured when. Each such moment becomes a cut whose window holds the moment's box.
+// Makes cuts from the server's list of who is featured when. Each one shows a window around the featured person or
+// group.
 import { cutPieces } from '#editing/place/cut-pieces.ts';
 import { getFillTargetAspect } from '#geometry/aspects.ts';
 import {
@@ -25,9 +26,9 @@ import {
 import { alignPercent } from '#vision/framing/face-framing.ts';
 import type { FocusMoment } from '../requests.ts';
 
-/** Any closer and a stage filmed from the back of the hall gets soft. */
+/** More zoom would look blurred when a stage is filmed from the back of the hall. */
 const MAX_ZOOM = { person: 2.4, group: 1.6 };
-/** The box fills at most this share of the window. */
+/** Largest share of the window that the featured box may fill. */
 const BOX_SHARE = 0.8;
 
 function frameOn({ shot, box }: FocusMoment, design: Design, cut: Segment, aspect: number): FramePart | null {
@@ -61,7 +62,10 @@ function frameOn({ shot, box }: FocusMoment, design: Design, cut: Segment, aspec
   };
 }
 
-/** `aspect`: of the source. Its picture is the one that the boxes lie in, so cuts of other cameras stay as they are. */
+/**
+ * `aspect` is the source's width divided by its height. The boxes belong to the source's picture, so cuts of other
+ * cameras stay unchanged.
+ */
 export function focusCommands(clip: Clip, moments: readonly FocusMoment[], aspect: number): EditCommand[] {
   const own = { ...clip, segments: clip.segments.filter(({ angle }) => !angle) };
   const edges = moments.flatMap(({ start, end }) => [start, end]);

@@ -1,4 +1,4 @@
-// How the lines of a lyric sheet get their times: from the server, from the sung words, or by hand.
+// Gives the lines of a lyric sheet their times: from the server, from recognised words, or by hand.
 import { MIN_CAPTION_SECONDS } from '#shared/project/editor-limits.ts';
 import {
   type LyricLine,
@@ -11,12 +11,14 @@ import {
 import type { LyricSyncResult } from '../requests.ts';
 import { commonPairs } from './common-pairs.ts';
 
-/** A singer breathes between lines. */
+/** Pause in seconds that a singer makes between lines. */
 const BREATH_SECONDS = 0.6;
 const EASY_LINE_CHARS = 22;
-/** A line of which less was heard is unsure. */
+/** When a smaller share of a line was recognised, its time counts as uncertain. */
 const MIN_HEARD_SHARE = 0.6;
-/** A line that is timed by hand stands no longer, so that it doesn't hang over an interlude. */
+/**
+ * Longest time in seconds for which a line timed by hand is shown, so that it doesn't stay during an instrumental part.
+ */
 const HOLD_SECONDS = 15;
 
 type Timing = Omit<LyricLine, 'id' | 'text'>;
@@ -36,7 +38,7 @@ const spanOf = (start: number, end: number): SourceSpan => ({
   end: roundSeconds(Math.max(end, start + MIN_CAPTION_SECONDS)),
 });
 
-/** Each line ends before the next begins. One that doesn't come after the line before it loses its time. */
+/** Ends each line before the next begins. A line that doesn't start after the one before it loses its time. */
 function inTurn(lines: readonly LyricLine[]): LyricLine[] {
   const kept = [...lines];
   let last = -1;
@@ -56,7 +58,7 @@ function inTurn(lines: readonly LyricLine[]): LyricLine[] {
   return kept;
 }
 
-// ── From the sung words ─────────────────────────────────────────────────────────────────────────────────
+// ── Times from recognised words ───────────────────────────────────────────────────────────────────────────
 
 function timingOf(words: readonly SungWord[]): Timing {
   const heard = words.some((word) => word.heard) && words.map((word) => word.heard ?? word.text).join(' ');
@@ -75,7 +77,7 @@ function startsByBreath(words: readonly SungWord[]): number[] {
   return starts;
 }
 
-/** Letters are matched, not words: written lyrics and the server's hearing put their spaces differently. */
+/** Compares letters instead of words, because lyrics and speech recognition use spaces differently. */
 function timingsByLetters(lines: readonly LyricLine[], words: readonly SungWord[]): Timing[] {
   const spelled = (texts: readonly { text: string }[]) =>
     texts.flatMap(({ text }, owner) => lettersOf(text).map((letter) => ({ letter, owner })));
@@ -95,7 +97,9 @@ function timingsByLetters(lines: readonly LyricLine[], words: readonly SungWord[
   });
 }
 
-/** The sheet after the server's answer. `sent`: the lines that it was asked about, if any. */
+/**
+ * Returns the sheet with the server's answer applied. `sent` holds the lines that the server was asked about, if any.
+ */
 export function lyricsFromAnswer(
   before: Lyrics,
   sent: readonly LyricLine[],
@@ -127,8 +131,8 @@ export const lineTextsOf = (text: string) =>
   text.split('\n').flatMap((line) => line.replace(/\s+/g, ' ').trim() || []);
 
 /**
- * The sheet with another text. Lines that stay keep their times, and so do those that were only reworded. New ones are
- * timed by the sung words, where the server has told them.
+ * Returns the sheet with an edited text. Unchanged and reworded lines keep their times. New lines are timed by the
+ * recognised words, if the server has returned any.
  */
 export function withLyricText(before: Lyrics, text: string): Lyrics {
   const texts = lineTextsOf(text);
@@ -157,18 +161,18 @@ export function withLyricText(before: Lyrics, text: string): Lyrics {
   const timed = lines.map((line, at) => {
     const next = lines.slice(at + 1).find(({ time }) => time)?.time;
     const start = timings[at]!.time?.start ?? 0;
-    // A guess never takes the place of a line that has its time.
+    // An estimated time never overlaps a line that already has its time.
     const hasRoom = !next || start + MIN_CAPTION_SECONDS <= next.start;
     return fresh.has(line) && hasRoom ? { ...line, ...timings[at] } : line;
   });
   return { ...before, lines: inTurn(timed) };
 }
 
-// ── By hand ─────────────────────────────────────────────────────────────────────────────────────────────
+// ── Times set by hand ─────────────────────────────────────────────────────────────────────────────────────
 
 /**
- * A line begins at this moment; null when that is not after the line before it. `follows`: that line is still being sung,
- * and stands until now. Later lines that began earlier lose their times.
+ * Starts a line at this moment. Returns null when that isn't after the line before it. With `follows`, the previous
+ * line is still being sung and stays until now. Later lines that had begun earlier lose their times.
  */
 export function beginLine(lines: readonly LyricLine[], index: number, at: number, follows: boolean) {
   const line = lines[index];
@@ -190,7 +194,7 @@ export const endLine = (lines: readonly LyricLine[], index: number, at: number) 
     ),
   );
 
-/** Moves a line's start by so many seconds. A line that ended there goes on ending there. */
+/** Moves a line's start by the given seconds. A previous line that ended there moves its end along. */
 export function nudgeLine(lines: readonly LyricLine[], index: number, seconds: number): readonly LyricLine[] {
   const time = lines[index]?.time;
   if (!time) return lines;
