@@ -1,4 +1,7 @@
-/** Estimates for placing a chat or a name tag before it is drawn. They are shares of the frame's shorter side. */
+/**
+ * Estimates the size of a chat or a name tag, to place it before it is drawn. Sizes are shares of the frame's shorter
+ * side.
+ */
 
 import type { Size } from '#shared/render/render-types.ts';
 import { SAMPLE_NAME } from './info/ko-rows.ts';
@@ -20,7 +23,7 @@ export function chatCardSize(lines: readonly string[]): Size {
   return { width: (900 + 14) / SIDE, height: height / SIDE };
 }
 
-/** `N` and `R`: the font sizes of name and role; `n` and `r`: their widths. Without a role both of its are 0. */
+/** `N` and `R` are the font sizes of name and role, `n` and `r` their widths. Without a role, `R` and `r` are 0. */
 type TagShape = (texts: Record<'N' | 'R' | 'n' | 'r', number>) => [width: number, height: number];
 
 const TWO_LINES: [nameSize: number, TagShape] = [
@@ -50,7 +53,7 @@ export function nameTagSize(template: string, [name, role]: readonly string[]): 
   return { width: Math.min(0.9, width / SIDE), height: height / SIDE };
 }
 
-/** One of these sizes in shares of a frame's width and height. */
+/** Converts one of these sizes to shares of a frame's width and height. */
 export function sizeOnFrame({ width, height }: Size, frame: Size): Size {
   const side = Math.min(frame.width, frame.height);
   return { width: (width * side) / frame.width, height: (height * side) / frame.height };

@@ -1,8 +1,8 @@
-/** The vocabulary of motion layers: template ids, their groups and anchors, and the colour themes. Draws nothing. */
+/** Lists the ids of motion templates with their groups, anchors and colour themes. Draws nothing. */
 
 export * from '#shared/project/motion-lines.ts';
 
-/** Ids written as one text, split at white space. */
+/** Splits a text of ids at white space. */
 export const idList = (ids: string): readonly string[] => Object.freeze(ids.trim().split(/\s+/));
 
 export const SET_THEMES = [
@@ -61,7 +61,7 @@ const CARD_GROUPS = {
 
 const NAME_GROUPS = { names: idList('nt-two-line nt-underline nt-tab nt-tail nt-corner nt-glass nt-hand') };
 
-/** In the picker's order. A group says what a template is for, not which drawer draws it. */
+/** Groups in the picker's order. They say what a template is for, not which drawer draws it. */
 export const MOTION_GROUPS = Object.freeze({
   info: idList(`name-tag name-bar news-ticker breaking location date key-points checklist quote term question
     summary-3 toc tip source footnote step warning`),
@@ -81,16 +81,16 @@ export type MotionGroup = keyof typeof MOTION_GROUPS;
 
 export const MOTION_TEMPLATES: readonly string[] = Object.freeze(Object.values(MOTION_GROUPS).flat());
 
-/** Templates that use the whole frame and ignore the layer's point; `place-band` uses its y. */
+/** Templates that fill the whole frame and ignore the layer's position, except that `place-band` uses its y. */
 export const WHOLE = idList(
   'blackout scene-card wipe-card count-card iris-card push-card rec-frame place-band',
 );
 
-/** The exceptions among the groups whose templates are otherwise centred. */
+/** Templates with their anchor at the top left, although others in their groups are centred. */
 const TOP_LEFT = idList(`speaker scene-label weather yt-bar music-card phone-notice lt-clean lt-bold lt-color
   lt-dark lt-kicker lt-mask lt-neon lt-side lt-pill lt-stack desktop-notice live-badge`);
 
-/** The layer's point is the centre of these, and the top-left corner of all others. */
+/** For these templates, the layer's position is their centre. For all others it is their top-left corner. */
 export const CENTERED_TEMPLATES: readonly string[] = Object.freeze([
   ...MOTION_GROUPS.emphasis,
   ...idList('countdown shout whisper sweat punch echo burst sparkle extrude'),
@@ -100,7 +100,7 @@ export const CENTERED_TEMPLATES: readonly string[] = Object.freeze([
     .filter((id) => !WHOLE.includes(id) && !TOP_LEFT.includes(id)),
 ]);
 
-/** `#rrggbb` colours: the plate, the text on it, the highlight, and quiet secondary text. */
+/** Colours as `#rrggbb`: the background plate, the text on it, the highlight, and pale secondary text. */
 interface MotionTheme {
   bg: string;
   fg: string;

@@ -1,4 +1,4 @@
-/** Where a new motion layer stands, and for how long. */
+/** Chooses position and duration of a new motion layer. */
 
 import type { Point } from '#shared/render/caption-types.ts';
 import { CENTERED_TEMPLATES, idList, MOTION_GROUPS, WHOLE } from './catalogue.ts';
@@ -9,7 +9,7 @@ const LOWER_THIRDS = [
   ...MOTION_GROUPS.names,
 ];
 
-/** Shares of the frame. The first row that names a template holds. */
+/** Shares of the frame. The first row that contains a template is used. */
 const PLACES: [templates: readonly string[], x: number, y: number][] = [
   [['news-ticker'], 0, 0.1],
   [LOWER_THIRDS, 0.06, 0.7],
@@ -35,7 +35,9 @@ export function motionDefaultPlace(template: string): Point {
 
 const COVERS = idList('scene-card wipe-card iris-card push-card');
 
-/** A cover hides the video, so it is short. Anything else stands 1.5 s after its entrance, and 3 s at least. */
+/**
+ * A cover hides the video, so it is short. Other motions stay for 1.5 s after their entrance, and last at least 3 s.
+ */
 export function motionDefaultSeconds(template: string, settleSeconds: number): number {
   return COVERS.includes(template) ? 1.5 : Math.max(3, settleSeconds + 1.5);
 }

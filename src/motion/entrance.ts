@@ -1,4 +1,6 @@
-/** How long a motion takes to come in: a new one lasts longer than that, and the playhead goes there. */
+/**
+ * Tells how long a motion takes to appear. A new motion lasts longer than that, and the playhead moves to that moment.
+ */
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionLayer } from '#shared/project/project-types.ts';
@@ -48,7 +50,7 @@ const INFO_SECONDS = byTemplate([
   ['qna-card', 1.02],
 ]);
 
-/** Null for a template that isn't in the catalogue. */
+/** Returns null for a template that isn't in the catalogue. */
 export function motionEnterSeconds(
   template: string,
   lines: readonly string[],
@@ -81,7 +83,7 @@ export function motionEnterSeconds(
   }
 }
 
-/** Null for a template that has no estimate of its own here. */
+/** Returns null for a template without an estimate in this file. */
 export function infoMotionEnterSeconds(
   template: string,
   lines: readonly string[],

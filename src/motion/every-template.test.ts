@@ -1,4 +1,4 @@
-// What holds for every template, without a renderer. Pick some with -t: "drawer:fun", "group:chart", " flap".
+// Checks every template without a renderer. Select some with -t: "drawer:fun", "group:chart", " flap".
 import fc from 'fast-check';
 import { describe, expect, test } from 'vitest';
 import { MAX_MOTION_LINES, MOTION_TEMPLATES, MOTION_THEME_IDS } from './catalogue.ts';
@@ -27,7 +27,7 @@ test('no glide is lost behind another origin, of which only the first counts', (
   expect(losing.map(({ id }) => id)).toEqual([]);
 });
 
-/** Named values, and pairs of numbers under a title. */
+/** Lines with named values, and with pairs of numbers below a title. */
 const LINE_FORMS = [
   (line: number) => `${'가나다라마바'[line]} ${11 + 7 * line}`,
   (line: number) => (line === 0 ? '제목' : `${line} ${11 + 7 * line}`),
@@ -37,7 +37,7 @@ describe('the row tells the samples and how many lines are read', () => {
   test.each(cases)('%s', (_, { id, layer }) => {
     const row = motionRow(id)!;
     const eventsOf = (lines: string[]) => drawn({ ...layer, lines }).events;
-    // Without lines `area` draws a title and six values, which is one line more than a layer holds.
+    // Without lines, `area` draws a title and six values, which is one line more than a layer can have.
     if (id !== 'area') expect(eventsOf(sampleLines(row))).toEqual(eventsOf([]));
 
     const linesRead = LINE_FORMS.map((form) => {
@@ -48,7 +48,7 @@ describe('the row tells the samples and how many lines are read', () => {
   });
 });
 
-/** Whole phrases, as users write them into fields whose samples are one word. */
+/** Complete phrases, which users write into fields whose samples have a single word. */
 const PHRASES = [
   [
     '상세 페이지 방문 1,000',
@@ -59,7 +59,7 @@ const PHRASES = [
   ],
   ['그림 그리는 김하늘 작가', '처음 오신 분들의 만족도', '주말에도 문 여는 가게', '오늘만 할인하는 상품'],
 ];
-/** The least size in units that can be read on a phone, and the fields that only take a count or a word. */
+/** Smallest size in units that can be read on a phone, and the fields that only take a count or a word. */
 const LEAST_SIZE = 28;
 const SHORT_FIELDS: Record<string, string> = {
   comment: '좋아요',
@@ -97,7 +97,10 @@ const fields = fc.record({
   y: share,
   to: fc.constantFrom(0.1, 0.35, 1.2, 3, 17.77, 600),
 });
-/** An event is one line of blocks and text. In the text, a backslash stands before a joiner or a brace alone. */
+/**
+ * An event must be one line of override blocks and text. In the text, a backslash may only stand before a word joiner
+ * or a brace.
+ */
 const SOUND_EVENT =
   /^Dialogue: 3,[\d:.]+,[\d:.]+,Motion(?:Text|Box),,0,0,0,,(?:\{[^{}]*\}|\\[\u2060{}]|[^\\{}\n])+$/;
 

@@ -1,27 +1,27 @@
-// Every template as libass draws it. Pick some with -t: "drawer:fun", "group:chart", " flap".
+// Checks every template as libass draws it. Select some with -t: "drawer:fun", "group:chart", " flap".
 import { createHash } from 'node:crypto';
 import { afterAll, describe, expect, test } from 'vitest';
 import { createTwoRenderers } from '#subtitles/testing/two-renderers.ts';
 import { CASES, documentOf, drawn, FRAMES, INPUTS, MOMENTS, REEL_STEP, reel } from './testing/cases.ts';
 import { INK_SCALE, type InkFault, inkFaults } from './testing/ink.ts';
 
-/** What is meant to stand out. */
+/** Overlaps that are intended and therefore not faults. */
 const MEANT: Record<string, InkFault['kind'][]> = {
-  // The line runs in from beyond the frame.
+  // The text moves in from outside the frame.
   'news-ticker': ['frame'],
   // Six long messages are taller than the frame.
   chat: ['frame'],
-  // The quotation mark stands out above the card.
+  // The quotation mark extends above the card.
   quote: ['plate'],
-  // The highlighter lies under the lower half of its text.
+  // The highlighter covers only the lower half of its text.
   marker: ['plate'],
-  // A sign lies across the two halves of its tile.
+  // A character extends over both halves of its tile.
   flap: ['plate'],
-  // A name lies across the bands of its bar's gradient.
+  // A name extends over several bands of its bar's gradient.
   'bar-race': ['plate'],
-  // So do the rows on a medal.
+  // The rows extend over several parts of the medal.
   'rank-badge': ['plate'],
-  // Two rows shake out of step, and their ends touch for a moment.
+  // Two rows shake differently, so their ends touch for a moment.
   shout: ['overlap'],
   punch: ['overlap'],
 };

@@ -1,4 +1,4 @@
-/** Where a motion lies, read from its events. It leads to no drawer, so the page can load it alone. */
+/** Computes a motion's box from its events. It imports no drawers, so the page can load it alone. */
 
 import { resolveOverrides } from '#ass/ass-freeze.ts';
 import type { Box } from '#geometry/crop-framing.ts';
@@ -13,24 +13,24 @@ import {
 } from './kit/read-events.ts';
 import { trackingWidth } from './kit/texts.ts';
 
-/** A wider blur makes a shadow or a glow; a neon tube has less. */
+/** A stronger blur belongs to a shadow or a glow. Neon tubes have less. */
 const MAX_SHARP_BLUR = 3;
 
-/** Whether an event is sharp, and still there when all its animations have run. */
+/** Whether an event is sharp and still visible after all its animations. */
 function stays({ head, outline, text }: ReadEvent): boolean {
   const { tags } = resolveOverrides(head, Infinity, 0);
   const last = (tag: RegExp) => [...tags.matchAll(tag)].at(-1)?.[1];
   const fill = last(/\\(?:1a|alpha)&H(\w\w)/g) ?? '00';
   const hasOutline = outline > 0 && last(/\\(?:3a|alpha)&H(\w\w)/g) !== 'FF';
-  // With an outline only that is blurred, so solid letters in a halo are sharp.
+  // With an outline, only the outline is blurred. So opaque letters in a halo count as sharp.
   const isHaloed = text !== '' && hasOutline && fill === '00';
   const isSharp = isHaloed || Number(last(/\\blur([\d.]+)/g) ?? 0) <= MAX_SHARP_BLUR;
   return (fill !== 'FF' || hasOutline) && isSharp && last(/\\fscx([\d.]+)/g) !== '0';
 }
 
 /**
- * The box of one layer's events in shares of the frame, without shadows, dimmers and passing decorations,
- * unless those are all there is. Null when only a dimmer is drawn.
+ * Returns the box of one layer's events in shares of the frame. Shadows, dark overlays and passing decorations are only
+ * included when there is nothing else. Returns null when only a dark overlay is drawn.
  */
 export function motionBoxOf(events: readonly string[], frame: PlayRes): Box | null {
   const endOf = (line: string) => line.split(',', 3)[2]!.padStart(12, '0');
@@ -40,7 +40,7 @@ export function motionBoxOf(events: readonly string[], frame: PlayRes): Box | nu
   const dims = events.some((line) => isDimmer(readEvent(line)?.drawing));
   const extentOf = (event: ReadEvent) => {
     const { drawing, text, size, spacing, outline } = event;
-    // Bars across a dimmed frame belong to the dimmer.
+    // Bars across a darkened frame belong to the dark overlay.
     const isLetterbox = dims && drawing !== null && drawing.w >= frame.x - 1;
     if (isDimmer(drawing) || isLetterbox) return null;
     const width = eventTextWidth(event) + trackingWidth(text, spacing, 1);

@@ -1,4 +1,6 @@
-/** The motion engine's entry: one motion layer becomes subtitle events, which film and stage draw alike. */
+/**
+ * Entry of the motion engine. It converts a motion layer to subtitle events, which film and stage draw in the same way.
+ */
 
 import { styleLine } from '#ass/ass-lines.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -23,22 +25,22 @@ interface Drawer {
   draw(template: string, kit: MotionKit): unknown;
 }
 
-/** These size a drawing by the room around its anchor, so near an edge the anchor is moved for them. */
+/** These drawers fit a drawing to the space around its anchor. Near an edge, the anchor is therefore moved. */
 const PUSH_IN_DRAWERS: readonly Drawer[] = [fun, info, data, scene];
 const MORE_DRAWERS: readonly Drawer[] = [...PUSH_IN_DRAWERS, sets];
 
-/** Units that a pushed drawing keeps from the frame's sides. */
+/** Distance in units that a moved drawing keeps from the frame's sides. */
 const PUSH_EDGE = 40;
 
 export interface MotionEvents {
   styles: string[];
   /** In drawing order. */
   events: string[];
-  /** Seconds until the motion has fully entered; absent for a layer that was refused. */
+  /** Seconds until the motion has completely appeared. Absent for a layer that was refused. */
   settle?: number;
 }
 
-/** The anchor's x at which the drawing keeps its size and stays inside the frame. */
+/** Returns the x of the anchor at which the drawing keeps its size and stays inside the frame. */
 function pushedX(drawer: Drawer, template: string, layer: MotionSpec, options: MotionOptions): number {
   const { kit } = createMotionKit(layer, options);
   if (!PUSH_IN_DRAWERS.includes(drawer) || WHOLE.includes(template)) return kit.X;

@@ -1,4 +1,4 @@
-/** What the page learns of a motion by drawing it: its size, and how far it can be moved. */
+/** Draws a motion to measure its size and how far it can be moved, for use in the page. */
 
 import { escapeAssText, formatAssTime } from '#ass/ass-text.ts';
 import type { Box } from '#geometry/crop-framing.ts';
@@ -13,7 +13,9 @@ import { motionEvents } from './motion-graphics.ts';
 
 type Spec = MotionSpec & { template: string };
 
-/** With estimated text widths; for three seconds and at its default place unless it says otherwise. */
+/**
+ * Draws with estimated text widths. By default it uses a length of three seconds and the template's default position.
+ */
 export function drawPlainly(spec: Spec, frame: PlayRes) {
   return motionEvents(
     { from: 0, to: 3, ...motionDefaultPlace(spec.template), ...spec },
@@ -27,28 +29,34 @@ function boxOn(spec: Spec, { width, height }: Size): Box | null {
   return motionBoxOf(drawPlainly(spec, frame).events, frame);
 }
 
-/** How large a motion is drawn on a frame of this shape, in shares of it; at its default place unless it names one. */
+/**
+ * Returns the size of a motion on a frame of this shape, in shares of the frame. By default it is measured at the
+ * template's default position.
+ */
 export function motionSize(spec: Spec, frame: Size): Size {
   if (WHOLE.includes(spec.template)) return { width: 1, height: 1 };
   const box = boxOn(spec, frame);
   return { width: box?.w ?? 0, height: box?.h ?? 0 };
 }
 
-/** Where a layer's point may lie on one axis. `gain`: how far the drawing moves for each step of the point. */
+/** Limits of a layer's position on one axis. `gain` is how far the drawing moves relative to the position. */
 export type AxisRange = Record<'least' | 'most' | 'gain', number>;
 export type AnchorRange = Record<keyof Point, AxisRange>;
 
 /** Shares of the frame by which rounding may move an edge. */
 const ROUNDING = 0.002;
 const HALVINGS = 6;
-/** The step to either side by which the gain is measured, and the error that this leaves in it. */
+/** `step` is the distance to both sides at which the gain is measured, and `error` is the error that this causes. */
 const PROBE = { step: 0.02, error: 0.04 };
-/** A drawing that at full size would stay out of more than `share` of the frame may shrink to `kept` of it. */
+/** When a drawing at full size couldn't use more than `share` of the frame, it may shrink to `kept` of its size. */
 const CRAMPED = { share: 0.35, kept: 0.5 };
 
 const fixedAt = (at: number): AxisRange => ({ least: at, most: at, gain: 1 });
 
-/** `boxAt`: the start and the size of the drawing on this axis. Null when it doesn't follow the point. */
+/**
+ * `boxAt` returns start and size of the drawing on this axis. Returns null when the drawing doesn't follow the
+ * position.
+ */
 function axisRange(
   boxAt: (at: number) => [start: number, size: number],
   middle: number,
@@ -85,8 +93,8 @@ function axisRange(
 }
 
 /**
- * Where a motion's point may lie so that the drawing follows it and keeps its size. Nearer to an edge the drawers push
- * it back or shrink it, each by its own rule, so the limits are found by drawing.
+ * Returns where a motion can be placed so that the drawing follows its position and keeps its size. Closer to an edge,
+ * each drawer moves or shrinks the drawing by its own rules. So the limits are found by drawing.
  */
 export function motionRange(spec: Spec & Point, frame: Size): AnchorRange {
   const boxAt = (point: Point) =>
@@ -102,7 +110,7 @@ export function motionRange(spec: Spec & Point, frame: Size): AnchorRange {
       const box = boxAt({ ...middle, [axis]: at });
       return [box[axis], box[side]];
     };
-    // Tall sets are drawn nearer to the middle than their point lies.
+    // Tall sets are drawn closer to the middle than their position.
     const mayLag = axis === 'y' && parseSetTemplate(spec.template) !== null;
     return axisRange(along, middle[axis], mayLag) ?? fixedAt(spec[axis]);
   }

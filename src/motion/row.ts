@@ -1,24 +1,24 @@
-/** What the picker and the panel know of a template. Each drawer's room has its rows in `ko-rows.ts`. */
+/** Describes a template for the picker and the settings panel. Each drawer's folder has its rows in `ko-rows.ts`. */
 
 import { normalizeMotionLines } from './catalogue.ts';
 
 export interface MotionField {
   label: string;
-  /** What the template draws for this line when it has no lines at all; empty when it then draws nothing. */
+  /** Text that the template draws for this line when the layer has no lines at all. If empty, it draws nothing. */
   sample: string;
-  /** The form that the line is read in, where it has one. */
+  /** Format in which the line is read, if it has one. */
   hint?: string;
-  /** One of a list: when it is emptied the later ones move up. */
+  /** Set for an item of a list. When it is emptied, the later items move up. */
   item?: true;
 }
 
 export interface MotionRow {
   id: string;
-  /** What the user sees; no two are alike. */
+  /** Name for the user. All names are different. */
   name: string;
   /** Search words, separated by spaces. */
   keywords: string;
-  /** One for each line that the template reads. */
+  /** One field for each line that the template reads. */
   fields: readonly MotionField[];
 }
 
@@ -26,7 +26,7 @@ export function field(label: string, sample = '', hint?: string): MotionField {
   return hint ? { label, sample, hint } : { label, sample };
 }
 
-/** The `count` fields of a list, numbered from 1; the first ones have samples. */
+/** Returns the `count` fields of a list, numbered from 1. The first ones have samples. */
 export function items(
   label: string,
   count: number,
@@ -44,8 +44,8 @@ export function row(id: string, name: string, keywords: string, ...fields: Motio
 }
 
 /**
- * What is stored of a row's fields as they are typed. The engine moves lines up past an empty one, so a field before a
- * filled one falls back to its sample; only the items of a list may move up.
+ * Returns the lines to store for the typed fields. The engine closes gaps by moving lines up. So an empty field before
+ * a filled one gets its sample, and only items of a list may move up.
  */
 export function storedLines({ id, fields }: MotionRow, typed: readonly string[]): string[] {
   const last = typed.findLastIndex((text) => text.trim() !== '');
@@ -55,5 +55,5 @@ export function storedLines({ id, fields }: MotionRow, typed: readonly string[])
   return normalizeMotionLines(lines, id);
 }
 
-/** The lines of a new layer. */
+/** Returns the lines of a new layer. */
 export const sampleLines = ({ fields }: MotionRow) => fields.map(({ sample }) => sample).filter(Boolean);

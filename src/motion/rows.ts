@@ -1,4 +1,4 @@
-/** The picker's table. It leads to no drawer, so the page can load it alone. */
+/** Lists the templates for the picker. It imports no drawers, so the page can load it alone. */
 
 import { MOTION_TEMPLATES } from './catalogue.ts';
 import { DATA_ROWS } from './data/ko-rows.ts';
@@ -20,5 +20,5 @@ const rowsById = new Map(Object.values(ROWS_BY_DRAWER).flatMap((rows) => rows.ma
 
 export const motionRow = (template: string): MotionRow | undefined => rowsById.get(template);
 
-/** In the catalogue's order. */
+/** In the order of the catalogue. */
 export const MOTION_ROWS: readonly MotionRow[] = MOTION_TEMPLATES.flatMap((id) => motionRow(id) ?? []);

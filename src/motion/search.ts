@@ -1,11 +1,11 @@
-/** Finding motions by a word, typed or spoken. */
+/** Finds motions by a typed or spoken word. */
 
 import { searchKey } from '#shared/letters.ts';
 import type { MotionRow } from './row.ts';
 
 type Searched = Pick<MotionRow, 'name' | 'keywords'> & Partial<Pick<MotionRow, 'id'>>;
 
-/** The best first; rows of one rank keep their order. */
+/** Returns the best matches first. Equal matches keep their order. */
 export function searchMotionRows<Row extends Searched>(
   rows: readonly Row[],
   query: string,
@@ -13,7 +13,7 @@ export function searchMotionRows<Row extends Searched>(
 ): Row[] {
   const wanted = searchKey(query);
   if (!wanted) return [];
-  // The ids are the plain English words.
+  // The ids are plain English words, so they are searched too.
   const rankOf = ({ name, keywords, id = '' }: Searched) =>
     [
       searchKey(name) === wanted,
@@ -30,10 +30,10 @@ export function searchMotionRows<Row extends Searched>(
     .map(({ row }) => row);
 }
 
-/** Korean particles and endings are seldom longer. */
+/** Korean particles and endings are rarely longer than this. */
 const LONGEST_ENDING = 3;
 
-/** The first word of a sentence that is a search word, without its ending; empty when there is none. */
+/** Returns the first search word in a sentence, without its ending, or an empty string when there is none. */
 export function spokenQuery(rows: readonly Searched[], sentence: string): string {
   const known = new Set(rows.flatMap(({ keywords }) => keywords.toLowerCase().split(' ')));
   for (const word of sentence.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []) {

@@ -1,4 +1,4 @@
-/** One big statement straight on the video. */
+/** Draws one big statement directly on the video. */
 
 import type { MotionThemeId } from '../catalogue.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -43,10 +43,13 @@ const RED = '#ff3b30';
 
 const roomV = ({ H, Y, U }: MotionKit) => Math.max(120 * U, 2 * Math.min(Y, H - Y) - 80 * U);
 
-/** For letters in a dark outline, where the yellow theme's accent, which is ink, can't be read. */
+/** Returns the accent for letters with a dark outline. In the yellow theme the accent is dark and couldn't be read. */
 const outlinedAccent = (k: MotionKit) => (themeId(k) === 'yellow' ? k.theme.bg : dataLook(k).series[0]!);
 
-/** Carries letters over bright and dark pictures alike; a dark cloud behind them would soil a white one. */
+/**
+ * A dark outline keeps letters readable on bright and dark pictures. A blurred shadow would make white pictures look
+ * dirty.
+ */
 const darkOutline = (k: MotionKit, px: number) => stroke(k, INK, 0.07 * px);
 
 export function statPop(k: MotionKit): void {
@@ -86,7 +89,7 @@ function struckPrice(k: MotionKit, y: number, text: string, px: number): void {
   drawStroke(k, line, { color: RED, width: 8 * k.U, delay: 420, dur: 260, pieces: 6, shadow: false });
 }
 
-/** Also of prices like 1만 9천원, which hold several numbers. */
+/** Also handles prices such as 1만 9천원, which contain several numbers. */
 const amountOf = (k: MotionKit, price: string) =>
   k.trailingNumber(price.replace(/(\d\D*?원).*$/, '$1')) ?? splitNumber(price)?.value;
 
@@ -99,7 +102,7 @@ export function priceTag(k: MotionKit): void {
   if (old) struckPrice(k, y - 0.62 * np - 0.75 * op, old, op);
 
   const [now, before = 0] = [amountOf(k, price), amountOf(k, old)];
-  // What counts is the price's first number.
+  // Only the price's first number is compared.
   const first = splitNumber(price)?.value ?? 0;
   const counting = still
     ? { from: first, delay: old ? 420 : 120, dur: 200, steps: 1 }
@@ -119,10 +122,10 @@ export function priceTag(k: MotionKit): void {
   badgeText(k, centre, `-${percentText(((before - now) / before) * 100)}`, 0.34 * D, { color: WHITE, tags });
 }
 
-/** Under the other themes the word chooses its ink. */
+/** Fixed colours for two themes. In the others, the colour depends on the word. */
 const VERDICT_INKS: Partial<Record<MotionThemeId, string>> = { yellow: '#ffd23f', red: RED, blue: '#3a86ff' };
 
-/** As whole words: 불고기 and NOW are no failures. */
+/** Matches whole words only, so that 불고기 and NOW don't count as failures. */
 const FAILURE =
   /불합격|탈락|실패|오답|(?<!\p{L})(?:불(?:통과|허|만족|인정|승인|량|법)|불가(?:능|(?!\p{L}))|거절|반려|금지|(?:NO|FAIL(?:ED)?|REJECTED|X)(?!\p{L}))/iu;
 
@@ -131,7 +134,7 @@ export function verdict(k: MotionKit): void {
   const [word, caption, room] = [k.line(0, SAMPLES.verdict), k.line(1), usableWidth(k)];
   const color = VERDICT_INKS[themeId(k)] ?? (FAILURE.test(word) ? RED : '#16b364');
   const px = Math.min(190 * U, (0.7 * room) / Math.max(0.5, bigTextWidth(word, 1)));
-  // The letter spacing of a long word needs more than the usual margin.
+  // Long words have wide letter spacing, so they need a larger margin.
   const [w, h] = [px * (bigTextWidth(word, 1) + Math.max(0.9, 0.5 + 0.06 * [...word].length)), 1.5 * px];
   const tilted = `\\frz-8${stampGrain(k, w + 40 * U, h + 40 * U, 90, 3)}`;
   const [frame, lands] = [k.rrect(w, h, 22 * U), tilted + stampIn(k, 0, '3a')];
@@ -144,7 +147,7 @@ export function verdict(k: MotionKit): void {
   });
   if (!caption) return;
   const cp = infoFit(k, caption, 50, room);
-  // The tilt lowers the stamp's right end, which a long caption has to clear.
+  // The tilted stamp's right end is lower, and a long caption must stay clear of it.
   const gap = Math.max(46 * U, 12 * U + 0.07 * Math.min(w, infoWidth(caption, cp)));
   infoText(k, X, Y + h / 2 + gap, caption, cp, {
     an: 8,
@@ -154,7 +157,7 @@ export function verdict(k: MotionKit): void {
   });
 }
 
-/** One pass of light over a disc. */
+/** Moves a band of light once over a disc. */
 function shimmerDisc(k: MotionKit, [cx, cy]: Pair, d: number, at: number): void {
   if (at + 700 > k.ms) return;
   k.shape(cx - d, cy - d / 2, scalePath('m 0.4 0 l 0.62 0 l 0.22 1 l 0 1', d), {
@@ -166,7 +169,7 @@ function shimmerDisc(k: MotionKit, [cx, cy]: Pair, d: number, at: number): void 
 }
 
 const MEDAL_BANDS = ['#fff3b0', '#ffe066', '#ffcf3f', '#f2b31e', '#d9930f'];
-/** Place and size, as shares of the medal's diameter. */
+/** Positions and sizes as shares of the medal's diameter. */
 const SPARKLES = [
   [-0.62, -0.42, 0.2],
   [0.6, -0.5, 0.16],

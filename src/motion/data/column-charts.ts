@@ -1,4 +1,4 @@
-/** Values as upright bars. */
+/** Draws values as vertical bars. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -36,14 +36,14 @@ function columnGrid(k: MotionKit, p: Panel, base: number, plotH: number): void {
   gridLine(k, p, p.x0, base, p.x1 - p.x0, 140, true);
 }
 
-/** The share of its height that a `gradBar` of 680 ms has, so many ms after its start. */
+/** Returns the share of its height that a `gradBar` with a duration of 680 ms has reached after this time. */
 function grownAfter(ms: number): number {
   if (ms <= 0) return 0;
   if (ms < 476) return 1.035 * (ms / 476) ** 0.55;
   return ms < 680 ? 1.035 - 0.035 * ((ms - 476) / 204) ** 1.3 : 1;
 }
 
-/** With `line` the bars are only the quiet ground for one. */
+/** With `line`, the bars are only a pale background for a line. */
 function columns(k: MotionKit, samples: readonly string[], { centred = true, line = false }) {
   const { U } = k;
   const { title, items } = seriesOf(k, samples);

@@ -1,4 +1,4 @@
-/** Cards whose main actor is a counting number. */
+/** Draws cards with a counting number as their main element. */
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -33,7 +33,7 @@ export function waffle(k: MotionKit): void {
   const p = panel(k, size, side + 2 * size.pad);
   const cell = (side - 9 * gap) / 10;
   const square = k.rrect(cell, cell, 0.28 * cell);
-  // They are counted from the bottom left.
+  // Cells are counted from the bottom left.
   const cells = times(100, (i) =>
     k.shiftPath(
       square,
@@ -58,7 +58,7 @@ export function waffle(k: MotionKit): void {
   }
 }
 
-/** A person s wide and 1.3 s tall. */
+/** Draws a person s wide and 1.3 s tall. */
 function figure(k: MotionKit, s: number): string {
   const body =
     'm 0 1.3 l 0 0.88 b 0 0.693 0.153 0.54 0.34 0.54 l 0.66 0.54 b 0.847 0.54 1 0.693 1 0.88 l 1 1.3';
@@ -131,7 +131,10 @@ export function kpiRow(k: MotionKit): void {
   }
 }
 
-/** A centred card with the second line as its label, and `below` pixels between that and the lower margin. */
+/**
+ * Draws a centred card with the second line as its label. `below` is the space in pixels between the label and the
+ * lower margin.
+ */
 function labelledPanel(k: MotionKit, below: number) {
   const [size, label] = [panelWidth(k), k.line(1)];
   const lp = optionalFit(k, label, 50, size.inner);
@@ -140,7 +143,10 @@ function labelledPanel(k: MotionKit, below: number) {
   return { ...p, y0: p.top + p.pad + 1.4 * lp };
 }
 
-/** Of a percentage, of some out of all, and of points. Other numbers, such as 3.5배, fill the bar. */
+/**
+ * Returns the share for a percentage, for a part of a total, and for points. Other numbers, such as 3.5배, fill the
+ * whole bar.
+ */
 function shareOf(text: string): number {
   const points = /^(\d+(?:\.\d+)?)\s*점?$/.exec(text)?.[1];
   const [whole, part] = wholeAndPart(text) ?? [100, Number(points ?? 100)];
@@ -179,7 +185,7 @@ export function scoreCard(k: MotionKit): void {
   const { U } = k;
   const { score, rest, lit } = scoreOf(k.line(0, SAMPLES.scoreCard));
   const { inner } = panelWidth(k);
-  // A long rest shrinks before the score becomes smaller than it.
+  // A long text beside the score is made smaller before the score itself is.
   const rp = infoFit(k, rest, 64, inner - 20 * U - Math.min(0.5 * inner, numberWidth(score, 96 * U)));
   const [np, h, gap] = [numberFit(k, [score], 190, inner - infoWidth(rest, rp) - 20 * U), 24 * U, 8 * U];
   const p = labelledPanel(k, 1.06 * np + 30 * U + h);
@@ -211,7 +217,7 @@ export function scoreCard(k: MotionKit): void {
   }
 }
 
-/** The width of a number that gets its commas from 1000 up. */
+/** Returns the width of a number that has commas from 1000 up. */
 function groupedWidth(text: string, px: number): number {
   const number = splitNumber(text);
   return number ? numberParts({ ...number, grouped: true }, number.value, px).width : infoWidth(text, px);

@@ -1,4 +1,4 @@
-/** Arcs and lines that draw themselves on a card, and the bubble that tells a point's value. */
+/** Draws animated arcs and lines on a card, and the bubble with a point's value. */
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -26,7 +26,7 @@ export function polar(cx: number, cy: number, r: number, degrees: number): Pair 
   return [cx + r * Math.cos(angle), cy + r * Math.sin(angle)];
 }
 
-/** A ring's centre in the frame, its outer radius and its thickness. */
+/** Centre of a ring in the frame, its outer radius and its thickness. */
 interface Ring {
   cx: number;
   cy: number;
@@ -34,20 +34,20 @@ interface Ring {
   t: number;
 }
 
-/** A segment of the ring, in frame coordinates. */
+/** Returns a segment of the ring in coordinates of the frame. */
 export const ringPath = (k: MotionKit, { cx, cy, R, t }: Ring, a0 = 0, a1 = 359.9) =>
   k.shiftPath(k.arc(R, R, t, a0, a1), cx - R, cy - R);
 
 export const discAt = (k: MotionKit, [x, y]: Pair, d: number) => k.shiftPath(k.disc(d), x - d / 2, y - d / 2);
 
-/** The disc that rounds an arc's end. */
+/** Returns the disc that rounds an arc's end. */
 export const capAt = (k: MotionKit, { cx, cy, R, t }: Ring, degrees: number) =>
   discAt(k, polar(cx, cy, R - t / 2, degrees), t);
 
-/** The share of its time after which an ease-out has come this share of its way. */
+/** Returns the share of the duration after which an ease-out movement has covered this share of its way. */
 export const timeOfShare = (share: number) => 1 - Math.cbrt(1 - share);
 
-/** An arc that draws itself and slows down at its end. */
+/** Draws an arc that grows and slows down at its end. */
 export function sweepArc(
   k: MotionKit,
   p: Panel,
@@ -62,7 +62,7 @@ export function sweepArc(
   const angleOf = (step: number) => a0 + (span * step) / steps;
   const timeOf = (step: number) => delay + dur * timeOfShare(step / steps);
   for (let step = 0; step < steps; step += 1) {
-    // The overlap hides the seams.
+    // The segments overlap to hide the gaps between them.
     const segment = ringPath(k, ring, angleOf(step), Math.min(a1, angleOf(step + 1) + 0.9));
     put(k, p, 0, 0, segment, { color, tags: riseTo(1, '00', timeOf(step), 1) });
   }
@@ -79,7 +79,7 @@ export function sweepArc(
   }
 }
 
-/** A Catmull-Rom curve through the points. */
+/** Returns a Catmull-Rom curve through the points. */
 function smooth(points: readonly Pair[], per = 8): readonly Pair[] {
   if (points.length < 3) return points;
   const last = points.length - 1;
@@ -102,17 +102,17 @@ interface LineOptions {
   width: number;
   delay: number;
   dur: number;
-  /** The lowest and the highest y that the line may have. */
+  /** The line stays between these heights. */
   base: number;
   top: number;
-  /** The fill under the line; with a strong one the line is smoothed. */
+  /** Fill below the line. With `strong`, the line is smoothed too. */
   area?: 'soft' | 'strong';
   dots?: boolean;
 }
 
 const AREA_LAYERS = 16;
 
-/** A line that sweeps in from the left. Answers when it passes each point. */
+/** Draws a line that grows from the left. Returns when it passes each point. */
 export function drawLine(k: MotionKit, p: Panel, points: readonly Pair[], options: LineOptions): number[] {
   const { color, width, delay, dur, base, top, area, dots = true } = options;
   const xs = points.map(([x]) => x);
@@ -123,7 +123,7 @@ export function drawLine(k: MotionKit, p: Panel, points: readonly Pair[], option
     const fill = polygon([[xs[0]!, base], ...line, [xs.at(-1)!, base]]);
     const [at, minY] = [delay + 0.45 * dur, Math.min(...line.map(([, y]) => y))];
     put(k, p, 0, 0, fill, fading(k, color, 'E4', at, 500));
-    // Each layer ends higher than the one before, so the fill is denser towards the line.
+    // Each layer ends higher than the one before, so that the fill is stronger near the line.
     for (let layer = 0; layer < AREA_LAYERS; layer += 1) {
       const look = fading(k, color, area === 'strong' ? 'F2' : 'F6', at + 30 * layer, 500);
       const bottom = minY + ((base - minY) * (AREA_LAYERS - layer)) / (AREA_LAYERS + 1);
@@ -150,7 +150,7 @@ export function drawLine(k: MotionKit, p: Panel, points: readonly Pair[], option
   return passes;
 }
 
-/** Stands above its point, or below when it would reach above the card or into the title. */
+/** Places the bubble above its point, or below when it would leave the card or cover the title. */
 export function bubble(k: MotionKit, p: TitledPanel, [x, y]: Pair, text: string, delay: number): void {
   const { U } = k;
   const px = numberFit(k, [text], 60, 300 * U);

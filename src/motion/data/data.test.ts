@@ -8,7 +8,7 @@ import { DATA_ROWS } from './ko-rows.ts';
 const motionOf = (template: string, lines: string[] = [], more: MotionSpec = {}) =>
   drawn({ template, lines, from: 0, to: 8, x: 0.5, y: 0.4, ...more });
 
-/** The texts that stay to the end, in drawing order. */
+/** Returns the texts that stay to the end, in drawing order. */
 const shown = (...layer: Parameters<typeof motionOf>) =>
   motionOf(...layer)
     .events.filter((line) => line.includes(',0:00:08.00,'))

@@ -1,4 +1,4 @@
-/** Steps, flows, time lines and comparisons. */
+/** Draws steps, flows, time lines and comparisons. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -43,7 +43,7 @@ function unveilAt(k: MotionKit, x: number, y: number, w: number, h: number, dela
   return `${clipRect(x, y, x + 1, y + h)}\\t(${delay},${delay + 200},0.6,${clipRect(x, y, x + w, y + h)})`;
 }
 
-/** The look of a card that is filled with the accent. */
+/** Returns the look of a card that is filled with the accent colour. */
 const accentLook = (look: DataLook): DataLook => ({
   ...look,
   panel: look.series[0]!,
@@ -79,7 +79,7 @@ export function stepProgress(k: MotionKit): void {
   const timeOf = (step: number) => 420 + 300 * step;
   const rail = (slots: number) => k.rrect(slots * slot, 8 * U, 4 * U);
   if (last > 0) put(k, p, xOf(0), y - 4 * U, rail(last), fading(k, p.look.grid, 'D8'));
-  // The segments run from centre to centre, so all of them lie under the discs and their check marks.
+  // The segments run from centre to centre, so that the discs and check marks cover their ends.
   for (let i = 0; i < last; i += 1) {
     put(k, p, xOf(i), y - 4 * U, rail(1), {
       color: p.accent,
@@ -174,7 +174,7 @@ export function venn(k: MotionKit): void {
   const { cx, cy } = p;
   for (const [i, side] of [-1, 1].entries()) {
     const [x, color] = [cx + side * 0.31 * D, p.look.series[i]!];
-    // An event has one glide, so the circles don't take the card's.
+    // An event can have only one glide, so the circles don't use the card's.
     const slides = glide(k, { dx: side * 90 * U, delay: 300, dur: 560, over: 0.14, at: [x, cy] });
     k.shape(x, cy, k.disc(D), {
       an: 5,
@@ -187,7 +187,7 @@ export function venn(k: MotionKit): void {
 
   const { px, rows, h } = fitLabels(k, [both], DATA.label, 0.44 * D, { ...TRACKED, maxRows: 3 });
   const pillW = widest(rows[0]!, px, infoWidth) + 36 * U;
-  // The names end before the pill begins.
+  // The names must end before the label in the middle begins.
   const room = Math.min(0.5 * D, 1.02 * D - pillW - 12 * U);
   const names = fitLabels(k, [left, right], 56, room, { ...TRACKED, maxRows: 3 });
   for (const [i, name] of names.rows.entries())
@@ -200,13 +200,13 @@ export function venn(k: MotionKit): void {
   }
 }
 
-/** A line without a date is all label. */
+/** A line without a date is used completely as label. */
 function datedRow(line: string): { year: string; label: string } {
   const [, year = '', label = ''] = /^(\S*\d\S*)(?: (.+))?$/.exec(line) ?? ['', '', line];
   return { year, label };
 }
 
-/** A year is written at one size, so the words around its number are wider than a count's. */
+/** A year has a single font size, so the words around its number are wider than those around a count. */
 const yearWidth = (text: string, px: number) => Math.max(numberWidth(text, px), infoWidth(text, px));
 
 export function timeline(k: MotionKit): void {
@@ -247,7 +247,7 @@ export function timeline(k: MotionKit): void {
 
   for (const [i, label] of labels.rows.entries()) {
     const [y, at, isCurrent] = [yOf(i), 380 + 220 * i, i === last];
-    // In place of the card's glide.
+    // Used instead of the card's glide.
     const slides = glide(k, { dx: -30 * U, delay: at, dur: 440, at: [p.cx, y] });
     const color = isCurrent ? p.accent : ink;
     infoText(k, x - 40 * U, y, years[i]!, yp, {
@@ -276,11 +276,11 @@ export function timeline(k: MotionKit): void {
   }
 }
 
-/** Always in the middle of the frame's width. */
+/** Always centred horizontally in the frame. */
 export function vs(k: MotionKit): void {
   const { W, U, Y } = k;
   const [w, cx, look] = [0.4 * W, W / 2, dataLook(k)];
-  // The badge reaches over the cards' inner margins, and must touch no letter.
+  // The badge covers the cards' inner margins, but must not touch any letter.
   const aside = 22 * U;
   const wrap = (units: number) =>
     SAMPLES.vs.map((sample, index) => infoWrap(k, k.line(index, sample), units, w - 130 * U, 2, TRACKED));

@@ -1,4 +1,4 @@
-/** Cards that show a state: a monitor, an equalizer and a thermometer. */
+/** Draws cards that show a state: a monitor, an equaliser and a thermometer. */
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -23,7 +23,7 @@ import { popIn } from './pieces.ts';
 import { sumOf } from './series.ts';
 import { numberFit, numberWidth, optionalFit, TRACKED, usableWidth } from './sizes.ts';
 
-/** The heartbeat's height at t from 0 to 1, as a share of the screen's. */
+/** Returns the heartbeat's height at t from 0 to 1, as a share of the screen's height. */
 function heartbeat(t: number): number {
   const spikes = [0.22, 0.55, 0.85].map((centre) => {
     const d = (t - centre) * 40;
@@ -57,7 +57,7 @@ export function scope(k: MotionKit): void {
   });
   say(k, p, p.x0 + 40 * U, y, label, lp, { an: 4, font: 'title', delay: 220 });
 
-  // The deepest dip ends at the screen's edge.
+  // The lowest point of the curve is at the screen's edge.
   const points = times(
     121,
     (i): Pair => [
@@ -78,7 +78,7 @@ export function scope(k: MotionKit): void {
   put(k, p, ...points.at(-1)!, k.disc(22 * U), { an: 5, color: WHITE, tags });
 }
 
-/** Each bar's resting height, in per cent. */
+/** Height of each bar at rest, in percent. */
 const LEVELS = [34, 62, 46, 88, 58, 76, 40, 66, 30];
 
 export function equalizer(k: MotionKit): void {
@@ -142,7 +142,7 @@ export function thermo(k: MotionKit): void {
   const unitScale = 0.9;
   const np = numberFit(k, [text], 170, p.x1 - left, (part, px) => numberWidth(part, px, unitScale));
   const lp = optionalFit(k, label, 48, p.x1 - left);
-  // Mild orange can't be read on a light card.
+  // Pale orange couldn't be read on a light card.
   const color = light ? p.look.text : heat;
   count(k, p, left, p.cy - 0.6 * lp, text, np, { ...rising, an: 4, color, unitScale });
   if (label) say(k, p, left, p.cy + 0.5 * np, label, lp, { color: sub, delay: 600 });

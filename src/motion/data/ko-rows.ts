@@ -1,6 +1,6 @@
 import { field, items, type MotionField, type MotionRow, row } from '../row.ts';
 
-/** What the templates draw when a layer has no lines. */
+/** Texts that the templates draw for a layer without lines. */
 export const SAMPLES = {
   lineChart: ['월간 조회수 추이', '1월 20', '2월 45', '3월 30', '4월 70', '5월 90'],
   area: ['요일별 시청 시간', '월 20', '화 45', '수 35', '목 70', '금 60', '토 90'],
@@ -43,7 +43,7 @@ function titled([title, ...samples]: readonly string[], hint = seriesHint(sample
   return [field('제목', title), ...items('항목', 5, samples, hint)];
 }
 
-/** A list whose sample has no title; with one, it takes a line more. */
+/** Fields of a list whose sample has no title. With a title, it takes one more line. */
 function untitled(samples: readonly string[]): MotionField[] {
   const fields = items('항목', samples.length + 1, samples, seriesHint(samples[0]));
   return fields.with(-1, { ...fields.at(-1)!, hint: '첫 줄에 숫자 없이 제목을 적었을 때만 보여요' });

@@ -1,4 +1,4 @@
-/** Values as lines and points. */
+/** Draws values as lines and points. */
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -43,7 +43,7 @@ import {
 } from './series.ts';
 import { fitAll, numberFit, widest } from './sizes.ts';
 
-/** Four lines from the plot's top down to its strong base. */
+/** Draws four horizontal lines from the top of the plot to its stronger base line. */
 function plotGrid(k: MotionKit, p: Panel, x: number, top: number, w: number, h: number): void {
   for (const g of [0, 1, 2, 3]) gridLine(k, p, x, top + (h * g) / 3, w, 160 + 40 * g, g === 3);
 }
@@ -52,7 +52,7 @@ interface LineChart {
   centred: boolean;
   samples: readonly string[];
   area: 'soft' | 'strong';
-  /** Which point gets the bubble. */
+  /** The point that gets the bubble. */
   mark: 'last' | 'max';
 }
 
@@ -67,7 +67,7 @@ function drawLineChart(k: MotionKit, { centred, samples, area, mark }: LineChart
   const base = p.y0 + headRoom + plotH;
   plotGrid(k, p, p.x0, base - plotH, size.inner, plotH);
 
-  // The range starts near the smallest value, so that small changes show.
+  // The axis starts near the smallest value, so that small changes are visible.
   const values = valuesOf(items);
   const [low, high] = [Math.min(...values), Math.max(...values)];
   const floor = Math.max(0, low - 0.25 * (high - low));
@@ -178,7 +178,7 @@ const SPARE_PAIRS: readonly Pair[] = [
 ];
 const TREND_DASHES = 14;
 
-/** The least-squares line through the points. */
+/** Returns the least-squares line through the points. */
 function trendOf(xs: readonly number[], ys: readonly number[]): (x: number) => number {
   const [meanX, meanY] = [sumOf(xs) / xs.length, sumOf(ys) / ys.length];
   const sxx = sumOf(xs.map((x) => (x - meanX) ** 2)) || 1;
@@ -198,7 +198,7 @@ export function dots(k: MotionKit): void {
   const size = panelWidth(k);
   const plotH = 470 * U;
   const p = titledPanel(k, size, title, plotH + 20 * U + 1.4 * DATA.axis * U + 0.6 * size.pad);
-  // Long axis numbers shrink, and take their room from the plot.
+  // Long numbers on the axis are made smaller and take space from the plot.
   const yTexts = [maxY, minY].map(plainNumber);
   const ap = fitAll(k, [...yTexts, plainNumber(maxX)], DATA.axis, 0.3 * size.inner);
   const left = Math.max(p.x0 + 70 * U, p.left + widest(yTexts, ap, infoWidth) * 1.1 + 30 * U);

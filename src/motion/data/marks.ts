@@ -1,4 +1,4 @@
-/** Marks on a spot of the video: hand strokes, a magnifying glass and rubber stamps. */
+/** Draws marks on a spot of the video: hand-drawn strokes, a magnifying glass and rubber stamps. */
 
 import type { MotionThemeId } from '../catalogue.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -35,7 +35,7 @@ const MARK: Readonly<Record<MotionThemeId, string>> = {
 
 export const markColor = (k: MotionKit) => MARK[themeId(k)];
 
-/** A hand's tremor, always the same. */
+/** Simulates a shaky hand. The result is always the same. */
 const wobble = (seed: number, i: number, amount: number) =>
   (0.6 * Math.sin(1.7 * i + seed) + 0.4 * Math.sin(0.53 * i + 2.1 * seed)) * amount;
 
@@ -50,7 +50,7 @@ const turned = ([x, y]: Pair, angle: number): Pair => [
   x * Math.sin(angle) + y * Math.cos(angle),
 ];
 
-/** A stroke through points around the layer's own; `width` is in units. */
+/** Draws a stroke through points around the layer's position. `width` is in units. */
 function handStroke(
   k: MotionKit,
   points: readonly Pair[],
@@ -60,7 +60,7 @@ function handStroke(
   drawStroke(k, inFrame, { ...pen, color: markColor(k), width: pen.width * k.U });
 }
 
-/** The loop ends past its start, a little wider and higher. */
+/** The loop continues past its start, slightly wider and higher. */
 export function circle(k: MotionKit): void {
   const { U } = k;
   const rx = Math.min(300 * U, roomOf(k) / 2 - 20 * U);
@@ -103,7 +103,7 @@ export function arrow(k: MotionKit): void {
 export function boxMark(k: MotionKit): void {
   const { U } = k;
   const half = Math.min(500 * U, roomOf(k) - 40 * U) / 2;
-  /** So many units off the corner on that side. */
+  /** Returns a point this many units away from the corner on that side. */
   const near = (sideX: number, sideY: number, dx: number, dy: number): Pair => [
     sideX * half + dx * U,
     sideY * 0.46 * half + dy * U,
@@ -120,10 +120,10 @@ export function boxMark(k: MotionKit): void {
   }
 }
 
-/** A full ring in its own box. */
+/** Returns a full ring in its own box. */
 const fullRing = (k: MotionKit, R: number, t: number) => k.arc(R, R, t, 0, 359.9);
 
-/** The handle of a lens D wide around 0, 0. */
+/** Returns the handle for a lens of diameter D with its centre at 0, 0. */
 function handlePath(D: number): string {
   const at = (along: number, across: number) => {
     const [x, y] = turned([along * D, across * D], Math.PI / 4);
@@ -165,7 +165,7 @@ export function magnifier(k: MotionKit): void {
   });
 }
 
-/** A rubber stamp lands; `part` names the alpha that rises. */
+/** Animates a rubber stamp. `part` names the alpha that rises. */
 export function stampIn(
   k: MotionKit,
   delay = 0,
@@ -180,13 +180,13 @@ export function stampIn(
   return `\\${part}&HFF&\\t(${delay},${delay + 120},\\${part}&H${alpha}&)${lands}`;
 }
 
-/** The ring of ink that spreads from a stamp on the layer's point. */
+/** Draws the ring of ink that spreads from a stamp at the layer's position. */
 export function stampRipple(k: MotionKit, path: string, color: string): void {
   const spreads = `${blur(3 * k.U)}\\3a&H60&${scale(100)}\\t(170,590,0.6,${scale(135)}\\3a&HFF&)`;
   k.shape(k.X, k.Y, path, hollow(k, color, 4 * k.U, spreads));
 }
 
-/** The grain over a box around the layer's point. */
+/** Returns the grain for a box around the layer's position. */
 export const stampGrain = (k: MotionKit, w: number, h: number, count: number, seed: number) =>
   inkGrain(k, k.X - w / 2, k.Y - h / 2, w, h, { count, seed });
 
@@ -233,6 +233,6 @@ export function stampX(k: MotionKit): void {
     hollow(k, color, 3 * U, pressed(stampIn(k, 0, '3a', '40'))),
   );
   k.shape(X + 7 * U, Y + 5 * U, cross, { an: 5, color, tags: pressed(stampIn(k, 40, 'alpha', 'B8')) });
-  // The ink stays see-through, so that what it marks can still be read.
+  // The ink is transparent, so that what it marks can still be read.
   k.shape(X, Y, cross, { an: 5, color, tags: pressed(stampIn(k, 0, 'alpha', '50')) });
 }

@@ -1,4 +1,4 @@
-/** The data drawer: charts, counting cards, badges and emphasis marks. */
+/** Draws charts, counting cards, badges and emphasis marks. */
 
 import { drawFitted } from '../kit/draw-fitted.ts';
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
@@ -59,7 +59,7 @@ const DRAW: Readonly<Record<string, Drawing>> = {
   'rank-badge': rankBadge,
 };
 
-/** What moves across a card is only passing light, and doesn't count. */
+/** Light that moves across a card is ignored when the size is measured. */
 function extent(events: readonly string[]) {
   return extentOfEvents(events, (event) => {
     const { moves, drawing, size, outline } = event;

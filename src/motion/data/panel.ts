@@ -1,4 +1,4 @@
-/** The card of a chart, and the means to draw on it: whatever they write glides in and out with the card. */
+/** Draws the card of a chart and everything on it. All its content glides in and out with the card. */
 
 import type { MotionKit, ShapeOptions } from '../kit/motion-kit.ts';
 import {
@@ -23,7 +23,7 @@ import {
 import { grow, popIn } from './pieces.ts';
 import { numberWidth, TRACKED } from './sizes.ts';
 
-/** A card's width, its margin, and what is left between the margins. */
+/** Returns a card's width, its margin, and the space between the margins. */
 export function panelWidth(k: MotionKit, centred = true) {
   const room = centred ? roomOf(k) : k.W - k.X - 40 * k.U;
   const w = Math.max(160 * k.U, Math.min(room, DATA.share * k.W));
@@ -35,11 +35,11 @@ type PanelWidth = ReturnType<typeof panelWidth>;
 export function panel(k: MotionKit, { w, centred }: Pick<PanelWidth, 'w' | 'centred'>, h: number) {
   const [left, top] = centred ? [k.X - w / 2, k.Y - h / 2] : [k.X, k.Y];
   const [cx, cy, pad, look] = [left + w / 2, top + h / 2, DATA.pad * k.U, dataLook(k)];
-  /** The card's movement, for an event that starts so many ms into the layer. */
+  /** Returns the card's movement for an event that starts this many ms into the layer. */
   const move = (offset = 0) => glideAt(k, { dy: 40 * k.U, dur: 480, at: [cx, cy] }, offset);
   const { path } = card(k, left, top, w, h, { look, tags: move() });
   const [right, bottom, accent] = [left + w, top + h, look.series[0]!];
-  // x0 and x1 are the margins' inner edges.
+  // `x0` and `x1` are the inner edges of the margins.
   return {
     left,
     top,
@@ -64,14 +64,14 @@ export function put(k: MotionKit, p: Panel, x: number, y: number, path: string, 
   k.shape(x, y, path, { ...look, tags: (look.tags ?? '') + p.move() });
 }
 
-/** The options of a shape that fades in to its alpha. */
+/** Returns the options of a shape that fades in to its alpha. */
 export const fading = (k: MotionKit, color: string, alpha: string, delay = 200, dur = 200) => ({
   color,
   alpha,
   tags: appear(k, delay, dur, { fill: alpha }),
 });
 
-/** A disc that pops in around a point. */
+/** Draws a disc that pops in around a point. */
 export function dot(
   k: MotionKit,
   p: Panel,
@@ -84,7 +84,7 @@ export function dot(
   put(k, p, x, y, k.disc(d), { an: 5, color, tags: popIn(k, delay, pop) });
 }
 
-/** Sizes stop shrinking at some point; a text that is then still wider than its `room` is cut. */
+/** Texts have a smallest size. One that is still wider than its `room` is cut. */
 interface Room {
   room?: number;
 }
@@ -92,7 +92,7 @@ interface Room {
 export const cutText = (text: string, px: number, room: number, track = 0) =>
   cutToWidth(text, room, (part) => infoWidth(part, px, track));
 
-/** The options of a text in the style of a title. */
+/** Options of a text in the style of a title. */
 export const TITLE = { font: 'title', track: INFO.titleTrack } as const;
 
 export function say(
@@ -109,7 +109,7 @@ export function say(
   infoText(k, x, y, shown, px, { ...options, color, fade: 180, tags: tags + p.move() });
 }
 
-/** The rows of a label: down from `y`, up to it, or around it, as its alignment says. */
+/** Writes the rows of a label below `y`, above it or around it, depending on its alignment. */
 export function sayRows(
   k: MotionKit,
   p: Panel,
@@ -138,7 +138,7 @@ export function count(
   return countUp(k, x, y, shown, px, { ...options, color, move: p.move });
 }
 
-/** A card with its title, and `below` pixels under that; `y0` is where they begin. */
+/** Draws a card with its title and `below` pixels of space under it. `y0` is where that space begins. */
 export function titledPanel(k: MotionKit, size: PanelWidth, title: string, below: number) {
   const px = infoFit(k, title, DATA.title, size.inner, TRACKED);
   const head = 0.86 * size.pad + (title ? 1.3 * px + 22 * k.U : 0);
@@ -149,7 +149,7 @@ export function titledPanel(k: MotionKit, size: PanelWidth, title: string, below
 
 export type TitledPanel = ReturnType<typeof titledPanel>;
 
-/** A thin line that grows from its left end. */
+/** Draws a thin line that grows from its left end. */
 export function gridLine(
   k: MotionKit,
   p: Panel,
@@ -168,7 +168,7 @@ export function gridLine(
   k.entered(delay + 520);
 }
 
-/** A horizontal bar on a faint track as wide as the card's inside, filled to `share`. */
+/** Draws a horizontal bar on a pale track as wide as the card's inner width. `share` of it is filled. */
 export function track(
   k: MotionKit,
   p: Panel,
@@ -181,29 +181,29 @@ export function track(
   const w = p.x1 - p.x0;
   put(k, p, p.x0, y, k.rrect(w, h, h / 2), fading(k, grid, light ? 'E8' : 'E0', delay - 100));
   const length = Math.max(h, w * share);
-  // Round at its left end too, where square corners would stand out of the track.
+  // The left end is round too, because square corners would extend beyond the track.
   const path = k.rrect(length, h, h / 2);
   gradBar(k, p.x0, y, length, h, color, { dir: 'right', path, delay, dur, lift, tags: p.move() });
 }
 
-/** A colour mixed towards the card's. */
+/** Mixes a colour with that of the card. */
 export const dim = (k: MotionKit, p: Panel, color: string, amount: number) =>
   k.mixColor(color, p.look.panel, amount);
 
-/** Lengths are units. */
+/** Lengths are in units. */
 interface LegendLook {
   swatch: readonly [w: number, h: number, radius: number];
-  /** From a swatch's left to its name, and from a name's end to the next swatch. */
+  /** Distance from a swatch's left edge to its name, and from the end of a name to the next swatch. */
   indent: number;
   gap: number;
   size: number;
-  /** The tracking that the names are measured with. */
+  /** Letter spacing used to measure the names. */
   track?: number;
   delayOf: (index: number) => number;
   text: InfoTextOptions;
 }
 
-/** One row of swatches in the series' colours with their names; an empty name is left out. */
+/** Draws one row of swatches in the colours of the series, with their names. Empty names are left out. */
 export function legend(k: MotionKit, p: Panel, y: number, names: readonly string[], look: LegendLook): void {
   const { U } = k;
   const {

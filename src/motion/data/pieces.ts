@@ -1,9 +1,9 @@
-/** Small tags and texts that cards, badges and marks share. */
+/** Draws small tags and texts for cards, badges and marks. */
 
 import type { EventTimes, MotionKit } from '../kit/motion-kit.ts';
 import { emit, FONTS, INK, scale, scaleKeys, stroke, WHITE, whole } from '../style/index.ts';
 
-/** Scales from `from` per cent through `over` to its size. */
+/** Scales from `from` percent to `over` percent and then to the normal size. */
 export function popIn(k: MotionKit, delay: number, { from = 0, over = 118, dur = 320 } = {}): string {
   const rise = Math.round(0.55 * dur);
   return scaleKeys(k, delay, from, [
@@ -12,15 +12,15 @@ export function popIn(k: MotionKit, delay: number, { from = 0, over = 118, dur =
   ]);
 }
 
-/** Grows along one axis from nothing. */
+/** Grows from nothing along one axis. */
 export const grow = (axis: 'x' | 'y', start: number, end: number, acceleration: number) =>
   whole`\\fsc${axis}0\\t(${start},${end},${String(acceleration)},\\fsc${axis}100)`;
 
-/** The fill (1) or the outline (3) rises from invisible. Unlike `appear` this is no entry of its own. */
+/** Fades in the fill (1) or the outline (3). Unlike `appear`, this doesn't count as an entrance. */
 export const riseTo = (part: 1 | 3, alpha: string, start: number, length: number) =>
   whole`\\${part}a&HFF&\\t(${start},${start + length},\\${part}a&H${alpha}&)`;
 
-/** The options of a shape that is only its outline. */
+/** Options of a shape that has only an outline. */
 export const hollow = (k: MotionKit, color: string, width: number, tags: string) => ({
   color,
   alpha: 'FF',
@@ -28,14 +28,14 @@ export const hollow = (k: MotionKit, color: string, width: number, tags: string)
   tags: stroke(k, color, width) + tags,
 });
 
-/** One wave of a ring that spreads to `percent` and fades. */
+/** Draws one ring that spreads to `percent` and fades out. */
 export const ripple = (at: number, length: number, alpha: string, percent: number) =>
   `\\t(${at},${at + 1},${scale(100)}\\3a&H${alpha}&)\\t(${at + 1},${at + length},${scale(percent)}\\3a&HFF&)`;
 
-/** The colour of text on this colour. */
+/** Returns the text colour for this background colour. */
 export const inkOn = (k: MotionKit, color: string) => (k.isLightColor(color) ? INK : WHITE);
 
-/** A heavy text in the middle of a disc or a pill. */
+/** Writes a bold text in the middle of a disc or a pill. */
 export function badgeText(
   k: MotionKit,
   [x, y]: readonly [number, number],
@@ -46,5 +46,7 @@ export function badgeText(
   emit(k, x, y, text, px, { color, end, tags: `${FONTS.heavy}\\bord0\\shad0${tags}` });
 }
 
-/** For a pop that starts above 0 %: its small self would stand on the card from the first frame on. */
+/**
+ * Hides a shape until its pop begins. One that doesn't start at 0 % would otherwise be visible from the first frame.
+ */
 export const hiddenUntil = (delay: number) => riseTo(1, '00', delay, 1);

@@ -1,4 +1,4 @@
-/** Shares on rings, dials and a web. */
+/** Draws shares as rings, dials and a radar chart. */
 
 import { clamp, decimalText, fixedText, roundTo } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -86,7 +86,7 @@ export function pie(k: MotionKit): void {
   sayRows(k, p, ring.cx, ring.cy + 0.5 * cp, name.rows[0]!, name.px, { an: 8, color: sub, delay: 900 });
 }
 
-/** An arc and its number run together. */
+/** Times shared by an arc and its number. */
 const FILLING = { delay: 420, dur: 1000 };
 
 export function donut(k: MotionKit): void {
@@ -120,15 +120,15 @@ export function halfDonut(k: MotionKit): void {
   const size = panelWidth(k);
   const R = Math.min(300 * U, size.inner / 2 - 30 * U);
   const t = 0.2 * R;
-  // The caption stands between the two end marks.
+  // The caption must fit between the two end marks.
   const room = 2 * R - t - infoWidth('100', 40 * U) - 24 * U;
   const lp = optionalFit(k, caption, DATA.label, room);
-  // The marks hang below the ring's round ends.
+  // The marks are below the ring's round ends.
   const marksAt = Math.max(18 * U, t / 2 + 2 * U);
   const p = panel(k, size, R + Math.max(30 * U + 1.6 * lp, marksAt + 36 * U) + 1.8 * size.pad);
   const ring = { cx: p.cx, cy: p.top + 1.2 * p.pad + R, R, t };
   const { cx, cy } = ring;
-  // One shape: two see-through ones would show where they overlap.
+  // The track is a single shape, because overlaps of two transparent ones would be visible.
   const rail = `${ringPath(k, ring, -90, 90)} ${capAt(k, ring, -90)} ${capAt(k, ring, 90)}`;
   put(k, p, 0, 0, rail, fading(k, p.look.grid, 'E0'));
   sweepArc(k, p, ring, -90, -90 + 1.8 * percent, { ...FILLING, color: p.accent });
@@ -143,9 +143,9 @@ export function halfDonut(k: MotionKit): void {
 
 const DIAL_SEGMENTS = 24;
 
-/** Green through yellow to red. */
+/** Green, yellow and red. */
 const DIAL_TONES = ['#3ddc97', '#ffd23f', '#ff4d4f'] as const;
-/** On a yellow card, where yellow would not be seen. */
+/** Used on a yellow card, where yellow couldn't be seen. */
 const TONES_ON_YELLOW = ['#16a34a', '#8a6a00', '#e53935'] as const;
 
 function toneOf(k: MotionKit, share: number): string {
@@ -153,7 +153,7 @@ function toneOf(k: MotionKit, share: number): string {
   return share < 0.5 ? k.mixColor(low, middle, 2 * share) : k.mixColor(middle, high, 2 * share - 1);
 }
 
-/** It turns about the dial's centre, so it can't take the card's glide. */
+/** The needle turns around the dial's centre, so it can't use the card's glide. */
 function needle(k: MotionKit, cx: number, cy: number, length: number, angle: number, color: string): void {
   const tip = roundTo(-length / k.U, 2);
   const path = scalePath(`m -10 0 l -3 ${tip} l 3 ${tip} l 10 0 l 6 22 l -6 22`, k.U);
@@ -202,7 +202,7 @@ export function gauge(k: MotionKit): void {
 export function rings(k: MotionKit): void {
   const { U } = k;
   const { title, items } = seriesOf(k, SAMPLES.rings, 3);
-  // Only a bare number is a percentage: 수면 7시간 is no 7%.
+  // Only a number without a unit counts as a percentage: 수면 7시간 is not 7 %.
   const texts = items.map(({ text, value }) => (/^[\d,.]+$/.test(text) ? percentText(value) : text));
   const size = panelWidth(k);
   const D = Math.min(400 * U, 0.5 * size.inner);

@@ -1,4 +1,4 @@
-/** Values as lying bars. */
+/** Draws values as horizontal bars. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -93,7 +93,7 @@ export function barRace(k: MotionKit): void {
   }
 }
 
-/** How much narrower the last bar may be than the first. */
+/** Possible differences in width between the first and the last bar of a funnel. */
 const TAPERS = [0.5, 0.38, 0.26];
 
 export function funnel(k: MotionKit): void {
@@ -102,7 +102,7 @@ export function funnel(k: MotionKit): void {
   const size = panelWidth(k, false);
   const [h, gap, last] = [108 * U, 46 * U, items.length - 1];
   const vp = numberFit(k, textsOf(items), 62, 0.3 * size.inner);
-  /** Long names make the funnel narrow less. */
+  /** With long names, the funnel gets less narrow. */
   const funnels = TAPERS.map((taper) => {
     const widths = items.map((_, row) => 0.86 * size.inner * (1 - (taper * row) / (last || 1)));
     const rooms = items.map(({ text }, row) => widths[row]! - numberWidth(text, vp) - 76 * U);

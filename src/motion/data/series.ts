@@ -1,4 +1,4 @@
-/** How the lines of a layer become titles, values and percentages. */
+/** Reads titles, values and percentages from the lines of a layer. */
 
 import { clamp, decimalText } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -8,7 +8,7 @@ const MAX_VALUE = 1e14;
 
 interface Item {
   label: string;
-  /** What sizes a bar or an arc; never negative. */
+  /** Determines the size of a bar or an arc. Never negative. */
   value: number;
   /** The value as it is shown, with its sign and unit. */
   text: string;
@@ -16,7 +16,7 @@ interface Item {
 
 export const linesOr = (k: MotionKit, samples: readonly string[]) => (k.lines.length > 0 ? k.lines : samples);
 
-/** The first line is a title when it holds no data and a later one does. */
+/** The first line is a title when it contains no data but a later line does. */
 export function splitTitle(lines: readonly string[], holdsData: (line: string) => boolean) {
   const hasTitle = lines.findIndex(holdsData) > 0;
   return { title: hasTitle ? lines[0]! : '', rows: hasTitle ? lines.slice(1) : lines };
@@ -43,7 +43,7 @@ export const valuesOf = (items: readonly { value: number }[]) => items.map(({ va
 export const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0);
 export const indexOfLargest = (values: readonly number[]) => values.indexOf(Math.max(...values));
 
-/** The value of a full bar, and the first item that has it: −1 when none does. */
+/** Returns the value of a full bar, and the index of the first item with it, or -1 when there is none. */
 export function peakOf(items: readonly { value: number }[]): { top: number; hot: number } {
   const values = valuesOf(items);
   const top = Math.max(1, ...values);
@@ -55,8 +55,8 @@ export const tenth = (percent: number) => `10명 중 ${Math.round(percent / 10)}
 const GROUPED = /^-?\d{1,3}(,\d{3})+(?!\d)/;
 
 /**
- * The pieces of a line with several numbers. A comma separates them as a blank does, but where blanks do so already, it
- * may stand in a number like 1,200.
+ * Splits a line with several numbers at commas and spaces. When it has spaces, a comma may be part of a number such as
+ * 1,200.
  */
 export function piecesOf(line: string): string[] {
   const pieces = line.split(/\s+/);
@@ -66,7 +66,7 @@ export function piecesOf(line: string): string[] {
     .filter(Boolean);
 }
 
-/** Null unless the whole piece is a number. A unit alone, as in 1회, makes a label of it. */
+/** Returns null unless the whole piece is a number. A piece with a unit, such as 1회, is a label. */
 export function numberOf(piece = ''): number | null {
   const isPlain = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(piece);
   const isScaled = /^-?[\d.]+[천백만억]/.test(piece) && !labelOf(piece);
@@ -74,7 +74,7 @@ export function numberOf(piece = ''): number | null {
   return Number.isFinite(value) ? clamp(value, -MAX_VALUE, MAX_VALUE) : null;
 }
 
-/** Without an exponent, and without the noise that sums of decimals have. */
+/** Writes a number without an exponent and without rounding errors from decimal sums. */
 export function plainNumber(value: number): string {
   if (Math.abs(value) >= 1e21) return BigInt(value).toString();
   return decimalText(Number(Number(value.toPrecision(15)).toFixed(10)));

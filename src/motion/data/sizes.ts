@@ -1,12 +1,12 @@
-/** Sizing numbers and labels to their slots. */
+/** Fits numbers and labels to their space. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import { DATA, INFO, infoFit, infoWidth, numberParts, roomOf, splitNumber } from '../style/index.ts';
 
-/** The options of a text that is measured with the tracking of titles. */
+/** Options of a text that is measured with the letter spacing of titles. */
 export const TRACKED = { track: INFO.titleTrack };
 
-/** The width of a text as `countUp` writes it. */
+/** Returns the width of a text as `countUp` writes it. */
 export function numberWidth(text: string, px: number, unitScale = DATA.unit): number {
   const number = splitNumber(text);
   return number ? numberParts(number, number.value, px, unitScale).width : infoWidth(text, px);
@@ -17,7 +17,7 @@ type Measure = (text: string, px: number) => number;
 export const widest = (texts: readonly string[], px: number, widthOf: Measure = numberWidth) =>
   Math.max(...texts.map((text) => widthOf(text, px)));
 
-/** One size for all the numbers: `base` units, or less until they fit. */
+/** Returns one font size for all numbers: `base` units, or less until they fit. */
 export function numberFit(
   k: MotionKit,
   texts: readonly string[],
@@ -30,7 +30,7 @@ export function numberFit(
   return px;
 }
 
-/** One size for all the labels. */
+/** Returns one font size for all labels. */
 export function fitAll(
   k: MotionKit,
   texts: readonly string[],
@@ -41,9 +41,9 @@ export function fitAll(
   return Math.min(...texts.map((text) => infoFit(k, text, base, maxW, { track })));
 }
 
-/** The size of a line that may be missing; it then takes no room. */
+/** Returns the font size of a line. A missing line takes no space. */
 export const optionalFit = (k: MotionKit, text: string, base: number, maxW: number) =>
   text ? infoFit(k, text, base, maxW) : 0;
 
-/** The width that a centred drawing without a chart's card may take. */
+/** Returns the largest width for a centred drawing without a chart's card. */
 export const usableWidth = (k: MotionKit) => Math.min(roomOf(k), INFO.maxShare * k.W);

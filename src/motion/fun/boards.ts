@@ -1,4 +1,4 @@
-/** Boards and bars in the loud style: split flaps, shares, progress and the news band. */
+/** Draws boards and bars in the loud style: split flaps, shares, progress and the news band. */
 
 import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -33,7 +33,7 @@ import { boldLetters, onInk, sizeFor } from './pieces.ts';
 
 const FLIP_SIGNS = [...'0123456789가나다라마바사아자차'];
 
-/** One tile, `tw` wide: it flips three times and lands on its sign. */
+/** Draws one tile of width `tw`. It flips three times and ends at its character. */
 function flapTile(k: MotionKit, sign: string, index: number, cx: number, tw: number): void {
   const { U } = k;
   const th = 1.4 * tw;
@@ -108,13 +108,13 @@ export function flap(k: MotionKit): void {
   });
 }
 
-/** The palette's strong colour: a white bar would say nothing. */
+/** Returns the palette's strong colour, because a white bar would express nothing. */
 function barColor(k: MotionKit): string {
   const { face, deep } = palette(k);
   return face === WHITE ? deep : face;
 }
 
-/** A share's label under its segment, and below those before it that reach as far. */
+/** Places a share's label below its segment, and lower than earlier labels that would overlap it. */
 function shareLabels(k: MotionKit, top: number) {
   const { U } = k;
   const placed: { right: number; bottom: number }[] = [];
@@ -240,7 +240,7 @@ export function newsTicker(k: MotionKit): void {
     tags: FONTS.big + stroke(k, '#7a0b0b', 0.05 * px) + pops,
   });
 
-  // The line runs at one speed whatever its length, and never loops.
+  // The text runs at the same speed whatever its length, and never repeats.
   const body = k.lines.slice(1).join('   ·   ') || '오늘 밤 깜짝 발표 예정 · 놓치면 후회';
   const left = tagW + 40 * U;
   const [start, y] = [left + 40 * U, middle + 2 * U];

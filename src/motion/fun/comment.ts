@@ -1,22 +1,22 @@
-/** A viewer's comment as a card, in three looks. It is set in the clip's caption font, and measured in it. */
+/** Draws a viewer's comment as a card, in three looks. It uses the clip's caption font, also for measuring. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import { BLACK, blur, cutToWidth, scaleKeys, stroke, WHITE } from '../style/index.ts';
 
-/** In units. */
+/** Measures in units. */
 interface CardMeasures {
   pad: number;
-  /** The avatar's diameter, the size of its initial, and the gap to the text column. */
+  /** Diameter of the avatar, font size of its initial, and distance to the text column. */
   face: number;
   initial: number;
   gap: number;
-  /** The text column's width. */
+  /** Width of the text column. */
   inner: number;
   nick: number;
-  /** The mosaic that hides the nickname. */
+  /** The mosaic that covers the nickname. */
   bar: number;
   body: number;
-  /** A share of `body`. */
+  /** Row height as a share of `body`. */
   pitch: number;
   radius: number;
 }
@@ -60,14 +60,14 @@ const TIKTOK: CardMeasures = {
   radius: 24,
 };
 
-/** A text with its size in units and its width in frame pixels. */
+/** A text with its font size in units and its width in pixels of the frame. */
 interface Small {
   text: string;
   size: number;
   width: number;
 }
 
-/** Shrinks a text that is wider than its room, to 60 % at most; the rest is cut. */
+/** Shrinks a text that is too wide, down to 60 %, and cuts off the rest. */
 function fitted(k: MotionKit, text: string, base: number, room = Infinity): Small {
   const size = base * Math.max(0.6, Math.min(1, room / (k.widthOf(text, base * k.U) + 1)));
   const widthOf = (part: string) => k.widthOf(part, size * k.U);
@@ -75,7 +75,7 @@ function fitted(k: MotionKit, text: string, base: number, room = Infinity): Smal
   return { text: shown, size, width: widthOf(shown) };
 }
 
-/** The card's texts, and where its columns and rows lie. */
+/** Computes the sizes of the card's texts and the positions of its columns and rows. */
 function layOut(k: MotionKit, measures: CardMeasures) {
   const { U } = k;
   const { pad, face, gap, nick, body } = measures;
@@ -100,7 +100,7 @@ type Layout = ReturnType<typeof layOut>;
 
 const withoutAt = (nickname: string) => nickname.replace(/^@(?=.)/, '');
 
-/** The card down to `contentEnd` and its padding. Answers its height. */
+/** Draws the card down to `contentEnd` plus its padding. Returns its height. */
 function socialCard(k: MotionKit, { measures }: Layout, contentEnd: number): number {
   const { U, X, Y } = k;
   const height = contentEnd + measures.pad * U - Y;
@@ -124,7 +124,10 @@ function mosaic(k: MotionKit, x: number, y: number, cells: string[], outline: st
   }
 }
 
-/** Avatar and nickname, which is cut so that `reserved` stays free beside it. Answers where it ends. */
+/**
+ * Draws avatar and nickname. The nickname is cut so that `reserved` pixels stay free beside it. Returns the position of
+ * its end.
+ */
 function socialHead(
   k: MotionKit,
   layout: Layout,
@@ -168,7 +171,7 @@ function smallText(
   k.text(x, y, text, { size, an, bold, color, tags: k.fadeIn(delay) });
 }
 
-/** The room of a date beside the nickname: what the nickname leaves, and half the column at least. */
+/** Returns the space for a date beside the nickname, which is at least half of the column. */
 function dateRoom(k: MotionKit, { measures, nickname, inner }: Layout): number {
   const name = k.masked ? measures.bar * k.U : k.widthOf(nickname, measures.nick * k.U);
   return Math.max(inner / 2, inner - name - 18 * k.U);
@@ -200,7 +203,7 @@ function defaultComment(k: MotionKit): void {
 const ACTION_SIZE = 34;
 const heartX = (k: MotionKit) => k.X + (CARD_WIDTH - 50) * k.U;
 
-/** The line under the comment: a first text when there is one, and the reply's label `gap` units behind it. */
+/** Writes the line below the comment: a first text if there is one, then the reply's label `gap` units after it. */
 function actionLine(
   k: MotionKit,
   { left, inner }: Layout,
@@ -234,7 +237,7 @@ function igComment(k: MotionKit): void {
     gap: 30,
     reply: '답글 달기',
   });
-  // Only the outline fades in: the event's whole alpha would bring the fill back.
+  // Only the outline fades in, because changing the alpha of the whole event would make the fill visible.
   k.shape(heartX(k), k.Y + height / 2, k.heart(44 * U), {
     an: 5,
     tags: `\\1a&HFF&${stroke(k, theme.sub, 3 * U)}\\3a&HFF&\\t(420,640,\\3a&H00&)`,

@@ -1,4 +1,4 @@
-/** Big texts that hit: they slam, punch, zoom, stand out in depth or echo. */
+/** Draws big texts with strong effects: they slam, punch, zoom, stand out in depth or echo. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -29,7 +29,7 @@ import {
 } from '../style/index.ts';
 import { onInk, whiteFace } from './pieces.ts';
 
-/** Rays stay 10 units inside the nearest edge, unless that leaves them no length. */
+/** Rays end 10 units inside the nearest edge, unless that would leave them no length. */
 function burstRadius({ W, H, U, X, Y }: MotionKit, wanted: number): number {
   return Math.max(80 * U, Math.min(X, W - X, Y, H - Y, wanted) - 10 * U);
 }
@@ -111,7 +111,7 @@ export function extrude(k: MotionKit): void {
   }
 }
 
-/** Three copies slide out behind a row, the farthest and faintest first. */
+/** Draws three copies that slide out behind a row, the farthest and palest first. */
 function ghosts(k: MotionKit, { px, rows, rowY }: BigFit, index: number): void {
   const { line, deep } = palette(k);
   const y = rowY(index);

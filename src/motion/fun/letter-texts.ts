@@ -1,4 +1,4 @@
-/** Big texts that come apart: into colours and tears, into letters, into words. */
+/** Draws big texts that split into colours, torn halves, letters or words. */
 
 import { graphemesOf } from '#shared/letters.ts';
 import { fixedText } from '#shared/numbers.ts';
@@ -79,7 +79,7 @@ export function waveText(k: MotionKit): void {
   const { U, X } = k;
   const { px, rows, rowY } = big(k, k.line(0, '기분 최고다'), { cap: 220 });
   const { face, alt, line } = palette(k);
-  // A letter is lifted by a small turn about a point far to its left.
+  // A letter is lifted by a small turn around a point far to its left.
   const lever = 1200 * U;
   const lift = fixedText(Math.min(3, (Math.asin(Math.min(0.5, (0.09 * px) / lever)) * 180) / Math.PI), 2);
   const sway = (at: number) => `\\t(${at},${at + 320},\\frz${lift})\\t(${at + 320},${at + 640},\\frz0)`;

@@ -1,4 +1,4 @@
-/** Round, soft texts that show a mood: in a sweat, or in a whisper. */
+/** Draws round, soft texts that express a mood: sweating or whispering. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -28,7 +28,7 @@ import { onInk, sizeFor, whiteFace } from './pieces.ts';
 
 const DEEP_WATER = '#0b3a5c';
 
-/** Three drops that run down beside the text, in a wave that starts `wave` ms into the motion. */
+/** Draws three drops that run down beside the text, starting `wave` ms into the motion. */
 function sweatDrops(k: MotionKit, { width, height }: BigFit, wave: number): void {
   const { H, U } = k;
   const [half, top] = [width / 2, k.Y - height / 2];

@@ -1,4 +1,4 @@
-/** The fun drawer: the loud captions, boards and comment cards of variety shows. */
+/** Draws the loud captions, boards and comment cards known from variety shows. */
 
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
 import { flap, newsTicker, progress, stack } from './boards.ts';

@@ -1,4 +1,4 @@
-/** Big texts with ornaments: stars, paint, and gold under a crown. */
+/** Draws big texts with ornaments: stars, paint, and gold with a crown. */
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -37,7 +37,10 @@ import {
 } from '../style/index.ts';
 import { onInk } from './pieces.ts';
 
-/** A white copy of a row, seen through a band that runs across it; `from` and `to` are the band's left edge. */
+/**
+ * Draws a white copy of a row that is only visible inside a moving band. `from` and `to` are positions of the band's
+ * left edge.
+ */
 function sweep(
   k: MotionKit,
   row: string,
@@ -50,7 +53,7 @@ function sweep(
   emit(k, k.X, y, row, px, { tags, ...during(k, light.at, 620) });
 }
 
-/** A star that is there only while it twinkles. */
+/** Draws a star that is only visible while it twinkles. */
 function star(
   k: MotionKit,
   dx: number,
@@ -145,7 +148,7 @@ export function graffiti(k: MotionKit): void {
   }
   for (const [index, row] of rows.entries()) {
     const [delay, y, w] = [160 * index, rowY(index), trackedWidth(row, px)];
-    // The ends of a long tilted row lie well above and below its middle.
+    // The ends of a long tilted row are far above and below its middle.
     const reach = Math.max(px, 0.7 * px + 0.035 * w);
     layered(k, X, y, row, px, look, {
       motion:
@@ -172,7 +175,7 @@ export function graffiti(k: MotionKit): void {
 
 const GOLD_SHADOW = '#1a0f00';
 
-/** The crown, centred at cy, that falls onto the text, and the stars around both. */
+/** Draws the crown that falls onto the text with its centre at `cy`, and the stars around both. */
 function crownAndStars(k: MotionKit, { px, width, height }: BigFit, cy: number): void {
   const { U, X } = k;
   const [cw, ch] = [1.45 * px, 0.85 * px];

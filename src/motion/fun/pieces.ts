@@ -1,17 +1,17 @@
-/** What several of the fun drawer's templates are made of. */
+/** Parts that several templates of the fun drawer use. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import { BLACK, bigTextWidth, drop, FONTS, palette, stroke, themeId, WHITE } from '../style/index.ts';
 
 export const onInk = (k: MotionKit) => themeId(k) === 'ink';
 
-/** The ink theme's face is yellow; some texts want white there. */
+/** Returns white where the ink theme would use yellow letters. */
 export const whiteFace = (k: MotionKit) => (onInk(k) ? WHITE : palette(k).face);
 
-/** The size at which a text is `width` wide. */
+/** Returns the font size at which a text has this width. */
 export const sizeFor = (text: string, width: number) => width / Math.max(0.3, bigTextWidth(text, 1));
 
-/** Big letters with an outline and a hard shadow below them, both as shares of the size. */
+/** Writes big letters with an outline and a hard shadow below them. Both are shares of the font size. */
 export function boldLetters(
   k: MotionKit,
   px: number,

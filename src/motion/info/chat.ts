@@ -1,4 +1,4 @@
-/** A messenger conversation whose bubbles arrive one after another. */
+/** Draws a messenger conversation whose bubbles appear one after another. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -26,7 +26,7 @@ const CHAT_LOOKS = {
 };
 
 const MAX_ROWS = 4;
-/** In units. */
+/** Units. */
 const AVATAR = 84;
 const NAME_SIZE = 32;
 
@@ -35,11 +35,11 @@ const turnAt = (index: number) => 200 + 600 * index;
 const popAt = (k: MotionKit, x: number, y: number, alpha = '00', fade = 90) =>
   `${org(x, y)}${overshoot(k, 0, [70, 103], [140, 220])}\\alpha&HFF&\\t(0,${fade},\\alpha&H${alpha}&)`;
 
-/** Fades in to the alphas of a halo. */
+/** Fades in a halo to its alpha values. */
 const haloIn = (k: MotionKit, px: number, from: number, to: number) =>
   `${halo(k, px)}\\alpha&HFF&\\t(${from},${to},\\1a&H00&\\3a&H78&\\4a&H90&)`;
 
-/** The avatar and name of who opens a run. Answers the height that the name takes above the bubble. */
+/** Draws avatar and name of a new speaker. Returns the height that the name takes above the bubble. */
 function speaker(k: MotionKit, name: string, top: number, at: number): number {
   const { X, U } = k;
   const [side, px] = [AVATAR * U, NAME_SIZE * U];

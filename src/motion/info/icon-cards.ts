@@ -1,4 +1,4 @@
-/** Wide cards with one short message and a strong mark. */
+/** Draws wide cards with one short message and a strong mark. */
 
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -41,20 +41,20 @@ import {
 } from './pieces.ts';
 
 const AMBER = '#ffc21a';
-/** The icon's diameter in units, and when it pops in. */
+/** Diameter of the icon in units, and the time at which it pops in. */
 const ICON = 96;
 const ICON_AT = 180;
 
 interface IconCard {
   kicker?: string;
   body: string;
-  /** In units. */
+  /** Units. */
   bodySize: number;
-  /** The colour of the kicker and of the hazard band. */
+  /** Colour of the small heading and of the warning stripes. */
   accent: string;
   hazard?: boolean;
   disc: string;
-  /** Draws what stands on the disc. */
+  /** Draws the symbol on the disc. */
   icon(cx: number, cy: number, breath: string): void;
 }
 
@@ -93,7 +93,7 @@ function iconCard(k: MotionKit, { kicker, body, bodySize, accent, hazard, disc, 
   panel.shimmer(1000);
 }
 
-/** A letter on the disc; `share` is its size against the disc's. */
+/** Draws a letter on the disc. `share` is its size relative to the disc. */
 function discLetter(
   k: MotionKit,
   [cx, cy]: Pair,
@@ -187,7 +187,7 @@ function breaking(k: MotionKit): void {
   dot(k, X + 0.6 * tp + d / 2, Y + th / 2, d, WHITE, tags + blink(k, 500, 12, { dim: 'C0' }));
   titleText(k, X + 0.6 * tp + d + 14 * U, Y + th / 2, text, tp, { an: 4, track, delay: 80, tags });
 
-  // Under the user's own label, the sample would be read as news.
+  // Below the user's own label, the sample text could be read as real news, so it is left out.
   const news = k.line(1, k.line(0) ? '' : '서울 첫눈, 예년보다 2주 빨라');
   if (!news) return;
   const headline = infoWrap(k, news, 62, w - 92 * U, 2, TITLE);

@@ -1,4 +1,4 @@
-/** Cards with a list, and the tags for a place and a date. */
+/** Draws cards with a list, and the tags for a place and a date. */
 
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -36,32 +36,32 @@ import {
   titleText,
 } from './pieces.ts';
 
-/** A row as its mark needs it. */
+/** Data with which a row's mark is drawn. */
 interface ListRow {
   index: number;
-  /** When it enters. */
+  /** Time at which the row appears. */
   at: number;
-  /** The mark's centre. */
+  /** Horizontal centre of the mark. */
   mx: number;
   cy: number;
   px: number;
   /** The glide of the row's text. */
   slide: string;
-  /** Draws a rule along the row's top. */
+  /** Draws a line along the row's top. */
   separate(): void;
 }
 
 interface ListKind {
-  /** The sample title; a list without one has rows alone. */
+  /** Sample title. A list without one has only rows. */
   title?: string;
   maxRows: number;
-  /** The mark column's width, in units. */
+  /** Width of the column with the marks, in units. */
   column: number;
   badge?: (rows: number) => number;
   mark(k: MotionKit, row: ListRow): void;
 }
 
-/** A mark shrinks with rows that have become lower than it is; `size` is in units. */
+/** Makes a mark smaller when the rows have become lower than the mark. `size` is in units. */
 const markSize = (k: MotionKit, size: number, px: number) => Math.min(size * k.U, 1.75 * px);
 
 const LISTS = {
@@ -139,7 +139,7 @@ function listCard(k: MotionKit, kind: ListKind): void {
   const [w, pad, column] = [cardWidth(k, roomLeft(k)), 46 * U, kind.column * U];
   const [left, inner] = [X + pad, w - 2 * pad];
   const px = commonFit(k, rows, INFO.body, inner - column - 26 * U);
-  // A long title stops short of the badge.
+  // A long title ends before the badge.
   const tp = title ? infoFit(k, title, 60, inner - (kind.badge ? 64 * U : 0), TITLE) : 0;
   const titleTop = Y + 0.8 * pad;
   const rowsTop = title ? titleTop + 1.25 * tp + 34 * U : titleTop;

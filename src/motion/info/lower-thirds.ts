@@ -1,4 +1,4 @@
-/** Lower thirds: a name that always has a role. */
+/** Draws lower thirds, which always have a name and a role. */
 
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -51,7 +51,7 @@ const BLOCKS = { ink: '#ff5a5f', white: '#ffffff', yellow: '#ffd23f', red: '#e53
 const GLOWS = { ink: '#39e5ff', white: '#ff4fd8', yellow: '#ffe14d', red: '#ff4d6d', blue: '#4d8dff' };
 const LIVE_DOTS = { ink: '#2fd06a', white: '#ff3b30', yellow: '#f0a800', red: '#ff3b3b', blue: '#1e6fff' };
 
-/** The name's size and the margin beside the texts are units. */
+/** The font size of the name and the margin beside the texts are in units. */
 const guest = (k: MotionKit, name: number, margin: number) =>
   who(k, roomLeft(k) - margin * k.U, { name, fallbackRole: SAMPLE_ROLE });
 

@@ -1,4 +1,4 @@
-/** Players and screens: a music card, a search box, a camera's frame and a video's progress bar. */
+/** Draws players and screens: a music card, a search box, a camera's frame and a video's progress bar. */
 
 import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -59,7 +59,7 @@ const MEDIA_LOOKS = {
   blue: { art: '#1e6fff', artLight: '#00c2ff', search: '#1e6fff', played: '#1e6fff' },
 };
 
-/** A bar fills to the share `first` between two times, and creeps on to `last` until the layer ends. */
+/** Fills a bar to the share `first` between two times, then slowly to `last` until the layer ends. */
 function playing(k: MotionKit, [from, to]: Pair, first: number, last: number): string {
   k.entered(to);
   return whole`\\fscx0\\t(${from},${to},0.5,\\fscx${100 * first})\\t(${to},${Math.max(to + 100, k.ms)},\\fscx${100 * last})`;
@@ -108,7 +108,7 @@ function musicCard(k: MotionKit): void {
   const [tx, right] = [X + m + art + 30 * U, X + w - m];
   const column = right - tx;
   const [title, artist] = [k.line(0, '여름밤의 꿈'), k.line(1, '새벽 세 시')];
-  // Both texts stop short of the equaliser.
+  // Both texts end before the equaliser.
   const t = infoFit(k, title, 52, column - 70 * U, TITLE);
   const ap = infoFit(k, artist, 40, column - 54 * U);
   const tags = glide(k, { dy: 40 * U, dur: 480 });
@@ -138,7 +138,7 @@ function musicCard(k: MotionKit): void {
   panel.shimmer(1100);
 }
 
-/** Types a text with its caret, and answers when the typing ends. */
+/** Types a text with a cursor. Returns when the typing ends. */
 function typeIn(k: MotionKit, x: number, text: string, px: number): number {
   const { Y, U } = k;
   const signs = graphemesOf(text);
@@ -194,7 +194,7 @@ function searchType(k: MotionKit): void {
   k.shape(cx + 0.08 * b, Y + 0.06 * b, scalePath('m 0 0 l 5 -5 l 17 8 l 12 13', U), { color: WHITE, tags });
 }
 
-/** For each corner, the directions that lead from it into the frame. */
+/** For each corner, the directions from it into the frame. */
 const CORNERS: readonly Pair[] = [
   [1, 1],
   [-1, 1],
@@ -202,7 +202,7 @@ const CORNERS: readonly Pair[] = [
   [-1, -1],
 ];
 
-/** An L whose corner point is 0, 0. */
+/** Returns an L shape with its corner at 0, 0. */
 const bracket = (arm: number, t: number, [sx, sy]: Pair) =>
   scalePath(`m 0 0 l ${arm} 0 l ${arm} ${t} l ${t} ${t} l ${t} ${arm} l 0 ${arm}`, sx, sy);
 
@@ -245,7 +245,7 @@ function recFrame(k: MotionKit): void {
   }
 }
 
-/** "1:23" is 83. */
+/** Converts "1:23" to 83. */
 function secondsOf(time = ''): number {
   const seconds = time.split(':').reduce((sum, part) => sum * 60 + (Number(part) || 0), 0);
   return Number.isFinite(seconds) ? seconds : 0;

@@ -12,7 +12,10 @@ function eventsOf(template: string, lines: string[] = [], more: MotionSpec = {})
 const textsOf = (...args: Parameters<typeof eventsOf>) => eventsOf(...args).filter(({ text }) => text);
 const wordsOf = (...args: Parameters<typeof eventsOf>) => textsOf(...args).map(({ text }) => text);
 
-/** Stills are taken after these milliseconds, so an early one would show a half-drawn card. */
+/**
+ * Milliseconds after which stills are taken. The entrance must have ended by then, so that no still shows a half-drawn
+ * card.
+ */
 const ENTRY_ENDS = {
   380: 'nt-tail',
   400: 'footnote',

@@ -1,4 +1,4 @@
-/** The information drawer: name tags, lower thirds, cards, social prompts, notices and players. */
+/** Draws name tags, lower thirds, cards, social prompts, notices and players. */
 
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
 import { chat } from './chat.ts';

@@ -1,4 +1,4 @@
-/** Name tags: a name, and a role when there is one. */
+/** Draws name tags with a name, and a role if there is one. */
 
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -172,7 +172,7 @@ function tail(k: MotionKit): void {
   const [tipY, rootY] = isDown ? [top + h + 30 * U, top + h - 2 * U] : [Y, top + 2 * U];
   const bubble = k.rrect(Math.max(nw, rw) + 72 * U, h, 30 * U);
   const tags = org(tipX, tipY) + overshoot(k, 0, [40, 104], [240, 380]);
-  // The bubble grows from the edge that its tail is on, or the two would part.
+  // The bubble grows from the edge with its tail, because the two would otherwise separate.
   const [an, edge] = isDown ? [1, top + h] : [7, top];
   k.shape(X, edge + 12 * U, bubble, {
     an,
@@ -256,7 +256,7 @@ function hand(k: MotionKit): void {
   const { X, Y, U } = k;
   const { name, role, np, rp, nw, writeName } = who(k, roomLeft(k) - 40 * U, { name: 84, nameFont: 'hand' });
   const written = Math.min(700, 160 + 110 * [...name].length);
-  // A long name is small, and the tilt lifts its end: the uncovered box still has to hold all of it.
+  // The tilt raises the end of a long name, and the uncovered area must include all of it.
   const top = Y - Math.max(30 * U, nw * Math.sin(Math.PI / 60));
   const bottom = Y + Math.max(1.5 * np - 30 * U, 1.1 * np);
   const writing = unveil(k, X - 10 * U, top, nw + 60 * U, bottom - top, 0, written);

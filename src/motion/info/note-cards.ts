@@ -1,4 +1,4 @@
-/** A source, a footnote and a quotation. */
+/** Draws a source, a footnote and a quotation. */
 
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -55,7 +55,7 @@ function footnote(k: MotionKit): void {
 
 const MAX_QUOTE_ROWS = 5;
 
-/** Several lines keep their breaks, at one size at which none takes more than two rows. */
+/** Several lines keep their line breaks. Their common font size is chosen so that none takes more than two rows. */
 function quoteRows(k: MotionKit, lines: readonly string[], width: number): Wrapped {
   const joined = infoWrap(k, lines.join(' '), 56, width, 4, TITLE);
   if (lines.length === 1) return joined;
@@ -96,7 +96,7 @@ function quote(k: MotionKit): void {
       tags: org(left, wy) + grow('x', at, at + 300),
     });
     const px = infoFit(k, speaker, 42, w - 148 * U);
-    // A shrunk name stays level with the dash.
+    // A smaller name stays level with the dash.
     const y = wy + 0.62 * (42 * U - px);
     infoText(k, X + 100 * U, y, speaker, px, { font: 'light', color: look.sub, delay: at + 100, tags });
   }

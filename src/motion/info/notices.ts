@@ -1,4 +1,4 @@
-/** The overlays of a live stream, a desktop and a phone. */
+/** Draws notices like those of a live stream, a desktop and a phone. */
 
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -74,7 +74,7 @@ function liveBadge(k: MotionKit): void {
   pill.shimmer(1000, { alpha: 'B0', band: 0.5 });
 }
 
-/** An event turns about one point only, so a swinging twin stands in for the gliding bell while it rings. */
+/** An event can turn around only one point. So a second, swinging bell replaces the gliding one while it rings. */
 function appBell(k: MotionKit, cx: number, iconTop: number, icon: number, gliding: string): void {
   const bell = (tags: string) =>
     k.shape(cx, iconTop + 0.64 * icon, k.bell(0.46 * icon), { an: 5, color: INK, tags });

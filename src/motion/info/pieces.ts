@@ -1,4 +1,4 @@
-/** What several of the information drawer's templates are made of. */
+/** Parts that several templates of the information drawer use. */
 
 import type { MotionKit, ShapeOptions } from '../kit/motion-kit.ts';
 import {
@@ -37,26 +37,26 @@ import { SAMPLE_NAME } from './ko-rows.ts';
 const ON_WHITE = { ink: '#ff5a36', white: '#ff3b30', yellow: '#f0a800', red: '#e53935', blue: '#1e6fff' };
 const ON_VIDEO = { ink: '#ffd23f', white: '#ff4a3d', yellow: '#ffb000', red: '#ff5252', blue: '#5c9dff' };
 
-/** The accent for marks on white and other light panels. */
+/** Returns the accent for marks on white and other light panels. */
 export const onWhite = (k: MotionKit) => ON_WHITE[themeId(k)];
-/** The accent for marks straight on the video and on near-black panels. */
+/** Returns the accent for marks directly on the video and on almost black panels. */
 export const onVideo = (k: MotionKit) => ON_VIDEO[themeId(k)];
-/** The colour of text on a block of this colour. */
+/** Returns the text colour for a block of this colour. */
 export const inkOn = (k: MotionKit, color: string) => (k.isLightColor(color) ? INK : WHITE);
-/** An accent that has a hue on every card: the yellow look's own is black. */
+/** Returns an accent with a visible hue on every card, because the yellow look's own accent is black. */
 export const strongAccent = (k: MotionKit) => (themeId(k) === 'yellow' ? '#c62828' : infoLook(k).accent);
 export const kickerColor = (look: InfoLook) => (look.light ? look.sub : look.accent);
-/** Black on a light panel, white on a dark one. */
+/** Returns black for a light panel and white for a dark one. */
 export const against = (look: InfoLook) => (look.light ? BLACK : WHITE);
 
-/** The width that a drawing may use to the right of its anchor. */
+/** Returns the width that a drawing may use to the right of its anchor. */
 export const roomLeft = ({ W, X, U }: MotionKit) =>
   Math.max(160 * U, Math.min(W - X - 40 * U, INFO.maxShare * W));
-/** The width that a centred drawing may use. */
+/** Returns the width that a centred drawing may use. */
 export const roomMid = (k: MotionKit) => Math.max(160 * k.U, Math.min(roomOf(k), INFO.maxShare * k.W));
 export const cardWidth = (k: MotionKit, room: number) => Math.min(room, INFO.share * k.W);
 
-/** The point that an event turns about. It does not move the centre of a scaling: the alignment decides that. */
+/** Sets the point around which an event turns. It doesn't affect scaling, whose centre depends on the alignment. */
 export const org = (x: number, y: number) => whole`\\org(${x},${y})`;
 
 export const clipBox = (x: number, y: number, w: number, h: number) => clipRect(x, y, x + w, y + h);
@@ -64,11 +64,11 @@ export const clipBox = (x: number, y: number, w: number, h: number) => clipRect(
 export const clipPath = (k: MotionKit, path: string, x: number, y: number) =>
   `\\clip(${k.shiftPath(path, x, y)})`;
 
-/** From nothing to the full width or height. */
+/** Grows from nothing to the full width or height. */
 export const grow = (axis: 'x' | 'y', from: number, to: number, acceleration = 0.4) =>
   `\\fsc${axis}0\\t(${from},${to},${acceleration},\\fsc${axis}100)`;
 
-/** Past the full size and back; `peak` is when it is largest, `end` when it rests, both from `delay`. */
+/** Grows beyond the full size and back. It is largest at `peak` and rests at `end`, both counted from `delay`. */
 export function overshoot(
   k: MotionKit,
   delay: number,
@@ -84,31 +84,34 @@ export function overshoot(
 export const popIn = (k: MotionKit, delay = 0, from = 60, fill = '00') =>
   overshoot(k, delay, [from, 108], [220, 380]) + appear(k, delay, 90, { fill });
 
-/** A text comes up from `dy` below, usually inside a clip. */
+/** Moves a text up from `dy` below, usually inside a clip. */
 export const riseIn = (k: MotionKit, dy: number, delay: number, dur: number, over = 0.05) =>
   glide(k, { dy, delay, dur, over });
 
-/** Turns through the angles, 80 ms for each. */
+/** Turns through the given angles, 80 ms for each. */
 export const swing = (at: number, angles: readonly number[]) =>
   angles.map((angle, i) => `\\t(${at + 80 * i},${at + 80 * i + 80},\\frz${angle})`).join('');
 
-/** Switches to an alpha at once. */
+/** Changes to an alpha value at once. */
 export const switchTo = (at: number, alpha: string) => `\\t(${at},${at + 1},\\alpha&H${alpha}&)`;
 
-/** Goes dim once a second. */
+/** Dims once a second. */
 export const blink = (k: MotionKit, start: number, max: number, { length = 500, dim = 'FF' } = {}) =>
   every(k, 1000, start, max, (at) => switchTo(at, dim) + switchTo(at + length, '00'));
 
-/** An outline without a fill. */
+/** Draws an outline without a fill. */
 export const hollow = (k: MotionKit, color: string, width: number) => `\\1a&HFF&${stroke(k, color, width)}`;
 
-/** One step of a sequence. A step that the next replaces does not fade; the last stays and fades with the layer. */
+/**
+ * Returns the times and tags of one step in a sequence. A step that is replaced by the next doesn't fade out, while the
+ * last one fades with the layer.
+ */
 export function stepOf(k: MotionKit, at: number, length: number, isLast: boolean) {
   const stays = isLast || at + length >= k.ms;
   return { times: during(k, at, stays ? undefined : length), tags: stays ? '' : NO_FADE };
 }
 
-/** A disc by its centre. */
+/** Draws a disc around its centre. */
 export function dot(
   k: MotionKit,
   cx: number,
@@ -121,10 +124,10 @@ export function dot(
   k.shape(cx, cy, k.disc(d), { ...options, an: 5, color, tags });
 }
 
-/** Options of the text measures for the title font. */
+/** Options for measuring text in the title font. */
 export const TITLE = { track: INFO.titleTrack };
 
-/** A line in the title font with its tracking. */
+/** Writes a line in the title font with its letter spacing. */
 export function titleText(
   k: MotionKit,
   x: number,
@@ -136,21 +139,21 @@ export function titleText(
   infoText(k, x, y, text, px, { font: 'title', track: INFO.titleTrack, ...options });
 }
 
-/** A short mark in the title font, centred on a disc or a badge. */
+/** Writes a short mark in the title font, centred on a disc or a badge. */
 export const glyph: typeof titleText = (k, x, y, text, px, options) =>
   infoText(k, x, y, text, px, { font: 'title', an: 5, ...options });
 
 interface RowsOptions extends InfoTextOptions {
-  /** A share of the size. */
+  /** Row height as a share of the font size. */
   pitch: number;
   delay: number;
-  /** Milliseconds from one row to the next. */
+  /** Milliseconds between two rows. */
   stagger: number;
-  /** A row's own movement from its delay; it follows `tags`. */
+  /** Returns the movement of a row that starts after `delay`. It is added after `tags`. */
   enter?: (delay: number) => string;
 }
 
-/** The rows of a broken text, one after the other. Rows in the title font take its tracking. */
+/** Writes the rows of a broken text one after another. Rows in the title font use its letter spacing. */
 export function textRows(
   k: MotionKit,
   x: number,
@@ -165,33 +168,33 @@ export function textRows(
   }
 }
 
-/** The one size at which each of the texts fits. */
+/** Returns the font size at which every text fits. */
 export const commonFit = (k: MotionKit, texts: readonly string[], base: number, maxW: number) =>
   Math.min(...texts.map((text) => infoFit(k, text, base, maxW)));
 
-/** The ink look with another panel. */
+/** Returns the ink look with another panel. */
 export const darkLook = (panel: string, alpha: string): InfoLook => ({ ...INFO_LOOKS.ink, panel, alpha });
 
-/** A card that knows its size, so that the light can cross it. */
+/** Draws a card that knows its size, so that light can move across it. */
 export function plate(k: MotionKit, x: number, y: number, w: number, h: number, options: CardOptions) {
   const { path } = card(k, x, y, w, h, options);
   return {
-    /** Keeps an event inside the card. */
+    /** Limits an event to the card's area. */
     clip: clipPath(k, path, x, y),
     shimmer: (at: number, light: { alpha?: string; band?: number } = {}) =>
       shimmer(k, x, y, w, h, path, { at, ...light }),
   };
 }
 
-/** A card filled with a colour: a light shadow, and neither sheen nor hairline. */
+/** Returns the options of a card filled with a colour, with a light shadow and no highlight or outline. */
 export const accentChip = (color: string): CardOptions => ({ color, look: INFO_LOOKS.white, hair: false });
 
-/** The red label of news and live streams, with a white hairline at this alpha. */
+/** Options of the red label for news and live streams, with a white outline of this alpha. */
 export const redLabel = (hairA: string): CardOptions => ({
   look: { panel: '#e8262b', alpha: '00', hair: WHITE, hairA, light: true },
 });
 
-/** A card about the layer's point. What settles with it takes `settle`. */
+/** Draws a card around the layer's position. Content that moves with it uses `settle`. */
 export function centredCard(
   k: MotionKit,
   w: number,
@@ -203,7 +206,7 @@ export function centredCard(
   return { x0, y0, settle, ...plate(k, x0, y0, w, h, { ...options, tags: settle }) };
 }
 
-/** A hairline that grows from the left. */
+/** Draws a thin line that grows from the left. */
 export function rule(
   k: MotionKit,
   x: number,
@@ -221,7 +224,7 @@ export function rule(
   k.entered(delay + 420);
 }
 
-/** A disc that pops in and breathes. `draw` puts the glyph on it, and gets the tags to breathe with it. */
+/** Draws a disc that pops in and pulsates. `draw` adds the symbol and receives the tags to pulsate with it. */
 export function iconDisc(
   k: MotionKit,
   cx: number,
@@ -238,10 +241,13 @@ export function iconDisc(
 }
 
 const ROLE_SIZE = 48;
-/** A role on the video. */
+/** Style for a role that stands directly on the video. */
 export const ROLE_ON_VIDEO = { color: '#eef0f4', shade: true };
 
-/** A person's name and role, with their sizes (`np`, `rp`) and widths (`nw`, `rw`); 0 for a missing role. */
+/**
+ * Returns a person's name and role with their font sizes (`np`, `rp`) and widths (`nw`, `rw`). They are 0 for a missing
+ * role.
+ */
 export function who(
   k: MotionKit,
   maxW: number,

@@ -1,4 +1,4 @@
-/** Centred cards of social services: a profile, a link, two kinds of post, and a row of hashtags. */
+/** Draws centred cards of social services: a profile, a link, two kinds of posts, and a row of hashtags. */
 
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -46,7 +46,7 @@ import { followButton } from './press.ts';
 
 const recolor = (k: MotionKit, at: number, color: string) => `\\t(${at},${at + 1},\\1c${k.ass(color)})`;
 
-/** Takes a colour at `at`, swells for `rise` ms and is back 120 ms later. */
+/** Changes to a colour at `at` and grows for `rise` ms. The size is normal again 120 ms later. */
 function lightUp(k: MotionKit, at: number, color: string, percent: number, rise: number): string {
   const top = at + rise;
   k.entered(top + 120);
@@ -142,7 +142,7 @@ function linkCard(k: MotionKit): void {
   shimmer(1100);
 }
 
-/** The card draws a heart of its own. */
+/** A heart in the text is removed, because the card draws its own. */
 const cleanCounts = (line: string) =>
   line
     .replace(/[♥❤]\uFE0F?|💬/gu, '')

@@ -1,4 +1,4 @@
-/** A button that a cursor presses. Its two states are two sets of events that meet at the click. */
+/** Draws a button that a cursor presses. Its two states are separate sets of events that change at the click. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -17,7 +17,7 @@ import {
 } from '../style/index.ts';
 import { org, overshoot, popIn } from './pieces.ts';
 
-/** The click comes a little after the middle of the layer, and at `latest` ms in a long one. */
+/** The click comes shortly after the middle of the layer, but at the latest after `latest` ms. */
 export function pressOf(k: MotionKit, latest: number) {
   const click = Math.min(0.55 * k.ms, latest);
   return {
@@ -29,7 +29,7 @@ export function pressOf(k: MotionKit, latest: number) {
 }
 
 interface CursorWay {
-  /** In units. */
+  /** Units. */
   size: number;
   from: Pair;
   to: Pair;
@@ -65,18 +65,21 @@ interface FollowButton {
   w: number;
   h: number;
   radius: number;
-  /** When it pops in. */
+  /** Time at which the button pops in. */
   delay: number;
   font: InfoTextOptions['font'];
   fill: string;
   label: Label & { color: string };
   pressedLabel: Label;
-  /** Where the cursor starts, in units from the button's right middle, and the share of the width that it clicks at. */
+  /**
+   * Start of the cursor, in units from the middle of the button's right edge, and the place of the click as a share of
+   * the width.
+   */
   cursorFrom: Pair;
   clickShare: number;
 }
 
-/** Pops in, is clicked and turns grey. Answers the time of the click. */
+/** The button pops in, is clicked and turns grey. Returns the time of the click. */
 export function followButton(k: MotionKit, button: FollowButton): number {
   const { right, cy, w, h, delay, font, label, pressedLabel, cursorFrom } = button;
   const { light } = infoLook(k);

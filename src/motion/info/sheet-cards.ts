@@ -1,4 +1,4 @@
-/** Centred sheets: a ticked list, a question with its answer, and a handwritten memo. */
+/** Draws centred sheets: a checklist, a question with its answer, and a handwritten note. */
 
 import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -45,7 +45,7 @@ function specsList(k: MotionKit): void {
   const [w, m, check] = [cardWidth(k, roomMid(k)), 40 * U, 58 * U];
   const px = commonFit(k, rows, 52, w - 2 * m - check - 24 * U);
   const pitch = 1.95 * px;
-  // The discs shrink with rows that have become lower than they are.
+  // The discs get smaller when the rows have become lower than they are.
   const d = Math.min(check, 0.9 * pitch);
   const { x0, y0, settle, shimmer } = centredCard(k, w, rows.length * pitch + 0.8 * m);
   for (const [index, text] of rows.entries()) {
@@ -108,7 +108,7 @@ function qnaCard(k: MotionKit): void {
 const MEMO_BANDS = { ink: '#ffd23f', white: '#ff6b5b', yellow: '#ffb000', red: '#ff6b6b', blue: '#6ea8ff' };
 const PAPER = { ...INFO_LOOKS.white, panel: '#fffaf0' };
 const PEN = '#2b2b2b';
-/** A share of the memo's text size. */
+/** Row height as a share of the note's font size. */
 const MEMO_PITCH = 1.55;
 
 function handwrite(k: MotionKit, x: number, top: number, { px, rows }: ReturnType<typeof infoWrap>): void {
@@ -150,7 +150,7 @@ function memoCard(k: MotionKit): void {
   const [pitch, ruled] = [MEMO_PITCH * memo.px, Math.max(2, memo.rows.length)];
   const h = head + 1.4 * m + ruled * pitch;
   const { x0, y0, settle: tags } = centredCard(k, w, h, { look: PAPER, radius, tags: '\\frz-1.2' });
-  // A clip would not turn with the card, so the band has the card's corners itself.
+  // A clip wouldn't turn with the card, so the band itself has the card's rounded corners.
   k.shape(x0, y0, roundTop(w, head, radius), { color: band, tags });
   const tp = infoFit(k, title, 48, w - 2 * m, TITLE);
   titleText(k, x0 + m, y0 + head / 2, title, tp, { an: 4, color: inkOn(k, band), delay: 120, tags });

@@ -1,4 +1,4 @@
-/** Calls to action: subscribe, follow, like and the notification bell. */
+/** Draws calls to action: subscribe, follow, like and the notification bell. */
 
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -48,7 +48,7 @@ const SUB_LOOKS = {
   blue: { pill: '#2f6bff', text: WHITE, ring: null, done: '#14213f', doneText: '#cfe0ff' },
 };
 
-/** What a pressed button says: 구독중 for 구독 and 구독하기. Other words and whole sentences take no 중. */
+/** Returns the text of a pressed button: 구독중 for 구독 and 구독하기. Other words and whole sentences stay unchanged. */
 function pressedText(label: string): string {
   const [, noun] = /^([가-힣]+?)(?:\s?하기)?$/.exec(label) ?? [];
   return noun && !/[요줘자]$/.test(noun) ? `${noun}중` : '구독중';
@@ -62,7 +62,7 @@ function subscribe(k: MotionKit): void {
   const px = infoFit(k, label, 56, roomLeft(k) - 200 * U);
   const [h, bellSize, cy] = [2 * px, 0.9 * px, Y + px];
   const { click, before, after, shrink } = pressOf(k, 1100);
-  /** One copy of a state's pill. */
+  /** Returns a function that draws the pill of one state. */
   const pillOf =
     (w: number, state: typeof before, motion: string) =>
     (color: string, tags = '', dy = 0) =>
@@ -84,7 +84,7 @@ function subscribe(k: MotionKit): void {
   second(look.done);
   second(WHITE, `${hollow(k, WHITE, 1.5 * U)}\\3a&HC0&`);
   const bellLeft = X + 0.45 * h;
-  // The bell swings about the pill's centre, but not from so far that it would leave a long pill.
+  // The bell swings around the pill's centre. For a long pill the point is closer, so that the bell doesn't leave it.
   const pivot = X + Math.min(w2 / 2, 1.5 * h);
   const done = { ...after, color: look.doneText };
   k.shape(bellLeft + bellSize / 2, cy, k.bell(bellSize), {
@@ -150,10 +150,10 @@ function follow(k: MotionKit): void {
 
 interface IconPill {
   label: string;
-  /** The label's size and the gap before it, in units. */
+  /** Font size of the label and the gap before it, in units. */
   size: number;
   gap: number;
-  /** The icon's size against the label's, and the margin before it against the height. */
+  /** Size of the icon relative to the label, and its margin relative to the height. */
   iconShare: number;
   inset: number;
   labelAt: number;
@@ -207,7 +207,7 @@ function like(k: MotionKit): void {
   });
 }
 
-/** A band along a circle of radius r, bulging to the right (`side` 1) or to the left (−1). */
+/** Returns a curved band along a circle of radius r. It bulges to the right (`side` 1) or to the left (-1). */
 function soundWave(r: number, thickness: number, side: number): string {
   const edge = (radius: number) =>
     times(9, (i): Pair => {

@@ -1,4 +1,4 @@
-/** Colours of the kit: `#rrggbb` texts. */
+/** Converts and compares colours given as `#rrggbb`. */
 
 import { colorChannels } from '#ass/ass-colour.ts';
 
@@ -13,10 +13,10 @@ const AVATAR_COLORS = [
   '#7d8a99',
 ];
 
-/** The colour for an override tag, `&HBBGGRR&`. */
+/** Returns the colour in the form of an override tag, `&HBBGGRR&`. */
 export const ass = (hex: string) => `&H${hex.slice(5, 7)}${hex.slice(3, 5)}${hex.slice(1, 3)}&`.toUpperCase();
 
-/** `a` at t = 0, `b` at t = 1. */
+/** Returns `a` at t = 0 and `b` at t = 1. */
 export function mixColor(a: string, b: string, t: number): string {
   const channels = [1, 3, 5].map((at) => {
     const from = Number.parseInt(a.slice(at, at + 2), 16);
@@ -28,13 +28,13 @@ export function mixColor(a: string, b: string, t: number): string {
   return `#${channels.join('')}`;
 }
 
-/** By the Rec. 709 weights. The toolkit's `isLight` weighs otherwise on purpose. */
+/** Uses the weights of Rec. 709. The toolkit's `isLight` uses others on purpose. */
 export function isLightColor(hex: string): boolean {
   const [red, green, blue] = colorChannels(hex);
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue > 0.6;
 }
 
-/** Always the same for the same name. */
+/** Returns the same colour for the same name. */
 export function avatarColor(name = ''): string {
   const sum = [...name].reduce((sum, character) => (sum * 31 + character.codePointAt(0)!) % 9973, 0);
   return AVATAR_COLORS[sum % AVATAR_COLORS.length]!;

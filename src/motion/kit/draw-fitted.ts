@@ -2,18 +2,18 @@ import type { Drawing, MotionKit } from './motion-kit.ts';
 import type { Extent, Pair } from './paths.ts';
 
 interface Fit {
-  /** The drawer's own measure of event lines. */
+  /** Measures event lines by the rules of this drawer. */
   extent: (events: readonly string[]) => Extent | null;
-  /** Units that the first drawing has to keep from the frame's edges. */
+  /** Distance in units that the first drawing must keep from the frame's edges. */
   margin: number;
   redraws: number;
-  /** The point that the drawing shrinks towards; the layer's own when left out. */
+  /** Point towards which the drawing shrinks. By default it is the layer's position. */
   about?: Pair;
 }
 
 const SMALLEST_RATIO = 0.2;
 
-/** Draws, and draws again with a smaller unit while the drawing reaches outside the frame. */
+/** Draws, and repeats with a smaller unit while the drawing extends beyond the frame. */
 export function drawFitted(k: MotionKit, drawing: Drawing, { extent, margin, redraws, about }: Fit): void {
   const { W, H, U, events } = k;
   const before = events.length;
@@ -36,7 +36,7 @@ export function drawFitted(k: MotionKit, drawing: Drawing, { extent, margin, red
   );
   if (fit >= 0.999) return;
 
-  // What follows the frame's size instead of the unit doesn't shrink, so one step may not be enough.
+  // Parts that depend on the frame's size don't shrink with the unit, so one step may not be enough.
   let scale = 0.97 * Math.max(SMALLEST_RATIO, fit);
   for (let count = 0; count < redraws; count += 1) {
     const box = drawAt(scale);

@@ -1,16 +1,17 @@
 /**
- * How wide texts are in the fonts that motions are drawn in. They are built in and their widths stand here, so that
- * stage and film lay a drawing out alike, and neither has to read a font for it.
+ * Contains the widths of characters in the fonts for motions. With these fixed values, stage and film lay out a drawing
+ * in the same way, and neither has to read a font.
  */
 
 import { graphemesOf, hasEmoji } from '#shared/letters.ts';
 
-/** The signs from the blank to ~, and more that are common. */
+/** The characters from space to ~, and other common ones. */
 const SIGNS = [...Array.from({ length: 95 }, (_, index) => String.fromCharCode(32 + index)), ...'·“”‘’₩×°'];
 
 /**
- * Thousandths of the font size, by family: Hangul and all that is as wide, then each of `SIGNS`, with - for those that
- * the font lacks. In Black Han Sans and Jua Hangul varies by a few per cent, and this is one of the wider letters.
+ * Widths in thousandths of the font size, by family: first Korean syllables and all other wide characters, then each of
+ * `SIGNS`, with - for missing ones. In Black Han Sans and Jua the width of syllables varies by a few percent, and the
+ * value is that of a wide one.
  */
 const WIDTHS: Readonly<Record<string, readonly [wide: number, signs: string]>> = {
   'Pretendard Black': [
@@ -99,12 +100,12 @@ const isWide = (code: number) =>
   (code >= 0x2190 && code <= 0x2bff) ||
   '…—※'.includes(String.fromCodePoint(code));
 
-/** One font draws all emoji, whatever the text's own. */
+/** All emoji come from the same font, whatever the font of the text. */
 const EMOJI_EM = 1.08;
-/** Of a sign that is neither listed nor wide. */
+/** Width of characters that are neither listed nor wide. */
 const OTHER_EM = 0.5;
 
-/** The width of a text in the font that an override tag such as `\fnJua` names. */
+/** Returns the width of a text in the font of an override tag such as `\fnJua`. */
 export function textWidth(font: string, text: string, px: number): number {
   const { wide, signs } = fonts.get(font.replace('\\fn', ''))!;
   let em = 0;
@@ -113,11 +114,11 @@ export function textWidth(font: string, text: string, px: number): number {
     if (own !== undefined) em += own;
     else if (hasEmoji(sign)) em += EMOJI_EM;
     else if (isWide(sign.codePointAt(0)!)) em += wide;
-    // An accent doesn't widen its letter.
+    // An accent doesn't make its letter wider.
     else em += signs.get(sign.normalize('NFD')[0]!) ?? OTHER_EM;
   }
   return em * px;
 }
 
-/** For Black Han Sans. It is the widest font, so this serves for an unknown one, too. */
+/** Uses Black Han Sans. It is the widest font, so this also works for unknown ones. */
 export const bigTextWidth = (text: string, px: number) => textWidth('Black Han Sans', text, px);

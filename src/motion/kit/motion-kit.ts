@@ -1,9 +1,9 @@
 /**
- * What a drawer draws with: the frame, the layer, and the means to write events.
+ * Provides the frame, the layer and all functions with which drawers write events.
  *
- * Places are frame pixels (the document's PlayRes). A unit is `U` frame pixels. Times inside tags are milliseconds
- * from the start of their event; `start` and `end` of an event are seconds on the clip's time line. Alphas are two
- * hex digits, 00 opaque. libass honours only the first position, `\org` and `\fad` of an event.
+ * Positions are pixels of the frame (the document's PlayRes). A unit is `U` pixels. Times inside tags are milliseconds
+ * from the start of their event. `start` and `end` of an event are seconds on the clip's time line. Alpha values are
+ * two hexadecimal digits, and 00 is opaque. libass only uses the first position, `\org` and `\fad` of an event.
  */
 
 import { eventLine } from '#ass/ass-lines.ts';
@@ -22,44 +22,44 @@ import * as shapes from './shapes.ts';
 import { chatTurns, labelOf, trailingNumber, wrapRows } from './texts.ts';
 
 export const TEXT_STYLE = 'MotionText';
-/** libass draws a box behind such a text, in the outline's colour and with the outline's width as padding. */
+/** libass draws a box behind text in this style, in the outline's colour and with the outline's width as padding. */
 export const BOX_STYLE = 'MotionBox';
-/** Closes the tags of every event. */
+/** Fade-out at the end of every event. */
 const OUT = '\\fad(0,250)';
-/** For an event that another one replaces: `OUT` would keep a short step from ever being seen. */
+/** For an event that is replaced by another one. With the usual fade-out, a short step would never be visible. */
 export const NO_FADE = '\\fad(0,0)';
 
 const MOTION_ASS_LAYER = 3;
 const MAX_REPEATS = 30;
 
-/** The fields that are drawn. They are cleaned again here, so they may come from anywhere. */
+/** The fields that are drawn. They are checked again here, so they may come from any source. */
 export type MotionSpec = { [Field in Exclude<keyof MotionLayer, 'id' | 'kind'>]?: unknown };
 
 export interface MotionOptions {
   playResX?: number;
   playResY?: number;
-  /** The font of both styles. */
+  /** Font of both styles. */
   family?: string;
   formatTime: (seconds: number) => string;
   escapeAssText?: (text: string) => string;
-  /** The width of a text in `family`; without it widths are estimated. */
+  /** Returns the width of a text in `family`. Without it, widths are estimated. */
   measure?: ((text: string, px: number) => number) | null;
 }
 
-/** Seconds; the layer's own when left out. */
+/** Seconds. By default they are those of the layer. */
 export interface EventTimes {
   start?: number;
   end?: number;
 }
 
 interface TextOptions extends EventTimes {
-  /** In units, as `pad` and `outline`. */
+  /** `size`, `pad` and `outline` are in units. */
   size?: number;
   color?: string;
   bold?: boolean;
   an?: number;
   tags?: string;
-  /** The colour of a box that grows with the text. */
+  /** Colour of a box that adapts to the text. */
   box?: string;
   pad?: number;
   outline?: number;
@@ -70,7 +70,7 @@ export type Move = readonly [x1: number, y1: number, x2: number, y2: number, t1?
 export interface ShapeOptions extends EventTimes {
   color?: string;
   alpha?: string;
-  /** With 7 the path's own 0, 0 lands on the place; with any other its box is aligned there. */
+  /** With 7, the path's point 0, 0 is at the position. With any other value, the path's box is aligned there. */
   an?: number;
   tags?: string;
   move?: Move;
@@ -82,11 +82,11 @@ export const clipRect = (x0: number, y0: number, x1: number, y1: number) =>
 export const moveTag = ([x1, y1, x2, y2, t1 = 0, t2 = 300]: Move) =>
   `${whole`\\move(${x1},${y1},${x2},${y2}`},${t1},${t2})`;
 
-/** The place of a text, unless its tags move it. */
+/** Returns the position tag of a text, unless its tags already move it. */
 export const placeTag = (x: number, y: number, tags: string) =>
   tags.includes('\\move(') ? '' : whole`\\pos(${x},${y})`;
 
-/** Tag makers. Those that bring something in tell `entered` when they end. */
+/** Creates functions that return tags. Those for entrances call `entered` with the time at which they end. */
 function tagMakers(ms: number, entered: (ms: number) => void) {
   function entry(end: number, tags: string): string {
     entered(end);
@@ -102,9 +102,9 @@ function tagMakers(ms: number, entered: (ms: number) => void) {
           `\\t(${delay + 160},${delay + 260},\\fscx100\\fscy100)`,
       ),
     fadeIn: (delay = 0) => fadeTo('00', delay),
-    /** For what is see-through: `\alpha` overrides a drawing's own. */
+    /** For transparent shapes, because `\alpha` would override a drawing's own value. */
     fadeTo,
-    /** For texts; a drawing moves by its `move` option. */
+    /** For texts. Drawings are moved with their `move` option. */
     slideFrom: (x: number, y: number, dx: number, dy: number, delay = 0) =>
       entry(delay + 320, moveTag([x + dx, y + dy, x, y, delay, delay + 320])),
     growX: (delay = 0, duration = 360) =>
@@ -126,7 +126,7 @@ function tagMakers(ms: number, entered: (ms: number) => void) {
   };
 }
 
-/** A kit with an event list of its own, and the end of the entry that was drawn with it so far. */
+/** Creates a kit with its own list of events. It also records when the entrance drawn so far ends. */
 export function createMotionKit(layer: MotionSpec, options: MotionOptions) {
   const { playResX: W = 1080, playResY: H = 1920, formatTime, escapeAssText = String, measure } = options;
   const U = Math.min(W, H) / 1080;
@@ -138,21 +138,21 @@ export function createMotionKit(layer: MotionSpec, options: MotionOptions) {
   const events: string[] = [];
   let entryEnd = 0;
 
-  /** Records when an entry animation ends, in milliseconds from the layer's start. */
+  /** Records when an entrance ends, in milliseconds from the layer's start. */
   function entered(end: number): void {
     entryEnd = Math.max(entryEnd, Math.round(end) || 0);
   }
 
   /**
-   * libass has no escape for a backslash: a doubled one shows twice, and still turns a following N into a line
-   * break or a following override block into text. A word joiner behind a single one keeps it a plain sign.
+   * libass can't escape a backslash. A double one is shown twice, and still turns a following N into a line break or a
+   * following block into text. So a word joiner is added after a single backslash.
    */
   const esc = (text = '') => escapeAssText(text).replaceAll('\\\\', '\\\u2060');
 
   const timesOf = (start = from, end = to) =>
     [formatTime(Math.max(from, start)), formatTime(Math.min(to, end))] as const;
 
-  /** Writes one event of ready tags and a ready body, unless it would start after the layer. */
+  /** Writes one event from finished tags and text, unless it would start after the layer's end. */
   function event(tags: string, body: string, { start, end }: EventTimes = {}, style = TEXT_STYLE): void {
     if (start !== undefined && start >= to) return;
     const [first, last] = timesOf(start, end);
@@ -173,7 +173,7 @@ export function createMotionKit(layer: MotionSpec, options: MotionOptions) {
     if (tags.includes('\\move(')) {
       throw new Error('그림은 move 옵션으로 옮긴다 — 태그의 \\move 는 \\pos 에 밀려 죽는다');
     }
-    // libass places a drawing by its box, so the path's own origin has to go into the position.
+    // libass positions a drawing by its box, so the path's own origin is added to the position.
     const { path, minX, minY } = normalizePath(drawn);
     const [dx, dy] = an === 7 ? [minX, minY] : [0, 0];
     const place = move
@@ -198,7 +198,7 @@ export function createMotionKit(layer: MotionSpec, options: MotionOptions) {
     lines,
     theme,
     accent: theme.accent === theme.bg ? theme.fg : theme.accent,
-    /** The theme's colour for something drawn straight on the video, where ink would vanish. */
+    /** The theme's colour for drawings directly on the video, where dark ink couldn't be seen. */
     fill: theme === MOTION_THEMES.ink ? '#ffffff' : theme.bg,
     tail: layer.tail === 'down' ? ('down' as const) : null,
     masked: layer.masked === true,
@@ -215,7 +215,7 @@ export function createMotionKit(layer: MotionSpec, options: MotionOptions) {
     span: (start?: number, end?: number) => timesOf(start, end).join(','),
     esc,
     events,
-    /** The width of a text in the style's own font; for one with a `\fn` tag there is `textWidth`. */
+    /** Returns the width of a text in the style's own font. Use `textWidth` for text with a `\fn` tag. */
     widthOf: measure ?? bigTextWidth,
     ...colours,
     ...shapes,
@@ -230,16 +230,18 @@ export function createMotionKit(layer: MotionSpec, options: MotionOptions) {
 
 export type MotionKit = Readonly<ReturnType<typeof createMotionKit>['kit']>;
 
-/** One template's drawing. It depends on the kit alone: the engine may draw it several times. */
+/** Draws one template. It may only use the kit, because it may be called several times. */
 export type Drawing = (k: MotionKit) => void;
 
-/** The times of an event that starts `at` milliseconds into the layer; without `length` it stays to the end. */
+/**
+ * Returns the times of an event that starts `at` milliseconds into the layer. Without `length`, it lasts to the end.
+ */
 export function during(k: MotionKit, at: number, length?: number): EventTimes {
   const start = k.from + at / 1000;
   return { start, end: length === undefined ? k.to : k.from + (at + length) / 1000 };
 }
 
-/** The centre of something `w` wide, kept 10 units inside the frame's sides. */
+/** Returns the centre of something `w` wide, moved so that it stays 10 units inside the frame's sides. */
 export function inFrame(k: MotionKit, cx: number, w: number): number {
   const edge = 10 * k.U + w / 2;
   return clamp(cx, edge, k.W - edge);

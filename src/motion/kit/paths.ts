@@ -1,11 +1,11 @@
-/** Writing and moving drawing paths: `m`, `l` and `b` commands with whole x y pairs. */
+/** Writes and moves drawing paths, which consist of `m`, `l` and `b` commands with whole numbers. */
 
 export type Pair = readonly [x: number, y: number];
 
-/** The control length of a Bézier quarter circle, as a share of its radius. */
+/** Length of the control line for a Bézier quarter circle, as a share of its radius. */
 export const KAPPA = 0.5523;
 
-/** For paths and tags: whole`\\pos(${x},${y})` rounds every number and leaves texts as they are. */
+/** Tag function for paths and tags: whole`\\pos(${x},${y})` rounds every number and leaves texts unchanged. */
 export function whole(parts: TemplateStringsArray, ...values: (number | string)[]): string {
   let text = parts[0]!;
   for (const [index, value] of values.entries()) {
@@ -14,17 +14,17 @@ export function whole(parts: TemplateStringsArray, ...values: (number | string)[
   return text;
 }
 
-/** `make` for 0 up to `count` − 1. */
+/** Calls `make` for 0 to `count` - 1. */
 export function times<Item>(count: number, make: (index: number) => Item): Item[] {
   return Array.from({ length: count }, (_, index) => make(index));
 }
 
 export const pairText = ([x, y]: Pair) => whole`${x} ${y}`;
 
-/** One closed figure through the points. */
+/** Returns a closed figure through the points. */
 export const polygon = (points: readonly Pair[]) => `m ${points.map(pairText).join(' l ')}`;
 
-/** The rectangle between two corners, clockwise. */
+/** Returns the rectangle between two corners, clockwise. */
 export function rectPath(x0: number, y0: number, x1: number, y1: number): string {
   return whole`m ${x0} ${y0} l ${x1} ${y0} l ${x1} ${y1} l ${x0} ${y1}`;
 }
@@ -36,7 +36,7 @@ function mapPath(path: string, mapX: (x: number) => number, mapY: (y: number) =>
   return path.replace(NUMBERS, (number) => String(Math.round((count++ % 2 ? mapY : mapX)(Number(number)))));
 }
 
-/** An outline written in shares of its box, at a size. */
+/** Scales an outline that is written in shares of its box. */
 export function scalePath(shares: string, w: number, h = w): string {
   return mapPath(
     shares.replace(/\s+/g, ' '),
@@ -53,7 +53,7 @@ export function shiftPath(path: string, dx: number, dy: number): string {
   );
 }
 
-/** A box by its edges. */
+/** A box given by its edges. */
 export interface Extent {
   x0: number;
   y0: number;
@@ -61,7 +61,7 @@ export interface Extent {
   y1: number;
 }
 
-/** The box of all points, control points included; null for a path without any. */
+/** Returns the box of all points, including control points, or null for a path without points. */
 export function pathExtent(path: string): Extent | null {
   const numbers = path.match(NUMBERS);
   if (!numbers) return null;
@@ -77,7 +77,7 @@ export function pathExtent(path: string): Extent | null {
   return box;
 }
 
-/** The path with its box moved to 0, 0, and the corner that the box had. */
+/** Moves a path's box to 0, 0. Also returns the box's former corner. */
 export function normalizePath(path: string): { path: string; minX: number; minY: number } {
   const box = pathExtent(path);
   if (!box) return { path, minX: 0, minY: 0 };

@@ -1,28 +1,28 @@
-/** Reads back where event lines lie. Turns, scales, blurs and clips are not taken into account. */
+/** Reads the positions of event lines. Rotation, scaling, blur and clips are ignored. */
 
 import { bigTextWidth, textWidth } from './font-widths.ts';
 import { type Extent, pathExtent } from './paths.ts';
 
-/** What every measure of events needs of a line; each applies its own rules to it. */
+/** The facts about a line that all measurements need. Each measurement applies its own rules to them. */
 export interface ReadEvent {
-  /** The first override block, without its braces. */
+  /** The first override block without its braces. */
   head: string;
   an: number;
-  /** The place, or the end of the move. */
+  /** Position of the event, or the end of its movement. */
   x: number;
   y: number;
   moves: boolean;
-  /** The size of a drawing; null for a text. */
+  /** Size of a drawing, or null for text. */
   drawing: { w: number; h: number } | null;
-  /** Without override blocks and line breaks; empty for a drawing. */
+  /** Text without override blocks and line breaks. Empty for a drawing. */
   text: string;
   size: number;
   spacing: number;
-  /** The widest outline that the head names. */
+  /** Width of the widest outline named in the head. */
   outline: number;
 }
 
-/** Null for a line without a place and for a drawing without points. */
+/** Returns null for a line without a position and for a drawing without points. */
 export function readEvent(line: string): ReadEvent | null {
   const open = line.indexOf('{');
   const close = line.indexOf('}', open);
@@ -49,14 +49,14 @@ export function readEvent(line: string): ReadEvent | null {
   };
 }
 
-/** The box of something w × h that is aligned at the event's place, grown on every side. */
+/** Returns the box of a w × h object aligned at the event's position, enlarged on every side. */
 export function alignedExtent({ an, x, y }: ReadEvent, w: number, h: number, grow = 0): Extent {
   const left = x - (w * ((an - 1) % 3)) / 2;
   const top = y - (h * (2 - Math.floor((an - 1) / 3))) / 2;
   return { x0: left - grow, y0: top - grow, x1: left + w + grow, y1: top + h + grow };
 }
 
-/** The box around all lines for which `extentOf` gives one; null when there is none. */
+/** Returns the box around all lines for which `extentOf` returns one, or null when there is none. */
 export function extentOfEvents(
   lines: readonly string[],
   extentOf: (event: ReadEvent) => Extent | null,
@@ -74,13 +74,13 @@ export function extentOfEvents(
   }));
 }
 
-/** The width of an event's text in the font that its head names; `ownWidth` measures one in the style's font. */
+/** Returns the width of an event's text in the font named in its head. `ownWidth` measures text in the style's font. */
 export function eventTextWidth({ head, text, size }: ReadEvent, ownWidth = bigTextWidth): number {
   const font = /\\fn[^\\]+/.exec(head)?.[0];
   return font ? textWidth(font, text, size) : ownWidth(text, size);
 }
 
-/** How far the lines reach to the left and to the right. */
+/** Returns how far the lines extend to the left and to the right. */
 export function spanOfEvents(
   lines: readonly string[],
   widthOf: (text: string, px: number) => number,

@@ -1,4 +1,4 @@
-/** The kit's vector shapes. Sizes are frame pixels; each is built in its own box with 0, 0 at the top left. */
+/** Vector shapes of the kit. Sizes are pixels of the frame. Each shape has its own box with 0, 0 at the top left. */
 
 import { clamp } from '#shared/numbers.ts';
 import {
@@ -13,7 +13,7 @@ import {
   whole,
 } from './paths.ts';
 
-/** Many points behind one `l`. */
+/** Writes many points after a single `l`. */
 const outline = ([first, ...rest]: Pair[]) => `m ${pairText(first!)} l ${rest.map(pairText).join(' ')}`;
 
 export function rrect(w: number, h: number, radius: number): string {
@@ -37,7 +37,7 @@ export function disc(d: number): string {
   ].join(' ');
 }
 
-/** A ring segment around (c, c) with outer radius R and thickness t; degrees run clockwise from 12 o'clock. */
+/** Returns a ring segment around (c, c) with outer radius R and thickness t. Degrees run clockwise from 12 o'clock. */
 export function arc(c: number, R: number, t: number, a0: number, a1: number): string {
   const steps = clamp(Math.ceil(Math.abs(a1 - a0) / 6), 2, 720);
   const edge = (radius: number) =>
@@ -57,14 +57,14 @@ export const arrowDown = (w: number, h: number) =>
 export const arrowRight = (w: number, h: number) =>
   scalePath('m 0 0.33 l 0.58 0.33 l 0.58 0 l 1 0.5 l 0.58 1 l 0.58 0.67 l 0 0.67', w, h);
 
-/** A location pin, 1.3 s high. */
+/** Returns a location pin that is 1.3 s high. */
 export const pin = (s: number) =>
   scalePath(
     'm 0.5 1.3 b 0.1 0.8 0 0.62 0 0.5 b 0 0.225 0.225 0 0.5 0 b 0.775 0 1 0.225 1 0.5 b 1 0.62 0.9 0.8 0.5 1.3',
     s,
   );
 
-/** A star burst; `inner` is the radius between the spikes as a share of theirs. */
+/** Returns a star burst. `inner` is the radius between the spikes, as a share of the outer radius. */
 export function spikes(d: number, points = 12, inner = 0.7): string {
   const c = d / 2;
   return outline(
@@ -94,7 +94,7 @@ export const bulb = (s: number) => `${disc(0.8 * s)} ${rectPath(0.24 * s, 0.78 *
 
 export const triangle = (s: number) => scalePath('m 0.5 0 l 1 0.88 l 0 0.88', s);
 
-/** Its two rings stand 0.1 s above the box. */
+/** The two rings extend 0.1 s above the box. */
 export function calendar(s: number): string {
   const ring = (left: number, right: number) => rectPath(left * s, -0.1 * s, right * s, 0.12 * s);
   return `${rrect(s, 0.86 * s, 0.12 * s)} ${ring(0.22, 0.32)} ${ring(0.68, 0.78)}`;
@@ -124,7 +124,7 @@ export const sparkleStar = (s: number) =>
     s,
   );
 
-/** Rays from radius r0 to r1 around (r1, r1), tapering to a quarter of their width. */
+/** Returns rays from radius r0 to r1 around (r1, r1). They narrow to a quarter of their width. */
 export function burstLines(r0: number, r1: number, count: number, width: number): string {
   return times(count, (i) => {
     const angle = (i / count) * 2 * Math.PI;
@@ -142,7 +142,7 @@ export function person(s: number): string {
   return `${head} ${scalePath('m 0.14 0.92 b 0.14 0.6 0.86 0.6 0.86 0.92', s)}`;
 }
 
-/** Three paths, one for each shade. Cells overlap by a pixel, so that no seam shows. */
+/** Returns three paths, one for each shade. The cells overlap by a pixel to hide gaps. */
 export function mosaicCells(w: number, h: number, cols: number, rows: number): string[] {
   const [cw, ch] = [w / cols, h / rows];
   const shades: string[][] = [[], [], []];

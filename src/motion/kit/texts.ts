@@ -1,9 +1,9 @@
-/** Breaking and reading the lines of a motion. */
+/** Breaks and reads the lines of a motion. */
 
 import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
 
-/** What letter spacing adds to a text's width; `track` is a share of the font size. */
+/** Returns the width that letter spacing adds to a text. `track` is a share of the font size. */
 export const trackingWidth = (text: string, px: number, track: number) =>
   Math.max(0, graphemesOf(text).length - 1) * px * track;
 
@@ -30,7 +30,7 @@ export function wrapRows(text: string, maxWidth: number, widthOf: (text: string)
   return row ? [...rows, row] : rows;
 }
 
-/** The text itself when it fits, else as much of it as fits with a closing "…". */
+/** Returns the text unchanged if it fits, else the part that fits with "…" at its end. */
 export function cutToWidth(text: string, maxWidth: number, widthOf: (text: string) => number): string {
   if (widthOf(text) <= maxWidth) return text;
   const signs = graphemesOf(text);
@@ -48,7 +48,9 @@ const TRAILING_NUMBER = new RegExp(
   String.raw`(-?(?:${PART}${SCALE}\s*)*${PART}(?:${SCALE})?)\s*(${UNIT})?\s*$`,
 );
 
-/** 92 of "김치찌개 92", 1234 of "1,234명", 23000 of "2만 3천원"; null when the line ends otherwise. */
+/**
+ * Returns 92 for "김치찌개 92", 1234 for "1,234명", 23000 for "2만 3천원", and null when the line doesn't end with a number.
+ */
 export function trailingNumber(line = ''): number | null {
   const number = TRAILING_NUMBER.exec(line)?.[1];
   if (!number) return null;
@@ -60,11 +62,11 @@ export function trailingNumber(line = ''): number | null {
 }
 
 const NUMBER = String.raw`(\d+(?:\.\d+)?)`;
-/** The last one. */
+/** Matches the last percentage. */
 const PERCENT = new RegExp(String.raw`${NUMBER}\s*%(?!.*%)`);
 const PART_OF = new RegExp(String.raw`${NUMBER}[^\d/]*중(?:에서?)?\s*${NUMBER}|${NUMBER}\s*/\s*${NUMBER}`);
 
-/** 10 and 7 of "10명 중 7명" and "7/10", 100 and 70 of "70%" and "1,000명 중 70%"; null for other texts. */
+/** Returns 10 and 7 for "10명 중 7명" and "7/10", 100 and 70 for "70%" and "1,000명 중 70%", and null for other texts. */
 export function wholeAndPart(text: string): [whole: number, part: number] | null {
   const plain = text.replaceAll(',', '');
   const percent = PERCENT.exec(plain)?.[1];
@@ -79,14 +81,14 @@ export function percentOf(text: string, fallback: number): number {
   return clamp((100 * part) / whole, 0, 100);
 }
 
-/** The trailing number as it is written, with its unit. */
+/** Returns the number at the end of a line as it is written, with its unit. */
 export const trailingText = (line: string) =>
   TRAILING_NUMBER.exec(line)
     ?.slice(1)
     .map((part = '') => part.trim())
     .join('') ?? '';
 
-/** The line without its trailing number and what sets that off. */
+/** Returns the line without the number at its end and the separator before it. */
 export function labelOf(line = ''): string {
   return line
     .replace(TRAILING_NUMBER, '')
@@ -96,20 +98,23 @@ export function labelOf(line = ''): string {
 
 interface ChatTurn {
   mine: boolean;
-  /** Empty for the user and for an unnamed other person. */
+  /** Empty for the user, and for the other person without a name. */
   name: string;
   text: string;
 }
 
 const MY_NAMES = ['나', '내', '저', 'me', 'Me', 'ME'];
 
-/** A time or a link has a colon too, but no speaker. */
+/** Times and links also contain a colon, but name no speaker. */
 function taggedLine(line: string): { name: string; text: string } | null {
   const [, name, text] = /^([^\s:：]{1,10})\s*[:：]\s*(\S.*)$/u.exec(line) ?? [];
   return name && text && !/^(?:\d+|https?)$/i.test(name) ? { name, text } : null;
 }
 
-/** "name: text" changes the speaker. Without any such line the two sides take turns, the other one first. */
+/**
+ * A line "name: text" changes the speaker. When there is no such line, the two sides alternate, starting with the other
+ * person.
+ */
 export function chatTurns(lines: readonly string[]): ChatTurn[] {
   const tagged = lines.map(taggedLine);
   if (!tagged.some(Boolean)) return lines.map((text, index) => ({ mine: index % 2 === 1, name: '', text }));

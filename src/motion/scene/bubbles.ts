@@ -1,4 +1,4 @@
-/** Who says what: bubbles, the speaker's chip, and two voices side by side. */
+/** Draws speech bubbles, the speaker's label, and two voices side by side. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -87,7 +87,7 @@ export function speech(k: MotionKit): void {
   });
 }
 
-/** The dots that lead up to the cloud: centre and diameter, as shares of its box. */
+/** The dots between speaker and thought cloud: centre and diameter, as shares of the cloud's box. */
 const TRAIL = [
   [0.05, 1.46, 0.07],
   [0.11, 1.32, 0.11],
@@ -139,7 +139,7 @@ export function thought(k: MotionKit): void {
   }
 }
 
-/** The height of each sound bar at first and at its lowest, in per cent. */
+/** Height of each sound bar at the start and at its lowest, in percent. */
 const SOUND_BARS = [
   [50, 40],
   [90, 60],

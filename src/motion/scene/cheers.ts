@@ -1,4 +1,4 @@
-/** Big words of joy and shock, with what flies and flashes around them. */
+/** Draws big words of joy and shock, with objects and flashes around them. */
 
 import type { MotionKit, ShapeOptions } from '../kit/motion-kit.ts';
 import {
@@ -48,7 +48,7 @@ function bigRows(k: MotionKit, { px, rows, rowY }: BigFit, look: TextLook, optio
   for (const [i, row] of rows.entries()) layered(k, k.X, rowY(i), row, px, look, options);
 }
 
-/** How far things fly from the anchor; all three are units. */
+/** Returns how far objects fly from the anchor. All three parameters are in units. */
 function flightRadius(k: MotionKit, side: number, cap: number, edge: number): number {
   const { U } = k;
   return Math.max(120 * U, Math.min(roomOf(k) / 2 - side * U, cap * U, roomTall(k, 2 * edge) / 2));
@@ -99,7 +99,7 @@ export function surprise(k: MotionKit): void {
   const { U, X, Y } = k;
   const { face, line, deep, dark } = palette(k);
   const limit = Math.max(0, Math.min(roomOf(k), roomTall(k, 60)));
-  // In a wide frame the height limits the badge, and the text has to stay on it.
+  // In a wide frame the height limits the badge, and the text must fit on it.
   const fit = big(k, k.line(0, '헉!'), { cap: 210, share: Math.min(0.5, (0.7 * limit) / k.W) });
   const D = Math.min(limit, Math.max(1.7 * fit.width, 2 * fit.height, 380 * U));
   centred(

@@ -1,4 +1,4 @@
-/** Code that is typed into an editor window. */
+/** Draws code that is typed into an editor window. */
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -30,7 +30,7 @@ import {
 
 const PLAIN = '#eef1f6';
 
-/** The first rule that matches takes the token, with the spaces in front of it. */
+/** The first matching rule determines a token's colour. It includes the spaces in front of it. */
 const TOKEN_RULES: readonly [color: string, rule: RegExp][] = [
   ['#7f8ea3', /^\s*\/\/.*/],
   ['#ffcf70', /^\s*(?:"[^"]*"?|'[^']*'?)/],
@@ -49,9 +49,9 @@ function codeTokens(row: string): { text: string; color: string }[] {
 }
 
 const WIDE = /[\u1100-\u11ff\u3000-\u9fff\uac00-\ud7af\uff00-\uffef\u{1f000}-\u{1ffff}]/u;
-/** In font sizes. */
+/** Width of a character cell in font sizes. */
 const CELL = 0.52;
-/** Wider letters are drawn narrower, as in a font for code. */
+/** Wider letters are compressed, as in a font for code. */
 const WIDEST_LETTER = 0.55;
 const cellsOf = (text: string) => [...text].reduce((sum, sign) => sum + (WIDE.test(sign) ? 1.75 : 1), 0);
 
@@ -116,7 +116,7 @@ export function codeType(k: MotionKit): void {
       .filter(({ sign }) => sign.trim());
     for (const [index, { sign, color, cx, right, at }] of signs.entries()) {
       const glide = editor.move(at);
-      // The escaper would drop a brace. Alone in its event it can stand behind a backslash.
+      // Escaping would remove a brace. In a separate event it can follow a backslash.
       const body = '{}'.includes(sign) ? `\\${sign}` : k.esc(sign);
       const squeeze =
         !WIDE.test(sign) && infoEm(sign) > WIDEST_LETTER ? whole`\\fscx${(100 * CELL) / infoEm(sign)}` : '';

@@ -1,4 +1,4 @@
-/** Cards between two scenes: they cover the whole frame and uncover it again. */
+/** Draws cards between two scenes, which cover the whole frame and uncover it again. */
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -52,7 +52,7 @@ import {
 
 const titleRoom = ({ W, U }: MotionKit) => Math.min(W - 160 * U, 960 * U);
 
-/** The hot colour, unless the cover has it too. */
+/** Returns the strong colour, unless the cover has the same one. */
 function accentOn(k: MotionKit, cover: string): string {
   const { hot } = sceneLook(k);
   return hot === cover ? onColor(cover) : hot;
@@ -178,7 +178,7 @@ export function pushCard(k: MotionKit): void {
   const [cx, seam, room] = [W / 2, H / 2, W - 160 * U];
   const upper = coverMove(k, 0, 0, -W, 0, { at: [cx, H / 4] });
   const lower = coverMove(k, 0, seam, W, 0, { at: [cx, (3 * H) / 4] });
-  // The halves overlap, so that no line of the picture shows between them.
+  // The halves overlap, so that no line of the picture is visible between them.
   k.shape(0, 0, k.rrect(W, seam + 2, 0), { color: above, ...upper });
   k.shape(0, seam, k.rrect(W, seam, 0), { color: below, ...lower });
   const flash = HIDDEN + thereAndBack(280, 20, fillAlpha('20'), 340, HIDDEN);

@@ -1,4 +1,4 @@
-/** Words and marks drawn by hand. */
+/** Draws handwritten words and marks. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -22,7 +22,7 @@ import { FONT_OF, fitPx, HAND, penColor, rise, say, tilt, widthIn } from './piec
 const SLANT = -5;
 const radians = (degrees: number) => (degrees * Math.PI) / 180;
 
-/** The three strokes behind the last letter: degrees from straight up, and length in font sizes. */
+/** The three strokes after the last letter: degrees from vertical, and length in font sizes. */
 const ACCENTS = [
   [-50, 0.5],
   [-15, 0.62],
@@ -41,7 +41,7 @@ export function handwrite(k: MotionKit): void {
   const write = 140 + Math.min(900, 90 * [...rows.join('')].length);
   for (const [i, row] of rows.entries()) {
     const [w, y, span] = [widthIn(row, px, HAND), rowY(i), write / rows.length];
-    // The ends of a long row lie well above and below its middle.
+    // The ends of a long row are far above and below its middle.
     const reach = Math.max(px, 0.6 * px + (w / 2) * Math.sin(radians(-SLANT)));
     const reveal = unveil(
       k,
@@ -64,7 +64,7 @@ export function handwrite(k: MotionKit): void {
     });
   }
 
-  // A tag's angle runs counter-clockwise, while y runs down the screen.
+  // Angles in tags run counter-clockwise, while y increases downwards.
   const [cos, sin] = [Math.cos(radians(-SLANT)), Math.sin(radians(-SLANT))];
   const turn = (x: number, y: number): Pair => [
     X + (x - X) * cos - (y - Y) * sin,

@@ -1,4 +1,4 @@
-/** Words on chips, blocks and bands. */
+/** Draws words on chips, blocks and bands. */
 
 import { roundTo } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -46,7 +46,7 @@ import {
   widthIn,
 } from './pieces.ts';
 
-/** The centres of boxes that run from the anchor to the right, and on in new rows. */
+/** Returns the centres of boxes that run from the anchor to the right and continue in new rows. */
 function flow(k: MotionKit, widths: readonly number[], h: number, gap: number): Pair[] {
   let [x, y] = [0, 0];
   return widths.map((w) => {
@@ -64,7 +64,7 @@ export function chips(k: MotionKit): void {
   const [widths, gap] = [tags.map((tag) => infoWidth(tag, px) + 1.24 * px), 22 * k.U];
   const centres = flow(k, widths, 1.62 * px, gap);
   for (const [i, tag] of tags.entries()) {
-    // The ends of a long chip keep to their half of the gap.
+    // A long chip tilts less, so that its ends use only half of the gap between rows.
     const angle = Math.min(4, roundTo((Math.atan(gap / widths[i]!) * 180) / Math.PI, 1));
     const nods = every(k, 1800, 900 + 150 * i, 5, (at) =>
       thereAndBack(at, 300, tilt(i % 2 ? angle : -angle), 400, tilt(0)),
@@ -96,7 +96,7 @@ export function blocks(k: MotionKit): void {
   const h = 1.42 * px;
   const widths = words.map((word) => {
     const w = widthIn(word, px, type);
-    // A long word needs its whole width: the margins no longer make up for the tight estimate.
+    // A long word needs its whole width, because the margins no longer compensate for the low estimate.
     return Math.max(0.9 * w + 0.5 * px, w);
   });
   for (const [i, [x, y]] of flow(k, widths, h, 14 * U).entries()) {

@@ -35,7 +35,10 @@ test.each([
   expect(wordsOf(template, lines).join('|')).toBe(words);
 });
 
-/** Stills are taken after these milliseconds, so an early one would show a half-drawn card. */
+/**
+ * Stills are taken after these milliseconds. The entrance must have ended by then, so that no still shows a half-drawn
+ * card.
+ */
 test.each(
   Object.entries({
     'pros-cons': 1080,

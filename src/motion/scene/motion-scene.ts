@@ -1,4 +1,4 @@
-/** The scene drawer: word cards, reactions, labels, screen looks, transitions and title cards. */
+/** Draws word cards, reactions, labels, screen looks, transitions and title cards. */
 
 import { WHOLE } from '../catalogue.ts';
 import { drawFitted } from '../kit/draw-fitted.ts';
@@ -73,7 +73,10 @@ const DRAW: Readonly<Record<string, Drawing>> = {
   outro,
 };
 
-/** The box of events at rest. Covers and dimmers don't count, and a text counts at its widest spacing. */
+/**
+ * Returns the box of the events at rest. Covers and dark overlays are ignored, and text is measured with its widest
+ * letter spacing.
+ */
 function extent(events: readonly string[], k: MotionKit, textOnly: boolean): Extent | null {
   return extentOfEvents(events, (event) => {
     const { drawing, head, text, size, outline } = event;
@@ -86,7 +89,10 @@ function extent(events: readonly string[], k: MotionKit, textOnly: boolean): Ext
   });
 }
 
-/** What a whole-frame template shrinks towards: the layer's point says nothing about where its text is. */
+/**
+ * Returns the point towards which a full-frame template shrinks. The layer's position can't be used, because it doesn't
+ * tell where the text is.
+ */
 function centreOf(template: string, k: MotionKit): Pair {
   if (template !== 'place-band') return [k.W / 2, k.H / 2];
   const { y, h } = placeBandBox(k);

@@ -1,4 +1,4 @@
-/** Things of paper: a newspaper, sticky notes, a photo frame and a typed strip. */
+/** Draws things made of paper: a newspaper, sticky notes, a photo frame and a typed strip. */
 
 import { graphemesOf } from '#shared/letters.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
@@ -130,7 +130,7 @@ export function postit(k: MotionKit): void {
     const color = themeId(k) === 'ink' ? onInk : k.mixColor(sceneLook(k).chips[i]!, WHITE, 0.55);
     paper(k, x, y, s, s, { color, radius: 3, delay: t, fade: 100, seed: 4 + i, tags, drop: fall });
     tape(k, cx, y + 2 * U, 0.36 * s, 40 * U, { delay: t + 80, tags, drop: fall });
-    // The next note covers this one's right edge.
+    // The next note covers the right edge of this one.
     const room = Math.min(s - 56 * U, i < notes.length - 1 ? 0.64 * s : s);
     const { px, rows } = wrapPx(k, note, 60, room, 3, HAND);
     for (const [r, row] of rows.entries()) {
@@ -152,7 +152,7 @@ export function polaroid(k: MotionKit): void {
   const color = themeId(k) === 'ink' ? '#fbfbf7' : sceneLook(k).paper;
   const w = Math.max(240 * U, Math.min(roomRight(k), 600 * U, 0.62 * k.W));
   const [h, border, foot, cx] = [1.18 * w, 0.055 * w, 0.24 * w, X + w / 2];
-  // Wound against the outer rectangle, so it cuts a hole.
+  // This path runs in the opposite direction to the outer rectangle, so it cuts a hole.
   const photo = rectPath(w - border, border, border, h - foot);
   const frame = `${rectPath(0, 0, w, h)} ${photo}`;
   const swing =

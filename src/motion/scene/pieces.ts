@@ -1,4 +1,4 @@
-/** What several of the scene drawer's templates are made of. Sizes called `base` are units. */
+/** Parts that several templates of the scene drawer use. Sizes called `base` are in units. */
 
 import type { EventTimes, MotionKit, ShapeOptions } from '../kit/motion-kit.ts';
 import {
@@ -36,7 +36,7 @@ type FontRole = keyof typeof FONT_OF;
 
 export interface Lettering {
   font?: FontRole;
-  /** Letter spacing, as a share of the size. */
+  /** Letter spacing as a share of the font size. */
   track?: number;
 }
 
@@ -65,7 +65,7 @@ export const wrapPx = (
   type?: Lettering,
 ) => infoWrap(k, text, base, maxW, maxRows, lettering(type));
 
-/** The one size at which each of the texts fits a row. */
+/** Returns the font size at which every text fits into one row. */
 export const fitAll = (
   k: MotionKit,
   texts: readonly string[],
@@ -74,7 +74,7 @@ export const fitAll = (
   type?: Lettering,
 ) => Math.min(...texts.map((text) => fitPx(k, text, base, maxW, type)));
 
-/** The one size at which each of the texts fits its rows, and how a text breaks at that size. */
+/** Returns the font size at which every text fits its rows, and the line breaks at that size. */
 export function wrapAll(
   k: MotionKit,
   texts: readonly string[],
@@ -87,7 +87,7 @@ export function wrapAll(
   return { px, rowsOf: (text: string) => k.wrapRows(text, maxW, (row) => widthIn(row, px, type)) };
 }
 
-/** One line that fades in, centred unless `an` says otherwise. */
+/** Writes one line that fades in. It is centred unless `an` says otherwise. */
 export function say(
   k: MotionKit,
   x: number,
@@ -99,14 +99,14 @@ export function say(
   infoText(k, x, y, text, px, { ...options, an, fontTag: FONT_OF[font] });
 }
 
-/** The middle of row `index` in a block of `count` rows around `y`. */
+/** Returns the middle of row `index` in a block of `count` rows around `y`. */
 export const rowCentre = (y: number, index: number, count: number, pitch: number) =>
   y + (index - (count - 1) / 2) * pitch;
 
-/** The width that a drawing placed by its top left may use. */
+/** Returns the width for a drawing that is positioned by its top-left corner. */
 export const roomRight = ({ W, X, U }: MotionKit) => W - X - 40 * U;
 
-/** The height that a centred drawing may use, less `spare` units. */
+/** Returns the height for a centred drawing, reduced by `spare` units. */
 export const roomTall = ({ H, Y, U }: MotionKit, spare: number) => 2 * Math.min(Y, H - Y) - spare * U;
 
 export function cardW(k: MotionKit, { centered = true, share = 0.82, cap = 900 } = {}): number {
@@ -125,11 +125,11 @@ export const tilt = (degrees: number) => `\\frz${degrees}`;
 export const origin = (x: number, y: number) => whole`\\org(${x},${y})`;
 export const vanish = (from: number, to: number) => tween(from, to, HIDDEN);
 
-/** To the tags `there` in `out` ms, and to `back` in `home` ms more. */
+/** Changes to the tags `there` within `out` ms, and then to `back` within `home` ms. */
 export const thereAndBack = (at: number, out: number, there: string, home: number, back: string) =>
   tween(at, at + out, there) + tween(at + out, at + out + home, back);
 
-/** The width, or the height, grows from nothing. */
+/** Grows in width or height from nothing. */
 export function stretch(
   k: MotionKit,
   from: number,
@@ -141,7 +141,7 @@ export function stretch(
   return `\\fsc${axis}0${tween(from, to, `\\fsc${axis}100`, accel)}`;
 }
 
-/** From nothing to `peak` per cent in `up` ms, and to its size in `down` ms more. */
+/** Grows from nothing to `peak` percent within `up` ms, and then to the normal size within `down` ms. */
 export const grow = (k: MotionKit, at: number, peak: number, up = 180, down = 140, start = 0) =>
   scaleKeys(k, at, start, [
     [up, peak, 0.6],
@@ -154,7 +154,7 @@ export function springIn(k: MotionKit, delay = 0, { amount = 2, period = 1500 } 
   );
 }
 
-/** A text slides to its place from so many units away; from below unless `dx` is given. */
+/** Moves a text to its place from this many units away. It comes from below unless `dx` is given. */
 export function rise(
   k: MotionKit,
   x: number,
@@ -179,7 +179,7 @@ export function centred(
   k.shape(cx, cy, path, { an: 5, color, tags });
 }
 
-/** A whole ring in a square of twice its radius. */
+/** Returns a complete ring in a square of twice its radius. */
 export const ring = (k: MotionKit, radius: number, thickness: number) =>
   k.arc(radius, radius, thickness, 0, 359.9);
 
@@ -187,7 +187,7 @@ export function fullFrame(k: MotionKit, look: ShapeOptions): void {
   k.shape(0, 0, k.rrect(k.W, k.H, 0), look);
 }
 
-/** Two bars on either side of the frame's middle, each `clear` away from it. */
+/** Draws two bars, one on each side of the frame's middle and `clear` away from it. */
 export function flank(
   k: MotionKit,
   y: number,
@@ -227,10 +227,10 @@ export function iconBadge(
   centred(k, cx, cy, mark, onColor(color), appear(k, delay + 60) + motion);
 }
 
-/** The dark ground of both countdowns. */
+/** Dark background of both countdowns. */
 export const DIAL = '#0d0f14';
 
-/** A ring that fills clockwise during one beat of a count. */
+/** Draws a ring that fills clockwise during one count. */
 export function sweep(
   k: MotionKit,
   cx: number,
@@ -252,12 +252,12 @@ export function sweep(
 // ---- Panels -----------------------------------------------------------------------------------------------
 
 interface PanelOptions extends Pick<CardOptions, 'look' | 'radius' | 'delay'> {
-  /** Where it glides in from, in units; from below unless `dx` is given. */
+  /** Direction from which it glides in, in units. It comes from below unless `dx` is given. */
   dx?: number;
   dy?: number;
 }
 
-/** A card that glides in. What lies on it takes `glide`, or `move(offset)` when its event starts later. */
+/** Draws a card that glides in. Its content uses `glide`, or `move(offset)` for an event that starts later. */
 export function panel(
   k: MotionKit,
   left: number,
@@ -276,7 +276,7 @@ export function panel(
 }
 export type Panel = ReturnType<typeof panel>;
 
-/** The colour, unless the panel has it too, as in the yellow theme. */
+/** Returns the colour, or another one when the panel has the same colour, as in the yellow theme. */
 export function onPanel(k: MotionKit, color: string): string {
   const look = sceneLook(k);
   return color === look.panel ? look.text : color;
@@ -285,7 +285,7 @@ export function onPanel(k: MotionKit, color: string): string {
 export const centredPanel = (k: MotionKit, w: number, h: number, options?: PanelOptions) =>
   panel(k, k.X - w / 2, k.Y - h / 2, w, h, options);
 
-/** The top `h` of a panel in another colour. */
+/** Draws the top of a panel, `h` high, in another colour. */
 export function panelTop(
   k: MotionKit,
   { left, top, right, path, glide }: Panel,
@@ -309,7 +309,7 @@ export function hairline(
   k.shape(x, y - t / 2, k.rrect(w, t, 0), { color: look.hair, tags });
 }
 
-/** The ink of pens and stamps: two themes have one of their own. */
+/** Returns the colour of pens and stamps. Two themes have their own. */
 export function penColor(k: MotionKit, onInk: string, onWhite: string): string {
   const theme = themeId(k);
   if (theme === 'ink') return onInk;

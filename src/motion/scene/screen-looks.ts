@@ -1,4 +1,4 @@
-/** Looks of the screen itself: gone black, faded like old film, or an old television's channel display. */
+/** Draws looks of the whole screen: black, faded like old film, or like an old television's channel display. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {

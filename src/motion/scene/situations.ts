@@ -1,4 +1,4 @@
-/** When and where a scene plays, and in what weather. */
+/** Draws when and where a scene takes place, and the weather. */
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -59,7 +59,7 @@ export function dateStamp(k: MotionKit): void {
   const px = fitPx(k, date, 118, room, dateType);
   const lp = label ? fitPx(k, label, Math.max(48, (0.42 * px) / U), room, labelType) : 0;
   const dateW = widthIn(date, px, dateType);
-  // Small or long texts would cross the inner rim, so the stamp grows around them.
+  // The stamp grows with its texts, because small or long ones would otherwise touch the inner border.
   const w = Math.max(0.9 * dateW + 1.1 * px, Math.max(dateW, widthIn(label, lp, labelType)) + 56 * U);
   const h = Math.max(1.56 * px, px + 48 * U) + 1.2 * lp;
   const grain = inkGrain(k, X - w / 2 - 10 * U, Y - h / 2 - 10 * U, w + 20 * U, h + 20 * U, {
@@ -75,7 +75,7 @@ export function dateStamp(k: MotionKit): void {
       [100, 104],
       [90, 100],
     ]);
-  // Ink alone can't be read on skin.
+  // A white background is added, because ink alone can't be read on skin.
   centred(k, X, Y, k.rrect(w, h, 16 * U), WHITE, appear(k, 0, 90, { fill: '38' }) + slam);
   for (const [inset, width, line] of [
     [0, 9, '00'],

@@ -1,4 +1,4 @@
-/** Cards that open, divide, sum up and close a video. */
+/** Draws cards that open, divide, summarise and close a video. */
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -149,7 +149,7 @@ export function board(k: MotionKit): void {
   }
 }
 
-/** Answers the y below it. */
+/** Returns the y position below the title. */
 function titleCard(k: MotionKit, title: string, base: number): number {
   const { U, X } = k;
   const { hot } = sceneLook(k);

@@ -1,4 +1,4 @@
-/** One big line that lights up, is marked, bounces or is sung. */
+/** Draws one big line that lights up, is marked, bounces or is sung. */
 
 import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -59,7 +59,7 @@ export function neonOn(k: MotionKit): void {
   });
   const w = Math.min(roomOf(k) - 30 * U, width + 1.1 * px);
   const h = clamp(roomTall(k, 40), 0, height + 0.9 * px);
-  // On bright footage light tubes would not be seen.
+  // A dark wall is added, because bright neon tubes couldn't be seen on bright footage.
   const wall = k.rrect(w, h, 40 * U);
   centred(k, X, Y, wall, BLACK, blur(24 * U) + appear(k, 0, 200, { fill: '60' }));
   centred(
@@ -79,7 +79,7 @@ export function neonOn(k: MotionKit): void {
 
 const MARKER_INKS = { ink: '#fff034', white: '#ff4fa8', yellow: '#b8ff3a', red: '#ff5e5e', blue: '#3fe0ff' };
 
-/** One sweep of a highlighter, with ragged edges. */
+/** Returns one stroke of a highlighter with rough edges. */
 function markerBand(w: number, h: number, px: number, seed: number): string {
   const rand = seeded(seed);
   const edges = times(13, (j): [top: Pair, bottom: Pair] => [

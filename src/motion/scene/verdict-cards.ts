@@ -1,4 +1,4 @@
-/** Cards that set yes against no. */
+/** Draws cards that compare yes and no. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -188,7 +188,7 @@ export function mythFact(k: MotionKit): void {
   shimmer(k, left, lower.top, w, lower.h, lower.path, { at: 1500, count: 1 });
 }
 
-/** The last letter of a Latin word is no mark: "box" keeps its x. */
+/** The last letter of a Latin word is no mark, so "box" keeps its x. */
 const MARK = /\s*(?:(?<![A-Za-z])[OoXx]|[○✕])$/;
 
 function claimOf(line: string): { text: string; holds?: boolean } {
@@ -252,7 +252,8 @@ export function factCheck(k: MotionKit): void {
     }
     y += heightOf(text);
     if (holds === undefined) continue;
-    // A stamp takes no glide: its tilt about the glide's far origin would throw it out of the frame.
+    // A stamp can't use the glide. It is tilted, and a tilt around the glide's distant origin would move it out of the
+    // frame.
     const grain = inkGrain(k, cx - 50 * U, cy - 50 * U, 100 * U, 100 * U, {
       count: 26,
       seed: 3 + i,

@@ -1,4 +1,4 @@
-/** Cards that explain or stress a few words. */
+/** Draws cards that explain or emphasise a few words. */
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
@@ -50,7 +50,7 @@ import {
   wrapPx,
 } from './pieces.ts';
 
-/** The words in rows, each with its centre counted from its row's left end. */
+/** Returns the words in rows. Each word has its centre, counted from the left end of its row. */
 function calloutRows(words: readonly string[], px: number, maxW: number) {
   const rows: { width: number; words: { text: string; w: number; cx: number }[] }[] = [];
   for (const text of words) {
@@ -204,7 +204,7 @@ export function definition(k: MotionKit): void {
   const [w, pad] = [cardW(k), 48 * U];
   const inner = w - 2 * pad;
   const { px, rows } = wrapPx(k, k.line(2, '1분 안팎의 짧은 세로 영상'), 54, inner, 3, { font: 'body' });
-  // A long chip gives way, but only as far as the word needs the room.
+  // A long chip gets smaller, but only as far as the word needs the space.
   const kindRoom = Math.max(0.4 * inner, inner - widthIn(word, 108 * U, SERIF) - 83 * U);
   const kindPx = fitPx(k, kind, 48, kindRoom);
   const chipW = kind ? widthIn(kind, kindPx) + 1.1 * kindPx : 0;

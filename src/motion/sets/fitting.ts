@@ -1,4 +1,4 @@
-/** Measuring and fitting the texts of a set. */
+/** Measures the texts of a set and fits them to their space. */
 
 import { graphemesOf } from '#shared/letters.ts';
 import { roundTo } from '#shared/numbers.ts';
@@ -10,7 +10,7 @@ export interface Lettering {
   text: string;
   px: number;
   font: string;
-  /** A share of the size. */
+  /** Letter spacing as a share of the font size. */
   track: number;
 }
 
@@ -25,7 +25,7 @@ export const textW = (text: string, px: number, font: string, track = 0) =>
 export const cutTo = (text: string, px: number, room: number, [font, , track]: SetFont) =>
   cutToWidth(text, room, (part) => textW(part, px, font, track));
 
-/** `base`, multiplied by `step` while the size is too large and above the share `least` of it. */
+/** Multiplies `base` by `step` while the size is too large, but not below the share `least`. */
 export function shrunk(base: number, step: number, least: number, tooLarge: (px: number) => boolean): number {
   let px = base;
   while (px > least * base && tooLarge(px)) px *= step;
@@ -37,16 +37,16 @@ function fitBy(text: string, base: number, room: number, widthAt: WidthAt) {
   return { px, text: cutToWidth(text, room, (part) => widthAt(part, px)) };
 }
 
-/** One line, shrunk to half its size and then cut. */
+/** Fits one line by shrinking it to at least half its size, and then by cutting it. */
 export const fitOne = (text: string, base: number, room: number, font: string, track = 0) =>
   fitBy(text, base, room, (part, px) => textW(part, px, font, track));
 
-/** For a row that a painter moves to a narrower place. What fits there stays as it is. */
+/** For a row that a painter moves to a narrower place. A row that fits there stays unchanged. */
 export function refit<Row extends Lettering>(row: Row, room: number): Row {
   return { ...row, ...fitOne(row.text, row.px, room, row.font, row.track) };
 }
 
-/** The two rows of these words whose wider one is narrowest; null when that one doesn't fit. */
+/** Divides the words into two rows of the most similar width. Returns null when the wider one doesn't fit. */
 function evenTwo(words: readonly string[], room: number, widthOf: (text: string) => number): string[] | null {
   let best: { rows: string[]; wider: number } | undefined;
   for (let split = 1; split < words.length; split += 1) {
@@ -57,7 +57,10 @@ function evenTwo(words: readonly string[], room: number, widthOf: (text: string)
   return best?.rows ?? null;
 }
 
-/** One or two rows of one size. With `one`, a single row is tried first, down to that share of the size. */
+/**
+ * Returns one or two rows of the same size. With `one`, a single row is preferred as long as its size doesn't fall
+ * below that share.
+ */
 export function wrapTitle(text: string, base: number, room: number, [font, , track]: SetFont, one = 0) {
   const widthAt = (part: string, px: number) => textW(part, px, font, track);
   const words = text.split(' ').filter(Boolean);

@@ -19,7 +19,7 @@ export const THEMES: Record<SetTheme, [name: string, keywords: string]> = {
   credits: ['영화 크레딧', '시네마 극장 출연 제작진 금빛'],
 };
 
-/** Boards that set their items in two parts when all of them have this form. */
+/** Boards divide their items into two parts when all of them have this format. */
 const ITEM_HINTS: Partial<Record<SetTheme, string>> = {
   recipe: '재료와 양: 설탕 2큰술',
   credits: '역할과 이름: 연출 김하늘',

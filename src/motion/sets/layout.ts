@@ -1,4 +1,4 @@
-/** Lays a set's panel and its rows out. All lengths that come out are frame pixels. */
+/** Lays out the panel of a set and its rows. All resulting lengths are pixels of the frame. */
 
 import { clamp } from '#shared/numbers.ts';
 import type { SetKind } from '../catalogue.ts';
@@ -8,22 +8,22 @@ import { cutTo, fitOne, type Lettering, shrunk, textW, wrapTitle } from './fitti
 import type { SetLook, SetRole } from './looks.ts';
 
 interface SetTexts {
-  /** A chapter's number. */
+  /** Number of a chapter. */
   head?: string;
   title: string;
-  /** An intro's subtitle, or an outro's call to action. */
+  /** Subtitle of an intro, or call to action of an outro. */
   sub: string;
   items: readonly string[];
 }
 
-/** A row before the panel has a place. */
+/** A row before the panel has a position. */
 interface StackedRow extends Lettering {
   role: SetRole;
-  /** Of its line box, from the panel's top. */
+  /** Top of the row's line box, from the panel's top. */
   top: number;
   lh: number;
   w: number;
-  /** These four are 0 for all but items. */
+  /** These four fields are 0 for everything but items. */
   index: number;
   col: number;
   colW: number;
@@ -32,12 +32,12 @@ interface StackedRow extends Lettering {
 
 export interface SetRow extends StackedRow {
   left: boolean;
-  /** The text's left edge when `left`, else its middle. */
+  /** Left edge of the text when `left` is set, else its middle. */
   x: number;
-  /** The top and the middle of the line box. */
+  /** Top and middle of the line box. */
   y: number;
   cy: number;
-  /** The middle of the letters, for bullets. */
+  /** Vertical middle of the letters, for bullets. */
   mid: number;
 }
 
@@ -47,11 +47,11 @@ export interface SetBox extends Extent {
   cx: number;
   cy: number;
   rows: SetRow[];
-  /** Below 1 when the panel had to shrink. */
+  /** Scale of the panel. Below 1 when it had to shrink. */
   s: number;
   /** Pixels of a unit that shrinks with the panel: `U` × `s`. */
   u: number;
-  /** The inner margins, and the width between them. */
+  /** Inner margins, and the width between them. */
   pl: number;
   pt: number;
   pr: number;
@@ -79,7 +79,10 @@ export function setParts(kind: SetKind, lines: readonly string[]): SetTexts {
 
 const HANGUL = /[\u1100-\u11ff\u3130-\u318f\uac00-\ud7a3]/;
 
-/** The user's kicker is in capitals where the look's is, and Hangul is never spaced as widely as Latin capitals. */
+/**
+ * The user's small heading is in capitals if the look's is. Korean never gets the wide letter spacing of Latin
+ * capitals.
+ */
 function kickerOf(k: MotionKit, look: SetLook, kind: SetKind): { text: string; track: number } {
   const base = look.kicker[kind];
   const track = look.font.kicker[2];
@@ -90,13 +93,13 @@ function kickerOf(k: MotionKit, look: SetLook, kind: SetKind): { text: string; t
 
 /** Units between two columns of items. */
 const COLUMN_GAP = 40;
-/** Units between two rows: the one above decides, else the one below. */
+/** Units between two rows. The value of the upper row is used, or else that of the lower one. */
 const GAP_AFTER: Partial<Record<SetRole, number>> = { kicker: 22, head: 4 };
 const GAP_BEFORE: Partial<Record<SetRole, number>> = { sub: 20, item: 40, cta: 42 };
-/** What a call's chip adds to its text's width, as a share of the size. */
+/** Width that the chip adds to the text of a call to action, as a share of the font size. */
 const CHIP_PAD = 1.8;
 
-/** The items as if they began at the panel's top. */
+/** Returns the items as if they began at the panel's top. */
 function itemRows(items: readonly string[], look: SetLook, inner: number, u: number): StackedRow[] {
   const [font, size, track] = look.font.item;
   const [base, indent, half] = [size * u, look.indent * u, (inner - COLUMN_GAP * u) / 2];
@@ -117,7 +120,7 @@ function itemRows(items: readonly string[], look: SetLook, inner: number, u: num
   });
 }
 
-/** The rows and the height of a panel `w` wide, with its texts, gaps and margins at the scale `s`. */
+/** Returns the rows and the height of a panel `w` wide, with texts, gaps and margins scaled by `s`. */
 function stack(k: MotionKit, kind: SetKind, texts: SetTexts, look: SetLook, w: number, s: number) {
   const u = k.U * s;
   const [pl, pt, pr, pb] = [look.pad[0] * u, look.pad[1] * u, look.pad[2] * u, look.pad[3] * u];
@@ -126,7 +129,7 @@ function stack(k: MotionKit, kind: SetKind, texts: SetTexts, look: SetLook, w: n
   const rows: StackedRow[] = [];
   let y = pt;
 
-  /** Adds rows whose tops count from the first one's. */
+  /** Adds rows whose tops are relative to the first one. */
   function add(block: readonly StackedRow[]): void {
     const above = rows.at(-1);
     const top = y + (above ? (GAP_AFTER[above.role] ?? GAP_BEFORE[block[0]!.role] ?? 0) * u : 0);
@@ -155,7 +158,7 @@ function stack(k: MotionKit, kind: SetKind, texts: SetTexts, look: SetLook, w: n
   return { rows, h: y + pb, s, u, pl, pt, pr, pb, inner };
 }
 
-/** A centre that keeps `reach` from both ends of `length`; the middle when there is no such place. */
+/** Returns a centre that is at least `reach` away from both ends of `length`, or the middle when that is impossible. */
 const keptInside = (centre: number, reach: number, length: number) =>
   2 * reach > length ? length / 2 : clamp(centre, reach, length - reach);
 
@@ -168,7 +171,7 @@ export function layout(k: MotionKit, kind: SetKind, texts: SetTexts, look: SetLo
     panel = stack(k, kind, texts, look, w, panel.s * 0.9);
 
   const { h, u, pl, inner } = panel;
-  // The taller a panel is, the more it is drawn to the frame's middle.
+  // The taller a panel is, the more it is moved towards the middle of the frame.
   const tall = clamp((h / H - 0.35) / 0.25, 0, 1);
   const cx = look.full ? W / 2 : keptInside(k.X, w / 2 + (ox + 20) * U, W);
   const cy = keptInside(k.Y + (H / 2 - k.Y) * tall, h / 2 + (oy + 20) * U, H);
@@ -184,7 +187,7 @@ export function layout(k: MotionKit, kind: SetKind, texts: SetTexts, look: SetLo
 
 export const rowsOf = (box: SetBox, role: SetRole) => box.rows.filter((row) => row.role === role);
 
-/** The chip that carries a call to action. */
+/** Returns the chip behind a call to action. */
 export function chipAt(row: SetRow) {
   const [w, h] = [row.w + CHIP_PAD * row.px, 1.9 * row.px];
   const x = row.left ? row.x : row.x - w / 2;

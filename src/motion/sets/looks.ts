@@ -1,4 +1,4 @@
-/** The panel and the lettering of each set theme. Lengths are units. */
+/** Defines the panel and the fonts of each set theme. Lengths are in units. */
 
 import type { SetKind, SetTheme } from '../catalogue.ts';
 import { FONTS, INFO_FONTS } from '../style/index.ts';
@@ -21,27 +21,27 @@ export type SetRole = 'kicker' | 'head' | 'title' | 'sub' | 'cta' | 'item';
 export type SetFont = readonly [tag: string, size: number, track: number];
 
 export interface SetLook {
-  /** The panel's width as a share of the frame's, and its most. */
+  /** Width of the panel as a share of the frame's width, and its maximum. */
   share: number;
   cap: number;
   pad: readonly [left: number, top: number, right: number, bottom: number];
-  /** What decorations take outside the panel, on each side. */
+  /** Space that decorations need outside the panel, on each side. */
   out: readonly [x: number, y: number];
   align: 'left' | 'center';
   itemAlign: 'left' | 'center';
-  /** Before an item's text, for its number or bullet. */
+  /** Space before an item's text for its number or bullet. */
   indent: number;
-  /** An item's line height, as a share of its size. */
+  /** Line height of an item as a share of its font size. */
   itemLH: number;
-  /** For a layer without a kicker of its own. */
+  /** Small headings for layers that have none of their own. */
   kicker: Record<SetKind, string>;
-  /** The track is a share of the size. */
+  /** Letter spacing is a share of the font size. */
   font: Record<SetRole, SetFont>;
-  /** The panel spans the frame, whatever the layer's x. */
+  /** Set when the panel is as wide as the frame, whatever the layer's x. */
   full?: true;
-  /** Short items may stand in two columns. */
+  /** Set when short items may be placed in two columns. */
   cols?: 2;
-  /** An outro's title stays on one row down to this share of its size. */
+  /** The title of an outro stays on one row down to this share of its font size. */
   outroOne?: number;
 }
 

@@ -1,4 +1,7 @@
-/** The set drawer: an intro, an outro, a chapter card and a board in each theme. One layout, and a painter a theme. */
+/**
+ * Draws an intro, an outro, a chapter card and a board in each theme. All themes share one layout, and each has its own
+ * painter.
+ */
 
 import { parseSetTemplate, type SetKind, type SetTheme } from '../catalogue.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';

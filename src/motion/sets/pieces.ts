@@ -1,4 +1,4 @@
-/** What the painters share: writing rows, their entrances, and a few tags and paths. */
+/** Functions that all painters use: writing rows, their entrances, and a few tags and paths. */
 
 import type { SetKind } from '../catalogue.ts';
 import type { MotionKit, Move } from '../kit/motion-kit.ts';
@@ -24,13 +24,16 @@ import type { Lettering } from './fitting.ts';
 import type { SetBox, SetRow } from './layout.ts';
 import type { SetRole } from './looks.ts';
 
-/** Draws one theme, all four kinds of it, around the laid-out rows. `key` is its colour under the layer's theme. */
+/**
+ * Draws all four kinds of one theme around the rows that were laid out. `key` is its colour in the layer's colour
+ * theme.
+ */
 export type Painter<Key = string> = (k: MotionKit, kind: SetKind, box: SetBox, key: Key) => void;
 
-/** Draws a row that enters at `d` ms. */
+/** Draws a row that appears at `d` ms. */
 export type RowWriter = (row: SetRow, d: number) => void;
 
-/** The rows enter `step` ms apart. A role without a writer is drawn elsewhere and takes no turn. */
+/** The rows appear `step` ms apart. A role without a writer is drawn elsewhere and doesn't delay the next row. */
 export function writeRows(
   box: SetBox,
   first: number,
@@ -44,7 +47,7 @@ export function writeRows(
 
 const BARE = '\\bord0\\shad0';
 
-/** Writes a row by its top, at its own place unless another is given. */
+/** Writes a row by its top, at its own position unless another one is given. */
 export function put(
   k: MotionKit,
   row: SetRow,
@@ -60,7 +63,7 @@ export function put(
 export const putCentred = (k: MotionKit, row: SetRow, x: number, y: number, color: string, tags: string) =>
   put(k, row, color, tags, { x, y, an: 5 });
 
-/** A text of the decoration, centred unless `an` says otherwise; `spacing` is in units. */
+/** Writes a decorative text, centred unless `an` says otherwise. `spacing` is in units. */
 export function inscribe(
   k: MotionKit,
   x: number,
@@ -77,17 +80,17 @@ export function inscribe(
   });
 }
 
-/** A writer of rows that come from `dy` units below. */
+/** Returns a function that writes rows which move up by `dy` units. */
 export function rise(k: MotionKit, color: string, dy = 26, tags = ''): RowWriter {
   return (row, d) => put(k, row, color, tags + k.slideFrom(row.x, row.y, 0, dy * k.U, d) + appear(k, d, 240));
 }
 
-/** A writer of rows that come from `dx` units to the side. */
+/** Returns a function that writes rows which move sideways by `dx` units. */
 export function slideIn(k: MotionKit, color: string, dx: number): RowWriter {
   return (row, d) => put(k, row, color, k.slideFrom(row.x, row.y, dx * k.U, 0, d) + appear(k, d, 220));
 }
 
-/** A projector's flicker that settles at `alpha`. */
+/** Flickers like a film projector and settles at `alpha`. */
 export function flickerIn(k: MotionKit, delay: number, alpha = '00'): string {
   k.entered(delay + 300);
   const to = (from: number, end: number, level: string) =>
@@ -97,7 +100,7 @@ export function flickerIn(k: MotionKit, delay: number, alpha = '00'): string {
 
 export const spring = (k: MotionKit, delay: number) => scaleKeys(k, delay, 0, SPRING);
 
-/** Draws shapes that come dx, dy units to their places in the first `ms` of the motion. */
+/** Returns a function for shapes that move by dx, dy units to their places in the first `ms` of the motion. */
 export function arriving(k: MotionKit, dx: number, dy: number, ms: number) {
   k.entered(ms);
   return (x: number, y: number, path: string, color: string, tags: string) => {
@@ -106,31 +109,31 @@ export function arriving(k: MotionKit, dx: number, dy: number, ms: number) {
   };
 }
 
-/** The key colour for a mark on a black chip, where a black key would vanish. */
+/** Returns the key colour for a mark on a black chip, or white when it is black itself. */
 export const onBlack = (key: string) => (key === INK ? WHITE : key);
 
-/** The left edge of a row's text, were it `width` wide. */
+/** Returns the left edge that a row's text has with this width. */
 export const leftOf = (row: SetRow, width = row.w) => (row.left ? row.x : row.x - width / 2);
 
-/** "01" for the first item. */
+/** Returns "01" for the first item. */
 export const twoDigits = ({ index }: SetRow) => String(index + 1).padStart(2, '0');
 
-/** What stands before the first blank and after it; null for a single word. */
+/** Splits a text at its first space. Returns null for a single word. */
 export function splitAtBlank(text: string): [string, string] | null {
   const at = text.indexOf(' ');
   return at > 0 ? [text.slice(0, at), text.slice(at + 1)] : null;
 }
 
-/** A line's thickness: so many units, a pixel at least. */
+/** Returns the thickness of a line: this many units, but at least one pixel. */
 export const hair = (k: MotionKit, units = 2) => Math.max(1, units * k.U);
 
 export const bar = (w: number, h: number) => rectPath(0, 0, w, h);
 
-/** One path of level lines at these heights, `inset` from both sides of `w`. */
+/** Returns one path with horizontal lines at these heights. They end `inset` before both sides of `w`. */
 export const ruling = (heights: readonly number[], w: number, inset: number, thickness: number) =>
   heights.map((y) => rectPath(inset, y, w - inset, y + thickness)).join(' ');
 
-/** A hand's circle: `steps` + 1 points from the angle `start` over `sweep`, in radians. */
+/** Returns a hand-drawn circle: `steps` + 1 points from the angle `start` over `sweep`, in radians. */
 export function loopAround(
   [x, y]: Pair,
   [rx, ry]: Pair,
@@ -144,19 +147,19 @@ export function loopAround(
   });
 }
 
-/** Turns by `degrees` against the clock, about a point. */
+/** Turns counter-clockwise by `degrees` around a point. */
 export const turn = (x: number, y: number, degrees: number) => whole`\\org(${x},${y})\\frz${degrees}`;
 
-/** Keeps a drawing inside a path that lies at x, y. */
+/** Limits a drawing to a path that is positioned at x, y. */
 export const clipTo = (k: MotionKit, path: string, x: number, y: number) =>
   `\\clip(${k.shiftPath(path, x, y)})`;
 
-/** The fill takes `alpha` for `length` ms, and then `rest`. */
+/** Gives the fill `alpha` for `length` ms, and then `rest`. */
 export const flash = (at: number, length: number, alpha: string, rest = 'FF') =>
   switchAt(at, `\\1a&H${alpha}&`) + switchAt(at + length, `\\1a&H${rest}&`);
 
 interface Dust extends Omit<Specks, 'seed'> {
-  /** One for each layer. */
+  /** One random seed for each layer. */
   seeds: readonly number[];
   color: string;
   alpha: string;
@@ -164,7 +167,7 @@ interface Dust extends Omit<Specks, 'seed'> {
   start: number;
 }
 
-/** Layers of film dust over a rectangle, which flash in turn. */
+/** Draws layers of film dust over a rectangle, which flash in turn. */
 export function dust(k: MotionKit, x: number, y: number, w: number, h: number, options: Dust): void {
   const { seeds, count, size, color, alpha, clip, start } = options;
   for (const [layer, seed] of seeds.entries()) {

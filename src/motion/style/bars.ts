@@ -1,4 +1,4 @@
-/** The bars of charts. */
+/** Draws the bars of charts. */
 
 import { clipRect, type MotionKit } from '../kit/motion-kit.ts';
 import { KAPPA, whole } from '../kit/paths.ts';
@@ -17,20 +17,20 @@ function roundRight(w: number, h: number, radius: number): string {
 }
 
 export interface BarOptions {
-  /** Up: the place is the bar's bottom left. Right: its top left. */
+  /** With `up`, the position is the bar's bottom left. With `right`, it is the top left. */
   dir?: 'up' | 'right';
   radius?: number;
   delay?: number;
   dur?: number;
-  /** How much white the top takes. */
+  /** Share of white that is mixed into the top. */
   lift?: number;
   bands?: number;
   tags?: string;
-  /** Instead of the bar's own shape. */
+  /** Replaces the bar's own shape. */
   path?: string;
 }
 
-/** A bar that grows with an overshoot and is lighter towards its top. Answers its path. */
+/** Draws a bar that grows slightly too far and back, and is lighter towards its top. Returns its path. */
 export function gradBar(
   k: MotionKit,
   x: number,
@@ -58,7 +58,7 @@ export function gradBar(
   const grow = whole`${axis}0\\t(${delay},${mid},0.55,${axis}103.5)\\t(${mid},${delay + dur},1.3,${axis}100)`;
   k.entered(delay + dur);
   k.shape(x, y, path, { color, an, tags: grow + tags });
-  // Each band reaches from the top down to its own depth, so the lighter ones pile up without a seam.
+  // Each band begins at the top and has its own depth, so that the lighter ones add up without gaps.
   for (let band = bands - 1; band >= 0; band -= 1) {
     const share = 1 - band / bands;
     const clip = clipRect(x - 4, top - 4, x + w + 4, top + (h * (band + 1)) / (bands * span) + 1);

@@ -1,4 +1,4 @@
-/** The big line of variety shows: sized to fill its room, and stacked from several copies of the text. */
+/** Writes the big line of variety shows: as large as the space allows, and built from several copies of the text. */
 
 import { clamp } from '#shared/numbers.ts';
 import { textWidth } from '../kit/font-widths.ts';
@@ -14,32 +14,32 @@ const ROW_PITCH = 1.08;
 export const trackedWidth = (text: string, px: number, ratio = RATIO.tracking, font = FONTS.big) =>
   textWidth(font, text, px) + trackingWidth(text, px, ratio);
 
-/** The width that a centred drawing may use, keeping 40 units from the nearer side. */
+/** Returns the width for a centred drawing that keeps 40 units from the nearer side. */
 export const roomOf = ({ W, X, U }: MotionKit) => Math.max(160 * U, 2 * Math.min(X, W - X) - 80 * U);
 
 export interface BigOptions {
-  /** The largest size, in units. */
+  /** Largest font size in units. */
   cap?: number;
-  /** Of the frame's width. */
+  /** Largest width as a share of the frame's width. */
   share?: number;
   maxRows?: number;
-  /** Frame pixels kept free for ornaments. */
+  /** Pixels that are kept free for ornaments. */
   side?: number;
   track?: number;
-  /** Black Han Sans when left out. */
+  /** By default Black Han Sans. */
   font?: string;
 }
 
 export interface BigFit {
   px: number;
   rows: string[];
-  /** The middle of a row. */
+  /** Returns the vertical middle of a row. */
   rowY(index: number): number;
   width: number;
   height: number;
 }
 
-/** One row, or more when one would be small and the text has words to break between. */
+/** Uses one row, or several when a single row would be small and the text can be broken between words. */
 export function big(k: MotionKit, body: string, options: BigOptions = {}): BigFit {
   const { cap = 240, share = 0.8, maxRows = 2, side = 0, track = RATIO.tracking, font } = options;
   const { W, H, U, Y } = k;
@@ -68,11 +68,14 @@ export function big(k: MotionKit, body: string, options: BigOptions = {}): BigFi
   return fitOf(one, [body]);
 }
 
-/** Which copies are stacked, back to front. Lengths are shares of the font size; `RATIO` has the defaults. */
+/**
+ * The copies that are drawn over each other, from back to front. Lengths are shares of the font size. `RATIO` has the
+ * defaults.
+ */
 export interface TextLook {
   font?: string;
   tracking?: number;
-  /** The letters' colour, and their outline's colour and width. */
+  /** Colour of the letters, and colour and width of their outline. */
   face: string;
   line: string;
   stroke?: number;
@@ -83,21 +86,21 @@ export interface TextLook {
   extrude?: { depth?: number; dx?: number; dy?: number; front: string; back: string };
   /** A sharp coloured shadow. */
   hard?: { color: string; dx?: number; dy?: number };
-  /** Laid over the face from top to bottom. */
+  /** Colours over the letters, from top to bottom. */
   bands?: readonly string[];
-  /** Light on the upper half. */
+  /** Light on the upper half of the letters. */
   shine?: { color: string; alpha?: string };
 }
 
 export interface LayeredOptions extends EventTimes {
   an?: number;
-  /** Ends the tags of every copy, so that they never drift apart. */
+  /** Added to the end of every copy's tags, so that all copies move together. */
   motion?: string;
   delay?: number;
   fade?: number;
-  /** Follows the font in every copy. */
+  /** Added after the font in every copy. */
   extra?: string;
-  /** How far the line floats up while it fades in. */
+  /** Distance that the line moves up while it fades in. */
   rise?: number;
 }
 
@@ -167,7 +170,7 @@ export function layered(
 export const crown = (w: number, h: number) =>
   scalePath('m 0 1 l 0 0.2 l 0.26 0.56 l 0.5 0 l 0.74 0.56 l 1 0.2 l 1 1', w, h);
 
-/** A run of paint with a round foot. */
+/** Returns a drip of paint with a round end. */
 export function drip(w: number, h: number): string {
   const r = w / 2;
   const c = KAPPA * r;

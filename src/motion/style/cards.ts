@@ -1,4 +1,4 @@
-/** The card that information and charts stand on. */
+/** Draws the card behind information and charts. */
 
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { clipRect, during, type MotionKit } from '../kit/motion-kit.ts';
@@ -12,16 +12,16 @@ export const cornerOf = ({ U }: MotionKit, short: number) =>
 
 export interface CardOptions {
   radius?: number;
-  /** The group's glide or clip; never a `\move`. */
+  /** Glide or clip of the group, but never a `\move`. */
   tags?: string;
   delay?: number;
   fade?: number;
   look?: Pick<InfoLook, 'panel' | 'alpha' | 'hair' | 'hairA' | 'light'>;
   shadow?: boolean;
-  /** A line of light along the top edge; dark cards have it. */
+  /** Draws a line of light along the top edge, which dark cards have. */
   sheen?: boolean;
   hair?: boolean;
-  /** 7: the place is the top left. 5: the centre. */
+  /** With 7, the position is the top left. With 5, it is the centre. */
   an?: number;
   color?: string;
   alpha?: string;
@@ -58,7 +58,7 @@ export function card(k: MotionKit, x: number, y: number, w: number, h: number, o
   return { path, left, top, R };
 }
 
-/** A band of light crosses the card whose `path` this is, `count` times if the motion lasts. */
+/** Moves a band of light across the card with this `path`, `count` times if the motion is long enough. */
 export function shimmer(
   k: MotionKit,
   left: number,

@@ -1,4 +1,4 @@
-/** Numbers that count up without wobbling. */
+/** Draws numbers that count up without shifting sideways. */
 
 import { graphemesOf } from '#shared/letters.ts';
 import { decimalText, fixedText } from '#shared/numbers.ts';
@@ -8,28 +8,28 @@ import { appear, scale } from './keyframes.ts';
 import { DATA, FONTS } from './looks.ts';
 import { emit, type Fragment, infoEm, infoWidth } from './text.ts';
 
-/** The cell in which every digit is centred while it counts: the widest one's. */
+/** Width of the space in which each digit is centred while counting: that of the widest digit. */
 const DIGIT = infoEm('0');
 
 export interface SplitNumber {
-  /** The text before the number, and the text after it. */
+  /** Text before and after the number. */
   head: string;
   value: number;
   tail: string;
   decimals: number;
-  /** Written with commas between thousands. */
+  /** True when the number is written with commas between thousands. */
   grouped: boolean;
 }
 
-/** What follows the first digits of dates, times, telephone numbers, ranges, rooms, floors, exits and ranks. */
+/** Texts after the first digits of dates, times, telephone numbers, ranges, rooms, floors, exits and ranks. */
 const AFTER_NAME =
   /^(?: ?[-./:~] ?\d| ?(?:월|시(?!간)|호|층|위|등|학년|교시|번지|번길|번 (?:출구|버스|게이트)))/;
-/** What stands before the digits of models and ordinals, as in S26, D-14, No. 7 and 제3회. */
+/** Texts before the digits of models and ordinal numbers, as in S26, D-14, No. 7 and 제3회. */
 const BEFORE_NAME = /(?:[a-z#]|[a-z][-.] ?|제 ?)$/i;
 
 /**
- * A line around its first number; null when it has none, or one that counting would not bring back as it was: too
- * large, or with zeros in front, as in 010-1234-5678 and 09:30.
+ * Splits a line at its first number. Returns null when there is none, or when counting couldn't reproduce it: a very
+ * large number, or one with leading zeros as in 010-1234-5678 and 09:30.
  */
 export function splitNumber(raw = ''): SplitNumber | null {
   const found = /^(.*?)(-?\d[\d,]*(?:\.(\d+))?)(.*)$/.exec(raw);
@@ -46,13 +46,13 @@ export function splitNumber(raw = ''): SplitNumber | null {
   };
 }
 
-/** Whether the number says how much. One that names something, as a year does, neither counts up nor takes commas. */
+/** Whether the number is an amount. One that names something, such as a year, doesn't count up and has no commas. */
 function isAmount({ head, value, tail, decimals, grouped }: SplitNumber): boolean {
   const isYear = !grouped && decimals === 0 && value >= 1900 && value < 2100 && /^(?:년|\s*$)/.test(tail);
   return !isYear && !AFTER_NAME.test(tail) && !BEFORE_NAME.test(head);
 }
 
-/** A value in the form of a split number, however many decimals that has. */
+/** Writes a value in the format of a split number, with the same number of decimals. */
 export function writeNumber(
   { decimals, grouped }: Pick<SplitNumber, 'decimals' | 'grouped'>,
   value: number,
@@ -66,7 +66,7 @@ export function writeNumber(
 
 export const easeOut = (t: number) => 1 - (1 - t) ** 3;
 
-/** A number in Pretendard Black, with a smaller unit behind it. Its digits are equally wide unless it has landed. */
+/** Writes a number in Pretendard Black, followed by a smaller unit. While it counts, all digits are equally wide. */
 export function tabular(
   text: string,
   px: number,
@@ -75,7 +75,8 @@ export function tabular(
   const signs = graphemesOf(text);
   const cellOf = (sign: string) => (/\d/.test(sign) && !landed ? DIGIT : infoEm(sign));
   const slackOf = (sign: string) => (cellOf(sign) - infoEm(sign)) / 2;
-  // Spacing follows its glyph, so each carries half its own slack and half its neighbour's.
+  // Letter spacing is added after a character, so each one gets half of its own extra space and half of its
+  // neighbour's.
   const parts = signs.map((sign, index) => {
     const next = signs[index + 1];
     return { text: sign, tags: `\\fsp${fixedText(next ? (slackOf(sign) + slackOf(next)) * px : 0, 1)}` };
@@ -88,7 +89,7 @@ export function tabular(
   };
 }
 
-/** A value between the head and the tail of its line, as `countUp` writes it. */
+/** Returns a value between the texts before and after it, as `countUp` writes it. */
 export function numberParts(
   number: SplitNumber,
   value: number,
@@ -97,13 +98,13 @@ export function numberParts(
   landed = false,
 ) {
   const { head, tail } = number;
-  // The amount 1만 9,900원 goes on behind its first number, so the rest is no small unit.
+  // In an amount such as 1만 9,900원, more digits follow the first number, so the rest isn't drawn as a small unit.
   const tailScale = /\d/.test(tail) ? 1 : unitScale;
   const digits = tabular(writeNumber(number, value), px, { unit: tail, unitScale: tailScale, landed });
   if (!head) return digits;
   const size = Math.round(px * ([...head.trim()].length > 1 ? unitScale : 0.86));
   const [first, ...rest] = digits.parts as [Fragment, ...Fragment[]];
-  // The escaper would trim the blank off the head's end; at the start of a fragment it stays.
+  // Escaping would remove the space at the end of the text before the number, so it is added as a separate fragment.
   const gap = /\s$/.test(head) ? [{ text: ' ' }] : [];
   return {
     parts: [
@@ -123,19 +124,24 @@ export interface CountOptions {
   dur?: number;
   steps?: number;
   from?: number;
-  /** A small jump when the count lands. */
+  /** Adds a small jump when the count ends. */
   pop?: boolean;
   unitScale?: number;
-  /** Tags of every step. */
+  /** Tags for every step. */
   extra?: string;
-  /** The movement of a step that starts so many ms into the motion: `glideAt` with the card's glide. */
+  /**
+   * Returns the movement of a step that starts this many ms into the motion. Usually `glideAt` with the card's glide.
+   */
   move?: (offset: number) => string;
   fade?: number;
-  /** The alphas that it fades in to, where `extra` sets any. */
+  /** Alpha values to fade in to, if `extra` sets any. */
   alphas?: Parameters<typeof appear>[3];
-  /** Commas from 1000 up. */
+  /** Adds commas from 1000 up. */
   group?: boolean;
-  /** The y of the step shown at a time (0 for the first, infinity for the last), to ride on a growing bar. */
+  /**
+   * Returns the y of the step at a given time, so that the number can move with a growing bar. The first step has time
+   * 0, and the last one infinity.
+   */
   yAt?: (ms: number) => number;
 }
 
@@ -162,7 +168,7 @@ export function countUp(
     yAt,
   } = options;
   let { delay = 0, dur = 900 } = options;
-  // A still taken late in a short motion has to show the final number.
+  // In a short motion the count ends earlier, so that a still taken late shows the final number.
   if (delay + dur > 0.62 * k.ms) {
     delay = Math.min(delay, Math.round(0.22 * k.ms));
     dur = Math.max(200, Math.round(0.62 * k.ms) - delay);

@@ -1,7 +1,7 @@
 /**
- * Movements of whole groups. libass moves only at constant speed, so a glide turns by a tiny angle about a very far
- * origin: nearly a straight shift, with the easing of `\t`. Any other `\frz` on such an event throws it out of the
- * frame.
+ * Moves whole groups. libass can only move at constant speed. So a glide turns by a tiny angle around a very distant
+ * origin, which is almost a straight movement and supports the easing of `\t`. Any other `\frz` on such an event would
+ * move it out of the frame.
  */
 
 import { decimalText, roundTo } from '#shared/numbers.ts';
@@ -11,7 +11,7 @@ import { hasExit } from './keyframes.ts';
 
 export const ORG_FAR = 40000;
 
-/** The origin about which a turn shifts along dx, dy, and the turn for a share of that way. */
+/** Returns the origin for a movement along dx, dy, and the angle for a share of that distance. */
 function farAxis([x, y]: Pair, dx: number, dy: number) {
   const dist = Math.hypot(dx, dy) || 1;
   const degrees = ((dist / ORG_FAR) * 180) / Math.PI;
@@ -22,19 +22,19 @@ function farAxis([x, y]: Pair, dx: number, dy: number) {
 }
 
 export interface Glide {
-  /** Where it comes from, seen from its place. */
+  /** Start of the movement, relative to the final position. */
   dx?: number;
   dy?: number;
   delay?: number;
   dur?: number;
-  /** The overshoot, as a share of the way. */
+  /** How far the movement goes beyond its end, as a share of the distance. */
   over?: number;
-  /** Events with the same point move as one; the layer's own when left out. */
+  /** Events with the same point move together. By default it is the layer's position. */
   at?: Pair;
   exit?: boolean;
 }
 
-/** The glide of an event that starts `offset` ms into the motion, in step with its group. */
+/** Returns the glide of an event that starts `offset` ms into the motion, in sync with its group. */
 export function glideAt(k: MotionKit, way: Glide = {}, offset = 0): string {
   const { dx = 0, dy = 0, delay = 0, dur = 460, over = 0.1, at = [k.X, k.Y], exit = true } = way;
   k.entered(delay + dur);
@@ -51,7 +51,7 @@ export function glideAt(k: MotionKit, way: Glide = {}, offset = 0): string {
 
 export const glide = (k: MotionKit, way: Glide = {}) => glideAt(k, way);
 
-/** Uncovers a rectangle of the frame from the left (`dir` 1), the right (−1) or the bottom (2). */
+/** Uncovers a rectangle of the frame from the left (`dir` 1), the right (-1) or the bottom (2). */
 export function unveil(
   k: MotionKit,
   x: number,
@@ -70,7 +70,10 @@ export function unveil(
   return whole`${sliver}\\t(${delay},${delay + dur},0.4,${clipRect(x, y, right, bottom)})`;
 }
 
-/** A cover comes in straight by `move`, and leaves onwards by `tags`, which the text on it takes too. */
+/**
+ * Returns two movements of a cover: it comes in straight with `move` and leaves in the same direction with `tags`. The
+ * text on it uses `tags` too.
+ */
 export function coverMove(
   k: MotionKit,
   x: number,

@@ -1,7 +1,7 @@
 /**
- * The style toolkit that all drawers share, so that every motion has the same hand. A helper returns tags, returns
- * a path, or writes events into the kit `k`; one that brings something in records the end with `k.entered`.
- * Lengths are frame pixels unless a comment says units, and `px` is a font size.
+ * Exports the style functions that all drawers share, so that every motion has the same style. Each function returns
+ * tags or a path, or writes events into the kit `k`. Entrances record their end with `k.entered`. Lengths are pixels of
+ * the frame unless a comment says units, and `px` is a font size.
  */
 
 export { bigTextWidth } from '../kit/font-widths.ts';

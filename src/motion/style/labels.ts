@@ -1,36 +1,36 @@
-/** Names beside bars, dots and pictures: short on the samples, but users write whole phrases. */
+/** Fits the names beside bars, dots and pictures. They are short in the samples, but users write whole phrases. */
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
 import { cutToWidth, wrapRows } from '../kit/texts.ts';
 import { infoWidth } from './text.ts';
 
-/** Units below which a text can't be read on a phone. */
+/** Size in units below which a text can't be read on a phone. */
 const READABLE = 30;
-/** The share of its size down to which a label rather shrinks than breaks. */
+/** A label is first shrunk to this share of its size before it is broken into rows. */
 const ONE_ROW = 0.9;
-/** From one row of a label to the next, as a share of the size. */
+/** Distance between two rows of a label, as a share of the font size. */
 export const ROW_PITCH = 1.2;
 
 export interface Labels {
   px: number;
   /** The rows of each label. */
   rows: string[][];
-  /** The height that the tallest label takes, with a gap below it. */
+  /** Height of the tallest label, including a gap below it. */
   h: number;
 }
 
 interface LabelOptions {
   maxRows?: number;
-  /** The height that the rows of one label may take. */
+  /** Largest height for the rows of one label. */
   tall?: number;
   track?: number;
   font?: string;
 }
 
 /**
- * One size for all the labels, each of which has a room. They break into rows before they are too small to read, and
- * what is too long even then is cut.
+ * Chooses one font size for all labels, each with its own space. Labels are broken into rows before they get too small
+ * to read. Text that is still too long is cut.
  */
 export function fitLabels(
   k: MotionKit,

@@ -1,4 +1,4 @@
-/** Fonts, sizes, and the colours of each family of motions under the five colour themes. */
+/** Defines fonts, sizes, and the colours of each family of motions in the five colour themes. */
 
 import { colorChannels } from '#ass/ass-colour.ts';
 import { MOTION_THEME_IDS, MOTION_THEMES, type MotionThemeId, type SetTheme } from '../catalogue.ts';
@@ -10,7 +10,7 @@ export const BLACK = '#000000';
 export const WHITE = '#ffffff';
 export const INK = '#14161c';
 
-/** Every weight is a font file of its own, so these never go with `\b1`. */
+/** Every weight has its own font file, so these must never be combined with `\b1`. */
 export const FONTS = {
   big: '\\fnBlack Han Sans',
   serif: '\\fnNanumMyeongjoExtraBold',
@@ -25,7 +25,7 @@ export const INFO_FONTS = {
   hand: FONTS.round,
 };
 
-/** Thicknesses and offsets of big text, as shares of its size. */
+/** Thicknesses and offsets of big text as shares of its font size. */
 export const RATIO = {
   stroke: 0.08,
   thin: 0.02,
@@ -38,7 +38,9 @@ export const RATIO = {
   glow: 0.12,
 };
 
-/** In these three tables sizes are units, shares are of the frame's width, and tracks of the font size. */
+/**
+ * In these three tables, sizes are in units, shares refer to the frame's width, and letter spacing to the font size.
+ */
 export const INFO = {
   label: 48,
   name: 76,
@@ -47,7 +49,7 @@ export const INFO = {
   share: 0.8,
   minShare: 0.6,
   maxShare: 0.85,
-  /** Of the card's short side. */
+  /** Share of the card's short side. */
   radius: 0.16,
   radiusMin: 12,
   radiusMax: 40,
@@ -63,7 +65,7 @@ export const DATA = {
   title: 54,
   share: 0.8,
   pad: 46,
-  /** The size of a unit sign against its number's. */
+  /** Size of a unit relative to its number. */
   unit: 0.6,
 };
 
@@ -71,16 +73,19 @@ export function themeId(k: MotionKit): MotionThemeId {
   return MOTION_THEME_IDS.find((id) => MOTION_THEMES[id].bg === k.theme.bg) ?? 'ink';
 }
 
-/** By the Rec. 601 weights. The kit's `isLightColor` weighs otherwise on purpose. */
+/** Uses the weights of Rec. 601. The kit's `isLightColor` uses others on purpose. */
 export function isLight(hex: string): boolean {
   const [red, green, blue] = colorChannels(hex);
   return 0.299 * red + 0.587 * green + 0.114 * blue > 0.6;
 }
 
-/** The colour of text on this colour. */
+/** Returns the text colour for this background colour. */
 export const onColor = (hex: string) => (isLight(hex) ? INK : WHITE);
 
-/** Big text: its face, the front and back of its depth, its outline, highlight and glow, and a second accent. */
+/**
+ * Colours of big text: its letters, the front and back of its depth, its outline, highlight and glow, and a second
+ * accent.
+ */
 type Palette = Record<'face' | 'deep' | 'dark' | 'line' | 'hi' | 'glow' | 'alt', string>;
 
 const PALETTES: ByTheme<Palette> = {
@@ -134,7 +139,7 @@ const PALETTES: ByTheme<Palette> = {
 export const palette = (k: MotionKit) => PALETTES[themeId(k)];
 
 export const GOLD = {
-  /** From the top of the letters to their foot. */
+  /** From the top of the letters to the bottom. */
   bands: ['#fffbe0', '#fff0a0', '#ffe070', '#f9cc45', '#eeb12e', '#dc961d', '#c87e12', '#b06a0a'],
   base: '#e8b64a',
   line: '#3b2300',
@@ -142,13 +147,13 @@ export const GOLD = {
 
 export interface InfoLook {
   panel: string;
-  /** The panel's: dark glass is slightly see-through. */
+  /** Alpha of the panel. Dark glass is slightly transparent. */
   alpha: string;
   text: string;
   sub: string;
   accent: string;
   onAccent: string;
-  /** The hairline around a card, and its alpha. */
+  /** The thin line around a card, and its alpha. */
   hair: string;
   hairA: string;
   /** Whether the panel is light. */
@@ -216,13 +221,13 @@ export const INFO_LOOKS: ByTheme<InfoLook> = {
 export const infoLook = (k: MotionKit) => INFO_LOOKS[themeId(k)];
 
 interface DataColours {
-  /** The first is the accent. */
+  /** The first colour is the accent. */
   series: readonly string[];
-  /** Bars that are not emphasised. */
+  /** For bars that aren't emphasised. */
   soft: string;
   grid: string;
   gridA: string;
-  /** How much white the top of a gradient bar takes. */
+  /** Share of white that is mixed into the top of a gradient bar. */
   lift: number;
 }
 export type DataLook = InfoLook & DataColours;
@@ -268,7 +273,7 @@ const DATA_LOOKS: ByTheme<DataColours> = {
 export const dataLook = (k: MotionKit): DataLook => ({ ...infoLook(k), ...DATA_LOOKS[themeId(k)] });
 
 interface SceneColours {
-  /** The accent, and text on it. */
+  /** The accent colour, and the text colour on it. */
   hot: string;
   onHot: string;
   good: string;
@@ -335,7 +340,7 @@ const SCENE_LOOKS: ByTheme<SceneColours> = {
 
 export const sceneLook = (k: MotionKit): SceneLook => ({ ...infoLook(k), ...SCENE_LOOKS[themeId(k)] });
 
-/** Neon has two tubes, and so two key colours. */
+/** Neon has two tubes, so it needs two key colours. */
 export type SetKey<Theme extends SetTheme> = Theme extends 'neon'
   ? readonly [primary: string, secondary: string]
   : string;

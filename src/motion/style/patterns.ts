@@ -1,21 +1,21 @@
-/** Paths of frames, patterns and icons, each with its 0, 0 at the top left. */
+/** Paths of frames, patterns and icons. Each has its point 0, 0 at the top left. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import { type Pair, polygon, rectPath, scalePath, times, whole } from '../kit/paths.ts';
 
-/** `first`, `first + step`, … while `goesOn` holds; none for a step that would never end. */
+/** Returns `first`, `first + step` and so on while `goesOn` returns true, or none for a step that would never end. */
 export function stepsFrom(first: number, step: number, goesOn: (at: number) => boolean): number[] {
   const found: number[] = [];
   for (let at = first; step > 0 && goesOn(at); at += step) found.push(at);
   return found;
 }
 
-/** A frame t thick: the inner rectangle winds the other way, and so is a hole. */
+/** Returns a frame of thickness t. The inner rectangle runs in the opposite direction, which makes it a hole. */
 export function ringPath(k: MotionKit, w: number, h: number, t: number, r = 0): string {
   return whole`${k.rrect(w, h, r)} m ${t} ${t} l ${t} ${h - t} l ${w - t} ${h - t} l ${w - t} ${t}`;
 }
 
-/** A rectangle whose corners are cut away in two steps of c. */
+/** Returns a rectangle whose corners are cut off in two steps of size c. */
 export function pixelRectPath(w: number, h: number, c: number): string {
   const stairs: Pair[] = [
     [2 * c, 0],
@@ -34,7 +34,7 @@ export function pixelRectPath(w: number, h: number, c: number): string {
   ]);
 }
 
-/** The holes of a film strip, each s wide, centred in w. */
+/** Returns the holes of a film strip, each s wide and centred in w. */
 export function sprocketRow(k: MotionKit, w: number, s: number, step: number): string {
   const count = Math.max(2, Math.floor(w / step));
   const start = (w - (count - 1) * step - s) / 2;
@@ -42,7 +42,7 @@ export function sprocketRow(k: MotionKit, w: number, s: number, step: number): s
   return times(count, (index) => k.shiftPath(hole, start + index * step, 0)).join(' ');
 }
 
-/** The slanted stripes of an airmail border t deep. */
+/** Returns the slanted stripes of an airmail border of thickness t. */
 export function airmailStripes(w: number, h: number, t: number, step: number): { red: string; blue: string } {
   const half = step / 2;
   const along = (length: number) => stepsFrom(t, step, (at) => at + half <= length);
@@ -59,7 +59,7 @@ export function airmailStripes(w: number, h: number, t: number, step: number): {
   return { red: everyOther(0), blue: everyOther(1) };
 }
 
-/** Drawn see-through, the crossings come out darker. */
+/** Drawn half transparent, the crossings appear darker. */
 export function gingham(w: number, h: number, c: number): { rows: string; cols: string } {
   const bands = (length: number, band: (from: number, to: number) => string) =>
     stepsFrom(0, 2 * c, (at) => at < length)
@@ -71,7 +71,7 @@ export function gingham(w: number, h: number, c: number): { rows: string; cols: 
   };
 }
 
-/** Lines t thick between cells of c; none on the box's own edges. */
+/** Returns lines of thickness t between cells of size c, without those on the outer edges. */
 export function gridPath(w: number, h: number, c: number, t: number): string {
   const inside = (length: number) => stepsFrom(c, c, (at) => at < length - 1);
   return [
@@ -100,7 +100,7 @@ export const DOT_STAR = [
 ];
 export const DOT_COIN = ['.###.', '#####', '##.##', '#####', '.###.'];
 
-/** A square of c for every "#". */
+/** Returns a square of size c for every "#". */
 export function dotArt(rows: readonly string[], c: number): string {
   return rows
     .flatMap((row, y) =>
@@ -109,7 +109,7 @@ export function dotArt(rows: readonly string[], c: number): string {
     .join(' ');
 }
 
-/** Its nose points to the right. */
+/** The plane's nose points to the right. */
 export const planePath = (s: number) =>
   scalePath(
     `m 0.02 0.46 l 0.62 0.42 l 0.36 0.06 l 0.48 0.06 l 0.8 0.42 l 0.96 0.42 b 1.02 0.42 1.02 0.58 0.96 0.58
@@ -131,22 +131,22 @@ export function forkPath(s: number): string {
   return [...tines, scalePath(handle, s)].join(' ');
 }
 
-/** From its base at 0, 0 to the right. */
+/** The leaf extends from its base at 0, 0 to the right. */
 export const leafPath = (s: number) =>
   scalePath('m 0 0 b 0.25 -0.3 0.7 -0.28 1 0 b 0.7 0.28 0.25 0.3 0 0', s);
 
 export interface BubbleOptions {
   radius?: number;
-  /** The tail's root, as a share of the width. */
+  /** Position of the tail's base as a share of the width. */
   tailX?: number;
   tail?: number;
-  /** −1 bends the tail to the left, 1 to the right. */
+  /** -1 bends the tail to the left, 1 to the right. */
   lean?: number;
-  /** The root's width, in units. */
+  /** Width of the tail's base in units. */
   base?: number;
 }
 
-/** A speech bubble. Box and tail wind the same way, so the fill has no seam where they overlap. */
+/** Returns a speech bubble. Box and tail run in the same direction, so that the fill has no gap where they overlap. */
 export function bubblePath(
   k: MotionKit,
   w: number,

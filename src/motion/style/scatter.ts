@@ -1,9 +1,9 @@
-/** Scattered patterns. Each takes its numbers from a fixed seed, so stage and film draw the same. */
+/** Returns scattered patterns. Each uses random numbers from a fixed seed, so that stage and film draw the same. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import { rectPath, times, whole } from '../kit/paths.ts';
 
-/** Each call of the answer gives the next number from 0 up to 1. */
+/** Returns a function that gives the next random number from 0 up to 1. */
 export function seeded(seed: number): () => number {
   const step = (state: number) => (state * 9301 + 49297) % 233280;
   let state = step(seed);
@@ -19,7 +19,7 @@ export interface Specks {
   size?: number;
 }
 
-/** Small diamonds over a rectangle, with radii of 0.5 to 1.5 times `size`. */
+/** Returns small diamonds over a rectangle, with radii of 0.5 to 1.5 times `size`. */
 export function speckle(
   x: number,
   y: number,
@@ -34,7 +34,7 @@ export function speckle(
   }).join(' ');
 }
 
-/** The tag that leaves specks out of the ink of a stamp or of chalk; `size` 1 is a radius of 3 units. */
+/** Returns the tag that cuts specks out of the ink of a stamp or of chalk. A `size` of 1 means a radius of 3 units. */
 export function inkGrain(
   k: MotionKit,
   x: number,
@@ -47,7 +47,7 @@ export function inkGrain(
   return specks && `\\iclip(${specks})`;
 }
 
-/** Thin wedges that point to the left. */
+/** Returns thin wedges that point to the left. */
 export function speedLines(
   x: number,
   y: number,
@@ -65,7 +65,7 @@ export function speedLines(
   }).join(' ');
 }
 
-/** A thought cloud: lobes around a core. They reach a little beyond the box. */
+/** Returns a thought cloud: round lobes around a core. They extend slightly beyond the box. */
 export function cloudPath(k: MotionKit, w: number, h: number, { seed = 4 } = {}): string {
   const rand = seeded(seed);
   const count = Math.max(9, Math.round((w + h) / (70 * k.U)));

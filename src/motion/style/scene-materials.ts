@@ -1,4 +1,6 @@
-/** Things with a surface: chips, paper, tape, old film and neon. `tags` ends the tags of every layer. */
+/**
+ * Draws things with a surface: chips, paper, tape, old film and neon. `tags` is added to the end of every layer's tags.
+ */
 
 import { clipRect, type MotionKit, type Move } from '../kit/motion-kit.ts';
 import { polygon, times, whole } from '../kit/paths.ts';
@@ -8,7 +10,7 @@ import { ringPath } from './patterns.ts';
 import { speckle } from './scatter.ts';
 import { blur, emit, infoWidth, type Parts, stroke, tracking } from './text.ts';
 
-/** When a material comes, and the movement that it shares with its group. */
+/** Time at which a material appears, and the movement that it shares with its group. */
 export interface Entrance {
   delay?: number;
   tags?: string;
@@ -18,7 +20,7 @@ export interface PillOptions extends Entrance {
   fill: string;
   ink?: string;
   font?: string;
-  /** This and `height` are shares of the font size. */
+  /** `padX` and `height` are shares of the font size. */
   padX?: number;
   height?: number;
   fade?: number;
@@ -26,7 +28,7 @@ export interface PillOptions extends Entrance {
   track?: number;
 }
 
-/** A glossy capsule around a text. All layers are centred, so they scale about one point. */
+/** Draws a glossy capsule around a text. All layers are centred, so that they scale around the same point. */
 export function pill(k: MotionKit, cx: number, cy: number, text: string, px: number, options: PillOptions) {
   const { fill, ink = onColor(fill), font = INFO_FONTS.title, padX = 0.62, height = 1.62 } = options;
   const { delay = 0, fade = 120, tags = '', glow = true, track = -0.01 } = options;
@@ -47,7 +49,7 @@ export function pill(k: MotionKit, cx: number, cy: number, text: string, px: num
   return { w, h, x, y };
 }
 
-/** Falls from so far above its place between the two times. */
+/** Falls from this far above its place between the two times. */
 export type Drop = readonly [dy: number, t0: number, t1: number];
 
 const falling = (x: number, y: number, drop?: Drop): Move | undefined =>
@@ -55,18 +57,18 @@ const falling = (x: number, y: number, drop?: Drop): Move | undefined =>
 
 export interface PaperOptions extends Entrance {
   color?: string;
-  /** In units. */
+  /** Units. */
   radius?: number;
   fade?: number;
   grain?: boolean;
   curl?: boolean;
   seed?: number;
-  /** Scales the far shadow's drop; 0 for no shadows. */
+  /** Scales the offset of the larger shadow. 0 draws no shadows. */
   shadow?: number;
   drop?: Drop;
 }
 
-/** A sheet with depth, grain and a curled corner, placed by its top left. Answers its path. */
+/** Draws a sheet of paper with depth, grain and a curled corner, positioned by its top left. Returns its path. */
 export function paper(
   k: MotionKit,
   x: number,
@@ -98,7 +100,7 @@ export function paper(
   return sheet;
 }
 
-/** A see-through strip with torn ends. */
+/** Draws a transparent strip of tape with torn ends. */
 export function tape(
   k: MotionKit,
   cx: number,
@@ -128,23 +130,23 @@ export function tape(
   });
 }
 
-/** Darkens the frame's edge; `band` is a share of its short side. */
+/** Darkens the frame's edge. `band` is a share of the frame's short side. */
 export function vignette(
   k: MotionKit,
   { color = BLACK, alpha = '40', delay = 0, fade = 260, band = 0.2, tags = '' } = {},
 ): void {
   const t = band * Math.min(k.W, k.H);
-  // The band reaches out of the frame, or the blur would make its edge light again.
+  // The band extends beyond the frame, because the blur would otherwise make the edge lighter again.
   k.shape(-t, -t, ringPath(k, k.W + 2 * t, k.H + 2 * t, 2 * t), {
     color,
     tags: blur(0.55 * t) + appear(k, delay, fade, { fill: alpha }) + tags,
   });
 }
 
-/** Tags that hold from one millisecond to the next. */
+/** Returns tags that take effect within one millisecond. */
 export const switchAt = (at: number, tags: string) => `\\t(${at},${at + 1},${tags})`;
 
-/** Three layers of dust that take turns, and a scratch. It is no entry. */
+/** Draws three alternating layers of dust and a scratch. This doesn't count as an entrance. */
 export function filmGrain(
   k: MotionKit,
   { color = WHITE, alpha = 'A0', count = 46, delay = 0, period = 240 } = {},
@@ -168,7 +170,7 @@ export function filmGrain(
   });
 }
 
-/** How a sign switches on: milliseconds and alpha, none for the layer's steady one. */
+/** How a sign switches on: milliseconds and alpha. Without an alpha, the layer's own one is used. */
 const NEON_FLICKER: [at: number, alpha?: string][] = [
   [0, 'FF'],
   [60],
@@ -180,7 +182,7 @@ const NEON_FLICKER: [at: number, alpha?: string][] = [
   [460],
 ];
 
-/** With `hum` the lit sign dips now and then. */
+/** With `hum`, the lit sign gets darker now and then. */
 export function neonFlicker(k: MotionKit, delay: number, alpha: string, { hum = true } = {}): string {
   const level = (value: string) => `\\1a&H${value}&\\3a&H${value}&`;
   const start = NEON_FLICKER.map(([at, value = alpha]) => switchAt(delay + at, level(value))).join('');
@@ -193,7 +195,7 @@ export interface NeonOptions extends Entrance {
   color: string;
 }
 
-/** A wide glow, a narrow one, and the tube with its white core. */
+/** Draws a wide glow, a narrow one, and the tube with its white core. */
 export function neonText(
   k: MotionKit,
   x: number,
@@ -218,7 +220,7 @@ export function neonText(
   layer(k.mixColor(color, WHITE, 0.75), 0.035, 0.02, '00');
 }
 
-/** The same glow along the outline of a path; `px` scales the tube. */
+/** Draws the same glow along the outline of a path. `px` determines the thickness of the tube. */
 export function neonShape(
   k: MotionKit,
   x: number,
@@ -227,7 +229,7 @@ export function neonShape(
   px: number,
   { color, delay = 0, tags = '' }: NeonOptions,
 ): void {
-  // It follows the flicker, and so puts the fill out again at every moment.
+  // The flicker sets the alpha of the whole shape. So the fill must be hidden again after each change.
   const hollow = `\\1a&HFF&${switchAt(0, '\\1a&HFF&')}`;
   const layer = (own: string, alpha: string) =>
     k.shape(x, y, path, { color, tags: own + neonFlicker(k, delay, alpha) + hollow + tags });

@@ -1,4 +1,4 @@
-/** The props of the themed sets. What a prop repeats is gathered into one path, so its events are few. */
+/** Draws the objects of the themed sets. Repeated parts are combined into one path, so that there are few events. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import { type Pair, rectPath, scalePath, times, whole } from '../kit/paths.ts';
@@ -13,16 +13,16 @@ import { blur, emit } from './text.ts';
 interface PropLayer {
   dx?: number;
   dy?: number;
-  /** Milliseconds after the prop's delay. */
+  /** Milliseconds after the object's own delay. */
   late?: number;
   fill?: string;
-  /** In units. */
+  /** Blur in units. */
   soft?: number;
-  /** Tags that come first. */
+  /** Tags that are placed first. */
   head?: string;
 }
 
-/** Writes the layers of a prop at x, y, each fading in over its own time. */
+/** Writes the layers of an object at x, y. Each fades in with its own duration. */
 function layersAt(k: MotionKit, x: number, y: number, { delay = 0, tags = '' }: Entrance) {
   return (
     path: string,
@@ -52,7 +52,7 @@ function woodGrain(k: MotionKit, w: number, h: number, t: number): string {
   }).join(' ');
 }
 
-/** x, y, w and h are its outer box, t its thickness. */
+/** x, y, w and h are the frame's outer box, and t is its thickness. */
 export function woodFrame(
   k: MotionKit,
   x: number,
@@ -79,7 +79,7 @@ export function woodFrame(
   layer(ringPath(k, w - 2 * t, h - 2 * t, 10 * U), BLACK, 200, { dx: t, dy: t, soft: 8, fill: '60' });
 }
 
-/** A postage stamp. Its perforation is drawn in `paper`, the colour of the sheet under it. */
+/** Draws a postage stamp. Its perforation has the colour `paper` of the sheet below it. */
 export function postage(
   k: MotionKit,
   cx: number,
@@ -116,7 +116,7 @@ export function postage(
   });
 }
 
-/** n rings along the top edge of a page. */
+/** Draws n rings along the top edge of a page. */
 export function spiralRings(
   k: MotionKit,
   x: number,
@@ -141,7 +141,9 @@ export interface SprigOptions extends Entrance {
   count?: number;
 }
 
-/** A stem L long whose leaves sprout one by one; `deg` 0 points to the right and turns clockwise. */
+/**
+ * Draws a branch of length L whose leaves grow one by one. A `deg` of 0 points to the right, and angles run clockwise.
+ */
 export function leafSprig(
   k: MotionKit,
   x: number,
@@ -172,7 +174,7 @@ export function leafSprig(
   }
 }
 
-/** Window light and the shadows of blinds over a box; `clip` is the tag that keeps them inside it. */
+/** Draws light from a window with the shadows of blinds over a box. `clip` is the tag that limits them to the box. */
 export function lightBeams(
   k: MotionKit,
   x: number,

@@ -1,18 +1,18 @@
-/** Lines along points: straight, dashed, wavy, and brush strokes that draw themselves. */
+/** Returns lines along points: straight, dashed and wavy ones, and animated brush strokes. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
 import { type Pair, polygon, times, whole } from '../kit/paths.ts';
 import { BLACK } from './looks.ts';
 import { blur } from './text.ts';
 
-/** A bar of thickness t from a to b. */
+/** Returns a bar of thickness t from a to b. */
 export function segPath(ax: number, ay: number, bx: number, by: number, t: number): string {
   const length = Math.hypot(bx - ax, by - ay) || 1;
   const [nx, ny] = [((-(by - ay) / length) * t) / 2, (((bx - ax) / length) * t) / 2];
   return whole`m ${ax + nx} ${ay + ny} l ${bx + nx} ${by + ny} l ${bx - nx} ${by - ny} l ${ax - nx} ${ay - ny}`;
 }
 
-/** Bars from each point to the next. */
+/** Returns bars from each point to the next. */
 export function barsAlong(points: readonly Pair[], t: number): string {
   return points
     .slice(1)
@@ -20,7 +20,7 @@ export function barsAlong(points: readonly Pair[], t: number): string {
     .join(' ');
 }
 
-/** A dash or gap that meets a corner runs on along the next segment. */
+/** A dash or gap that meets a corner continues along the next segment. */
 export function dashPath(points: readonly Pair[], dash: number, gap: number, t: number): string {
   if (!(dash > 0 && gap > 0)) return '';
   const bars: string[] = [];
@@ -41,7 +41,7 @@ export function dashPath(points: readonly Pair[], dash: number, gap: number, t: 
   return bars.join(' ');
 }
 
-/** n + 1 points of the quadratic curve from a to b with the control point c. */
+/** Returns n + 1 points of the quadratic curve from a to b with the control point c. */
 export function curvePoints(a: Pair, c: Pair, b: Pair, n = 24): Pair[] {
   return times(n + 1, (i) => {
     const t = i / n;
@@ -50,25 +50,25 @@ export function curvePoints(a: Pair, c: Pair, b: Pair, n = 24): Pair[] {
   });
 }
 
-/** n lines of one and a half waves each. */
+/** Returns n lines with one and a half waves each. */
 export function wavyLines(w: number, n: number, gap: number, t: number, amp: number): string {
   const wave = (y: number) =>
     times(21, (s): Pair => [(w * s) / 20, y + amp * Math.sin((3 * Math.PI * s) / 20)]);
   return times(n, (line) => barsAlong(wave(line * gap), t)).join(' ');
 }
 
-/** The share of its width that a brush has at t from 0 to 1: thin at both ends. */
+/** Returns the share of its width that a brush has at t from 0 to 1. It is thin at both ends. */
 export function pressure(t: number, seed = 0): number {
   return (
     Math.max(0.18, Math.min(1, 0.32 + 3.2 * t, 4 * (1 - t) + 0.22)) * (0.9 + 0.1 * Math.sin(9 * t + seed))
   );
 }
 
-/** The outline of a stroke with a width at each point and round ends. */
+/** Returns the outline of a stroke with round ends and the given width at each point. */
 export function brushPath(points: readonly Pair[], widths: readonly number[]): string {
   if (points.length < 2) return '';
   const last = points.length - 1;
-  /** The stroke's edge at a point: 0° on one side, 90° ahead, 180° on the other side. */
+  /** Returns the stroke's edge at a point: 0° is one side, 90° ahead, and 180° the other side. */
   function edge(index: number, degrees: number): Pair {
     const [x, y] = points[index]!;
     const [before, after] = [points[Math.max(0, index - 1)]!, points[Math.min(last, index + 1)]!];
@@ -87,7 +87,7 @@ export function brushPath(points: readonly Pair[], widths: readonly number[]): s
 
 export interface StrokeOptions {
   color: string;
-  /** At its widest. */
+  /** Largest width of the stroke. */
   width: number;
   delay?: number;
   dur?: number;
@@ -98,7 +98,7 @@ export interface StrokeOptions {
   tags?: string;
 }
 
-/** A brush stroke along points of the frame, whose pieces switch on one after the other. */
+/** Draws a brush stroke along points of the frame. Its pieces become visible one after another. */
 export function drawStroke(k: MotionKit, points: readonly Pair[], options: StrokeOptions): void {
   const {
     color,
@@ -117,7 +117,7 @@ export function drawStroke(k: MotionKit, points: readonly Pair[], options: Strok
   );
   const count = Math.max(1, Math.min(pieces, last));
   const drawn = times(count, (piece) => {
-    // One point more than its share, so that no seam shows.
+    // Each piece has an extra point, so that no gaps are visible.
     const range = [Math.floor((piece * last) / count), Math.floor(((piece + 1) * last) / count) + 2] as const;
     const at = delay + (dur * piece) / count;
     return {

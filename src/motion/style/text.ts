@@ -1,4 +1,4 @@
-/** Writing, measuring and fitting one text. */
+/** Writes, measures and fits a single text. */
 
 import { fixedText } from '#shared/numbers.ts';
 import { textWidth } from '../kit/font-widths.ts';
@@ -12,7 +12,7 @@ export interface Fragment {
   text: string;
   tags?: string;
 }
-/** A text, or its fragments when single words have tags of their own. */
+/** A text, or its fragments when single words have their own tags. */
 export type Parts = string | readonly Fragment[];
 
 const fragmentsOf = (parts: Parts): readonly Fragment[] =>
@@ -25,17 +25,17 @@ export const plain = (parts: Parts) =>
 
 export const blur = (width: number) => whole`\\blur${width}`;
 
-/** An outline, a pixel wide at least. */
+/** Draws an outline that is at least one pixel wide. */
 export const stroke = (k: MotionKit, color: string, width: number) =>
   whole`\\3c${k.ass(color)}\\bord${Math.max(1, width)}`;
 
-/** A sharp shadow. */
+/** Draws a sharp shadow. */
 export const drop = (k: MotionKit, color: string, dx: number, dy: number) =>
   whole`\\4c${k.ass(color)}\\xshad${dx}\\yshad${dy}`;
 
 export const tracking = (px: number, ratio = RATIO.tracking) => `\\fsp${fixedText(px * ratio, 1)}`;
 
-/** A soft dark surround for text that lies straight on the video. */
+/** Draws a soft dark halo around text that stands directly on the video. */
 export function halo(k: MotionKit, px: number, strength = '78'): string {
   const share = (ratio: number) => Math.max(1, px * ratio);
   const surround = stroke(k, '#000000', share(0.08)) + blur(share(0.1));
@@ -58,29 +58,29 @@ export function emit(
   options: EmitOptions = {},
 ): void {
   const { an = 5, color = WHITE, tags = '' } = options;
-  // The escaper trims, so the space between the words of two fragments is put back.
+  // Escaping removes spaces at the ends, so the space between two fragments is added again.
   const body = fragmentsOf(parts).map(
     ({ text, tags: own }) => (own ? `{${own}}` : '') + (/^\s/.test(text) ? ' ' : '') + k.esc(text),
   );
   k.event(whole`\\an${an}${placeTag(x, y, tags)}\\fs${px}\\1c${k.ass(color)}${tags}`, body.join(''), options);
 }
 
-/** Colours the last of several words. */
+/** Colours the last word when there are several. */
 export function emphasizeLast(k: MotionKit, row: string, color: string): Parts {
   const at = row.lastIndexOf(' ');
   return at > 0 ? [{ text: row.slice(0, at) }, { text: row.slice(at), tags: `\\1c${k.ass(color)}` }] : row;
 }
 
-/** The width at size 1 in Pretendard Black, the widest of the three weights. */
+/** Returns the width at font size 1 in Pretendard Black, the widest of the three weights. */
 export const infoEm = (text = '', font = INFO_FONTS.title) => textWidth(font, text, 1);
 
 export const infoWidth = (text: string, px: number, track = 0, font = INFO_FONTS.title) =>
   infoEm(text, font) * px + trackingWidth(text, px, track);
 
-/** Units below which no text is shrunk. */
+/** Smallest font size in units. */
 const SMALLEST = 10;
 
-/** The size of one line: `base` units, or less until it fits. */
+/** Returns the font size of one line: `base` units, or less until it fits. */
 export function infoFit(
   k: MotionKit,
   text: string,
@@ -92,11 +92,11 @@ export function infoFit(
   let px = base * k.U;
   if (!isTooWide(px)) return px;
   while (px > SMALLEST * k.U && isTooWide(px)) px *= 0.95;
-  // Events name whole sizes, and rounding up would make it wider again.
+  // Font sizes are whole numbers, and rounding up would make the text too wide again.
   return Math.floor(px);
 }
 
-/** Size and rows of a text that may break: `base` units, or less until the rows are few enough. */
+/** Returns font size and rows of a text that may be broken: `base` units, or less until there are few enough rows. */
 export function infoWrap(
   k: MotionKit,
   text: string,
@@ -115,16 +115,16 @@ export function infoWrap(
 
 export interface InfoTextOptions extends EmitOptions {
   font?: keyof typeof INFO_FONTS;
-  /** Takes the place of `font`, for one that is not among them. */
+  /** Replaces `font`, for a font that isn't in the list. */
   fontTag?: string;
   track?: number;
-  /** With the halo, for text on the video. */
+  /** Adds the halo for text directly on the video. */
   shade?: boolean;
   delay?: number;
   fade?: number;
 }
 
-/** One line in Pretendard that fades in, placed by its top left unless `an` says otherwise. */
+/** Writes one line in Pretendard that fades in. It is positioned by its top left unless `an` says otherwise. */
 export function infoText(
   k: MotionKit,
   x: number,

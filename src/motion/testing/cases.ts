@@ -1,4 +1,4 @@
-/** The layers that the checks and the contact sheets draw: every template that has a row, with a few kinds of input. */
+/** Lists the layers for checks and contact sheets: every template in the picker, with several kinds of input. */
 
 import { documentText, layoutResLines } from '#ass/ass-lines.ts';
 import { escapeAssText, formatAssTime } from '#ass/ass-text.ts';
@@ -16,14 +16,14 @@ export const FRAMES = {
   '16:9': { x: 1920, y: 1080 },
 };
 
-/** Fields that make another drawing of a template. */
+/** Fields that change how a template is drawn. */
 const VARIANTS: Record<string, Record<string, MotionSpec>> = {
   comment: { instagram: { look: 'instagram' }, tiktok: { look: 'tiktok' }, masked: { masked: true } },
   'nt-tail': { down: { tail: 'down' } },
 };
 
 interface MotionCase {
-  /** Drawer, group, id and variant, separated by spaces: what cases are picked by. */
+  /** Drawer, group, id and variant, separated by spaces. Cases are selected by this text. */
   name: string;
   id: string;
   layer: MotionSpec;
@@ -43,10 +43,10 @@ export const CASES: MotionCase[] = Object.entries(ROWS_BY_DRAWER).flatMap(([draw
 const WORDS =
   '오늘은 정말 중요한 이야기를 여러분께 빠짐없이 전해 드리려고 아침부터 열심히 준비했습니다'.split(' ');
 
-/** With letters and signs that are much wider than most. */
+/** Contains letters and symbols that are much wider than most. */
 const WIDE = ['MOMENT OF WOW', '❤️‍🔥🔥🔥', 'Homemade Waffle', '최대 50%…', 'BMW M4 MAX', '★★ WWDC'];
 
-/** Six lines as long as the template takes them, each different, and a kicker as long. */
+/** Returns as many different lines as the template accepts, up to six long ones, and an equally long small heading. */
 function fullText(id: string, blank: string, ending = (_line: number) => ''): MotionSpec {
   const lines = times(MAX_MOTION_LINES, (line) => {
     const words = times(60, (word) => WORDS[(line + word) % WORDS.length]).join(blank);
@@ -81,17 +81,17 @@ export function documentOf(
   return documentText(frame, { info: ['WrapStyle: 2', ...layoutResLines(frame)], styles, events });
 }
 
-/** Seconds into a layer, from its entry's length and its own. */
+/** Seconds into a layer, computed from the length of its entrance and its own. */
 export const MOMENTS = {
   entering: (settle) => settle * 0.4,
   settled: (settle, seconds) => Math.min(settle + 0.06, seconds - 0.3),
   leaving: (_, seconds) => seconds - 0.12,
 } satisfies Record<string, (settle: number, seconds: number) => number>;
 
-/** Shot n of a reel shows its moment at n + 1 times these seconds. */
+/** Shot n of a reel shows its moment at (n + 1) times these seconds. */
 export const REEL_STEP = 20;
 
-/** Many layers on one time line, so that one run of a renderer draws them all. */
+/** Puts many layers on one time line, so that a single run of a renderer draws them all. */
 export function reel(
   shots: readonly { layer: MotionSpec; moment?: keyof typeof MOMENTS }[],
   frame: PlayRes,

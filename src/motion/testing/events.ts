@@ -2,7 +2,7 @@ import type { MotionSpec } from '../kit/motion-kit.ts';
 import { readEvent } from '../kit/read-events.ts';
 import { drawn } from './cases.ts';
 
-/** The events of a layer that ends within a minute, read back with their times in seconds. */
+/** Returns the events of a layer that ends within a minute, with their times in seconds. */
 export function timedEvents(layer: MotionSpec) {
   return drawn(layer).events.map((line) => {
     const [start, end] = line

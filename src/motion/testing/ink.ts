@@ -1,6 +1,6 @@
 /**
- * Finds texts that libass draws outside the frame, outside their plate, or into each other. Every event gets a colour
- * of its own and loses outline, shadow and blur, so one render tells the bare ink of each.
+ * Finds texts that libass draws outside the frame, outside their plate, or over each other. Every event gets its own
+ * colour and loses outline, shadow and blur, so that one render shows the letters and shapes of each.
  */
 
 import type { PlayRes } from '#shared/render/caption-types.ts';
@@ -9,13 +9,13 @@ import type { Extent } from '../kit/paths.ts';
 import { type ReadEvent, readEvent } from '../kit/read-events.ts';
 import { documentOf } from './cases.ts';
 
-/** The ink is drawn at this share of the frame's size. */
+/** The test picture has this share of the frame's size. */
 export const INK_SCALE = 0.5;
-/** In pixels of that picture. */
+/** Pixels of the test picture. */
 const SLACK = 2;
-/** Fainter ink is a shadow, a ghost or a gloss. */
+/** More transparent shapes are shadows, faded copies or highlights. */
 const MAX_TRANSPARENCY = 0xa0;
-/** A stroke this faint and no higher than its text marks the text and doesn't carry it. */
+/** A stroke with at least this transparency that isn't higher than its text only marks the text and is no plate. */
 const HIGHLIGHTER_TRANSPARENCY = 0x70;
 
 export interface InkFault {
@@ -43,7 +43,7 @@ function covers({ bitmaps }: Ink, x: number, y: number): boolean {
   );
 }
 
-/** A bitmap is larger than its ink. */
+/** Reduces the area to the visible pixels, because a bitmap is larger than them. */
 function tighten(ink: Ink, { left, top, w, h, stride, cover }: Bitmap): void {
   for (let y = 0; y < h; y += 1) {
     let [first, last] = [0, w - 1];
@@ -57,7 +57,7 @@ function tighten(ink: Ink, { left, top, w, h, stride, cover }: Bitmap): void {
   }
 }
 
-/** How many of the points of a box, `step` apart, pass the test. */
+/** Returns how many points of a box, `step` apart, pass the test. */
 function countIn(
   { x0, y0, x1, y1 }: Extent,
   step: number,
@@ -68,7 +68,9 @@ function countIn(
   return count;
 }
 
-/** A plate is the uppermost filled shape under the point that a text grows from, and large enough for a letter. */
+/**
+ * Returns the plate of a text: the uppermost filled shape below the text's anchor that is large enough for a letter.
+ */
 function plateOf(text: Ink, below: readonly Ink[]): Ink | undefined {
   const [w, h] = [text.x1 - text.x0, text.y1 - text.y0];
   const letter = Math.min(w, h);
@@ -117,7 +119,7 @@ export function inkFaults(
   for (const ink of inks.filter((each) => each !== null)) {
     const { text, x, y } = ink.event;
     const isShown = ink.x1 > ink.x0;
-    // libass draws nothing beyond the frame: ink that touches the edge was cut there.
+    // libass draws nothing outside the frame, so a shape that touches the edge was probably cut off there.
     const isCut = isShown
       ? ink.x0 <= 0 || ink.y0 <= 0 || ink.x1 >= frame.x * INK_SCALE || ink.y1 >= frame.y * INK_SCALE
       : x < 0 || y < 0 || x > frame.x || y > frame.y;
@@ -128,7 +130,7 @@ export function inkFaults(
       const beyond =
         plate && Math.max(plate.x0 - ink.x0, plate.y0 - ink.y0, ink.x1 - plate.x1, ink.y1 - plate.y1);
       if (beyond && beyond > SLACK) faults.push({ kind: 'plate', text });
-      // Copies of one text are its layers.
+      // Copies of the same text are its layers and don't count as an overlap.
       const other = shown.find((each) => each.event.text && each.event.text !== text && collide(each, ink));
       if (other) faults.push({ kind: 'overlap', text: `${text} / ${other.event.text}` });
     }

@@ -1,4 +1,4 @@
-/** A green board in a wooden frame, written on with chalk. */
+/** Draws a green board in a wooden frame with chalk writing. */
 
 import { fixedText } from '#shared/numbers.ts';
 import type { MotionKit } from '../../kit/motion-kit.ts';
@@ -22,7 +22,7 @@ import { leftOf, loopAround, type Painter, put, putCentred, type RowWriter, writ
 
 const WHITE_CHALK = '#f4f1e8';
 const DUSTY = '\\blur1';
-/** The frame's thickness in units. */
+/** Thickness of the frame in units. */
 const FRAME = 30;
 
 function board(k: MotionKit, { x0, y0, x1, y1, w, h }: SetBox): void {
@@ -44,7 +44,7 @@ function board(k: MotionKit, { x0, y0, x1, y1, w, h }: SetBox): void {
   k.shape(x0, y0, specks, { color: '#dfe7dc', tags: clip + appear(k, 60, 300, { fill: 'C8' }) });
 }
 
-/** The ledge, two sticks of chalk and an eraser. */
+/** Draws the ledge with two sticks of chalk and an eraser. */
 function ledge(k: MotionKit, { x0, x1, y1, w }: SetBox, key: string): void {
   const { U } = k;
   const t = FRAME * U;
@@ -57,7 +57,7 @@ function ledge(k: MotionKit, { x0, x1, y1, w }: SetBox, key: string): void {
   lay(x1 - 0.26 * w, 30, k.rrect(120 * U, 12 * U, 5 * U), '#c99a63', 180);
 }
 
-/** A hand's box around the row's chip: a little askew, and not quite closed. */
+/** Returns a hand-drawn box around the row's chip, slightly tilted and not quite closed. */
 function boxAround({ U }: MotionKit, row: SetRow): Pair[] {
   const { x, y, w, h } = chipAt(row);
   const corners: Pair[] = [

@@ -1,4 +1,4 @@
-/** A white card on two soft shadows, with a bar that fills while the motion lasts. */
+/** Draws a white card with two soft shadows, and a bar that fills during the motion. */
 
 import { appear, blur, WHITE } from '../../style/index.ts';
 import { chipAt, rowsOf } from '../layout.ts';

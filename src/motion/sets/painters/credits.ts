@@ -1,4 +1,4 @@
-/** A film's credits: the picture dims behind letterbox bars, and the rows drift up between gold rules. */
+/** Draws film credits: the picture gets dark behind letterbox bars, and the rows move up between gold lines. */
 
 import type { MotionKit } from '../../kit/motion-kit.ts';
 import { appear, BLACK, moveTag, scalePath } from '../../style/index.ts';
@@ -7,7 +7,7 @@ import { chipAt, rowsOf, type SetBox, type SetRow } from '../layout.ts';
 import { bar, hair, type Painter, put, type RowWriter, splitAtBlank, writeRows } from '../pieces.ts';
 
 const IVORY = '#f3eee2';
-/** A role's size against its name's. */
+/** Font size of a role relative to its name. */
 const ROLE_SIZE = 0.86;
 
 function letterbox(k: MotionKit): void {
@@ -35,7 +35,7 @@ function drift(k: MotionKit, color: string, an = 8): RowWriter {
   };
 }
 
-/** Whether an item is a short role and a name, each of which fits its half. */
+/** Whether an item is a short role and a name that each fit into half of the width. */
 function creditRow({ text, px, font, track }: SetRow, halfRoom: number): boolean {
   const parts = splitAtBlank(text);
   if (!parts) return false;

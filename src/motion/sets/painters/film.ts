@@ -1,4 +1,4 @@
-/** A strip of film that rolls in, with a faded photo on which the text flickers. */
+/** Draws a strip of film that rolls in, with a faded photo and flickering text. */
 
 import type { SetKind } from '../../catalogue.ts';
 import type { MotionKit } from '../../kit/motion-kit.ts';
@@ -62,7 +62,8 @@ function edgeMarks(k: MotionKit, box: SetBox, strip: number, number: string, col
   const { U } = k;
   const [px, spacing, shown] = [22 * box.u, 3, appear(k, 300, 160)];
   const [right, foot] = [box.x1 - 30 * U, box.y0 + strip - 4 * U];
-  // No built-in font has a small triangle, so it is drawn: a letter and a blank before the number.
+  // The small triangle is drawn as a shape, because no built-in font has one. It takes the place of a letter and a
+  // space before the number.
   const tip = right - infoWidth(` ${number}`, px) - (number.length + 2) * spacing * U;
   k.shape(tip, foot - px / 2, scalePath('m 0 0 l 1 0.5 l 0 1', 0.4 * px, 0.46 * px), {
     an: 6,

@@ -1,4 +1,4 @@
-/** A cream magazine page with a masthead, a serif title, numbered contents and a foot. */
+/** Draws a cream-coloured magazine page with a masthead, a serif title, numbered contents and a footer. */
 
 import type { SetKind } from '../../catalogue.ts';
 import type { MotionKit } from '../../kit/motion-kit.ts';

@@ -1,4 +1,4 @@
-/** Neon signs on a dark brick wall, framed by two tubes. */
+/** Draws neon signs on a dark brick wall, framed by two tubes. */
 
 import type { MotionKit } from '../../kit/motion-kit.ts';
 import { appear, BLACK, blur, neonShape, neonText, type SetKey, stepsFrom } from '../../style/index.ts';

@@ -1,4 +1,4 @@
-/** A broadcast band: a slanted tag, the text on white, and a dark strip. */
+/** Draws a broadcast band: a slanted tag, the text on white, and a dark strip. */
 
 import type { SetKind } from '../../catalogue.ts';
 import type { MotionKit } from '../../kit/motion-kit.ts';
@@ -19,9 +19,9 @@ import {
 } from '../pieces.ts';
 
 const TAG_WORDS = { intro: 'NEWS', board: 'NEWS', outro: 'END' };
-/** In units that shrink with the panel. */
+/** Units that shrink with the panel. */
 const [STRIP, TAG, SLANT] = [20, 180, 30];
-/** The light before the tag's word. */
+/** The light in front of the tag's word. */
 const LIGHT = { size: 18, gap: 10 };
 
 function tag(k: MotionKit, kind: SetKind, box: SetBox, key: string): void {

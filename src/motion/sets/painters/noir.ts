@@ -1,4 +1,4 @@
-/** A black band across the frame, with window light and film dust. */
+/** Draws a black band across the frame, with light from a window and dust on the film. */
 
 import type { MotionKit } from '../../kit/motion-kit.ts';
 import { appear, BLACK, blur, clipRect, lightBeams, stroke, WHITE } from '../../style/index.ts';

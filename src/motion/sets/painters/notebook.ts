@@ -1,4 +1,4 @@
-/** A ruled page on spiral rings, written line by line. */
+/** Draws a lined page with a spiral binding, on which the text is written line by line. */
 
 import type { MotionKit } from '../../kit/motion-kit.ts';
 import {
@@ -30,7 +30,9 @@ const NAVY = '#1f2a44';
 const BLUE_PEN = '#2b4c9b';
 const RED_PEN = '#e25555';
 
-/** Every text sits on a line, and the page is ruled evenly around them. */
+/**
+ * Returns the heights of the page's lines. Every text stands on a line, and the lines between them are evenly spaced.
+ */
 function ruledHeights({ U }: MotionKit, { rows, h, pt, u }: SetBox): number[] {
   const step = 70 * u;
   const heights = rows.map((row) => Math.round(row.top + row.lh - 0.08 * row.px));

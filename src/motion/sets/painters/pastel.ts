@@ -1,4 +1,4 @@
-/** A round cream panel among breathing blobs and twinkling stars. */
+/** Draws a round cream-coloured panel among pulsating blobs and twinkling stars. */
 
 import type { MotionKit } from '../../kit/motion-kit.ts';
 import {
@@ -46,7 +46,7 @@ function panel(k: MotionKit, { x0, y0, x1, y1, w, h, cx, cy, u }: SetBox, key: s
     k.shape(cx, cy + dy, path, { an: 5, color, tags: tags + pop(k, 60) });
   layer(k.mixColor(key, '#b06aa8', 0.3), blur(34 * U) + appear(k, 60, 300, { fill: '90' }), 26 * U);
   layer('#fffaf6');
-  // Faint copies, each cut off lower, add up to a tint that fades downward.
+  // Several pale copies, each ending lower, add up to a tint that fades downwards.
   for (let copy = 1; copy <= 6; copy += 1) {
     layer(
       k.mixColor(key, WHITE, 0.7),

@@ -1,4 +1,4 @@
-/** A game's window, in which nothing moves smoothly. */
+/** Draws the window of a retro game, in which nothing moves smoothly. */
 
 import type { SetKind } from '../../catalogue.ts';
 import type { MotionKit } from '../../kit/motion-kit.ts';
@@ -36,10 +36,10 @@ import {
 } from '../pieces.ts';
 
 const DOT_CURSOR = ['#...', '##..', '###.', '####', '###.', '##..', '#...'];
-/** The stair step of the window's corners, in units. */
+/** Step size of the window's corners, in units. */
 const STAIR = 10;
 
-/** Four jumps, 80 ms apart. */
+/** Moves in four jumps, 80 ms apart. */
 function jumps(k: MotionKit, d: number, tagsOf: (jump: number) => string): string {
   k.entered(d + 240);
   return times(4, (jump) => switchAt(d + 80 * jump, tagsOf(jump))).join('');

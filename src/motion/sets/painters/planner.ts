@@ -1,4 +1,4 @@
-/** A planner's squared page with index tabs and a week, whose boxes are checked one by one. */
+/** Draws a planner's page with a grid, index tabs and a week whose boxes are checked one by one. */
 
 import type { SetKind } from '../../catalogue.ts';
 import type { MotionKit } from '../../kit/motion-kit.ts';
@@ -24,7 +24,7 @@ const WEEKDAYS = [...'월화수목금토일'];
 const TODAY: Record<SetKind, number> = { intro: 0, chapter: 1, board: 2, outro: 6 };
 const PEN = '#1c1f26';
 const YELLOW = '#ffd23f';
-/** The head band's height, in units that shrink with the panel. */
+/** Height of the band at the top, in units that shrink with the panel. */
 const BAND = 110;
 
 function page(k: MotionKit, { x0, y0, x1, y1, w, h, u }: SetBox, key: string): void {
@@ -110,7 +110,7 @@ export const planner: Painter = (k, kind, box, key) => {
       });
       k.shape(x + 20 * u, row.mid - 2 * u, k.checkMark(44 * u), {
         an: 5,
-        // Yellow is too faint on the white box.
+        // Yellow would be too pale on the white box.
         color: key === YELLOW ? '#e0a000' : key,
         tags: scaleKeys(k, d + 300, 0, [
           [160, 120, 0.6],

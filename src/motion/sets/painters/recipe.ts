@@ -1,4 +1,4 @@
-/** An index card with a gingham band and cutlery. Its board lists ingredients with their amounts. */
+/** Draws an index card with a checked border and cutlery. Its board lists ingredients with their amounts. */
 
 import type { MotionKit } from '../../kit/motion-kit.ts';
 import {
@@ -81,7 +81,7 @@ function props(k: MotionKit, { x0, x1, y0, u }: SetBox): void {
   cutlery(x1 - 30 * U, forkPath(150 * u), 20, '#b7bfc8', 440);
 }
 
-/** Whether an item is a name and a short amount, with room between them. */
+/** Whether an item is a name and a short amount with enough space between them. */
 function recipeRow({ U }: MotionKit, row: SetRow, right: number): boolean {
   const parts = splitAtBlank(row.text);
   return (

@@ -1,4 +1,4 @@
-/** An airmail letter with a stamp, a postmark and a flight's route. */
+/** Draws an airmail letter with a stamp, a postmark and a flight route. */
 
 import type { SetKind } from '../../catalogue.ts';
 import type { MotionKit } from '../../kit/motion-kit.ts';
