@@ -5,12 +5,12 @@ const MESSAGES = {
   'no-place': "The application's data can't be written.",
 };
 
-/** Why no window can open, in one line. The code is for the caller, who says it in the user's words. */
+/** Why no window can open, in one line. Callers use the code to choose a text for the user. */
 export class DesktopError extends Error {
   readonly code: keyof typeof MESSAGES;
 
   constructor(code: keyof typeof MESSAGES, cause?: unknown) {
-    // Only what the system itself says is short, and names the place.
+    // Only errors from the system are added, since they are short and name the file or address.
     const detail = cause instanceof Error && 'syscall' in cause ? ` (${cause.message})` : '';
     super(MESSAGES[code] + detail, { cause });
     this.name = 'DesktopError';

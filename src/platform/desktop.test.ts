@@ -12,8 +12,8 @@ import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import type { PageTransport } from './types.ts';
 
-// Drives a small application over the desktop layer, each time as a program of its own with a real browser.
-// With DISPLAY set and QX_DESKTOP_HEADLESS=0 the same tests run in a real window.
+// Tests the desktop layer with a small application that runs as a separate program with a real browser. With DISPLAY
+// set and QX_DESKTOP_HEADLESS=0 the tests use a visible window.
 
 declare const bridge: PageTransport;
 
@@ -31,7 +31,7 @@ const started = new Set<ChildProcess>();
 
 beforeAll(async () => {
   dir = await mkdtemp(join(tmpdir(), '바탕 '));
-  // Inside the project, where the program finds its packages.
+  // The folder is inside the project, so that the program finds its packages.
   await mkdir('.cache', { recursive: true });
   core = await mkdtemp(resolve('.cache/desktop-test-'));
   await build({
@@ -44,7 +44,7 @@ beforeAll(async () => {
     platform: 'node',
     packages: 'external',
   });
-  // Stands in for the system's dialog.
+  // Replaces the system's file dialog.
   const dialog = `#!/bin/sh\necho "$@" > asked\necho "$PWD/${VIDEO_NAME.replaceAll('"', '\\"')}"\n`;
   await mkdir(join(dir, 'bin'));
   await writeFile(join(dir, 'bin/zenity'), dialog, { mode: 0o755 });
@@ -54,7 +54,7 @@ beforeAll(async () => {
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, '-g', '30', join(dir, VIDEO_NAME)]);
 });
 afterEach(() => {
-  // What a failed test has left.
+  // Ends programs that a failed test left running.
   for (const child of started) child.kill('SIGKILL');
   started.clear();
 });
@@ -67,7 +67,7 @@ interface Running {
   browser: Browser;
   page: Page;
   address: string;
-  /** Waits for what the application tells next under this name, also when it has told it already. */
+  /** Returns what the application reports next under this name, or has already reported. */
   told(name: string): Promise<unknown[]>;
 }
 
@@ -109,7 +109,7 @@ async function start(userData: string): Promise<Running> {
   return { child, told, browser, page, address };
 }
 
-/** Every process that works on a user-data folder. */
+/** All processes that use a user-data folder. */
 const processesOf = (userData: string) =>
   execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8', maxBuffer: 1e8 })
     .split('\n')
@@ -133,7 +133,7 @@ test('a page talks with the core, plays local media, and says its last words', a
     await bridge.invoke('push', 3);
     detach();
     await bridge.invoke('push', 3);
-    // The small question is asked last and answered first.
+    // The small request is sent last, but answered first.
     const order: string[] = [];
     const big = bridge.invoke('bytes', 40e6).then((value) => order.push(`${(value as Uint8Array).length}`));
     await Promise.all([big, bridge.invoke('echo').then(() => order.push('small'))]);
@@ -171,12 +171,12 @@ test('a page talks with the core, plays local media, and says its last words', a
     ];
   });
   expect(paths).toEqual([join(dir, VIDEO_NAME), '']);
-  // It opens where the videos are.
+  // The dialog opens in the folder that contains the videos.
   expect(await readFile(join(dir, 'asked'), 'utf8')).toMatch(
     `--title=영상 고르기 --separator=\u001f --filename=${dir}/ --file-filter=MP4, MOV | *.mp4 *.MP4 *.mov *.MOV`,
   );
 
-  // The page tells why no dialog came.
+  // The page explains why no dialog opened.
   for (const program of ['zenity', 'kdialog']) {
     await writeFile(join(dir, 'bin', program), '#!/bin/sh\nexit 9\n', { mode: 0o755 });
   }
@@ -199,7 +199,7 @@ test('a page talks with the core, plays local media, and says its last words', a
     const canvas = new OffscreenCanvas(180, 320).getContext('2d')!;
     canvas.drawImage(video, 0, 0);
     const part = await fetch(source, { headers: { range: 'bytes=1000-' } });
-    // Reading the pixels fails on a picture from another origin.
+    // Reading the pixels would fail if the picture came from another origin.
     return {
       sum: canvas.getImageData(90, 200, 9, 9).data.some((value) => value > 0 && value < 255),
       status: part.status,
@@ -220,7 +220,8 @@ test('a page talks with the core, plays local media, and says its last words', a
     await ask('/..%2f..%2f..%2fpackage.json', { cookie }),
   ]).toEqual([200, 403, 403, 403, 403, 404]);
 
-  // A Korean layout writes another letter. What the page takes for itself is no command of the menu.
+  // The Korean keyboard layout writes another letter. A key that the page handles itself doesn't run the menu's
+  // command.
   const pressFind = { type: 'keyDown', key: 'ㄹ', code: 'KeyF', modifiers: 2 } as const;
   const keyboard = await page.createCDPSession();
   await page.evaluate(() => addEventListener('keydown', (event) => event.preventDefault(), { once: true }));
@@ -232,7 +233,7 @@ test('a page talks with the core, plays local media, and says its last words', a
   });
   expect(found).toBe(1);
 
-  // The browser gets none of the keys that open a window of its own, and all that work on text.
+  // Keys that would open browser windows don't reach the browser, but all editing keys do.
   const reachBrowser = await page.evaluate(() =>
     [
       'C-S-KeyC',
@@ -278,7 +279,7 @@ test('a page talks with the core, plays local media, and says its last words', a
       void bridge.invoke('save', project);
     });
   });
-  // As the window's own button does.
+  // Closes the page in the same way as the window's own close button.
   void page.close({ runBeforeUnload: true }).catch(() => {});
   await once(child, 'exit');
   expect([
@@ -320,7 +321,7 @@ test('the window survives its page, a second start and its own death', async () 
     .poll(() => page.evaluate(() => bridge.invoke('echo', 'back')).catch(() => null))
     .toMatchObject({ args: ['back'] });
 
-  // Whatever else writes to the application's socket is no second start, and no crash.
+  // Unknown data on the application's socket must not count as a second start or cause a crash.
   const stranger = connect(join(dir, 'second', 'SingletonSocket')).on('error', () => {});
   stranger.end('garbage\n');
   await once(stranger, 'close');
@@ -332,7 +333,7 @@ test('the window survives its page, a second start and its own death', async () 
   child.kill('SIGKILL');
   await endsSoon('second');
 
-  // Its lock is still there, and nobody holds it.
+  // The lock of the ended application still exists, but nobody holds it.
   const heir = await start('second');
   heir.child.kill('SIGTERM');
   await once(heir.child, 'exit');
@@ -355,7 +356,8 @@ test('notices come under the window’s name, not the page’s address, and a cl
   await send();
   const helper = (await (await browser.waitForTarget((each) => each.url().endsWith('/worker.js'))).worker())!;
   let shown: number[] = [];
-  // The browser takes notices away by itself, on a busy machine before anybody has looked: they are sent again.
+  // The browser removes notices after a while. On a busy computer that may happen before the test looks, so they are
+  // sent again.
   const look = async () => {
     await send();
     shown = Object.keys((await helper.evaluate('chrome.notifications.getAll()')) as object).map(Number);
@@ -400,7 +402,7 @@ test('hidden windows draw and print behind a filter, and leave nothing running',
     pdf: true,
     left: 1,
   });
-  // A window that brings its own media gets neither the application's nor a file of it.
+  // A window that serves its own media can read neither the application's media nor its files.
   expect(await page.evaluate(() => bridge.invoke('own-media'))).toEqual({
     read: ['qx-media://local/a', ''],
     begins: [0xff, 0xd8],

@@ -21,29 +21,35 @@ import { createSecrets, fileKeyStore, systemKeyStore } from './system/secrets.ts
 import type { Desktop, MediaHandler, RequestHandler, Shell, WindowOptions } from './types.ts';
 import { createUpdaterComponent } from './update/updater-component.ts';
 
-/** Only hidden pages look for faces and text. What they draw goes into files, whatever screen the machine has. */
+/**
+ * Switches for hidden windows. Only they detect faces and text. They draw into files, so their colours must not depend
+ * on the screen.
+ */
 const HIDDEN_ARGS = ['--enable-blink-features=FaceDetector,TextDetector', '--force-color-profile=srgb'];
 
-/** Everything of the browsers, in the user-data folder. It appears with the first window. */
+/** The folder for all browser data, inside the user-data folder. It is created with the first window. */
 const BROWSER_DIR = 'browser';
 
 interface DesktopOptions {
-  /** The core's code with `ui/` and `assets/`. */
+  /** The folder with the core's code, `ui/` and `assets/`. */
   appDir: string;
   name: string;
   version: string;
   argv?: readonly string[];
   env?: Readonly<Record<string, string | undefined>>;
-  /** Lets the environment ask for a window without a display and for a debugging port. Never in a packaged run. */
+  /**
+   * Allows environment variables to request a window without a display or a debugging port. Always off in an installed
+   * application.
+   */
   checksAllowed?: boolean;
-  /** Told the browser's address of the first visible page, once it has loaded. */
+  /** Called with the browser address of the first visible page after it has loaded. */
   onPageUp?(address: string): void;
 }
 
-/** The desktop over an installed browser. Nothing of a browser is started, or even loaded, before the first window. */
+/** The desktop layer, based on an installed browser. No browser code is loaded or started before the first window. */
 export function createDesktop(options: DesktopOptions): Desktop {
   const { appDir, argv = process.argv, env = process.env } = options;
-  // A start without a locale, as by a service: the browser would lose every dropped file with a Korean name.
+  // Without a UTF-8 locale, as in a start by a service, the browser can't open dropped files with Korean names.
   const locale = env.LC_ALL || env.LC_CTYPE || env.LANG || '';
   if (process.platform === 'linux' && !/utf-?8/i.test(locale)) process.env.LC_ALL = 'C.UTF-8';
   const windows = new Set<OwnWindow>();
@@ -197,7 +203,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
       const devices = (info?.devices ?? []).map(({ vendorId, deviceId, driverVersion }, at) => ({
         vendorId,
         deviceId,
-        // The one in use is told first.
+        // The first device in the list is the one in use.
         active: at === 0,
         driverVersion,
       }));

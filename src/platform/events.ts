@@ -3,7 +3,7 @@ import type { Preventable } from './types.ts';
 type Arguments<Listener> = Listener extends (...args: infer Args) => void ? Args : never;
 type Without<Args, Last> = Args extends [...infer First, Last] ? First : never;
 
-/** Listeners in the order of their registration. One that throws doesn't keep the others from running. */
+/** Calls listeners in the order of their registration. An error in one doesn't stop the others. */
 export function createEvents<Events extends object>() {
   const listeners = new Map<keyof Events, Events[keyof Events][]>();
 
@@ -12,7 +12,7 @@ export function createEvents<Events extends object>() {
       try {
         (listener as (...args: unknown[]) => void)(...args);
       } catch (error) {
-        // It surfaces like any uncaught error, only not in the midst of the others' work.
+        // The error is thrown later, as an uncaught one, after the other listeners have run.
         queueMicrotask(() => {
           throw error;
         });
@@ -26,7 +26,7 @@ export function createEvents<Events extends object>() {
     },
     has: (name: keyof Events) => listeners.has(name),
     emit,
-    /** Tells of something that a listener may prevent, and answers whether it may go on. */
+    /** Announces something that listeners can prevent. Returns false when one of them did. */
     ask<Name extends keyof Events>(
       name: Name,
       ...args: Without<Arguments<Events[Name]>, Preventable>

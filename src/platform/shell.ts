@@ -9,7 +9,7 @@ import { systemPath } from './system/paths.ts';
 import type { CloseReason, PathName, Shell, ShellEvents } from './types.ts';
 
 const TICK_MS = 10_000;
-/** A clock that jumped this far further than a timer ran through the system's sleep. */
+/** When the clock has advanced this much more than a timer expected, the computer was asleep. */
 const SLEPT_MS = 30_000;
 
 interface ShellOptions {
@@ -18,11 +18,11 @@ interface ShellOptions {
   version: string;
   argv: readonly string[];
   env: Readonly<Record<string, string | undefined>>;
-  /** Ends what runs beside the windows. Called when all of them are closed. */
+  /** Ends the programs beside the windows. Called when all windows are closed. */
   close(): Promise<void>;
 }
 
-/** Everything of the shell that is about the process and its end, not about windows. */
+/** The part of the shell that concerns the process and its end, not the windows. */
 type ProcessShell = Omit<
   Shell,
   | 'createWindow'
@@ -35,7 +35,7 @@ type ProcessShell = Omit<
   | 'windows'
 > & {
   events: ReturnType<typeof createEvents<ShellEvents>>;
-  /** As last set. */
+  /** The name that was set last. */
   name(): string;
   switches(): string[];
   isQuitting(): boolean;
@@ -46,7 +46,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
   const events = createEvents<ShellEvents>();
   const switches = new Map<string, string | undefined>();
   const parent = dirname(appDir);
-  // Packaging puts the application's code into "resources/app", and nobody else does.
+  // True for a packaged application. Only packaging puts the code into the folder "resources/app".
   const isPackaged = basename(appDir) === 'app' && basename(parent).toLowerCase() === 'resources';
   const resourcesDir = isPackaged ? parent : appDir;
   const holder = dirname(resourcesDir);
@@ -56,7 +56,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
   let isReady = false;
   let isQuitting = false;
   let reason: CloseReason = 'close';
-  /** Links that came before anybody listened. */
+  /** Links that arrived before there was a listener. */
   let unheardLinks: string[] = [];
 
   function tellLink(argv: readonly string[]): void {
@@ -89,10 +89,10 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
   }
 
   async function closeWindows(): Promise<boolean> {
-    // First of all: what is stopped for the quit would stay stopped for a user who decides to go on.
+    // The pages are asked before anything is stopped, because the user may decide not to quit.
     for (const win of [...windows]) if (!(await win.pageAgrees(reason))) return false;
     if (!events.ask('before-quit')) return false;
-    // The page in the visible window saves while it unloads, so each window is closed before the next step.
+    // The visible window's page saves its data while it closes, so each window is closed before the next step.
     for (const win of [...windows]) if (!(await win.askToClose({ pageAgreed: true }))) return false;
     await Promise.all([...windows].map(({ ended }) => ended));
     return true;
@@ -125,7 +125,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
     appendSwitch: (key, value) => void switches.set(key, value),
     hasSwitch: (key) =>
       switches.has(key) || switchesOf(options.argv).some((arg) => arg.split('=')[0] === `--${key}`),
-    // Windows groups a browser's windows by the browser's own id.
+    // Windows groups a browser's windows by the browser's own id, so this call has no effect.
     setAppUserModelId: () => {},
     getPath,
     takeInstanceLock() {
@@ -156,7 +156,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
     quit() {
       if (isQuitting) return;
       isQuitting = true;
-      // On a later turn, so that handlers which the start has yet to register hear of it.
+      // Runs a moment later, so that handlers that are still being registered during the start are called, too.
       setImmediate(() => {
         quit().finally(() => {
           isQuitting = false;
@@ -165,7 +165,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
       });
     },
     exit(code) {
-      // What was written to a pipe is lost when the process ends before it has gone out.
+      // Waits until all output has been written, since a process that ends loses what is left in its pipes.
       process.stdout.write('', () => process.stderr.write('', () => process.exit(code)));
     },
     on(event, listener) {
@@ -182,7 +182,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.once(signal, () => {
-      // Whoever asks twice doesn't want to wait.
+      // A second signal ends the process immediately.
       process.once(signal, () => process.exit(1));
       reason = 'by-system';
       shell.quit();

@@ -1,7 +1,7 @@
 /**
- * What the application asks of the desktop. Everything that a system can't do is absent or answers
- * "not available"; nothing here pretends success. All callbacks run on the core's one event loop, in the
- * order of their registration.
+ * Everything that the application uses of the desktop. Functions that a system doesn't support are absent or report
+ * "not available"; none of them pretends to succeed. All callbacks run in the core's event loop, in the order of their
+ * registration.
  */
 
 export interface Rect {
@@ -31,76 +31,84 @@ export interface ShellEvents {
   ready: () => void;
   'window-all-closed': () => void;
   quit: () => void;
-  /** The user or a window has decided to go on. */
+  /** The user or a window prevented the quit. */
   'quit-refused': () => void;
   resume: () => void;
   'second-instance': (argv: string[]) => void;
-  /** A link among the arguments of this start or of a second one. The first listener also hears of earlier ones. */
+  /**
+   * A link from the arguments of this start or a later one. The first listener also gets links that arrived before it.
+   */
   'open-url': (url: string) => void;
   'before-quit': (event: Preventable) => void;
   'will-quit': (event: Preventable) => void;
   'child-gone': (details: { type: string; reason: string; exitCode: number }) => void;
 }
 
-/** What the system is told of an installed application. */
+/** The facts that the system stores about an installed application. */
 export interface Installation {
-  /** As its launcher is called. */
+  /** The name of the launcher. */
   name: string;
-  /** As menus show it. */
+  /** The name in menus. */
   displayName: string;
   appId: string;
-  /** Of links that start it. */
+  /** The scheme of the links that start the application. */
   scheme: string | null;
 }
 
 export interface Shell {
-  /** Told by the installed layout, never by the environment. */
+  /** Whether this is a packaged application. Decided by the installed folders, never by the environment. */
   readonly isPackaged: boolean;
   readonly version: string;
   readonly shellVersion: string;
-  /** The core's code with `ui/`, `assets/`, the brand records and the runtime configuration. */
+  /** The folder with the core's code, `ui/`, `assets/`, the brand records and the runtime configuration. */
   readonly appDir: string;
-  /** What a packaged application carries beside its code: `bin/`, models. */
+  /** The folder with what a packaged application has besides its code: `bin/` and models. */
   readonly resourcesDir: string;
-  /** The folder that holds the resources; on macOS the bundle. */
+  /** The folder that contains the resources folder. On macOS it is the bundle. */
   readonly installRoot: string;
 
-  // Only before "ready".
+  // The following functions may be called only before "ready".
   setName(name: string): void;
   setUserDataDir(dir: string): void;
   appendSwitch(name: string, value?: string): void;
   hasSwitch(name: string): boolean;
   setAppUserModelId(id: string): void;
 
-  /** Throws for "logs" where the system has no place for them. */
+  /** The path of one of the system's folders. Throws for "logs" when the system has none. */
   getPath(name: PathName): string;
   /**
-   * Answers at once; the lock lies in the user-data folder that is valid now. When it is held elsewhere, the holder
-   * has this process's arguments by the time of the answer. Throws a `DesktopError` where nothing can be written.
+   * Locks the user-data folder that is set at the moment, and returns immediately whether it succeeded. If another
+   * process has the lock, it has already received this process's arguments. Throws a `DesktopError` when the folder
+   * can't be written.
    */
   takeInstanceLock(): boolean;
   /**
-   * Makes this installation the one that the system starts for links of its scheme, on Linux also from its menu. Rejects
-   * when the system refuses.
+   * Registers this installation for links of its scheme, and on Linux also in the menu. Rejects when the system
+   * refuses.
    */
   registerInstallation(installation: Installation): Promise<void>;
   quit(): void;
-  /** Ends at once after flushing standard output; only process "exit" handlers run. */
+  /**
+   * Ends the process after writing the remaining output. Of all handlers only those for the process event "exit" run.
+   */
   exit(code: number): void;
   on<Name extends keyof ShellEvents>(name: Name, listener: ShellEvents[Name]): void;
 
-  /** Every window that is not destroyed, hidden ones too. */
+  /** All open windows, including hidden ones. */
   windows(): Win[];
   createWindow(options: WindowOptions): Win;
-  /** Resolves when the first window's browser has begun to start, or can't. What else has to load had better wait for it. */
+  /**
+   * Resolves when the browser of the first window has begun to start, or can't start. Other slow loading should wait
+   * for it.
+   */
   browserBegun(): Promise<void>;
-  /** Once for each partition. Its windows are not among `windows`. */
+  /** Call this once for each partition. The session's windows aren't in the list `windows`. */
   createWebSession(options: WebSessionOptions): WebSession;
   setMenu(template: MenuItem[]): void;
   popupMenu(template: MenuItem[], win: Win): void;
   setAbout?(about: { name: string; version: string; credits: string }): void;
   readonly displays: Displays;
-  /** For a log line only. */
+  /** Information about the graphics card, for the log only. */
   gpu(): Promise<{ features: Record<string, string>; devices: GpuDevice[] }>;
 }
 
@@ -112,21 +120,24 @@ interface GpuDevice {
 }
 
 export interface Displays {
-  /** Work areas. Each call throws before the first window is up, and where the system tells nothing. */
+  /**
+   * The areas of the displays that windows can use. Each call throws before the first window is open, and when the
+   * system doesn't report them.
+   */
   primary(): Rect;
   matching(bounds: Rect): Rect;
   on(name: 'metrics' | 'removed', listener: () => void): void;
 }
 
 export interface MenuItem {
-  /** A standard command: quit, undo, redo, cut, copy, paste, reload, close … `menus.ts` knows them all. */
+  /** A standard command such as quit, undo, redo, cut, copy, paste, reload or close. `menus.ts` lists all of them. */
   role?: string;
   type?: 'separator' | 'radio' | 'checkbox' | 'submenu';
   label?: string;
   accelerator?: string;
   checked?: boolean;
   enabled?: boolean;
-  /** A hidden item keeps its accelerator. */
+  /** A hidden item keeps its keyboard shortcut. */
   visible?: boolean;
   click?: () => void;
   submenu?: MenuItem[];
@@ -140,27 +151,30 @@ export interface WindowOptions {
   minWidth?: number;
   minHeight?: number;
   title: string;
-  /** The dock shows the window under the icon of the application that is installed under this name. */
+  /** The name of the installed application whose icon the dock shows for the window. */
   appName?: string;
   background?: string;
   /**
-   * There is one visible window at a time. Without a display the call throws a `DesktopError`; when no browser is
-   * found or it fails to start, loading the page rejects with one.
-   * A window that is never shown lives in the hidden browser and may draw, capture and print there.
+   * Options of a window. Only one visible window can exist at a time. Without a display the call throws a
+   * `DesktopError`. When no browser is found or its start fails, loading the page rejects with one. A window that is
+   * never shown runs in a hidden browser, where it can draw, capture and print.
    */
   show: boolean;
-  /** Script text that runs before the page's own scripts, with a constant `transport` of type PageTransport in scope. */
+  /**
+   * The text of a script that runs before the page's own scripts. It can use the constant `transport` of the type
+   * PageTransport.
+   */
   bridge?: string;
   pageArgs?: string[];
-  /** False: a hidden window's page runs no script, not even one in an attribute. */
+  /** False stops all scripts in a hidden window's page, including those in attributes. */
   scripts?: false;
   session?: {
     inMemory: true;
     allow(url: string): boolean;
-    /** Serves this hidden window in place of the application: all that it loads, its page too, has a media address. */
+    /** Serves everything that this hidden window loads, including its page. All addresses are media addresses then. */
     media?: MediaHandler;
   };
-  // Wishes that a browser's window doesn't grant.
+  // These options have no effect in a browser's window.
   resizable?: boolean;
   minimizable?: boolean;
   maximizable?: boolean;
@@ -169,43 +183,43 @@ export interface WindowOptions {
 }
 
 export interface WebSessionOptions {
-  /** Names a browser profile of its own in the user-data folder, which lasts from run to run. */
+  /** The name of a separate browser profile in the user-data folder, which is kept between runs. */
   partition: `persist:${string}`;
-  /** Of a SOCKS 5 proxy on 127.0.0.1, through which everything goes. Asked when the session's browser starts. */
+  /** The port of a SOCKS 5 proxy on 127.0.0.1 for all connections. Called when the session's browser starts. */
   proxyPort(): Promise<number>;
 }
 
 /**
- * Hidden windows for pages of the open web. Such a page is mute and has no bridge. It loads no fonts and no media,
- * downloads nothing, and opens no window.
+ * Hidden windows for pages of the open web. Such a page has no sound and no connection to the core. It can't load fonts
+ * or media, download files, or open windows.
  */
 export interface WebSession {
   createWindow(size: { width: number; height: number }): WebWindow;
 }
 
-/** Every call fails once the window is gone. */
+/** All functions throw when the window is closed. */
 export interface WebWindow {
   userAgent(): Promise<string>;
   setUserAgent(userAgent: string): Promise<void>;
-  /** Ends when the page has loaded. */
+  /** Resolves when the page has loaded. */
   load(url: string): Promise<void>;
   run(script: string): Promise<unknown>;
-  /** Safe to call again. */
+  /** May be called more than once. */
   destroy(): void;
 }
 
 export interface WinEvents {
-  /** Bounds are still readable, and the page has not unloaded yet. */
+  /** The window is about to close. Its bounds can still be read, and the page hasn't unloaded yet. */
   close: (event: Preventable) => void;
   closed: () => void;
   show: () => void;
-  /** Resizing and moving are told when they are finished. */
+  /** This event and `moved` come when resizing or moving has finished. */
   resized: () => void;
   moved: () => void;
   'leave-full-screen': () => void;
 }
 
-/** Every call is safe on a destroyed window. */
+/** All functions can also be called after the window was closed. */
 export interface Win {
   readonly id: number;
   isDestroyed(): boolean;
@@ -231,79 +245,81 @@ export interface Win {
 }
 
 export interface PageEvents {
-  /** Every finished load. */
+  /** The page has finished loading, for the first time or again. */
   loaded: () => void;
   'load-started': () => void;
   'user-zoom': (direction: 'in' | 'out') => void;
-  /** "clean-exit" is no crash. */
+  /** The page's process has ended. The reason "clean-exit" means that it didn't crash. */
   gone: (details: { reason: string; exitCode: number }) => void;
   'context-menu': (details: { isEditable: boolean; selectionText: string }) => void;
-  /** A navigation that the page itself started. */
+  /** The page itself started a navigation. */
   navigate: (url: string, event: Preventable) => void;
 }
 
 export interface Page {
-  /** Both reject when the page can't be loaded. */
+  /** Like `loadURL`, this rejects when the page can't be loaded. */
   loadFile(path: string): Promise<void>;
   loadURL(url: string): Promise<void>;
   url(): string;
   reload(ignoreCache?: boolean): void;
   run(script: string): Promise<unknown>;
-  /** Dropped when the page is gone. */
+  /** Sends a message to the page. It is dropped when the page is gone. */
   send(channel: string, value: unknown): void;
   isDestroyed(): boolean;
   zoomFactor(): number;
   setZoomFactor(factor: number): void;
   zoomLevel(): number;
-  /** factor = 1.2 ** level */
+  /** The zoom factor is 1.2 to the power of `level`. */
   setZoomLevel(level: number): void;
   setMuted(on: boolean): void;
   setThrottling(on: boolean): void;
   toggleInspector(): void;
   edit(command: 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'pastePlain' | 'delete' | 'selectAll'): void;
-  /** A PNG unless told otherwise. `quality` is a JPEG's, from 0 to 100. */
+  /** Returns a picture of the page, by default a PNG. `quality` applies to JPEG, from 0 to 100. */
   capture(options?: {
     transparent?: boolean;
     format?: 'png' | 'jpeg';
     quality?: number;
   }): Promise<Uint8Array>;
-  /** Makes the page's browser drop what it only keeps for later, such as decoded pictures. */
+  /** Makes the browser release memory that it only keeps as a cache, such as decoded pictures. */
   releaseMemory(): Promise<void>;
   printPdf(options: { background: boolean; cssPageSize: boolean; outline: boolean }): Promise<Uint8Array>;
   on<Name extends keyof PageEvents>(name: Name, listener: PageEvents[Name]): void;
-  /** The window itself is always denied. */
+  /** Called when the page tries to open a window. The window itself never opens. */
   onNewWindow(listener: (url: string) => void): void;
 }
 
-/** What a bridge script gets to build its object from. Nothing else in the page can reach it. */
+/** The connection that a bridge script gets. No other script in the page can use it. */
 export interface PageTransport {
-  /** The operating system, as Node names it. */
+  /** The operating system by Node's name for it. */
   readonly platform: string;
-  /** The window's `pageArgs`. */
+  /** The `pageArgs` of the window. */
   readonly args: readonly string[];
   invoke(channel: string, ...args: unknown[]): Promise<unknown>;
-  /** Answers a function that detaches exactly this listener. */
+  /** Adds a listener and returns a function that removes it. */
   on(channel: string, listener: (value: unknown) => void): () => void;
-  /** The path of a file that the user dropped or picked; empty for any other. */
+  /** The path of a file that the user dropped or selected. Empty for other files. */
   pathForFile(file: File): Promise<string>;
 }
 
-/** At an end "by-system", as when the user logs out, perhaps nobody is there to answer a question. */
+/**
+ * Why the window closes. With "by-system", for example when the user logs out, perhaps nobody can answer a question.
+ */
 export type CloseReason = 'close' | 'reload' | 'by-system';
 
 /**
- * The `detail` of the event "close-request" on a page's `window`, before the page goes. A listener adds its answer. One
- * "false" keeps all as it is; the page may then ask the user and go by itself.
+ * The `detail` of the event "close-request" on the page's `window`, which comes before the page is closed. Listeners
+ * add their answers. A single "false" keeps the page open; it may then ask the user and close itself.
  */
 export interface CloseRequest {
   reason: CloseReason;
   answers: Promise<boolean>[];
 }
 
-/** Who asked: filled from the core's own table, never from what the page says. */
+/** The sender of a request. It comes from the core's own table, never from the page's message. */
 export interface RequestEvent {
   sender: Page;
-  /** Of the document that asked, also when it has gone since: its last words count. */
+  /** The address of the document that sent the request, even if it is already gone. Its last messages still count. */
   frameUrl: string;
   window: Win;
 }
@@ -311,7 +327,10 @@ export interface RequestEvent {
 export type RequestHandler = (event: RequestEvent, ...args: unknown[]) => unknown;
 
 export interface Requests {
-  /** A second handler for a channel throws. Requests of one page arrive in the order they were sent. */
+  /**
+   * Registers the handler of a channel; a second one throws. Requests of one page arrive in the order in which they
+   * were sent.
+   */
   handle(channel: string, handler: RequestHandler): void;
   remove(channel: string): void;
 }
@@ -320,14 +339,17 @@ export interface MediaRequest {
   url: string;
   method: string;
   headers: Headers;
-  /** Fires when the page drops the request. */
+  /** Fires when the page cancels the request. */
   signal: AbortSignal;
 }
 
 export interface MediaAnswer {
   status: number;
   headers: Record<string, string>;
-  /** A stream that is destroyed breaks the connection: a cut-off answer never looks complete. */
+  /**
+   * The content. If a stream is destroyed, the connection is closed, so that the page doesn't take a part for the
+   * whole.
+   */
   body: Uint8Array | import('node:stream').Readable | null;
 }
 
@@ -355,7 +377,7 @@ export interface SaveDialogOptions {
   filters?: FileFilter[];
 }
 
-/** What comes from the feed is signed, but not made fit for a page. */
+/** Events of the updater. Their texts come from a signed feed, but aren't yet safe to show on a page. */
 export interface UpdaterEvents {
   checking: () => void;
   available: (release: { version: unknown; notes?: unknown; bytes?: number }) => void;
@@ -364,9 +386,9 @@ export interface UpdaterEvents {
     figures: Partial<Record<'percent' | 'transferred' | 'total' | 'bytesPerSecond', number>>,
   ) => void;
   downloaded: (release: { version: unknown; notes?: unknown }) => void;
-  /** The quit for the install didn't happen; the update stays ready. */
+  /** The application didn't quit for the installation. The update remains ready. */
   'install-refused': () => void;
-  /** The last run quit for an install, and this is still the old version. */
+  /** The last run quit to install an update, but this is still the old version. */
   'install-failed': () => void;
   error: (error: unknown) => void;
 }
@@ -374,66 +396,75 @@ export interface UpdaterEvents {
 export interface UpdaterSettings {
   feedUrl: string;
   channel: string;
-  /** Only releases that were signed for this id with the other half of this key count. */
+  /** Only releases for this id, signed with the matching private key, are accepted. */
   appId: string;
   publicKey: string;
 }
 
 /**
- * Replaces the installed application with a release from an HTTPS feed. It downloads and installs only when asked, and
- * never takes an older version or a prerelease.
+ * Replaces the installed application with a release from an HTTPS feed. It downloads and installs only when told to,
+ * and never accepts an older version or a prerelease.
  */
 export interface Updater {
-  /** Once, before anything else. */
+  /** Must be called once before all other functions. */
   configure(settings: UpdaterSettings): void;
-  /** Both end after their last event, and reject when they fail. */
+  /** Like `download`, this resolves after its last event and rejects when it fails. */
   check(): Promise<void>;
-  /** Of the release that the last check has found. */
+  /** Downloads the release that the last check found. */
   download(): Promise<void>;
-  /** Swaps the versions when the core has ended, and starts the new one with the same arguments. */
+  /** Quits, replaces the version after the core has ended, and starts the new one with the same arguments. */
   quitAndInstall(): void;
   on<Name extends keyof UpdaterEvents>(name: Name, listener: UpdaterEvents[Name]): void;
 }
 
 export interface Os {
-  /** Absent where the application can't replace itself. */
+  /** Absent when the application can't replace itself. */
   updater?: Updater;
   /**
-   * A dialog without a place of its own opens where such files lie. One that can't be shown counts as closed, and the
-   * page says why.
+   * Shows a file dialog. Without a given folder it opens one that contains such files. If no dialog can be shown, the
+   * result is the same as when the user closes it, and the page explains why.
    */
   openDialog(
     win: Win | null,
     options: OpenDialogOptions,
   ): Promise<{ canceled: boolean; filePaths: string[] }>;
   saveDialog(win: Win | null, options: SaveDialogOptions): Promise<{ canceled: boolean; filePath?: string }>;
-  /** A message box of the system, which needs no browser. The whole process waits for it, so no quit takes it away. */
+  /**
+   * Shows a message through the system, without a browser. The whole process waits for it, so that a quit can't remove
+   * it.
+   */
   showLastMessage(title: string, text: string): void;
   /** Rejects when the system refuses. */
   openExternal(url: string): Promise<void>;
-  /** Empty text for success, else what went wrong. */
+  /** Opens a file or folder. Returns an empty text for success, or else an error message. */
   openPath(path: string): Promise<string>;
   showItem(path: string): void;
   writeClipboard(text: string): void;
-  /** Moves a file or folder to the system's trash; rejects when that fails and never deletes. */
+  /** Moves a file or folder to the system's trash. Rejects when that fails, and never deletes anything. */
   trash(path: string): Promise<void>;
-  /** Absent where the system shows no notices. */
+  /** Absent when the system has no notices. */
   notify?: (notice: { title: string; body: string }, onClick: () => void) => void;
   power: {
     start(kind: 'prevent-app-suspension'): number;
     stop(id: number): void;
     isStarted(id: number): boolean;
   };
-  /** Each call may throw. */
+  /** Encrypts texts with a key from the system's store. Every function may throw. */
   secrets: { available(): boolean; seal(text: string): Uint8Array; open(sealed: Uint8Array): string };
-  /** The shell's network fetch, apart from the global one: the request hook sees it. */
+  /** A fetch function like the global one, whose requests are also passed to the hooks below. */
   fetch: typeof globalThis.fetch;
-  /** All requests of the visible window and `fetch` calls to one host, on any port. Set before the window opens. */
+  /**
+   * Watches all requests of the visible window and of `fetch` to one host, on any port. Must be set before the window
+   * opens.
+   */
   hook(
     scheme: string,
     host: string,
     hook: {
-      /** Lets the window's requests to other ports pass unseen: on a loopback host those are all of its own. */
+      /**
+       * Limits the hook to this port for the window's requests. On a local host, other ports belong to the application
+       * itself.
+       */
       port?: string;
       headers(url: string, headers: Record<string, string>): Record<string, string>;
       status(url: string, code: number): void;
@@ -441,11 +472,11 @@ export interface Os {
   ): void;
 }
 
-/** The desktop layer, whole, as the shell receives it. */
+/** The whole desktop layer, as the shell gets it. */
 export interface Desktop {
   shell: Shell;
   requests: Requests;
   os: Os;
-  /** Serves every address of the media scheme. Set once, before the first window. */
+  /** Sets the function that serves all media addresses. Called once, before the first window. */
   serveMedia(handler: MediaHandler): void;
 }

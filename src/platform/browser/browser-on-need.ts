@@ -1,14 +1,14 @@
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { RunningBrowser } from './browser.ts';
 
-/** How long the browser waits for the next window once its last one is closed. */
+/** How many milliseconds the browser stays ready for a new window after its last one was closed. */
 const IDLE_MS = 30_000;
 
 /** A browser that runs only while it has windows. */
 export function createBrowserOnNeed(start: () => Promise<RunningBrowser>) {
   const inTurn = createSerialQueue();
   let running: RunningBrowser | null = null;
-  /** What ends each open window. */
+  /** One function for each open window, which is called when the browser ends. */
   const open = new Set<() => void>();
   let idle: NodeJS.Timeout | undefined;
 
@@ -21,11 +21,14 @@ export function createBrowserOnNeed(start: () => Promise<RunningBrowser>) {
     }).catch(() => {});
 
   return {
-    /** Counts a window, whose `finish` is called when the browser ends under it. */
+    /**
+     * Registers a window and starts the browser if needed. `finish` is called when the browser ends while the window is
+     * open.
+     */
     enter(finish: () => void): Promise<RunningBrowser> {
       clearTimeout(idle);
       open.add(finish);
-      // One at a time, so that a browser that is just ending gets no new window.
+      // Calls run one at a time, so that a browser that is ending gets no new window.
       return inTurn(async () => {
         if (running?.browser.connected) return running;
         running = await start();
@@ -38,7 +41,7 @@ export function createBrowserOnNeed(start: () => Promise<RunningBrowser>) {
     leave(finish: () => void): void {
       if (open.delete(finish) && open.size === 0) idle = setTimeout(end, IDLE_MS).unref();
     },
-    /** For the end of the application. */
+    /** Ends the browser when the application ends. */
     async close(): Promise<void> {
       clearTimeout(idle);
       open.clear();

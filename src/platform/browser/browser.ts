@@ -4,29 +4,32 @@ import { DesktopError } from '../desktop-error.ts';
 import { quietProfile } from './profile-settings.ts';
 
 const START_MS = 30_000;
-/** A browser that has just lost its core needs a moment to leave its profile. */
+/** How many milliseconds to wait until a browser whose core has just ended releases its profile. */
 const PROFILE_MS = 5000;
 
-/** Nothing of the browser's own life may show in an application's window. */
+/** Switches that hide the browser's own messages and gestures. */
 const QUIET = [
   '--no-default-browser-check',
   '--hide-crash-restore-bubble',
   '--noerrdialogs',
   '--disable-pinch',
-  // On a full screen it names the page's address.
+  // This message would show the page's address in full-screen mode.
   '--disable-features=FullscreenBubbleShowOrigin',
 ];
 
-/** What it says of its own on a page, such as the order of a date, is Korean on every machine whose browser can be. */
+/**
+ * Shows the browser's own texts on a page, such as the parts of a date field, in Korean wherever the browser supports
+ * it.
+ */
 const KOREAN = ['--lang=ko', '--enable-features=LangAttributeAwareFormControlUI'];
 
-/** Browsers refuse this port without trying it. */
+/** An address that leads nowhere, because browsers refuse this port without trying it. */
 const NOWHERE = 'https://localhost:9';
 
 /**
- * Left alone it asks its maker for accounts, components, the time and what each form on a page is for. What has no
- * switch is sent nowhere. The shorter `--gaia-url` would put a warning over the page, which only the superuser's
- * `--test-type` hides.
+ * Stops the browser's requests to its maker for accounts, components, the time and the meaning of form fields. Services
+ * that can't be switched off get an address that leads nowhere. The shorter `--gaia-url` would show a warning on the
+ * page, which only the superuser's `--test-type` hides.
  */
 const NO_CALLS_HOME = [
   '--disable-component-update',
@@ -40,34 +43,36 @@ export interface BrowserOptions {
   profileDir: string;
   headless: boolean;
   args: string[];
-  /** Opens the debugging port beside the pipe; its number lies in the profile's `DevToolsActivePort`. */
+  /**
+   * Opens a debugging port in addition to the pipe. The file `DevToolsActivePort` in the profile contains its number.
+   */
   debugPort?: boolean;
-  /** A page may open a window only after a gesture. */
+  /** Pages may open a window only after the user clicked or pressed a key. */
   blocksPopups?: boolean;
   onGpuGone(exitCode: number): void;
-  /** The system has been asked to start it. */
+  /** Called when the system has been asked to start the browser. */
   onBegun?(): void;
 }
 
 export interface RunningBrowser {
   browser: Browser;
-  /** Commands and events of the browser as a whole. */
+  /** The session for commands and events of the whole browser. */
   session: CDPSession;
 }
 
-/** Starts a browser that lives and dies with this process: it ends when the pipe between them breaks. */
+/** Starts a browser that ends together with this process, because it stops when the pipe between them closes. */
 export async function startBrowser(options: BrowserOptions): Promise<RunningBrowser> {
-  // Loaded here, because most of its modules' time would otherwise fall on runs without a window.
+  // Imported only here, since loading its modules takes long and isn't needed for runs without a window.
   const { default: puppeteer } = await import('puppeteer-core');
   const args = ['--remote-debugging-pipe', ...QUIET, ...KOREAN, ...NO_CALLS_HOME, ...options.args];
   if (options.debugPort) args.push('--remote-debugging-port=0');
-  // The sandbox refuses the superuser, and the test type hides the warning about it.
+  // The browser's sandbox doesn't work for the superuser. The test type hides the warning about that.
   if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type');
-  // A colour profile of its own would show wide screens wrong.
+  // A fixed colour profile would show wrong colours on screens with a wide colour range.
   const ignoreDefaultArgs = ['--enable-automation', '--force-color-profile=srgb'];
   if (options.blocksPopups) ignoreDefaultArgs.push('--disable-popup-blocking');
 
-  // A profile that can't be written fails at the start below, with its reason.
+  // An error is ignored here. If the profile can't be written, the start below fails and reports the reason.
   await quietProfile(options.profileDir).catch(() => {});
 
   const deadline = Date.now() + PROFILE_MS;
@@ -78,7 +83,8 @@ export async function startBrowser(options: BrowserOptions): Promise<RunningBrow
         userDataDir: options.profileDir,
         headless: options.headless,
         args,
-        // On Linux it asks these variables and no switch. A light theme would paint the window white until it has a page.
+        // On Linux the browser reads its language from these variables only. A light theme would show a white window
+        // until the page has loaded.
         env: { ...process.env, LANGUAGE: 'ko', GTK_THEME: 'Adwaita:dark' },
         pipe: true,
         defaultViewport: null,

@@ -1,7 +1,9 @@
 import type { CDPSession } from 'puppeteer-core';
 import type { OpenDialogOptions } from '../types.ts';
 
-/** Has the system's dialog fill the page's fields for files: the browser's own speaks the browser's language. */
+/**
+ * Opens the system's dialog for the page's file fields, because the browser's own dialog uses the browser's language.
+ */
 export async function answerFileFields(
   session: CDPSession,
   choose: (options: OpenDialogOptions) => Promise<{ filePaths: string[] }>,
@@ -22,7 +24,7 @@ export async function answerFileFields(
       await session.send('DOM.setFileInputFiles', { files: filePaths, backendNodeId });
   };
   session.on('Page.fileChooserOpened', ({ backendNodeId, mode }) => {
-    // The page may have gone, or the field with its screen.
+    // The page or the field may be gone when the user has chosen.
     if (backendNodeId) fill(backendNodeId, mode === 'selectMultiple').catch(() => {});
   });
   await session.send('Page.setInterceptFileChooserDialog', { enabled: true });

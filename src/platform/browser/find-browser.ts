@@ -22,7 +22,10 @@ const LINUX_BROWSERS = [
   'microsoft-edge',
 ];
 
-/** The browser that shows the windows, or null. One that the user names is never replaced by another. */
+/**
+ * The path of the browser that shows the windows; null when there is none. A browser that the user named is never
+ * replaced by another.
+ */
 export function findBrowser({ platform, env, home, exists }: BrowserSearch): string | null {
   const named = env.QX_DESKTOP_BROWSER;
   if (named) return exists(named) ? named : null;

@@ -17,24 +17,25 @@ export interface Notice {
 
 interface HelperOptions {
   dir: string;
-  /** Notices name it as their sender. */
+  /** The name of the sender in notices. */
   name: string;
   onNoticeClick(id: number): void;
 }
 
-/** Runs in the page and answers its icon as the address of a PNG: a notice must have a picture, and takes no SVG. */
+/** A script for the page that returns its icon as the address of a PNG. Notices need a picture and don't accept SVG. */
 export const ICON_SCRIPT = `(async () => {
   const canvas = Object.assign(document.createElement('canvas'), { width: 160, height: 160 });
   const icon = Object.assign(new Image(), { src: document.querySelector('link[rel=icon]')?.href ?? '' });
-  // A hidden page decodes nothing on request, but it still loads.
+  // A hidden page can't decode images on request, but the load event still comes.
   await new Promise((done) => (icon.onload = icon.onerror = done));
   if (icon.naturalWidth) canvas.getContext('2d').drawImage(icon, 0, 0, canvas.width, canvas.height);
   return canvas.toDataURL();
 })()`;
 
 /**
- * Real page zoom, silence and notices that don't name the page's address exist only for extensions. This one has no
- * code of its own: the core sends the calls. It is installed with the first call, which most runs never make.
+ * An extension for functions that a browser offers only to extensions: page zoom, muting, and notices without the
+ * page's address. It has no code of its own, since the core sends it the calls. It is installed at the first call,
+ * which most runs never make.
  */
 export function createHelperExtension(browser: Browser, { dir, name, onNoticeClick }: HelperOptions) {
   let installed: Promise<WebWorker> | null = null;
@@ -60,10 +61,10 @@ export function createHelperExtension(browser: Browser, { dir, name, onNoticeCli
   }
 
   return {
-    /** Runs an expression with the window's own tab as `tab`. */
+    /** Runs an expression in which `tab` is the window's tab. */
     onTab: (expression: string) => run(`chrome.tabs.query({}).then(([tab]) => ${expression})`),
 
-    /** The browser hands it to the system's notifier, and draws it itself only where there is none. */
+    /** The browser shows the notice through the system, or draws it itself when the system has no notices. */
     notify: ({ id, title, body }: Notice, iconUrl: string) =>
       run(`
         self.onNoticeClick ??= (id) => {

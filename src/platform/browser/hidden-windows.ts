@@ -14,7 +14,7 @@ interface HiddenWindowsOptions {
   answer: PageOptions['answer'];
 }
 
-/** Windows that nobody sees draw and print in a browser of their own, which runs only while there are any. */
+/** Runs hidden windows, which draw and print, in a separate browser. It runs only while there are hidden windows. */
 export function createHiddenWindows({ appDir, start, server, answer }: HiddenWindowsOptions) {
   const browser = createBrowserOnNeed(start);
 

@@ -14,7 +14,7 @@ import { createPlacement, type WindowTab } from './placement.ts';
 import { filterRequests, type HostHook } from './request-filter.ts';
 import type { Screens } from './screens.ts';
 
-/** What pages of an application may do without asking. */
+/** What the application's pages may do without asking the user. */
 const PERMISSIONS: Protocol.Browser.PermissionType[] = [
   'audioCapture',
   'clipboardReadWrite',
@@ -24,22 +24,27 @@ const PERMISSIONS: Protocol.Browser.PermissionType[] = [
 ];
 
 /**
- * A link announces itself just before the page is asked whether it may go, and some links then lead nowhere. A reload
- * always comes to that question, however long a busy page takes.
+ * How long an announced navigation counts, in milliseconds. A link is announced just before the page is asked whether
+ * it may be left, but some links are never followed. This doesn't apply to reloads.
  */
 const ANNOUNCED_MS = 1000;
 const CLOSE_MS = 5000;
 
 export interface OwnWindow extends Win {
   readonly page: OwnPage;
-  /** Asks the listeners and the page, lets the page save, then closes. False when one of them prevented it. */
+  /**
+   * Asks the listeners and the page, lets the page save, and then closes the window. Returns false when one of them
+   * prevented it.
+   */
   askToClose(options?: { pageAgreed: boolean }): Promise<boolean>;
-  /** Asks the page alone. A window whose page objects comes forward, so that its question is seen. */
+  /**
+   * Asks only the page. If the page objects, the window comes to the front, so that the user sees the page's question.
+   */
   pageAgrees(reason: CloseReason): Promise<boolean>;
   enter(state: 'normal' | 'minimized' | 'maximized'): void;
   showNotice(notice: Notice): Promise<void>;
   gpu(): Promise<Protocol.SystemInfo.GPUInfo | null>;
-  /** Resolves when nothing of the window is left. */
+  /** Resolves when the window and its browser have ended. */
   readonly ended: Promise<void>;
 }
 
@@ -56,11 +61,11 @@ interface MainWindowOptions {
   hooks: readonly HostHook[];
   hear(news: WindowNews, win: OwnWindow): void;
   openDialog: Os['openDialog'];
-  /** Told the browser's own address of the page once it has loaded for the first time. */
+  /** Called with the page's address in the browser after its first load. */
   onPageUp(address: string): void;
 }
 
-/** The one visible window: an app window of its own browser, which ends with it. */
+/** The visible window. It has its own browser, which ends together with it. */
 export function createMainWindow(options: MainWindowOptions): OwnWindow {
   const { window: wanted, screens } = options;
   const events = createEvents<WinEvents>();
@@ -91,7 +96,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
       `--app=${openingUrl}`,
       `--window-size=${wanted.width},${wanted.height}`,
       '--autoplay-policy=no-user-gesture-required',
-      // What the browser paints before there is a page would flash white.
+      // Without dark mode the window would be white until the page appears.
       '--force-dark-mode',
     ];
     args.push(`--class=${windowClassOf(appName)}`);
@@ -99,9 +104,9 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
       args.push(`--window-position=${wanted.x},${wanted.y}`);
     }
     const { browser, session: whole } = await options.start(args);
-    // Its connection breaks earlier, but until its process ends it still writes what the page has stored.
+    // The connection closes earlier, but the browser still writes the page's stored data until its process ends.
     browser.process()?.once('exit', () => {
-      // The user ended the browser itself, or it crashed: there was nothing to ask.
+      // The user quit the browser itself or it crashed, so the listeners couldn't be asked before.
       if (!closing && !destroyed) events.ask('close');
       finish();
       markEnded();
@@ -131,7 +136,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
   }
 
   function watch({ session, browser, targetId }: Tab): void {
-    /** The navigation that the page's "may I go" question is about; without one it is the window that closes. */
+    /** The navigation for which the page is asked whether it may be left. Without one, the window is being closed. */
     let announced: { at: number; url: string; type: string } | null = null;
     const announce = (url: string, type: string) => {
       announced = { at: Date.now(), url, type };
@@ -174,7 +179,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     return page.isLoading() || page.events.ask('navigate', page.nameOf(url));
   }
 
-  /** The browser itself is about to ask for this window's next document. */
+  /** Decides whether the browser may load the window's next document. */
   function letPass(url: string): boolean {
     if (url === openingUrl) return true;
     const passes = mayNavigate(url);
@@ -241,7 +246,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
       try {
         await (await started).helper.notify(notice, String(await page.run(ICON_SCRIPT)));
       } catch {
-        // A browser that takes no extension still shows the page's own notices, under the page's address.
+        // A browser that accepts no extensions shows the page's own notices, which name the page's address.
         page.connection.send({ kind: 'notice', ...notice });
       }
     },

@@ -3,14 +3,14 @@ import type { MenuItem, Shell } from '../types.ts';
 import type { OwnWindow } from './main-window.ts';
 
 interface Role {
-  /** Its shortcut where the item names none. Text fields know their own keys already. */
+  /** The default shortcut. It isn't needed for editing commands, since text fields already have theirs. */
   keys?: string;
   run(win: OwnWindow, shell: Shell): void;
 }
 
 const zoomBy = (step: number) => (win: OwnWindow) => win.page.setZoomLevel(win.page.zoomLevel() + step);
 
-/** The standard commands, by the lower-case name of the role. Those that only macOS knows are absent. */
+/** The standard commands by their role's name in lower case. Roles that exist only on macOS are absent. */
 const ROLES: Record<string, Role> = {
   quit: { keys: 'CmdOrCtrl+Q', run: (_, shell) => shell.quit() },
   undo: { run: (win) => win.page.edit('undo') },
@@ -33,7 +33,7 @@ const ROLES: Record<string, Role> = {
   close: { keys: 'CmdOrCtrl+W', run: (win) => win.close() },
 };
 
-/** Roles of the menu bar that a browser's window has no use for. */
+/** Roles of a menu bar that have no meaning in a browser's window. */
 const WITHOUT_EFFECT = ['about', 'hide', 'hideothers', 'unhide', 'front'];
 
 const roleOf = (item: MenuItem) => ROLES[item.role?.toLowerCase() ?? ''];
@@ -41,7 +41,7 @@ const keysOf = (item: MenuItem) => item.accelerator ?? roleOf(item)?.keys ?? '';
 
 function parseKeys(keys: string, id: number, isMac: boolean): Shortcut | null {
   if (keys === '') return null;
-  // The sign "+" itself is written as a word.
+  // The key "+" is written as a word, because "+" separates the parts of a shortcut.
   const parts = keys.split('+');
   const key = parts.pop()!;
   const held = new Set(parts.map((part) => part.toLowerCase()));
@@ -63,10 +63,10 @@ function writeKeys({ key, main, ctrl, alt, shift }: Shortcut, isMac: boolean): s
   return names.filter(Boolean).join(isMac ? '' : '+');
 }
 
-/** Turns menu templates into what the page draws and listens for, and runs what the user picks. */
+/** Converts menu templates to rows and shortcuts for the page, and runs the command that the user chooses. */
 export function createMenus(shell: () => Shell, isMac: boolean) {
   const commands = new Map<number, MenuItem>();
-  /** The commands of the menu that was drawn last. Only one is open at a time. */
+  /** The ids of the commands in the menu that was shown last. Only one menu is open at a time. */
   const drawn: number[] = [];
   let bar: MenuItem[] = [];
   let shortcuts: Shortcut[] = [];
@@ -108,7 +108,7 @@ export function createMenus(shell: () => Shell, isMac: boolean) {
         rows: item.submenu && rowsOf(item.submenu),
       };
     });
-    // What was left out must not leave its separators behind.
+    // Removes separators that have no items beside them, since some items may be left out.
     return rows.filter(
       ({ label }, at) => label !== '' || (at > 0 && at < rows.length - 1 && rows[at - 1]!.label !== ''),
     );

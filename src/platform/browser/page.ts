@@ -8,10 +8,13 @@ import { writeDocumentHead } from '../server/document-head.ts';
 import type { Guest, PageServer } from '../server/page-server.ts';
 import type { CloseReason, MediaHandler, Page, PageEvents, RequestEvent, Win } from '../types.ts';
 
-/** A page that takes longer to hear a question, or to say its last words, is stuck. */
+/**
+ * How many milliseconds the page may take to answer a question or to save before leaving. After that it counts as
+ * stuck.
+ */
 const LEAVE_MS = 5000;
 
-/** What stands for the server's `/media` in the application's addresses. */
+/** The beginning of media addresses, which replaces the server's `/media`. */
 const MEDIA_BASE = 'qx-media:/';
 
 const EDIT_COMMANDS: Record<Parameters<Page['edit']>[0], string> = {
@@ -25,15 +28,15 @@ const EDIT_COMMANDS: Record<Parameters<Page['edit']>[0], string> = {
   selectAll: 'selectAll',
 };
 
-/** How the browser names the ends of a page's process, and how the application knows them. */
+/** The browser's names for the end of a page's process, and the application's names for the same. */
 const REASONS: Record<string, string> = { normal: 'clean-exit', abnormal: 'abnormal-exit' };
 
 /** One page of a running browser. */
 export interface Tab {
   session: CDPSession;
-  /** Commands to the browser as a whole. */
+  /** The session for commands to the whole browser. */
   browser: CDPSession;
-  /** Also the name of its main frame. */
+  /** The page's id, which is also the id of its main frame. */
   targetId: string;
 }
 
@@ -42,20 +45,28 @@ export interface PageOptions {
   win: Win;
   appDir: string;
   server(): Promise<PageServer>;
-  /** Answers a request of the page, or throws. */
+  /** Answers a request of the page. Throws when the request fails. */
   answer(event: RequestEvent, channel: string, args: unknown[]): unknown;
-  /** A new document knows the menu's keys from its first moment: one pressed right after a reload counts. */
+  /**
+   * The menu's shortcuts. Each new document gets them immediately, so that a key pressed right after a reload works.
+   */
   shortcuts?(): Shortcut[];
   bridge?: string;
-  /** The page's own, and then its only source. */
+  /** Serves media to this page alone. It is then the page's only source. */
   media?: MediaHandler;
   args: readonly string[];
-  /** The visible window's page: it is guarded, and may come from a development server. */
+  /**
+   * True for the page of the visible window. Browser shortcuts are blocked there, and it may come from a development
+   * server.
+   */
   isWindow: boolean;
   hear?(news: WindowNews): void;
-  /** What the window shows before any page of the application may still arrive after one was asked for. */
+  /**
+   * Whether an address is the blank page that the window shows first. It may still finish loading after the real page
+   * was requested.
+   */
   isOpening?(address: string): boolean;
-  /** Changes the size of everything on the page, and answers once that is done. */
+  /** Zooms the whole page, and resolves when that is done. */
   applyZoom?(tab: Tab, factor: number): Promise<void>;
   setMuted?(tab: Tab, on: boolean): Promise<void>;
 }
@@ -63,25 +74,28 @@ export interface PageOptions {
 export interface OwnPage extends Page {
   events: ReturnType<typeof createEvents<PageEvents>>;
   connection: Connection;
-  /** Asks the page, which may hold work that it could not save. One that is gone or stuck has no objection. */
+  /**
+   * Asks the page whether it may be closed, since it may have unsaved work. A page that is gone or stuck counts as
+   * agreeing.
+   */
   agreesToClose(reason: CloseReason): Promise<boolean>;
-  /** Lets the server hand out the next document. */
+  /** Allows the server to deliver the next document. */
   expectDocument(): void;
-  /** Lets the page send what it has to save, as when it unloads. Afterwards it must be closed or loaded anew. */
+  /** Lets the page save its data as if it were unloaded. Afterwards it must be closed or loaded again. */
   leave(): Promise<void>;
-  /** True from then on until another document has taken its place. */
+  /** True after `leave` until another document has been loaded. */
   hasLeft(): boolean;
-  /** True while the core itself moves the page on. */
+  /** True while the core itself is loading a page. */
   isLoading(): boolean;
-  /** The browser's own address of the page. */
+  /** The page's address in the browser. */
   address(): string;
-  /** What the application calls an address of the browser. */
+  /** Converts an address in the browser to the application's name for it. */
   nameOf(address: string): string;
   destroy(): void;
   newWindow(url: string): void;
 }
 
-/** Answers what a script in the page yields, and fails when it throws. */
+/** Runs a script in the page and returns its result. Throws when the script does. */
 export async function evaluate(session: CDPSession, script: string, userGesture: boolean): Promise<unknown> {
   const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
     expression: script,
@@ -100,19 +114,22 @@ export function createPage(options: PageOptions): OwnPage {
   const appUrl = options.media ? MEDIA_BASE : pathToFileURL(options.appDir).href.replace(/\/$/, '');
   const waiting: { loaded(): void; failed(error: Error): void }[] = [];
   let origin = '';
-  /** What the application calls the place that `origin` serves. */
+  /** The application's name for the address `origin`. */
   let base = appUrl;
   let url = '';
   let zoom = 1;
-  /** Whether a document that was asked for is there; the blank one of the start doesn't count. */
+  /** Whether the requested document has loaded. The blank page at the start doesn't count. */
   let alive = false;
   let hasBegun = false;
   let left = false;
   let destroyed = false;
   let loadsByCore = 0;
-  /** So many documents may the server still hand out. One reload can begin before the last one's has come. */
+  /**
+   * How many documents the server may still deliver. It can be more than one, because a reload can begin before the
+   * last one has finished.
+   */
   let passes = 0;
-  /** Whoever waits for the page to answer a question, by the kind of the answer. */
+  /** The questions that wait for the page's answer, by the kind of the answer. */
   const awaited = new Map<
     Farewell['kind'],
     { answer: Promise<boolean>; settle(agrees: boolean): void; hasTime(): void }
@@ -185,9 +202,9 @@ export function createPage(options: PageOptions): OwnPage {
       session.on('Page.loadEventFired', () => {
         if (!alive) return;
         if (isWindow) {
-          // Without a gesture the page could not object to being closed.
+          // Browsers ask before closing a page only if the user has interacted with it, so an interaction is simulated.
           later(() => session.send('Runtime.evaluate', { expression: '0', userGesture: true }));
-          // Nothing lies behind the page that a key or a mouse button could go back to.
+          // Clears the history, so that no key or mouse button can go back from the page.
           later(() => session.send('Page.resetNavigationHistory'));
         }
         later(async () => {
@@ -225,12 +242,12 @@ export function createPage(options: PageOptions): OwnPage {
     });
   }
 
-  /** Lets the page leave, brings another and waits until that has loaded. */
+  /** Lets the page save, navigates, and waits until the new page has loaded. */
   async function moveOn(navigate: () => Promise<unknown>): Promise<void> {
     await leave();
     hasBegun = true;
     loadsByCore += 1;
-    // A visible window's requests are let pass one by one.
+    // In a visible window every document needs its own permission, which is given elsewhere.
     if (!isWindow) passes = 1;
     try {
       const loaded = new Promise<void>((loaded, failed) => void waiting.push({ loaded, failed }));
@@ -241,7 +258,7 @@ export function createPage(options: PageOptions): OwnPage {
     }
   }
 
-  /** True also when no answer can come any more. */
+  /** Resolves to true also when the page can no longer answer. */
   function askPage(question: ToPage, answerKind: Farewell['kind']): Promise<boolean> {
     if (!isWindow || !alive || !connection.isOpen()) return Promise.resolve(true);
     const running = awaited.get(answerKind);
@@ -318,7 +335,7 @@ export function createPage(options: PageOptions): OwnPage {
     setZoomLevel: (level) => page.setZoomFactor(1.2 ** level),
     setMuted: (on) => later((tab) => options.setMuted?.(tab, on) ?? Promise.resolve()),
     setThrottling() {
-      // The browser is started so that hidden pages keep their pace; there is nothing to switch.
+      // The browser is started with options that never slow down hidden pages, so this call has nothing to do.
     },
     toggleInspector() {
       later(({ browser, targetId }) => browser.send('Target.openDevTools' as never, { targetId } as never));

@@ -5,7 +5,7 @@ import type { Rect, WindowOptions, WinEvents } from '../types.ts';
 import type { Tab } from './page.ts';
 import { isFramedOutside, type Screens } from './screens.ts';
 
-/** Resizing and moving are finished when nothing has changed for this long. */
+/** Moving or resizing counts as finished when nothing has changed for this many milliseconds. */
 const SETTLED_MS = 200;
 
 type WindowState = Protocol.Browser.WindowState;
@@ -21,7 +21,10 @@ interface PlacementOptions {
   screens: Screens;
 }
 
-/** Where the window is and how it stands there: as last seen, since the browser only answers later. */
+/**
+ * Keeps track of the window's position and state. Calls get the last known values, because the browser answers
+ * asynchronously.
+ */
 export function createPlacement({ tab, wanted, events, screens }: PlacementOptions) {
   const inTurn = createSerialQueue();
   let bounds: Rect = { x: wanted.x ?? 0, y: wanted.y ?? 0, width: wanted.width, height: wanted.height };
@@ -32,7 +35,7 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
   let isOver = false;
   let settle: NodeJS.Timeout | undefined;
 
-  /** Steps of several commands never mix, and a window that is gone needs none. */
+  /** Runs commands one at a time, and skips them when the window is gone. */
   const act = (job: (tab: WindowTab) => Promise<unknown>) =>
     inTurn(async () => {
       const known = await tab;
@@ -44,7 +47,7 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
     const next = { x: now.left!, y: now.top!, width: now.width!, height: now.height! };
     const last = { bounds, state };
     state = now.windowState ?? 'normal';
-    // A minimised window has no place of its own.
+    // A minimised window has no useful position.
     if (state !== 'minimized') bounds = next;
     if (state === 'normal') normalBounds = next;
     if (hidden && last.state === 'minimized' && state !== 'minimized') {
@@ -69,7 +72,7 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
       height: Math.round(height),
     });
 
-  /** Ends a special state. What was maximised before is so again. */
+  /** Ends a special state such as full screen. A window that was maximised before is maximised again. */
   async function leaveState(tab: WindowTab, ...states: WindowState[]): Promise<void> {
     await look(tab);
     if (states.includes(state)) await change(tab, { windowState: 'normal' });
@@ -78,7 +81,7 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
   const enter = (wanted: WindowState) =>
     act(async (tab) => {
       await look(tab);
-      // The browser goes from neither of these to another special state.
+      // Browsers can't change directly from minimised or full screen to another special state.
       if (state !== wanted) await leaveState(tab, 'minimized', 'fullscreen');
       if (state !== wanted) await change(tab, { windowState: wanted });
     });
@@ -92,14 +95,14 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
         await look(tab);
         const width = Math.max(bounds.width, minimum.width);
         const height = Math.max(bounds.height, minimum.height);
-        // Nothing keeps a user from making the window too small, so it springs back.
+        // The browser doesn't enforce a minimum size, so a window that the user made too small is enlarged again.
         const isTooSmall = width > bounds.width || height > bounds.height;
         if (state === 'normal' && isTooSmall) await place(tab, { ...bounds, width, height });
       });
     }, SETTLED_MS);
   }
 
-  /** Browsers put a window without a place of its own into a corner. */
+  /** Centres the window, because browsers open windows without a position in a corner. */
   const centre = () =>
     act(async (tab) => {
       await look(tab);
@@ -110,7 +113,8 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
       const y = area.y + Math.max(0, area.height - height) / 2;
       if (state !== 'normal') return;
       await place(tab, { x, y, width, height });
-      // Only the system knows the frame's size, so only it can fit a window that is as high as the screen.
+      // Only the system knows the size of the window's frame. A window as high as the screen is therefore maximised, so
+      // that the system fits it.
       if (isFramedOutside && height >= area.height) await change(tab, { windowState: 'maximized' });
     });
 
@@ -123,7 +127,7 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
       isOver = true;
       clearTimeout(settle);
     },
-    /** This part of what the window offers. */
+    /** The functions of a window that concern its size and position. */
     calls: {
       show() {
         void act(async (tab) => {
@@ -132,7 +136,7 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
         });
       },
       hide() {
-        // The window system has no hidden windows for a browser; a minimised one is the nearest.
+        // A browser's window can't be hidden, so it is minimised instead.
         hidden = true;
         void enter('minimized');
       },
@@ -150,7 +154,7 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
       setBounds(change: Partial<Rect>) {
         const goal = { ...bounds, ...change };
         bounds = goal;
-        // It may have been maximised since this was asked for, and would come out of that.
+        // The window may have been maximised in the meantime, and setting its position would end that.
         void act((tab) => (state === 'normal' ? place(tab, goal) : look(tab)));
       },
       setMinimumSize(width: number, height: number) {

@@ -4,8 +4,8 @@ import { replaceFile } from '#kit/atomic-file.ts';
 import { asRecord } from '#shared/record.ts';
 
 /**
- * Switches off, before the browser starts, what it does of its own with words that the user types: it offers to keep a
- * password, asks its maker whether that is known to others, fills in forms as the last time, and marks the spelling.
+ * Writes settings that switch off the browser's own use of typed text before it starts. Otherwise it would offer to
+ * save passwords, check them with its maker, fill in forms, and mark spelling errors.
  */
 export async function quietProfile(profileDir: string): Promise<void> {
   const file = join(profileDir, 'Default', 'Preferences');

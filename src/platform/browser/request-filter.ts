@@ -14,14 +14,14 @@ export function findHook(hooks: readonly HostHook[], url: string): HostHook | un
 }
 
 interface RequestRules {
-  /** Whether the page may load this address at all. Absent: every one. */
+  /** Whether the page may load an address. Without this function it may load all. */
   allow?(url: string): boolean;
-  /** Whether the window may go to this address. Absent: to every one. */
+  /** Whether the window may navigate to an address. Without this function it may go to all. */
   mayNavigate?(url: string): boolean;
   hooks: readonly HostHook[];
 }
 
-/** Looks at a page's requests before the browser makes them, but only at those that some rule is about. */
+/** Checks requests of a page before the browser sends them. Only requests that a rule applies to are paused. */
 export async function filterRequests(
   session: CDPSession,
   frameId: string,
@@ -38,7 +38,7 @@ export async function filterRequests(
   if (patterns.length === 0) return;
 
   session.on('Fetch.requestPaused', (paused) => {
-    // A request that nobody answers would hang; one of a page that has gone needs no answer.
+    // Every paused request needs an answer, or it would wait forever. An error means that the page is gone.
     answer(paused).catch(() => {});
   });
   await session.send('Fetch.enable', { patterns });

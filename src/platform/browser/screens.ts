@@ -3,8 +3,8 @@ import { createEvents } from '../events.ts';
 import type { Displays, Rect } from '../types.ts';
 
 /**
- * Linux draws the title bar above a window, outside its bounds, and tells nobody how high it is. Other systems count it
- * as a part of the window.
+ * The assumed height of the title bar. Linux draws it above the window, outside its bounds, and doesn't report its
+ * height. On other systems it is part of the window.
  */
 const TITLE_BAR = process.platform === 'linux' ? 40 : 0;
 export const isFramedOutside = TITLE_BAR > 0;
@@ -16,7 +16,7 @@ const overlap = (a: Rect, b: Rect) =>
 const distance = (a: Rect, b: Rect) =>
   Math.hypot(a.x + a.width / 2 - b.x - b.width / 2, a.y + a.height / 2 - b.y - b.height / 2);
 
-/** The area that holds most of a rectangle, or the nearest when none holds any of it. */
+/** The area that contains most of a rectangle, or the nearest one when none contains any part of it. */
 function matchingArea(areas: readonly Rect[], bounds: Rect): Rect {
   const [best] = areas.toSorted(
     (a, b) => overlap(b, bounds) - overlap(a, bounds) || distance(a, bounds) - distance(b, bounds),
@@ -26,14 +26,14 @@ function matchingArea(areas: readonly Rect[], bounds: Rect): Rect {
 }
 
 export interface Screens extends Displays {
-  /** Asks the browser anew, and tells of what has changed. */
+  /** Reads the displays from the browser again, and notifies listeners about changes. */
   refresh(session: CDPSession): Promise<void>;
 }
 
-/** The displays as the browser sees them: nothing is known before a window is open. */
+/** The displays as the browser reports them. Nothing is known before the first window is open. */
 export function createScreens(): Screens {
   const events = createEvents<{ metrics: () => void; removed: () => void }>();
-  /** What each work area leaves to a window, the primary display's first. */
+  /** The part of each display that windows can use, the primary display first. */
   let areas: Rect[] = [];
   return {
     primary: () => matchingArea(areas.slice(0, 1), { x: 0, y: 0, width: 0, height: 0 }),

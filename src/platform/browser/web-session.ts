@@ -4,16 +4,16 @@ import type { BrowserOptions, RunningBrowser } from './browser.ts';
 import { createBrowserOnNeed } from './browser-on-need.ts';
 import { evaluate } from './page.ts';
 
-/** The one name that this browser can resolve. */
+/** The only host name that this browser can resolve. */
 const PROXY_NAME = 'proxy.invalid';
 
 const confinedTo = (proxyPort: number) => [
   `--proxy-server=socks5://${PROXY_NAME}:${proxyPort}`,
-  // Without this the browser goes straight to this computer and to link-local addresses.
+  // Without this, requests to this computer and to link-local addresses would skip the proxy.
   '--proxy-bypass-list=<-loopback>',
-  // So nothing is reached either where a policy of the machine sets the proxy aside.
+  // Makes all requests fail if a policy on the computer overrides the proxy setting.
   `--host-resolver-rules=MAP ${PROXY_NAME} 127.0.0.1, MAP * ~NOTFOUND`,
-  // WebRTC sends its own packets, past any proxy.
+  // WebRTC would otherwise send packets without the proxy.
   '--webrtc-ip-handling-policy=disable_non_proxied_udp',
   '--disable-extensions',
   '--disable-3d-apis',
@@ -26,10 +26,10 @@ type Start = (options: Pick<BrowserOptions, 'args' | 'blocksPopups'>) => Promise
 
 async function load(session: CDPSession, url: string): Promise<void> {
   const loaded = new Promise((done) => {
-    // The load of the blank page that the window began with doesn't count.
+    // Ignores the blank page with which the window starts.
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId || frame.url === 'about:blank') return;
-      // There is no load event in a page that has tried to leave and was held back.
+      // A page that tried to navigate away and was stopped has no load event, so the end of loading counts, too.
       session.on('Page.frameStoppedLoading', ({ frameId }) => frameId === frame.id && done(undefined));
       session.once('Page.loadEventFired', done);
     });
@@ -39,7 +39,7 @@ async function load(session: CDPSession, url: string): Promise<void> {
   await loaded;
 }
 
-/** A browser of its own for pages of the open web. They get no bridge, and the page server doesn't know them. */
+/** A separate browser for pages of the open web. They have no connection to the core and can't use the page server. */
 export function createWebSession(
   { proxyPort }: WebSessionOptions,
   start: Start,
@@ -51,7 +51,7 @@ export function createWebSession(
       session.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' }).catch(() => {});
     });
     try {
-      // Told to the browser as a whole, so that it holds for frames and workers too.
+      // Set for the whole browser, so that it also applies to frames and workers.
       await session.send('Fetch.enable', { patterns: [{ resourceType: 'Font' }, { resourceType: 'Media' }] });
       await session.send('Browser.setDownloadBehavior', { behavior: 'deny' });
     } catch (error) {
@@ -67,7 +67,7 @@ export function createWebSession(
       markGone = () => fail(new Error('The window is gone'));
     });
     const opened = browser.enter(destroy).then(async ({ session: commands }) => {
-      // A window of its own, since a tab behind another one loads no lazy pictures.
+      // Each page gets its own window, because lazy images don't load in a background tab.
       const { targetId } = await commands.send('Target.createTarget', {
         url: 'about:blank',
         newWindow: true,
@@ -78,7 +78,7 @@ export function createWebSession(
       const { targetInfo } = await commands.send('Target.getTargetInfo', { targetId });
       const session = await commands.connection()!.createSession(targetInfo);
       session.on('Inspector.targetCrashed', destroy);
-      // An open message box would hold the page still.
+      // An open message box would stop the page.
       session.on('Page.javascriptDialogOpening', () => {
         session.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {});
       });
@@ -109,7 +109,7 @@ export function createWebSession(
       setUserAgent: (userAgent) =>
         ask((session) => session.send('Emulation.setUserAgentOverride', { userAgent })),
       load: (url) => ask((session) => load(session, url)),
-      // No gesture goes with it: the page would use one to open a window.
+      // The script runs without a simulated user gesture, which the page could use to open a window.
       run: (script) => ask((session) => evaluate(session, script, false)),
       destroy,
     };

@@ -2,8 +2,9 @@ import type { DialogFault } from './messages.ts';
 import type { PageLink } from './transport.ts';
 
 /**
- * Dims the page while a file dialog of the system is open, and says so: the dialog is another program's window and may
- * lie behind this one. Its text is written into the document, so it must not name anything outside itself.
+ * Dims the page while a file dialog of the system is open, and tells the user so, because the dialog may be hidden
+ * behind the window. The text of this function is written into the document, so it must not use anything outside
+ * itself.
  */
 export function veilBehindDialogs(link: PageLink): void {
   const STYLE = `
@@ -29,7 +30,7 @@ export function veilBehindDialogs(link: PageLink): void {
   veil.append(text, button);
   host.attachShadow({ mode: 'open' }).append(element('style', STYLE), veil);
 
-  // Registered before the page's own listeners, so that none of its keys acts meanwhile.
+  // Registered before the page's own listeners, so that the page doesn't react to keys during that time.
   let isWaiting = false;
   const holdKey = (event: KeyboardEvent) => {
     if (!veil.open) return;
@@ -37,7 +38,7 @@ export function veilBehindDialogs(link: PageLink): void {
     if (event.key === 'Escape' && isWaiting) event.preventDefault();
   };
   addEventListener('keydown', holdKey, true);
-  // Closing gives the focus back to where it was.
+  // Removing the element after closing returns the focus to its previous place.
   veil.onclose = () => veil.open || host.remove();
 
   link.on('modal', ({ on, fault }) => {

@@ -2,9 +2,8 @@ import type { MenuRow } from './messages.ts';
 import type { PageLink } from './transport.ts';
 
 /**
- * Draws the application's menus, since an app window has none of its own. The page keeps its focus and selection
- * meanwhile, as under a menu of the system. Its text is written into the document, so it must not name anything
- * outside itself.
+ * Draws the application's menus, since an app window has none. The page keeps its focus and selection, as with a system
+ * menu. The text of this function is written into the document, so it must not use anything outside itself.
  */
 export function showMenus(link: PageLink): void {
   const STYLE = `
@@ -27,7 +26,7 @@ export function showMenus(link: PageLink): void {
   const host = document.createElement('div');
   host.popover = 'manual';
   const root = host.attachShadow({ mode: 'closed' });
-  /** The open menus from the first to the deepest, each with the row that is marked. */
+  /** The open menus from the first to the deepest, each with its selected row. */
   let levels: { element: HTMLElement; rows: MenuRow[]; on: number }[] = [];
   let pointer = { x: 0, y: 0 };
 
@@ -83,7 +82,7 @@ export function showMenus(link: PageLink): void {
     root.append(element);
     levels.push({ element, rows, on: -1 });
     const { width, height } = element.getBoundingClientRect();
-    // Beside the menu that it belongs to, or back over it where the window ends.
+    // A submenu opens to the right of its parent, or to the left when there is no room.
     const parent = levels[level - 1]?.element.getBoundingClientRect();
     const left = x + width <= innerWidth - 8 ? x : parent ? parent.left - width : innerWidth - 8 - width;
     element.style.left = `${Math.max(8, left)}px`;
@@ -126,7 +125,7 @@ export function showMenus(link: PageLink): void {
     const style = document.createElement('style');
     style.textContent = STYLE;
     root.replaceChildren(style);
-    // Everything outside an open modal dialog is out of reach.
+    // Only elements inside an open modal dialog can be clicked, so the menu is added there.
     ([...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body).append(host);
     host.showPopover();
     open(rows, atPointer ? pointer.x : 8, atPointer ? pointer.y : 8);
@@ -159,7 +158,7 @@ export function showMenus(link: PageLink): void {
     },
     true,
   );
-  // Keeps the focus where it is.
+  // Keeps the focus in the page when the menu is clicked.
   host.addEventListener('mousedown', (event) => event.preventDefault());
   host.addEventListener('contextmenu', (event) => event.preventDefault());
   addEventListener('blur', close);

@@ -1,12 +1,12 @@
 import type { CloseReason } from '../types.ts';
 
-/** What wants an answer. */
+/** Messages of the page that need an answer. */
 export type PageQuestion =
   | { kind: 'request'; id: number; channel: string; args: unknown[] }
-  /** The path of the file that the page keeps under this number. */
+  /** Asks for the path of the file that the page stores under this id. */
   | { kind: 'file-path'; id: number };
 
-/** What only the page can see of its window. */
+/** Events of the window that only the page can notice. */
 export type WindowNews =
   | { kind: 'window-changed' }
   | { kind: 'focus'; on: boolean }
@@ -18,14 +18,17 @@ export type WindowNews =
   | { kind: 'raise-dialog' }
   | { kind: 'notice-click'; id: number };
 
-/** What the core waits for while a window closes. "close-heard" comes at once, its answer when a save has ended. */
+/**
+ * The page's messages while a window closes. "close-heard" comes immediately, and the answer to the question when
+ * saving has finished.
+ */
 export type Farewell =
   { kind: 'close-heard' } | { kind: 'close-answer'; agrees: boolean } | { kind: 'unloaded' };
 
-/** Messages arrive in the order they were sent. The plain "unloaded" is the last of a page. */
+/** All messages of the page. They arrive in the order in which they were sent. "unloaded" is always the last one. */
 export type FromPage = PageQuestion | WindowNews | Farewell;
 
-/** Why a file dialog could not be shown: the system has no program for it, or that failed. */
+/** Why no file dialog opened: the system has no program for it, or the program failed. */
 export type DialogFault = 'no-program' | 'failed';
 
 export type ToPage =
@@ -39,11 +42,14 @@ export type ToPage =
   | { kind: 'notice'; id: number; title: string; body: string };
 
 export interface Shortcut {
-  /** The command to run. */
+  /** The id of the command. */
   id: number;
-  /** What the key writes, or for letters and digits what stands on it: a Korean layout writes something else. */
+  /**
+   * The character that the key writes. For letters and digits it is the one printed on the key, because the Korean
+   * layout writes others.
+   */
   key: string;
-  /** Command on macOS, Ctrl elsewhere. */
+  /** The main modifier key: Command on macOS, Ctrl elsewhere. */
   main: boolean;
   ctrl: boolean;
   alt: boolean;
@@ -51,7 +57,7 @@ export interface Shortcut {
 }
 
 export interface MenuRow {
-  /** Absent on a separator and on a row that only opens others. */
+  /** The id of the command. Absent for separators and for rows that open a submenu. */
   id?: number;
   label: string;
   keys: string;
@@ -60,7 +66,7 @@ export interface MenuRow {
   rows?: MenuRow[];
 }
 
-/** What the server writes into a document for its scripts. */
+/** The values that the server writes into a document for its scripts. */
 export interface PageSetup {
   token: string;
   platform: string;

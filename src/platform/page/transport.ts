@@ -12,8 +12,8 @@ export interface PageLink {
 }
 
 /**
- * The page's end of the connection. The server writes this function's own text into the document, so it must not
- * name anything outside itself.
+ * The page's side of the connection to the core. The text of this function is written into the document, so it must not
+ * use anything outside itself.
  */
 export function connectPage(packer: Packr, setup: PageSetup): PageLink {
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
@@ -23,7 +23,8 @@ export function connectPage(packer: Packr, setup: PageSetup): PageLink {
   const unsent: FromPage[] = [];
   let lastId = 0;
 
-  // Opened at once: a content policy further down in the document only binds what comes after it.
+  // The sockets open immediately, because a content policy further down in the document only applies to what comes
+  // after it.
   const open = (lane: string) => {
     const socket = new WebSocket(`ws://${location.host}/socket?lane=${lane}&token=${setup.token}`);
     socket.binaryType = 'arraybuffer';
@@ -68,7 +69,7 @@ export function connectPage(packer: Packr, setup: PageSetup): PageLink {
       else call?.reject(new Error(message.error));
     } else if (message.kind === 'push') {
       for (const listener of [...(subscribers.get(message.channel) ?? [])]) {
-        // One listener that throws must not cost the others their push.
+        // An error in one listener must not keep the push from the others.
         try {
           listener(message.value);
         } catch (error) {
@@ -80,7 +81,7 @@ export function connectPage(packer: Packr, setup: PageSetup): PageLink {
     }
   }
 
-  // Where the core finds a file to ask the browser for its path.
+  // The core gets files from this property, to ask the browser for their paths.
   Object.defineProperty(globalThis, setup.token, { value: files });
 
   return {
@@ -91,7 +92,7 @@ export function connectPage(packer: Packr, setup: PageSetup): PageLink {
       args: setup.args,
       invoke: (channel, ...args) => ask((id) => ({ kind: 'request', id, channel, args })),
       on(channel, listener) {
-        // Wrapped, so that each subscription of one and the same function counts.
+        // Wrapped in a new function, so that the same listener can subscribe more than once.
         const own = (value: unknown) => listener(value);
         const all = subscribers.get(channel) ?? new Set();
         subscribers.set(channel, all.add(own));

@@ -3,17 +3,17 @@ import type { Shortcut } from './messages.ts';
 import type { PageLink } from './transport.ts';
 
 /**
- * Makes a browser's page behave as an application's window: nothing of the browser's own keys, menus and windows
- * shows through, and the core hears what it can't see from outside. Its text is written into the document, so it
- * must not name anything outside itself.
+ * Makes a browser page behave like an application's window. It blocks the browser's own shortcuts, menus and windows,
+ * and reports events that only the page can notice. The text of this function is written into the document, so it must
+ * not use anything outside itself.
  */
 export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Shortcut[]): void {
   let shortcuts = shortcutsAtFirst;
   let left = false;
 
   /**
-   * Keeps the browser from acting on an event, and acts in its place unless the page does. The page sees the event
-   * as if nobody had touched it, also where it stops the event on its way.
+   * Prevents the browser's reaction to an event. `act` runs instead, unless the page handles the event. The page can't
+   * tell that the event was prevented, and it may also stop it.
    */
   function claim(event: Event, act?: () => void): void {
     event.preventDefault();
@@ -34,7 +34,7 @@ export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Sh
   const TEXT_KEYS =
     /^(Key[ACVXYZ]|Shift\+Key[VZ]|Delete|Insert|(Shift\+)?(Arrow\w+|Home|End|Backspace|Enter|NumpadEnter|(Control|Meta|Shift|Alt)(Left|Right)))$/;
 
-  /** The browser would open windows or its task manager, print, search or reload on these. */
+  /** Whether the browser would react to this key: open a window or its task manager, print, search or reload. */
   function isBrowserKey(event: KeyboardEvent): boolean {
     if (/^F\d+$/.test(event.key) || (event.shiftKey && event.key === 'Escape')) return true;
     if (!isMac && event.altKey && /^(Arrow(Left|Right)|Home)$/.test(event.code)) return true;
@@ -47,7 +47,7 @@ export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Sh
   function isPressed(shortcut: Shortcut, event: KeyboardEvent): boolean {
     const main = isMac ? event.metaKey : event.ctrlKey;
     const ctrl = isMac && event.ctrlKey;
-    // A sign such as "+" needs Shift on some keyboards and not on others.
+    // Shift is ignored for signs such as "+", since only some keyboards need it to type them.
     const shift = /^[a-z0-9]$|^.{2,}$/i.test(shortcut.key) ? event.shiftKey : shortcut.shift;
     return (
       (event.key.toLowerCase() === shortcut.key.toLowerCase() ||
@@ -71,7 +71,7 @@ export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Sh
   function onContextMenu(event: MouseEvent): void {
     const [target] = event.composedPath();
     const field = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement ? target : null;
-    // Other inputs, such as ranges and checkboxes, have no selection.
+    // Only text fields have a selection, unlike sliders and checkboxes.
     const isText = field !== null && !field.disabled && field.selectionStart !== null;
     const selectionText = isText
       ? field.value.slice(field.selectionStart!, field.selectionEnd!)
@@ -96,8 +96,8 @@ export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Sh
     }
   }
 
-  // The zoom gesture belongs to the page, then to the application. Listening only while the key is down keeps
-  // ordinary scrolling off the page's own thread.
+  // Zooms with the mouse wheel unless the page handles the gesture itself. It listens only while the key is held down,
+  // because such a listener slows down normal scrolling.
   const onWheel = (event: WheelEvent) => {
     if (event.ctrlKey) {
       claim(event, () => link.tell({ kind: 'user-zoom', direction: event.deltaY < 0 ? 'in' : 'out' }));
@@ -116,7 +116,7 @@ export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Sh
     lastPlace = place();
     link.tell({ kind: 'window-changed' });
   };
-  // No event tells that a window was moved.
+  // There is no event for a moved window, so its position is checked regularly.
   setInterval(lookAtPlace, 400);
   addEventListener('resize', lookAtPlace);
   document.addEventListener('visibilitychange', () => link.tell({ kind: 'window-changed' }));
@@ -139,7 +139,7 @@ export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Sh
     return null;
   };
 
-  // A file that is dropped beside every drop area would replace the page.
+  // Without this, a file dropped outside every drop area would replace the page.
   for (const name of ['dragover', 'drop'] as const) {
     addEventListener(name, (event) => {
       if (event.defaultPrevented) return;
@@ -148,8 +148,8 @@ export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Sh
     });
   }
 
-  // The browser drops what a page sends while it unloads. So every leave-taking is called off, the core lets the
-  // page say its last words, and only then closes or reloads it.
+  // Browsers discard messages that a page sends while it unloads. So the unloading is always cancelled first, the page
+  // sends its last messages, and then the core closes or reloads it.
   addEventListener('beforeunload', (event) => {
     if (!left) event.preventDefault();
   });
@@ -170,7 +170,7 @@ export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Sh
   link.on('unload', () => {
     left = true;
     dispatchEvent(new PageTransitionEvent('pagehide', { persisted: false }));
-    // What the page's own promises still send goes first.
+    // Waits until promises of the page have sent their messages.
     setTimeout(() => link.tell({ kind: 'unloaded' }));
   });
 

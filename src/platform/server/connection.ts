@@ -3,14 +3,14 @@ import type { WebSocket } from 'ws';
 import type { FromPage, PageQuestion, ToPage } from '../page/messages.ts';
 import { PACKING } from './document-head.ts';
 
-/** Each document opens one socket for each. */
+/** Each document opens one socket for every lane. */
 export const LANES = ['main', 'bulk'] as const;
-/** Larger answers take a lane of their own, where they hold nothing else up. */
+/** Answers larger than this are sent in a separate lane, so that they don't delay others. */
 const BULK_BYTES = 256 * 1024;
 
 const packer = new Packr(PACKING);
 
-/** Null for a frame that is no message. An error here would stop the socket from reading the frames after it. */
+/** Null for invalid data. An exception here would keep the socket from reading later messages. */
 function unpack(data: Buffer): FromPage | null {
   try {
     return packer.unpack(data) as FromPage | null;
@@ -20,17 +20,17 @@ function unpack(data: Buffer): FromPage | null {
 }
 
 interface ConnectionOptions {
-  /** Answers the value for a request, or throws. Called in the order in which the page asked. */
+  /** Returns the answer to a request, or throws. Called in the order in which the page sent the requests. */
   answer(question: PageQuestion, url: string): unknown;
   hear(message: Exclude<FromPage, PageQuestion>): void;
 }
 
 export type Connection = ReturnType<typeof createConnection>;
 
-/** The core's end of a window's connection. It outlives the documents: each new one takes the place of the last. */
+/** The core's side of the connection to a window. It stays when the window loads another document. */
 export function createConnection({ answer, hear }: ConnectionOptions) {
   const sockets = new Map<string, WebSocket>();
-  /** What is said between a document's begin and its first socket. */
+  /** Messages that are sent after a document has begun to load but before its socket is open. */
   let early: Uint8Array[] | null = null;
 
   const write = (data: Uint8Array) => {
@@ -52,7 +52,7 @@ export function createConnection({ answer, hear }: ConnectionOptions) {
       const text = error instanceof Error ? error.message : String(error);
       data = packer.pack({ kind: 'answer', id: message.id, error: text } satisfies ToPage);
     }
-    // Another document wouldn't know what the answer is for.
+    // Drops the answer when another document has been loaded, because that one didn't send the request.
     if (sockets.get('main') !== asked) return;
     const bulk = data.length > BULK_BYTES ? sockets.get('bulk') : undefined;
     if (bulk?.readyState === bulk?.OPEN && bulk) bulk.send(data);
@@ -60,7 +60,7 @@ export function createConnection({ answer, hear }: ConnectionOptions) {
   }
 
   return {
-    /** A new document is on its way. */
+    /** Called when a new document begins to load. */
     begin(): void {
       early = [];
       for (const socket of sockets.values()) socket.close();
@@ -69,7 +69,7 @@ export function createConnection({ answer, hear }: ConnectionOptions) {
 
     connect(socket: WebSocket, lane: string, url: string): void {
       sockets.set(lane, socket);
-      // A page that vanishes breaks its sockets; that is no error.
+      // When a page ends, its sockets report an error, which can be ignored.
       socket.on('error', () => {});
       if (lane !== 'main') return;
       for (const data of early?.splice(0) ?? []) socket.send(data);

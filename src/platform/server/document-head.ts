@@ -7,12 +7,12 @@ import type { PageSetup, Shortcut } from '../page/messages.ts';
 import { connectPage } from '../page/transport.ts';
 import { guardWindow } from '../page/window.ts';
 
-/** How both ends encode: `undefined` stays apart from null, and bytes stay bytes. */
+/** The message encoding on both sides. It keeps `undefined` apart from null, and bytes as bytes. */
 export const PACKING = { structuredClone: true, moreTypes: true, copyBuffers: true };
 
 let packerScript = '';
 
-/** Also runs under a content policy that forbids building code from text. */
+/** The encoder as script text. It also works under a content policy that forbids creating code from text. */
 function readPackerScript(): string {
   if (packerScript === '') {
     const folder = dirname(createRequire(import.meta.url).resolve('msgpackr/index-no-eval'));
@@ -23,13 +23,13 @@ function readPackerScript(): string {
 
 interface DocumentHead {
   setup: PageSetup;
-  /** Runs with the constant `transport` in scope. */
+  /** A script that can use the constant `transport`. */
   bridge?: string;
   isWindow: boolean;
   shortcuts?: Shortcut[];
 }
 
-/** The script that precedes all others in a document. Only the bridge script can reach the transport. */
+/** The first script of every document. Only the bridge script can use the connection to the core. */
 export function writeDocumentHead({ setup, bridge = '', isWindow, shortcuts = [] }: DocumentHead): string {
   const guard = `(${showMenus})(link);(${guardWindow})(link, ${setup.platform === 'darwin'}, ${JSON.stringify(shortcuts)});(${veilBehindDialogs})(link);`;
   const script = `(() => {
@@ -42,7 +42,7 @@ ${isWindow ? guard : ''}
 const { transport } = link;
 ${bridge}
 })();`;
-  // No text inside a script may look like its end.
+  // Text inside the script must not contain anything that looks like the script's end.
   const safe = script.replaceAll(/<(?=\/script|!--)/gi, '\\x3C');
   return `<meta name="google" content="notranslate"><script>${safe}</script>`;
 }

@@ -1,14 +1,14 @@
 import { STOCK_MEDIA_ORIGINS } from '#shared/stock.ts';
 
 /**
- * Where a page may load from: its own origin, and what it makes itself. The browser sends the window's secret to every
- * port of the loopback address, so no entry may ever match one. A feature that shows outside pictures names its hosts
- * in `OUTSIDE_MEDIA`.
+ * The addresses from which a page may load: its own origin, and data that it creates itself. The browser sends the
+ * window's secret to every port of the local address, so no other local address may ever be added. Features that show
+ * pictures from other sites list their hosts in `OUTSIDE_MEDIA`.
  */
 const OWN = "'self' data: blob:";
 const OUTSIDE_MEDIA: readonly `https://${string}`[] = [...STOCK_MEDIA_ORIGINS];
 
-/** `devOrigin`: the development server, which tells its changes over a socket of its own. */
+/** `devOrigin` is the development server, which reports changed files over its own socket. */
 export function pagePolicy(devOrigin?: string): string {
   const media = [OWN, ...OUTSIDE_MEDIA].join(' ');
   return [

@@ -15,23 +15,26 @@ import { contentTypeOf } from './content-types.ts';
 import { pagePolicy } from './page-policy.ts';
 
 const HOST = '127.0.0.1';
-/** Below those that systems hand out to others. */
+/** The range of ports to try. It lies below the ports that systems assign automatically. */
 const PORTS = [21_000, 31_000] as const;
 const COOKIE = 'desktop';
 const MEDIA = '/media/';
 const SOCKET = '/socket';
-/** A page may send a whole project with its pictures. */
+/** The largest message. A page may send a whole project with its pictures. */
 const MAX_MESSAGE_BYTES = 1024 * 1024 * 1024;
 
-/** One window's claim on the server. */
+/** A window that the server delivers files to. */
 export interface Guest {
-  /** Where its files come from instead of the application folder. */
+  /** The development server that provides the page's files instead of the application's folder. */
   devOrigin?: string;
-  /** A window that brings its own media is served nothing else. */
+  /** Serves media for this window. The window then gets nothing else from the server. */
   media?: MediaHandler;
-  /** True once for each load that the core began or let pass: the secret alone gets nobody a token. */
+  /**
+   * Returns true once for each load that the core started or allowed. The window's secret alone isn't enough to get a
+   * document.
+   */
   claimLoad(): boolean;
-  /** Markup for the beginning of a document's head. The token opens this document's connections, each once. */
+  /** The markup for the beginning of a document's head. `token` lets the document open each of its connections once. */
   head(token: string): string;
   connect(socket: WebSocket, lane: string, url: string): void;
 }
@@ -43,7 +46,7 @@ interface Admitted {
 
 interface PageServerOptions {
   appDir: string;
-  /** Remembers the ports: the page's own storage is bound to them. */
+  /** The file with the last used ports. Browsers tie the page's stored data to the port, so it should stay the same. */
   portsFile: string;
   lanes: readonly string[];
   media: () => MediaHandler | null;
@@ -52,8 +55,8 @@ interface PageServerOptions {
 export type PageServer = Awaited<ReturnType<typeof startPageServer>>;
 
 /**
- * Serves page files, media and the message sockets to this run's own windows. Any program and any web page on this
- * machine can reach the port, so each request must bring the secret of a window, and come from its page.
+ * Serves page files, media and message sockets to the windows of this run. Any program or web page on this computer can
+ * reach the port, so each request must contain a window's secret and come from its page.
  */
 export async function startPageServer({ appDir, portsFile, lanes, media }: PageServerOptions) {
   const admitted = new Map<string, Admitted>();
@@ -79,10 +82,11 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
           });
         });
       } catch {
-        // Another program has it now.
+        // Another program uses this port now, so the next one is tried.
         continue;
       }
-      // A port that is only busy today keeps its place before this one. A full disk costs the memory of it.
+      // The new port is added at the end, so that a port that is busy only today is preferred again tomorrow. If the
+      // disk is full, the new port isn't remembered.
       if (fresh.includes(port)) await replaceFile(portsFile, [...known, port].join(' ')).catch(() => {});
       return;
     }
@@ -131,13 +135,13 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
       'Content-Type': contentTypeOf('page.html'),
       'Cache-Control': 'no-store',
     });
-    // Behind the page's title and colours: until they are read the window shows an address on white. A policy of the
-    // page's own would bind these scripts, though.
+    // The scripts are added after the page's title and colours, because the window shows only an address on white until
+    // these are read. They must come before a content policy of the page, which would apply to them.
     const at = html.search(/<script|<\/head|<meta\s[^>]*http-equiv/i);
     response.end(at < 0 ? head + html : html.slice(0, at) + head + html.slice(at));
   }
 
-  /** The file of the application folder behind an address; empty for what lies outside. */
+  /** The path in the application's folder for an address; empty when it lies outside. */
   function pathOf(url: string): string {
     const path = resolve(appDir, `.${decodeURIComponent(new URL(url, origin).pathname)}`);
     return isPathInside(appDir, path) ? path : '';
@@ -147,10 +151,10 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
     const info = await stat(path).catch(() => null);
     if (!info?.isFile()) return { status: 404, type: 'text/plain', headers: {}, body: null };
     const type = contentTypeOf(path);
-    // Unchanged files stay in the browser's cache, and with them the code it has compiled.
+    // Lets the browser cache unchanged files, together with their compiled code.
     const headers = { 'Cache-Control': 'no-cache', ETag: `"${info.size}-${info.mtimeMs}"` };
     if (request.headers['if-none-match'] === headers.ETag) return { status: 304, type, headers, body: null };
-    // The page's own small videos begin and loop only where the browser may ask for a part.
+    // Without range requests the browser wouldn't start or loop the page's small videos.
     const ranged = { ...headers, 'Accept-Ranges': 'bytes' };
     const range = parseByteRange(request.headers.range ?? null, info.size);
     if (!range) return { status: 200, type, headers: ranged, body: createReadStream(path) };
@@ -193,12 +197,12 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
       body.destroy();
       return void response.end();
     }
-    // A read that ends early destroys the response, and with it the connection.
+    // When reading fails, the connection is closed, so that the page doesn't take the part for the whole file.
     await pipeline(body, response);
   }
 
   server.on('upgrade', (request, socket, head) => {
-    // From here on the server no longer hears this socket's errors, nor closes it.
+    // After the upgrade the server no longer handles this socket's errors.
     socket.on('error', () => socket.destroy());
     const address = request.url ?? '/';
     const url = new URL(URL.canParse(address, origin) ? address : '/', origin);
@@ -215,14 +219,14 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
   return {
     origin,
     /**
-     * Answers the address of what a window shows until its page can be asked for. It is no secret, and nothing of the
-     * application is at this address, which the browser's title bar and a Wayland dock call the window by.
+     * Returns the address of a first page that the window shows until the real one can load. The address isn't secret
+     * and gives access to nothing. The title bar and a Wayland dock show its host name.
      */
     open(hostname: string, html: string): string {
       opening = { host: `${hostname}:${port}`, html };
       return `http://${opening.host}/`;
     },
-    /** Lets a window in. Its browser sends the cookie with every request from then on. */
+    /** Registers a window. Its browser then sends the secret as a cookie with every request. */
     admit(guest: Guest) {
       const secret = randomBytes(32).toString('base64url');
       admitted.set(secret, { guest, documents: new Map() });

@@ -12,14 +12,14 @@ interface Notice {
   body: string;
 }
 
-/** What `gdbus` is called with. `shownMs`: 0 leaves the notice until it is closed. */
+/** The arguments for `gdbus`, which shows the notice. With a `shownMs` of 0 it stays until the user closes it. */
 export function noticeArgs(
   { title, body }: Notice,
   icon: string,
   actions: string,
   shownMs: number,
 ): string[] {
-  // Texts are written there as in JSON.
+  // `gdbus` expects texts with quotes and escapes as in JSON.
   const [name, picture, text] = [title, icon, body].map((each) => JSON.stringify(each));
   return [...NOTIFY, name!, '0', picture!, name!, text!, actions, '{}', String(shownMs)];
 }
@@ -32,14 +32,14 @@ const gdbus = (args: readonly string[]): Promise<string> =>
 export type TellDesktop = (notice: Notice, onClick: () => void) => Promise<boolean>;
 
 /**
- * Shows notices with Linux's own notifier, and answers whether there is one. What the browser hands to it comes under
- * the browser's name, with a button that leads to the browser's settings.
+ * Shows notices through Linux's own notification service, and returns whether it exists. Notices from the browser would
+ * appear under the browser's name, with a button for its settings.
  */
 export function createDesktopNotices(icon: string): TellDesktop {
   const clicks = new Map<string, () => void>();
   let listener: ChildProcess | null = null;
 
-  /** Hears of clicks, and runs only while there is something to click. */
+  /** Listens for clicks on notices. Runs only while a notice with a click handler is visible. */
   function listen(): void {
     if (listener) return;
     const child = ownChild(spawn('gdbus', ['monitor', ...PLACE], { stdio: ['ignore', 'pipe', 'ignore'] }));

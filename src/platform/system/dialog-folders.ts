@@ -13,7 +13,7 @@ const ENDINGS: Partial<Record<UserFolder, readonly string[]>> = {
   music: ['mp3', 'wav', 'm4a', 'aac', 'ogg', 'flac'],
 };
 const OTHER_FOLDERS: readonly UserFolder[] = ['downloads', 'documents', 'pictures', 'videos'];
-/** So many folders of a user's folder are looked into. */
+/** The most subfolders in which files are searched for. */
 const MAX_LOOKS = 40;
 
 const isFolder = (path: string) =>
@@ -22,7 +22,7 @@ const isFolder = (path: string) =>
     () => false,
   );
 
-/** Whether such a file lies in the folder, or in one of its folders. */
+/** Whether the folder or one of its subfolders contains files of this type. */
 async function holdsFiles(folder: string, extensions: readonly string[]): Promise<boolean> {
   const read = (path: string) => readdir(path, { withFileTypes: true }).catch((): Dirent[] => []);
   const isSuch = (entry: Dirent) =>
@@ -36,22 +36,24 @@ async function holdsFiles(folder: string, extensions: readonly string[]): Promis
   return false;
 }
 
-/** The folder itself, or what is left of its path. */
+/** The folder at this path, or the closest parent folder that exists. */
 async function nearestFolder(path: string): Promise<string> {
   if (path === dirname(path) || (await isFolder(path))) return path;
   return nearestFolder(dirname(path));
 }
 
-/** Finds where a dialog opens: at the place that is asked for, else where files of its kind lie. */
+/**
+ * Chooses the folder in which a dialog opens: the requested one, or else one that contains files of the wanted type.
+ */
 export function createDialogFolders(filePath: string, getPath: (name: PathName) => string) {
-  /** The folder that was used last, by the kind of the files. */
+  /** The last used folder for each type of files. */
   const used = createJsonStore<Record<string, unknown>>({
     filePath,
     parse: (root) => root,
     empty: () => ({}),
   });
 
-  /** Null for a dialog that asks for no files of a kind. */
+  /** The type of files that the dialog asks for; null when it accepts any. */
   function kindOf({ filters }: DialogRequest) {
     const extensions = filters?.[0]?.extensions ?? [];
     const [first] = extensions;
@@ -74,7 +76,7 @@ export function createDialogFolders(filePath: string, getPath: (name: PathName) 
   }
 
   return {
-    /** The same request with a place that exists. */
+    /** The request with a folder that exists. */
     async placed(request: DialogRequest): Promise<DialogRequest> {
       const { defaultPath, save } = request;
       if (!defaultPath) return { ...request, defaultPath: await folderFor(request) };
@@ -84,7 +86,7 @@ export function createDialogFolders(filePath: string, getPath: (name: PathName) 
         defaultPath: join(await nearestFolder(dirname(defaultPath)), basename(defaultPath)),
       };
     },
-    /** Where files were saved says nothing of where others lie. */
+    /** Remembers the folder only for opening files. Where a file was saved says nothing about where others are. */
     async remember(request: DialogRequest, chosen: string): Promise<void> {
       const kind = !request.save && kindOf(request);
       if (!kind) return;

@@ -8,18 +8,18 @@ export interface DialogRequest extends OpenDialogOptions {
 interface Program {
   command: string;
   args: string[];
-  /** The scripts read what they show from here, so that no text of ours becomes part of a script. */
+  /** Variables with the texts for the dialog's script. Texts are never inserted into the script itself. */
   env?: Record<string, string>;
 }
 
 interface DialogProgram extends Program {
-  /** Between the paths of its answer. */
+  /** The character between the paths in the program's output. */
   separator: string;
-  /** It ends with the code 1 when the user closes it. */
+  /** The program ends with code 1 when the user closes the dialog. */
   failsWhenClosed?: boolean;
 }
 
-/** No path of a user holds it. */
+/** A character that never occurs in a user's paths. */
 const SEPARATOR = '\u001f';
 
 const WINDOWS_SCRIPT = `
@@ -72,7 +72,7 @@ function run([text]) {
   }
 }`;
 
-/** Linux's dialogs tell capital letters from small ones. */
+/** File patterns in small and capital letters, because Linux's dialogs distinguish them. */
 const patternsOf = ({ extensions }: FileFilter) =>
   extensions.flatMap((each) => (each === '*' ? ['*'] : [`*.${each}`, `*.${each.toUpperCase()}`])).join(' ');
 
@@ -82,7 +82,7 @@ function zenity(request: DialogRequest): DialogProgram {
   if (save) args.push('--save', '--confirm-overwrite');
   if (folder) args.push('--directory');
   if (several) args.push('--multiple');
-  // A folder is entered only when its path ends like one.
+  // zenity opens a folder only when its path ends with a slash.
   if (defaultPath) args.push(`--filename=${defaultPath}${save ? '' : '/'}`);
   args.push(
     ...filters.map((each) => `--file-filter=${each.name.replaceAll('|', ' ')} | ${patternsOf(each)}`),
@@ -102,11 +102,11 @@ function kdialog(request: DialogRequest): DialogProgram {
   return { command: 'kdialog', args, separator: '\n', failsWhenClosed: true };
 }
 
-/** The desktop's own comes first. */
+/** Puts the dialog program of the current desktop first. */
 const inDesktopsOrder = <Item>(gnome: Item, kde: Item): Item[] =>
   /KDE/i.test(process.env.XDG_CURRENT_DESKTOP ?? '') ? [kde, gnome] : [gnome, kde];
 
-/** In the order in which they are tried. */
+/** The programs that can show the dialog, in the order in which they are tried. */
 export function dialogPrograms(request: DialogRequest): DialogProgram[] {
   const text = JSON.stringify(request);
   if (process.platform === 'darwin') {
@@ -133,7 +133,7 @@ function run([title, message]) {
   app.displayAlert(title, { message });
 }`;
 
-/** In the order in which they are tried. */
+/** The programs that can show a message, in the order in which they are tried. */
 export function messagePrograms(title: string, text: string): Program[] {
   if (process.platform === 'darwin') {
     return [{ command: 'osascript', args: ['-l', 'JavaScript', '-e', MAC_MESSAGE, title, text] }];
@@ -142,7 +142,7 @@ export function messagePrograms(title: string, text: string): Program[] {
     const args = ['-NoProfile', '-STA', '-NonInteractive', '-Command', WINDOWS_MESSAGE];
     return [{ command: 'powershell.exe', args, env: { DESKTOP_TITLE: title, DESKTOP_TEXT: text } }];
   }
-  // They refuse Korean arguments in a locale without UTF-8.
+  // These programs refuse Korean arguments without a UTF-8 locale.
   const env = { LC_ALL: 'C.UTF-8' };
   const zenity = ['--warning', '--no-markup', '--width=440', `--title=${title}`, `--text=${text}`];
   return [
@@ -150,7 +150,7 @@ export function messagePrograms(title: string, text: string): Program[] {
       { command: 'zenity', args: zenity, env },
       { command: 'kdialog', args: ['--title', title, '--sorry', text], env },
     ),
-    // Every desktop has it, also one that lacks the others.
+    // Shows the message as a notice. Every desktop has this program, even if it has none of the others.
     { command: 'gdbus', args: noticeArgs({ title, body: text }, '', '[]', 0), env },
   ];
 }

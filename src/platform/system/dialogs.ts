@@ -2,7 +2,7 @@ import { execFile, spawnSync } from 'node:child_process';
 import { ownChild } from '#kit/process/children.ts';
 import { type DialogRequest, dialogPrograms, messagePrograms } from './dialog-programs.ts';
 
-/** No program of the system shows file dialogs. */
+/** The system has no program that shows file dialogs. */
 export class NoDialogProgram extends Error {}
 
 type DialogProgram = ReturnType<typeof dialogPrograms>[number];
@@ -27,8 +27,8 @@ function runDialog(program: DialogProgram, signal: AbortSignal): Promise<string[
 }
 
 /**
- * Shows a file dialog of the system and answers the chosen paths, none when the user closed it. The signal closes it,
- * and the call then fails.
+ * Shows a file dialog of the system and returns the chosen paths. The list is empty when the user closed it. Aborting
+ * the signal closes the dialog, and the call throws.
  */
 export async function showDialog(request: DialogRequest, signal: AbortSignal): Promise<string[]> {
   let failure: unknown = new NoDialogProgram();

@@ -1,5 +1,5 @@
-// Tells the system what starts this installation: its entry in the menu of Linux, and links of its scheme. A link always
-// comes as an argument behind "--".
+// Registers the application with the system: for links of its scheme, and on Linux also in the menu. The system then
+// passes a link as an argument after "--".
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
@@ -12,11 +12,11 @@ const RUN_MS = 15_000;
 export interface InstallationPlaces {
   platform: NodeJS.Platform;
   appDir: string;
-  /** The installation's Node and the core's file. */
+  /** The path of the installation's Node program and that of the core's main file. */
   command: readonly string[];
   installRoot: string;
   userDataDir: string;
-  /** Where Linux keeps what the user has installed. */
+  /** Linux's folder for applications that the user installed. */
   dataHome: string;
 }
 
@@ -25,7 +25,7 @@ interface Registration {
   runs: [program: string, ...args: string[]][];
 }
 
-/** Not through the launcher: cmd.exe would read the link as a command line. */
+/** Windows starts Node directly for links. The launcher runs in cmd.exe, which would interpret the link as commands. */
 function onWindows({ scheme, name }: Installation, { command }: InstallationPlaces): Registration {
   if (!scheme) return { runs: [] };
   const key = `HKCU\\Software\\Classes\\${scheme}`;
@@ -44,7 +44,7 @@ function onLinux(
   { appDir, installRoot, dataHome }: InstallationPlaces,
 ): Registration {
   const text = (value: string) => value.replaceAll('\\', '\\\\');
-  // A command is unescaped twice: as a text of the file, then by itself.
+  // The path is escaped twice: the file format and the command each remove one level.
   const quoted = (path: string) => text(`"${path.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`);
   const launcher = join(installRoot, name);
   const [file, type] = [`${appId}.desktop`, `x-scheme-handler/${scheme}`];
@@ -52,12 +52,13 @@ function onLinux(
     '[Desktop Entry]',
     'Type=Application',
     `Name=${displayName}`,
-    // GNOME looks for the program itself before it unescapes a "%" in its path.
+    // `env` starts the launcher, because GNOME checks the first program of the command without unescaping a "%" in its
+    // path.
     `Exec=env ${quoted(launcher)} -- %u`,
-    // Hides the entry from menus once the folder is gone.
+    // Hides the menu entry when the application's folder no longer exists.
     `TryExec=${text(launcher)}`,
     `Icon=${text(join(appDir, 'ui', 'icon.svg'))}`,
-    // By this class a dock knows the window as the application's.
+    // The dock uses this class to recognise the application's window.
     `StartupWMClass=${windowClassOf(name)}`,
     'Categories=AudioVideo;Video;AudioVideoEditing;',
     ...(scheme ? [`MimeType=${type};`] : []),
@@ -68,7 +69,9 @@ function onLinux(
   };
 }
 
-/** macOS sends a link as an Apple event, which Node can't hear. A small applet takes it and starts the launcher. */
+/**
+ * macOS sends links as Apple events, which Node can't receive. A small applet receives them and starts the launcher.
+ */
 function onMac(
   { scheme, name, appId }: Installation,
   { installRoot, userDataDir }: InstallationPlaces,
@@ -114,7 +117,7 @@ export async function registerInstallation(
 ): Promise<void> {
   const describe = places.platform === 'win32' ? onWindows : places.platform === 'darwin' ? onMac : onLinux;
   const { file, runs } = describe(installation, places);
-  // Each change has the desktop read its whole menu anew.
+  // The file is written only when it differs, because the desktop reloads its whole menu after each change.
   if (file && (await readFile(file.path, 'utf8').catch(() => '')) !== file.text) {
     await mkdir(dirname(file.path), { recursive: true });
     await replaceFile(file.path, file.text);

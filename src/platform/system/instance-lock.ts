@@ -18,14 +18,15 @@ import { isProcessAlive } from '#kit/process/process-alive.ts';
 const LOCK = 'SingletonLock';
 const SOCKET = 'SingletonSocket';
 const SOCKET_DIR = 'desktop-instance-';
-/** A Unix socket's path has room for about this much on every system. */
+/** The longest path of a Unix socket that works on every system. */
 const MAX_SOCKET_PATH = 100;
-/** Of Windows: while it is open, nobody else opens the file. Node has no name for it. */
+/** A Windows flag that keeps others from opening the file while it is open. Node has no constant for it. */
 const EXCLUSIVE = 0x10000000;
 
 /**
- * Hands over its second argument, and fails when nobody takes it. A program of its own, since the start can't go on
- * before the answer. The holder may itself have begun this very moment, so a refusal counts only after a second.
+ * A script that sends its second argument to the running application, and fails when nobody accepts it. It runs as a
+ * separate program, since this start has to wait for the answer. The other application may itself be starting, so the
+ * script tries for a second.
  */
 const HAND_OVER = `
 const [, place, text] = process.argv;
@@ -47,8 +48,8 @@ interface LockOptions {
 }
 
 /**
- * Makes this process the only one on a user-data folder, and answers whether it is. A process that comes second has
- * handed its arguments to the first when this returns. The lock of a process that has died is taken over.
+ * Locks the user-data folder for this process, and returns whether that succeeded. If another process has the lock, it
+ * has received this one's arguments when the function returns. The lock of a process that has ended is taken over.
  */
 export function takeInstanceLock({ userDataDir, argv, onSecondInstance }: LockOptions): boolean {
   mkdirSync(userDataDir, { recursive: true });
@@ -59,7 +60,7 @@ export function takeInstanceLock({ userDataDir, argv, onSecondInstance }: LockOp
       text += chunk;
       if (!text.endsWith('\n')) return;
       const argv = argumentsOf(text);
-      // Any program of the user's can write here.
+      // Data in an unknown form is ignored, because any program of the user can write to this socket.
       if (!argv) return void socket.destroy();
       socket.end('taken\n');
       onSecondInstance(argv);
@@ -89,7 +90,7 @@ function handOver(place: string, argv: readonly string[]): boolean {
       windowsHide: true,
     },
   );
-  // A holder that is too busy to answer still holds.
+  // A timeout means that the other application is running but too busy to answer, so it keeps the lock.
   return status === 0 || error !== undefined;
 }
 
@@ -101,7 +102,7 @@ function lockByLinks(server: Server, userDataDir: string, argv: readonly string[
     const holder = readLink(lock);
     if (holder === null) continue;
     if (isAlive(holder) && handOver(socketLink, argv)) return false;
-    // Only the very lock that was looked at: another start may have taken it over meanwhile.
+    // Removes only the lock that was checked, since another start may have replaced it in the meantime.
     if (readLink(lock) === holder) rmSync(lock, { force: true });
   }
 
@@ -112,7 +113,7 @@ function lockByLinks(server: Server, userDataDir: string, argv: readonly string[
   rmSync(socketLink, { force: true });
   const dir = makeSocketDir();
   const socket = join(dir, SOCKET);
-  // Accepts from here on, though its event comes later.
+  // The socket accepts connections immediately, although the event for that comes later.
   server.listen(socket);
   symlinkSync(socket, socketLink);
   process.once('exit', () => {
@@ -147,7 +148,10 @@ function readLink(path: string): string | null {
   }
 }
 
-/** A holder on another machine, on a shared folder, can only be asked over its socket. */
+/**
+ * Whether the lock's owner may still be running. For an owner on another computer, with a shared folder, only its
+ * socket can tell.
+ */
 function isAlive(holder: string): boolean {
   const [, host, pid] = /^(.*)-(\d+)$/.exec(holder) ?? [];
   return host !== hostname() || isProcessAlive(Number(pid));
@@ -156,7 +160,7 @@ function isAlive(holder: string): boolean {
 function lockOnWindows(server: Server, userDataDir: string, argv: readonly string[]): boolean {
   const pipe = `\\\\.\\pipe\\desktop-${createHash('sha256').update(resolve(userDataDir).toLowerCase()).digest('hex').slice(0, 32)}`;
   try {
-    // Closed by the system when the process ends, however it ends.
+    // The file stays open, and the system closes it when the process ends in any way.
     const file = openSync(join(userDataDir, 'lockfile'), constants.O_RDWR | constants.O_CREAT | EXCLUSIVE);
     process.once('exit', () => closeSync(file));
   } catch {

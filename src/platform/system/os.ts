@@ -14,7 +14,7 @@ import type { DialogRequest } from './dialog-programs.ts';
 import { NoDialogProgram, showDialog, showLastMessage } from './dialogs.ts';
 import { createPower } from './power.ts';
 
-/** An opener that hasn't refused by then has opened. */
+/** A program that opens files or links counts as successful when it hasn't failed after this many milliseconds. */
 const OPENED_MS = 2000;
 
 export interface OsOptions {
@@ -22,7 +22,7 @@ export interface OsOptions {
   secrets: Os['secrets'];
   hooks: HostHook[];
   dialogFolders(): ReturnType<typeof createDialogFolders>;
-  /** Where the system has a notifier of its own to ask. */
+  /** Shows notices through the system's own service, where there is one. */
   tellDesktop?: TellDesktop;
 }
 
@@ -34,13 +34,14 @@ export function createOs({ mainWindow, secrets, hooks, dialogFolders, tellDeskto
   let lastNotice = 0;
   let shownDialog: AbortController | null = null;
 
-  /** No click reaches the page while a dialog that belongs to it is open. Answers no path when the user closed it. */
+  /** Shows a file dialog, during which the page can't be clicked. Returns no paths when the user closed it. */
   async function ask(wanted: DialogRequest): Promise<string[]> {
     const connection = mainWindow()?.page.connection;
     let fault: DialogFault | undefined;
     connection?.send({ kind: 'modal', on: true });
     try {
-      // Not every system lets one program raise another's window, so a dialog that is asked for again is opened anew.
+      // Each loop opens the dialog again, for a request that comes while it is open. Some systems don't allow bringing
+      // another program's window to the front.
       const folders = dialogFolders();
       const request = await folders.placed(wanted);
       for (;;) {
@@ -56,7 +57,7 @@ export function createOs({ mainWindow, secrets, hooks, dialogFolders, tellDeskto
       }
     } catch (error) {
       fault = error instanceof NoDialogProgram ? 'no-program' : 'failed';
-      // The error itself names the user's folders.
+      // Only the error's code is logged, because its message contains paths of the user.
       console.error('No file dialog:', fault, (error as NodeJS.ErrnoException).code);
       return [];
     } finally {
@@ -67,7 +68,7 @@ export function createOs({ mainWindow, secrets, hooks, dialogFolders, tellDeskto
   async function open(target: string): Promise<void> {
     const { default: openWithSystem } = await import('open');
     const child = await openWithSystem(target);
-    // Some systems' openers stay as long as the opened program.
+    // On some systems the opening program keeps running as long as the opened one.
     const code = child.exitCode ?? (await Promise.race([once(child, 'exit'), pause(OPENED_MS, [0])]))[0];
     if (code) throw new Error(`The system can't open ${target}`);
   }
@@ -99,7 +100,8 @@ export function createOs({ mainWindow, secrets, hooks, dialogFolders, tellDeskto
       ownChild(execFile(command as string, args as string[], () => {}));
     },
     writeClipboard(text) {
-      // A copy command of the page's own, answered in its place: that needs no focus and asks nobody.
+      // Runs the page's copy command and replaces the copied text. Unlike the clipboard functions, this needs neither
+      // focus nor permission.
       const script = `document.addEventListener('copy', (event) => {
         event.clipboardData.setData('text/plain', ${JSON.stringify(text)});
         event.preventDefault();
@@ -112,7 +114,7 @@ export function createOs({ mainWindow, secrets, hooks, dialogFolders, tellDeskto
     async trash(path) {
       await lstat(path);
       const { default: moveToTrash } = await import('trash');
-      // A name may hold brackets and stars.
+      // File names may contain brackets and stars, which must not be treated as patterns.
       await moveToTrash(path, { glob: false });
     },
     async notify({ title, body }, onClick) {
@@ -126,7 +128,7 @@ export function createOs({ mainWindow, secrets, hooks, dialogFolders, tellDeskto
     power: createPower(),
     secrets,
     async fetch(input, init) {
-      // Passed on as it came: a request made anew from it would lose its signal with the next garbage.
+      // The request is passed on unchanged. A copy would lose its abort signal after the next garbage collection.
       const asked = input instanceof Request ? input : null;
       const url = asked?.url ?? String(input);
       const hook = findHook(hooks, url);

@@ -20,7 +20,9 @@ const USER_FOLDERS = {
   videos: { name: 'Videos', xdg: 'XDG_VIDEOS_DIR' },
 };
 
-/** The system's own folders. On Linux the user's language names them. */
+/**
+ * The path of one of the system's folders. On Linux a file of the user names them, since they depend on the language.
+ */
 export function systemPath(name: SystemPath, sources: PathSources): string {
   const { platform, env, home, temp, readText = (path) => readFileSync(path, 'utf8') } = sources;
   const { join } = platform === 'win32' ? win32 : posix;
@@ -39,7 +41,7 @@ export function systemPath(name: SystemPath, sources: PathSources): string {
       const line = new RegExp(`^${folder.xdg}="(.+)"`, 'm').exec(readText(join(config, 'user-dirs.dirs')));
       if (line) return line[1]!.replace(/^\$HOME(?=\/|$)/, home);
     } catch {
-      // Without the file the folders have their English names.
+      // Without that file the folders have their English names.
     }
   }
   return join(home, folder.name);

@@ -8,7 +8,9 @@ $power = Add-Type -PassThru -Name Power -Namespace Desktop -MemberDefinition '[D
 [void][Console]::In.ReadLine()
 `;
 
-/** Each keeps the system awake until its input ends, which it does with the core, however that goes. */
+/**
+ * Programs that keep the computer awake. Each runs until its input closes, which happens when the core ends in any way.
+ */
 const HOLDERS: Partial<Record<NodeJS.Platform, [string, string[]]>> = {
   darwin: ['caffeinate', ['-i', 'cat']],
   linux: ['systemd-inhibit', ['--what=sleep:idle', '--mode=block', 'cat']],

@@ -7,17 +7,17 @@ const CIPHER = 'aes-256-gcm';
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
 
-/** Where the one key lies that seals everything. Both calls throw when there is no such place. */
+/** Stores the key with which all secrets are encrypted. Both functions throw when no store is available. */
 interface KeyStore {
   read(): Uint8Array | null;
   write(key: Uint8Array): void;
 }
 
-/** The system's own store for passwords. Loaded with the first call, since asking it may show the user a question. */
+/** The system's password store. It is loaded at the first call, because opening it may ask the user for permission. */
 export function systemKeyStore(name: string): KeyStore {
   const entry = () => {
     const { Entry } = createRequire(import.meta.url)('@napi-rs/keyring') as typeof import('@napi-rs/keyring');
-    // The kernel's key ring would forget the key with the next start of the machine.
+    // The key ring of the Linux kernel would lose the key when the computer restarts, so the secret service is used.
     return new Entry(`${name} Safe Storage`, name, { linux: { store: 'secret-service' } });
   };
   return {
@@ -29,7 +29,7 @@ export function systemKeyStore(name: string): KeyStore {
   };
 }
 
-/** For isolated runs, which must not touch the user's own store. */
+/** Stores the key in a file, for isolated runs that must not change the user's password store. */
 export function fileKeyStore(path: string): KeyStore {
   return {
     read() {
@@ -43,7 +43,10 @@ export function fileKeyStore(path: string): KeyStore {
   };
 }
 
-/** Seals text with a key that the system keeps. Only the key lies there: its stores take no long entries. */
+/**
+ * Encrypts texts with a key from the system's store. Only the key is stored there, since the store accepts only short
+ * entries.
+ */
 export function createSecrets(store: () => KeyStore): Os['secrets'] {
   let key: Uint8Array | null = null;
 

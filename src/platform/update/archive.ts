@@ -1,4 +1,4 @@
-// A release's archive on its way from the feed into a folder.
+// Downloads the archive of a release and unpacks it into a folder.
 import { createHash } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
@@ -6,7 +6,9 @@ import { createGunzip } from 'node:zlib';
 import { extract, type ReadEntry } from 'tar';
 import type { Release } from './feed.ts';
 
-/** Ends, and the stream fails, when more than `maxBytes` come or nothing does for `stallMs`. */
+/**
+ * The content of a response. The stream fails when it has more than `maxBytes`, or when nothing arrives for `stallMs`.
+ */
 export async function* bodyOf(url: string, maxBytes: number, stallMs: number): AsyncGenerator<Uint8Array> {
   const hand = new AbortController();
   const timer = setTimeout(() => hand.abort(), stallMs);
@@ -31,7 +33,7 @@ export async function* bodyOf(url: string, maxBytes: number, stallMs: number): A
   }
 }
 
-/** Fails unless the bytes are those of the release. */
+/** Saves the archive. Throws when its size or digest differs from that of the release. */
 export async function saveArchive(
   body: AsyncIterable<Uint8Array>,
   path: string,
@@ -53,11 +55,14 @@ export async function saveArchive(
     throw new Error('the sha512 of the archive is wrong');
 }
 
-/** Our archives hold only files and folders, so a link of any kind is refused like a path that leads outside. */
+/**
+ * Whether an archive's entry is a regular file or folder inside the target. Our archives contain nothing else, so links
+ * and paths to the outside are refused.
+ */
 const isPlain = (path: string, type: string) =>
   (type === 'File' || type === 'Directory') && !/^\/|[\\:]|(^|\/)\.\.(\/|$)/.test(path);
 
-/** Puts what lies in the archive's one top folder into `folder`. */
+/** Unpacks the content of the archive's single top folder into `folder`. */
 export async function unpackArchive(path: string, folder: string): Promise<void> {
   let failure: Error | undefined;
   const unpack = extract({
@@ -69,13 +74,13 @@ export async function unpackArchive(path: string, folder: string): Promise<void>
         failure ??= new Error('integrity: the archive has a stray entry');
       return !failure;
     },
-    // Kept for the end: nothing may still be written when the caller clears the folder away.
+    // The error is thrown at the end, so that nothing is still being written when the caller deletes the folder.
     onwarn(code, message, details) {
       failure ??= Object.assign(new Error(message), { code: (details as { code?: string }).code ?? code });
     },
   });
   const closed = new Promise((done, failed) => unpack.on('close', done).on('error', failed));
-  // Node's own gunzip works beside the event loop; that of tar would block it.
+  // Node's own gunzip runs outside the event loop, while that of the tar package would block it.
   await Promise.all([closed, pipeline(createReadStream(path), createGunzip(), unpack)]);
   if (failure) throw failure;
 }

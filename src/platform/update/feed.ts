@@ -1,23 +1,23 @@
-// The feed file of a release: written by `npm run pack`, read by the updater.
+// The feed file that describes a release. `npm run pack` writes it, and the updater reads it.
 import { createPublicKey, type KeyObject, sign, verify } from 'node:crypto';
 
 export interface Release {
-  /** With `target`, keeps a release from being passed off as one of another edition or system. */
+  /** The edition's id. Together with `target` it keeps a release for another edition or system from being accepted. */
   appId: string;
-  /** Platform and processor, as in "linux-x64". */
+  /** The platform and processor, such as "linux-x64". */
   target: string;
   version: string;
   notes: string;
-  /** The archive, which lies beside the feed file. */
+  /** The name of the archive, which lies beside the feed file. */
   file: string;
   size: number;
-  /** Of the archive, in lower-case hexadecimal digits. */
+  /** The archive's SHA-512 in lower-case hexadecimal digits. */
   sha512: string;
 }
 
 export const feedFileName = (channel: string, target: string) => `${channel}-${target}.json`;
 
-/** Takes a PEM text, or only its line of base64. */
+/** Reads a public key from a PEM text or from its base64 line alone. */
 export const publicKeyOf = (text: string): KeyObject =>
   createPublicKey({
     key: Buffer.from(text.replace(/-----.*?-----/g, ''), 'base64'),
@@ -25,13 +25,15 @@ export const publicKeyOf = (text: string): KeyObject =>
     type: 'spki',
   });
 
-/** The Ed25519 signature covers all other fields, as compact JSON in the order of the file. */
+/**
+ * The content of a feed file. Its Ed25519 signature covers all other fields, as compact JSON in the order of the file.
+ */
 export function feedText(release: Release, privateKey: KeyObject | null): string {
   const signature = privateKey && sign(null, Buffer.from(JSON.stringify(release)), privateKey);
   return `${JSON.stringify({ ...release, signature: signature?.toString('base64') ?? null }, null, 2)}\n`;
 }
 
-/** Throws unless the holder of the key made this very release, for this edition and system. */
+/** Reads a feed file. Throws unless it is correctly signed and made for this edition and system. */
 export function readFeed(
   text: string,
   { publicKey, appId, target }: { publicKey: string; appId: string; target: string },
@@ -45,7 +47,10 @@ export function readFeed(
   return release;
 }
 
-/** A prerelease is never an update, and is itself older than the release with its numbers. */
+/**
+ * Whether the offered version is newer. A prerelease is never accepted, and counts as older than the release with the
+ * same number.
+ */
 export function isUpdate(offered: string, running: string): boolean {
   if (!/^\d+\.\d+\.\d+$/.test(offered)) return false;
   const [numbers = '', prerelease] = running.split('-');

@@ -1,19 +1,24 @@
-// Puts an unpacked release in the place of the installed one. All that belongs to one version lies in the resources
-// folder, so only that folder changes hands; whatever else the user keeps beside the launcher stays.
+// Replaces an installed version with an unpacked release. Everything of one version is in the resources folder, so only
+// that folder is exchanged. Other files beside the launcher stay.
 import { mkdirSync, readdirSync, renameSync, statSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 
-/** The launcher puts this folder back when it finds no resources: that mends a swap that was cut off halfway. */
+/**
+ * The folder of the old version during the exchange. If it was interrupted, the launcher finds no resources folder and
+ * restores this one.
+ */
 export const retiredDirOf = (resourcesDir: string) => `${resourcesDir}.old`;
 
 export interface SwapPlaces {
   installRoot: string;
   resourcesDir: string;
-  /** Laid out like the install root. */
+  /** The folder of the new release. It has the same structure as `installRoot`. */
   newRoot: string;
 }
 
-/** Throws with the old version in its place, or with the new one and an older launcher. */
+/**
+ * Exchanges the versions. When it throws, either the old version is in place, or the new one with an older launcher.
+ */
 export function swapInstall(
   { installRoot, resourcesDir, newRoot }: SwapPlaces,
   move: (from: string, to: string) => void = renameSync,
@@ -26,7 +31,7 @@ export function swapInstall(
     move(retired, resourcesDir);
     throw error;
   }
-  // The launcher and the bundle's description, each in one step.
+  // Also replaces the launcher and the bundle's description, file by file.
   for (const name of readdirSync(newRoot, { recursive: true, encoding: 'utf8' })) {
     if (statSync(join(newRoot, name)).isDirectory()) continue;
     mkdirSync(dirname(join(installRoot, name)), { recursive: true });

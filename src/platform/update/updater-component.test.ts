@@ -58,7 +58,7 @@ const NEW_MAIN = {
 
 interface Offer {
   archive?: Buffer;
-  /** Changes before and after the release is signed. */
+  /** `signed` changes the release before it is signed, `forged` afterwards. */
   signed?: Partial<Release>;
   forged?: Partial<Release>;
   key?: typeof KEYS.privateKey | null;
@@ -183,7 +183,7 @@ test.each([
   const { updater, events, options, settings } = await componentFor();
   await updater.check();
   await updater.download();
-  // This installation has no program for the swap.
+  // This installation lacks the program that exchanges the versions.
   updater.on('install-refused', () => events.emit('quit'));
   updater.quitAndInstall();
 

@@ -17,27 +17,36 @@ const PROGRESS_MS = 250;
 
 interface ComponentOptions {
   shell: Pick<Shell, 'version' | 'installRoot' | 'resourcesDir' | 'appDir' | 'on' | 'quit'>;
-  /** The Node program and its arguments, as the new version is to get them. */
+  /** The Node program and its arguments, with which the new version is started. */
   argv: readonly string[];
   stallMs?: number;
 }
 
-/** The system's own message names a path, whose words could be taken for the kind of the failure. */
+/**
+ * Replaces a system error's message by its code. The message contains a path, whose words could be mistaken for the
+ * type of error.
+ */
 function withoutPath(error: unknown): unknown {
   const { code } = error as NodeJS.ErrnoException;
   return typeof code === 'string' ? Object.assign(new Error(code, { cause: error }), { code }) : error;
 }
 
-/** Until `quitAndInstall` it writes only into a folder of its own beside the install. */
+/** Until `quitAndInstall` it writes only to its own folder beside the installation. */
 export function createUpdaterComponent({ shell, argv, stallMs = STALL_MS }: ComponentOptions): Updater {
   const { installRoot, resourcesDir } = shell;
   const events = createEvents<UpdaterEvents>();
   const target = `${process.platform}-${process.arch}`;
   const workDir = join(dirname(installRoot), `.${basename(installRoot)}.update`);
   const newRoot = join(workDir, 'new');
-  /** Left by the version that quit for a swap. When that same version finds it, the swap didn't happen. */
+  /**
+   * A file that the application writes before it quits for an update. If the same version finds it later, the update
+   * wasn't installed.
+   */
   const farewell = join(workDir, `left-by-${shell.version}`);
-  /** Windows can't move the folder of a program that runs. */
+  /**
+   * The Node program that runs the exchange. Windows can't move the folder of a running program, so a copy outside it
+   * is used there.
+   */
   const swapNode = process.platform === 'win32' ? join(workDir, 'node.exe') : process.execPath;
   let settings: UpdaterSettings;
   let found: Release | null = null;
@@ -45,7 +54,7 @@ export function createUpdaterComponent({ shell, argv, stallMs = STALL_MS }: Comp
   let installsAtQuit = false;
 
   async function clearAway(): Promise<void> {
-    // First of all, so that nobody takes a half-removed release for a whole one.
+    // Renamed before deleting, so that a partly deleted release is never taken for a complete one.
     await rename(newRoot, `${newRoot}-dropped`).catch(() => {});
     for (const dir of [workDir, retiredDirOf(resourcesDir)]) {
       await rm(dir, { recursive: true, force: true, maxRetries: 5 });
@@ -56,7 +65,7 @@ export function createUpdaterComponent({ shell, argv, stallMs = STALL_MS }: Comp
     const { bodyOf, saveArchive, unpackArchive } = await import('./archive.ts');
     await swept;
     await clearAway();
-    // Fails for a folder that somebody else has put there meanwhile.
+    // Fails when another program has created the folder in the meantime.
     await mkdir(workDir, { mode: 0o700 });
 
     const archive = join(workDir, 'release.tar.gz');
@@ -75,7 +84,7 @@ export function createUpdaterComponent({ shell, argv, stallMs = STALL_MS }: Comp
     await mkdir(unpacked);
     await unpackArchive(archive, unpacked);
     await rm(archive);
-    // The new version is started by the command line of this one.
+    // The new version is started with this version's command line, so it must contain the same files.
     const needed = argv.slice(0, 2).filter((path) => isPathInside(installRoot, path));
     if (!needed.every((path) => existsSync(join(unpacked, relative(installRoot, path))))) {
       throw new Error('integrity: the archive holds no application');
@@ -88,9 +97,9 @@ export function createUpdaterComponent({ shell, argv, stallMs = STALL_MS }: Comp
     try {
       writeFileSync(farewell, '');
     } catch {
-      // The swap needs no room on the disk, and may still succeed.
+      // The error is ignored. Exchanging the versions needs no disk space and may still succeed.
     }
-    // A folder of the old version is about to go, and on Windows nobody may stand in it.
+    // The old version's folder will be removed. On Windows that fails while it is a program's working directory.
     const isDoomed = process.cwd() === resourcesDir || isPathInside(resourcesDir, process.cwd());
     const cwd = isDoomed ? installRoot : process.cwd();
     const order: SwapOrder = { installRoot, resourcesDir, newRoot, command: [...switchesOf(argv)], cwd };
@@ -109,7 +118,7 @@ export function createUpdaterComponent({ shell, argv, stallMs = STALL_MS }: Comp
     configure(wanted) {
       settings = wanted;
       if (existsSync(farewell)) queueMicrotask(() => events.emit('install-failed'));
-      // What the last update, or one that was cut off, has left.
+      // Deletes the remains of the last update or of an interrupted one.
       swept = clearAway().catch(() => {});
       shell.on('quit', () => installsAtQuit && startSwap());
       shell.on('quit-refused', () => {
