@@ -1,14 +1,8 @@
 import { type CSSProperties, useState } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
-import { VideoStill } from './video-still.tsx';
+import { FILL, VideoStill } from './video-still.tsx';
 
-const OVER_STILL: CSSProperties = {
-  position: 'absolute',
-  inset: 0,
-  width: '100%',
-  height: '100%',
-  objectFit: 'cover',
-};
+const OVER_STILL: CSSProperties = { ...FILL, position: 'absolute', inset: 0 };
 
 /** An element that only lost its source keeps its connection, of which there are few. */
 const unloadOnLeave = (video: HTMLVideoElement | null) => () => {

@@ -4,7 +4,8 @@ import { createCoreStills } from './core-stills.ts';
 /** The longer side of a picture that covers a box is at most so many times the longer side of the box. */
 const COVER = 16 / 9;
 
-const FILL: CSSProperties = {
+/** Also for a video that plays over its still. */
+export const FILL: CSSProperties = {
   display: 'block',
   width: '100%',
   height: '100%',

@@ -15,7 +15,7 @@ import { actions } from '#ui/editor/workspace-actions.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { FieldRow, Segmented, Slider, TextField } from '#ui/kit/fields.tsx';
 import { Dialog } from '#ui/kit/popup.tsx';
-import { VideoStill } from '#ui/kit/video-still.tsx';
+import { FILL, VideoStill } from '#ui/kit/video-still.tsx';
 import { parseClock, tenthsText } from '../marks/clock-input.ts';
 import styles from './add-cut.module.css';
 import { closeAddCut } from './add-cut-store.ts';
@@ -144,6 +144,7 @@ export function AddCutDialog({ at }: { at: SourceSeconds }) {
               // biome-ignore lint/a11y/useMediaCaption: what is said stands under it
               <video
                 src={`${mediaSrc(src)}#t=${start},${end}`}
+                style={FILL}
                 autoPlay
                 onPause={() => setPlaying(false)}
                 onError={() => setPlaying(false)}
