@@ -96,7 +96,7 @@ test('a project is created, listed with its cover, and removed even when its nei
   expect(await ask('project:fingerprint', { path: 3 })).toEqual({ ok: false, reason: 'invalid-path' });
   await expect(ask('project:fingerprint', { path: join(timeline, 'none') })).rejects.toThrow();
 
-  // Its text alone still tells which videos it used.
+  // The project's document is damaged, but its text still shows which videos it used.
   writeFileSync(join(timeline, '..', 'project.json'), `{"source":"${copy}`);
   expect(await ask('project:remove', { id: 'one' })).toEqual({ ok: true, sources: [copy] });
   expect(follow).toHaveBeenCalledWith({ id: 'one', project: null });

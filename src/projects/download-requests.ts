@@ -6,13 +6,13 @@ import type { QxVideoFile } from './sources/video-file.ts';
 interface FailedDownload {
   ok: false;
   reason: string;
-  /** Absent when the user stopped it. */
+  /** Why the download failed. Absent when the user stopped it. */
   code?: FailCode;
 }
 
-/** What is known of a link before anything is downloaded. */
+/** The facts about a link that are known before the download. */
 export type PeekAnswer =
-  /** The video is in the source library already. */
+  /** The video is already in the source library. */
   | { ok: true; cached: true; title: string; channel: string }
   | {
       ok: true;
@@ -20,7 +20,7 @@ export type PeekAnswer =
       title: string;
       channel: string;
       durationSeconds: number | null;
-      /** A data address. */
+      /** The thumbnail as a data address. */
       thumbnail: string | null;
     }
   | FailedDownload;
@@ -29,16 +29,16 @@ export type DownloadAnswer = { file: QxVideoFile } | FailedDownload;
 
 export interface DownloadRequests {
   'qx:shorts:youtube:peek': (payload: { url: string }) => PeekAnswer;
-  /** `language` and `prompt` are for the speech that is written down while the video still downloads. */
+  /** Downloads a YouTube video. `language` and `prompt` are for the transcription, which starts during the download. */
   'qx:shorts:download-youtube-video': (payload: {
     url: string;
     language?: string;
     prompt?: string;
     title?: string;
     section?: TranscribeSection;
-    /** Only the church edition gets more than 720 lines. */
+    /** The quality. Only the church edition gets more than 720 lines. */
     quality?: Quality;
-    /** The church edition downloads the whole video, and transcribes its sermon as this project's job. */
+    /** The church edition downloads the whole video, and transcribes its sermon as a job of this project. */
     church?: { projectId: string; transcribeSection?: TranscribeSection; entries?: readonly object[] };
   }) => DownloadAnswer;
   'qx:shorts:download-drive-video': (payload: { url: string }) => DownloadAnswer;

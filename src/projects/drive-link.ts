@@ -1,4 +1,4 @@
-/** Which Google Drive links name one file. Core and page judge a pasted link by the same rules. */
+/** Recognises Google Drive links to a single file. Core and page use the same rules for a pasted link. */
 import { webUrlOf } from '#shared/web-url.ts';
 
 const DRIVE = 'drive.google.com';
@@ -27,13 +27,13 @@ export function driveFileId(link: unknown): string | null {
   return id !== null && FILE_ID.test(id) ? id : null;
 }
 
-/** The one form of all links to a file; null for anything else. */
+/** The same standard form for all links to one file; null for other links. */
 export function normalizeDriveFileUrl(link: unknown): string | null {
   const id = driveFileId(link);
   return id && `https://${DRIVE}/file/d/${id}/view`;
 }
 
-/** Why a Drive link can't be taken; null for a link to one file and for every other site. */
+/** Why a Google Drive link can't be used; null for a link to one file and for links to other sites. */
 export function driveLinkProblem(link: unknown): DriveLinkProblem | null {
   const url = driveUrl(link);
   if (!url || driveFileId(link)) return null;

@@ -4,9 +4,9 @@ import { open } from 'node:fs/promises';
 const HEAD_BYTES = 1024 * 1024;
 
 /**
- * Tells whether a video is still the same file, in 40 hexadecimal digits, without reading it whole: its size, its
- * modification time and its first MiB count. What is made from a source is kept under it. Fails for a file that can't
- * be read.
+ * Identifies a video file by 40 hexadecimal digits without reading all of it. They are made from its size, its
+ * modification time and its first MiB. Data that is derived from a source is stored under them. Throws when the file
+ * can't be read.
  */
 export async function fingerprintFile(path: string): Promise<string> {
   const file = await open(path);

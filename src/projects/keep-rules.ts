@@ -1,12 +1,12 @@
 /**
- * What may stand in the user's own looks, styles, tags and colours, for the page and the core alike. The values inside
- * a look are checked when it is put on a clip; here only its shape and size count.
+ * Rules for the user's own looks, styles, tags and colours, for page and core. Only the form and size of a look are
+ * checked here. Its values are checked when it is applied to a clip.
  */
 import { isValidId } from '#shared/ids.ts';
 import { asRecord } from '#shared/record.ts';
 
 export const MAX_TEXT_STYLES = 24;
-/** Of each kind. */
+/** The most styles of each kind. */
 export const MAX_STYLES = 24;
 const MAX_LOOK_BYTES = 65_536;
 const MAX_STYLE_LOOK_BYTES = 4096;
@@ -23,7 +23,7 @@ const MAX_FONT_NAME_CHARS = 64;
 const MAX_LINE_WIDTH = 40;
 const MAX_TEXT_SIZE = 400;
 
-/** What makes a style. Words and places stay with the project. */
+/** The fields that a style contains. Texts and positions stay with the project. */
 export const STYLE_KEYS = {
   title: [
     'line1Color',
@@ -81,7 +81,7 @@ export const STYLE_KEYS = {
 
 export type StyleKind = keyof typeof STYLE_KEYS;
 
-/** The look that every new project starts with: a part of a clip's design. */
+/** The look with which every new project starts: a part of a clip's design. */
 export type KeptLook = Record<string, unknown>;
 
 interface TextLook {
@@ -110,10 +110,10 @@ export interface MyStyle {
   thumb?: string;
 }
 
-/** Where the editor was left in a project. */
+/** The place in a project where the user left the editor. */
 export interface LastSpot {
   clipId: string;
-  /** In source seconds. */
+  /** The playhead in source seconds. */
   playhead: number;
   tab: string;
 }
@@ -135,11 +135,11 @@ const isAmount =
 
 const jsonBytes = (value: unknown) => new TextEncoder().encode(JSON.stringify(value)).length;
 
-/** A field that is undefined counts as absent, as it does in the file. */
+/** The record's fields without undefined ones, since these aren't stored in the file. */
 const fieldsOf = (record: Record<string, unknown> | null) =>
   Object.entries(record ?? {}).filter(([, value]) => value !== undefined);
 
-/** Whether all keys are known and hold what they may. */
+/** Whether all keys are known and have valid values. */
 function fits(value: unknown, tests: Readonly<Record<string, Test>>): boolean {
   const record = asRecord(value);
   return (
@@ -148,7 +148,7 @@ function fits(value: unknown, tests: Readonly<Record<string, Test>>): boolean {
   );
 }
 
-/** The same, and none of the keys is missing. */
+/** Like `fits`, but no key may be missing. */
 const isExactly =
   (tests: Readonly<Record<string, Test>>): Test =>
   (value) =>
@@ -222,7 +222,10 @@ export function isLastSpot(value: unknown): value is LastSpot {
   return isSpot(value);
 }
 
-/** A tag can never read as a path, so it never keeps a library file in use. Screens put the "#" in front. */
+/**
+ * Whether the value is a valid tag, without the "#" that screens add. Tags can't look like file paths, because these
+ * would keep library files from being deleted.
+ */
 export function isTag(value: unknown): value is string {
   return (
     isText(value) &&
@@ -234,7 +237,7 @@ export function isTag(value: unknown): value is string {
   );
 }
 
-/** In lower case, as it is stored; null for anything else. */
+/** The colour in lower case, as it is stored; null for an invalid one. */
 export function favoriteColorOf(value: unknown): string | null {
   return isText(value) && /^#[0-9a-fA-F]{6}$/.test(value) ? value.toLowerCase() : null;
 }

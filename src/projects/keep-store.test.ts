@@ -49,7 +49,7 @@ test('changes that come together are all kept, and what is unused leaves no trac
   );
   expect(await readdir(dir)).toEqual(['keep.json']);
 
-  // The template is removed, the look stays; the project is removed with its tags and spot.
+  // When a template is deleted, its look stays. When a project is deleted, its tags and last position are deleted, too.
   expect(await keep.forgetDefault('other')).toMatchObject({ defaultTemplateId: 'template' });
   expect(await keep.forgetDefault('template')).toMatchObject({
     look: { captionColor: 'yellow' },
@@ -123,7 +123,7 @@ test('a damaged file is set aside only when the user changes something', async (
   expect(await readFile(`${file}.bak`, 'utf8')).toBe('[]');
   expect(JSON.parse(await read())).toEqual({ version: 1, textStyles: [], favoriteColors: ['#ffffff'] });
 
-  // Damage in a part costs that part alone.
+  // A damaged entry is dropped, and the others stay.
   const tags = { one: ['좋음', 'a/b', '좋음'], 'bad id': ['x'], two: 'x' };
   await writeFile(file, JSON.stringify({ version: 2, textStyles: [textStyle('a'), 3], projectTags: tags }));
   expect(await keep.get()).toMatchObject({ textStyles: [textStyle('a')], projectTags: { one: ['좋음'] } });

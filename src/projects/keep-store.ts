@@ -28,7 +28,10 @@ import {
 } from './keep-rules.ts';
 import { writeJsonAtomic } from './write-json.ts';
 
-/** Lists of styles begin with the newest. Maps go by project id, the entry that was changed longest ago first. */
+/**
+ * The content of the store. In lists of styles the newest comes first. Maps use project ids as keys, and the entry that
+ * was changed longest ago comes first.
+ */
 interface KeepState {
   look: KeptLook | null;
   defaultTemplateId: string | null;
@@ -40,7 +43,7 @@ interface KeepState {
   lastSpots: ReadonlyMap<string, LastSpot>;
 }
 
-/** All but the spots, which are asked for one project at a time. */
+/** The data for the page, without last positions, which it requests for one project at a time. */
 export interface KeepView extends Omit<KeepState, 'projectTags' | 'lastSpots'> {
   ok: true;
   projectTags: Record<string, string[]>;
@@ -51,9 +54,9 @@ export type KeepStore = ReturnType<typeof createKeepStore>;
 type Fault = 'corrupt' | 'unreadable' | null;
 
 /**
- * Keeps what the user sets once and finds again in every project, in one small file. Nothing is held in memory: each
- * change reads the file, changes it and writes it before the next one reads. Arguments come from the page, so they may
- * be anything. Changes reject when the disk refuses.
+ * Stores settings that apply to all projects in one small file. Nothing is kept in memory: each change reads the file,
+ * changes it and writes it before the next one starts. Arguments come from the page and are checked. Changes reject
+ * when the file can't be written.
  */
 export function createKeepStore(filePath: string, mendBuiltInPaths: MendBuiltInPaths = (json) => json) {
   const inTurn = createSerialQueue();
@@ -63,7 +66,7 @@ export function createKeepStore(filePath: string, mendBuiltInPaths: MendBuiltInP
     try {
       text = await readFile(filePath, 'utf8');
     } catch (error) {
-      // It may be whole: only a file that doesn't exist is empty.
+      // Only a missing file counts as empty. One that can't be read may still be intact, so it must not be overwritten.
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
         return { state: stateFrom({}), fault: 'unreadable' };
       }
@@ -72,7 +75,7 @@ export function createKeepStore(filePath: string, mendBuiltInPaths: MendBuiltInP
     try {
       record = asRecord(JSON.parse(mendBuiltInPaths(text)));
     } catch {
-      // Damaged, like a file that holds something else.
+      // Invalid JSON counts as damaged, like a file with other content.
     }
     return { state: stateFrom(record ?? {}), fault: record ? null : 'corrupt' };
   }
@@ -83,7 +86,7 @@ export function createKeepStore(filePath: string, mendBuiltInPaths: MendBuiltInP
     await writeJsonAtomic(filePath, documentOf(state), '\n');
   }
 
-  /** `next` answers what changes, null when nothing does, or why it can't be. */
+  /** Applies a change. `next` returns the changed fields, null when nothing changes, or the reason for refusing. */
   function change(
     next: (state: KeepState, isCorrupt: boolean) => Partial<KeepState> | FailedAnswer | null,
   ): Promise<KeepView | FailedAnswer> {
@@ -112,14 +115,14 @@ export function createKeepStore(filePath: string, mendBuiltInPaths: MendBuiltInP
       return fault === 'unreadable' ? failed('unreadable') : viewOf(state);
     },
 
-    /** A look without a template's id is nobody's but the user's. Null for both clears them. */
+    /** Stores the look for new projects, and the template it comes from, if any. Null for both removes the look. */
     setLook(look: unknown, defaultTemplateId: unknown = null) {
       if (look !== null && !isKeptLook(look)) return invalid();
       if (defaultTemplateId !== null && (look === null || !isValidId(defaultTemplateId))) return invalid();
       return change(() => ({ look, defaultTemplateId }));
     },
 
-    /** The template is gone, and its look stays. */
+    /** Forgets a deleted template, but keeps its look. */
     forgetDefault: (id: unknown) =>
       change((state) =>
         isValidId(id) && id === state.defaultTemplateId ? { defaultTemplateId: null } : null,
@@ -143,7 +146,7 @@ export function createKeepStore(filePath: string, mendBuiltInPaths: MendBuiltInP
         ? change((state) => ({ [listOf(kind)]: without(state[listOf(kind)], id) }))
         : invalid(),
 
-    /** No tags at all remove the project's entry. */
+    /** Sets a project's tags. An empty list removes the project's entry. */
     setProjectTags(id: unknown, tags: unknown) {
       if (!isValidId(id) || !Array.isArray(tags) || !tags.every(isTag)) return invalid();
       const distinct = [...new Set(tags)];
@@ -161,7 +164,9 @@ export function createKeepStore(filePath: string, mendBuiltInPaths: MendBuiltInP
           : null,
       ),
 
-    /** In turn, so that an editor that opens finds what the closing one has just written. */
+    /**
+     * Waits for running changes, so that an editor that opens gets the position that the closing one has just stored.
+     */
     async getSpot(id: unknown) {
       if (!isValidId(id)) return failed('invalid');
       return inTurn(async () => {
@@ -175,7 +180,8 @@ export function createKeepStore(filePath: string, mendBuiltInPaths: MendBuiltInP
       if (!isValidId(id) || !isLastSpot(spot)) return failed('invalid');
       return withoutView(
         change(({ lastSpots }, isCorrupt) =>
-          // The editor sends this by itself: only what the user asks for may move a damaged file aside.
+          // The editor stores the position automatically. A damaged file may be set aside only when the user asks for a
+          // change, so nothing is written here.
           isCorrupt || same(lastSpots.get(id), spot)
             ? null
             : { lastSpots: withEntry(lastSpots, id, spot, MAX_SPOTS) },
@@ -224,7 +230,7 @@ function withNewest<Style extends { id: string }>(styles: readonly Style[], styl
   return [style, ...without(styles, style.id)].slice(0, max);
 }
 
-/** The entry becomes the newest; null removes it. The oldest go when there are too many. */
+/** Sets an entry and makes it the newest; null removes it. When there are too many, the oldest are dropped. */
 function withEntry<Value>(entries: ReadonlyMap<string, Value>, id: string, value: Value | null, max: number) {
   const others = [...entries].filter(([key]) => key !== id);
   return new Map((value === null ? others : [...others, [id, value] as const]).slice(-max));
@@ -234,7 +240,10 @@ function viewOf({ lastSpots: _, projectTags, ...state }: KeepState): KeepView {
   return { ok: true, ...state, projectTags: Object.fromEntries(projectTags) };
 }
 
-/** What is empty is left out, so that a file keeps its form as long as a feature isn't used. */
+/**
+ * The content of the file. Empty lists and maps are left out, so that the file doesn't change when new features are
+ * added.
+ */
 function documentOf(state: KeepState): Record<string, unknown> {
   const list = <Item>(items: readonly Item[]) => (items.length > 0 ? items : undefined);
   const map = (entries: ReadonlyMap<string, unknown>) =>
@@ -252,7 +261,7 @@ function documentOf(state: KeepState): Record<string, unknown> {
   };
 }
 
-/** Drops what breaks its rules, entry by entry, and keeps the rest. */
+/** Reads the state from the file's content. Invalid entries are dropped one by one. */
 function stateFrom(document: Record<string, unknown>): KeepState {
   const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
   const styles = (kind: StyleKind) =>

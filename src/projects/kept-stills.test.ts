@@ -9,12 +9,12 @@ test('a picture is taken once, and anew when another video lies in its place', a
   const [video, kept] = [join(dir, 'video.mp4'), join(dir, 'kept')];
   await writeFile(video, 'one');
   const take = vi.fn(async (side: number) => Buffer.from(`picture ${take.mock.calls.length} of ${side}`));
-  /** Another store on the same folder, as after the next start. */
+  /** Opens another store on the same folder, as the next start of the application would. */
   const look = async (at: number, pixels: number) =>
     String(await createKeptStills(kept).stillOf(video, at, pixels, take));
 
   expect(await look(2, 500)).toBe('picture 1 of 640');
-  // Nobody waits for the write.
+  // The picture is written in the background, so the test waits for it.
   await vi.waitFor(async () => expect(await readdir(kept)).toEqual([expect.not.stringContaining('tmp')]));
   expect(await look(2, 600)).toBe('picture 1 of 640');
 

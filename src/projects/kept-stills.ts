@@ -1,4 +1,4 @@
-// Pictures of videos that lists show: the next visit has them at once.
+// Keeps pictures of videos that appear in lists, so that they show immediately the next time.
 import { createHash } from 'node:crypto';
 import { mkdir, readFile, stat, utimes } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -6,7 +6,10 @@ import { replaceFile } from '#kit/atomic-file.ts';
 import { pruneFolder } from '#kit/prune-folder.ts';
 
 const KEEP_MS = 30 * 24 * 60 * 60 * 1000;
-/** A window of another size finds them, too. */
+/**
+ * The lengths of a picture's longer side that are stored. With few sizes, a window of another size can use the same
+ * pictures.
+ */
 const SIDES = [320, 640, 1280, 1920];
 
 export type KeptStills = ReturnType<typeof createKeptStills>;
@@ -17,7 +20,7 @@ async function keep(file: string, still: Buffer): Promise<void> {
 }
 
 export const createKeptStills = (dir: string) => ({
-  /** The kept picture, or else the one that `take` makes, which is kept unless it is empty. */
+  /** The stored picture, or else the one that `take` makes. A new picture is stored unless it is empty. */
   async stillOf(
     path: string,
     at: number,
@@ -25,19 +28,19 @@ export const createKeptStills = (dir: string) => ({
     take: (mostPixels: number) => Promise<Buffer | null>,
   ): Promise<Buffer | null> {
     const side = SIDES.find((each) => each >= mostPixels) ?? mostPixels;
-    // A video that was replaced is another one.
+    // The key contains facts about the file, so a replaced video gets new pictures.
     const { ino, size, mtimeMs } = await stat(path);
     const key = createHash('sha1').update([ino, size, mtimeMs, at, side, path].join(' '));
     const file = join(dir, key.digest('hex'));
     const kept = await readFile(file).catch(() => null);
     if (kept) {
-      // Whatever is looked at stays for another month.
+      // Updating the time keeps a used picture for another month.
       const now = new Date();
       void utimes(file, now, now).catch(() => {});
       return kept;
     }
     const still = await take(side);
-    // Nobody waits for the disk, and a full one costs only the time of the next visit.
+    // The picture is stored in the background. If the disk is full, it is made again the next time.
     if (still?.length) void keep(file, still).catch(() => {});
     return still;
   },

@@ -8,12 +8,12 @@ import { expect, test, vi } from 'vitest';
 import { nodeProgram } from '../../test/node-program.ts';
 import { isCopyName } from './sources/source-names.ts';
 
-/** The long run: `QX_KILLS=200 npx vitest run src/projects/killed`. */
+/** For a longer test run `QX_KILLS=200 npx vitest run src/projects/killed`. */
 const KILLS = Number(process.env.QX_KILLS) || 16;
 const LANES = 4;
 const WORDS = 20_000;
 
-/** Saves projects and takes videos in, as fast as it can, until it is killed. */
+/** A program that saves projects and imports videos as fast as it can, until it is killed. */
 const WORK = `
   import { join } from 'node:path';
   import { createKeepStore } from './keep-store.ts';
@@ -44,7 +44,7 @@ const WORK = `
   for (const video of videos) void library.persistShortsSourceVideo(video, { sourceUrl: video });
 `;
 
-/** The least that passes for a video, with its index in front or behind. */
+/** The smallest file that is accepted as a video, with its index at the beginning or the end. */
 function video(length: number, isIndexFirst: boolean): Buffer {
   const box = (type: string, bytes: Buffer) => {
     const head = Buffer.alloc(8);
@@ -69,13 +69,13 @@ test(`a core that is killed ${KILLS} times leaves every project readable and no 
   for (const length of [3_000_001, 9_000_002, 20_000_003]) {
     const path = join(base, `${length}.mp4`);
     await writeFile(path, video(length, false));
-    // Long ago, so that nobody takes it for a file that is being written.
+    // An old modification time, so that the file doesn't look as if it were still being written.
     await utimes(path, 1e9, 1e9);
     videos.push(path);
     wholeCopies.push(video(length, true));
   }
 
-  /** Works on a folder for a while and is killed; answers how many whole copies there are then. */
+  /** Runs the program for a while and kills it. Returns how many complete copies exist. */
   const killOnce = async (userDataDir: string, whileItWorks: () => Promise<unknown>) => {
     const child = spawn(process.execPath, [program, userDataDir, ...videos], { stdio: 'pipe' });
     const ended = once(child, 'close');
@@ -87,14 +87,14 @@ test(`a core that is killed ${KILLS} times leaves every project readable and no 
     const projectsDir = join(userDataDir, 'projects');
     for (const folder of await readdir(projectsDir)) {
       const text = await readFile(join(projectsDir, folder, 'project.json'), 'utf8').catch(() => null);
-      // It was killed before the very first save.
+      // Null means that the program was killed before its first save.
       if (text !== null) expect(JSON.parse(text).words).toHaveLength(WORDS);
     }
     const copies = await copiesIn(userDataDir);
     for (const path of copies) {
       const copy = await readFile(path);
       expect(wholeCopies.some((whole) => whole.equals(copy))).toBe(true);
-      // The next life has to make it again.
+      // Deleted, so that the next run has to make the copy again.
       await rm(path);
     }
     return copies.length;
@@ -107,7 +107,7 @@ test(`a core that is killed ${KILLS} times leaves every project readable and no 
       for (let kill = lane; kill < KILLS; kill += LANES) {
         await killOnce(userDataDir, () => wait(Math.random() * 250));
       }
-      // And nothing that was left behind is in the way.
+      // Files that earlier runs left behind must not keep the last run from finishing.
       const isDone = async () => expect(await copiesIn(userDataDir)).toHaveLength(videos.length);
       expect(await killOnce(userDataDir, () => vi.waitFor(isDone))).toBe(videos.length);
     }),

@@ -12,45 +12,51 @@ import type { SampleId } from './sample-list.ts';
 import type { QxVideoFile } from './sources/video-file.ts';
 
 export interface SourceMediaRequests {
-  /** `detail` tells what ffmpeg or the system said when the reason is "failed". */
+  /**
+   * Prepares thumbnails and waveform. When the reason is "failed", `detail` contains the error from ffmpeg or the
+   * system.
+   */
   'qx:shorts:media:prepare-timeline': (payload: {
     projectId: string;
     videoPath: string;
     fingerprint: string;
-    /** Without them the whole source. */
+    /** The ranges to prepare. Without them it is the whole source. */
     ranges?: TimelineRange[];
   }) =>
     | { ok: true; timeline: MediaTimeline; urls: { sprites: string[] }; waveform: Waveform }
     | { ok: false; reason: string; detail?: string };
 
-  // Quick looks into a source that is named by the address it is played from. They wait for no render.
+  // Quick requests about a source, which is named by its playback address. They don't wait for renders.
   'qx:shorts:media:waveform': (payload: {
     url: string;
     ranges: TimelineRange[];
   }) => OkAnswer<{ parts: WaveformPart[] }>;
-  /** The picture of a video at a moment, upright and in square pixels. A see-through one is a PNG. */
+  /**
+   * The picture of a video at a moment, rotated upright and with square pixels. A picture with transparency is a PNG,
+   * others are JPEGs.
+   */
   'qx:shorts:media:still': (payload: {
     url: string;
     at: SourceSeconds;
-    /** Of its longer side. */
+    /** The largest length of the picture's longer side. */
     mostPixels: number;
-    /** The picture stays on the disk for the next time, and may be larger. */
+    /** Stores the picture on the disk for the next time. It may then be larger than requested. */
     keep?: boolean;
-    /** Fails at once when there is no such picture yet. */
+    /** Fails immediately when the picture isn't stored yet. */
     onlyKept?: boolean;
   }) => OkAnswer<{ jpeg: Uint8Array }>;
   'qx:shorts:media:has-sound': (payload: { url: string }) => boolean;
 
-  /** Without an id the first sample. */
+  /** Opens a sample video. Without an id it is the first one. */
   'qx:shorts:sample:open': (payload: { id?: SampleId }) => OkAnswer<{
     id: SampleId;
     file: QxVideoFile;
     transcript: Transcript;
-    /** Proposals of clips that came with the sample, as they were stored, or `{ pending: true }`. */
+    /** The stored proposals of clips that come with the sample, or `{ pending: true }`. */
     session: unknown;
   }>;
 
-  /** Rejects when the video can't be copied, with a sentence for the user where there is one. */
+  /** Adds a camera's video. Rejects when it can't be copied, with a message for the user if there is one. */
   'qx:shorts:angles:add': (payload: {
     projectId: string;
   }) =>

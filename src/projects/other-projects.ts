@@ -1,4 +1,6 @@
-/** What the user's other projects use of the library, and their narrations. Only their clips are looked at. */
+/**
+ * Finds library files and narrations that the user's other projects use. Only the clips of those projects are examined.
+ */
 import { readFile, stat } from 'node:fs/promises';
 import { mayBeNeedle, pathFinder, textsIn } from '#media/library/path-finder.ts';
 import { asRecord } from '#shared/record.ts';
@@ -7,12 +9,12 @@ import { listProjectIds } from './usage-scan.ts';
 
 interface Digest {
   name: string;
-  /** The texts of its clips that might name a file. */
+  /** The texts in the project's clips that may name a file. */
   seen: string[];
   voices: string[];
 }
 
-/** Both lead to the names of the projects that use it; a project without a name adds none. */
+/** Both maps lead from a file to the names of the projects that use it. Projects without a name aren't listed. */
 export type ScanOtherProjects = (scan: {
   excludeId: string | null;
   needles: readonly string[];
@@ -46,7 +48,7 @@ const weightOf = (digest: Digest | null) =>
   );
 
 export function createOtherProjectsScan(projectsDir: string): ScanOtherProjects {
-  /** By path, time and size, the oldest first: only projects that changed are read again. */
+  /** Results by the project file's path, time and size, the oldest first. Only changed projects are read again. */
   const digests = new Map<string, Digest | null>();
   let keptBytes = 0;
 

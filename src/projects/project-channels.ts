@@ -17,7 +17,7 @@ interface ProjectServices {
   projects: ProjectStore;
   removeProject: RemoveProject;
   writes: LibraryWrites;
-  /** Every new project passes here, however it was made. */
+  /** Called for every new project, however it was made. */
   onCreated(): void;
 }
 
@@ -60,7 +60,7 @@ export function registerProjectChannels(
   );
 }
 
-/** The first sheet of thumbnails begins with the video's first picture. */
+/** The cover of a project. It is the first sheet of thumbnails, which begins with the video's first picture. */
 async function coverOf(dir: string): Promise<Pick<ProjectRow, 'coverUrl' | 'coverAspect'> | null> {
   try {
     const timeline = asRecord(JSON.parse(await readFile(join(dir, 'timeline.json'), 'utf8')));
@@ -79,9 +79,9 @@ export function registerKeepChannels(
   { keep, writes }: { keep: KeepStore; writes: Pick<LibraryWrites, 'usageWrite'> },
 ): void {
   handle('qx:shorts:keep:get', () => keep.get());
-  // Of all that is kept, only a look can name library files.
+  // `usageWrite` is needed only here, because looks are the only stored settings that can name library files.
   handle('qx:shorts:keep:set-look', (_event, payload) => {
-    // Fields that are absent clear the look; what isn't even a record clears nothing.
+    // Missing fields remove the look, but an invalid payload changes nothing.
     if (!asRecord(payload)) return failed('invalid');
     return writes.usageWrite(() => keep.setLook(payload?.look ?? null, payload?.defaultTemplateId ?? null));
   });

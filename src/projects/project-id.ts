@@ -1,4 +1,4 @@
-/** Where a project lies. Check an id with `isValidId` before it gets here. */
+/** The paths of a project's files. Ids must be checked with `isValidId` first. */
 import { join } from 'node:path';
 
 export const PROJECT_DIR_SUFFIX = '.tessaline';

@@ -8,7 +8,7 @@ import type { SourceStore } from './sources/source-store.ts';
 
 export interface RemovedProject {
   id: string;
-  /** Its last document; null when that was missing or damaged. */
+  /** The project's last document; null when it was missing or damaged. */
   project: Record<string, unknown> | null;
 }
 
@@ -16,13 +16,19 @@ interface ProjectRemovalServices {
   projectsDir: string;
   store: Pick<ProjectStore, 'remove'>;
   sources: Pick<SourceStore, 'mentionedIn'>;
-  /** What others keep for a project outside its folder. Nobody waits for them, and their failures change nothing. */
+  /**
+   * Functions that delete what other concerns store for the project. They run in the background, and their errors are
+   * ignored.
+   */
   followers: readonly ((removed: RemovedProject) => unknown)[];
 }
 
 export type RemoveProject = ReturnType<typeof createProjectRemoval>;
 
-/** Removes a project with all that belongs to it. Its videos stay: they are named, so that the page can offer to clean. */
+/**
+ * Deletes a project and everything that belongs to it. Its videos stay in the library. The result names them, so that
+ * the page can offer to delete them.
+ */
 export function createProjectRemoval({ projectsDir, store, sources, followers }: ProjectRemovalServices) {
   return async (request: { id?: unknown }): Promise<{ ok: true; sources: string[] } | FailedAnswer> => {
     const { id } = request;

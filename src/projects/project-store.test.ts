@@ -31,7 +31,7 @@ beforeEach(async () => {
 afterEach(() => rm(base, { recursive: true }));
 
 const dirOf = (id: string) => join(root, `${id}.tessaline`);
-/** Writes files of a project by hand; a name that ends with a slash is a folder. */
+/** Writes files of a project directly. A name that ends with a slash creates a folder. */
 async function lay(id: string, files: Record<string, string>): Promise<void> {
   await mkdir(dirOf(id), { recursive: true });
   for (const [name, text] of Object.entries(files)) {
@@ -92,7 +92,7 @@ test('writes of one project keep their order, and a removed one stays gone', asy
   expect(await Promise.all(saves)).toContainEqual({ ok: true });
   expect(await readdir(dirOf('one'))).toEqual(['project.json']);
 
-  // What isn't a project must not wipe one out.
+  // An invalid value must not overwrite a project.
   for (const project of [undefined, [], {}, new Map(), new Date(), new Uint8Array(2), { version: 2 }]) {
     expect(await store.save({ id: 'one', project })).toEqual({ ok: false, reason: 'invalid-project' });
   }
@@ -111,7 +111,7 @@ test('writes of one project keep their order, and a removed one stays gone', asy
   expect(existsSync(dirOf('one'))).toBe(false);
   expect(await store.remove({ id: 'never-there' })).toEqual({ ok: true });
 
-  // A write that fails rejects, leaves nothing behind and holds up nobody.
+  // A failed write rejects, leaves no temporary file and doesn't block others.
   await lay('full', { 'project.json/': '' });
   await expect(store.save({ id: 'full', project: { version: 1 } })).rejects.toThrow();
   expect(await readdir(dirOf('full'))).toEqual(['project.json']);
@@ -169,7 +169,10 @@ test('the next start reads only documents that changed, whoever changed them', a
     await next.idle();
     return rows.map(({ name }) => name);
   };
-  /** In place and with the same time, as nothing but this test does it: whoever reads it sees the new name. */
+  /**
+   * Changes a document without changing its time, which only this test does. The new name then shows whether the file
+   * was read again.
+   */
   const nameUnseen = async (id: string, name: string) => {
     const path = join(dirOf(id), 'project.json');
     const { atime, mtime } = await stat(path);
@@ -185,7 +188,7 @@ test('the next start reads only documents that changed, whoever changed them', a
   await nameUnseen('one', 'b');
   expect(await names()).toEqual(['a', 'a']);
 
-  // An older version saves one, and somebody copies another one in.
+  // An older version saves one project, and the user copies another one into the folder.
   await store.create({ id: 'two', name: 'c', project: {} });
   await cp(dirOf('one'), dirOf('copy'), { recursive: true, preserveTimestamps: true });
   expect((await names()).sort()).toEqual(['a', 'b', 'c']);

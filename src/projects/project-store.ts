@@ -19,15 +19,20 @@ import { writeJsonAtomic } from './write-json.ts';
 
 const MAX_COPY_FILES = 500;
 const MAX_NAME_CHARS = 300;
-/** A program that was just stopped, or a virus scanner, may still hold a file. */
+/**
+ * Options for deleting. They try again, because a program that is ending or a virus scanner may still have a file open.
+ */
 const PATIENT = { recursive: true, maxRetries: 5, retryDelay: 100 } as const;
 
-/** Whether the source is the file that the project was made with. */
+/** Whether the source still is the file with which the project was made. */
 export type SourceStatus = 'ok' | 'missing' | 'changed';
 
 interface ProjectStoreOptions {
   rootDir: string;
-  /** The system's trash. Without it, and where it refuses, a removed project is gone for good. */
+  /**
+   * Moves a folder to the system's trash. Without this function, or when it fails, a deleted project can't be
+   * recovered.
+   */
   trash?: (path: string) => Promise<void>;
   mendBuiltInPaths?: MendBuiltInPaths;
 }
@@ -35,14 +40,14 @@ interface ProjectStoreOptions {
 export type ProjectStore = ReturnType<typeof createProjectStore>;
 
 const versionNameOf = (text: string) => createHash('sha1').update(text).digest('hex');
-/** What `load` can open again. */
+/** Whether the value is a project that `load` can open. */
 const isProject = (value: unknown): value is Record<string, unknown> => asRecord(value)?.version === 1;
 const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
 
 /**
- * Keeps the projects, a folder for each, and is the only writer of their documents. The writes of one project run in
- * the order in which they were asked for. Reading needs no turn, since a document is only ever replaced as a whole.
- * Payloads come from the page, so their fields may be anything.
+ * Stores each project in its own folder. No other code writes their documents. The writes of one project run in the
+ * order of their calls. Reading doesn't wait, since documents are always replaced as a whole. Payloads come from the
+ * page, so their fields are unchecked.
  */
 export function createProjectStore({
   rootDir,
@@ -52,7 +57,9 @@ export function createProjectStore({
   const { inTurn, idle } = createKeyedQueue();
   const summaries = createProjectSummaries(rootDir);
 
-  /** What the editor sent last, whether or not the disk took it: its next revision follows on that. */
+  /**
+   * The last version that the editor sent, even if it couldn't be written. The editor's next revision is based on it.
+   */
   let edited: (Version & { id: string }) | null = null;
 
   async function versionOnDisk(id: string): Promise<Version> {
@@ -60,17 +67,17 @@ export function createProjectStore({
     return { name: versionNameOf(text), value: JSON.parse(mendBuiltInPaths(text)) };
   }
 
-  /** In the project's turn. */
+  /** Writes a document. Must be called in the project's queue. */
   async function writeDocument(id: string, project: unknown) {
-    // Anything else would wipe out the project.
+    // Any other value would destroy the stored project.
     if (!isProject(project)) return failed('invalid-project');
-    // A save that was sent before a removal must not bring the project back.
+    // A save that was sent before the project was deleted must not create it again.
     if (!(await stat(projectDir(rootDir, id)).catch(() => null))) return failed('not-found');
     await writeJsonAtomic(projectFile(rootDir, id), project);
     return { ok: true as const };
   }
 
-  /** The ids of the real folders that can be projects, in the order of the file system. */
+  /** The ids of all folders that can be projects, without links. They have the order of the file system. */
   async function listIds(): Promise<string[]> {
     const entries = await readdir(rootDir, { withFileTypes: true }).catch(() => []);
     return entries
@@ -87,7 +94,9 @@ export function createProjectStore({
     return fingerprint === source.fingerprint ? 'ok' : 'changed';
   }
 
-  /** Removes the folder of a creation that was killed: it holds at most a piece of its first document. */
+  /**
+   * Deletes the folder of a project whose creation was interrupted. It contains at most a part of the first document.
+   */
   async function dropUnborn(dir: string): Promise<void> {
     const paths = (await readdir(dir)).map((name) => join(dir, name));
     for (const path of paths) if (!path.endsWith('.tmp') || jsonOf(await readFile(path))) return;
@@ -101,7 +110,7 @@ export function createProjectStore({
     if (!(await isTimelineOnly(dir))) return kept;
     try {
       await rm(timelineDir(rootDir, id), { ...PATIENT, force: true });
-      // Not recursive: whatever appeared in the meantime stays.
+      // Deletes only an empty folder, so that files that appeared in the meantime stay.
       await rmdir(dir);
     } catch (error) {
       const { code = '' } = error as NodeJS.ErrnoException;
@@ -111,11 +120,13 @@ export function createProjectStore({
   }
 
   return {
-    /** Resolves when no write runs or waits. */
+    /** Resolves when no write is running or waiting. */
     idle,
     listIds,
 
-    /** The newest first. A project whose document can't be read is left out, and stays as it is. */
+    /**
+     * The projects, the newest first. One whose document can't be read is left out, but stays unchanged on the disk.
+     */
     async list(): Promise<ProjectSummary[]> {
       const rows: ProjectSummary[] = [];
       const ids = await listIds();
@@ -127,12 +138,12 @@ export function createProjectStore({
           if (!row) await dropUnborn(projectDir(rootDir, id)).catch(() => {});
         });
       }
-      // No project has an empty id.
+      // The empty id gives this work its own queue, since no project has it.
       void inTurn('', () => summaries.keep(ids));
       return rows.sort((one, other) => compareTexts(other.updatedAt, one.updatedAt));
     },
 
-    /** Replaces a project of the same id. Rejects when the disk refuses. */
+    /** Creates a project, and replaces one with the same id. Rejects when the disk can't be written. */
     async create({ id, name, project }: { id?: unknown; name?: unknown; project?: unknown }) {
       if (!isValidId(id)) return failed('invalid-id');
       const record = asRecord(project);
@@ -145,13 +156,13 @@ export function createProjectStore({
       });
     },
 
-    /** Rejects when the disk refuses; the document then is the one it was. */
+    /** Saves a project. Rejects when the disk can't be written; the previous document then remains. */
     async save({ id, project }: { id?: unknown; project?: unknown }) {
       if (!isValidId(id)) return failed('invalid-id');
       return inTurn(id, () => writeDocument(id, project));
     },
 
-    /** As `save`, for a revision of what was loaded or of the revision before. */
+    /** Like `save`, but the page sends only the changes since it loaded or last saved the project. */
     async saveRevision({ id, revision }: { id?: unknown; revision?: unknown }) {
       if (!isValidId(id)) return failed('invalid-id');
       return inTurn(id, async () => {
@@ -184,7 +195,7 @@ export function createProjectStore({
       };
     },
 
-    /** Also fine for a project that isn't there. Rejects when its folder can't be removed. */
+    /** Deletes a project. Succeeds also when it doesn't exist. Rejects when its folder can't be deleted. */
     async remove({ id }: { id?: unknown }) {
       if (!isValidId(id)) return failed('invalid-id');
       return inTurn(id, async () => {
@@ -196,8 +207,8 @@ export function createProjectStore({
     },
 
     /**
-     * Gives a project that was made as a copy the thumbnails and waveform of the first one. `files` are names under
-     * "timeline/"; what the first project lacks is passed over. Either all are copied or none.
+     * Copies thumbnails and waveform of a project to one that was made as its copy. `files` are names inside
+     * "timeline/"; missing ones are skipped. Either all files are copied or none.
      */
     async copyFiles({ from, to, files }: { from?: unknown; to?: unknown; files?: unknown }) {
       if (!isValidId(from) || !isValidId(to) || from === to) return failed('invalid-id');
@@ -245,14 +256,14 @@ export function createProjectStore({
       });
     },
 
-    /** Removes the folder that a timeline left of a project which was removed while it was being prepared. */
+    /** Deletes the folder of a project that was deleted while its timeline was being prepared. */
     async dropIfGone(id: unknown) {
       return isValidId(id) ? inTurn(id, () => dropFolderIfGone(id)) : failed('invalid-id');
     },
 
-    /** The same for all projects, once at the start. Answers the ids that are gone now. */
+    /** Does the same for all projects, once at the start. Returns the ids whose folders were deleted. */
     async dropTimelineOrphans(): Promise<string[]> {
-      // Behind a link may lie anybody's folder.
+      // If the path contains a link, the folder may belong to something else, so nothing is deleted.
       if ((await realpath(rootDir).catch(() => null)) !== rootDir) return [];
       const dropped: string[] = [];
       for (const id of await listIds()) {
@@ -266,7 +277,7 @@ export function createProjectStore({
 
 const compareTexts = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0);
 
-/** Only names of files below "timeline/", whatever the system takes for a separator or a root. */
+/** Whether the name stands for a file inside "timeline/", whatever characters the system uses to separate folders. */
 function isTimelineName(name: unknown): name is string {
   if (typeof name !== 'string' || name.length > MAX_NAME_CHARS || isAbsolute(name) || /[\\\0]/.test(name)) {
     return false;
@@ -275,7 +286,7 @@ function isTimelineName(name: unknown): name is string {
   return parts.length > 1 && parts[0] === TIMELINE_DIR && !parts.some((part) => /^\.{0,2}$/.test(part));
 }
 
-/** Whether writing a file there stays in the folder: nothing on the way to it is a link or of the wrong kind. */
+/** Whether writing to this path stays inside the folder, so that no part of the path is a link or of the wrong type. */
 async function targetIsPlain(dir: string, name: string): Promise<boolean> {
   const parts = name.split('/');
   for (let length = 1; length <= parts.length; length++) {

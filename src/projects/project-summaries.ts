@@ -1,5 +1,6 @@
-// What the home screen says of each project. Documents hold whole transcripts, and reading two hundred of them takes
-// seconds, so their summaries are kept in one file. Without it, or where it is wrong, they are made anew.
+// The facts that the home screen shows about each project. Reading the documents of two hundred projects takes seconds,
+// because they contain whole transcripts. So the facts are stored in one file, and are read again when it is missing or
+// wrong.
 import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
@@ -9,7 +10,7 @@ import { isMediaUrl } from '#shared/media-src.ts';
 import { asRecord } from '#shared/record.ts';
 import { projectFile } from './project-id.ts';
 
-/** One row of the home screen. */
+/** The facts about one project on the home screen. */
 export interface ProjectSummary {
   id: string;
   name: string;
@@ -17,16 +18,16 @@ export interface ProjectSummary {
   sourceName: string | null;
   createdAt: string | null;
   sourceTitle: string | null;
-  /** Where the page plays the source. */
+  /** The address from which the page plays the source. */
   sourceUrl: string | null;
   durationSeconds: number | null;
   clipCount: number;
-  /** A clip that was changed after its export still counts. */
+  /** The number of exported clips, including those that were changed afterwards. */
   exportedCount: number;
 }
 
 interface Entry {
-  /** Of the document's file when it was read. */
+  /** Identifies the version of the document's file that was read. */
   state: string;
   /** Null for a document without content. */
   summary: ProjectSummary | null;
@@ -38,7 +39,7 @@ const isText = (value: unknown) => typeof value === 'string';
 const isNumber = (value: unknown) => typeof value === 'number';
 const orNull = (isFine: (value: unknown) => boolean) => (value: unknown) => value === null || isFine(value);
 
-/** A summary that another version wrote without one of these is made anew. */
+/** Checks for all fields. A stored summary that lacks one comes from another version, and is made again. */
 const FIELDS: Record<keyof ProjectSummary, (value: unknown) => boolean> = {
   id: isText,
   name: isText,
@@ -91,7 +92,7 @@ export function createProjectSummaries(rootDir: string) {
   }
 
   return {
-    /** Null for a document that can't be read. */
+    /** The facts about a project; null when its document can't be read. */
     async summarize(id: string): Promise<ProjectSummary | null> {
       known ??= readKept();
       const entries = await known;
@@ -114,8 +115,8 @@ export function createProjectSummaries(rootDir: string) {
     },
 
     /**
-     * Writes down what was learnt since the last time, without the projects that are gone. A disk that refuses costs only
-     * the time of the next start.
+     * Stores new facts, and drops those of deleted projects. If the disk can't be written, only the next start takes
+     * longer.
      */
     async keep(ids: readonly string[]): Promise<void> {
       const entries = (await known) ?? new Map();

@@ -1,4 +1,4 @@
-// Which sources the projects use, for whoever wants to delete what was made from a source.
+// Lists the sources that projects use, so that data derived from other sources can be deleted.
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { asRecord } from '#shared/record.ts';
@@ -16,7 +16,7 @@ export function usedSourceOf(project: unknown): UsedSource {
   return { fingerprint: textOf(fingerprint), path: textOf(path) };
 }
 
-/** A damaged document keeps whatever looks like a fingerprint in it. */
+/** In a damaged document everything that looks like a fingerprint counts as used. */
 const fingerprintsIn = (text: string): UsedSource[] =>
   (text.match(/[0-9a-f]{40}/g) ?? []).map((fingerprint) => ({ fingerprint }));
 
@@ -35,7 +35,7 @@ async function sourcesIn(dir: string): Promise<UsedSource[]> {
       return fingerprintsIn(text);
     }
   }
-  // A document that was being written may be the only one left.
+  // Unfinished documents count, too, because one of them may be the only remaining copy.
   const sources: UsedSource[] = [];
   for (const name of (await unlessMissing(readdir(dir))) ?? []) {
     if (name.endsWith('.tmp')) sources.push(...fingerprintsIn(await readFile(join(dir, name), 'utf8')));
@@ -43,7 +43,7 @@ async function sourcesIn(dir: string): Promise<UsedSource[]> {
   return sources;
 }
 
-/** Null when any project can't be read: then nobody knows what is in use. */
+/** The used sources. Null when any project can't be read, since it is then unknown what is in use. */
 export async function projectsForPrune(projectsDir: string): Promise<UsedSource[] | null> {
   const sources: UsedSource[] = [];
   try {

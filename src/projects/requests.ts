@@ -8,10 +8,10 @@ import type { ProjectSummary } from './project-summaries.ts';
 import type { CleanAnswer, SourceList } from './sources/source-store.ts';
 import type { QxVideoFile } from './sources/video-file.ts';
 
-/** A row of the home screen; with a cover once the project's timeline has been prepared. */
+/** One project on the home screen. It has a cover once its timeline has been prepared. */
 export type ProjectRow = ProjectSummary & {
   coverUrl?: string;
-  /** Width by height of the first picture on the cover, where others follow beside it. */
+  /** Width divided by height of the cover's first picture, when the cover contains several side by side. */
   coverAspect?: number;
 };
 
@@ -19,18 +19,18 @@ export interface ProjectRequests {
   'qx:shorts:project:list': () => ProjectRow[];
   'qx:shorts:project:create': (payload: { id: string; name: string; project: Project }) => OkAnswer;
   'qx:shorts:project:save': (payload: { id: string; project: Project }) => OkAnswer;
-  /** The same for the editor, which sends only what has changed since it loaded or last sent the project. */
+  /** Saves a project like `save`, but the editor sends only what has changed since it loaded or last saved it. */
   'qx:shorts:project:save-revision': (payload: { id: string; revision: Revision }) => OkAnswer;
-  /** The project as the disk holds it: `normalizeProject` makes it fit for editing. */
+  /** Loads a project as it is stored. Use `normalizeProject` before editing it. */
   'qx:shorts:project:load': (payload: {
     id: string;
   }) => OkAnswer<{ project: unknown; versionName: string; sourceStatus: SourceStatus }>;
-  /** `sources` are the library's videos that the project mentioned. */
+  /** Deletes a project. `sources` are the library's videos that it used. */
   'qx:shorts:project:remove': (payload: { id: string }) => OkAnswer<{ sources: string[] }>;
   'qx:shorts:project:copy-files': (payload: {
     from: string;
     to: string;
-    /** Names under "timeline/". */
+    /** The names of the files inside "timeline/". */
     files: string[];
   }) => OkAnswer<{ copied: number }>;
   'qx:shorts:project:fingerprint': (payload: { path: string }) => { fingerprint: string } | FailedAnswer;
@@ -55,16 +55,16 @@ export interface KeepRequests {
   'qx:shorts:keep:set-spot': (payload: { id: string; spot: LastSpot }) => OkAnswer;
 }
 
-/** How far a video has come on its way into the source library. */
+/** The progress of a video that is being downloaded or imported. */
 export interface DownloadProgress {
-  /** "merge": picture and sound are joined. "copy": it comes from this computer. */
+  /** "merge" joins picture and sound. "copy" imports a file from this computer. */
   phase: 'download' | 'merge' | 'copy';
-  /** Not rounded; null while nobody knows. */
+  /** The percentage, not rounded; null while unknown. */
   percent: number | null;
   receivedBytes: number | null;
   totalBytes: number | null;
   etaSeconds: number | null;
-  /** Its speech is being written down while it still downloads. */
+  /** The speech is already being transcribed during the download. */
   early?: boolean;
 }
 
@@ -73,15 +73,18 @@ export interface SourcePushes {
 }
 
 export interface SourceRequests {
-  /** Ends downloads and files that are being taken in. */
+  /** Stops all downloads and imports. */
   'qx:shorts:download:stop': () => { ok: true; stopped: number };
-  /** Both reject with one sentence for the user when the video can't be taken in. */
+  /** Like the following import, this rejects with a message for the user when the video can't be imported. */
   'qx:shorts:select-video': () => { canceled: true } | { canceled: false; file: QxVideoFile };
   'qx:shorts:inspect-video': (payload: { videoPath: string }) => QxVideoFile;
   'qx:shorts:sources:summary': () => OkAnswer<{ count: number; totalBytes: number }>;
   'qx:shorts:sources:location': () => { ok: true; path: string; folderLabel: string };
   'qx:shorts:sources:open-folder': () => { ok: boolean };
-  /** `held`: projects that aren't saved yet, as text. Without `files` all are listed. */
+  /**
+   * Lists the source library. `held` contains the texts of projects that aren't saved yet. Without `files` all videos
+   * are listed.
+   */
   'qx:shorts:sources:list': (payload: { files?: string[]; held?: string[] }) => SourceList | FailedAnswer;
   'qx:shorts:sources:clean': (payload: {
     files: string[];

@@ -10,8 +10,8 @@ import type { QxVideoFile } from './sources/video-file.ts';
 const MAX_JSON_BYTES = 512 * 1024;
 
 /**
- * Opens one of the videos that came with the application, with its transcript: nobody has to wait for anything, and no
- * server is asked. `importVideo` takes the video into the source library like one that the user picked.
+ * Opens a sample video with its finished transcript, without waiting or using a server. `importVideo` adds the video to
+ * the source library like one that the user selected.
  */
 export async function openSample(
   sampleDir: string | null,
@@ -20,7 +20,7 @@ export async function openSample(
 ): Promise<Answer<'qx:shorts:sample:open'>> {
   const id = sampleIdOf(wanted);
   if (!sampleDir || !id) return failed('missing');
-  // Before the video: a damaged transcript copies nothing.
+  // The transcript is checked first, so that nothing is copied if it is damaged.
   const transcript = await readRecord(join(sampleDir, `${id}-transcript.json`));
   if (!isTranscript(transcript)) return failed('transcript');
   const session = (await readRecord(join(sampleDir, `${id}-session.json`))) ?? { pending: true };

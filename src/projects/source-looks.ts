@@ -1,5 +1,5 @@
-// Quick looks into a source for the page: its sound curve, a picture, whether it has sound. Each takes a moment, so
-// none of them waits for the lock that a render holds for minutes.
+// Quick requests of the page about a source: its waveform, a picture, or whether it has sound. Each takes only a
+// moment, so they don't wait for the lock that a render can hold for minutes.
 import { join } from 'node:path';
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { pathOfMediaUrl } from '#bridge/media-url.ts';
@@ -15,11 +15,14 @@ import type { KeptStills } from './kept-stills.ts';
 
 const STILL_PIXELS = { least: 16, most: 1920 };
 const STILL_MS = 30_000;
-/** The last moment of a video often has no frame. */
+/**
+ * How many seconds before the end a picture is taken at the latest, because the last moment of a video often has no
+ * frame.
+ */
 const END_SECONDS = 0.1;
 
 interface SourceLookServices {
-  /** The real path of a file in the source or media library or of one that the page was granted; else null. */
+  /** The real path of a file in the source or media library, or of a file that the page may read; null for others. */
   resolveSource(path: string): Promise<string | null>;
   probe: Pick<
     MediaProbe,
@@ -50,9 +53,9 @@ export function registerSourceLooks(handle: RegisterHandle, services: SourceLook
     const second = Math.max(0, Math.min(at, end - END_SECONDS));
     const tempDir = await services.createShortsTempDir();
     try {
-      // A JPEG would show what lies under a see-through layer as solid colour.
+      // JPEG has no transparency, so hidden colours would become visible.
       const seeThrough = (await probe.seeThrough(path)) !== null;
-      // What reads a JPEG takes its colours for BT.601, as the film's graphs do.
+      // The colours are converted to BT.601, which programs assume for a JPEG. The film's filter graphs use it, too.
       const colours = await (seeThrough
         ? toSeeThroughColours(probe.sourceColours(path))
         : toDrawingColours(probe.sourceColours(path), join(tempDir, 'hdr.cube')));
@@ -60,7 +63,7 @@ export function registerSourceLooks(handle: RegisterHandle, services: SourceLook
         Boolean,
       );
       const args = [
-        // Several run at a time, and more threads cost more than they bring.
+        // Several of these run at the same time, so more threads would make them slower.
         ...[
           '-v',
           'error',

@@ -23,7 +23,7 @@ beforeAll(async () => {
   dir = await mkdtemp(join(tmpdir(), 'timeline-media-'));
   videoPath = join(dir, 'sources', '민수의 영상.mp4');
   await mkdir(join(dir, 'sources'));
-  // A phone films upright with the picture lying.
+  // Phones store upright videos as wide pictures with a rotation.
   const input = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=10:d=3', '-f', 'lavfi', '-i', 'sine=d=3'];
   await runProcess('ffmpeg', [...input, '-preset', 'ultrafast', videoPath]);
   heldUpright(videoPath);
@@ -108,7 +108,7 @@ it('passes on what ffmpeg says of a file that it can’t read', async () => {
   });
 });
 
-/** Answers a still, a wave and whether there is sound. */
+/** Makes functions that return a still picture, a waveform, and whether there is sound. */
 function createLooks() {
   const probe = createMediaProbe((program) => program);
   const files = createVideoFiles({ ...probe, projectsDir: dir, sourceMediaDir: join(dir, 'sources') });

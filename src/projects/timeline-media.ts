@@ -61,7 +61,7 @@ export function createTimelineMedia(services: TimelineMediaServices): Handler<Ch
       ok: true,
       timeline,
       urls: { sprites: timeline.sprites.map(({ file }) => createMediaProtocolUrl(join(outDir, file))) },
-      // By value: media addresses lead to pictures, films and sounds only.
+      // The waveform's data is sent directly, because media addresses only serve pictures, videos and sounds.
       waveform: JSON.parse(await readFile(join(outDir, timeline.waveformFile), 'utf8')),
     };
   }
@@ -72,7 +72,7 @@ export function createTimelineMedia(services: TimelineMediaServices): Handler<Ch
     if (typeof videoPath !== 'string' || !videoPath) return failed('invalid-path');
     if (ranges !== undefined && !validTimelineRanges(ranges)) return failed('invalid-range');
     if (!(await services.isTimelineSourceAllowed(projectId, videoPath))) return failed('invalid-path');
-    // Two runs at once would write the same sheets.
+    // Two runs at once would write the same files.
     if (running.has(projectId)) return failed('busy');
 
     running.add(projectId);
@@ -92,13 +92,13 @@ export function createTimelineMedia(services: TimelineMediaServices): Handler<Ch
       return { ...failed('failed'), detail: error instanceof Error ? error.message : String(error) };
     } finally {
       running.delete(projectId);
-      // What was made for a project that was removed meanwhile goes as well.
+      // If the project was deleted in the meantime, the new files are deleted, too.
       if (isGone()) void projects.dropIfGone(projectId).catch(() => {});
     }
   };
 }
 
-/** Sound arrives in thousands of chunks; the page only draws whole percents. */
+/** Reports progress only when the whole percentage changes, because sound is read in thousands of pieces. */
 function wholePercents(report: (progress: TimelineProgress) => void) {
   let last = '';
   return (progress: TimelineProgress) => {

@@ -3,20 +3,22 @@ import { basename } from 'node:path';
 import { PROJECT_DIR_SUFFIX, projectFile } from './project-id.ts';
 
 interface UsagePlaces {
-  /** Null when there is none. */
+  /** Null when there is no such folder. */
   projectsDir: string | null;
-  /** Files other than projects that may name library files. */
+  /** Files besides projects that may name library files. */
   refFiles: readonly string[];
 }
 
-/** One file that may name library files, or the reason why it can't be told what it names. */
+/** A file that may name library files, or the reason why it can't be read. */
 export type UsageFile = {
-  /** The project's id or the file's name. */
+  /** The project's id, or the name of the file. */
   label: string;
   from: 'project' | 'ref' | 'projects';
 } & ({ problem: null; data: unknown; raw: string } | { problem: 'unreadable' | 'corrupt' });
 
-/** Null when the folder can't be read. A project behind a link uses its files, too. */
+/**
+ * The ids of all projects, including those behind links, since they use files, too. Null when the folder can't be read.
+ */
 export async function listProjectIds(projectsDir: string): Promise<string[] | null> {
   const entries = await readdir(projectsDir, { withFileTypes: true }).catch(() => null);
   if (!entries) return null;
@@ -28,8 +30,8 @@ export async function listProjectIds(projectsDir: string): Promise<string[] | nu
 }
 
 /**
- * Shows every project document and reference file to `visit`, one after another, until it answers false. A file with a
- * problem must count as using everything.
+ * Calls `visit` for every project document and every other file that may name library files, until it returns false. A
+ * file with a problem must count as using everything.
  */
 export async function eachUsageFile(
   { projectsDir, refFiles }: UsagePlaces,
@@ -47,7 +49,7 @@ export async function eachUsageFile(
   }
 }
 
-/** Null for a reference file that doesn't exist: it names nothing. */
+/** Reads one file; null when it doesn't exist, because then it uses nothing. */
 async function readUsageFile(
   path: string,
   label: string,
@@ -67,7 +69,10 @@ async function readUsageFile(
   }
 }
 
-/** Those of the paths that saved work names; null when any of it can't be read. For names that occur nowhere else. */
+/**
+ * Those of the paths that saved work mentions; null when a file can't be read. Only for file names that occur nowhere
+ * else.
+ */
 export async function pathsInUse(
   paths: readonly string[],
   eachFile: (visit: (file: UsageFile) => unknown) => Promise<void>,

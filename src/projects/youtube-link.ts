@@ -1,4 +1,4 @@
-/** Which YouTube links name one video. Core and page judge a pasted link by the same rules. */
+/** Recognises YouTube links to a single video. Core and page use the same rules for a pasted link. */
 import { webUrlOf } from '#shared/web-url.ts';
 
 const MAX_LINK_CHARS = 2048;
@@ -22,7 +22,7 @@ function videoIdOf({ hostname, pathname, searchParams }: URL): string | null | u
   return pathname === '/watch' ? searchParams.get('v') : VIDEO_PATH.exec(pathname)?.[1];
 }
 
-/** The one form of all links to a video, without start time or playlist; null for anything else. */
+/** The same standard form for all links to a video, without start time and playlist; null for other links. */
 export function normalizeYouTubeVideoUrl(link: unknown): string | null {
   const url = webUrlOf(link, MAX_LINK_CHARS);
   const id = url && videoIdOf(url);
@@ -31,7 +31,7 @@ export function normalizeYouTubeVideoUrl(link: unknown): string | null {
 
 export const isYouTubeVideoLink = (link: unknown): boolean => normalizeYouTubeVideoUrl(link) !== null;
 
-/** Why a web address is no link to a video; null for one that is, and for what is no address at all. */
+/** Why a web address doesn't lead to a video; null when it does, and when the text is no address at all. */
 export function youTubeLinkProblem(link: unknown): YouTubeLinkProblem | null {
   const url = webUrlOf(link);
   if (!url || isYouTubeVideoLink(link)) return null;

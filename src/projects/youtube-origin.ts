@@ -1,4 +1,4 @@
-/** Whose video a downloaded source is, for its credit. Only what is known is there. */
+/** The author and licence of a downloaded video, for its credit. Unknown fields are absent. */
 import { asRecord } from '#shared/record.ts';
 
 export interface YouTubeOrigin {
@@ -8,7 +8,7 @@ export interface YouTubeOrigin {
 }
 
 const MAX_CHARS = 120;
-/** These licences carry conditions of their own, so they don't count as plain attribution. */
+/** Licences with additional conditions don't count as plain attribution. */
 const CC_VARIANT = /share[ -]?alike|non[ -]?commercial|no[ -]?deriv/;
 
 function textOf(value: unknown): string {
@@ -21,8 +21,8 @@ function isAttribution(license: string): boolean {
 }
 
 /**
- * `info` is what the site told of the video. `fresh`: it was read just now. The site names no licence for its standard
- * one, while a stored record without a licence is only old.
+ * Reads author and licence from the site's facts. `fresh` means that they were read just now. Sites name no licence for
+ * their standard one, so a missing licence is only certain in fresh facts.
  */
 export function youtubeOrigin(info: unknown, { fresh = false } = {}): YouTubeOrigin {
   const record = asRecord(info);

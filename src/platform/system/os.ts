@@ -40,8 +40,8 @@ export function createOs({ mainWindow, secrets, hooks, dialogFolders, tellDeskto
     let fault: DialogFault | undefined;
     connection?.send({ kind: 'modal', on: true });
     try {
-      // Each loop opens the dialog again, for a request that comes while it is open. Some systems don't allow bringing
-      // another program's window to the front.
+      // A second request closes the open dialog and shows it again, because some systems don't let one program bring
+      // another's window to the front.
       const folders = dialogFolders();
       const request = await folders.placed(wanted);
       for (;;) {

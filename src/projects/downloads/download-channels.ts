@@ -3,7 +3,10 @@ import type { DownloadServices } from './download-services.ts';
 import { answerDriveDownload } from './drive-requests.ts';
 import { answerPeek, answerYouTubeDownload } from './youtube-requests.ts';
 
-/** Their stop is among the source library's channels: it also ends a file that is being taken in. */
+/**
+ * Registers the channels for downloads. The channel that stops them belongs to the source library, because it also
+ * stops importing a file.
+ */
 export function registerDownloadChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
   services: DownloadServices,

@@ -1,4 +1,4 @@
-/** What the requests for a link need, and the steps that YouTube and Drive have in common. */
+/** The services for requests about a link, and the steps that YouTube and Google Drive downloads share. */
 import type { SpeedLines } from '#shell/stores/speed-lines.ts';
 import type { SourceServices } from '../sources/source-channels.ts';
 import type { SourceLibrary } from '../sources/source-library.ts';
@@ -24,14 +24,14 @@ export interface DownloadServices extends YouTubeServices, Pick<PeekCache, 'reme
   allows1080p: boolean;
 }
 
-/** What a site sends needn't be a video. */
+/** Checks that the downloaded file is a video, since a site may send anything. */
 export async function checkDownload({ probe }: DownloadServices, path: string): Promise<void> {
   await checkVideo(path, probe).catch((cause) => {
     throw new DownloadFailure('file', { cause });
   });
 }
 
-/** Without `timings` the library had the video already. */
+/** Describes a download for the page. `timings` is absent when the video was already in the library. */
 export function describeDownload(
   { library }: DownloadServices,
   { filePath, originalName, persistMs = 0 }: StoredVideo,
@@ -48,7 +48,7 @@ export function describeDownload(
   });
 }
 
-/** What a speed line tells of a video that was downloaded. */
+/** The facts about a downloaded video for the log line on speed. */
 export function fileSpeed({ preparationTimings, sizeBytes, mediaInfo }: QxVideoFile) {
   return { ...preparationTimings, bytes: sizeBytes, mediaSeconds: mediaInfo?.durationSeconds };
 }

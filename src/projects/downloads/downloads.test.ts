@@ -1,4 +1,5 @@
-// The orders of events and the rare failures, with a yt-dlp that does what the test says. The real one: test/links.
+// Tests orders of events and rare failures with a yt-dlp that does what each test says. The folder test/links tests the
+// real one.
 import { once } from 'node:events';
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -18,7 +19,7 @@ import { createYtDlp, type VideoInfo } from './yt-dlp.ts';
 
 const LINK = 'https://www.youtube.com/watch?v=abc';
 const DRIVE_LINK = `https://drive.google.com/file/d/${'a'.repeat(28)}/view`;
-/** What yt-dlp prints before it gets to the download. */
+/** The lines that yt-dlp prints before the download starts. */
 const CHATTER = ['URL', 'webpage', 'config', 'player', 'API JSON', 'm3u8']
   .map((step) => `[youtube] ${step}\n`)
   .join('');
@@ -126,7 +127,7 @@ test('a refusal of what the peek read gets one more try from the link, with the 
   expect(world.steps()).toEqual(['info', 'video', 'audio', 'video', 'merge']);
   expect(world.early.startEarly).toHaveBeenCalledOnce();
   expect(world.early.adoptEarly).toHaveBeenCalledOnce();
-  // The sound stays for as long as it is heard.
+  // The sound file remains while it is being transcribed.
   expect(world.folders()).toHaveLength(1);
   world.endHearing();
   await expect.poll(world.folders).toEqual([]);

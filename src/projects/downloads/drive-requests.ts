@@ -1,4 +1,4 @@
-/** A file on Google Drive comes as it was uploaded. yt-dlp does all the asking. */
+/** Downloads files from Google Drive in their original form. yt-dlp makes all requests. */
 import { failed } from '#shared/answer.ts';
 import { driveFailCode } from '#shared/fail-codes.ts';
 import { extensionOf } from '#shared/limits.ts';
@@ -16,7 +16,7 @@ import {
 import { ffmpegArgs, outputTemplateOf, QUIET_ARGS } from './formats.ts';
 import { createWorkFolders } from './work-folders.ts';
 
-/** Camera files are large. */
+/** An hour, since files from cameras can be very large. */
 const DRIVE_DOWNLOAD_TIMEOUT_MS = 60 * 60_000;
 
 async function downloadDriveVideo(
@@ -43,7 +43,7 @@ async function downloadDriveVideo(
 
 export async function answerDriveDownload(services: DownloadServices, url: unknown): Promise<DownloadAnswer> {
   const link = normalizeDriveFileUrl(url);
-  // Before the first wait: a stop that follows this request must find it.
+  // Registered before anything waits, so that the user can stop the request at any time.
   const { signal, end } = services.beginDownloadStop();
   const { library, speed } = services;
   const startedAt = Date.now();
@@ -64,7 +64,7 @@ export async function answerDriveDownload(services: DownloadServices, url: unkno
     const result = await downloadDriveVideo(services, link, await folders.make(), signal);
     await checkDownload(services, result.filePath);
     signal.throwIfAborted();
-    // Copying a camera file takes long enough to want it stopped.
+    // Copying a large file takes long, so the user can stop it, too.
     const stored = await library.persistShortsSourceVideo(result.filePath, { sourceUrl: link, signal });
     const file = await describeDownload(services, stored, about, startedAt, result);
     writeSpeed({ ok: true, ...fileSpeed(file), bytesPerSecond: (1000 * file.sizeBytes) / result.downloadMs });

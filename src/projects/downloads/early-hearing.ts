@@ -1,4 +1,4 @@
-/** The sound of a download is there long before its picture, so its speech can be written down meanwhile. */
+/** Starts transcribing a download as soon as its sound has arrived, which is long before its picture. */
 import type { AskerEvent } from '#bridge/contract.ts';
 import type { TranscribeController } from '#transcribe/transcribe-controller.ts';
 
@@ -6,28 +6,31 @@ const MAX_CHARS = { language: 16, prompt: 2000, title: 300 };
 
 export interface DownloadedSound {
   audioPath: string;
-  /** Of the whole video, in seconds. */
+  /** The length of the whole video in seconds. */
   duration: number | null;
-  /** The download's request as the page sent it: nothing in it has been checked. */
+  /** The download request as the page sent it, unchecked. */
   request: Readonly<Record<string, unknown>>;
   asker: AskerEvent;
 }
 
 export interface Hearing {
-  /** The sound's file stays until this has settled. */
+  /** Settles when the transcription has ended. The sound file must exist until then. */
   done: Promise<{ ok: boolean } | null>;
-  /** The video is in the library; null when it was made of another sound. Answers whether the hearing is now its. */
+  /**
+   * Connects the transcription to the finished video. `videoPath` is null when the video has another sound. Returns
+   * whether the transcription now belongs to the video.
+   */
   adopt(videoPath: string | null): boolean | Promise<boolean>;
-  /** The download failed or was stopped. */
+  /** Cancels the transcription, because the download failed or was stopped. */
   drop(): void;
 }
 
-/** Null when no hearing begins. */
+/** Starts transcribing a sound file. Null when no transcription is started. */
 export type HearSound = (sound: DownloadedSound) => Promise<Hearing | null>;
 
 export type EarlyRuns = Pick<TranscribeController, 'startEarly' | 'adoptEarly' | 'dropEarly'>;
 
-/** The transcription that the video's project asks for later takes this one over. */
+/** Starts a transcription during the download. When the video's project asks for one later, it gets this one. */
 export function hearEarly({ startEarly, adoptEarly, dropEarly }: EarlyRuns): HearSound {
   return async ({ audioPath, request }) => {
     const textOf = (field: keyof typeof MAX_CHARS) => {

@@ -1,4 +1,4 @@
-/** What yt-dlp is asked for. Of the alternatives in a format list it takes the first that exists. */
+/** The formats that yt-dlp should download. It takes the first one in a list that exists. */
 import { join } from 'node:path';
 import { PROGRESS_TEMPLATE } from './progress.ts';
 
@@ -6,8 +6,8 @@ export type Quality = '720p' | '1080p';
 
 export const AUDIO_FORMAT = 'ba[ext=m4a]';
 
-// H.264 comes first, as AV1 is decoded in software. Its rules name an exact size: with a looser one, a video without
-// H.264 at 720 would get the one at 360. Tall videos are measured by their width.
+// H.264 is preferred, because AV1 has to be decoded without hardware. The rules require an exact size. Otherwise a
+// video that has H.264 only at 360 lines would be downloaded at 360. Portrait videos are selected by their width.
 const PICTURES_720 = [
   'bv*[aspect_ratio<1][width=720][ext=mp4][vcodec^=avc1]',
   'bv*[aspect_ratio<1][width>=700][width<720][ext=mp4][vcodec^=avc1]',
@@ -25,7 +25,7 @@ const withSound = (picture: string) => `${picture}+${AUDIO_FORMAT}`;
 const VIDEO_FORMAT = PICTURES_720.join('/');
 export const YOUTUBE_FORMAT = [...PICTURES_720.map(withSound), LAST_RESORTS].join('/');
 
-/** `single` is for a run that fetches and joins everything, `video` for the picture alone. */
+/** `single` is for a run that downloads and joins picture and sound, `video` for the picture alone. */
 export function downloadFormats(quality: Quality): { single: string; video: string } {
   const sizes = quality === '1080p' ? SIZES_1080 : [];
   const whole = sizes.flatMap((size) => [
@@ -45,8 +45,8 @@ export function qualityCacheKey(link: string, quality: Quality): string {
 }
 
 /**
- * Everything is downloaded under one of these names. A title must never get into an output template: yt-dlp would
- * fill in whatever fields and variables a stranger wrote into it.
+ * The names of downloaded files. A title must never be part of yt-dlp's output template, because yt-dlp would replace
+ * any fields and variables that a stranger wrote into it.
  */
 export const STREAM_PREFIX = { audio: '__qx-audio', video: '__qx-video', merged: '__qx-merged' } as const;
 
@@ -59,12 +59,12 @@ export const ffmpegArgs = (dir: string | null): string[] => (dir ? ['--ffmpeg-lo
 
 export interface DownloadRun {
   source: string;
-  /** What an earlier look at the link read: the site isn't asked again. */
+  /** The file with the video's facts from the first look at the link, so that the site isn't asked again. */
   infoJsonPath: string | null;
   outputTemplate: string;
   format: string;
   ffmpegDir: string | null;
-  /** Off for a single stream, whose m4a would be wrapped as mp4. */
+  /** Joins picture and sound. Must be off for sound alone, since yt-dlp would turn its m4a file into an mp4. */
   merge?: boolean;
   sections?: readonly string[];
 }

@@ -1,16 +1,16 @@
-/** Keeps what a look at a link has read, so that its download needn't ask the site again. */
+/** Keeps the facts about a link after the first look at it, so that the download needn't ask the site again. */
 import { rmSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { TempDirs } from './work-folders.ts';
 import type { VideoInfo } from './yt-dlp.ts';
 
-/** The addresses of a video's formats expire. */
+/** Twenty minutes, because the addresses of a video's formats expire. */
 const PEEK_INFO_TTL_MS = 20 * 60_000;
 const PEEK_INFO_LIMIT = 3;
 
 interface PeekInfo {
-  /** Alone in a work folder, which belongs to whoever has the entry. */
+  /** The file with the facts. It lies alone in a temporary folder, which belongs to the entry. */
   infoPath: string;
   metadata: VideoInfo;
   at: number;
@@ -34,7 +34,10 @@ export function createPeekCache({ createShortsTempDir, dropRenderTempDir }: Temp
     if (entry) void dropRenderTempDir(dirname(entry.infoPath));
   }
 
-  /** Leaves the entry for the download. The clock decides, as timers stand still while the machine sleeps. */
+  /**
+   * The facts about a link, which stay stored for the download. Their age is checked by the clock, because timers stop
+   * while the computer sleeps.
+   */
   function peekMetadata(link: string): VideoInfo | null {
     const entry = entries.get(link);
     return entry && now() - entry.at <= PEEK_INFO_TTL_MS ? entry.metadata : null;
@@ -43,7 +46,7 @@ export function createPeekCache({ createShortsTempDir, dropRenderTempDir }: Temp
   return {
     peekMetadata,
 
-    /** Never fails: without an entry, the download reads the information itself. */
+    /** Stores the facts about a link. Never throws: without them the download asks the site again. */
     async rememberPeekInfo(link: string, metadata: VideoInfo): Promise<void> {
       const dir = await createShortsTempDir().catch(() => null);
       if (!dir) return;
@@ -65,13 +68,13 @@ export function createPeekCache({ createShortsTempDir, dropRenderTempDir }: Temp
       return remove(link);
     },
 
-    /** At the end of the application, where nothing can be waited for. */
+    /** Removes everything when the application ends and can't wait any more. */
     dropPeekInfosSync(): void {
       for (const link of [...entries.keys()]) {
         try {
           rmSync(dirname(remove(link)!.infoPath), { recursive: true });
         } catch {
-          // A later start sweeps it.
+          // What remains is deleted at the next start.
         }
       }
     },

@@ -1,4 +1,4 @@
-/** Turns what one or two yt-dlp runs print into one figure for the page. */
+/** Turns the output of one or two yt-dlp runs into a single progress for the page. */
 import { createLineReader } from '#kit/process/line-reader.ts';
 import type { RunOptions } from '#kit/process/run-process.ts';
 import { asRecord } from '#shared/record.ts';
@@ -18,7 +18,7 @@ interface ProgressLine {
   formatId: string | null;
 }
 
-/** yt-dlp writes "NA" for what it doesn't know. */
+/** Reads a number. yt-dlp writes "NA" for unknown ones. */
 const numberOf = (field?: string) => (field && Number.isFinite(Number(field)) ? Number(field) : null);
 
 function parseProgressLine(line: string): ProgressLine | null {
@@ -35,7 +35,7 @@ function parseProgressLine(line: string): ProgressLine | null {
 
 const parseFormatsLine = (line: string) => FORMATS_LINE.exec(line)?.[1]?.split('+').filter(Boolean);
 
-/** The size in bytes of each format of a video, as far as the site tells. */
+/** The size in bytes of each format of a video, as far as the site reports it. */
 export function formatSizes(info: unknown): Map<string, number> {
   const formats = asRecord(info)?.formats;
   const sizes = new Map<string, number>();
@@ -48,9 +48,9 @@ export function formatSizes(info: unknown): Map<string, number> {
 }
 
 interface TrackerOptions {
-  /** The streams that come side by side. There is no percent before each has been heard of. */
+  /** The streams that are downloaded at the same time. The percentage is unknown until each of them has reported. */
   keys?: readonly string[];
-  /** For formats that come one after the other: without them the first would end at 100. */
+  /** The sizes of formats that are downloaded one after another. Without them the first format would end at 100 %. */
   sizes?: ReadonlyMap<string, number>;
   now?: () => number;
   minGapMs?: number;
@@ -60,7 +60,10 @@ type ProgressTracker = ReturnType<typeof createProgressTracker>;
 
 const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, each) => sum + each, 0);
 
-/** For one attempt. Its percent never falls. Both operations answer what is to be told now, or null. */
+/**
+ * Tracks the progress of one download attempt. Its percentage never decreases. Both functions return what to report
+ * now, or null.
+ */
 export function createProgressTracker(options: TrackerOptions = {}) {
   const { keys = [], sizes, now = Date.now, minGapMs = PROGRESS_GAP_MS } = options;
   const parts = new Map<string, ProgressLine & { key: string }>();
@@ -70,7 +73,7 @@ export function createProgressTracker(options: TrackerOptions = {}) {
   let isFullTold = false;
   let isMerging = false;
 
-  /** 0 while it is unknown. */
+  /** The total size in bytes; 0 while unknown. */
   function total(): number {
     const all = [...parts.values()];
     if (!keys.every((key) => all.some((part) => part.key === key))) return 0;
@@ -121,7 +124,10 @@ export function createProgressTracker(options: TrackerOptions = {}) {
   return { take, merge };
 }
 
-/** Lets a tracker listen to a run. Each output has a reader of its own, so that their lines never mix. */
+/**
+ * Passes the output of a yt-dlp run to a tracker. Each output has its own line reader, so that their lines aren't
+ * mixed.
+ */
 export function followRun(
   tracker: ProgressTracker,
   onProgress: (progress: DownloadProgress) => void,

@@ -1,4 +1,7 @@
-/** One attempt at a YouTube video: as two streams side by side, or in one run where the site has no such pair. */
+/**
+ * Makes one attempt to download a YouTube video. Picture and sound are downloaded at the same time, or in a single run
+ * when the site doesn't offer them separately.
+ */
 
 import { join } from 'node:path';
 import type { RunOptions } from '#kit/process/run-process.ts';
@@ -19,7 +22,7 @@ import {
 import { createProgressTracker, followRun } from './progress.ts';
 import type { YtDlp } from './yt-dlp.ts';
 
-/** The ffmpeg that cuts a section ends as if all were well when the connection breaks. Only such a line tells. */
+/** Matches the message of a broken connection. When ffmpeg downloads a section, it reports success even then. */
 const BROKEN_OFF = /Stream ends prematurely|: partial file/;
 
 export interface Programs {
@@ -36,9 +39,9 @@ export interface Attempt extends Pick<DownloadRun, 'source' | 'infoJsonPath' | '
 
 interface StreamsAttempt extends Attempt {
   audioDir: string;
-  /** The sound that an earlier attempt brought. */
+  /** The sound file from an earlier attempt. */
   audioPath: string | null;
-  /** The sound is whole, while the picture may still be coming. */
+  /** Called when the sound is complete. The picture may still be downloading. */
   onAudio(path: string): void;
 }
 
@@ -50,12 +53,13 @@ async function fetchRun({ runYtDlp }: Programs, run: DownloadRun, options: RunOp
   if (BROKEN_OFF.test(stderr)) throw new DownloadFailure('network');
 }
 
-/** Rejects with the first failure, and only when no program writes in the folders any more. */
+/** Rejects with the first failure, but only after all programs have stopped writing to the folders. */
 export async function downloadStreams(programs: Programs, attempt: StreamsAttempt) {
   const { audioDir, videoDir, quality, onProgress, onAudio } = attempt;
   const tracker = createProgressTracker({ keys: attempt.audioPath ? ['video'] : ['audio', 'video'] });
 
-  // Its reason is the first failure: the runs that are stopped in its wake can't hide it.
+  // Stops both downloads when one fails. Its reason keeps the first failure, which the error of the stopped run would
+  // otherwise hide.
   const both = new AbortController();
   const { signal } = both;
   const stop = () => both.abort(attempt.signal.reason);
@@ -97,7 +101,7 @@ export async function downloadStreams(programs: Programs, attempt: StreamsAttemp
   }
 }
 
-/** yt-dlp fetches and joins by itself. `sizes` are those of the formats that it may choose. */
+/** Lets yt-dlp download and join the video in one run. `sizes` lists the formats that it may choose. */
 export async function downloadInOnePass(
   programs: Programs,
   attempt: Attempt,

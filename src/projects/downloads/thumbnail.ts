@@ -6,7 +6,7 @@ const IMAGE_HOST = /(?:^|\.)ytimg\.com$/;
 const YOUTUBE_THUMB_MAX_BYTES = 2 * 1024 * 1024;
 const TIMEOUT_MS = 10_000;
 
-/** The page gets the picture itself, and so never asks the video site for anything. Null when there is none. */
+/** The thumbnail as a data address, so that the page never contacts the video site. Null when there is none. */
 export async function youtubeThumbnailDataUrl(
   address: unknown,
   fetchImpl: typeof fetch,

@@ -5,7 +5,7 @@ export interface TempDirs {
 
 export type WorkFolders = ReturnType<typeof createWorkFolders>;
 
-/** The folders of one request. However it ends, `dropAll` leaves nothing of it behind. */
+/** The temporary folders of one request. `dropAll` deletes them, however the request ends. */
 export function createWorkFolders({ createShortsTempDir, dropRenderTempDir }: TempDirs) {
   const dirs = new Set<string>();
   return {
@@ -14,9 +14,9 @@ export function createWorkFolders({ createShortsTempDir, dropRenderTempDir }: Te
       dirs.add(dir);
       return dir;
     },
-    /** Takes over a folder that somebody else made. */
+    /** Adds a folder that other code created. */
     own: (dir: string) => void dirs.add(dir),
-    /** Somebody else removes it. */
+    /** Gives up a folder that other code will delete. */
     release: (dir: string) => void dirs.delete(dir),
     drop: dropRenderTempDir,
     dropAll: () => Promise.all([...dirs].map(dropRenderTempDir)),

@@ -1,4 +1,6 @@
-/** From a YouTube link to a file in a work folder: which way is tried, and what is tried again. */
+/**
+ * Downloads a YouTube video into a temporary folder. This module decides which way is tried, and what is tried again.
+ */
 import { dirname } from 'node:path';
 import { youtubeFailCode, youtubeLiveCode } from '#shared/fail-codes.ts';
 import type { TranscribeSection } from '#transcribe/types.ts';
@@ -17,19 +19,21 @@ export interface YouTubeServices extends Programs, Pick<YtDlp, 'readYouTubeMetad
 }
 
 interface YouTubeDownload extends Pick<Attempt, 'quality' | 'signal' | 'onProgress'> {
-  /** As the page asked for it. It is cleaned when the video's length is known. */
+  /** The section that the page asked for. It is checked when the video's length is known. */
   section: unknown;
   folders: WorkFolders;
-  /** Called once at most. The sound lies alone in its folder. */
+  /** Called at most once, when the sound is complete. The file is alone in its folder. */
   onAudio(path: string, info: { duration: number | null }): void;
-  /** For the speed line. Filled as the download goes, since a failed one tells them too. */
+  /**
+   * Facts for the log line on speed. They are added during the download, so that a failed one is logged with them, too.
+   */
   facts: Record<string, number | boolean>;
 }
 
 interface DownloadResult {
   filePath: string;
   origin: YouTubeOrigin;
-  /** It was joined from the sound that `onAudio` was given. */
+  /** Whether the video contains the sound that `onAudio` received. */
   split: boolean;
   section: TranscribeSection | null;
   metadataMs: number;
@@ -40,7 +44,7 @@ export function durationOf(info: VideoInfo | null): number | null {
   return (typeof info?.duration === 'number' && info.duration) || null;
 }
 
-/** `link` is in its one form. */
+/** `link` must be normalised. */
 export async function downloadYouTubeVideo(
   services: YouTubeServices,
   link: string,
@@ -52,7 +56,7 @@ export async function downloadYouTubeVideo(
   const info = peeked?.metadata ?? (await services.readYouTubeMetadata(link, signal).catch(() => null));
   const metadataMs = Date.now() - startedAt;
   signal.throwIfAborted();
-  // It could fill the time limit and still fail.
+  // A stream that is still running could use up the time limit and then fail.
   if (youtubeLiveCode(info)) throw new DownloadFailure('live');
 
   const section = cleanSection(asked, info?.duration);
@@ -63,7 +67,10 @@ export async function downloadYouTubeVideo(
     sectionSpeed(section),
   );
 
-  /** What was read at the peek may have gone stale: then the link itself gets one try. */
+  /**
+   * Tries to download with the facts from the first look at the link. They may be outdated, so after a failure the link
+   * itself is tried once.
+   */
   async function tryWay<Result>(way: (attempt: Attempt) => Promise<Result>): Promise<Result> {
     const videoDir = await folders.make();
     const [ffmpegDir, sections] = [services.ffmpegDir(), sectionArgs(section)];
@@ -103,7 +110,7 @@ export async function downloadYouTubeVideo(
     return null;
   });
   if (joined) facts.mergeMs = joined.mergeMs;
-  // The sizes are those of the whole video: a section would end halfway.
+  // The sizes belong to the whole video, so the progress of a section would stop halfway.
   const sizes = section ? undefined : formatSizes(info);
   const path = joined?.filePath ?? (await tryWay((attempt) => downloadInOnePass(services, attempt, sizes)));
 

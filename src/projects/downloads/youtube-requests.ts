@@ -1,4 +1,4 @@
-/** The page looks at a YouTube link first, and then asks for its video. */
+/** Answers the two requests for a YouTube link: the page first asks for its facts, and then for the video. */
 import { dirname } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
@@ -19,7 +19,10 @@ import { youtubeThumbnailDataUrl } from './thumbnail.ts';
 import { createWorkFolders, type WorkFolders } from './work-folders.ts';
 import { downloadYouTubeVideo, durationOf } from './youtube-download.ts';
 
-/** A section tells no progress before its end, but the page shall hear that its speech is being written down. */
+/**
+ * An empty progress. Downloading a section reports no progress, but the page should know that its speech is already
+ * being transcribed.
+ */
 const NOTHING_YET: DownloadProgress = {
   phase: 'download',
   percent: null,
@@ -61,7 +64,7 @@ export async function answerPeek(services: DownloadServices, url: unknown): Prom
   return answer;
 }
 
-/** Tells the asking page how far its download is, and whether the speech is being heard meanwhile. */
+/** Reports the download's progress to the page, and whether its speech is being transcribed at the same time. */
 function createCompanion({ hearSound }: DownloadServices, asker: AskerEvent, folders: WorkFolders) {
   let hearing: Promise<Hearing | null> = Promise.resolve(null);
   let soundDir: string | null = null;
@@ -93,7 +96,7 @@ function createCompanion({ hearSound }: DownloadServices, asker: AskerEvent, fol
     adopt: async (videoPath: string | null) => ((await (await hearing)?.adopt(videoPath)) ?? false) && early,
     drop: async () => (await hearing)?.drop(),
 
-    /** The sound outlives the request for as long as it is being read. */
+    /** The sound file remains after the request until its transcription has ended. */
     async end(): Promise<void> {
       latest = null;
       const [begun, dir] = [await hearing, soundDir];
@@ -109,7 +112,7 @@ export async function answerYouTubeDownload(
   asker: AskerEvent,
   payload: unknown,
 ): Promise<DownloadAnswer> {
-  // Before the first wait: a stop that follows this request must find it.
+  // Registered before anything waits, so that the user can stop the request at any time.
   const { signal, end } = services.beginDownloadStop();
   const { library, speed } = services;
   const startedAt = Date.now();
@@ -146,7 +149,7 @@ export async function answerYouTubeDownload(
     });
     const { filePath, origin, split } = result;
     await checkDownload(services, filePath);
-    // The last moment for a stop.
+    // From here on the request can't be stopped any more.
     signal.throwIfAborted();
     const sourceUrl = qualityCacheKey(sectionCacheKey(link, result.section), quality);
     const stored = await library.persistShortsSourceVideo(filePath, { move: true, origin, sourceUrl });

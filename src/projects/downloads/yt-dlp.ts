@@ -1,4 +1,4 @@
-/** The one way to run yt-dlp, whichever copy is in use. */
+/** Runs yt-dlp, whichever copy is in use. All code uses this module for that. */
 
 import { existsSync } from 'node:fs';
 import { dirname, isAbsolute } from 'node:path';
@@ -9,31 +9,36 @@ import { asRecord } from '#shared/record.ts';
 
 const VERSION_TIMEOUT_MS = 15_000;
 
-/** An interrupted yt-dlp first ends the ffmpeg that it started. A terminated one leaves it downloading. */
+/**
+ * After an interrupt, yt-dlp first ends the ffmpeg that it started. If it were terminated, ffmpeg would continue
+ * downloading.
+ */
 const YT_DLP_STOP = { killSignal: 'SIGINT' } as const;
 
-/** Only what a run is told counts: a configuration of the user's, or of whatever folder we work in, may start programs. */
+/** Ignores configuration files of the user or in the working folder, since they could start other programs. */
 const OURS_ALONE = ['--ignore-config'];
 
-// Versions are dates, so they compare as text.
-/** The oldest that is known to read our format lists. */
+/** The oldest version that can read our lists of formats. Versions are dates, so they can be compared as text. */
 export const OLDEST_TRIED = '2025.04.30';
-/** From here on YouTube needs a JavaScript runtime. Older ones refuse the option that names it. */
+/** From this version on, YouTube needs a JavaScript runtime. Older versions refuse the option that names one. */
 const NEEDS_JS_RUNTIME = '2025.11.12';
 
-/** What yt-dlp tells of one video. Its addresses are signed for the user, so none of it may reach a log. */
+/**
+ * The facts that yt-dlp reports about a video. They contain addresses signed for the user, so they must never be
+ * logged.
+ */
 export type VideoInfo = Record<string, unknown>;
 
 interface YtDlpServices {
   run: typeof runProcess;
   resolveMediaBinary: ResolveMediaBinary;
-  /** Resolves when the self-update of this run is over. */
+  /** Resolves when this run's update of yt-dlp has ended. */
   updateEnded(): Promise<void>;
 }
 
 export type YtDlp = ReturnType<typeof createYtDlp>;
 
-/** Others may wait for the same work, so a stop only ends the waiting. */
+/** Waits for work until the signal fires. The work itself continues, because others may be waiting for it, too. */
 function unlessStopped<Result>(work: Promise<Result>, signal?: AbortSignal): Promise<Result> {
   return new Promise((resolve, reject) => {
     const stop = () => reject(signal?.reason);
@@ -44,15 +49,15 @@ function unlessStopped<Result>(work: Promise<Result>, signal?: AbortSignal): Pro
 }
 
 export function createYtDlp({ run, resolveMediaBinary, updateEnded }: YtDlpServices) {
-  /** A start of yt-dlp takes up to seconds, so each copy is asked once. */
+  /** The version of each copy. Starting yt-dlp can take seconds, so each copy is asked only once. */
   const versions = new Map<string, Promise<string>>();
 
-  /** Empty when the program doesn't run. */
+  /** The version of a program; empty when it can't be started. */
   function readBinaryVersion(path: string): Promise<string> {
     const version = run(path, ['--version'], { timeoutMs: VERSION_TIMEOUT_MS }).then(
       ({ stdout }) => stdout.trim(),
       () => {
-        // The user may install one while the application runs.
+        // A failure isn't stored, because the user may install the program while the application runs.
         versions.delete(path);
         return '';
       },
@@ -73,7 +78,9 @@ export function createYtDlp({ run, resolveMediaBinary, updateEnded }: YtDlpServi
     return inUse();
   }
 
-  /** A stopped run answers when the program is gone. Without a `timeoutMs` it has a minute. */
+  /**
+   * Runs yt-dlp. After an abort the call ends when the program has ended. Without `timeoutMs` the limit is a minute.
+   */
   async function runYtDlp(args: readonly string[], options: RunOptions = {}): Promise<ProcessResult> {
     const { path, version } = await unlessStopped(bestCopy(), options.signal);
     const plugins = version >= OLDEST_TRIED ? ['--no-plugin-dirs'] : [];
@@ -89,10 +96,10 @@ export function createYtDlp({ run, resolveMediaBinary, updateEnded }: YtDlpServi
     runYtDlp,
     readBinaryVersion,
 
-    /** Another program has taken this path. */
+    /** Stores the version of a copy that has been replaced. */
     noteVersion: (path: string, version: string) => void versions.set(path, Promise.resolve(version)),
 
-    /** Also of a Drive file. Rejects when the run fails or prints no record. */
+    /** The facts about a YouTube or Google Drive video. Rejects when yt-dlp fails or prints no record. */
     async readYouTubeMetadata(link: string, signal?: AbortSignal): Promise<VideoInfo> {
       const args = ['--no-playlist', '--dump-single-json', '--skip-download', link];
       const info = asRecord(JSON.parse((await runYtDlp(args, { signal })).stdout));
@@ -100,7 +107,7 @@ export function createYtDlp({ run, resolveMediaBinary, updateEnded }: YtDlpServi
       return info;
     },
 
-    /** So that yt-dlp cuts and joins with our ffmpeg; null when that is the machine's own. */
+    /** The folder of our own ffmpeg, with which yt-dlp should cut and join. Null when the system's ffmpeg is used. */
     ffmpegDir(): string | null {
       const path = resolveMediaBinary('ffmpeg');
       return isAbsolute(path) && existsSync(path) ? dirname(path) : null;

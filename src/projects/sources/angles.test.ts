@@ -11,7 +11,7 @@ const dir = mkdtempSync(join(tmpdir(), 'angles-'));
 afterAll(() => rmSync(dir, { recursive: true, force: true }));
 const given = (name: string) => join(dir, name);
 
-/** Claps at uneven moments; the camera starts 2.5 s later, stands upright and hears them dully. */
+/** Claps at irregular times. The camera starts 2.5 s later, films in portrait, and records a muffled sound. */
 const CLAPS = '0.4*sin(3000*t)*exp(-30*mod(t*t/3,0.9))';
 beforeAll(async () => {
   const picture = ['-f', 'lavfi', '-i', 'color=s=64x36:r=5:d=30'];

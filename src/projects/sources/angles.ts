@@ -29,7 +29,7 @@ interface AngleServices {
   resolveMediaBinary: ResolveMediaBinary;
 }
 
-/** Takes in the film of a second camera that was there when the project's source was filmed. */
+/** Imports the video of a second camera that filmed the same event as the project's source. */
 export function createAngleAdder(services: AngleServices): Handler<'qx:shorts:angles:add'> {
   const { projectsDir, probe, resolveMediaBinary } = services;
 
@@ -43,7 +43,10 @@ export function createAngleAdder(services: AngleServices): Handler<'qx:shorts:an
     }
   }
 
-  /** A sound that can't be read leaves the camera where it is: the user can set its time by hand. */
+  /**
+   * Finds the time difference by comparing the sound. If the sound can't be read, the difference is 0, and the user can
+   * set it by hand.
+   */
   async function syncBySound(sourcePath: string, cameraPath: string): Promise<MulticamOffset> {
     const soundOf = (path: string) => captureProcessOutput(resolveMediaBinary('ffmpeg'), buildPcmArgs(path));
     const sounds = await Promise.all([soundOf(sourcePath), soundOf(cameraPath)]).catch(() => null);
@@ -78,7 +81,7 @@ export function createAngleAdder(services: AngleServices): Handler<'qx:shorts:an
         id: randomUUID(),
         path: filePath,
         name: basename(picked),
-        // The best match of an unsure answer may be off by whole bars of a beat.
+        // The best match of an uncertain result may be wrong by whole bars of music, so it isn't used.
         offset: sync.ok ? sync.offset : 0,
         confidence: sync.unsure ? Math.min(sync.confidence, MIN_CONFIDENCE - 0.1) : sync.confidence,
         durationSeconds: info.durationSeconds,

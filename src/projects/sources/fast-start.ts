@@ -6,12 +6,15 @@ import { isFastStartMp4 } from '#media/mp4-boxes.ts';
 
 const REWRITTEN = ['.mp4', '.m4v', '.mov'];
 const TIMEOUT_MS = 10 * 60_000;
-/** By itself ffmpeg keeps the sound with the most channels: of a phone's two, the one that only the phone can play. */
+/**
+ * The streams to keep: the first picture and the first sound. By default ffmpeg would choose the sound with the most
+ * channels, which for some phones only the phone can play.
+ */
 const PLAYED = ['-map', '0:V:0?', '-map', '0:a:0?'];
 
 /**
- * Puts the index of a stored copy in front, so that the page can play it from the first bytes. Nothing is encoded anew.
- * Never fails: a copy that can't be rewritten stays as it is.
+ * Moves the index of a stored video to its beginning, so that the page can play it immediately. Nothing is encoded
+ * again. Never throws: if this fails, the video stays as it is.
  */
 export async function ensureFastStartMp4(
   copyPath: string,
@@ -33,7 +36,7 @@ export async function ensureFastStartMp4(
       console.log(`faststart 로 고침: ${basename(copyPath)}`);
     }
   } catch {
-    // Only playing from the first bytes suffers.
+    // The error is ignored, because the video can still be used. It only starts to play later.
   } finally {
     await rm(rewritten, { force: true }).catch(() => {});
   }

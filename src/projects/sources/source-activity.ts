@@ -4,12 +4,12 @@ import { createSerialQueue } from '#kit/serial-queue.ts';
 import { createWriteWatch } from '#kit/write-watch.ts';
 import { norm } from './source-names.ts';
 
-/** So long a copy is spared that no project names yet: the user may only be about to make one. */
+/** How long a new video stays in the library without a project, since the user may be about to create one. */
 const SOURCE_GRACE_MS = 10 * 60_000;
 
 export type SourceActivity = ReturnType<typeof createSourceActivity>;
 
-/** What happens in the source library, for those who clean it. One instance for the whole application. */
+/** Records changes in the source library, for the clean-up. The whole application shares one instance. */
 export function createSourceActivity(sourceMediaDir: string, now: () => number = Date.now) {
   const recentSources = new Map<string, number>();
   const watch = createWriteWatch();
@@ -26,7 +26,7 @@ export function createSourceActivity(sourceMediaDir: string, now: () => number =
   };
 
   return {
-    /** Call it with each library file that is given to the page. */
+    /** Must be called for each library file that is given to the page. */
     noteSourceHandedOut(path: string): void {
       for (const [name, at] of recentSources) if (isOld(at)) recentSources.delete(name);
       if (path && liesInLibrary(path)) recentSources.set(basename(path), now());
@@ -36,13 +36,13 @@ export function createSourceActivity(sourceMediaDir: string, now: () => number =
     isRecent: (name: string): boolean =>
       [...recentSources].some(([recent, at]) => norm(recent) === norm(name) && !isOld(at)),
 
-    /** Runs whatever puts a file into the library or finds one there for the page. */
+    /** Must wrap everything that adds a file to the library or finds one there for the page. */
     sourceWrite: watch.during,
 
-    /** Answers a test whether anything was taken in or handed out since now. */
+    /** Returns a function that tells whether a file was added or given to the page since this call. */
     watchSources: watch.start,
 
-    /** One cleaning at a time. */
+    /** Only one clean-up runs at a time. */
     inSourcesQueue: createSerialQueue(),
   };
 }

@@ -15,10 +15,10 @@ import type { QxVideoFile, StoredVideo, VideoFiles } from './video-file.ts';
 
 const MAX_NAMES = 500;
 
-/** An edition's own way in for files that must be converted first. */
+/** The edition's own import, for files that have to be converted first. */
 export interface VideoIntake {
   pickFilters(extensions: readonly string[]): FileFilter[];
-  /** Null for a file that needs nothing. */
+  /** Converts a file; null when it needs no conversion. */
   prepare(path: string, asker: AskerEvent): Promise<StoredVideo | null>;
 }
 
@@ -31,12 +31,12 @@ export interface SourceServices {
   createVideoFilePayload: VideoFiles['createVideoFilePayload'];
   probe: VideoProbe;
   os: Pick<Os, 'openDialog' | 'openPath' | 'trash'>;
-  /** Stops a file that is being taken in, as it does a download. */
+  /** Makes running imports and downloads stoppable by the user. */
   downloadStops: {
     beginDownloadStop(): { signal: AbortSignal; end(): void };
     stopDownloads(): number;
   };
-  /** Null in an edition that takes every video as it is. */
+  /** Null in an edition that imports all videos unchanged. */
   intake(): VideoIntake | null;
   platform?: NodeJS.Platform;
 }
@@ -145,7 +145,7 @@ export function registerSourceChannels(
   });
 }
 
-/** A file is read in thousands of steps; the page only draws whole percents. */
+/** Reports progress only when the whole percentage changes, because a file is read in thousands of steps. */
 function wholePercents(report: (progress: DownloadProgress) => void) {
   let last = -1;
   return (receivedBytes: number, totalBytes: number) => {
@@ -155,7 +155,7 @@ function wholePercents(report: (progress: DownloadProgress) => void) {
   };
 }
 
-/** What isn't text never names a file. */
+/** The texts in a list. Other values can't name a file. */
 function textsOf(value: unknown): string[] {
   return Array.isArray(value) ? value.filter((item) => typeof item === 'string') : [];
 }

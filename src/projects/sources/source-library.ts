@@ -17,7 +17,10 @@ interface SourceLibraryOptions extends Pick<SourceTakeServices, 'onTaken' | 'sho
 
 export type SourceLibrary = ReturnType<typeof createSourceLibrary>;
 
-/** Everything that works on the folder of source videos. One for the whole application: its parts watch each other. */
+/**
+ * Combines all parts that work on the folder of source videos. The whole application shares one instance, because the
+ * parts have to know about each other's changes.
+ */
 export function createSourceLibrary(options: SourceLibraryOptions) {
   const { sourceMediaDir } = options;
   const activity = createSourceActivity(sourceMediaDir);

@@ -1,35 +1,36 @@
 /**
- * Names in the source library, and how a text mentions them. A copy is called "<sha256>-<size><extension>" after the
- * video that was taken in; beside it lie files of other kinds, which are never listed and never cleaned.
+ * The names of files in the source library, and how to find them in a text. A copy is named
+ * "<sha256>-<size><extension>" after the imported video. The folder also contains other kinds of files, which are never
+ * listed or deleted.
  */
 import { extensionOf, VIDEO_EXTENSIONS } from '#shared/limits.ts';
 
-/** Facts that were measured once and stand beside a copy, under its whole name and one of these. */
+/** The ends of file names for measured facts about a copy. They follow the copy's whole name. */
 export const SIDE_FILE_SUFFIXES = ['.silence.json', '.levels.json'] as const;
 
 const COPY = '[0-9a-f]{64}-\\d+\\.[^.]{0,32}';
 const UNIQUE = '\\d+-[0-9a-f-]{36}';
 const COPY_NAME = new RegExp(`^${COPY}$`);
-/** What a killed take leaves behind. Nothing else is ever swept. */
+/** Matches files that an interrupted import left behind. Only these are deleted at the start. */
 const SIDE_COPY_NAME = new RegExp(
   `^(?:${COPY}\\.(?:part-${UNIQUE}|faststart\\.[^.]{0,32})|\\.incoming-${UNIQUE}\\.part)$`,
 );
-/** In a copy's name, the digest stands before it. */
+/** Finds copies in a text by the part of their name after the digest. */
 const COPY_ANCHOR = /-\d+\./g;
 const DIGEST_CHARS = 64;
 
 export const isCopyName = (name: string): boolean => COPY_NAME.test(name);
 export const isSideCopyName = (name: string): boolean => SIDE_COPY_NAME.test(name);
 
-/** The last part of a path that may come from any system. */
+/** The file name in a path from any operating system. */
 export function lastNameOf(path: unknown): string {
   return typeof path === 'string' ? path.slice(path.search(/[^/\\]*$/)) : '';
 }
 
-/** The videos of the library, copies and those that the application made: all that may be listed and removed. */
+/** Whether a file may be listed and deleted: imported copies and videos that the application made. */
 export function isSourceName(name: string): boolean {
   const isPlain = name !== '' && !name.startsWith('.') && !/[/\\]/.test(name);
-  // A name that JSON writes otherwise couldn't be found in a project's text.
+  // A name that JSON writes with escapes couldn't be found in a project's text.
   const isFindable = JSON.stringify(name) === `"${name}"`;
   return (
     isPlain &&
@@ -39,38 +40,41 @@ export function isSourceName(name: string): boolean {
   );
 }
 
-/** One form for names that differ only in letter case or in how a system writes its accents. */
+/** Makes names equal that differ only in upper and lower case or in the Unicode form of their letters. */
 export const norm = (text: string): string => text.normalize('NFC').toLowerCase();
 
-/** Media addresses hold a path percent-encoded, and systems hand out its letters composed or in pieces. */
+/**
+ * The forms in which a name may appear in a text. Media addresses are percent-encoded, and systems use different
+ * Unicode forms.
+ */
 function needlesOf(name: string): string[] {
   const forms = [name, name.normalize('NFC'), name.normalize('NFD')];
   const encoded = forms.flatMap((form) => [encodeURIComponent(form), encodeURI(form)]);
   return [...new Set([name, ...encoded].map(norm))];
 }
 
-/** The text in all forms that are searched. A file that was edited by hand may write its letters as escapes. */
+/** The text in all forms that are searched. A file that was edited by hand may contain letters as escapes. */
 function searchTexts(raw: string): string[] {
   const texts = [raw];
   if (raw.includes('\\u')) {
     try {
       texts.push(JSON.stringify(JSON.parse(raw)));
     } catch {
-      // Not JSON: it stands for itself.
+      // The text isn't valid JSON, so it is searched only as it is.
     }
   }
   return [...new Set(texts.flatMap((text) => [text, norm(text)]))];
 }
 
 /**
- * Answers a test whether a text mentions a library name, anywhere and in any form: better that a file is kept for
- * nothing than that one is missed.
+ * Returns a function that tells whether a text mentions a library file, anywhere and in any form. It is better to keep
+ * a file unnecessarily than to delete a used one.
  */
 export function usageFinder(raw: string): (name: string) => boolean {
   const texts = searchTexts(raw);
   let digests: Set<string> | null = null;
 
-  /** Spares searching a large project once for every copy. */
+  /** Finds all digests of a text at once, so that a large project needn't be searched for every copy. */
   const hasDigest = (name: string) => {
     digests ??= new Set(
       texts.flatMap((text) =>

@@ -1,4 +1,4 @@
-/** How a video gets into the source library: read once, written under a name of its own, then renamed as a whole. */
+/** Copies a video into the source library: it is read once, written under a temporary name, and then renamed. */
 import { createHash, randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
 import type { FileHandle } from 'node:fs/promises';
@@ -15,9 +15,9 @@ const SIDE_COPY_MAX_AGE_MS = 60 * 60_000;
 export const stagedSourceName = (): string => `.incoming-${process.pid}-${randomUUID()}.part`;
 
 /**
- * Copies a video to a path that doesn't exist yet and answers its SHA-256. A file system that can clone does so without
- * writing; elsewhere the copy is written while the digest is worked out, with its index in front. Leaves nothing behind
- * when it fails. `onRead` hears how many bytes of the video have been read.
+ * Copies a video to a new path and returns its SHA-256. A file system that can clone files does so without writing.
+ * Otherwise the copy is written while the digest is computed, and its index is moved to the beginning. A failure leaves
+ * no file behind. `onRead` is called with the number of bytes read.
  */
 export async function hashAndStage(
   source: string,
@@ -72,7 +72,7 @@ async function copyHashed(
         });
         offset += chunk.length;
         [next, spare] = [spare, next];
-        // The disk reads and writes while the digest is worked out.
+        // The next part is read, and the last one written, while the digest of this one is computed.
         const reading = input.read(next, 0, CHUNK_BYTES, offset);
         hash.update(chunk);
         [read] = await Promise.all([reading, ...writes]);
@@ -88,7 +88,10 @@ async function copyHashed(
   return hash.digest('hex');
 }
 
-/** A disk that fills up takes a part and reports nothing until the next write. */
+/**
+ * Writes until all bytes are written. A disk that becomes full writes only a part, and reports the error at the next
+ * write.
+ */
 async function writeAll(file: FileHandle, bytes: Buffer, position: number): Promise<void> {
   for (let done = 0; done < bytes.length; ) {
     const { bytesWritten } = await file.write(bytes, done, bytes.length - done, position + done);
@@ -97,8 +100,8 @@ async function writeAll(file: FileHandle, bytes: Buffer, position: number): Prom
 }
 
 /**
- * Whether what lies under a copy's name is that copy. One that is shorter or longer than its source counts only when it
- * is whole and has the index in front that the source has behind: then it was rewritten, and only whole files ever are.
+ * Whether the file with a copy's name is really that copy. Its size may differ from the source's only if its index was
+ * moved to the beginning, which happens to complete files only.
  */
 export async function isCopyUsable(copyPath: string, source: string, sourceSize: number): Promise<boolean> {
   const copy = await stat(copyPath).catch(() => null);
@@ -116,13 +119,16 @@ export async function isCopyUsable(copyPath: string, source: string, sourceSize:
   );
 }
 
-/** Then the same video is most likely being taken in again, and needs no copy. */
+/**
+ * Whether the library has a copy of the same size. It is then most likely the same video, which needn't be copied
+ * again.
+ */
 export async function hasCopyOfSize(dir: string, size: number, extension: string): Promise<boolean> {
   const names = await readdir(dir).catch(() => []);
   return names.some((name) => isCopyName(name) && name.endsWith(`-${size}${extension}`));
 }
 
-/** Removes what killed takes left behind, once at the start. Answers how many files. */
+/** Deletes files that interrupted imports left behind, once at the start. Returns how many. */
 export async function sweepSideCopies(dir: string, now = Date.now()): Promise<number> {
   const names = (await readdir(dir).catch(() => [])).filter(isSideCopyName);
   const removed = await Promise.all(

@@ -1,13 +1,13 @@
-/** A part of a long video, for those who want no more of it. Core and page clean the choice by the same rule. */
+/** The choice of a part of a long video. Core and page check it by the same rule. */
 import { clamp, looseNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import type { TranscribeSection } from '#transcribe/types.ts';
 
 export const MIN_SECTION_SECONDS = 30;
-/** Of a shorter source nobody can choose a part. */
+/** The shortest source of which the user can choose a part. */
 export const MIN_SECTION_SOURCE_SECONDS = 2 * MIN_SECTION_SECONDS;
 
-/** Null means the whole source. Grows to whole seconds, so that no chosen word is cut off. */
+/** The chosen part; null means the whole source. It is extended to whole seconds, so that no chosen word is cut off. */
 export function cleanSection(section: unknown, durationSeconds: unknown): TranscribeSection | null {
   const asked = asRecord(section);
   if (!asked || Object.keys(asked).sort().join() !== 'from,to') return null;
@@ -21,12 +21,15 @@ export function cleanSection(section: unknown, durationSeconds: unknown): Transc
   return to - from >= MIN_SECTION_SECONDS && !isWhole ? { from, to } : null;
 }
 
-/** No key frames are forced at the cuts: that would encode the picture anew. */
+/**
+ * The yt-dlp option for downloading a part. It doesn't cut exactly, because that would require encoding the picture
+ * again.
+ */
 export function sectionArgs(section: TranscribeSection | null): string[] {
   return section ? ['--download-sections', `*${section.from}-${section.to}`] : [];
 }
 
-/** A downloaded section never stands in for the whole video, nor for another section. */
+/** The key under which a downloaded part is stored. It never matches the whole video or another part. */
 export function sectionCacheKey(link: string, section: TranscribeSection | null): string {
   return section ? `${link}#section=${section.from}-${section.to}` : link;
 }

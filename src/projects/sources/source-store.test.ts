@@ -100,7 +100,7 @@ test('the list tells who uses a copy, by which name, and why it must stay', asyn
   expect((await store.list([a, 'other'], [])).items).toHaveLength(1);
   expect((await store.list([], [])).items).toEqual([]);
 
-  // Ten minutes later a copy that no project took is free.
+  // A copy that no project uses may be deleted after ten minutes.
   now += 10 * 60_000 - 1;
   expect((await store.list([b], [])).items[0]?.keep).toBe('recent');
   now += 1;
@@ -147,7 +147,7 @@ test('in any doubt nothing is removed', async () => {
   rmSync(join(userDataDir, 'keep.json'), { recursive: true });
   expect(await clean([a], ['x'.repeat(2 ** 25), 'x'])).toEqual(kept('held-too-large'));
 
-  // A video that is taken in while the projects are searched may be this very one.
+  // A video that is being imported during the search may be the one that would be deleted.
   const { activity } = open();
   const isBusy = activity.watchSources();
   const cleaning = clean([a], [], isBusy);

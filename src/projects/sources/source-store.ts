@@ -19,21 +19,21 @@ import { eachUsageFile, type UsageFile } from '../usage-scan.ts';
 import { isSourceName, lastNameOf, SIDE_FILE_SUFFIXES, usageFinder } from './source-names.ts';
 import { SOURCE_CACHE_DIR } from './source-url-cache.ts';
 
-/** In all held texts together. */
+/** The largest total length of all unsaved projects in a request, in characters. */
 const MAX_HELD_CHARS = 32 * 1024 * 1024;
 
-/** Why a file must stay; null when it may be cleaned. */
+/** Why a file must stay; null when it may be deleted. */
 type KeepReason = 'used' | 'held' | 'recent' | 'unsure' | null;
 
 interface SourceRow {
   file: string;
   bytes: number;
   modifiedMs: number;
-  /** The name by which the user knows it. */
+  /** The name under which the user knows the video. */
   label: string | null;
-  /** How many project and reference files mention it. */
+  /** The number of projects and other files that mention the video. */
   users: number;
-  /** Names of the projects that do. */
+  /** The names of the projects that use the video. */
   projects: string[];
   keep: KeepReason;
 }
@@ -42,7 +42,7 @@ export interface SourceList {
   ok: true;
   items: SourceRow[];
   totalBytes: number;
-  /** It can't be told what is used; `reason` names the doubt. */
+  /** It is unknown which videos are in use. `reason` says why. */
   unsure: boolean;
   reason: string | null;
 }
@@ -60,12 +60,15 @@ interface SourceStoreOptions {
   sourceMediaDir: string;
   userDataDir: string;
   projectsDir: string;
-  /** Files other than projects that may name a source. */
+  /** Files besides projects that may name a source. */
   refFiles: readonly string[];
   isRecent(name: string): boolean;
 }
 
-/** Unfinished work that needs sources without being a project, by its name. Each tells its paths; a rejection is a doubt. */
+/**
+ * Unfinished work that uses sources without being a project, by name. Each function returns the paths it uses. If one
+ * rejects, it is unknown what is in use.
+ */
 export type SourceUsers = Map<string, () => Promise<string[]>>;
 
 export type SourceStore = ReturnType<typeof createSourceStore>;
@@ -79,15 +82,15 @@ interface SourceFile {
 const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0);
 
 /**
- * Tells what lies in the source library and who uses it, and removes what nobody does. Only a user's wish starts a
- * removal, and any doubt ends it before the first file. `held` are projects that the page hasn't saved yet, as text:
- * what they mention stays.
+ * Lists the videos in the source library with their users, and deletes unused ones. Videos are deleted only when the
+ * user asks for it, and if anything is uncertain, none is. `held` contains the texts of projects that the page hasn't
+ * saved yet; videos in them stay.
  */
 export function createSourceStore(options: SourceStoreOptions) {
   const { sourceMediaDir, userDataDir, projectsDir, refFiles, isRecent } = options;
   const users: SourceUsers = new Map();
 
-  /** By name; links and folders are none. */
+  /** The videos of the library, sorted by name. Links and folders are ignored. */
   function readSources(): SourceFile[] {
     try {
       return readdirSync(sourceMediaDir)
@@ -102,7 +105,7 @@ export function createSourceStore(options: SourceStoreOptions) {
     }
   }
 
-  /** The index of downloads: which copy each of its files names. */
+  /** The index of downloads. Each of its files names a copy. */
   function readCacheEntries(): { path: string; fileName: string; originalName: unknown }[] {
     const dir = join(sourceMediaDir, SOURCE_CACHE_DIR);
     try {
@@ -124,7 +127,7 @@ export function createSourceStore(options: SourceStoreOptions) {
     }
   }
 
-  /** Why nothing may be said about use at all. */
+  /** Why it can't be decided which videos are in use; null when it can. */
   function gate(held: readonly string[]): string | null {
     if (!folderInsideUserData(userDataDir, join(sourceMediaDir, 'any'))) return 'outside-user-data';
     if (held.reduce((chars, text) => chars + text.length, 0) > MAX_HELD_CHARS) return 'held-too-large';
@@ -132,7 +135,10 @@ export function createSourceStore(options: SourceStoreOptions) {
     return null;
   }
 
-  /** Answers the first doubt. `look` may end the walk with false, or with a doubt of its own. */
+  /**
+   * Shows `look` every file that may use a source. Returns the first reason for uncertainty. `look` can end the search
+   * by returning false or a reason of its own.
+   */
   async function walkUsers(
     held: readonly string[],
     look: (file: UsageFile & { problem: null }) => string | boolean,
@@ -163,7 +169,7 @@ export function createSourceStore(options: SourceStoreOptions) {
       return { ok: true as const, count: files.length, totalBytes: sumOf(files) };
     },
 
-    /** The sources that a text mentions, by name. */
+    /** The names of the sources that a text mentions. */
     mentionedIn(text: string): string[] {
       if (!text) return [];
       const isMentioned = usageFinder(text);
@@ -172,7 +178,7 @@ export function createSourceStore(options: SourceStoreOptions) {
         .filter(isMentioned);
     },
 
-    /** Those with the given names, or all. What can go comes first, the largest at the top. */
+    /** The videos with the given names, or all. Those that may be deleted come first, sorted by size. */
     async list(names: readonly string[] | null, held: readonly string[]): Promise<SourceList> {
       const files = readSources().filter((file) => !names || names.includes(file.name));
       const rows = files.map(
@@ -221,8 +227,8 @@ export function createSourceStore(options: SourceStoreOptions) {
     },
 
     /**
-     * Removes those of the named sources that nobody uses. `isBusy` tells whether anything was taken in or saved since
-     * the request began. `remove` must be done when it returns.
+     * Deletes those of the named videos that nobody uses. `isBusy` tells whether anything was imported or saved since
+     * the request began. `remove` must work synchronously.
      */
     async clean(
       names: readonly string[],
@@ -245,14 +251,14 @@ export function createSourceStore(options: SourceStoreOptions) {
         return used.size < candidates.length;
       });
       const heldFinders = held.map(usageFinder);
-      // From here to the end nothing may wait: the answer is only true for this moment.
+      // The following code must not wait for anything, because something could start to use a video in the meantime.
       const reason = doubt ?? (isBusy() ? 'busy' : null);
       if (reason) {
         console.warn(`[sources] 원본 사본 치우기를 쉽니다(아무것도 안 지움): ${reason}`);
         return nothing(reason);
       }
 
-      // Some systems open a file under other spellings of its name: only the listed one counts.
+      // Some systems accept other spellings of a file's name, so only the exact name counts.
       const files = new Map(readSources().map((file) => [file.name, file]));
       const removed = new Set<string>();
       let freedBytes = 0;
@@ -286,8 +292,8 @@ export function createSourceStore(options: SourceStoreOptions) {
 }
 
 /**
- * Cleans into the system's trash, from where the user can take things back. When the trash refuses, every file returns
- * to its place; one that can't is named by the folder that holds it. Nothing is ever deleted instead.
+ * Moves videos to the system's trash, so that the user can restore them. If the trash refuses, all files return to
+ * their places. One that can't return is reported with the folder it is in. Nothing is ever deleted instead.
  */
 export async function trashSources(
   clean: (remove: (path: string) => void) => Promise<CleanAnswer>,
@@ -313,14 +319,14 @@ export async function trashSources(
   }
 }
 
-/** Never over a file that has taken the place since. */
+/** Moves a file back without overwriting one that has taken its name in the meantime. */
 function putBack(staged: string, path: string): void {
   try {
     linkSync(staged, path);
     rmSync(staged);
   } catch (error) {
     if (existsSync(path)) throw error;
-    // A file system without links.
+    // This file system doesn't support links, so the file is renamed.
     renameSync(staged, path);
   }
 }
@@ -341,7 +347,7 @@ function placeOf({ from, label }: UsageFile): string {
   return from === 'project' ? label + PROJECT_DIR_SUFFIX : label;
 }
 
-/** What a project calls one of its videos. */
+/** The name that a project uses for one of its videos. */
 function labelIn(project: Record<string, unknown> | null, file: string): string | null {
   const angles: unknown[] = Array.isArray(project?.angles) ? project.angles : [];
   for (const video of [project?.source, ...angles].map(asRecord)) {

@@ -35,7 +35,7 @@ const part = (path: string, share = 1) => {
   const bytes = readFileSync(path);
   return bytes.subarray(0, Math.floor(bytes.length * share));
 };
-/** Long ago, so that nobody takes it for a file that is being written. */
+/** Sets an old modification time, so that the file doesn't look as if it were still being written. */
 function settle(path: string): string {
   utimesSync(path, 1e9, 1e9);
   return path;
@@ -43,7 +43,7 @@ function settle(path: string): string {
 
 const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=4'];
 const sound = ['-f', 'lavfi', '-i', 'sine=d=4'];
-/** As phones and cameras write them: the index stands behind the pictures. */
+/** Phones and cameras write the index after the pictures. */
 const phone = given('IMG 01.MOV');
 ffmpeg(...picture, ...sound, '-g', '25', '-shortest', phone);
 settle(phone);
@@ -90,7 +90,7 @@ test('a video is copied once, and a player finds its index in front', async () =
   expect(onTaken).toHaveBeenCalledTimes(2);
   expect(library.activity.isRecent(basename(copy))).toBe(true);
 
-  // A file of the library is its own copy.
+  // Importing a file of the library returns the same file.
   const again = await library.persistShortsSourceVideo(copy);
   expect(again).toMatchObject({ filePath: copy, reused: true });
 
@@ -124,7 +124,7 @@ test('what lies under the name of a copy is kept only when it is one', async () 
     expect(files(), name).toEqual([basename(copy)]);
     rmSync(copy);
   }
-  // The copy of another video that happens to be as large is no reason to skip this one's.
+  // Another video of the same size must not keep this one from being copied.
   const twin = join(dir, `${'0'.repeat(64)}-${statSync(phone).size}.mov`);
   writeFileSync(twin, 'x');
   expect((await library.persistShortsSourceVideo(phone)).reused).toBe(false);
@@ -146,7 +146,7 @@ test('what the application made itself is linked, and found again by its link', 
   appendFileSync(filePath, 'x');
   expect(await library.readCachedShortsSourceVideo(link)).toBeNull();
 
-  // Elsewhere nothing may be linked: the user can still change the file.
+  // A file outside the application's folders is always copied, since the user can still change it.
   const copied = await library.persistShortsSourceVideo(phone, { move: true });
   expect(statSync(copied.filePath).ino).not.toBe(statSync(phone).ino);
 });
@@ -154,7 +154,7 @@ test('what the application made itself is linked, and found again by its link', 
 test('a video that is still being written, and one whose taking is stopped, leave nothing behind', async () => {
   const growing = given('녹화 중.mkv');
   ffmpeg(...picture, growing);
-  // However long this machine takes to read it, the file has just been changed.
+  // The clock is fixed, so that the file counts as just changed, however slow the computer is.
   const now = vi.spyOn(Date, 'now').mockReturnValue(statSync(growing).mtimeMs);
   const taking = library.persistShortsSourceVideo(growing, {
     onRead: (bytes, total) =>
@@ -170,7 +170,7 @@ test('a video that is still being written, and one whose taking is stopped, leav
   expect(files()).toEqual([]);
   expect(onTaken).not.toHaveBeenCalled();
 
-  // The user stops halfway, then lets it through.
+  // The user stops the import halfway, and later repeats it.
   const hand = new AbortController();
   const halfway = library.persistShortsSourceVideo(large, {
     signal: hand.signal,
@@ -198,7 +198,7 @@ test('a file that can not become a source is refused in one sentence, before it 
     'cut off.mp4': part(whole, 0.5),
     'in parts.mp4': part(inParts, 0.9),
     'sound.mp4': part(onlySound),
-    // No ffmpeg knows such a codec.
+    // A codec that no version of ffmpeg knows.
     'new codec.mp4': Buffer.from(part(whole).toString('latin1').replace('avc1\0', 'new1\0'), 'latin1'),
     'text.mkv': Buffer.from('no video'.repeat(1000)),
     'empty.mp4': Buffer.alloc(0),
@@ -220,7 +220,7 @@ test('a file that can not become a source is refused in one sentence, before it 
   expect(faults).toEqual({
     'cut off.mov': VIDEO_FAULTS.cutOff,
     'cut off.mp4': VIDEO_FAULTS.cutOff,
-    // Recordings that survived a crash.
+    // Recordings in formats that remain readable after a crash.
     'in parts.mp4': 320,
     'crashed.mkv': 320,
     'sound.mp4': VIDEO_FAULTS.noPicture,
@@ -232,7 +232,7 @@ test('a file that can not become a source is refused in one sentence, before it 
     '이름 없는 영상': 320,
     'missing.mp4': VIDEO_FAULTS.missing,
   });
-  // Without a probe nothing can be said against a file.
+  // When ffprobe can't be started, the file is accepted.
   const blind = createMediaProbe(() => given('no ffprobe'));
   expect(await checkVideo(given('text.mkv'), blind)).toBeNull();
 });

@@ -14,17 +14,19 @@ import type { SourceUrlCache } from './source-url-cache.ts';
 import { VIDEO_FAULTS } from './video-check.ts';
 import type { StoredVideo } from './video-file.ts';
 
-/** A file that was changed less than that ago is looked at again, as somebody may still be writing it. */
+/**
+ * A file that was changed less than this many milliseconds ago is checked again, because it may still be being written.
+ */
 const SETTLED_MS = 1500;
 
 export interface TakeOptions {
-  /** Under which link the copy can be found again. */
+  /** The link under which the copy can be found again. */
   sourceUrl?: string;
   origin?: YouTubeOrigin;
-  /** The application made the file itself and doesn't need it any more: it may be linked instead of copied. */
+  /** The application made this file and doesn't need it any more, so it may be linked instead of copied. */
   move?: boolean;
   signal?: AbortSignal;
-  /** Hears how much of the video has been read. */
+  /** Called with the number of bytes that have been read. */
   onRead?: (bytes: number, totalBytes: number) => void;
 }
 
@@ -34,22 +36,22 @@ export interface SourceTakeServices {
   activity: SourceActivity;
   urlCache: Pick<SourceUrlCache, 'writeShortsSourceUrlCacheEntry'>;
   resolveMediaBinary: ResolveMediaBinary;
-  /** A source is in the library, new or not: what others will ask about it can be worked out now. */
+  /** Called when a source is in the library, whether new or not. Other code can then prepare facts about it. */
   onTaken(video: StoredVideo): void;
 }
 
 export type SourceTake = ReturnType<typeof createSourceTake>;
 
 /**
- * The way into the source library. Every video is copied there once, under a name made from its content, and only the
- * copy is worked on. A copy gets its name when it is whole.
+ * Imports videos into the source library. Every video is copied there once, under a name made from its content, and
+ * only the copy is used. The copy gets its name when it is complete.
  */
 export function createSourceTake(services: SourceTakeServices) {
   const { sourceMediaDir, shortsTempRoot, activity, urlCache, resolveMediaBinary, onTaken } = services;
   const { inTurn } = createKeyedQueue();
   let stopping = new AbortController();
 
-  /** Answers the copy's path, and whether it was there before. */
+  /** Returns the copy's path, and whether it existed before. */
   async function place(source: string, { move = false, onRead, ...options }: TakeOptions) {
     const signal = AbortSignal.any([stopping.signal, ...(options.signal ? [options.signal] : [])]);
     const before = await stat(source);
@@ -68,7 +70,8 @@ export function createSourceTake(services: SourceTakeServices) {
       return await inTurn(filePath, async () => {
         if (await isCopyUsable(filePath, source, before.size)) return { filePath, reused: true };
         if (isOwnFile) await linkOrCopy(source, staged);
-        // Another video of the same size: this one must be read again, and is still the same.
+        // The copy that seemed to exist was another video of the same size. So this one is read again, and must not
+        // have changed in between.
         else if (isLikelyHere && (await hashAndStage(source, staged, signal)) !== digest) {
           throw new Error(VIDEO_FAULTS.writing);
         }
@@ -101,14 +104,16 @@ export function createSourceTake(services: SourceTakeServices) {
   }
 
   return {
-    /** Rejects with the system's own error when the source can't be read or the library can't be written. */
+    /**
+     * Imports a video. Rejects with the system's error when the source can't be read or the library can't be written.
+     */
     async persistShortsSourceVideo(path: string, options: TakeOptions = {}): Promise<StoredVideo> {
       const video = await activity.sourceWrite(() => take(path, options));
       onTaken(video);
       return video;
     },
 
-    /** Ends what is being taken in; nothing of it stays. */
+    /** Stops all imports and removes their unfinished files. */
     stop(): void {
       stopping.abort();
       stopping = new AbortController();
@@ -116,7 +121,7 @@ export function createSourceTake(services: SourceTakeServices) {
   };
 }
 
-/** Half of a recording must not pass for the whole. */
+/** Throws when the file is still being written, so that a part of a recording isn't taken for the whole. */
 async function assertSettled(path: string, before: { size: number; mtimeMs: number }): Promise<void> {
   const age = Date.now() - before.mtimeMs;
   if (age >= 0 && age < SETTLED_MS) await wait(SETTLED_MS - age);

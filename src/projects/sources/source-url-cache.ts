@@ -10,20 +10,20 @@ import type { StoredVideo } from './video-file.ts';
 
 export const SOURCE_CACHE_DIR = '.source-cache';
 
-/** One file of the index: which copy was downloaded from a link. */
+/** One file of the index. It says which copy was downloaded from a link. */
 interface SourceUrlCacheEntry extends YouTubeOrigin {
   schemaVersion: 1;
   sourceUrl: string;
   fileName: string;
   originalName: string;
-  /** Of the copy: another size means that it isn't the same file any more. */
+  /** The size of the copy. Another size means that the file was replaced. */
   sizeBytes: number;
   updatedAt: string;
 }
 
 export type SourceUrlCache = ReturnType<typeof createSourceUrlCache>;
 
-/** Remembers which copy came from which link, so that nothing is downloaded twice. */
+/** Remembers which copy was downloaded from which link, so that nothing is downloaded twice. */
 export function createSourceUrlCache(
   sourceMediaDir: string,
   { sourceWrite, noteSourceHandedOut }: Pick<SourceActivity, 'sourceWrite' | 'noteSourceHandedOut'>,
@@ -32,10 +32,13 @@ export function createSourceUrlCache(
     join(sourceMediaDir, SOURCE_CACHE_DIR, `${createHash('sha256').update(key).digest('hex')}.json`);
 
   return {
-    /** `key` is the link with whatever tells its downloads apart. Null when the video must be downloaded. */
+    /**
+     * Finds the copy for a download. `key` is the link together with everything that distinguishes its downloads. Null
+     * when the video has to be downloaded.
+     */
     async readCachedShortsSourceVideo(key: string): Promise<StoredVideo | null> {
       if (!key) return null;
-      // Counted, so that no cleaning removes the copy between the check and the mark.
+      // Wrapped in `sourceWrite`, so that no clean-up deletes the copy between the check and its use.
       return sourceWrite(async () => {
         try {
           const entry = asRecord(JSON.parse(await readFile(entryPath(key), 'utf8')));

@@ -6,7 +6,7 @@ import { assertVideoExtension, UNSUPPORTED_VIDEO } from '#shared/limits.ts';
 import { MIN_SEGMENT_SECONDS } from '#shared/project/project-types.ts';
 import type { MediaInfo } from '#shared/render/render-types.ts';
 
-/** Why a video can't be taken in, as the user reads it: one sentence each. */
+/** Messages for the user that explain why a video can't be imported. */
 export const VIDEO_FAULTS = {
   unsupported: UNSUPPORTED_VIDEO,
   missing: '파일이 그 자리에 없어서 가져오지 못했어요.',
@@ -26,9 +26,9 @@ const SYSTEM_FAULTS: Readonly<Record<string, string>> = {
   ENOENT: VIDEO_FAULTS.missing,
   EACCES: VIDEO_FAULTS.forbidden,
   EPERM: VIDEO_FAULTS.forbidden,
-  // Windows locks a file while a program writes it.
+  // Windows locks a file while a program is writing it.
   EBUSY: VIDEO_FAULTS.writing,
-  // A drive that was pulled out, or a network folder that went away.
+  // A drive was removed, or a network folder is no longer available.
   EIO: VIDEO_FAULTS.unreachable,
   ENODEV: VIDEO_FAULTS.unreachable,
   ENXIO: VIDEO_FAULTS.unreachable,
@@ -42,27 +42,30 @@ const SYSTEM_FAULTS: Readonly<Record<string, string>> = {
 
 export type VideoProbe = Pick<MediaProbe, 'probeMediaPath' | 'decodesPicture'>;
 
-/** Less is the habit of some recorder, and plays to the end. */
+/**
+ * The share of a video that may be missing. Some recorders always leave out less than this, and their videos play to
+ * the end.
+ */
 const MISSING_SHARE = 0.01;
-/** A program that records or copies writes more often than that. */
+/** Programs that record or copy a file write to it more often than this, in milliseconds. */
 const WRITING_MS = 10_000;
 const PROBE_TIMEOUT_MS = 30_000;
 
-/** The same error, in words for the user where it has some. */
+/** Replaces a system error by a message for the user, if there is one for it. */
 export function inPlainWords(error: unknown): unknown {
   const fault = SYSTEM_FAULTS[(error as NodeJS.ErrnoException | null)?.code ?? ''];
   return fault ? new Error(fault, { cause: error }) : error;
 }
 
 /**
- * Refuses a file that can't become a source before it is copied. Answers what the probe found; null when no probe could
- * be made, which is no fault of the file.
+ * Throws for a file that can't become a source, before it is copied. Returns the facts from ffprobe, or null when
+ * ffprobe couldn't be started.
  */
 export async function checkVideo(path: string, probe: VideoProbe): Promise<MediaInfo | null> {
   assertVideoExtension(path);
   const file = await stat(path);
   if (!file.isFile()) throw new Error(VIDEO_FAULTS.unsupported);
-  // ffprobe would take one that may not be read for a damaged one.
+  // Opening the file first detects missing permissions, which ffprobe would report as a damaged file.
   await (await open(path)).close();
   const cutOff = () =>
     new Error(Date.now() - file.mtimeMs < WRITING_MS ? VIDEO_FAULTS.writing : VIDEO_FAULTS.cutOff);

@@ -9,17 +9,17 @@ import type { MediaInfo } from '#shared/render/render-types.ts';
 import { projectFile } from '../project-id.ts';
 import type { YouTubeOrigin } from '../youtube-origin.ts';
 
-/** What taking a video into the source library gave. */
+/** The result of importing a video into the source library. */
 export interface StoredVideo {
-  /** The copy in the library. */
+  /** The path of the copy in the library. */
   filePath: string;
-  /** The name by which the user knows the video. */
+  /** The name under which the user knows the video. */
   originalName: string;
-  /** The library held it already. */
+  /** The library already contained the video. */
   reused: boolean;
-  /** Absent when a download was spared. */
+  /** How long copying took. Absent when the video was already downloaded earlier. */
   persistMs?: number;
-  /** Only when a download was spared: what was noted at the time of the download. */
+  /** What was noted at the time of the download. Set only when the video was already downloaded earlier. */
   origin?: YouTubeOrigin;
 }
 
@@ -31,12 +31,12 @@ interface PreparationTimings {
   totalMs: number;
 }
 
-/** A stored video as the page gets it: what a project's source is made from. */
+/** A stored video in the form that the page gets. A project's source is made from it. */
 export interface QxVideoFile {
   path: string;
   name: string;
   sizeBytes: number;
-  /** Null when the file could not be probed. */
+  /** Null when ffprobe couldn't read the file. */
   mediaInfo: MediaInfo | null;
   playbackUrl: string;
   sourceType: 'local-file' | 'youtube-url' | 'drive-url';
@@ -57,7 +57,10 @@ export type VideoFiles = ReturnType<typeof createVideoFiles>;
 
 export function createVideoFiles({ sourceMediaDir, projectsDir, sourceMediaInfo }: VideoFileServices) {
   return {
-    /** `extra` wins over what the file itself tells. Fails when there is no such file. */
+    /**
+     * Describes a video file for the page. `extra` takes precedence over the file's own facts. Throws when the file
+     * doesn't exist.
+     */
     async createVideoFilePayload(
       path: string,
       extra: Partial<QxVideoFile> & Pick<QxVideoFile, 'sourceType'>,
@@ -73,7 +76,7 @@ export function createVideoFiles({ sourceMediaDir, projectsDir, sourceMediaInfo 
       };
     },
 
-    /** The real path of a file in the source library; null for any other. Links count as what they lead to. */
+    /** The real path of a file in the source library, with links resolved; null for other files. */
     async resolveLibrarySource(path: string): Promise<string | null> {
       const [root, real] = await Promise.all(
         [sourceMediaDir, path].map((each) => realpath(each).catch(() => null)),
@@ -82,8 +85,8 @@ export function createVideoFiles({ sourceMediaDir, projectsDir, sourceMediaInfo 
     },
 
     /**
-     * Whether a program may be run on a video that the page names: one in the source library, or the project's own
-     * source. The project's id has been checked.
+     * Whether programs may read a video that the page names. It must be in the source library, or be the project's own
+     * source. The project's id must already be checked.
      */
     async isTimelineSourceAllowed(projectId: string, videoPath: string): Promise<boolean> {
       const path = resolve(videoPath);

@@ -1,4 +1,4 @@
-/** The yt-dlp in the user-data folder, with the record beside it that tells which bytes were installed. */
+/** The yt-dlp program in the user-data folder, and the record beside it with the digest of the installed file. */
 import { chmod, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { hashFileWith } from '#kit/hash-file.ts';
@@ -8,18 +8,21 @@ import { downloadVerified, type ReleaseClient } from './release.ts';
 
 const verifiedPathOf = (path: string) => `${path}.verified`;
 const stagingPathOf = (path: string) => `${path}.download`;
-/** What is locked stays until the next start. */
+/** Deletes a file. A locked one stays until the next start. */
 const remove = (path: string) => rm(path).catch(() => {});
 
 interface Install extends ReleaseClient {
   release: unknown;
   assetName: string;
   targetPath: string;
-  /** Runs a program and answers its version; empty when it doesn't run. */
+  /** Runs the program and returns its version. Empty when it can't be started. */
   readBinaryVersion(path: string): Promise<string>;
 }
 
-/** Only bytes that were verified and have run take the program's name. Any failure leaves the earlier copy alone. */
+/**
+ * Installs a new version. A downloaded file gets the program's name only after its digest was checked and it has run.
+ * After any failure the earlier copy remains.
+ */
 export async function installLatest(
   install: Install,
 ): Promise<{ ok: true; version: string } | ReturnType<typeof failed>> {
@@ -36,7 +39,7 @@ export async function installLatest(
     if (!version) return failed('not-runnable');
     await rename(staged, targetPath);
     const record = { tag: download.tag, sha256: download.sha256, at: new Date().toISOString() };
-    // Without its record the copy serves this run, and the next start removes it.
+    // If the record can't be written, the copy is used in this run, and the next start deletes it.
     await writeFile(verifiedPathOf(targetPath), `${JSON.stringify(record)}\n`).catch(() => {});
     return { ok: true, version };
   } catch (error) {

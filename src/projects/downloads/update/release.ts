@@ -1,4 +1,4 @@
-/** Fetches a yt-dlp from its project's releases, and hands out no byte that the release's own sums don't vouch for. */
+/** Downloads yt-dlp from its project's releases. Every file must match the release's list of digests. */
 import { createHash } from 'node:crypto';
 import { readCapped } from '#server/http-call.ts';
 import { failed } from '#shared/answer.ts';
@@ -12,10 +12,10 @@ const SUMS_NAME = 'SHA2-256SUMS';
 const RELEASE_MAX_BYTES = 4 * 1024 * 1024;
 const SUMS_MAX_BYTES = 256 * 1024;
 const BINARY_MAX_BYTES = 300 * 1024 * 1024;
-/** A slow line may take as long as it needs. A silent one is given up. */
+/** How long a download may stall, in milliseconds. A slow connection may take as long as it needs. */
 const STALL_MS = 30_000;
 
-/** Of a release's tag and of a file in it. */
+/** Allowed names for a release's tag and its files. */
 const NAME = /^[A-Za-z0-9][\w.-]{0,63}$/;
 const SUMS_LINE = /^([0-9a-f]{64})[ \t]+\*?\s*(\S.*?)\s*$/i;
 
@@ -35,11 +35,11 @@ export function tagOf(release: unknown): string {
 
 function isOfficialDownloadUrl(address: string, tag: string, name: string): boolean {
   if (!NAME.test(name) || !URL.canParse(address)) return false;
-  // The parsed form has its dot segments resolved, and still shows a user, a query and a fragment.
+  // Comparing the parsed address shows hidden parts: relative path segments, a user, a query or a fragment.
   return new URL(address).href === `${DOWNLOAD_ORIGIN}${DOWNLOAD_PATH}${tag}/${name}`;
 }
 
-/** File names with their digests. A name that is listed with two different ones has none. */
+/** The file names with their digests. A name with two different digests is dropped. */
 export function parseSha256Sums(text: string): Map<string, string> {
   const sums = new Map<string, string>();
   const doubtful = new Set<string>();
@@ -85,13 +85,16 @@ async function fetchBytes(
   }
 }
 
-/** Null when the feed refuses. Rejects when it can't be reached or read. */
+/**
+ * The newest release; null when the server refuses. Rejects when the server can't be reached or its answer can't be
+ * read.
+ */
 export async function readLatestRelease(client: ReleaseClient): Promise<unknown> {
   const bytes = await fetchBytes(client, RELEASE_API, RELEASE_MAX_BYTES, 'application/vnd.github+json');
   return typeof bytes === 'string' ? null : JSON.parse(new TextDecoder().decode(bytes));
 }
 
-/** Never rejects, and writes nothing to the disk. */
+/** Downloads a file of the release and checks its digest. Never rejects, and writes nothing to the disk. */
 export async function downloadVerified(
   release: unknown,
   name: string,

@@ -40,12 +40,15 @@ function newFolder(): string {
 function setUp() {
   const folder = newFolder();
   const targetPath = join(folder, 'data', 'bin', 'yt-dlp');
-  /** It leaves a trace when it runs, and tells its version or what it was asked. */
+  /** A program that creates a file when it runs, and prints its version or its arguments. */
   const program = (version: string) =>
     `#!/bin/sh\ntouch "${folder}/ran-${version}"\n[ "$1" = --version ] && echo ${version} || echo ${version} "$@"\n`;
   const ship = (version: string) => writeFileSync(join(folder, 'yt-dlp'), program(version), { mode: 0o755 });
 
-  /** One run of the application. The feed offers `tag`; `served` is what comes in place of the listed bytes. */
+  /**
+   * Simulates one run of the application. The server offers the release `tag`, and sends `served` instead of the listed
+   * file.
+   */
   function start(
     tag: string | null,
     { listed = program(tag ?? ''), served = listed }: Record<string, string> = {},
@@ -89,7 +92,7 @@ function setUp() {
 test('a newer release takes over, in later runs only after its check, and gives way to a newer shipped one', async () => {
   const { folder, ship, start, kept } = setUp();
   ship('2023.03.04');
-  // With nothing usable at hand, the first question waits for the update.
+  // No usable version is installed, so the first request waits for the update.
   const options = `--ignore-config --no-plugin-dirs --js-runtimes node:${process.execPath}`;
   expect(await start('2025.12.01').ask()).toBe(`2025.12.01 ${options} link`);
 

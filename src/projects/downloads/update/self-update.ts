@@ -1,6 +1,7 @@
 /**
- * The video site changes often, and a yt-dlp goes stale within weeks. So once a run the application looks for a newer
- * one and keeps it in the user-data folder. Whatever fails, the copy that was in use stays in use.
+ * Updates yt-dlp. Video sites change often, so that an old version stops working within weeks. Once per run the
+ * application looks for a newer version and installs it in the user-data folder. If anything fails, the current copy
+ * remains in use.
  */
 import { existsSync } from 'node:fs';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
@@ -9,7 +10,7 @@ import { checkInstalled, dropUnverified, installLatest } from './installed-copy.
 import { type ReleaseClient, readLatestRelease, tagOf } from './release.ts';
 
 interface SelfUpdateServices extends ReleaseClient, Pick<YtDlp, 'readBinaryVersion' | 'noteVersion'> {
-  /** Where the fetched copy lies. */
+  /** The path of the downloaded copy. */
   targetPath: string;
   resolveMediaBinary: ResolveMediaBinary;
   log: Pick<Console, 'log' | 'warn'>;
@@ -23,13 +24,19 @@ function getYtDlpAssetName(): string {
 
 export function createSelfUpdate(services: SelfUpdateServices) {
   const { targetPath, resolveMediaBinary, readBinaryVersion, noteVersion, log } = services;
-  /** That the file exists says nothing: one that failed its check may have been impossible to remove. */
+  /**
+   * Whether the downloaded copy was checked. An existing file isn't enough, because a copy that failed its check may be
+   * impossible to delete.
+   */
   let isChecked = false;
   let running: Promise<void> | undefined;
 
   const shippedVersion = () => readBinaryVersion(resolveMediaBinary('yt-dlp', { skipUpdatable: true }));
 
-  /** Decides between the copy of an earlier run and the shipped one, and answers the version that is in use then. */
+  /**
+   * Chooses between the copy from an earlier run and the one that ships with the application. Returns the version in
+   * use.
+   */
   async function chooseCopy(): Promise<string> {
     if (!existsSync(targetPath)) return shippedVersion();
     const check = await checkInstalled(targetPath);
@@ -63,13 +70,13 @@ export function createSelfUpdate(services: SelfUpdateServices) {
   }
 
   return {
-    /** Never fails. */
+    /** Updates yt-dlp once per run. Never rejects. */
     ensureLatestYtDlp(): Promise<void> {
       running ??= update().catch(() => {});
       return running;
     },
     updateEnded: async () => running,
-    /** Null until the copy was checked or installed in this run. */
+    /** The path of the downloaded copy; null until it was checked or installed in this run. */
     checkedYtDlp: () => (isChecked ? targetPath : null),
   };
 }
