@@ -14,67 +14,67 @@ interface Stretch {
 
 type Cuts = (Stretch & { id: string })[];
 
-/** Frames are read upright. */
+/** Frames are turned upright before they are searched. */
 interface OfFrames extends OfSource {
   rotate?: number;
 }
 
 interface FoundFaces {
-  /** By cut id. */
+  /** Keyed by the cut's id. */
   faces: Record<string, FaceSummary | null>;
-  /** The two people of a talk, the left one first. */
+  /** The two people of a conversation, the left one first. */
   people: FaceSummary[] | null;
 }
 
 export interface TrackWishes {
   follow?: PersonSeed;
   pair?: PersonSeed[];
-  /** Measures how much each mouth moves, which tells who speaks. */
+  /** Also measures how much each mouth moves, which tells who speaks. */
   mouth?: boolean;
-  /** For a wide shot of many small faces. */
+  /** For a wide shot with many small faces. */
   crowd?: boolean;
 }
 
 export interface FaceTrackRecord extends Pick<SegmentTracks, 'faceTrack' | 'faceTrackGaps' | 'shots'> {
-  /** Both are null without two people. With mouth scores a row is [t, cx, cy, h, person, mouth, head]. */
+  /** Both fields are null without two people. With mouth measurements, a row is [t, cx, cy, h, person, mouth, head]. */
   faceTrackPeople: number[][] | null;
   faceTrackPeopleGaps: number[][] | null;
-  /** 2 when the samples came from a careful search or one for crowds. */
+  /** 2 when the samples are from a careful search or from one for crowds. */
   pass: 1 | 2;
   passWidth: number;
   complete: boolean;
-  /** "largest": the chosen person isn't in this cut. */
+  /** "largest" means that the chosen person isn't in this cut. */
   follow?: 'picked' | 'largest';
-  /** Only of a crowd. */
+  /** Only for a crowd. */
   people?: (PersonSeed & { seen: number })[];
-  /** As it was asked for: the cut may have been trimmed since. */
+  /** The range as requested. The cut may have been trimmed since. */
   range: [SourceSeconds, SourceSeconds];
 }
 
 export interface TrackedFaces extends FoundFaces {
   tracks: Record<string, FaceTrackRecord>;
-  /** Several faces were seen at once in some cut. */
+  /** True when several faces were visible at once in some cut. */
   many: boolean;
   cancelled: boolean;
-  /** Nobody stopped it, yet some cut is missing or unfinished. */
+  /** True when a cut is missing or incomplete although the search wasn't stopped. */
   partial: boolean;
   elapsedMs: number;
 }
 
 export interface PersonSpot extends PersonSeed {
-  /** From 0, left to right. */
+  /** Counted from 0, from left to right. */
   id: number;
-  /** In how many frames. */
+  /** Number of frames that show the person. */
   seen: number;
   firstAt: SourceSeconds;
-  /** When the face was nearest to its usual place. */
+  /** Time at which the face was closest to its usual place. */
   at: SourceSeconds;
   mouth?: number;
-  /** A small picture of the face, as a data URL. */
+  /** A small picture of the face as a data URL. */
   thumb?: string;
 }
 
-/** At how many of `total` moments the source, turned this way, showed a face. */
+/** For each rotation of the source, at how many of `total` moments a face was detected. */
 export interface UprightCounts {
   counts: Record<0 | 90 | 180 | 270, number>;
   total: number;
@@ -93,7 +93,7 @@ export interface VisionPushes {
 }
 
 export interface VisionRequests {
-  /** `givesWay`: nobody waits for it, so it answers with what it has as soon as another finder wants its turn. */
+  /** With `givesWay`, the request returns its results so far as soon as another detection is waiting. */
   'qx:shorts:faces:analyze': (
     payload: OfFrames & { segments: Cuts; waitMs?: number; givesWay?: boolean },
   ) => OkAnswer<FoundFaces>;

@@ -3,13 +3,15 @@ import { type FaceDetector, wasRead } from './face-sample.ts';
 
 export interface FaceCheck {
   times: readonly number[];
-  /** One JPEG, or nothing. */
+  /** Returns one frame as a JPEG, or nothing. */
   grab(at: number): Promise<Uint8Array | null | undefined>;
   makeDetector(): FaceDetector;
   timeoutMs?: number;
 }
 
-/** Whether a picture or video shows a face at any of these moments. Null whenever that can't be told for sure. */
+/**
+ * Whether a picture or video shows a face at any of these moments. Returns null when this can't be determined reliably.
+ */
 export async function checkFaces({
   times,
   grab,
@@ -21,7 +23,7 @@ export async function checkFaces({
     const frames: Uint8Array[] = [];
     for (const at of times) {
       const frame = await grab(at);
-      // A detector made after the time is over would have nobody to close it.
+      // After the time limit, no detector may be created, because nothing would close it.
       if (!frame?.length || signal.aborted) return null;
       frames.push(frame);
     }

@@ -1,12 +1,16 @@
-// Both detectors measure with these. The hidden page gets their text, so each depends on nothing but its arguments.
+// Measurements that both detectors share. The hidden page receives their source text, so each function may only use its
+// arguments.
 import type { Box } from '#geometry/crop-framing.ts';
 
-/** They overlap by a fifth of the frame. In a tile the small faces of a wide shot are large enough to be found. */
+/**
+ * Neighbouring tiles overlap by a fifth of the frame. Within a tile, the small faces of a wide shot are large enough to
+ * be detected.
+ */
 export const CROWD_TILES: readonly Box[] = [0, 0.4].flatMap((y) =>
   [0, 0.4].map((x) => ({ x, y, w: 0.6, h: 0.6 })),
 );
 
-/** Drops a face that was found twice where tiles overlap, and half a face at a tile's edge. */
+/** Removes faces that were found twice where tiles overlap, and incomplete faces at a tile's edge. */
 export function mergeFaces(faces: readonly Box[]): Box[] {
   const kept: Box[] = [];
   for (const face of faces.toSorted((one, other) => other.w * other.h - one.w * one.h)) {
@@ -20,7 +24,7 @@ export function mergeFaces(faces: readonly Box[]): Box[] {
   return kept;
 }
 
-/** RGBA. */
+/** Four bytes per pixel: red, green, blue and alpha. */
 export interface Pixels {
   data: ArrayLike<number>;
   width: number;
@@ -28,8 +32,8 @@ export interface Pixels {
 }
 
 /**
- * How much the lower middle of a face, and its eyes and forehead, differ between two frames, 0 to 1. A nod moves both,
- * speech only the mouth.
+ * Returns how much the lower middle of a face, and its eyes and forehead, differ between two frames, from 0 to 1. A nod
+ * changes both, speech only the mouth.
  */
 export function faceMotion(frame: Pixels, pair: Pixels | null, { x, y, w, h }: Box) {
   const { width, height } = frame;

@@ -28,7 +28,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
-/** A red square of 32 pixels on black; its lower half may be darker. */
+/** A red square of 32 pixels on black. Its lower half may be darker. */
 function redSquare(lower = 255) {
   const half = (r: number, top: number) => ({
     input: { create: { width: 32, height: 16, channels: 3 as const, background: { r, g: 0, b: 0 } } },
@@ -44,7 +44,7 @@ function redSquare(lower = 255) {
 test('the worker feeds a model, reads its grid and measures mouths; a broken model finds nothing', async () => {
   const path = join(folder, 'red.onnx');
   const cells = 20 * 12;
-  // Takes each cell of 32 pixels that is red for a face of that size.
+  // This fake model reports a face for every red cell of 32 pixels.
   const graph = onnxGraph({
     inputs: { input: [1, 3, 384, 640] },
     outputs: { cls_32: [1, 1, 12, 20], obj_32: [1, 1, 12, 20], bbox_32: [4 * cells] },

@@ -1,4 +1,4 @@
-// Which detector a job gets: the first that really works on this machine.
+// Chooses the detector for a job: the first one that really works on this machine.
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { type DownloadOptions, downloadModel, getModelState } from '#kit/models/model-store.ts';
@@ -6,13 +6,16 @@ import { withTimeLimit } from '#kit/time-limit.ts';
 import FACE_MODEL from './face-model.json' with { type: 'json' };
 import type { FaceDetector } from './face-sample.ts';
 
-/** "probe": work that nobody asked for. It fetches nothing, and starts no browser that is likely to be of no use. */
+/**
+ * "probe" is for work that the user didn't request. It downloads nothing, and starts no browser that is probably
+ * useless.
+ */
 export type DetectorKind = 'crowd' | 'track' | 'probe';
 export type NewFaceDetector = (kind?: DetectorKind) => FaceDetector;
 
 const FETCH_TIMEOUT_MS = 15_000;
 
-/** Why there is no detector, where the user can do something about it. */
+/** Thrown when there is no detector but the user can do something about it. */
 export class NoFaceModel extends Error {
   readonly reason: 'no-model' | 'insufficient-disk';
 
@@ -24,9 +27,9 @@ export class NoFaceModel extends Error {
 
 export interface DetectorServices extends Pick<DownloadOptions, 'fetchImpl' | 'measureFreeBytes'> {
   platform: NodeJS.Platform;
-  /** Another export of the model, in place of the pinned one, which is then never fetched. */
+  /** Path of another copy of the model. The usual one is then never downloaded. */
   ownModelPath?: string;
-  /** Where the model ships, and where it is fetched to when it didn't. */
+  /** Folders in which the model may have shipped, and the folder to which it is downloaded otherwise. */
   shippedDirs: readonly string[];
   modelsDir: string;
   newPageDetector(): FaceDetector;
@@ -67,11 +70,11 @@ export function createFaceDetectors(services: DetectorServices): NewFaceDetector
   }
 
   return (kind) => {
-    /** One use, from the first call to `dispose`. */
+    /** One use of a detector, from its first call to `dispose`. */
     type Use = { open?: FaceDetector; chosen?: Promise<FaceDetector | null> };
     let current: Use = {};
 
-    /** Where none works, it fails with what kept the first from being tried. */
+    /** When no detector works, it throws the error that kept the first one from being tried. */
     async function choose(use: Use): Promise<FaceDetector | null> {
       const failures: unknown[] = [];
       for (const make of candidatesFor(kind)) {

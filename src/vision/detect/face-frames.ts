@@ -1,5 +1,5 @@
-// How frames get out of a source: one ffmpeg run a stretch, thinned to a rate, as JPEGs on the standard output.
-// A turned source is grabbed upright, since detectors find lying faces poorly.
+// Extracts frames from a source with one ffmpeg run for each part, at a reduced rate and as JPEGs on standard output.
+// Frames of a rotated source are turned upright, because detectors are bad at finding sideways faces.
 import { rotatedBox, rotateFilter } from '#geometry/turn-mirror.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, decimalText, fixedText, positiveOr, roundTo } from '#shared/numbers.ts';
@@ -11,11 +11,11 @@ const MIN_SAMPLES = 3;
 const MAX_SAMPLES = 8;
 const SAMPLE_WIDTH = 480;
 const THUMB_SIZE = 96;
-/** A chip's side in face heights. */
+/** Side length of a face's small picture, in heights of the face. */
 const THUMB_SPAN = 1.8;
 const RUN_FPS = 4;
 const SCENE_WIDTH = 160;
-/** A change of camera scores about 0.32, movement before one camera below 0.2. */
+/** A change of camera scores about 0.32, movement in front of a single camera below 0.2. */
 const SCENE_THRESHOLD = 0.3;
 const SCENE_FILTER = `scale=${SCENE_WIDTH}:-2,select='gt(scene,${SCENE_THRESHOLD})'`;
 
@@ -28,7 +28,7 @@ export interface FrameRange extends OfVideo {
   start: SourceSeconds;
   end: SourceSeconds;
   width?: number;
-  /** Without one: three to eight frames in all. */
+  /** Frames per second. Without it, three to eight frames are extracted in total. */
   fps?: number;
 }
 
@@ -46,7 +46,7 @@ const input = (videoPath: string, start: number, end: number) => [
   ...['-i', videoPath, '-an'],
 ];
 
-/** In the shape that players show: camcorders store faces squeezed or stretched. */
+/** Frames get the shape in which players show them, because camcorders store faces compressed or stretched. */
 function thinning(fps: number, rotate?: number, width?: number): string {
   const wide = Math.round(positiveOr(width, SAMPLE_WIDTH));
   return `fps=${decimalText(fps)},${rotateFilter(rotate)}scale=${wide}:2*round(${wide}/dar/2)`;
@@ -65,7 +65,7 @@ export function buildFrameArgs({ videoPath, start, end, width, fps, rotate }: Fr
 const JPEG_START = Buffer.of(0xff, 0xd8);
 const JPEG_END = Buffer.of(0xff, 0xd9);
 
-/** Views into the stream. A last picture that didn't arrive whole is dropped. */
+/** Returns views into the stream. An incomplete last picture is dropped. */
 export function splitJpegStream(stream: Buffer): Buffer[] {
   const jpegs: Buffer[] = [];
   for (let start = stream.indexOf(JPEG_START); start >= 0; ) {
@@ -77,7 +77,7 @@ export function splitJpegStream(stream: Buffer): Buffer[] {
   return jpegs;
 }
 
-/** What was found on upright frames, in the coordinates of the stored source. */
+/** Converts results from upright frames to the coordinates of the stored source. */
 export function unrotatedSamples(samples: FaceSample[], rotate: unknown): FaceSample[] {
   const turn = normalizeRotate(rotate);
   if (turn === 0) return samples;
@@ -87,7 +87,7 @@ export function unrotatedSamples(samples: FaceSample[], rotate: unknown): FaceSa
   }));
 }
 
-/** A small square picture of a face, whose place is given in the unturned source. */
+/** Returns the arguments for a small square picture of a face. Its position is given in the source before rotation. */
 export function faceThumbArgs({
   videoPath,
   at,
@@ -108,7 +108,7 @@ export function faceThumbArgs({
   ];
 }
 
-/** Prints the frames at which the picture changes; `parseSceneLog` reads them. */
+/** Prints the frames at which the picture changes. `parseSceneLog` reads this output. */
 export function sceneArgs(videoPath: string, from: SourceSeconds, to: SourceSeconds): string[] {
   return [
     ...['-v', 'error', ...input(videoPath, from, to), '-map', '0:v:0'],
@@ -123,7 +123,7 @@ export function parseSceneLog(text: string, offsetSeconds = 0): SourceSeconds[] 
 }
 
 export interface RunRequest extends OfVideo {
-  /** In time order, and not overlapping. */
+  /** In order of time and without overlaps. */
   pieces: readonly Piece[];
   width?: number;
   fps?: number;
@@ -135,7 +135,9 @@ export interface RunFrames {
   scenes: SourceSeconds[];
 }
 
-/** Decodes the source once for several pieces and their scene changes. The log tells which frame is whose. */
+/**
+ * Decodes the source once for several pieces and their scene changes. The log tells which frame belongs to which piece.
+ */
 export function buildRunArgs({ videoPath, pieces, width, fps, rotate, scenes }: RunRequest): string[] {
   const [first, last] = [pieces[0], pieces.at(-1)];
   if (!first || !last) throw new Error('no-pieces');
@@ -157,7 +159,7 @@ export function buildRunArgs({ videoPath, pieces, width, fps, rotate, scenes }: 
   ];
 }
 
-/** Null when the log and the stream disagree about the number of frames. */
+/** Returns null when the log and the stream contain different numbers of frames. */
 export function splitRun(stdout: Buffer, stderr: string, pieces: readonly Piece[]): RunFrames | null {
   const jpegs = splitJpegStream(stdout);
   const owners = [...stderr.matchAll(/\[showinfo@p(\d+) @ [^\]]*\] n: *\d/g)].map(([, index]) =>

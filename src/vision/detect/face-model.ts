@@ -1,4 +1,4 @@
-// What goes into the face model (YuNet) and how its answer is read.
+// Prepares the input of the face model (YuNet) and reads its output.
 import type { Box } from '#geometry/crop-framing.ts';
 import type { Tensor } from '#kit/models/serve-model.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
@@ -6,14 +6,17 @@ import type { Size } from '#shared/render/render-types.ts';
 import type { Pixels } from './face-boxes.ts';
 import type { FaceBox } from './face-sample.ts';
 
-/** The small faces of a wide stage score 0.6 to 0.8. */
+/** Small faces on a distant stage score 0.6 to 0.8. */
 const MODEL_SCORE_MIN = 0.6;
 const MODEL_NMS_IOU = 0.3;
 const STRIDES = [8, 16, 32];
 
 export type ModelSearch = 'fast' | 'careful' | 'crowd';
 
-/** A close face scores badly when it is shown too large, a far one when too small. */
+/**
+ * Returns the size at which the model sees a frame. Near faces score badly when they are too large, distant ones when
+ * they are too small.
+ */
 export function inputSize({ width, height }: Size, search: ModelSearch): Size {
   const scale =
     search === 'crowd' ? 1280 / width : (search === 'fast' ? 640 : 1280) / Math.max(width, height);
@@ -23,8 +26,8 @@ export function inputSize({ width, height }: Size, search: ModelSearch): Size {
 const ceil32 = (side: number) => 32 * Math.ceil(side / 32);
 
 /**
- * Planes of blue, green and red, 0 to 255, filled up with zeros on the right and below. They take the room of a `spent`
- * input where it fits: fresh memory for every frame can cost more than the model.
+ * Converts pixels to planes of blue, green and red from 0 to 255, padded with zeros at the right and bottom. The memory
+ * of a `spent` input is reused if it fits, because new memory for every frame can cost more time than the model.
  */
 export function toInput({ data: pixels, width, height }: Pixels, spent?: Tensor): Tensor {
   const [across, down] = [ceil32(width), ceil32(height)];
@@ -40,7 +43,7 @@ export function toInput({ data: pixels, width, height }: Pixels, spent?: Tensor)
   return { data, dims: [1, 3, down, across] };
 }
 
-/** In pixels of the input. */
+/** Pixels of the model's input. */
 type Candidate = Box & { score: number };
 
 function candidatesOf(outputs: Record<string, Pick<Tensor, 'data'>>, { width, height }: Size): Candidate[] {
@@ -81,7 +84,7 @@ function overlap(one: Box, other: Box): number {
   return shared / (area(one) + area(other) - shared);
 }
 
-/** The best first. `size` is the scaled frame's, without what fills it up. */
+/** Returns the best faces first. `size` is that of the scaled frame without its padding. */
 export function facesIn(outputs: Record<string, Pick<Tensor, 'data'>>, size: Size, most: number): FaceBox[] {
   const kept: Candidate[] = [];
   for (const candidate of candidatesOf(outputs, size).sort((one, other) => other.score - one.score)) {

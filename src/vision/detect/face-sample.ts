@@ -1,16 +1,19 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp, finiteNumber } from '#shared/numbers.ts';
 
-/** In fractions of the frame. */
+/** Fractions of the frame. */
 export interface FaceBox extends Box {
-  /** How much the mouth, and the eyes and forehead, moved until the pair frame: 0 to 1, null without a pair. */
+  /**
+   * How much the mouth, and the eyes with the forehead, moved until the paired frame, from 0 to 1. Null without such a
+   * frame.
+   */
   mouth?: number | null;
   head?: number | null;
-  /** Only the model tells one. */
+  /** Only present when the model found the face. */
   score?: number;
 }
 
-/** What one frame shows. Without a size it could not be read, which is not the same as showing no face. */
+/** Faces in one frame. A sample without a size couldn't be read, which is different from showing no face. */
 export interface FaceSample {
   width?: number;
   height?: number;
@@ -18,18 +21,18 @@ export interface FaceSample {
 }
 
 export interface DetectOptions {
-  /** False finds small faces and profiles far better, and takes longer. */
+  /** False finds small faces and profiles far better, but takes longer. */
   fastMode?: boolean;
   maxDetectedFaces?: number;
-  /** Parts of the frame that are searched on their own too, for the small faces of a crowd. */
+  /** Parts of the frame that are also searched separately, to find the small faces of a crowd. */
   tiles?: readonly Box[];
-  /** For each frame the picture a moment later: measures `mouth` and `head`. */
+  /** For each frame, the picture a moment later. With it, `mouth` and `head` are measured. */
   pairs?: readonly (Uint8Array | null | undefined)[];
 }
 
-/** Belongs to one job, which disposes of it on every path. */
+/** A detector belongs to one job, which must always dispose of it. */
 export interface FaceDetector {
-  /** One sample for each JPEG; null where this machine can't find faces. */
+  /** Returns one sample for each JPEG, or null when this machine can't detect faces. */
   detect(jpegs: readonly Uint8Array[], options?: DetectOptions): Promise<FaceSample[] | null>;
   available(): Promise<boolean>;
   dispose(): void;
@@ -41,7 +44,7 @@ export const mostFaces = ({ maxDetectedFaces }: DetectOptions) =>
 export const wasRead = (sample: FaceSample | undefined): sample is Required<FaceSample> =>
   (sample?.width ?? 0) > 0 && (sample?.height ?? 0) > 0;
 
-/** Width ÷ height of the first frame that was read. */
+/** Returns width divided by height of the first readable frame. */
 export function aspectOf(samples: readonly FaceSample[]): number | undefined {
   const sample = samples.find(wasRead);
   return sample && sample.width / sample.height;

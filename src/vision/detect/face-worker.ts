@@ -1,4 +1,4 @@
-// Started by the core as a process of its own, one for a job.
+// Runs as a separate process that the core starts for one job.
 import sharp from 'sharp';
 import { loadModel, serveModel, type Tensor } from '#kit/models/serve-model.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -35,7 +35,7 @@ async function prepare(jpeg: Uint8Array, search: ModelSearch) {
   };
 }
 
-/** A job's calls come one after another, so they share it. */
+/** The calls of a job come one after another, so they can share this memory. */
 let input: Tensor | undefined;
 
 const calls = {
@@ -50,7 +50,7 @@ const calls = {
     let coming = frameAt(0);
     for (let index = 0; index < jpegs.length; index++) {
       const frame = await coming;
-      // Decoded on another thread while the model looks at this one.
+      // The next frame is decoded in another thread while the model processes this one.
       coming = frameAt(index + 1);
       if (frame) input = toInput(frame.scaled, input);
       const outputs = frame && (await model.run({ [model.inputNames[0]!]: input! }).catch(() => null));

@@ -17,7 +17,7 @@ type Limits = Pick<CaptureOptions, 'timeoutMs' | 'signal' | 'maxBytes'>;
 
 export type FrameGrabber = ReturnType<typeof createFrameGrabber>;
 
-/** Every call fails with ffmpeg, or with the code "timeout" or "aborted". */
+/** Every function rejects when ffmpeg fails, or with the code "timeout" or "aborted". */
 export function createFrameGrabber(ffmpeg: () => string) {
   return {
     async frames(range: FrameRange, limits?: Limits): Promise<Buffer[]> {

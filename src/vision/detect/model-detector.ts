@@ -7,7 +7,7 @@ function nullIfUnsupported(error: unknown): null {
   throw error;
 }
 
-/** The model looks at a crowd in one go, at a large size, where the page engine needs tiles. */
+/** The model searches a crowd in one large picture, for which the page engine needs tiles. */
 export function createModelDetector(workerPath: string, modelPath: string): FaceDetector {
   const worker = createModelWorker<FaceCalls>(workerPath);
   return {

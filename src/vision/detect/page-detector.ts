@@ -1,17 +1,17 @@
-// Finds faces with the page engine's own detector, in a hidden window. Only macOS has one behind the name.
+// Detects faces with the page engine's own detector in a hidden window. Only macOS really has one.
 import type { Box } from '#geometry/crop-framing.ts';
 import type { Shell, Win } from '#platform/types.ts';
 import { faceMotion, mergeFaces } from './face-boxes.ts';
 import { type FaceDetector, type FaceSample, mostFaces } from './face-sample.ts';
 
-/** Frames go into the page as text in a script, which must not grow too long. */
+/** Most frames in one call. They are sent to the page as text in a script, which must not get too long. */
 const BATCH = 16;
 
 interface Search {
   fastMode: boolean;
   maxDetectedFaces: number;
   tiles: readonly Box[];
-  /** Base64, like the pairs. */
+  /** `frames` and `pairs` hold pictures in Base64. */
   frames: string[];
   pairs?: (string | null)[];
 }
@@ -22,7 +22,7 @@ type EngineDetector = new (
   detect(image: ImageBitmapSource): Promise<{ boundingBox: DOMRectReadOnly }[]>;
 };
 
-/** Runs in the page. An engine may name a detector and still fail at every picture. */
+/** Runs in the page. Some engines offer a detector that then fails for every picture. */
 async function tryInPage(): Promise<boolean> {
   try {
     const { FaceDetector } = globalThis as unknown as { FaceDetector: EngineDetector };

@@ -1,4 +1,4 @@
-// Tells a source that was filmed on its side or upside down: its faces are found best when it is turned upright.
+// Recognises a source that was filmed sideways or upside down: faces are detected best when it is turned upright.
 import { TimeLimitError, unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
@@ -11,9 +11,9 @@ import { UPRIGHT_MIN_TOTAL, UPRIGHT_TURNS } from './upright-verdict.ts';
 
 const UPRIGHT_SAMPLES = 6;
 const UPRIGHT_MIN_SECONDS = 2;
-/** Left out at both ends, where title cards and black frames are. */
+/** Share of the source that is skipped at both ends, because title cards and black frames are there. */
 const UPRIGHT_EDGE = 0.05;
-/** Only ends a probe that hangs: it keeps nobody waiting. */
+/** Time limit that only ends a hanging probe. No other work waits for it. */
 const UPRIGHT_RUN_MS = 180_000;
 const SCORE_LEAD = 0.03;
 
@@ -24,7 +24,10 @@ function uprightTimes(duration: number): SourceSeconds[] {
   );
 }
 
-/** The model finds lying faces too, only with a lower score: there a moment counts for its clearly best turn alone. */
+/**
+ * The model also detects sideways faces, only with a lower score. So for each moment, only a clearly best rotation
+ * counts.
+ */
 function turnsWithFace(moment: readonly FaceSample[]): boolean[] {
   const hasScores = moment.some(({ faces }) => faces.some(({ score }) => score !== undefined));
   if (!hasScores) return moment.map(({ faces }) => faces.length > 0);
@@ -38,7 +41,10 @@ interface UprightRun {
   duration: number;
   grab(at: SourceSeconds, turn: number, signal: AbortSignal): Promise<Uint8Array | undefined>;
   detector: FaceDetector;
-  /** Nobody asked for the probe, so it answers "busy" as soon as another finder wants its turn. */
+  /**
+   * When this signal fires, another detection is waiting. The probe then returns "busy", since the user didn't request
+   * it.
+   */
   giveWay?: AbortSignal;
 }
 

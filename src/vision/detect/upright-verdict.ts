@@ -4,7 +4,9 @@ import { asRecord } from '#shared/record.ts';
 export const UPRIGHT_TURNS = [0, 90, 180, 270] as const;
 export const UPRIGHT_MIN_TOTAL = 3;
 
-/** The turn that sets a source upright; 0 also at every doubt, since a wrong suggestion is worse than none. */
+/**
+ * Returns the rotation that turns a source upright. Returns 0 in doubt, since a wrong suggestion is worse than none.
+ */
 export function uprightVerdict(counts: unknown, total: unknown): Rotation {
   const [straight, ...turned] = UPRIGHT_TURNS.map((turn) => asRecord(counts)?.[turn] as number);
   if (typeof total !== 'number' || straight! > 1) return 0;

@@ -1,4 +1,7 @@
-/** Black bars, a held object and burned-in subtitles. They are light enough to take no turn among the heavy finders. */
+/**
+ * Handles requests for black bars, held objects and subtitles in the picture. These searches are fast enough to run
+ * without waiting for the heavy ones.
+ */
 
 import { createHash } from 'node:crypto';
 import { stat } from 'node:fs/promises';
@@ -44,7 +47,7 @@ interface FinderServices extends Pick<MediaProbe, 'decodedPicture'> {
 const listOf = (value: unknown, most: number): unknown[] =>
   Array.isArray(value) ? value.slice(0, most) : [];
 
-/** Without a usable end it lasts so many seconds. */
+/** Without a valid end, the span lasts this many seconds. */
 function spanOf(payload: unknown, seconds: number): Span {
   const from = Math.max(0, finiteNumber(asRecord(payload)?.from) ?? 0);
   const to = finiteNumber(asRecord(payload)?.to) ?? 0;
@@ -56,7 +59,7 @@ const faceRowsOf = (rows: unknown) =>
     .map((row) => listOf(row, 4))
     .filter((row) => row.length === 4 && row.every(Number.isFinite)) as unknown as FaceRow[];
 
-/** Keeps answers until their file changes. What throws is not kept. */
+/** Keeps results until their file changes. Errors aren't kept. */
 function createAnswerCache() {
   const answers = new RecentMap<string, object>(CACHE_MAX);
   return async <Answer extends object>(path: string, asked: unknown[], find: () => Promise<Answer>) => {
@@ -120,7 +123,7 @@ export function registerFinderChannels(handle: RegisterHandle, services: FinderS
           const boxes = [];
           for (const [index, t] of times.entries()) {
             boxes.push(productBox(frames, index, t, faceRowsByTime, aspect));
-            // Ten minutes in one go would hold up the core.
+            // Pauses regularly, because ten minutes at once would block the core.
             await breathe();
           }
           const found = productFind(boxes, times, faceRowsByTime, { from, to });

@@ -111,7 +111,7 @@ describe('a held object', () => {
     const walk = (t: number) => 0.1 + t / 150;
     const faces = (cx: (t: number) => number) => moments.map((t): FaceRow => [t, cx(t), 0.3, 0.2]);
     expect(find((t) => (t <= 9 ? {} : null)).reason).toBe('few');
-    // A cut remembers a steady walk as its two ends.
+    // A cut stores a steady walk as its two end points.
     const ends = [0, 30].map((t) => [t, walk(t), 0.3, 0.2]);
     const rows = facesAtSamples({ faceTrack: ends, sourceStart: 0, sourceEnd: 30 }) as unknown as FaceRow[];
     for (const known of [faces(walk), rows])

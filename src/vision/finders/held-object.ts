@@ -1,4 +1,7 @@
-/** Reads the boxes of what moved: whether they are one held object, where it stays, and when it is out of sight. */
+/**
+ * Interprets the boxes of moving areas: whether they are one held object, where it usually is, and when it is out of
+ * sight.
+ */
 
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { growingMedian, median, roundTo } from '#shared/numbers.ts';
@@ -7,15 +10,18 @@ import type { ProductBox, ProductFinding, Span } from './requests.ts';
 
 const SHOWN_SHARE = 0.3;
 const AWAY_MIN_SECONDS = 2;
-/** A box that is held up to the camera is larger than the usual one by more than this. */
+/** A box is held up to the camera when it is larger than usual by more than this factor. */
 const HELD_GROWTH = 1.5;
 const HELD_MIN_SECONDS = 1;
-/** A new place is further off than this share of the frame, for longer than the hold, from one old enough. */
+/**
+ * A place counts as new when it is farther away than this share of the frame, for longer than the hold time, and the
+ * previous place had lasted long enough.
+ */
 const PLACE_SHIFT = 0.1;
 const PLACE_HOLD_SECONDS = 1.5;
 const PLACE_MIN_SECONDS = 3;
 const MAX_PLACES = 4;
-/** What follows a moving face this closely is the person's body. */
+/** An area whose movement correlates this strongly with a face is the person's body. */
 const WITH_FACE_CORR = 0.6;
 const WITH_FACE_SPREAD = 0.04;
 const MIN_FACE_PAIRS = 10;
@@ -64,7 +70,7 @@ function followsFace(boxes: readonly ObjectBox[], faces: FaceTimes): boolean {
   return spread > WITH_FACE_SPREAD && corr > WITH_FACE_CORR;
 }
 
-/** They follow one another without a gap, and cover the whole range. */
+/** Returns places that follow one another without gaps and cover the whole range. */
 function productPlaces(boxes: readonly ObjectBox[], range: Span): ProductFinding['places'] {
   const starts = [0];
   let suspect: number | null = null;
@@ -92,7 +98,7 @@ function productPlaces(boxes: readonly ObjectBox[], range: Span): ProductFinding
   });
 }
 
-/** The runs of frames for which something holds, when they are longer than so many seconds. */
+/** Returns the ranges of frames for which `holds` is true, if they are longer than the given seconds. */
 function spansOf(holds: readonly boolean[], times: readonly SourceSeconds[], longerThan: number): Span[] {
   const spans: Span[] = [];
   for (const [at, t] of times.entries()) {

@@ -1,4 +1,6 @@
-/** What moves in a source beside the faces: a held object goes with the hands, while the face stays in place. */
+/**
+ * Finds moving areas other than faces in a source: a held object moves with the hands, while the face stays in place.
+ */
 
 import { type Box, DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
@@ -8,22 +10,22 @@ const GRID_W = 64;
 const GRID_H = 36;
 export const MOTION_FRAME_BYTES = GRID_W * GRID_H;
 export const MOTION_FPS = 4;
-/** So many frames on each side of one are added to it. */
+/** This many frames before and after each one are added to it. */
 const STACK = 2;
-/** A cell moves when its stacked differences are more than this. */
+/** A cell counts as moving when the sum of its differences is above this value. */
 const MOVE_MIN = 40;
-/** Hair, mouth and nodding belong to a face. */
+/** The area around a face is ignored by this factor, because hair, mouth and nodding belong to the face. */
 const FACE_GROW = 1.6;
-/** Face rows this close in time are of one sample, with several people in it. */
+/** Seconds. Face rows this close in time are from the same frame, which shows several people. */
 const FACE_SAME_TIME = 0.13;
 const BLOB_MIN = 20;
-/** What begins lower than this is a gesture at the bottom edge. */
+/** An area that begins lower than this is a gesture at the bottom edge. */
 const SHOWN_TOP = 0.65;
 
 export type FaceRow = readonly [t: SourceSeconds, cx: number, cy: number, h: number];
 export type ObjectBox = Box & { t: SourceSeconds };
 
-/** Each frame of the output is the difference of two samples. */
+/** Each frame of ffmpeg's output is the difference between two samples. */
 export const motionArgs = (path: string, from: SourceSeconds, to: SourceSeconds) => [
   ...[
     '-v',
@@ -45,10 +47,13 @@ export const motionTimes = (frames: Uint8Array, from: SourceSeconds): SourceSeco
 
 export type FaceTimes = ReturnType<typeof faceTimes>;
 
-/** Finds face rows by their time. A long clip has thousands, and every frame asks. */
+/**
+ * Finds face rows by their time. It is optimised, because a long clip has thousands of rows and every frame is looked
+ * up.
+ */
 export function faceTimes(rows: readonly FaceRow[]) {
   const sorted = rows.toSorted((one, other) => one[0] - other[0]);
-  /** The place of the first row at a moment or behind it. */
+  /** Returns the index of the first row at or after a moment. */
   const placeOf = (t: SourceSeconds) => {
     let [from, to] = [0, sorted.length];
     while (from < to) {
@@ -59,7 +64,7 @@ export function faceTimes(rows: readonly FaceRow[]) {
     return from;
   };
   return {
-    /** The first row of the nearest sample. */
+    /** Returns the first row of the nearest sample. */
     nearest(t: SourceSeconds): FaceRow | undefined {
       const place = placeOf(t);
       const after = sorted[place];
@@ -99,7 +104,7 @@ function removeFaces(stack: Uint16Array, faces: FaceTimes, t: SourceSeconds, asp
   }
 }
 
-/** Takes the blob that holds a cell out of the stack. */
+/** Removes the connected area around a cell from the stack, and returns it. */
 function takeBlob(stack: Uint16Array, first: number) {
   const blob = { area: 0, mass: 0, x0: GRID_W, x1: 0, y0: GRID_H, y1: 0 };
   const open: number[] = [];
@@ -125,7 +130,7 @@ function takeBlob(stack: Uint16Array, first: number) {
   return blob;
 }
 
-/** Where the object is in one frame of `motionArgs`; null while it isn't shown. */
+/** Returns the place of the object in one frame of `motionArgs`, or null while it isn't visible. */
 export function productBox(
   frames: Uint8Array,
   index: number,

@@ -13,29 +13,29 @@ export interface Span {
   to: SourceSeconds;
 }
 
-/** By its centre, in fractions of the frame. */
+/** A box given by its centre, in fractions of the frame. */
 export type ProductBox = Record<'cx' | 'cy' | 'w' | 'h', number>;
 
 export interface ProductFinding {
-  /** Where the object usually is. */
+  /** Usual place of the object. */
   product: ProductBox | null;
-  /** When it is held up to the camera. */
+  /** Times at which it is held up to the camera. */
   held: Span[];
   away: Span[];
   places: (Span & ProductBox)[];
-  /** Why what moved is no held object. */
+  /** Why the moving area is no held object. */
   reason: 'few' | 'with-face' | 'places' | null;
-  /** The share of the frames that show it. */
+  /** Share of the frames in which it is visible. */
   shown: number;
 }
 
-/** In fractions of the source's frame. */
+/** Fractions of the source's frame. */
 export interface SubtitleBand {
   band: Box | null;
-  /** The share of the frames that have text in the band's strongest row. */
+  /** Share of the frames that have text in the band's strongest row. */
   frequency: number;
   frames: number;
-  /** Small text that stays in place, such as a logo. */
+  /** Small text that doesn't move, such as a logo. */
   statics: Box[];
 }
 

@@ -1,4 +1,7 @@
-/** Black bars inside a source's picture. Only what stays the same throughout counts: a dark scene is no bar. */
+/**
+ * Finds black bars inside a source's picture. Only areas that stay black throughout count, since a dark scene is no
+ * bar.
+ */
 
 import type { Box } from '#geometry/crop-framing.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
@@ -13,7 +16,7 @@ const MIN_SAMPLES = 5;
 const MIN_KEY_SAMPLES = 12;
 export const BARS_MAX_SECONDS = 180;
 
-/** The limit of black is a share, since its level is another in video of 10 bits. */
+/** The limit for black is a share, because its absolute value differs in 10-bit video. */
 const CROPDETECT = 'cropdetect=limit=0.095:round=2:skip=0:reset=1,metadata=print:file=-';
 
 interface BarsScan {
@@ -24,7 +27,7 @@ interface BarsScan {
 
 function cropdetectArgs({ sourcePath, from, to }: BarsScan, keyframes: boolean): string[] {
   const length = clamp(to - from, 1, BARS_MAX_SECONDS);
-  // A short clip needs its samples closer together, or it could never have bars.
+  // A short clip needs a higher sampling rate. Otherwise it would have too few samples to detect bars.
   const rate = Math.ceil((MIN_SAMPLES + 1) / length);
   return [
     ...['-v', 'error', '-ss', decimalText(roundTo(from, 3)), '-t', decimalText(roundTo(length, 3))],
@@ -34,7 +37,7 @@ function cropdetectArgs({ sourcePath, from, to }: BarsScan, keyframes: boolean):
   ];
 }
 
-/** In pixels. A very dark frame is told with negative sizes, and left out. */
+/** Returns pixels. A very dark frame is reported with negative sizes and skipped. */
 function parseCropdetect(text: string): Box[] {
   const boxes: Box[] = [];
   let box: Partial<Box> = {};
@@ -49,7 +52,7 @@ function parseCropdetect(text: string): Box[] {
 
 type Extent = [offset: number, size: number];
 
-/** From pixels to shares of the side. */
+/** Converts pixels to shares of the side. */
 function stableAxis(extents: readonly Extent[], side: number): Extent {
   const names = extents.map(String);
   const holdsIn = (name: string, part: string[]) =>
@@ -76,7 +79,10 @@ export function stableCrop(boxes: readonly Box[], { width, height }: Size): Sour
   return (w === 1 && h === 1) || w * h < MIN_AREA ? null : { x, y, w, h };
 }
 
-/** `run` answers ffmpeg's standard output. Key frames alone are quick, and enough unless they are rare. */
+/**
+ * `run` returns ffmpeg's standard output. Only key frames are read first, which is fast and enough unless they are
+ * rare.
+ */
 export async function detectBars(
   scan: BarsScan,
   size: Size,

@@ -1,4 +1,4 @@
-/** Subtitles that are painted into a source: the band in which lines of text stand on many of its frames. */
+/** Finds subtitles that are part of the picture: the band in which many frames have lines of text. */
 
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp, finiteNumber, fixedText, roundTo } from '#shared/numbers.ts';
@@ -10,7 +10,7 @@ const TOTAL_SAMPLES = 24;
 const SAMPLE_WIDTH = 640;
 const MIN_FREQUENCY = 0.2;
 const ROWS = 100;
-/** The band reaches over so many rows without text, as between two lines. */
+/** The band may include this many rows without text, such as the gap between two lines. */
 const MAX_GAP_ROWS = 2;
 
 interface SamplePlan {
@@ -19,7 +19,7 @@ interface SamplePlan {
   count: number;
 }
 
-/** Shares the samples out by length; every cut gets at least one. */
+/** Distributes the samples by length. Every cut gets at least one. */
 export function planTextSamples(segments: readonly unknown[]): SamplePlan[] {
   const cuts = segments.flatMap((cut) => {
     const [start, end] = [finiteNumber(asRecord(cut)?.start), finiteNumber(asRecord(cut)?.end)];
@@ -43,7 +43,7 @@ export function buildTextFrameArgs(videoPath: string, { start, end, count }: Sam
   ];
 }
 
-/** Smaller boxes are specks, larger ones signs or whole screens of text. */
+/** Smaller boxes are noise. Larger ones are signs or whole screens of text. */
 const isLine = ({ y, w, h }: Box) =>
   h >= 0.018 && h <= 0.2 && w >= 0.04 && w <= 1.001 && y >= 0 && y + h <= 1.001;
 const holdsRow = ({ y, h }: Box, row: number) =>
@@ -61,7 +61,7 @@ export function findSubtitleBand(samples: readonly TextSample[]): SubtitleBand {
   const lines = samples.map(({ boxes }) => boxes.filter(isLine));
   const frames = lines.length;
   const framesWith = (test: (box: Box) => boolean) => lines.filter((boxes) => boxes.some(test)).length;
-  // A logo or a watermark. A wide line that never moves may still be a subtitle.
+  // Small boxes that never move are a logo or a watermark. A wide line that never moves may still be a subtitle.
   const statics = (lines.find((boxes) => boxes.length > 0) ?? [])
     .filter(({ w, h }) => w < 0.3 && h < 0.1)
     .filter((logo) => framesWith((box) => isSamePlace(box, logo)) >= Math.max(3, 0.8 * frames))
@@ -73,7 +73,7 @@ export function findSubtitleBand(samples: readonly TextSample[]): SubtitleBand {
   const found = { frequency: roundTo(peak, 4), frames, statics };
   if (peak < MIN_FREQUENCY) return { band: null, ...found };
 
-  // The second line of subtitles is rarer than the first.
+  // The second line of subtitles is less frequent than the first.
   const floor = Math.max(MIN_FREQUENCY / 2, peak / 4);
   const edgeFrom = (start: number, step: 1 | -1) => {
     let edge = start;
@@ -81,7 +81,7 @@ export function findSubtitleBand(samples: readonly TextSample[]): SubtitleBand {
       if (scores[row]! >= floor) edge = row;
     return edge;
   };
-  // Subtitles usually sit low.
+  // The lowest of several equally strong rows is used, because subtitles are usually at the bottom.
   const strongest = scores.lastIndexOf(peak);
   const [y0, y1] = [edgeFrom(strongest, -1) / ROWS, (edgeFrom(strongest, 1) + 1) / ROWS];
   const boxes = lines

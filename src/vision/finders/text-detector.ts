@@ -1,4 +1,4 @@
-/** Finds where lines of text stand in pictures, without reading them: by the page engine where it can, else by a model. */
+/** Finds lines of text in pictures without reading them. It uses the page engine if possible, else a model. */
 
 import type { Box } from '#geometry/crop-framing.ts';
 import { createModelWorker, isUnsupported } from '#kit/models/model-worker.ts';
@@ -8,22 +8,22 @@ import type { TextCalls } from './text-worker.ts';
 const BATCH = 12;
 const PAGE_TIMEOUT_MS = 30_000;
 
-/** In fractions of the picture. */
+/** Fractions of the picture. */
 export interface TextSample {
   boxes: Box[];
-  /** The picture could not be looked at, which is not the same as showing no text. */
+  /** Set when the picture couldn't be examined, which is different from showing no text. */
   unread?: true;
 }
 
-/** Belongs to one job, which disposes of it on every path. */
+/** A detector belongs to one job, which must always dispose of it. */
 export interface TextDetector {
-  /** One sample for each JPEG; null where this machine can't find text. */
+  /** Returns one sample for each JPEG, or null when this machine can't detect text. */
   detect(jpegs: readonly Uint8Array[]): Promise<TextSample[] | null>;
   dispose(): void;
 }
 
 interface TextDetectorServices {
-  /** Absent where the page engine is known to have no detector. */
+  /** Absent on systems whose page engine has no detector. */
   createWindow?: Shell['createWindow'];
   pageFile: string;
   workerPath: string;
@@ -34,11 +34,11 @@ interface TextPage {
   TextDetector?: new () => { detect(image: ImageBitmapSource): Promise<{ boundingBox: DOMRectReadOnly }[]> };
 }
 
-/** Its own text runs in the page, so it may use nothing from outside itself. */
+/** This function's source text runs in the page, so it can't use anything defined outside it. */
 async function detectInPage(page: TextPage, images: string[]): Promise<TextSample[] | null> {
   if (!page.TextDetector) return null;
   const detector = new page.TextDetector();
-  // An engine may name a detector that the system doesn't have. Only a trial tells.
+  // Some engines offer a detector that the system doesn't support, so it is tried first.
   const works = await detector.detect(new ImageData(64, 64)).catch(() => null);
   if (!works) return null;
   const samples: TextSample[] = [];
@@ -74,7 +74,7 @@ export function createTextDetector({
   let win: Win | undefined;
   let usesPage = true;
 
-  /** Null when the engine has no detector that works, or its window has none any more. */
+  /** Returns null when the engine has no working detector, or no longer has one. */
   async function byPage(jpegs: readonly Uint8Array[]): Promise<TextSample[] | null> {
     if (!createWindow || !usesPage) return null;
     const limit = setTimeout(() => win?.destroy(), PAGE_TIMEOUT_MS);
@@ -88,7 +88,7 @@ export function createTextDetector({
       const samples = await win.page.run(`(${detectInPage})(globalThis, ${images})`);
       if (Array.isArray(samples)) return samples;
     } catch {
-      // The model takes over.
+      // The model is used instead.
     } finally {
       clearTimeout(limit);
     }

@@ -1,23 +1,26 @@
-// Finds lines of text with a model that marks the core of each line.
+// Detects lines of text with a model that marks the centre of each line.
 import sharp from 'sharp';
 import type { Box } from '#geometry/crop-framing.ts';
 import { loadModel, serveModel } from '#kit/models/serve-model.ts';
 import type { TextSample } from './text-detector.ts';
 
 const LONG_SIDE = 640;
-/** The model halves its picture five times. */
+/** Sides must be multiples of this, because the model halves its input five times. */
 const SIDE_STEP = 32;
-/** By the model's channels, which begin with blue. */
+/** In the order of the model's channels, which is blue, green, red. */
 const MEAN = [0.485, 0.456, 0.406];
 const DEVIATION = [0.229, 0.224, 0.225];
 const MARKED = 0.3;
-/** A blob that the model is less sure of on the whole is a pattern of the picture. */
+/** An area with a lower average score is a pattern in the picture and no text. */
 const MIN_MEAN_SCORE = 0.6;
 const GROWTH = 1.5;
-/** The model takes a cup or a wheel for one huge letter: a nearly square box of this share of the shorter side. */
+/**
+ * The model mistakes a cup or a wheel for one huge letter. Such boxes are almost square and have at least this share of
+ * the shorter side.
+ */
 const OBJECT = { minShare: 0.3, maxRatio: 1.6 };
 
-/** Empties `scores`. */
+/** Sets `scores` to zero while reading them. */
 function linesOf(scores: Float32Array, width: number, height: number): Box[] {
   const lines: Box[] = [];
   for (let first = 0; first < scores.length; first += 1) {

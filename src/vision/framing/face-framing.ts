@@ -1,24 +1,29 @@
-/** How a face becomes a crop. A cut stores its face, never the crop, so that it is framed anew for every layout. */
+/**
+ * Computes the crop for a face. A cut stores only its face and never the crop, so that every layout can frame it again.
+ */
 
 import { DEFAULT_SOURCE_ASPECT, sourceWindowRect } from '#geometry/render-geometry.ts';
 import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
 import { type FaceSummary, MAX_VIDEO_ZOOM } from '#shared/project/project-types.ts';
 import type { FaceFraming } from '#shared/render/render-types.ts';
 
-/** `face`: the share of the window's height that a face shall take. `medium`: what a medium shot keeps of the zoom. */
+/**
+ * `face` is the share of the window's height that a face should take. `medium` is the share of the zoom that a medium
+ * shot keeps.
+ */
 const FILL = { face: 0.18, maxZoom: 1.8, medium: 0.3 };
-/** Of a box that isn't filled, as long as the user sets no other. */
+/** Limit for a box that isn't filled completely, unless the user sets another one. */
 export const FACE_MAX_ZOOM = 2.1;
 const FIT = { face: 0.25, maxZoom: FACE_MAX_ZOOM, medium: 0.5 };
 export const FACE_Y_IN_WINDOW = 0.4;
-/** How far a face stands off the middle, away from where it looks. */
+/** Distance of a face from the middle, so that there is more space in the direction in which it looks. */
 const LEAD_ROOM = 0.1;
 const PUNCH_IN = 1.15;
 
-/** Where across its window a face stands. */
+/** Returns the horizontal position of a face within its window. */
 export const lookAt = (look = 0) => 0.5 - LEAD_ROOM * look;
 
-/** The align that puts a point of the source at a place in a window of this size. */
+/** Returns the alignment that puts a point of the source at a given place in a window of this size. */
 export function exactAlign(point: number, size: number, place: number): number {
   return 1 - size > 1e-6 ? clamp((point - place * size) / (1 - size), 0, 1) * 100 : 50;
 }
@@ -27,9 +32,9 @@ export const alignPercent = (point: number, size: number, place = 0.5) =>
   Math.round(exactAlign(point, size, place));
 
 interface FaceWindow {
-  /** Without one the window has the shape of the source. */
+  /** When absent, the window has the shape of the source. */
   targetAspect?: number;
-  /** The zoom that is wanted, from the height of the widest window. */
+  /** Returns the wanted zoom for the height of the widest window. */
   zoomFor(widest: number): number;
 }
 
@@ -44,11 +49,11 @@ export function framingAround(face: FaceSummary, { targetAspect, zoomFor }: Face
   };
 }
 
-/** The box that a layout gives the source. One that isn't filled shows the source in its own shape. */
+/** The box in which a layout shows the source. If it isn't filled, the source keeps its own shape. */
 export interface FaceBoxShape {
   fill: boolean;
   targetAspect: number;
-  /** Of a box that isn't filled. */
+  /** For a box that isn't filled completely. */
   maxZoom?: number;
 }
 
@@ -67,11 +72,11 @@ export function framingForFace(
   });
 }
 
-/** The share of the source that the window takes at zoom 1. */
+/** Returns the share of the source that the window shows at zoom 1. */
 export const widestWindow = ({ fill, targetAspect }: FaceBoxShape, sourceAspect: number) =>
   sourceWindowRect({}, { sourceAspect, targetAspect: fill ? targetAspect : undefined });
 
-/** Every second framed cut comes closer: the same size on both sides of a cut reads as a jump. */
+/** Enlarges every second framed cut, because equal sizes on both sides of a cut look like a jump. */
 export function withPunchIn(framings: (FaceFraming | null)[]): (FaceFraming | null)[] {
   let framed = 0;
   return framings.map((framing) => {

@@ -1,4 +1,4 @@
-// What the samples of a cut say in short: where its face sits, and which two people talk.
+// Summarises the samples of a cut: where its face is, and which two people talk.
 import { DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
 import { median, positiveOr, roundTo } from '#shared/numbers.ts';
 import type { FaceSummary, PersonSeed } from '#shared/project/project-types.ts';
@@ -16,21 +16,21 @@ import {
   usualPlace,
 } from '../track/face-follow.ts';
 
-/** A face that is seen in a smaller share of the frames is not followed. */
+/** A face that is visible in a smaller share of the frames isn't followed. */
 export const MIN_SEEN_RATIO = 0.3;
-/** About one pixel at 640. */
+/** About one pixel in a frame of 640 pixels. */
 const STILL_SPREAD = 0.0015;
 const PEOPLE_MIN_GAP = 0.18;
 
 interface PeopleLimits {
-  /** The least height of a face that counts. */
+  /** Smallest height of a face that counts. */
   minFace: number;
-  /** The least share of the frames in which a person must be seen. */
+  /** Smallest share of the frames in which a person must be visible. */
   minSeen: number;
 }
 
 export const PEOPLE_LIMITS: PeopleLimits = { minFace: 0.05, minSeen: MIN_SEEN_RATIO };
-/** For what a careful search found. */
+/** Limits for the results of a careful search. */
 export const SMALL_FACE_LIMITS: PeopleLimits = { minFace: 0.025, minSeen: 0.2 };
 
 function spread(values: readonly number[]): number {
@@ -38,7 +38,7 @@ function spread(values: readonly number[]): number {
   return Math.sqrt(values.reduce((sum, value) => sum + (value - mean) ** 2, 0) / values.length);
 }
 
-/** A face in a photo or on a title card: a living one always moves by some pixels. */
+/** Whether the face belongs to a photo or a title card. Living faces always move by a few pixels. */
 export const isStill = (faces: readonly PersonSeed[]) =>
   faces.length >= 3 &&
   (['cx', 'cy', 'h'] as const).every((field) => spread(faces.map((face) => face[field])) < STILL_SPREAD);
@@ -60,7 +60,10 @@ const oftenShows = (count: number, samples: readonly FaceSample[], minFace: numb
 export const manyFacesSeen = (samples: readonly FaceSample[], minFace: number) =>
   oftenShows(2, samples, minFace);
 
-/** The faces on the left and those on the right. They need not be seen at once: close-ups may take turns. */
+/**
+ * Returns the faces on the left and those on the right. They needn't be visible at the same time, because close-ups may
+ * alternate.
+ */
 function twoPeople(frames: readonly Face[][], minSeen: number): Face[][] | null {
   const faces = frames.flat();
   const across = faces.map(({ cx }) => cx).sort((one, other) => one - other);
@@ -91,7 +94,7 @@ function seededPair(crowd: readonly Person[], seeds: readonly PersonSeed[] = [])
   return one && other && one !== other ? [one, other] : null;
 }
 
-/** Those who speak most; without mouth scores those who show most. */
+/** Returns the people who speak most, or without mouth measurements those who are visible most. */
 function leadingPair(people: readonly Person[]): Person[] {
   const byMouth = people.some(({ mouth }) => mouth !== undefined);
   const score = ({ mouth = -1, seen, h }: Person) => (byMouth ? mouth : seen * h);
@@ -99,13 +102,13 @@ function leadingPair(people: readonly Person[]): Person[] {
 }
 
 export interface Crowd {
-  /** The left one first. */
+  /** The left person comes first. */
   people: FaceSummary[] | null;
-  /** The rest of a crowded shot. */
+  /** Other people in a crowded shot. */
   others: PersonSeed[];
 }
 
-/** `pair`: the two whom the user chose. */
+/** `pair` names the two people whom the user chose. */
 export function summarizeCrowd(
   samples: readonly FaceSample[],
   aspect: number | undefined,

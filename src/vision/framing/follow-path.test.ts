@@ -5,7 +5,7 @@ import { trackPath } from './follow-path.ts';
 import { easeFromPrevious } from './path-ease.ts';
 
 const BOX = { fill: true, targetAspect: 9 / 16 };
-/** Of the source's width, for a face of 0.2. */
+/** Share of the source's width, for a face of 0.2. */
 const WINDOW = 81 / 256;
 
 function pathOf(places: readonly number[], faceTrackGaps: number[][] = [], move?: true) {

@@ -1,5 +1,5 @@
-// The way of a window that glides after a face. Its zoom is fixed for the cut. It rests while the face stays near its
-// place, and never moves faster, or changes its speed more suddenly, than a calm hand would.
+// Computes the path of a window that follows a face. Its zoom is constant within the cut. It rests while the face stays
+// near its place, and moves and accelerates no faster than a calm camera operator.
 import { DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
 import { type Axis, hermite, roundedKey } from '#geometry/face-path.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
@@ -18,7 +18,7 @@ import {
 } from './face-framing.ts';
 import { isStill, MIN_SEEN_RATIO } from './face-summary.ts';
 
-// Distances are in windows, times in seconds.
+// Distances are in widths of the window, times in seconds.
 const DEAD_ZONE = 0.3;
 const SETTLE = 0.02;
 const MAX_SPEED = 0.5;
@@ -26,24 +26,24 @@ const MAX_ACCEL = 1.5;
 const FOLLOW_GAIN = 4;
 const GAP_HOLD_SECONDS = 1;
 const GAP_DRIFT_SPEED = MAX_SPEED / 4;
-/** The window aims at where the face will be so many samples later. */
+/** The window moves towards the place that the face will have this many samples later. */
 const LOOKAHEAD = 2;
 const STEP_SECONDS = 1 / TRACK_FPS;
-/** In aligns. */
+/** Tolerance in units of the alignment. */
 const KEY_TOLERANCE = 0.1;
 
 type Values = (number | null)[];
 
-/** One axis of the window: the share of the source that it takes, and where in it the face stands. */
+/** One axis of the window: the share of the source that it shows, and the position of the face in it. */
 interface WindowAxis {
   size: number;
   place: number;
 }
 
-/** From shares of the source to aligns. */
+/** Returns the factor from shares of the source to alignment values. */
 const scaleOf = ({ size }: WindowAxis) => (size < 1 ? 100 / (1 - size) : 0);
 
-/** Over five samples, so that a single false detection is gone. */
+/** Uses the median of five samples, which removes single false detections. */
 function medianFiltered(values: Values): Values {
   const known = (some: Values) => some.filter((value) => value !== null);
   const needed = Math.min(3, known(values).length);
@@ -53,7 +53,7 @@ function medianFiltered(values: Values): Values {
   });
 }
 
-/** The align of the window and its speed at each sample; null without any target. */
+/** Returns alignment and speed of the window at each sample, or null when there is no face at all. */
 function followAxis(targets: Values, axis: WindowAxis): { align: number; speed: number }[] | null {
   const { size, place } = axis;
   const first = targets.findIndex((target) => target !== null);
@@ -67,7 +67,7 @@ function followAxis(targets: Values, axis: WindowAxis): { align: number; speed: 
     const left = Math.abs(goal - point);
     return Math.sign(goal - point) * Math.min(FOLLOW_GAIN * left, Math.sqrt(2 * maxAccel * left), limit);
   };
-  /** The highest speed at the end of this step from which the window still stops before an edge. */
+  /** Returns the highest speed at the end of this step from which the window can still stop before an edge. */
   const stopCap = (room: number, approach: number) => {
     const square = dt ** 2 - (Math.max(0, approach) * dt - 2 * Math.max(0, room)) / maxAccel;
     return square < 0 ? 0 : Math.max(0, maxAccel * (Math.sqrt(square) - dt));
@@ -97,7 +97,7 @@ function followAxis(targets: Values, axis: WindowAxis): { align: number; speed: 
   });
 }
 
-/** Drops the keys without which the curve stays near, and still within the limits of speed and acceleration. */
+/** Removes keys as long as the curve stays close to the original and within the limits of speed and acceleration. */
 function simplifyKeys(keys: FacePathKey[], axes: Record<Axis, WindowAxis>): FacePathKey[] {
   const fits = (first: number, last: number, axis: Axis) => {
     const [from, to] = [keys[first]!, keys[last]!];
@@ -133,7 +133,7 @@ interface FollowedTrack {
   sourceAspect?: number;
 }
 
-/** Its times are source seconds. Null where no face can be trusted: the cut then stands still on its summary. */
+/** Times are source seconds. Returns null when no face is reliable. The cut then stays still and uses its summary. */
 export function trackPath(
   { faceTrack, faceTrackGaps, from, to, sourceAspect }: FollowedTrack,
   options: FaceBoxShape & Pick<FaceSummary, 'look' | 'shot' | 'move'>,

@@ -1,4 +1,5 @@
-// Where one cut goes on from another in the source, its window may come over from where that one left it.
+// When a cut continues the previous one in the source, its window may start where the previous one ended and glide to
+// its own place.
 import { DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
 import { framingAt, windowCentre } from '#geometry/face-path.ts';
 import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
@@ -7,7 +8,7 @@ import type { FaceFraming, PlanSegment } from '#shared/render/render-types.ts';
 import { type FaceBoxShape, widestWindow } from './face-framing.ts';
 
 const TOUCHING_SECONDS = 0.05;
-/** Pulling out by less is not worth the movement. */
+/** A smaller change of the zoom isn't worth a movement. */
 const LEAST_PULL_OUT = 0.97;
 
 type Cut = Pick<PlanSegment, 'startSeconds' | 'endSeconds'>;
@@ -34,7 +35,7 @@ export function easeFromPrevious(
 
   const aspect = positiveOr(face.aspect, DEFAULT_SOURCE_ASPECT);
   const { w, h } = widestWindow(box, aspect);
-  /** The earlier centre on an axis, and the zoom at which both windows are in sight. */
+  /** Returns the earlier centre on an axis, and the zoom at which both windows are visible. */
   const along = (axis: 'alignX' | 'alignY', base: number) => {
     const [before, after] = [Math.min(1, base / from.zoom), Math.min(1, base / zoom)];
     const centre = roundTo(windowCentre(clamp(from[axis], 0, 100), before), 5);

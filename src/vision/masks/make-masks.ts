@@ -1,4 +1,4 @@
-/** Makes what is missing of the masks of some cuts, one after another. Nobody else writes in the folder meanwhile. */
+/** Makes the missing masks of some cuts, one after another. Nothing else may write in the folder meanwhile. */
 
 import { mkdir } from 'node:fs/promises';
 import { runProcess } from '#kit/process/run-process.ts';
@@ -35,7 +35,7 @@ interface MaskTurn extends Pick<MaskOrder, 'videoPath' | 'fingerprint' | 'dir' |
   cuts: readonly MaskCut[];
   hand: AbortController;
   began: number;
-  /** `ratio` is of the cut with this index. */
+  /** `ratio` is the progress for the cut with this index. */
   onProgress(index: number, ratio: number): void;
 }
 
@@ -72,7 +72,7 @@ export async function makePersonMasksInTurn(services: MakerServices, turn: MaskT
   }
 
   if (isGone()) return failed('invalid-id');
-  // Not with its parents: a project that is being removed must not get its folder back.
+  // Parent folders aren't created, because a project that is being deleted must not get its folder back.
   await mkdir(dir).catch((error) => error.code === 'EEXIST' || Promise.reject(error));
   let masks = await sweepMaskFolder(dir, fingerprint);
   const ready = Object.fromEntries(cuts.map(({ id }) => [id, false]));

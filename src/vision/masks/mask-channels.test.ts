@@ -28,7 +28,7 @@ const videoPath = join(root, 'uneven.mp4');
 const FINGERPRINT = 'f'.repeat(40);
 afterAll(() => rmSync(root, { recursive: true }));
 beforeAll(() => {
-  // Four frames a second, and two in the second from 2 to 3.
+  // Four frames a second, but only two between seconds 2 and 3.
   const picture = "testsrc2=s=320x20:r=4:d=12,select='not(between(t,2,2.9)*mod(n,2))'";
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', picture, '-fps_mode', 'vfr', videoPath]);
 });
@@ -67,7 +67,7 @@ function setUp() {
       videoPath,
       ...payload,
     });
-  /** Has the segmenter wait at its next batch until it is stopped. */
+  /** Makes the segmenter wait at its next batch until it is stopped. */
   const stall = () =>
     new Promise<void>((stalled) =>
       segment.mockImplementationOnce(

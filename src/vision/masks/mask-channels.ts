@@ -1,4 +1,4 @@
-/** The page has masks made, asks which are there, and reads the very ones that the film is going to read. */
+/** Handles the page's requests for masks: making them, listing them, and reading the same files that the film uses. */
 
 import { readFile } from 'node:fs/promises';
 import type { RegisterHandle } from '#bridge/contract.ts';
@@ -16,7 +16,10 @@ import type { PersonSegmenter } from './person-segmenter.ts';
 
 const PERSON_MASK_SEGMENTS_MAX = 5000;
 
-/** Waits for the turn of the heavy finders, so it must not be called within one. A stop in the queue throws. */
+/**
+ * Waits for its turn among the heavy detections, so it must not be called inside one. Throws when it is stopped while
+ * waiting.
+ */
 export type WithPersonSegmenter = <Result>(
   work: (segmenter: Pick<PersonSegmenter, 'segment'>) => Promise<Result>,
   signal?: AbortSignal,
@@ -27,7 +30,7 @@ interface MaskServices extends MakerServices {
   fingerprintFile(path: string): Promise<string>;
   maskDirOf(projectId: string): string;
   withPersonSegmenter: WithPersonSegmenter;
-  /** Of the projects whose make waits or runs. */
+  /** Projects whose masks are being made or are waiting. */
   personMaskControllers: Map<string, AbortController>;
   jobBoard: Pick<JobBoard, 'track' | 'progress'>;
 }

@@ -1,4 +1,6 @@
-/** The masks that lie in a project's folder. A mask exists once its head does, which is written last. */
+/**
+ * Manages the masks in a project's folder. A mask exists only once its description file does, which is written last.
+ */
 
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -17,7 +19,7 @@ async function readMask(dir: string, stem: string): Promise<StoredMask | null> {
   return { ...head, stem, path, fileBytes, mtimeMs };
 }
 
-/** What can't be read counts as absent. */
+/** An unreadable mask counts as missing. */
 export async function readPersonMaskMetas(dir: string): Promise<StoredMask[]> {
   const names = await readdir(dir).catch(() => []);
   const stems = names.filter((name) => name.endsWith('.json')).map((name) => name.slice(0, -'.json'.length));
@@ -31,7 +33,7 @@ const removeAll = (dir: string, names: string[]) =>
 export const removePersonMaskStem = (dir: string, stem: string) =>
   removeAll(dir, [`${stem}.json`, `${stem}.pngs`]);
 
-/** Removes what is unfinished, of another source or of another recipe, and answers the masks that stay. */
+/** Removes masks that are incomplete, from another source or made by another version. Returns the remaining ones. */
 export async function sweepMaskFolder(dir: string, fingerprint: string): Promise<StoredMask[]> {
   const masks = (await readPersonMaskMetas(dir)).filter(
     (mask) => mask.fingerprint === fingerprint && mask.version === MASK_VERSION,

@@ -1,4 +1,7 @@
-/** How a mask is made: its size, range and name, the programs' arguments, and what gives way when room is short. */
+/**
+ * Defines how a mask is made: its size, range and name, the arguments of the programs, and which masks are removed when
+ * space is short.
+ */
 
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { decimalText, finiteNumber, roundTo } from '#shared/numbers.ts';
@@ -14,7 +17,7 @@ import {
 
 const MASK_LONG_SIDE = 640;
 const PROJECT_MASK_BYTES_MAX = 1024 ** 3;
-/** The same pixels on every processor. */
+/** These flags give the same pixels on every processor. */
 const SCALER = 'area+accurate_rnd+bitexact';
 
 export interface MaskRange {
@@ -28,11 +31,14 @@ export function maskSize({ width, height }: Size): Size {
   return { width: evenSide(width), height: evenSide(height) };
 }
 
-/** Reaches beyond the cut, so that trimming it a little keeps its mask. Empty for a cut behind the source's end. */
+/**
+ * Returns a range slightly larger than the cut, so that small changes of the cut keep its mask. Returns an empty range
+ * for a cut behind the source's end.
+ */
 export function maskRange({ start, end }: MaskRange, duration: number): MaskRange {
   const from = Math.max(0, Math.floor(start) - 1);
   const to = Math.min(Math.ceil(end) + 1, duration > 0 ? duration : Number.POSITIVE_INFINITY);
-  // A cut to the very end may know the source as a little longer than the probe does, and must still be covered.
+  // A cut to the source's end may use a slightly longer duration than the probe reports. It must still be covered.
   const reach = start < to ? Math.ceil(roundTo(end * 1000, 3)) / 1000 : 0;
   return { start: from, end: roundTo(Math.max(from, to, reach), 3) };
 }
@@ -48,21 +54,21 @@ export const decodeArgs = (videoPath: string, { start, end }: MaskRange, { width
   ...['-sws_flags', SCALER, '-fps_mode', 'passthrough', '-f', 'rawvideo', '-pix_fmt', 'rgba', '-'],
 ];
 
-/** For masks the hardest packing takes seven times as long and is no smaller. */
+/** A low compression level is used, because the highest takes seven times as long for masks and saves nothing. */
 export const encodeArgs = ({ width, height }: Size, fpsText: string, outPath: string) => [
   ...['-v', 'error', '-nostdin', '-y', '-f', 'rawvideo', '-pix_fmt', 'gray', '-s', `${width}x${height}`],
   ...['-r', fpsText, '-i', '-', '-c:v', 'png', '-pred', 'up', '-compression_level', '6'],
   ...['-f', 'image2pipe', outPath],
 ];
 
-/** Reads no picture, and begins early enough for a key frame before the range. */
+/** Reads no pictures, and begins early enough to include a key frame before the range. */
 export const framePtsArgs = (videoPath: string, { start, end }: MaskRange) => [
   ...['-v', 'error', '-select_streams', 'v:0'],
   ...['-read_intervals', `${secondsText(Math.max(0, start - 3))}%${secondsText(end + 1)}`],
   ...['-show_entries', 'packet=pts:stream=time_base:format=start_time', '-of', 'json', videoPath],
 ];
 
-/** From the answer to `framePtsArgs`; null unless it names exactly the frames that were decoded. */
+/** Reads the output of `framePtsArgs`. Returns null unless it lists exactly the frames that were decoded. */
 export function frameTimesFrom(
   probed: unknown,
   { start, end }: MaskRange,
@@ -86,7 +92,10 @@ export function frameTimesFrom(
   };
 }
 
-/** The stems to remove, oldest first, until the project is within its limit. Those in use count, and stay. */
+/**
+ * Returns the masks to remove, oldest first, until the project is within its limit. Masks in use count towards the
+ * limit but are kept.
+ */
 export function sweepKeeping(
   masks: readonly Pick<StoredMask, 'stem' | 'fileBytes' | 'mtimeMs'>[],
   used: ReadonlySet<string>,

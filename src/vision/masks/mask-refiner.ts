@@ -3,7 +3,7 @@ import { Worker } from 'node:worker_threads';
 import type { Size } from '#shared/render/render-types.ts';
 
 export interface SegmentedBatch {
-  /** RGBA. Each has a buffer of its own, which the refiner takes away. */
+  /** Frames with four bytes per pixel. Each has its own buffer, which the refiner takes over. */
   frames: Uint8Array[];
   masks: Uint8Array[];
 }
@@ -14,7 +14,7 @@ export interface RefineAnswer {
 }
 
 export interface MaskRefiner {
-  /** One batch at a time; null asks for the last mask. */
+  /** Processes one batch at a time. Null requests the last mask. */
   refine(batch: SegmentedBatch | null, signal: AbortSignal): Promise<RefineAnswer>;
   close(): unknown;
 }

@@ -9,7 +9,7 @@ interface OfSource {
 
 export type MaskCut = MaskRange & { id: string };
 
-/** `ready` is by cut id; `detail` tells of the last cut that failed. */
+/** `ready` is keyed by the cut's id. `detail` describes the last cut that failed. */
 export type MakeAnswer = { detail?: string } & (
   | { ok: true; ready: Record<string, boolean>; cancelled: boolean; elapsedMs: number }
   | FailedAnswer
@@ -24,7 +24,7 @@ export interface MaskRequests {
   'qx:shorts:person-mask:status': (
     payload: OfSource & { segments: MaskCut[] },
   ) => OkAnswer<{ ready: Record<string, boolean> }>;
-  /** `bytes` is the whole stream of PNGs. */
+  /** `bytes` contains the whole series of PNGs. */
   'qx:shorts:person-mask:read': (
     payload: OfSource & MaskRange,
   ) => OkAnswer<{ meta: PersonMaskMeta; bytes: Uint8Array }>;

@@ -1,27 +1,27 @@
 /**
- * A person mask is one grey picture for each frame of a stretch of the source, 255 where a person is. Film and stage
- * pick their pictures by these rules.
+ * Defines person masks: one grey picture for each frame of a part of the source, with 255 where a person is. Film and
+ * stage select their pictures by the same rules.
  */
 
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 
-/** Names the recipe: masks of another one are made again. */
+/** Names the method. Masks made with another one are made again. */
 export const MASK_VERSION = 'ssl-g6c15t121-3';
 export const MASK_DIR = 'person-mask';
 const MASK_BYTES_PER_SECOND_MAX = 600_000;
 
-/** The cap is made for 30 pictures a second, and grows with a source that has more. */
+/** The limit is calculated for 30 frames per second and grows with a higher frame rate. */
 export const maskBytesMax = (seconds: number, fps: number) =>
   seconds * MASK_BYTES_PER_SECOND_MAX * clamp(fps / 30, 1, 8);
 
 export const SAME_SECONDS = 1e-6;
 
 export interface FrameTimes {
-  /** The source's time base, such as "1/15360". */
+  /** Time base of the source, such as "1/15360". */
   tb: string;
   t0: SourceSeconds;
-  /** Each frame's time behind the first, in the time base. */
+  /** Time of each frame since the first one, in units of the time base. */
   ticks: number[];
 }
 
@@ -39,7 +39,7 @@ export interface PersonMaskMeta extends Partial<FrameTimes> {
 
 export interface StoredMask extends PersonMaskMeta {
   stem: string;
-  /** This and the next two are of its stream of PNGs. */
+  /** This field and the next two describe the mask's file of PNGs. */
   path: string;
   fileBytes: number;
   mtimeMs: number;
@@ -50,7 +50,7 @@ export function parseTimeBase(tb: unknown): { num: number; den: number } | null 
   return num ? { num: Number(num), den: Number(den) } : null;
 }
 
-/** The seconds of one tick; null for a text that is no time base. */
+/** Returns the seconds of one tick, or null for an invalid time base. */
 function tickSeconds(tb: unknown): number | null {
   const base = parseTimeBase(tb);
   return base && base.num / base.den;
@@ -66,7 +66,7 @@ export function hasFrameTimes<Meta extends PersonMaskMeta>(meta: Meta): meta is 
 export const maskCovers = (meta: PersonMaskMeta, start: SourceSeconds, end: SourceSeconds) =>
   meta.start <= start + SAME_SECONDS && meta.end >= end - SAME_SECONDS;
 
-/** The shortest mask of this source that holds the whole stretch. */
+/** Returns the shortest mask of this source that contains the whole range. */
 export function coverFor<Meta extends PersonMaskMeta>(
   metas: readonly Meta[],
   fingerprint: string,
@@ -79,7 +79,7 @@ export function coverFor<Meta extends PersonMaskMeta>(
   return covers.sort((one, other) => one.end - one.start - (other.end - other.start))[0] ?? null;
 }
 
-/** The mask of the first frame that a seek to this moment decodes. */
+/** Returns the mask of the first frame that is decoded after seeking to this moment. */
 export function startFrameFor(meta: PersonMaskMeta, seconds: SourceSeconds): number {
   const last = Math.max(1, Math.floor(meta.frames)) - 1;
   if (!hasFrameTimes(meta)) return clamp(Math.round((seconds - meta.start) * meta.fps) || 0, 0, last);
@@ -88,11 +88,12 @@ export function startFrameFor(meta: PersonMaskMeta, seconds: SourceSeconds): num
   return found < 0 ? last : found;
 }
 
-/** The mask of the frame that is on the screen at a moment; null outside the mask. */
+/** Returns the mask of the frame that is visible at a moment, or null outside the mask's range. */
 export function personMaskFrameAt(meta: PersonMaskMeta, seconds: SourceSeconds): number | null {
   if (!maskCovers(meta, seconds, seconds)) return null;
   const moment = seconds + 0.001;
-  // The nearest frame would be the next one for the second half of each, and the mask would run ahead of its picture.
+  // Uses the earlier frame. The nearest one would be the next frame during half of the time, and the mask would be
+  // ahead of its picture.
   if (!hasFrameTimes(meta)) return Math.min(Math.floor((moment - meta.start) * meta.fps), meta.frames - 1);
   const target = (moment - meta.t0) / tickSeconds(meta.tb)!;
   return Math.max(
@@ -101,7 +102,7 @@ export function personMaskFrameAt(meta: PersonMaskMeta, seconds: SourceSeconds):
   );
 }
 
-/** The times from a frame up to one behind a moment, counted from that frame. */
+/** Returns the times from a frame to one after the given moment, relative to that frame. */
 export function maskTicksFor(
   meta: PersonMaskMeta,
   startFrame: number,
@@ -114,10 +115,10 @@ export function maskTicksFor(
 
 const PNG_SIGNATURE = [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a];
 const IEND = 0x49454e44;
-/** A chunk's length, type and checksum. */
+/** Size of a chunk's length, type and checksum. */
 const CHUNK_BYTES = 12;
 
-/** Where each PNG of a stream lies; null for a stream that is damaged. */
+/** Returns the position of each PNG in a series, or null when the data is damaged. */
 export function pngFrameOffsets(bytes: Uint8Array): [offset: number, length: number][] | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const frames: [number, number][] = [];

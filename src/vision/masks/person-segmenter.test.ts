@@ -6,7 +6,10 @@ import { CHANNELS } from './segmenter-page.ts';
 type Conduct = 'works' | 'hangs' | 'crashes' | 'cannot';
 const frames = Array.from({ length: 17 }, (_, index) => Uint8Array.of(index, 0, 0, 0));
 
-/** Each window behaves as the next of `conducts`. One that works answers the red of a frame as its mask. */
+/**
+ * Each fake window behaves as the next entry of `conducts` says. A working one returns the red channel of a frame as
+ * its mask.
+ */
 function setUp(...conducts: Conduct[]) {
   const handlers = new Map<string, RequestHandler>();
   const open = new Set<Win['page']>();

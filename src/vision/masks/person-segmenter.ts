@@ -1,6 +1,6 @@
 /**
- * Turns frames into raw person masks in a hidden window. The window only computes: it gets its runtime, its model and
- * the frames as bytes, and can load nothing from outside.
+ * Computes raw person masks for frames in a hidden window. The window receives its runtime, its model and the frames as
+ * data, and can't load anything from outside.
  */
 
 import { randomUUID } from 'node:crypto';
@@ -16,14 +16,14 @@ import {
   SEGMENTER_BRIDGE,
 } from './segmenter-page.ts';
 
-/** Frames that go to the window at once. */
+/** Number of frames that are sent to the window at once. */
 export const BATCH = 8;
 const SEGMENT_TIMEOUT_MS = 20_000;
 
 export interface PersonSegmenter {
   /**
-   * For each RGBA frame one byte a pixel, 255 where a person is; null when this machine can't segment. Calls must not
-   * overlap.
+   * Returns one byte per pixel for each frame, with 255 where a person is, or null when this machine can't compute
+   * masks. Calls must not overlap.
    */
   segment(
     frames: Uint8Array[],
@@ -50,13 +50,13 @@ interface SegmentJob extends Size {
 const allowSegmentUrl = (url: string) => /^(blob|file|devtools):/.test(url);
 const stopError = (code: 'timeout' | 'aborted' | 'window-gone') => Object.assign(new Error(code), { code });
 
-/** There is one at a time, since its channels have fixed names. */
+/** Only one segmenter may exist at a time, because its channels have fixed names. */
 export function createPersonSegmenter(services: SegmenterServices): PersonSegmenter {
   const { requests, timeoutMs = SEGMENT_TIMEOUT_MS } = services;
   const jobs = new Map<unknown, SegmentJob>();
   const registered = new Set<string>();
   let win: Win | null = null;
-  /** False: the window is up, and its runtime failed to start. */
+  /** False when the window is open but its runtime failed to start. */
   let ready = false;
   /** Ends the wait for the window. */
   let interrupt: (error: Error) => void = () => {};
@@ -100,7 +100,7 @@ export function createPersonSegmenter(services: SegmenterServices): PersonSegmen
     open?.destroy();
   }
 
-  /** A window that is not waited for to the end is closed: nobody knows what it is still doing. */
+  /** When the wait for a window is interrupted, the window is closed, because its state is unknown. */
   function guard<Result>(work: Promise<Result>, signal?: AbortSignal, limitMs = timeoutMs): Promise<Result> {
     const onAbort = () => interrupt(stopError('aborted'));
     const timer = setTimeout(() => interrupt(stopError('timeout')), limitMs);
@@ -134,7 +134,7 @@ export function createPersonSegmenter(services: SegmenterServices): PersonSegmen
     own.page.setThrottling(false);
     try {
       const started = own.page.loadFile(services.pageFile).then(() => own.page.run(pageSource()));
-      // The start may include that of a browser, and compiling the runtime.
+      // Allows more time, because this may include starting a browser and compiling the runtime.
       ready = (await guard(started, signal, 3 * timeoutMs)) === true;
     } catch (error) {
       closeWindow();

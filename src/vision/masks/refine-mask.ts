@@ -1,11 +1,11 @@
 /**
- * The segmenter follows a person only coarsely. Here the mask's edge is pulled onto the edges of the picture, hardened
- * and calmed over time. Masks of different machines must agree byte for byte, so every sum keeps its order and only the
- * four basic operations are used. Any change of the result needs a new `MASK_VERSION`.
+ * Improves the segmenter's rough masks: aligns the edge with edges in the picture, sharpens it and steadies it over
+ * time. Masks from different machines must be identical, so every sum has a fixed order and only the four basic
+ * operations are used. Every change of the result needs a new `MASK_VERSION`.
  */
 
 const REFINE = { radius: 6, eps: 0.001, low: 38, high: 217 } as const;
-/** Fewer levels keep the PNGs of a busy scene small; the eye doesn't see it. */
+/** Fewer grey levels keep the PNGs of a busy scene small without a visible difference. */
 const MASK_LEVEL_STEP = 8;
 
 const clampLevel = (level: number) => {
@@ -21,14 +21,14 @@ const STEPPED = Uint8Array.from({ length: 256 }, (_, level) =>
 );
 
 /**
- * The box means of two planes whose rows come one by one, from the top, as pairs of values. Only those rows of the
- * summed areas are kept that a box can reach, so that they stay in the processor's cache.
+ * Computes the box means of two planes whose rows arrive one by one from the top, as pairs of values. Only the rows of
+ * the summed areas that a box can reach are kept, so that they stay in the processor's cache.
  */
 class BoxMeans {
   readonly row: Float64Array;
   readonly width: number;
   readonly height: number;
-  /** The first pair of each row stays 0. */
+  /** The first pair of each row is always 0. */
   readonly table: Float64Array;
 
   constructor(width: number, height: number) {
@@ -42,7 +42,7 @@ class BoxMeans {
     return (tableRow % KEPT_ROWS) * 2 * (this.width + 1);
   }
 
-  /** Takes `row` as row `y` of the planes. */
+  /** Adds `row` as row `y` of the planes. */
   add(y: number): void {
     const { row, table } = this;
     const above = this.startOf(y) + 2;
@@ -58,7 +58,7 @@ class BoxMeans {
     }
   }
 
-  /** Puts the means around row `y` into `row`. The last row that was added is the last that their boxes reach. */
+  /** Writes the means around row `y` into `row`. The boxes must end at the last added row. */
   read(y: number): void {
     const { row, table, width } = this;
     const { radius } = REFINE;
@@ -80,11 +80,14 @@ class BoxMeans {
   }
 }
 
-/** The guided filter of He, Sun and Tang, steered by the frame's brightness, and then the level clamp. */
+/** Applies the guided filter of He, Sun and Tang with the frame's brightness as guide, and then limits the levels. */
 function createGuidedRefine(width: number, height: number) {
   const { radius, eps } = REFINE;
   const luma = new Float32Array(width * height);
-  /** Brightness and mask; their products with the brightness; slope and offset of the line that fits them. */
+  /**
+   * The steps use brightness and mask, their products with the brightness, and the slope and offset of the line that
+   * fits them.
+   */
   const values = new BoxMeans(width, height);
   const products = new BoxMeans(width, height);
   const lines = new BoxMeans(width, height);
@@ -132,7 +135,7 @@ function createGuidedRefine(width: number, height: number) {
 
   return (rgba: Uint8Array, raw: Uint8Array): Uint8Array => {
     const refined = new Uint8Array(width * height);
-    // Each step follows the one before by a box's reach.
+    // Each step runs behind the previous one by the reach of a box.
     for (let y = 0; y < height + 2 * radius; y += 1) {
       if (y < height) addRow(y, rgba, raw);
       if (y >= radius && y < height + radius) fitRow(y - radius);
@@ -142,7 +145,10 @@ function createGuidedRefine(width: number, height: number) {
   };
 }
 
-/** Weighs a mask twice as much as each neighbour that it has, and steps the result. */
+/**
+ * Blends a mask with its neighbours in time. The mask itself counts twice as much as each neighbour. The result is
+ * reduced to fewer levels.
+ */
 function temporalBlend(
   previous: Uint8Array | null,
   current: Uint8Array,
@@ -161,7 +167,7 @@ function temporalBlend(
   return blended;
 }
 
-/** Is one frame late: `push` gives the mask of the frame before, and `finish` the last one. */
+/** Results are one frame late: `push` returns the mask of the previous frame, and `finish` the last one. */
 export function refinePipeline(width: number, height: number) {
   const guidedRefine = createGuidedRefine(width, height);
   let previous: Uint8Array | null = null;

@@ -1,4 +1,4 @@
-// Refines the masks of one range on a thread: a frame takes too long for the core's loop.
+// Improves the masks of one range in a separate thread, because a frame would block the core for too long.
 import { parentPort, workerData } from 'node:worker_threads';
 import type { RefineAnswer, SegmentedBatch } from './mask-refiner.ts';
 import { refinePipeline } from './refine-mask.ts';

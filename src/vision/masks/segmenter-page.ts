@@ -1,4 +1,4 @@
-// What runs in the segmenter's window. It is handed over as text, so it may use nothing from outside itself.
+// Code that runs in the segmenter's window. It is passed as text, so it can't use anything defined outside it.
 import type * as Vision from '@mediapipe/tasks-vision';
 import type { Size } from '#shared/render/render-types.ts';
 
@@ -8,7 +8,7 @@ export const CHANNELS = {
   give: 'qx:person-seg:give',
 } as const;
 
-/** By the name under which the page asks for them. */
+/** Files by the name with which the page requests them. */
 export const PERSON_SEGMENT_ASSET_FILES = {
   bundle: 'vision_bundle.mjs',
   loader: 'vision_wasm_internal.js',
@@ -25,11 +25,11 @@ interface SegmenterPage {
     take(id: string): Promise<Size & { frames: Bytes[] }>;
     give(id: string, masks: Uint8Array[]): Promise<true>;
   };
-  /** Answers how many masks it gave, and -1 on a machine that can't run the model. */
+  /** Returns the number of masks, or -1 on a machine that can't run the model. */
   __personSeg?(id: string): Promise<number>;
 }
 
-/** All that the page can reach of the core. */
+/** The only functions of the core that the page can use. */
 export const SEGMENTER_BRIDGE = `globalThis.qxSeg = Object.freeze({
   asset: (name) => transport.invoke('${CHANNELS.asset}', name),
   take: (id) => transport.invoke('${CHANNELS.take}', id),
@@ -47,7 +47,7 @@ async function startInPage(page: SegmenterPage): Promise<true> {
   const segmenter = await ImageSegmenter.createFromOptions(
     { wasmLoaderPath, wasmBinaryPath },
     {
-      // Masks of the GPU differ from driver to driver.
+      // The CPU is used, because masks from GPUs differ between drivers.
       baseOptions: { modelAssetBuffer: await asset('model'), delegate: 'CPU' },
       runningMode: 'IMAGE',
       outputConfidenceMasks: true,
@@ -83,5 +83,5 @@ async function startInPage(page: SegmenterPage): Promise<true> {
   return true;
 }
 
-/** Answers whether the runtime stands. */
+/** Returns whether the runtime has started. */
 export const pageSource = () => `(${startInPage})(globalThis).catch(() => false)`;

@@ -1,6 +1,6 @@
 /**
- * Makes the mask of one range. Decoding, segmenting, refining and encoding run beside each other, and each waits when
- * the next is behind, so memory doesn't grow with the range.
+ * Makes the mask of one range. Decoding, segmenting, improving and encoding run in parallel. Each step waits when the
+ * next one is behind, so the memory doesn't grow with the range.
  */
 
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
@@ -21,7 +21,7 @@ import { BATCH, type PersonSegmenter } from './person-segmenter.ts';
 
 export interface PersonMaskSource extends Size {
   fps: number;
-  /** As ffprobe gave it, such as "30000/1001". */
+  /** Frame rate as ffprobe returned it, such as "30000/1001". */
   fpsText: string;
 }
 
@@ -46,23 +46,23 @@ type MadeMask =
   | { ok: false; reason: 'unsupported' | 'too-big' | 'aborted' }
   | { ok: false; reason: 'failed'; detail: string };
 
-/** The unfinished stream of each writer, with what stops it. */
+/** The incomplete file of each running write, with the function that stops it. */
 const activeWrites = new Map<string, () => void>();
 
-/** For the end of the application, when nothing can be awaited. */
+/** Used when the application quits and nothing can be awaited. */
 export function stopAllSync(): void {
   for (const [partPath, stop] of activeWrites) {
     stop();
     try {
       rmSync(partPath, { force: true });
     } catch {
-      // The next make in that folder sweeps it.
+      // If removing fails, the next run in that folder removes the file.
     }
   }
   activeWrites.clear();
 }
 
-/** Never rejects; a program that didn't start ends with -1. */
+/** Never rejects. The code is -1 for a program that didn't start. */
 function endOf(child: ChildProcessWithoutNullStreams): Promise<{ code: number; errors: string }> {
   let errors = '';
   child.stderr.setEncoding('utf8').on('data', (text) => {
@@ -74,7 +74,7 @@ function endOf(child: ChildProcessWithoutNullStreams): Promise<{ code: number; e
   });
 }
 
-/** A frame that the output ends in is dropped. */
+/** An incomplete frame at the end of the output is dropped. */
 async function* batchesOf(output: Readable, frameBytes: number): AsyncGenerator<Uint8Array[]> {
   let batch: Uint8Array[] = [];
   let frame = new Uint8Array(frameBytes);
@@ -95,11 +95,11 @@ async function* batchesOf(output: Readable, frameBytes: number): AsyncGenerator<
   if (batch.length > 0) yield batch;
 }
 
-/** Works one item ahead of whoever takes them. */
+/** Prepares the next item while the current one is being used. */
 const ahead = <Item>(items: AsyncIterable<Item>): AsyncIterable<Item> =>
   Readable.from(items, { highWaterMark: 1 });
 
-/** Never throws, and leaves no file unless the mask is whole. */
+/** Never throws. Leaves a file only when the mask is complete. */
 export async function makePersonMaskOne(order: MaskOrder): Promise<MadeMask> {
   const { ffmpeg, videoPath, source, range, signal, log } = order;
   const size = maskSize(source);
@@ -118,7 +118,7 @@ export async function makePersonMaskOne(order: MaskOrder): Promise<MadeMask> {
   const hand = new AbortController();
   const stop = () => {
     hand.abort();
-    // A child's end is never told while its output waits to be read.
+    // The output is destroyed, because a program's end isn't reported while output is unread.
     decoder.stdout.destroy();
     signalChild(decoder, 'SIGKILL');
     signalChild(encoder, 'SIGKILL');
@@ -160,7 +160,7 @@ export async function makePersonMaskOne(order: MaskOrder): Promise<MadeMask> {
     signal.throwIfAborted();
     await pipeline(ahead(refined()), encoder.stdin, { signal: hand.signal });
     const [decoded, encoded] = await ends;
-    // The encoder ends with 0 when only its last bytes found no room, but it says so.
+    // The encoder exits with 0 even when its last bytes found no space, so its error output is checked too.
     if (decoded.code !== 0 || encoded.code !== 0 || encoded.errors || frames === 0) {
       throw new Error(
         `ffmpeg ${decoded.code}/${encoded.code} frames ${frames}: ${decoded.errors.slice(-160)}`,
@@ -170,7 +170,8 @@ export async function makePersonMaskOne(order: MaskOrder): Promise<MadeMask> {
     checkSize(bytes);
     const times = await order.frameTimes(frames).catch(() => null);
     signal.throwIfAborted();
-    // The decoder ends with 0 at the break of a cut-off file. Any one of these signs alone, a sound source can show.
+    // For a truncated file, the decoder exits with 0 as well. So three signs are combined, since each of them alone
+    // also occurs for intact sources.
     if (!times && decoded.errors && frames < 0.8 * seconds * source.fps) throw new Error('cut-off');
     if (!times) log('no-frame-times', `${frames}f`);
 
@@ -195,7 +196,7 @@ export async function makePersonMaskOne(order: MaskOrder): Promise<MadeMask> {
     if (refusal === 'too-big') log(refusal, `${frames}f ${Math.round(seconds * 1000)}ms`);
     if (refusal) return { ok: false, reason: refusal };
     if (signal.aborted) return { ok: false, reason: 'aborted' };
-    // A pipe that broke says nothing of the cause, such as a full disk.
+    // A broken pipe doesn't name the cause, such as a full disk, so the encoder's own message is preferred.
     const detail = encoded.errors.slice(-200) || (error as Error).message.slice(0, 200);
     return { ok: false, reason: 'failed', detail };
   } finally {

@@ -5,7 +5,10 @@ import { MASK_VERSION, type PersonMaskMeta } from '../masks/person-mask.ts';
 
 type DiscMask = Omit<PersonMaskMeta, 'version' | 'bytes'>;
 
-/** Stores a mask whose person is a disc half as high as the picture. `centre` is its x in the frame `N`. */
+/**
+ * Writes a mask whose person is a disc with half the picture's height. `centre` is its x as an expression of the frame
+ * number `N`.
+ */
 export function writeDiscMask(dir: string, mask: DiscMask, centre: string): void {
   const { width, height, frames } = mask;
   const path = join(dir, 'disc.pngs');

@@ -1,4 +1,4 @@
-// A real face model and a real portrait, which lie beside the repository and not in it.
+// Provides a real face model and a real portrait. They are stored beside the repository and aren't part of it.
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { resolve } from 'node:path';
@@ -11,8 +11,8 @@ export const lacksRealFaces = !existsSync(REAL_MODEL) || !existsSync(PORTRAIT);
 if (lacksRealFaces) console.warn(`tests with real faces are skipped: no model and portrait in ${FOLDER}`);
 
 /**
- * A wide film in which the portrait rests for two seconds, walks to the right for five and rests again; it sways a little
- * all the time. `finish` is a filter for the whole picture.
+ * Makes a wide film in which the portrait rests for two seconds, moves to the right for five and rests again, always
+ * swaying slightly. `finish` is a filter for the whole picture.
  */
 export function makeWalk(path: string, { seconds = 10, finish = 'null' } = {}): string {
   const walk = "overlay=x='30+65*clip(t-2,0,5)+2*sin(2*t)':y='75+2*sin(3*t)'";
@@ -40,7 +40,10 @@ export function makeWalk(path: string, { seconds = 10, finish = 'null' } = {}): 
   return path;
 }
 
-/** The portrait twice, side by side. Their mouths move in turn, the left one first. `sound` is an ffmpeg source. */
+/**
+ * Makes a film with the portrait twice, side by side. Their mouths move alternately, starting on the left. `sound` is
+ * an ffmpeg source.
+ */
 export function makeTalk(path: string, sound: string, turnSeconds: number): string {
   const mouth = (person: number) =>
     `drawbox=${143 + 320 * person}:143:32:12:0x501010:fill:enable='eq(mod(floor(t/${turnSeconds}),2),${person})*gt(sin(t*23),0)'`;

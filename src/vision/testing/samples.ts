@@ -9,13 +9,13 @@ export const faceAt = (cx: number, h = 0.2, more?: Partial<FaceBox>): FaceBox =>
   ...more,
 });
 
-/** A little to and fro, as a living face moves. */
+/** A slight movement back and forth, like that of a living face. */
 export const sway = (index: number) => (index % 2 === 0 ? 0.003 : -0.003);
 
 export const samplesOf = (length: number, faces: (index: number) => FaceBox[]): FaceSample[] =>
   Array.from({ length }, (_, index) => ({ width: 640, height: 360, faces: faces(index) }));
 
-/** From 0, four samples a second. */
+/** The cut starts at 0 and has four samples per second. */
 export function cutOf(length: number, faces: (index: number) => FaceBox[]): SampledCut {
   const samples = samplesOf(length, faces);
   return { samples, times: samples.map((_, index) => index / 4), from: 0, to: length / 4 };

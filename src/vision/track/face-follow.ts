@@ -1,5 +1,5 @@
-// Which face of each frame is whose. Taking the largest one each time would make the crop jump between people of
-// about one size.
+// Decides which face in each frame belongs to whom. Always taking the largest face would make the crop jump between
+// people of similar size.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { median, roundTo } from '#shared/numbers.ts';
 import { TRACK_GAP_SECONDS, type Track } from '#shared/project/face-rows.ts';
@@ -9,9 +9,11 @@ import type { FaceBox, FaceSample } from '../detect/face-sample.ts';
 import type { PersonSpot } from '../requests.ts';
 
 export const TRACK_FPS = 4;
-/** Farther, or this many times taller, is another face. So many frames must say so. */
+/**
+ * A face that is farther away, or taller by this ratio, belongs to another person. This must be true for `hold` frames.
+ */
 export const FACE_JUMP = { distance: 0.08, ratio: 1.35, hold: 3 };
-/** How far a face moves from one sample to the next, in its heights. */
+/** Largest movement of a face between two samples, in heights of the face. */
 const FOLLOW_STEP = 0.6;
 const FOLLOW_STEP_MIN = 0.06;
 const FOLLOW_LOST_SECONDS = 1;
@@ -28,10 +30,10 @@ export const facesOf = ({ faces }: FaceSample, minFace = 0): Face[] =>
 export const distance = (one: Centre, other: Centre) => Math.hypot(one.cx - other.cx, one.cy - other.cy);
 export const heightRatio = (one: PersonSeed, other: PersonSeed) =>
   Math.max(one.h, other.h) / Math.min(one.h, other.h);
-/** How far from where a person was seen they are still looked for. */
+/** Returns the distance from a person's last position within which the person is still searched. */
 export const reachAround = ({ h }: PersonSeed) => Math.max(0.1, 1.2 * h);
 
-/** The first of equal ones. */
+/** Returns the first of several equal items. */
 export function least<Item>(items: readonly Item[], measure: (item: Item) => number): Item | undefined {
   return items.reduce<Item | undefined>(
     (best, item) => (best === undefined || measure(item) < measure(best) ? item : best),
@@ -61,7 +63,7 @@ export function cleanSeed(value: unknown): PersonSeed | null {
   return isShare(cx) && isShare(cy) && isShare(h) && h > 0 ? { cx, cy, h } : null;
 }
 
-/** The main face of each sample: the one that is held stays until another is clearly larger for a while. */
+/** Returns the main face of each sample. It stays the same until another face is clearly larger for a while. */
 export function stickyFaces(samples: readonly FaceSample[]): (Face | null)[] {
   let held: Face | undefined;
   let [streak, missing] = [0, 0];
@@ -86,7 +88,7 @@ export function stickyFaces(samples: readonly FaceSample[]): (Face | null)[] {
   });
 }
 
-/** Where rows, one for each frame with the face, leave more than `between` seconds empty. */
+/** Returns where more than `between` seconds have no rows. There is one row for each frame that shows the face. */
 export function trackGaps(
   rows: readonly number[][],
   from: SourceSeconds,
@@ -106,7 +108,7 @@ interface Frame {
   faces: Face[];
 }
 
-/** The rows of a person in the frames that lead away from one in which they are known. */
+/** Returns the rows of a person, starting from a frame in which the person is known. */
 function walk(anchor: Frame, start: Face, frames: readonly Frame[]): number[][] {
   const rows: number[][] = [];
   let [seen, last, speed] = [anchor, start, { cx: 0, cy: 0 }];
@@ -116,7 +118,7 @@ function walk(anchor: Frame, start: Face, frames: readonly Frame[]): number[][] 
     const lead = isLost ? 0 : dt / 2;
     const steps = Math.max(1, Math.round(Math.abs(dt) * TRACK_FPS));
     const reach = Math.min(reachAround(last), Math.max(FOLLOW_STEP_MIN, FOLLOW_STEP * last.h) * steps);
-    // While the person is missed for a moment, the follow must not slide onto whoever stood beside them.
+    // If the person isn't detected for a moment, the window must not switch to somebody beside them.
     const isNeighbour = (face: Face) =>
       seen.faces.some((other) => distance(face, other) < distance(face, last));
     const found = nearestTo(
@@ -132,7 +134,10 @@ function walk(anchor: Frame, start: Face, frames: readonly Frame[]): number[][] 
   return rows;
 }
 
-/** One chosen person through a cut; null when they aren't in it, as in another camera's shot. */
+/**
+ * Follows a chosen person through a cut. Returns null when the person isn't in it, for example in a shot of another
+ * camera.
+ */
 export function followTrack(
   samples: readonly FaceSample[],
   times: readonly SourceSeconds[],
@@ -147,7 +152,8 @@ export function followTrack(
     fits.filter((fit) => fit !== undefined),
   );
   if (!closest) return null;
-  // The first good fit, not the first at all: that may be the neighbour in a frame that missed the person.
+  // Uses the first good match instead of the first face, because that may be a neighbour in a frame in which the person
+  // was missed.
   const good = distance(closest, seed) + Math.max(0.02, 0.5 * seed.h) + 1e-9;
   const at = fits.findIndex((fit) => fit && distance(fit, seed) <= good);
   const [anchor, start] = [frames[at]!, fits[at]!];
@@ -163,7 +169,7 @@ export interface Person extends PersonSpot {
   faces: Face[];
 }
 
-/** The faces of a cut grouped into people, from left to right. Faces in pictures on the wall are among them. */
+/** Groups the faces of a cut into people, from left to right. Faces in pictures on the wall are included. */
 export function peopleIn(
   samples: readonly FaceSample[],
   times: readonly SourceSeconds[] | null,

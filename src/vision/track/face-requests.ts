@@ -1,4 +1,4 @@
-// What all requests about faces share: the checks at their start, and how they fail.
+// Checks that all requests about faces need, and their common errors.
 import type { SegmentQueue } from '#kit/segment-queue.ts';
 import { type FailedAnswer, failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
@@ -9,7 +9,7 @@ import type { FrameGrabber } from '../detect/frame-grabber.ts';
 import { NoDetector } from './track-run.ts';
 
 export const GRAB_TIMEOUT_MS = 60_000;
-/** Only ends an ffmpeg that hangs: it may take ten times as long as the stretch plays. */
+/** Time limit that only ends a hanging ffmpeg: ten times the duration of the part. */
 export const grabTimeoutMs = (start: number, end: number) =>
   Math.min(GRAB_TIMEOUT_MS + 10_000 * (end - start), 60 * GRAB_TIMEOUT_MS);
 export const CROWD_PEOPLE_MAX = 12;
@@ -39,7 +39,7 @@ export function cleanCuts(value: unknown) {
 export const failedWith = (detail: string) => ({ ...failed('failed'), detail: detail.slice(0, 200) });
 
 /**
- * Does the work of one request, while no other of `busyIds` runs for its project. `fault` is what is wrong with the
+ * Runs one request, unless another one from `busyIds` is running for its project. `fault` describes an error in the
  * request's own fields.
  */
 export async function forProject<Answer>(

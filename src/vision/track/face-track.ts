@@ -1,4 +1,4 @@
-// Makes the rows that a cut keeps of its faces (`shared/project/face-rows` tells how they are read).
+// Makes the rows in which a cut stores its faces. `shared/project/face-rows` describes how they are read.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import {
@@ -13,11 +13,11 @@ import type { FaceSample } from '../detect/face-sample.ts';
 import type { Crowd } from '../framing/face-summary.ts';
 import { facesOf, followTrack, least, rowOf, stickyFaces, TRACK_FPS, trackGaps } from './face-follow.ts';
 
-/** How far a straight line may pass by a row that is dropped, in face heights. */
+/** Largest distance between a straight line and a row that is left out, in heights of the face. */
 const TRACK_TOLERANCE = 0.15;
 const TRACK_HEIGHT_SLACK = 1.6;
 
-/** The samples of one cut, each with its time. */
+/** The samples of one cut with their times. */
 export interface SampledCut {
   samples: FaceSample[];
   times: SourceSeconds[];
@@ -25,7 +25,7 @@ export interface SampledCut {
   to: SourceSeconds;
 }
 
-/** With the start, without the end, and at least one. */
+/** Includes the start but not the end, and always at least one time. */
 export function trackSampleTimes(from: SourceSeconds, to: SourceSeconds, fps = TRACK_FPS): SourceSeconds[] {
   const length = Math.max(1, Math.ceil((to - from) * fps - 1e-9));
   return Array.from({ length }, (_, index) => roundTo(from + index / fps, 3));
@@ -33,7 +33,7 @@ export function trackSampleTimes(from: SourceSeconds, to: SourceSeconds, fps = T
 
 export const faceOfRow = ([, cx, cy, h]: readonly number[]): PersonSeed => ({ cx: cx!, cy: cy!, h: h! });
 
-/** In units of what is allowed. */
+/** Returns the distance from the line relative to the allowed distance. */
 function offLine(row: number[], first: number[], last: number[]): number {
   const share = (row[0]! - first[0]!) / (last[0]! - first[0]! || 1);
   const off = (column: number) =>
@@ -41,7 +41,9 @@ function offLine(row: number[], first: number[], last: number[]): number {
   return Math.max(off(1), off(2), off(3) / TRACK_HEIGHT_SLACK) / (Math.max(0.02, row[3]!) * TRACK_TOLERANCE);
 }
 
-/** Keeps the joints of straight lines: a face at rest costs two rows. No line crosses a gap. */
+/**
+ * Keeps only the points at which the movement changes, so that a resting face needs two rows. Lines never cross a gap.
+ */
 function simplifyRows(rows: readonly number[][]): number[][] {
   const breaksAt = (index: number) =>
     !((rows[index]?.[0] ?? Number.NaN) - (rows[index - 1]?.[0] ?? Number.NaN) <= TRACK_GAP_SECONDS);
@@ -59,7 +61,7 @@ function simplifyRows(rows: readonly number[][]): number[][] {
   return rows.filter((_, index) => kept[index]);
 }
 
-/** One entry for each sample time again; null where no face is known. */
+/** Returns one entry for each sample time, or null where no face is known. */
 export function expandTrack(
   { rows, gaps }: Track,
   from: SourceSeconds,
@@ -71,7 +73,7 @@ export function expandTrack(
   });
 }
 
-/** All faces that a cut remembers, at each sample time. */
+/** Returns all faces stored in a cut, for each sample time. */
 export function facesAtSamples(cut: SegmentTracks & Pick<Segment, 'sourceStart' | 'sourceEnd'>): number[][] {
   const main = { rows: cut.faceTrack ?? [], gaps: cut.faceTrackGaps ?? [] };
   return [main, trackOfPerson(cut, 0), trackOfPerson(cut, 1)]
@@ -79,7 +81,7 @@ export function facesAtSamples(cut: SegmentTracks & Pick<Segment, 'sourceStart' 
     .filter((row) => row !== null);
 }
 
-/** The chosen person's track, or that of the main face where they aren't seen. */
+/** Returns the track of the chosen person, or that of the main face where the person isn't visible. */
 export function buildTrack(
   { samples, times, from, to }: SampledCut,
   follow?: PersonSeed,
@@ -90,7 +92,7 @@ export function buildTrack(
   return { rows: simplifyRows(rows), gaps: trackGaps(rows, from, to), followed: false };
 }
 
-/** `everyRow` keeps a row for each sample, since the mouth scores of dropped rows are lost. */
+/** `everyRow` keeps a row for each sample, because the mouth measurements of omitted rows would be lost. */
 export function buildPeopleTrack(
   { samples, times, from, to }: SampledCut,
   { people, others }: Crowd,

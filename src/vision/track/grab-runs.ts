@@ -1,9 +1,9 @@
-// A clip of many short cuts that follow each other is decoded once for all of them, ahead of the detection.
+// Decodes a clip with many short consecutive cuts only once for all of them, in advance of the detection.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { asRecord } from '#shared/record.ts';
 import type { Piece, RunFrames } from '../detect/face-frames.ts';
 
-/** A cut is searched in pieces, so that memory doesn't grow with its length. */
+/** Seconds. A cut is searched in pieces of this length, so that memory doesn't grow with its length. */
 const CHUNK_SECONDS = 15;
 const RUN_SECONDS = 20;
 const SAME_TIME = 1e-6;
@@ -20,11 +20,11 @@ interface GrabRunOptions {
   isPieceKnown(piece: Piece): boolean;
   areScenesKnown(cut: Piece): boolean;
   grabRun(pieces: Piece[], scenes: boolean): Promise<RunFrames | null>;
-  /** How many runs are grabbed at once. */
+  /** Number of simultaneous ffmpeg runs. */
   parallel: number;
 }
 
-/** What answers undefined has to be grabbed or searched alone. */
+/** When a function returns undefined, that part must be read or searched separately. */
 export function createGrabRuns(
   cuts: readonly Piece[],
   { isPieceKnown, areScenesKnown, grabRun, parallel }: GrabRunOptions,
@@ -65,7 +65,7 @@ export function createGrabRuns(
   }
 
   return {
-    /** Once: the run lets go of them. */
+    /** Returns the frames only once, because they are then removed from memory. */
     async takeFrames(cut: Piece, piece: Piece): Promise<Buffer[] | undefined> {
       const run = await runOf(cut);
       const place = run?.pieces.findIndex(({ sourceStart }) => sourceStart === piece.sourceStart) ?? -1;

@@ -1,4 +1,4 @@
-// The short looks at a source: a few frames of each cut, the people of one cut, and which way is up.
+// Handles short examinations of a source: a few frames of each cut, the people in one cut, and which way is up.
 import type { Handler } from '#bridge/contract.ts';
 import { unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
 import { type FailedAnswer, failed } from '#shared/answer.ts';
@@ -30,7 +30,7 @@ import {
 import { trackSampleTimes } from './face-track.ts';
 import { CAREFUL_PASS, CROWD_PASS, detectWatched, NoDetector } from './track-run.ts';
 
-/** How long a request waits for its turn before it answers "busy". */
+/** How long a request waits for its turn before it returns "busy". */
 const SHORT_WAIT_MS = 10_000;
 const LONGEST_WAIT_MS = 600_000;
 const PEOPLE_LOOK_SECONDS = 20;
@@ -45,7 +45,7 @@ export function createLookRequests(services: FaceServices) {
   const uprightIds = new Set<string>();
   const glancingIds = new Set<string>();
 
-  /** The detector exists only during the turn. A wait of 0 has no limit. */
+  /** The detector exists only during the turn. A wait of 0 means no limit. */
   function inTurn<Answer>(
     kind: DetectorKind,
     waitMs: number,
@@ -65,7 +65,7 @@ export function createLookRequests(services: FaceServices) {
       });
   }
 
-  /** Under time limits, so that a detector that hangs doesn't keep the turn for ever. */
+  /** Has time limits, so that a hanging detector doesn't block others forever. */
   async function samplesOf(
     detector: FaceDetector,
     range: FrameRange,

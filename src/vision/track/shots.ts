@@ -1,15 +1,15 @@
-// Where the camera changes inside a cut, so that no crop glides across it.
+// Finds changes of the camera inside a cut, so that no crop glides across them.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { TRACK_GAP_SECONDS } from '#shared/project/face-rows.ts';
 import { distance, FACE_JUMP, type Face, facesOf, heightRatio, least } from './face-follow.ts';
 import type { SampledCut } from './face-track.ts';
 
-/** So many samples on either side of a jump must be free of the other side's face. */
+/** This many samples before and after a jump must not contain the face of the other side. */
 const FACE_JUMP_WINDOW = 12;
 const MIN_SHOT_SECONDS = 1;
 
-/** The changes that the picture's score misses, as between two cameras in one room. */
+/** Finds changes that the picture's score misses, such as those between two cameras in one room. */
 function faceShots({ samples, times }: SampledCut): SourceSeconds[] {
   const frames = samples.map((sample) => facesOf(sample));
   const shows = (known: Face) => (faces: Face[]) =>
@@ -33,7 +33,10 @@ function faceShots({ samples, times }: SampledCut): SourceSeconds[] {
   });
 }
 
-/** `scenes`, from the picture's score, are exact to the frame and win over a jump nearby. Of a burst the first counts. */
+/**
+ * `scenes` are based on the picture's score and exact to the frame, so they are preferred to a nearby jump of a face.
+ * Of several close changes, the first one counts.
+ */
 export function shotsIn(cut: SampledCut, scenes: readonly SourceSeconds[]): SourceSeconds[] {
   const jumps = faceShots(cut).filter((jump) =>
     scenes.every((scene) => Math.abs(scene - jump) > MIN_SHOT_SECONDS),

@@ -9,7 +9,7 @@ import type { FaceServices } from './face-requests.ts';
 import { createLookRequests } from './look-requests.ts';
 import { createTrackRequest } from './track-request.ts';
 
-/** A frame is the start of its piece and its width. */
+/** A fake frame that holds the start of its piece and its width. */
 type Frame = { start: number; width: number };
 type See = (frame: Frame, options: DetectOptions) => boolean | 'unread' | Promise<never>;
 

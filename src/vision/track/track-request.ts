@@ -43,7 +43,7 @@ function cleanWishes({ mouth, crowd, follow, pair }: Record<string, unknown>): T
   };
 }
 
-/** What the cuts say together. */
+/** Combines the results of all cuts. */
 function clipFaces(results: Map<Cut, CutTrackResult>, { crowd, pair }: TrackWishes) {
   const found: Pick<TrackedFaces, 'faces' | 'tracks' | 'many'> = { faces: {}, tracks: {}, many: false };
   const all = [...results].flatMap(([{ id, sourceStart, sourceEnd }, { record, face, samples }]) => {

@@ -1,4 +1,5 @@
-// Searches cuts for faces four times a second. Only the flow and its decisions: the caller grabs and detects.
+// Searches cuts for faces four times per second. It only controls the process, while the caller reads frames and runs
+// the detector.
 import { DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
 import { TimeLimitError, unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
@@ -25,17 +26,20 @@ import { buildPeopleTrack, buildTrack, faceOfRow, type SampledCut, trackSampleTi
 import { createGrabRuns, piecesOf } from './grab-runs.ts';
 import { shotsIn } from './shots.ts';
 
-/** After this no further cut is begun. The one at hand is finished, or a long cut could never be on a slow machine. */
+/**
+ * After this time, no further cut is started. The current one is still finished, because a long cut could otherwise
+ * never be completed on a slow machine.
+ */
 export const TRACK_TIMEOUT_MS = 180_000;
 const DETECT_TIMEOUT_MS = 20_000;
-/** So few frames a call that its limit tells a detector that hangs from a slow one. */
+/** With so few frames in each call, a time limit can distinguish a hanging detector from a slow one. */
 const DETECT_FRAMES = 8;
-/** A piece is decoded this far into the next, or a change of scene at their border would be seen by neither. */
+/** Seconds by which pieces overlap. A scene change at their border would otherwise be missed by both. */
 const SCENE_OVERLAP = 0.25;
 const MAX_STALLS = 2;
-/** Careful passes follow while a smaller share of the samples shows a face. */
+/** While a smaller share of the samples shows a face, more careful searches follow. */
 const SECOND_PASS_BELOW = 0.3;
-/** Seconds from a frame to the one that its mouths are compared with. */
+/** Seconds between a frame and the one with which its mouths are compared. */
 const MOUTH_OFFSET = 0.08;
 
 interface Pass {
@@ -62,7 +66,7 @@ export const CROWD_PASS: Pass = {
   span: [0, 0.97],
 };
 
-/** What earlier searches of one source have found: a piece's samples, a cut's scene changes. */
+/** Results of earlier searches of a source: the samples of each piece, and the scene changes of each cut. */
 interface CrowdMemo {
   get(key: string): unknown;
   set(key: string, value: FaceSample[] | SourceSeconds[]): unknown;
@@ -85,12 +89,12 @@ export interface TrackRun<Cut extends Piece> extends TrackWishes {
 export interface CutTrackResult {
   record: Omit<FaceTrackRecord, 'range' | 'people'>;
   face: FaceSummary | null;
-  /** For finding the two people of a whole clip. */
+  /** Used to find the two people of a whole clip. */
   samples: FaceSample[];
   aspect: number;
 }
 
-/** `scenes` only when every piece has brought its own. */
+/** `scenes` is only present when every piece has its own scene changes. */
 type Searched = SampledCut & { scenes?: SourceSeconds[] };
 
 export class NoDetector extends Error {}
@@ -100,13 +104,13 @@ const withFace = ({ samples }: SampledCut) => samples.filter(({ faces }) => face
 const keyOf = (kind: string, { sourceStart, sourceEnd }: Piece) =>
   [kind, roundTo(sourceStart, 3), roundTo(sourceEnd, 3)].join('|');
 
-/** A failure that nobody waits for any more must not surface. */
+/** Prevents an unhandled rejection when nothing waits for the result any more. */
 function started<Result>(work: Promise<Result>): Promise<Result> {
   work.catch(() => {});
   return work;
 }
 
-/** Fails with `NoDetector`, or with a `TimeLimitError` when the detector hangs. */
+/** Rejects with `NoDetector`, or with a `TimeLimitError` when the detector hangs. */
 export async function detectWatched(
   detector: Pick<FaceDetector, 'detect'>,
   jpegs: Buffer[],
@@ -159,15 +163,15 @@ function resultOf(
   };
 }
 
-/** The cuts that were finished, however the run ended. It fails only with `NoDetector`. */
+/** Returns the cuts that were completed, however the run ended. Rejects only with `NoDetector`. */
 export async function runTrack<Cut extends Piece>(run: TrackRun<Cut>): Promise<Map<Cut, CutTrackResult>> {
   const { segments, mouth, crowd } = run;
-  // Also ends what was started ahead and is of no use any more.
+  // This controller also stops work that was started in advance and isn't needed any more.
   const hand = new AbortController();
   const { signal } = hand;
   const stop = () => hand.abort();
   run.signal.addEventListener('abort', stop);
-  // A remembered piece has no mouth scores.
+  // Stored results can't be used when mouths are measured, because they don't include them.
   const memo = crowd && !mouth ? run.memo : undefined;
   const knownSamples = (piece: Piece) => memo?.get(keyOf('faces', piece)) as FaceSample[] | undefined;
   const knownScenes = (cut: Piece) => memo?.get(keyOf('scenes', cut)) as SourceSeconds[] | undefined;
@@ -181,7 +185,7 @@ export async function runTrack<Cut extends Piece>(run: TrackRun<Cut>): Promise<M
     });
   let stalls = 0;
 
-  /** Decoding is the dearest step, so the first pass takes the scene changes along. */
+  /** Decoding is the slowest step, so the first search also finds the scene changes. */
   async function grab(
     cut: Cut,
     piece: Piece,
@@ -208,7 +212,7 @@ export async function runTrack<Cut extends Piece>(run: TrackRun<Cut>): Promise<M
     return { jpegs, pairs, scenes };
   }
 
-  /** "stalled": the detector didn't answer, and has been replaced. */
+  /** "stalled" means that the detector didn't answer and was replaced. */
   async function search(cut: Cut, index: number, pass: Pass): Promise<Searched | 'stalled' | 'failed'> {
     const found: Searched = { samples: [], times: [], from: cut.sourceStart, to: cut.sourceEnd, scenes: [] };
     const pieces = piecesOf(cut);
@@ -267,7 +271,8 @@ export async function runTrack<Cut extends Piece>(run: TrackRun<Cut>): Promise<M
       if (typeof again === 'string') isWhole = false;
       else if (withFace(again) > withFace(found)) [found, pass] = [again, careful];
     }
-    // A cut of which nothing could be read, as behind the end of a cut-off file, is not one without a face.
+    // When nothing in a cut could be read, for example after the end of a truncated file, the cut is skipped and not
+    // treated as one without a face.
     if (!found.samples.some(wasRead)) return 'skipped';
     run.onProgress(hasTried ? { index, pass: 2, share: 0.97 } : { index, pass: 1, share: 0.9 });
     const scenes = await searchingScenes;
