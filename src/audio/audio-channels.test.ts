@@ -25,7 +25,7 @@ test('tells what each level of trimming does, from plans made one after another'
   };
   const summary = await estimateSilenceTrim(payload, create);
   expect(summary?.modes.off).toEqual({ seconds: 5, deltaSeconds: 0, places: 0 });
-  // 0.15 s of the pause stay before the speech and 0.3 s behind it.
+  // 0.15 s of the pause stay before the speech and 0.3 s after it.
   expect(summary?.modes.normal).toMatchObject({ deltaSeconds: -1.775, places: 2 });
   expect(ensureSilenceMap).toHaveBeenCalledTimes(3);
   expect(await estimateSilenceTrim({ ...payload, candidate: { segments: [] } }, create)).toBeNull();

@@ -34,7 +34,7 @@ export function registerAudioChannels(
 
   handle('qx:shorts:audio-levels', async (_event, payload) => {
     const path = payload?.videoPath;
-    // Lets a developer see how the page bears a slow answer.
+    // Simulates slow answers, so that developers can see how the page handles them.
     const delay = finiteNumber(env.QX_AUDIO_LEVELS_DELAY_MS) ?? 0;
     if (path && delay > 0) await wait(Math.min(delay, MAX_DELAY_MS));
     return { step: LEVEL_STEP_SECONDS, levels: await ensureAudioLevels(path) };
@@ -51,7 +51,10 @@ export function registerAudioChannels(
   });
 }
 
-/** Read off the very plans that would be rendered, made one after another: the first one measures the source. */
+/**
+ * Computes the estimates from the same plans that would be rendered. They are made one after another, because the first
+ * one measures the source.
+ */
 export async function estimateSilenceTrim(
   payload: RenderPayload,
   createShortsRenderPlan: CreateShortsRenderPlan,

@@ -7,7 +7,7 @@ const music = { volume: 0.18, fade: true, ducking: true };
 test('a feature that is off adds nothing, and enhancement is on unless it is switched off', () => {
   const bare = '[0:a]asetpts=PTS-STARTPTS[a]';
   expect(buildAudioFilterChain(12, null, null, null, 1, plain)).toBe(bare);
-  // Music that was chosen, but has no file, is no music.
+  // Music that was selected but has no file counts as no music.
   expect(buildAudioFilterChain(12, music, null, null, 1, plain)).toBe(bare);
   expect(buildAudioFilterChain(12, null, null, null, 1, { voiceEnhancement: 'loud' })).toBe(
     '[0:a]asetpts=PTS-STARTPTS,highpass=f=80,loudnorm=I=-16:TP=-1.5:LRA=11,alimiter=limit=0.95:level=0[a]',

@@ -1,7 +1,7 @@
 /**
- * The sound of a body as one ffmpeg filter text: the source with its enhancement, speed, volume and fades, the
- * music under it and the narration over it. It reads the source from input 0, the music from input 1 and ends in
- * `[a]`. How long the film gets is up to the picture, never to this text.
+ * Builds the sound of a film as one ffmpeg filter text: the source with its enhancement, speed, volume and fades, with
+ * music and narration mixed in. The source is input 0, the music is input 1, and the result has the label `[a]`. The
+ * length of the film depends only on the picture, never on this text.
  */
 
 import type { JoinedSeconds } from '#shared/clocks.ts';
@@ -11,13 +11,13 @@ import { bgmLevel, isMemberOf, type Narration, VOICE_ENHANCEMENTS } from '#share
 import { getSpedUpDuration, getSpeedAudioFilter } from '#timing/playback-speed.ts';
 
 /**
- * A mix drops the rest of its first sound when that ends, and the loudness filter lets go of its last three seconds
- * only then: without some silence behind them, the last words would be lost.
+ * Seconds of silence added at the end. When its first input ends, a mix drops what that input still holds. The loudness
+ * filter only releases its last three seconds then, so the last words would be lost without this silence.
  */
 export const MIX_TAIL_PAD_SECONDS = 5;
 const PAD = `apad=pad_dur=${MIX_TAIL_PAD_SECONDS}`;
 
-/** Sums the sounds: sharing the level out among them would turn the voice down as soon as there is music. */
+/** Adds the sounds without reducing their levels. Otherwise the voice would get quieter as soon as there is music. */
 export const MIX =
   'amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0';
 
@@ -26,9 +26,12 @@ type VoiceEnhancement = (typeof VOICE_ENHANCEMENTS)[number];
 const COMPRESS = 'acompressor=threshold=-20dB:ratio=2.2:attack=8:release=140';
 const CLEAR_LOUDNESS = 'loudnorm=I=-15:TP=-1.3:LRA=9';
 const LIMIT = 'alimiter=limit=0.95:level=0';
-/** The noise filter delays the sound by 25 ms, which are cut off so that the voice stays on the lips. */
+/** The noise filter delays the sound by 25 ms. They are cut off, so that the voice matches the lips. */
 const DENOISE = 'afftdn=nr=12:nf=-30:tn=1,atrim=start=0.025,asetpts=PTS-STARTPTS,apad=pad_dur=0.025';
-/** Closes the pauses between words. Behind the loudness filter, or it would depend on the recording's level. */
+/**
+ * Mutes the pauses between words. It comes after the loudness filter, because it would otherwise depend on the level of
+ * the recording.
+ */
 const GATE = 'agate=range=0.06:threshold=0.012:ratio=4:attack=5:release=250';
 
 const ENHANCEMENTS: Readonly<Record<VoiceEnhancement, string>> = {
@@ -38,11 +41,11 @@ const ENHANCEMENTS: Readonly<Record<VoiceEnhancement, string>> = {
   clean: `,highpass=f=100,${DENOISE},${COMPRESS},${CLEAR_LOUDNESS},${GATE},${LIMIT}`,
 };
 
-/** How the voice lowers the music. */
+/** Determines how the voice lowers the music. */
 export const DUCKING = { threshold: 0.025, ratio: 8, releaseMs: 450 } as const;
 
 export interface BgmMix {
-  /** What repeats the track until the film ends. */
+  /** Filters that repeat the track until the film ends. */
   loop?: string;
   volume: number;
   gain?: number;
@@ -50,7 +53,7 @@ export interface BgmMix {
   ducking: boolean;
 }
 
-/** What the sound needs to know of the body around it. */
+/** Facts about the film that its sound depends on. */
 export interface BodySound {
   speed?: unknown;
   voiceEnhancement?: unknown;
@@ -62,7 +65,7 @@ export interface BodySound {
 const seconds = (value: number) => value.toFixed(2);
 const level = (value: number) => value.toFixed(3);
 
-/** Only an explicit "off" turns it off. */
+/** Everything except an explicit "off" means on. */
 export function normalizeVoiceEnhancementMode(value: unknown): VoiceEnhancement {
   return isMemberOf(VOICE_ENHANCEMENTS, value) ? value : 'standard';
 }
@@ -83,7 +86,7 @@ export function buildSourceVolumeFilter(value: unknown): string {
 
 const atLeastHalfSecond = (length: number) => Math.max(0.5, length || 0);
 
-/** When the end of a body fades out that lasts this long as played. Picture and sound do it together. */
+/** Returns the fade-out at the end of a film with this playing length. Picture and sound fade together. */
 export function bodyFadeOut(length: number): { start: number; duration: number } {
   const whole = atLeastHalfSecond(length);
   const duration = clamp(whole / 3, 0.25, BODY_FADE_SECONDS);
@@ -98,7 +101,7 @@ export function buildAudioFadeFilter(length: number, { fadeIn, fadeOut }: BodySo
   ].join('');
 }
 
-/** The loudness filter measures three seconds at a time. Given less, it may turn the sound almost off. */
+/** The loudness filter measures three seconds at a time. A shorter sound could become almost silent. */
 const MIN_LOUDNESS_SECONDS = 3.2;
 
 function sourceSound(bodySeconds: JoinedSeconds, { voiceEnhancement, speed }: BodySound): string {
@@ -119,7 +122,7 @@ export function getBgmFadeSeconds(length: number, enabled: boolean): number {
   return enabled ? clamp(length / 5, 0.4, 2) : 0;
 }
 
-/** The music keeps its own speed and lasts as long as the body as played. */
+/** The music keeps its own speed and lasts as long as the film. */
 export function buildBgmAudioFilter(
   inputIndex: number,
   bodySeconds: JoinedSeconds,
@@ -150,7 +153,10 @@ export function buildBgmAudioFilter(
     : [...parts, `[a0]${PAD}[a0pad]`, `[a0pad][bgmraw]${end}`].join(';');
 }
 
-/** Neither sped up nor ducked nor faded: speech under speech can't be understood. */
+/**
+ * Narration isn't sped up, lowered or faded. Instead it lowers everything else, because simultaneous speech can't be
+ * understood.
+ */
 function buildNarrationAudioFilter(
   inputIndex: number,
   bodySeconds: JoinedSeconds,
@@ -166,8 +172,8 @@ function buildNarrationAudioFilter(
 }
 
 /**
- * Lays another sound over a finished text. `parts` end in the label `over`; `name` is what the sound so far is called
- * from then on.
+ * Adds another sound to a finished filter text. `parts` must end in the label `over`. `name` is the new label of the
+ * earlier sound.
  */
 function mixOver(chain: string, name: string, parts: readonly string[], over: string): string {
   return [
@@ -178,7 +184,10 @@ function mixOver(chain: string, name: string, parts: readonly string[], over: st
   ].join(';');
 }
 
-/** All of it. Without a track there is no music; `bodySeconds` is the length before the clip's speed. */
+/**
+ * Returns the complete sound filter. Without a track there is no music. `bodySeconds` is the length before the clip's
+ * speed is applied.
+ */
 export function buildAudioFilterChain(
   bodySeconds: JoinedSeconds,
   bgm: BgmMix | null,

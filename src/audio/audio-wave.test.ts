@@ -18,7 +18,7 @@ test('the wave stands low inside the video and steps out of the way of moved cap
   expect(audioWaveRect(full, frame, 'wave')).toEqual({ x: 152, y: 1163, w: 776, h: 104 });
   expect(audioWaveRect(full, frame, 'bars')).toEqual({ x: 162, y: 1163, w: 756, h: 104 });
   expect(audioWaveRect(full, frame, 'wave', captionBand(40, 1920)).y).toBe(933);
-  // No room above the captions: below them.
+  // There is no space above the captions, so the wave is placed below them.
   expect(audioWaveRect(fitted, frame, 'wave', { top: 700, bottom: 1200 }).y).toBe(1219);
 });
 

@@ -1,6 +1,6 @@
 /**
- * A moving picture of the sound, drawn near the bottom of the video. Film and preview take its place from here. Texts
- * that a layout places never meet it; captions that the user moved push it aside.
+ * Draws a moving picture of the sound near the bottom of the video. Film and preview both use this position. Texts
+ * placed by a layout never overlap it, and captions that the user moved push it aside.
  */
 import type { Box } from '#geometry/crop-framing.ts';
 import { type LayoutBoxOptions, layoutBox, placedBox } from '#geometry/video-place.ts';
@@ -11,11 +11,11 @@ import type { AudioWave } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
 
 export const BAR_COUNT = 36;
-/** How much of its cell a bar covers. */
+/** Share of its cell that a bar covers. */
 export const BAR_FILL = 0.58;
 
 const DEFAULT_FRAME: Size = { width: 1080, height: 1920 };
-/** Where the captions begin that stand on a video of the frame's size. */
+/** Top of the captions on a video that fills the frame, as a share of its height. */
 const FULL_FRAME_BOTTOM = 0.66;
 const WAVE_HEIGHT = 0.055;
 const CAPTION_TOP = 120 / 1920;
@@ -32,7 +32,7 @@ export function normalizeAudioWave(value: unknown): Required<AudioWave> | null {
   };
 }
 
-/** The video on the frame; `full` when it covers all of it. */
+/** Place of the video on the frame. `full` is set when it covers the whole frame. */
 interface VideoBox extends Box {
   full: boolean;
 }
@@ -40,10 +40,10 @@ interface VideoBox extends Box {
 export interface VideoBoxOptions extends LayoutBoxOptions {
   layout: string | undefined;
   renderSize?: Size;
-  /** What a video card takes off on every side. */
+  /** Margin of a video card on every side. */
   margin?: number;
   dualFrame?: boolean;
-  /** Only when the placement applies. */
+  /** Only set when the free placement is in use. */
   place?: VideoPlace | null;
 }
 
@@ -65,7 +65,7 @@ export function videoRectFor({
     const { x, y, w, h } = layoutBox(layout, renderSize, box);
     return { x: x + inset, y: y + inset, w: w - 2 * inset, h: h - 2 * inset, full: false };
   }
-  // These fit the whole source into what the card leaves.
+  // Fits the whole source into the space inside the card's margin.
   const room = { width: width - 2 * inset, height: height - 2 * inset };
   const { x, y, w, h } = layoutBox(layout, room, box);
   return { x: x + inset, y: y + inset, w, h, full: false };
@@ -76,7 +76,7 @@ interface Band {
   bottom: number;
 }
 
-/** What captions cover that the user moved; null where the layout placed them. */
+/** Returns the area covered by captions that the user moved, or null when the layout placed them. */
 export function captionBand(positionY: unknown, frameHeight: number, scale: unknown = 1): Band | null {
   if (typeof positionY !== 'number' || !Number.isFinite(positionY)) return null;
   const half = 0.05 * frameHeight * Math.max(1, finiteNumber(scale) ?? 1);
@@ -86,8 +86,8 @@ export function captionBand(positionY: unknown, frameHeight: number, scale: unkn
 }
 
 /**
- * ffmpeg 9 draws the sound two pictures late and gives the first one the time of the second. Older releases begin at 0,
- * so that a shift by multiples of the first time leaves theirs alone.
+ * ffmpeg 9 draws the sound two frames late and gives the first frame the time of the second. Older releases start at 0,
+ * so shifting by multiples of the first time doesn't change their output.
  */
 const LATE_PICTURES = 2;
 
@@ -102,7 +102,7 @@ export function audioWaveRect(
   const share = video.full ? { of: width, by: 0.72 } : { of: video.w, by: 0.8 };
   const h = even(video.full ? WAVE_HEIGHT * height : Math.min(WAVE_HEIGHT * height, 0.16 * video.h));
   const drawn = even(share.by * share.of);
-  // Whole cells, or the bars would come out unevenly wide.
+  // The width is a multiple of the number of bars, because they would otherwise have different widths.
   const w = style === 'bars' ? BAR_COUNT * Math.max(2, Math.floor(drawn / BAR_COUNT)) : drawn;
   const x = Math.round(video.full ? (width - w) / 2 : video.x + (video.w - w) / 2);
   const y = Math.round((video.full ? FULL_FRAME_BOTTOM * height : video.y + 0.95 * video.h) - h);
@@ -115,12 +115,12 @@ export function audioWaveRect(
 }
 
 interface WaveLook {
-  /** Six hex digits; anything else is white. */
+  /** Six hexadecimal digits. Anything else means white. */
   colorHex?: string;
   frameRate?: number;
 }
 
-/** Draws the sound of the first input as `[aw]`. */
+/** Draws the sound of the first input with the label `[aw]`. */
 function buildAudioWaveChain(
   style: WaveStyle,
   { w, h }: Pick<Box, 'w' | 'h'>,
@@ -135,7 +135,7 @@ function buildAudioWaveChain(
     `setpts=PTS-${LATE_PICTURES}*STARTPTS`,
   ].join();
   if (!bars) return `${draw},format=rgba[aw]`;
-  // One column for each bar, stretched; then the gaps are cut out.
+  // Each bar is one column of pixels that is stretched. The gaps are then cut out.
   const step = w / BAR_COUNT;
   const fill = Math.max(1, Math.round(step * BAR_FILL));
   const alpha = `if(lt(mod(X\\,${decimalText(step)})\\,${fill})\\,alpha(X\\,Y)\\,0)`;
@@ -143,7 +143,10 @@ function buildAudioWaveChain(
   return `${draw},scale=${w}:${h}:flags=neighbor,format=rgba,geq=${keep}[aw]`;
 }
 
-/** Goes on a picture chain that has no label yet, and leaves it so. The picture outlasts a shorter sound. */
+/**
+ * Extends a filter chain for the picture that has no label yet. If the sound is shorter than the picture, the picture
+ * continues.
+ */
 export function buildAudioWaveOverlay(style: WaveStyle, rect: Box, look?: WaveLook): string {
   const at = `${rect.x}:${rect.y}`;
   return `[wvbase];${buildAudioWaveChain(style, rect, look)};[wvbase][aw]overlay=${at}:eof_action=pass`;

@@ -1,4 +1,6 @@
-/** Why taking the sound out of a source in one pass failed, in one word; the caller then goes piece by piece. */
+/**
+ * Returns a code for why extracting a source's sound in one pass has failed. The caller then tries it piece by piece.
+ */
 
 const VALIDATION_FAILED = 'SHORTS_AUDIO_VALIDATION_FAILED';
 

@@ -1,7 +1,9 @@
-/** The discrete Fourier transform of complex values, in place. The inverse isn't divided by their number. */
+/**
+ * Applies the discrete Fourier transform to complex values in place. The inverse isn't divided by the number of values.
+ */
 type Fft = (re: Float64Array, im: Float64Array, inverse?: boolean) => void;
 
-/** For one length, a power of two. Its tables are built once, so keep it for all frames. */
+/** The length must be a power of two. The tables are computed once, so the result should be reused for all frames. */
 export function createFft(size: number): Fft {
   const mirrors = new Uint32Array(size);
   for (let at = 1; at < size; at++) mirrors[at] = (mirrors[at >> 1]! >> 1) | (at & 1 ? size >> 1 : 0);
@@ -34,6 +36,6 @@ export function createFft(size: number): Fft {
     }
   }
 
-  // Exchanging the real and the imaginary parts turns the direction round.
+  // Swapping the real and imaginary parts reverses the direction.
   return (re, im, inverse = false) => (inverse ? forward(im, re) : forward(re, im));
 }

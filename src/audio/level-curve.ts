@@ -1,5 +1,6 @@
 /**
- * How loud a sound is, every 1/30 s: the root mean square of each block of samples, from -50 dB (0) to -10 dB (1).
+ * Measures the loudness of a sound every 1/30 s: the root mean square of each block of samples, scaled from -50 dB (0)
+ * to -10 dB (1).
  */
 export const LEVEL_STEP_SECONDS = 1 / 30;
 export const LEVEL_SAMPLE_RATE = 48000;
@@ -10,18 +11,18 @@ export interface AudioLevels {
   levels: number[];
 }
 
-/** `power` is the mean of the squares of samples from -1 to 1. */
+/** `power` is the mean square of samples from -1 to 1. */
 function levelOf(power: number): number {
   const decibels = 10 * Math.log10(power);
   return Math.round(Math.min(1, Math.max(0, (decibels + 50) / 40)) * 100) / 100;
 }
 
-/** The root mean square that a level stands for; 0 for what is too quiet to be told. */
+/** Returns the root mean square for a level, or 0 when it is too quiet to be measured. */
 export function amplitudeOf(level: number): number {
   return level > 0 ? 10 ** ((level * 40 - 50) / 20) : 0;
 }
 
-/** Takes 16-bit mono sound in chunks of any length, since an hour of it doesn't fit in memory. */
+/** Accepts 16-bit mono sound in chunks of any length, because an hour of it doesn't fit into memory. */
 export function createLevelMeter() {
   const levels: number[] = [];
   let squares = 0;
@@ -38,7 +39,7 @@ export function createLevelMeter() {
     add(chunk: Buffer) {
       const bytes = half ? Buffer.concat([half, chunk]) : chunk;
       half = bytes.length % 2 === 1 ? bytes.subarray(-1) : null;
-      // Reading through the buffer's own methods takes ten times as long.
+      // A typed array is used, because reading with the buffer's own methods takes ten times as long.
       const aligned = bytes.byteOffset % 2 === 0 ? bytes : new Uint8Array(bytes);
       const samples = new Int16Array(aligned.buffer, aligned.byteOffset, bytes.length >> 1);
       for (let from = 0; from < samples.length; ) {
@@ -49,7 +50,7 @@ export function createLevelMeter() {
         if (count === BLOCK_SAMPLES) endBlock();
       }
     },
-    /** The curve; a last block that isn't full counts too. */
+    /** Returns the curve, including an incomplete last block. */
     end(): number[] {
       if (count > 0) endBlock();
       return levels;

@@ -1,6 +1,6 @@
 /**
- * Adds up sounds that may end in any order. Once the first of them has ended, ffmpeg 9 gives the sum no times any more,
- * and a trim by seconds behind it ends too early or never. So its samples are counted anew.
+ * Adds sounds that may end in any order. Once the first has ended, ffmpeg 9 outputs the sum without timestamps, and a
+ * later trim by seconds would end too early or never. So new timestamps are computed from the samples.
  */
 export const mixAll = (inputs: number) =>
   `amix=inputs=${inputs}:duration=longest:dropout_transition=0:normalize=0,asetpts=N/SR/TB`;

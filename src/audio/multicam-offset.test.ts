@@ -3,7 +3,7 @@ import { estimateOffset } from './multicam-offset.ts';
 
 const RATE = 8000;
 
-/** Bursts that fade, as steps and syllables do, at the given seconds. */
+/** Makes short sounds that fade out like steps and syllables, at the given seconds. */
 function soundOf(seconds: number, bursts: readonly { at: number; gain: number }[], hiss = 0): Uint8Array {
   const samples = new Int16Array(seconds * RATE);
   const random = randomFrom(7);

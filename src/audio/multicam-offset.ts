@@ -1,10 +1,10 @@
 /**
- * Places a second camera in time by its sound. Microphones colour a sound differently, but speech and claps begin at
- * the same moments on all of them: the moments at which the sound gets louder are laid over each other, and the shift
- * at which most of them meet counts.
+ * Aligns a second camera by its sound. Microphones record a sound differently, but speech and claps begin at the same
+ * moments on all of them. So the moments at which the sound gets louder are compared, and the shift at which most of
+ * them match is used.
  *
- * Sounds are 16-bit mono samples, 8000 a second. Frames are 10 ms. A lag of k frames: what happens in frame n of the
- * source happens in frame n + k of the camera.
+ * Sounds are 16-bit mono with 8000 samples per second. Frames are 10 ms long. A lag of k frames means that frame n of
+ * the source matches frame n + k of the camera.
  */
 import { setImmediate as letOthersRun } from 'node:timers/promises';
 import { roundTo } from '#shared/numbers.ts';
@@ -17,12 +17,12 @@ const FRAME_SECONDS = FRAME_SAMPLES / SAMPLE_RATE;
 const MAX_ANALYSIS_SECONDS = 600;
 const MIN_FRAMES = 100;
 
-/** With a second peak that is nearly as high, as a steady beat gives, the first one is in doubt. */
+/** If a second peak is at least this high relative to the first, as with a steady beat, the result is uncertain. */
 const SECOND_PEAK_MAX_RATIO = 0.95;
-/** What lies this near to a peak belongs to it. */
+/** Everything within this distance of a peak belongs to it. */
 const PEAK_FRAMES = 20;
 
-/** The loudness itself, smoothed, decides between peaks that are alike. */
+/** The smoothed loudness decides between peaks of similar height. */
 const LEVEL_SMOOTH_FRAMES = 10;
 const MIN_OVERLAP_FRAMES = 1000;
 const LEVEL_RIVAL_SHARE = 0.7;
@@ -36,24 +36,24 @@ const OVERLAP_LEVEL_MARGIN = 0.025;
 export interface MulticamOffset {
   /** Whether the offset can be used. */
   ok: boolean;
-  /** The camera's time minus the source's, in seconds. */
+  /** Time in the camera's recording minus time in the source, in seconds. */
   offset: number;
   confidence: number;
-  /** There is a clear match, and another one that is as good. */
+  /** Set when there is a clear match but another one is as good. */
   unsure?: true;
   secondPeakRatio?: number;
 }
 
-/** What makes ffmpeg write the sound that is compared, to its standard output. */
+/** Returns the arguments with which ffmpeg writes the sound for the comparison to standard output. */
 export function buildPcmArgs(path: string, seconds = MAX_ANALYSIS_SECONDS): string[] {
   return [
     ...['-v', 'error', '-t', String(seconds), '-i', path, '-map', '0:a:0'],
-    // A sound track that begins after its picture keeps its place.
+    // A sound track that starts after its picture stays in sync.
     ...['-af', `aresample=${SAMPLE_RATE}:async=1:first_pts=0`, '-ac', '1', '-f', 's16le', 'pipe:1'],
   ];
 }
 
-/** Ten minutes of sound take a tenth of a second, so the work is done in steps. */
+/** The work is done in steps, because ten minutes of sound take a tenth of a second. */
 export async function estimateOffset(
   sourceSound: Uint8Array,
   cameraSound: Uint8Array,
@@ -81,7 +81,7 @@ export async function estimateOffset(
 
 // ---- Curves -----------------------------------------------------------------------------------------------
 
-/** In decibels. */
+/** Returns decibels. */
 function levelsOf(sound: Uint8Array): Float64Array {
   const aligned = sound.byteOffset % 2 === 0 ? sound : new Uint8Array(sound);
   const samples = new Int16Array(aligned.buffer, aligned.byteOffset, sound.length >> 1);
@@ -93,14 +93,14 @@ function levelsOf(sound: Uint8Array): Float64Array {
   });
 }
 
-/** How much louder each frame is than the one before, around a mean of 0. */
+/** Returns how much louder each frame is than the previous one, shifted to a mean of 0. */
 function onsetsOf(levels: Float64Array): Float64Array {
   const rises = levels.map((level, frame) => (frame > 0 ? Math.max(0, level - levels[frame - 1]!) : 0));
   const mean = rises.reduce((sum, rise) => sum + rise, 0) / rises.length;
   return rises.map((rise) => rise - mean);
 }
 
-/** Each frame becomes the mean of itself and those right before it. */
+/** Each frame becomes the mean of itself and the frames directly before it. */
 function smooth(levels: Float64Array): Float64Array {
   return levels.map((_, frame) => {
     const from = Math.max(0, frame - LEVEL_SMOOTH_FRAMES + 1);
@@ -113,18 +113,18 @@ function smooth(levels: Float64Array): Float64Array {
 // ---- The best lag -----------------------------------------------------------------------------------------
 
 interface Match {
-  /** The height of a lag; 0 outside the range. */
+  /** Returns the height at a lag, or 0 outside the range. */
   at(lag: number): number;
   lowest: number;
   highest: number;
   mean: number;
   best: number;
-  /** The best lag to a part of a frame. */
+  /** The best lag with fractions of a frame. */
   refined: number;
   confidence: number;
-  /** The highest one away from the best, against it. */
+  /** The highest peak away from the best one, and its height relative to the best. */
   second: { lag: number | null; ratio: number };
-  /** How many frames both sounds share. */
+  /** Returns how many frames both sounds share. */
   overlap(lag: number): number;
 }
 
@@ -169,13 +169,13 @@ async function correlate(source: Float64Array, camera: Float64Array): Promise<Ma
 
 const isApart = (lag: number, other: number) => Math.abs(lag - other) > PEAK_FRAMES;
 
-/** Where the summit of the parabola through three neighbours lies, from the middle one. */
+/** Returns where the peak of the parabola through three neighbours lies, relative to the middle one. */
 function summitShift(left: number, middle: number, right: number): number {
   const bend = left - 2 * middle + right;
   return bend < 0 ? Math.min(0.5, Math.max(-0.5, (0.5 * (left - right)) / bend)) : 0;
 }
 
-/** The sum of source[n] × camera[n + lag] for every lag; negative lags stand at the end. */
+/** Computes the sum of source[n] × camera[n + lag] for every lag. Negative lags are at the end of the array. */
 async function correlation(source: Float64Array, camera: Float64Array): Promise<Float64Array> {
   const size = 2 ** Math.ceil(Math.log2(source.length + camera.length));
   const re = new Float64Array(size);
@@ -185,7 +185,8 @@ async function correlation(source: Float64Array, camera: Float64Array): Promise<
   const transform = createFft(re.length);
   transform(re, im);
   await letOthersRun();
-  // Both curves are real, so one transform holds both: each is read from a value and its mirror.
+  // Both curves are real, so a single transform is enough for both. Each is recovered from a value and its mirror
+  // image.
   const productRe = new Float64Array(size);
   const productIm = new Float64Array(size);
   for (let at = 0; at < size; at++) {
@@ -208,7 +209,10 @@ interface Levels {
   camera: Float64Array;
 }
 
-/** The lags at least as high as the floor that no neighbour exceeds; of equal ones the first. */
+/**
+ * Returns lags that are at least as high as the floor and not exceeded by a neighbour. Of equal neighbours, the first
+ * is returned.
+ */
 function peaksAbove({ lowest, highest }: Match, heightOf: (lag: number) => number, floor: number): number[] {
   const peaks: number[] = [];
   for (let lag = lowest; lag <= highest; lag++) {
@@ -225,7 +229,10 @@ function peaksAbove({ lowest, highest }: Match, heightOf: (lag: number) => numbe
   return peaks;
 }
 
-/** How alike both sounds get louder and softer at a lag, from -1 to 1, over the source frames from `first` to `end`. */
+/**
+ * Returns how similarly both sounds get louder and quieter at a lag, from -1 to 1, over the source frames from `first`
+ * to `end`.
+ */
 function levelMatch(
   { source, camera }: Levels,
   lag: number,
@@ -250,7 +257,7 @@ function levelMatch(
   return { r: (xy - (x * y) / frames) / Math.sqrt(Math.max(1e-12, spread)), frames };
 }
 
-/** Whether the loudness picks the best lag clearly from all that are nearly as high. */
+/** Whether the loudness clearly prefers the best lag to all others of similar height. */
 function levelsFavourBest(match: Match, levels: Levels): boolean {
   const { at, best, mean, overlap, second } = match;
   const perFrame = (lag: number) =>
@@ -272,7 +279,7 @@ function levelsFavourBest(match: Match, levels: Levels): boolean {
   });
 }
 
-/** Whether the best lag may have won only because both sounds share more there than at a lag that fits better. */
+/** Whether the best lag may only have won because the sounds overlap more there than at a lag that fits better. */
 function overlapFavouredBest(match: Match, levels: Levels): boolean {
   const { at, best, overlap } = match;
   const top = at(best) / overlap(best);
@@ -283,7 +290,7 @@ function overlapFavouredBest(match: Match, levels: Levels): boolean {
       : Number.NEGATIVE_INFINITY;
   return peaksAbove(match, perFrame, OVERLAP_RIVAL_SHARE * top).some((lag) => {
     if (!isApart(lag, best)) return false;
-    // The same stretch of the camera, as it lies at the best lag.
+    // Uses the same part of the camera's sound as at the best lag.
     const first = Math.max(0, lag) - best;
     const end = Math.min(levels.camera.length, levels.source.length + lag) - best;
     const there = levelMatch(levels, best, first, end);

@@ -4,7 +4,7 @@ import { buildBgmAudioFilter } from './audio-graph.ts';
 import { createLevelMeter, LEVEL_STEP_SECONDS } from './level-curve.ts';
 import { duckingGain, fadeGain } from './music-level.ts';
 
-/** Harmonics that beat 120 times a second, as those of a voice do. */
+/** Harmonics whose sum pulsates 120 times per second, like those of a voice. */
 const VOICE = "aevalsrc='0.1*(sin(2*PI*240*t)+sin(2*PI*360*t)+sin(2*PI*480*t))*between(t,3,5)':s=48000:d=10";
 const MUSIC = "aevalsrc='0.5*sin(2*PI*6000*t)':s=48000:d=10";
 const ffmpeg = (...args: string[]) =>
@@ -35,7 +35,8 @@ test('the stage fades and ducks the music as the film does, within 2 dB', () => 
   );
   const samples = new Float32Array(Uint8Array.from(bytes).buffer);
 
-  // Fading in, free, under the voice, coming back, free again, fading out.
+  // The times are during the fade-in, without the voice, with it, while the music recovers, without the voice again,
+  // and during the fade-out.
   for (const at of [0.5, 2.5, 4, 5.2, 7, 9]) {
     const film = Math.max(...samples.subarray(at * 48000, at * 48000 + 480)) / (0.5 * 0.3);
     const stage = fadeGain(at, 10, true) * duckingGain(curve, at, 1);

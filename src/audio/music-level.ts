@@ -1,15 +1,18 @@
-/** How loud the film's music is at one moment: what `buildBgmAudioFilter` does, for the stage. */
+/** Computes the volume of the film's music at one moment for the stage. It follows `buildBgmAudioFilter`. */
 import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { RenderCut } from '#shared/render/render-payload.ts';
 import { DUCKING, getBgmFadeSeconds } from './audio-graph.ts';
 import { type AudioLevels, amplitudeOf } from './level-curve.ts';
 
-/** The root mean square of speech that the loudness filter has evened out. */
+/** Root mean square of speech after the loudness filter. */
 const EVEN_VOICE = 0.15;
-/** ffmpeg's compressor lets go four times as fast as its `release` says. */
+/** ffmpeg's compressor recovers four times as fast as its `release` states. */
 const RELEASE_SECONDS = DUCKING.releaseMs / 4000;
-/** It rises faster than it falls, and so rides on the beats of a voice, far above its root mean square. */
+/**
+ * The compressor's level rises faster than it falls. So it follows the peaks of a voice, which are far above its root
+ * mean square.
+ */
 const OVER_MEAN = 1.9;
 const REMEMBERED_SECONDS = 1;
 
@@ -20,13 +23,13 @@ export function fadeGain(at: PlayedSeconds, length: PlayedSeconds, fades: boolea
 
 type SourceRange = Pick<RenderCut, 'sourceStartSeconds' | 'sourceEndSeconds'>;
 
-/** What was heard from a source's start up to each of its levels. */
+/** Sums from a source's start up to each of its levels. */
 interface HeardSums {
   power: Float64Array;
   count: Uint32Array;
 }
 
-/** Hours of levels aren't added up again at every edit. */
+/** Cached, so that the levels of long sources aren't added up again at every edit. */
 const knownSums = new WeakMap<readonly number[], HeardSums>();
 
 function heardSums(levels: readonly number[]): HeardSums {
@@ -41,7 +44,7 @@ function heardSums(levels: readonly number[]): HeardSums {
   return sums;
 }
 
-/** By about how much the film's voice enhancement raises these stretches of a source. */
+/** Returns the approximate factor by which the film's voice enhancement amplifies these parts of a source. */
 export function voiceLift({ step, levels }: AudioLevels, cuts: readonly SourceRange[]): number {
   const { power, count } = heardSums(levels);
   const within = (sums: ArrayLike<number>, { sourceStartSeconds, sourceEndSeconds }: SourceRange) => {
@@ -53,7 +56,10 @@ export function voiceLift({ step, levels }: AudioLevels, cuts: readonly SourceRa
   return mean > 0 ? EVEN_VOICE / Math.sqrt(mean) : 1;
 }
 
-/** From 0 to 1: what the voice leaves of the music. `voiceGain` is what the film does to the source. */
+/**
+ * Returns the share of the music's volume that remains under the voice, from 0 to 1. `voiceGain` is the film's
+ * amplification of the source.
+ */
 export function duckingGain({ step, levels }: AudioLevels, at: SourceSeconds, voiceGain: number): number {
   const now = Math.floor(at / step);
   let power = 0;

@@ -6,6 +6,6 @@ import type { AudioLevels } from './level-curve.ts';
 export interface AudioRequests {
   'qx:shorts:silence-map': (payload: { videoPath: string }) => { intervals: SilenceInterval[] };
   'qx:shorts:audio-levels': (payload: { videoPath: string }) => AudioLevels;
-  /** What each level of pause trimming would do to a clip; null when it can't be told. */
+  /** Returns what each level of pause trimming would do to a clip, or null when this can't be determined. */
   'qx:shorts:silence:estimate': (payload: RenderPayload) => TrimSummary | null;
 }

@@ -32,7 +32,7 @@ test('effects follow their moment of the source and go when it is cut away', () 
   expect(times([14, 30], [piece('a', 10, 20, { rate: 2, durationSeconds: 5 }), piece('b', 30, 40)])).toEqual([
     2, 5,
   ]);
-  // A hair before the end of the body is its end once it is rounded.
+  // After rounding, this time is the end of the film, so the effect is left out.
   expect(times([19.9996], PIECES, 1, 9.9995)).toEqual([]);
 });
 
@@ -51,7 +51,7 @@ test('cleans the list, and drops first the sounds of transitions when it is full
   expect(sounds(undefined)).toEqual(['whoosh']);
   expect(sounds(Array.from({ length: 60 }, () => ({ sound: 'pop', at: 35 })))).not.toContain('whoosh');
   expect(withTransitionSounds(cues, PIECES)).toBe(cues);
-  // A cut that shows again what was seen before still comes in at its own place.
+  // A cut that repeats an earlier part still has its transition sound at its own place.
   const again = [PIECES[0]!, piece('b', 12, 20, { transitionIn: 'fade', transitionSound: 'whoosh' })];
   const [whoosh] = placeSfxCues(withTransitionSounds([], again), again, 1, 18);
   expect(whoosh?.atSeconds).toBe(10);

@@ -1,6 +1,6 @@
 /**
- * Sound effects are pinned to moments of the source. They move with their moment through trimming and speed, vanish
- * when it is cut away, and are mixed in over everything else, neither sped up nor lowering it.
+ * Adds sound effects. They belong to moments of the source: they move with trimming and speed, and disappear when their
+ * moment is cut away. They are mixed over all other sound without being sped up or lowering it.
  */
 import { isSfxSound } from '#media/sfx-catalog.ts';
 import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
@@ -18,13 +18,13 @@ interface CleanCue {
   sound: string;
   at: SourceSeconds;
   volume: number;
-  /** The first piece in which it may be heard. */
+  /** The first piece in which the effect may be heard. */
   piece: number;
 }
 
 type Piece = Pick<PlanSegment, 'startSeconds' | 'endSeconds' | 'durationSeconds' | 'rate'>;
 
-/** The usable cues by time. Too many are cut off in the order of the list. */
+/** Returns the valid effects in order of time. When there are too many, the last ones in the list are dropped. */
 function normalizeSfxCues(value: unknown): CleanCue[] {
   const cues: CleanCue[] = [];
   for (const entry of Array.isArray(value) ? value : []) {
@@ -42,7 +42,7 @@ function normalizeSfxCues(value: unknown): CleanCue[] {
   return cues.sort((one, other) => one.at - other.at);
 }
 
-/** When a moment of the source is heard; null when no piece plays it. */
+/** Returns when a moment of the source is heard, or null when no piece plays it. */
 export function sourceToBodySeconds(
   moment: SourceSeconds,
   pieces: readonly Piece[],
@@ -81,7 +81,7 @@ export function buildSfxInputArgs(
   return placed.flatMap(({ sound }) => ['-i', resolvePath(sound)]);
 }
 
-/** Adds the effects to a sound graph that ends in `[a]`. Their inputs stand one after another. */
+/** Adds the effects to a sound filter that ends in `[a]`. Their inputs are numbered consecutively. */
 export function mixSfxIntoChain(
   chain: string,
   placed: readonly PlacedSfx[],

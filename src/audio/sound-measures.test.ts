@@ -13,7 +13,7 @@ const kept = (name: string) => readFile(at(name), 'utf8').catch(() => null);
 const ffmpeg = (...args: string[]) =>
   execFileSync('ffmpeg', ['-nostdin', '-v', 'error', '-y', '-f', 'lavfi', '-i', ...args], { cwd: dir });
 
-/** Also counts how often ffmpeg was asked for. */
+/** Also counts how often ffmpeg was requested. */
 function measures(ffmpegAt = 'ffmpeg') {
   const find = vi.fn(() => ffmpegAt);
   const { sourceMediaInfo } = createMediaProbe((program) => program);
@@ -22,7 +22,7 @@ function measures(ffmpegAt = 'ffmpeg') {
 
 beforeAll(async () => {
   dir = await mkdtemp(join(tmpdir(), 'sound-'));
-  // A second of tone at -20 dB, a second of nothing, and so on.
+  // Alternates between a second of tone at -20 dB and a second of silence.
   ffmpeg('aevalsrc=0.1414*sin(2*PI*300*t)*lt(mod(t\\,2)\\,1):s=44100:d=4', 'talk.wav');
   ffmpeg('color=s=16x16:r=5:d=1', 'mute.mp4');
   vi.spyOn(console, 'info').mockImplementation(() => {});

@@ -9,11 +9,14 @@ import { parseSilenceLog } from '#timing/silence-map.ts';
 import { createLevelMeter, LEVEL_SAMPLE_RATE } from './level-curve.ts';
 
 const TIMEOUT_MS = 10 * 60_000;
-/** Sound may begin after the picture or have holes, which are silent. */
+/** Sound may start after the picture or have gaps. Both are filled with silence. */
 const FROM_FILM_START = 'aresample=async=1:first_pts=0';
-/** Speech is recorded close by: lower, breaths count as speech; higher, short gaps between sentences are missed. */
+/**
+ * Suitable for speech recorded at close range. With a lower threshold, breaths would count as speech. With a higher
+ * one, short gaps between sentences would be missed.
+ */
 const SILENCE_FILTER = 'silencedetect=noise=-32dB:d=0.12';
-/** Without the mapping ffmpeg would decode the picture too, which takes twenty times as long. */
+/** Without selecting the sound, ffmpeg would decode the picture too, which takes twenty times as long. */
 const FIRST_SOUND = ['-map', '0:a:0'];
 
 interface SoundMeasureOptions {
@@ -26,8 +29,8 @@ export type SoundMeasures = ReturnType<typeof createSoundMeasures>;
 const reasonOf = (error: unknown) => String(error instanceof Error ? error.message : error).split('\n')[0];
 
 /**
- * Measures once for each source where it is silent and how loud it is, and keeps both beside the file. Nothing here
- * fails: what can't be measured is empty, and whoever asks falls back to the captions.
+ * Measures where each source is silent and how loud it is, and stores both results beside the file. Nothing here
+ * throws. What can't be measured is empty, and callers then use the captions.
  */
 export function createSoundMeasures({ resolveMediaBinary, sourceMediaInfo }: SoundMeasureOptions) {
   const ffmpegArgs = (path: string, ...filters: string[]) => [
@@ -64,8 +67,8 @@ export function createSoundMeasures({ resolveMediaBinary, sourceMediaInfo }: Sou
 
   return {
     /**
-     * `queued`: the page asks, for one source after another. A render never waits in that line; it starts what waits
-     * there, and the line then finds it done.
+     * `queued` is for the page, which asks for one source after another. A render never waits in that queue, but
+     * measures directly. The queue then finds the result.
      */
     ensureSilenceMap(
       path: unknown,
@@ -82,17 +85,20 @@ export function createSoundMeasures({ resolveMediaBinary, sourceMediaInfo }: Sou
 
 interface FactOptions {
   failure: string;
-  /** Whether a failure only means that there is nothing to measure: that is worth keeping, too. */
+  /** Whether a failure only means that the file has no sound. That result is stored too. */
   isSilentFile?: (path: string) => Promise<boolean>;
 }
 
-/** A list that is measured once for each file: known in this run, else read from beside the file, else measured. */
+/**
+ * Manages a list that is measured once for each file. It is taken from memory, else from the file beside the source,
+ * else measured.
+ */
 function createFactStore<Fact, Hint>(
   name: string,
   measure: (path: string, hint: Hint) => Promise<Fact[]>,
   { failure, isSilentFile }: FactOptions,
 ) {
-  /** Known or on its way. */
+  /** Results that are known or being measured. */
   const asked = new Map<string, Promise<Fact[]>>();
 
   async function find(path: string, hint: Hint): Promise<Fact[]> {
@@ -113,7 +119,7 @@ function createFactStore<Fact, Hint>(
     try {
       facts = await measure(path, hint);
     } catch (error) {
-      // Written down, a passing failure would leave the file without pauses for good.
+      // A temporary failure isn't stored, because the file would otherwise count as having no pauses forever.
       if (!(await isSilentFile?.(path))) {
         console.info(`${failure}: ${reasonOf(error)}`);
         return [];

@@ -16,14 +16,17 @@ const MAX_KEPT_PATHS = 41;
 
 export type Speech = ReturnType<typeof createSpeech>;
 
-/** The way to a voice for the panel and for other concerns. `onSpoken` hears of what the server had to speak. */
+/**
+ * Provides spoken sentences for the panel and for other concerns. `onSpoken` is called when the server had to speak a
+ * sentence.
+ */
 export function createSpeech(client: TtsClient, onSpoken: (seconds: number) => void) {
   const joined = createJoinedWork<OkAnswer<SpokenSentence>>();
   return {
     voices: (lang?: unknown) => client.voices(ttsLangOf(lang)),
     sample: async (voice: unknown, lang?: unknown): ReturnType<TtsClient['sample']> =>
       isSpeakingVoice(voice) ? client.sample(voice, ttsLangOf(lang)) : { ok: false },
-    /** Takes a `TtsRequest`, and checks it. */
+    /** Checks the given `TtsRequest` and runs it. */
     async speak(asked: unknown): Promise<OkAnswer<SpokenSentence>> {
       const request = ttsRequestOf(asked);
       if (!request) return { ok: false };
@@ -69,7 +72,7 @@ export function registerNarrationChannels(
     return { ok: true, kept: kept.length };
   });
 
-  // The media scheme serves no sound files.
+  // The sound is sent as data, because media addresses don't serve sound files.
   handle('qx:shorts:tts:read', async (_event, payload) => {
     const path = payload?.path;
     await files.ensureNarrationFile(path);

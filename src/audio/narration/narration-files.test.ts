@@ -30,7 +30,7 @@ test('a track is joined once, and made again from its recipe while its sentences
   const recipe = { inputs, totalSeconds: 3 };
   const [{ path }, twin] = await Promise.all([ask('stitch', recipe), ask('stitch', recipe)]);
   expect([twin, runs()]).toEqual([{ ok: true, path, cached: false, seconds: 3 }, 1]);
-  // Silence fills the gap between the sentences, and the rest.
+  // Silence fills the gap between the sentences and the rest of the track.
   const length = execFileSync('ffprobe', [
     ...'-v error -show_entries format=duration -of csv=p=0'.split(' '),
     path,

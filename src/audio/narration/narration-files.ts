@@ -1,6 +1,6 @@
 /**
- * The narration sounds that films read. Sentences are joined into one file, beside which a recipe lies: a joined file
- * that was cleared away is made again from it, as long as its sentences are there.
+ * Manages the narration sounds for films. Sentences are joined into one file with a recipe beside it. If the joined
+ * file was deleted, it is made again from the recipe, as long as its sentences exist.
  */
 import { existsSync } from 'node:fs';
 import { mkdir, readFile } from 'node:fs/promises';
@@ -56,7 +56,7 @@ export function createNarrationFiles({ getTtsDir, resolveMediaBinary }: Narratio
     return { ok: true, path, cached: false };
   }
 
-  /** Stage, render and page may want the same track at once: it is written by one of them. */
+  /** Stage, render and page may request the same track at once, but it is written only once. */
   function runNarrationStitch(recipe: StitchRecipe): Promise<StitchAnswer> {
     const name = stitchName(recipe);
     const running =
@@ -72,7 +72,7 @@ export function createNarrationFiles({ getTtsDir, resolveMediaBinary }: Narratio
     ...gate,
     runNarrationStitch,
 
-    /** "gone": it was one of ours and can't be made again. */
+    /** "gone" means that the file was a narration but can't be made again. */
     async ensureNarrationFile(path: unknown): Promise<'ok' | 'outside' | 'gone'> {
       if (gate.isNarrationPathAllowed(path)) {
         touchNarrationFile(path);

@@ -18,7 +18,7 @@ test('only files of their own folder are read, wherever links lead', async () =>
     ...[true, false, false],
     ...[false, false],
   ]);
-  // A deleted narration is told apart from a file that never was one.
+  // A deleted narration is distinguished from a path that never was one.
   expect([gate.isInTtsDir(join(tts, 'gone.m4a')), gate.isInTtsDir(secret)]).toEqual([true, false]);
 
   const angle = createSegmentAngleCheck(() => tts);

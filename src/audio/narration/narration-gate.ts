@@ -2,10 +2,10 @@ import { realpathSync, statSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
 import { isPathInside } from '#kit/path-inside.ts';
 
-/** The narrations that may be read lie in one folder. */
+/** Decides which narrations may be read. They are all in one folder. */
 export function createNarrationGate({ getTtsDir }: { getTtsDir: () => string }) {
   return {
-    /** Whether it is a file of the narration folder, wherever links lead. */
+    /** Whether the path leads to a file in the narration folder after links are followed. */
     isNarrationPathAllowed(path: unknown): path is string {
       if (typeof path !== 'string' || !path) return false;
       try {
@@ -16,7 +16,7 @@ export function createNarrationGate({ getTtsDir }: { getTtsDir: () => string }) 
       }
     },
 
-    /** Tells a narration that was deleted from a path of somewhere else: the file need not exist. */
+    /** Distinguishes a deleted narration from a path elsewhere, so the file needn't exist. */
     isInTtsDir: (path: unknown): path is string =>
       typeof path === 'string' && path !== '' && dirname(resolve(path)) === resolve(getTtsDir()),
   };

@@ -1,4 +1,5 @@
-// A film reads one narration file, so sentences are joined into a track. This is how tracks are named and made.
+// Joins sentences into one narration track, because a film reads a single narration file. Defines how tracks are named
+// and made.
 import { createHash } from 'node:crypto';
 import { decimalText, looseNumber, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
@@ -9,7 +10,7 @@ export const STITCH_NAME = /^stitch-[0-9a-f]{16}\.m4a$/;
 export const RECIPE_NAME = /^stitch-[0-9a-f]{16}\.json$/;
 
 export interface StitchRecipe {
-  /** A sentence that begins behind the track's end is cut away. */
+  /** A sentence that starts after the track's end is left out. */
   inputs: { path: string; at: number }[];
   totalSeconds: number;
 }
@@ -20,7 +21,7 @@ export const isStitchName = (name: string) => STITCH_NAME.test(name);
 export const recipeNameOf = (name: string) => name.replace(/\.m4a$/, '.json');
 export const partNameOf = (name: string, pid: number) => name.replace(/\.m4a$/, `.${pid}.part`);
 
-/** Of a request or a recipe file; null when it breaks a limit. Where the paths lie is the caller's check. */
+/** Reads a request or a recipe file, and returns null when it exceeds a limit. The caller must check the paths. */
 export function readRecipe(value: unknown): StitchRecipe | null {
   const told = asRecord(value);
   if (!Array.isArray(told?.inputs) || told.inputs.length < 2 || told.inputs.length > MAX_STITCH_INPUTS)
@@ -37,7 +38,7 @@ export function readRecipe(value: unknown): StitchRecipe | null {
   return isSound ? { inputs, totalSeconds } : null;
 }
 
-/** The same files at the same times give the same name. */
+/** The same files at the same times always give the same name. */
 export function stitchName({ inputs, totalSeconds }: StitchRecipe): string {
   const told = JSON.stringify([
     inputs.map(({ path, at }) => [path, secondsText(at)]),
@@ -46,13 +47,13 @@ export function stitchName({ inputs, totalSeconds }: StitchRecipe): string {
   return `stitch-${createHash('sha1').update(told).digest('hex').slice(0, 16)}.m4a`;
 }
 
-/** A recipe that was edited, or that is another track's, never makes a track of this name. */
+/** Returns null for a recipe that was changed or belongs to another track. */
 export function recipeFor(name: string, value: unknown): StitchRecipe | null {
   const recipe = readRecipe(value);
   return recipe && stitchName(recipe) === name ? recipe : null;
 }
 
-/** The mix lowers nothing: the sentences don't overlap. */
+/** The sentences don't overlap, so their levels aren't reduced. */
 export function stitchArgs({ inputs, totalSeconds }: StitchRecipe, out: string): string[] {
   const delayed = inputs.map(({ at }, index) => {
     const ms = roundTo(at * 1000);

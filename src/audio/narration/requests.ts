@@ -4,23 +4,23 @@ import type { StitchRecipe } from './narration-stitch.ts';
 
 export interface SpokenSentence {
   path: string;
-  /** 0 where a kept file's length was forgotten. */
+  /** 0 when the length of a stored file is unknown. */
   seconds: number;
   cached: boolean;
-  /** It was spoken without the style. */
+  /** Set when the sentence was spoken without the requested style. */
   styleFallback?: true;
-  /** A base voice spoke for the premium one. */
+  /** Set when a basic voice was used instead of the premium one. */
   premiumFallback?: true;
-  /** Only of a small file. */
+  /** Only included for a small file. */
   audioBase64?: string;
 }
 
 export interface NarrationRequests {
   'qx:shorts:tts:voices': (payload?: { lang?: string }) => TtsVoiceList;
   'qx:shorts:tts:sample': (payload: { voice: string; lang?: string }) => OkAnswer<{ audioBase64: string }>;
-  /** Only the consent gate and a full disk give a reason. */
+  /** A reason is only given for the consent gate and for a full disk. */
   'qx:shorts:tts:speak': (request: TtsRequest) => OkAnswer<SpokenSentence>;
-  /** `replaces`: the track that the new one supersedes. Its recipe stays, for an undo. */
+  /** `replaces` is the track that the new one replaces. Its recipe is kept so that the edit can be undone. */
   'qx:shorts:tts:stitch': (
     payload: StitchRecipe & { replaces?: string },
   ) => OkAnswer<{ path: string; seconds: number; cached: boolean }>;

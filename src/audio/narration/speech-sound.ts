@@ -1,4 +1,4 @@
-// The two forms in which speech arrives. Voices with a style come as WAV, and everything is kept as MP3.
+// Handles the two formats of spoken sentences. Voices with a style arrive as WAV, and everything is stored as MP3.
 import { randomBytes } from 'node:crypto';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -11,7 +11,7 @@ const RATE = 24_000;
 
 const tagAt = (bytes: Buffer, at: number, letters = 4) => bytes.toString('latin1', at, at + letters);
 
-/** It begins with a tag or with a frame. */
+/** Whether the file begins with an MP3 tag or frame. */
 export const isPlausibleMp3 = (bytes: Buffer) =>
   tagAt(bytes, 0, 3) === 'ID3' || (bytes[0] === 0xff && (bytes[1] ?? 0) >= 0xe0);
 
@@ -31,7 +31,7 @@ export function wavSecondsOf(bytes: Buffer): number | undefined {
   return undefined;
 }
 
-/** One channel of 16 bits. */
+/** Mono with 16 bits per sample. */
 export function silentWav(seconds = 0.1): Buffer {
   const length = Math.round(RATE * seconds) * 2;
   const wav = Buffer.alloc(WAV_HEADER_BYTES + length);
@@ -50,7 +50,7 @@ export function silentWav(seconds = 0.1): Buffer {
   return wav;
 }
 
-/** Null for every failure. */
+/** Returns null for every failure. */
 export type ToMp3 = (wav: Buffer) => Promise<Buffer | null>;
 
 export function wavToMp3({ ffmpegPath, dir }: { ffmpegPath: () => string; dir: string }): ToMp3 {

@@ -1,6 +1,7 @@
-// Keeps the narration folder small, and knows how long its sounds are. What was used last is deleted last.
+// Limits the size of the narration folder, and stores the lengths of its sounds. The sounds used last are deleted last.
 //
-// The manifest is read, changed and written in one go, so that two sentences never write over each other's entry.
+// The list of lengths is read, changed and written synchronously, so that two sentences never overwrite each other's
+// entry.
 import { readdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
@@ -26,7 +27,7 @@ const PART_NAME = /\.part$/;
 const STYLE_TEMP_NAME = /^\.style-[0-9a-f]{12}\.(?:wav|mp3)$/;
 const PENDING_WAV_NAME = /^[0-9a-f]{40}\.wav(?:\.json)?$/;
 
-/** Tidying up never fails what it follows. */
+/** Ignores errors, so that a failed clean-up never affects the work before it. */
 function attempt<Value>(work: () => Value): Value | null {
   try {
     return work();
@@ -45,7 +46,7 @@ const namesIn = (dir: string, pattern: RegExp) =>
 const usedAt = (dir: string, name: string) => attempt(() => statSync(join(dir, name)).mtimeMs);
 const remove = (dir: string, name: string) => attempt(() => rmSync(join(dir, name)));
 
-/** All but those that were used last. */
+/** Returns all files except the `keep` ones that were used last. */
 function oldestOf(dir: string, pattern: RegExp, keep: number): { name: string; at: number }[] {
   const names = namesIn(dir, pattern);
   if (names.length <= keep) return [];
@@ -58,7 +59,7 @@ function oldestOf(dir: string, pattern: RegExp, keep: number): { name: string; a
     .slice(keep);
 }
 
-/** Answers the names that had to go. */
+/** Returns the names of the deleted files. */
 function pruneOldest(dir: string, pattern: RegExp, keep: number): string[] {
   const names = oldestOf(dir, pattern, keep).map(({ name }) => name);
   for (const name of names) remove(dir, name);
@@ -74,7 +75,7 @@ const manifestPathOf = (dir: string) => join(dir, 'manifest.json');
 const readManifest = (dir: string) =>
   asRecord(jsonOf(attempt(() => readFileSync(manifestPathOf(dir))))) ?? {};
 
-/** Without its entry a sound is only measured again by the page. */
+/** If the length isn't stored, the page just measures the sound again. */
 function noteSeconds(
   dir: string,
   sounds: Readonly<Record<string, number | undefined>>,
@@ -86,15 +87,15 @@ function noteSeconds(
   attempt(() => replacePrivateFileSync(path, JSON.stringify(manifest), `${path}.${process.pid}.tmp`));
 }
 
-/** Any track may go: it is made again from its recipe. */
+/** Joined tracks can always be deleted, because they are made again from their recipes. */
 export function recordStitch(dir: string, stem: string, seconds: number): void {
   pruneOlderThan(dir, PART_NAME, STALE_PART_MS);
   noteSeconds(dir, { [stem]: seconds }, pruneOldest(dir, STITCH_NAME, MAX_STITCH_FILES));
 }
 
 /**
- * Sentences were paid for, and without them and its recipe a track can't be made again: what saved work names stays,
- * however much it is. `inUse` answers null when that can't be told.
+ * Deletes old sentences. They were paid for, and without them and its recipe a track can't be made again. So everything
+ * that saved projects use is kept, however much it is. `inUse` returns null when this can't be determined.
  */
 export async function pruneSentences(
   dir: string,
@@ -104,18 +105,18 @@ export async function pruneSentences(
     ...oldestOf(dir, CACHE_FILE, MAX_CACHE_FILES),
     ...oldestOf(dir, RECIPE_NAME, MAX_STITCH_RECIPES),
   ];
-  /** Projects name the track, never its recipe. */
+  /** Projects refer to the track, never to its recipe. */
   const soundOf = (name: string) => join(dir, name.replace(/\.json$/, '.m4a'));
   const used = oldest.length > 0 && (await inUse(oldest.map(({ name }) => soundOf(name))));
   if (!used) return;
-  // One that was asked for meanwhile is about to be used.
+  // A file that was requested meanwhile is about to be used, so it stays.
   const idle = oldest.filter(({ name, at }) => !used.has(soundOf(name)) && usedAt(dir, name) === at);
   const names = idle.map(({ name }) => name);
   for (const name of names) remove(dir, name);
   noteSeconds(dir, {}, names);
 }
 
-/** For the start, when nothing is being converted or written. */
+/** Must run at the start, when nothing is being converted or written. */
 export async function removeStaleStyleTemps(dir: string): Promise<void> {
   for (const name of namesIn(dir, STYLE_TEMP_NAME)) remove(dir, name);
   pruneOlderThan(dir, PENDING_WAV_NAME, PENDING_WAV_MAX_AGE_MS);

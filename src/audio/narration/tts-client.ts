@@ -1,4 +1,4 @@
-// Has the own server speak a sentence, unless its sound is there already. No sentence is paid for twice.
+// Lets our server speak a sentence unless its sound is already stored, so that no sentence is paid for twice.
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -17,14 +17,14 @@ import { createTtsVoices } from './tts-voices.ts';
 
 const TIMEOUT_MS = 65_000;
 const MAX_AUDIO_BYTES = 8 * 1024 * 1024;
-/** Base64 makes four bytes of three. */
+/** Allows for Base64, which makes four bytes out of three. */
 const MAX_ANSWER_BYTES = MAX_AUDIO_BYTES * 1.5;
 
 interface Spoken {
   ok: true;
   path: string;
   cached: boolean;
-  /** Not known of a file that was there. */
+  /** Unknown for a file that existed already. */
   seconds?: number;
   styleFallback?: true;
   premiumFallback?: true;
@@ -44,12 +44,12 @@ export type TtsClient = ReturnType<typeof createTtsClient>;
 
 export function createTtsClient({ server, dir, toMp3 }: TtsClientOptions) {
   let mp3Ready = false;
-  /** Sounds that were paid for and could not be written, by the file of their request. */
+  /** Sounds that were paid for but couldn't be written, by the file name of their request. */
   const unkept = new RecentMap<string, { sound: Buffer; spoken: Spoken }>(MAX_UNKEPT);
   const fileOf = (request: TtsRequest, extension = '.mp3') => join(dir, cacheKeyOf(request) + extension);
   const convert = async (wav: Buffer) => (await toMp3(wav)) ?? toMp3(wav);
 
-  /** As a whole: a file that was cut off would be taken for the sentence ever after. */
+  /** Writes the file completely or not at all, because a truncated file would be used for the sentence from then on. */
   async function keep(path: string, content: Buffer | string): Promise<void> {
     await mkdir(dir, { recursive: true });
     await replaceFile(path, content);
@@ -62,7 +62,7 @@ export function createTtsClient({ server, dir, toMp3 }: TtsClientOptions) {
     return made.spoken;
   }
 
-  /** A WAV that was paid for and could not be converted then. */
+  /** Converts a WAV that was paid for but couldn't be converted earlier. */
   async function convertPending(request: TtsRequest): Promise<SpeakAnswer> {
     const [path, pending] = [fileOf(request), fileOf(request, '.wav')];
     const wav = await readFile(pending);
@@ -103,7 +103,8 @@ export function createTtsClient({ server, dir, toMp3 }: TtsClientOptions) {
       sound = hasStyle(request) && !styleFallback ? await mp3OfStyled(request, sound, seconds) : null;
     if (!sound || !isPlausibleMp3(sound)) return FAILED;
 
-    // A sound is kept as what it is, so that the next request for the style or the voice asks the server again.
+    // A substitute sound is stored under its real voice and style. So the next request for the wanted ones asks the
+    // server again.
     const standsIn = told.premiumFallback === true && PREMIUM_KEY_PATTERN.test(request.voice);
     const voice = standsIn ? ['w1', 'm1'].find((base) => base === told.fallbackVoice) : undefined;
     const heard =
@@ -135,7 +136,7 @@ export function createTtsClient({ server, dir, toMp3 }: TtsClientOptions) {
 
   return {
     ...createTtsVoices(server),
-    /** Never fails. */
+    /** Never rejects. */
     speak: (request: TtsRequest): Promise<SpeakAnswer> =>
       speak(request).catch((error) => (errorFailCode(error) === 'space' ? failed('space') : FAILED)),
   };

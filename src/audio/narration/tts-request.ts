@@ -1,4 +1,4 @@
-// What may be asked of the speech server, and under which name the sound is kept.
+// Checks requests for the speech server, and names the files of their sounds.
 import { createHash } from 'node:crypto';
 import { isChurch } from '#shared/edition.ts';
 import { asRecord } from '#shared/record.ts';
@@ -29,7 +29,7 @@ function styleRequestFromPayload({
   return { ...(style !== 'plain' && { style }), ...(styleText.trim() && { styleText: styleText.trim() }) };
 }
 
-/** Null for what must not be sent. */
+/** Returns null for an invalid request. */
 export function ttsRequestOf(value: unknown): TtsRequest | null {
   const payload = asRecord(value) ?? {};
   const { text, voice } = payload;
@@ -45,7 +45,7 @@ export const hasStyle = ({ style, styleText }: TtsRequest) => Boolean(style || s
 
 export const plainRequestOf = ({ style, styleText, ...plain }: TtsRequest): TtsRequest => plain;
 
-/** The language is no part of it: a listed voice has another key in each. */
+/** The language isn't included, because a listed voice has a different key in each language. */
 export function cacheKeyOf(request: TtsRequest): string {
   const { voice, speed, style = '', styleText = '', text } = request;
   const told = hasStyle(request)

@@ -1,4 +1,4 @@
-// The voices that the server offers, and a sample of each. Neither needs a sign-in.
+// Loads the server's list of voices and a sample of each. Neither requires signing in.
 import type { OwnServer } from '#server/own-server.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
@@ -42,15 +42,15 @@ function premiumOf({ key, label, ...told }: Record<string, unknown>): PremiumVoi
     : [];
 }
 
-/** Everywhere here, no language means Korean. */
+/** In all these functions, a missing language means Korean. */
 export function createTtsVoices(server: Pick<OwnServer, 'call'>) {
   const listedKeys = new Map<string | undefined, string[]>();
   let sampleVersion: number | null = null;
   let premiumListed = { version: null as number | null, keys: [] as string[] };
-  /** By their address, which holds the version. */
+  /** Keyed by their address, which contains the version. */
   const samples = new Map<string, string>();
 
-  /** Only a voice of the last list has one. */
+  /** Returns null for a voice that isn't in the latest list. */
   function samplePathOf(voice: string, lang?: string): string | null {
     if (PREMIUM_KEY_PATTERN.test(voice)) {
       const { version, keys } = premiumListed;
@@ -62,12 +62,12 @@ export function createTtsVoices(server: Pick<OwnServer, 'call'>) {
   }
 
   return {
-    /** Empty for every failure. */
+    /** Returns an empty list for every failure. */
     async voices(lang?: string): Promise<TtsVoiceList> {
       const path = `/api/tts-voices${lang ? `?lang=${encodeURIComponent(lang)}` : ''}`;
       const answer = await server.call({ path, bearer: 'none', timeoutMs: LIST_TIMEOUT_MS });
       const told = answer.kind === 'ok' && asRecord(answer.body);
-      // A server that knows no languages answers with Korean voices.
+      // A server without support for languages returns Korean voices, which are ignored for another language.
       if (!told || (lang && told.lang !== lang)) return { sample: false, voices: [] };
 
       const voices = rowsOf(told.voices).flatMap(voiceOf).slice(0, MAX_VOICES);

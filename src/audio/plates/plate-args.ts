@@ -1,4 +1,5 @@
-// Which sound of a source a plate is made from, and the ffmpeg runs that make it.
+// Selects the sound track from which a plate (a copy of a source with changed music) is made, and builds the ffmpeg
+// arguments.
 import { finiteNumber, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import { containerFor } from './plate-names.ts';
@@ -9,11 +10,13 @@ const MUSIC_LEVEL_TIMEOUT_MIN_MS = 60_000;
 const MUSIC_LEVEL_TIMEOUT_PER_SECOND_MS = 200;
 const MUSIC_LEVEL_TIMEOUT_UNKNOWN_MS = 1_800_000;
 /**
- * A sound that starts late gets silence in front. Containers keep a late start only to the millisecond, and a voice that
- * is mixed with itself must meet to the sample.
+ * Adds silence before a sound that starts late. Containers store a late start only to the millisecond, but a voice that
+ * is mixed with itself must match to the sample.
  */
 const FROM_FILM_START = `aresample=${SAMPLE_RATE}:async=1:first_pts=0`;
-/** The encoder writes so many samples before the first. Matroska has no time before 0 and would move the whole film. */
+/**
+ * The encoder adds this many samples at the start. Matroska supports no negative times and would shift the whole film.
+ */
 const roomForLeadIn = (outPath: string) => `atrim=start_sample=${outPath.endsWith('.mkv') ? 1024 : 0}`;
 
 type Stream = Record<string, unknown>;
@@ -25,7 +28,7 @@ export interface PlateSource {
   durationSeconds: number;
 }
 
-/** The one that ffmpeg takes when none is named. */
+/** Returns the track that ffmpeg selects by default. */
 function pickAudioStream(streams: readonly Stream[]): Stream | undefined {
   const score = ({ channels, disposition }: Stream) =>
     (finiteNumber(channels) ?? 0) + (asRecord(disposition)?.default ? DEFAULT_STREAM_SCORE : 0);
@@ -34,7 +37,7 @@ function pickAudioStream(streams: readonly Stream[]): Stream | undefined {
     .sort((one, other) => score(other) - score(one))[0];
 }
 
-/** From ffprobe's answer; null for a file without picture or without sound. */
+/** Reads ffprobe's output. Returns null for a file without picture or sound. */
 export function plateSourceOf(probed: unknown): PlateSource | null {
   const { format, streams } = asRecord(probed) ?? {};
   const list = (Array.isArray(streams) ? streams : []).map((stream) => asRecord(stream) ?? {});
@@ -74,7 +77,7 @@ interface MusicLevelRun {
   audioStreamIndex?: number;
 }
 
-/** The voice is in both inputs, so it stays whole, and only the music comes at the level. */
+/** Both inputs contain the voice, so it keeps its full volume, and only the music is reduced to the level. */
 export function musicLevelArgs({ voicePath, videoPath, outPath, level, audioStreamIndex }: MusicLevelRun) {
   const keep = roundTo(level, 2);
   const graph = [
@@ -89,7 +92,7 @@ export function musicLevelArgs({ voicePath, videoPath, outPath, level, audioStre
   ];
 }
 
-/** An ffmpeg that hangs on a sleeping drive must not hold its plate for ever. */
+/** Time limit, so that an ffmpeg that hangs on a sleeping drive doesn't block its plate forever. */
 export const musicLevelTimeoutMs = (seconds: number) =>
   seconds > 0
     ? Math.max(MUSIC_LEVEL_TIMEOUT_MIN_MS, roundTo(seconds * MUSIC_LEVEL_TIMEOUT_PER_SECOND_MS))

@@ -1,4 +1,4 @@
-// What removes plates, and what hands them to other programs. Doubt removes nothing, and nothing here fails.
+// Removes plates and copies them for other programs. In doubt nothing is removed, and none of these functions rejects.
 import { constants, type Stats } from 'node:fs';
 import { copyFile, link, lstat, mkdir, readdir, realpath, rm, unlink, writeFile } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
@@ -15,7 +15,10 @@ import type { Pruned } from './requests.ts';
 
 const PRUNE_AFTER_MS = 30 * 86_400_000;
 
-/** "age": unused for a month. "drop": those of these keys. "clear": all. None takes a plate that is in use. */
+/**
+ * "age" removes plates unused for a month, "drop" those with the given keys, and "clear" all of them. Plates in use are
+ * always kept.
+ */
 export type PruneWish = { mode: 'age' | 'clear' } | { mode: 'drop'; keys: ReadonlySet<string> };
 
 const isPlainAbsolute = (path: string) =>
@@ -37,7 +40,7 @@ export type PlateFolder = ReturnType<typeof createPlateFolder>;
 
 export function createPlateFolder(userDataDir: string) {
   const dir = join(resolve(userDataDir), VOICE_ONLY_DIR_NAME);
-  /** With a link on its way the folder may be somebody else's. */
+  /** If the path contains a link, the folder may belong to something else, so it is left alone. */
   const isOwn = async () => isPlainAbsolute(userDataDir) && (await realpath(dir).catch(() => '')) === dir;
   const isPlate = async (path: string) =>
     isPlainAbsolute(path) && dirname(path) === dir && PRUNABLE_NAME.test(basename(path)) && isOwn();
@@ -49,14 +52,14 @@ export function createPlateFolder(userDataDir: string) {
       const file = await lstat(path).catch(() => null);
       if (!file?.isFile() || !(await isMeant(name, file)) || !(await succeeds(unlink(path)))) continue;
       pruned.removed += 1;
-      // A plate that lives on in an export frees nothing.
+      // A plate that also exists in an export frees no space.
       if (file.nlink === 1) pruned.bytes += file.size;
       for (const suffix of SIDE_SUFFIXES) await succeeds(rm(path + suffix, { force: true }));
     }
     return pruned;
   }
 
-  /** The plate as a hard link or a copy in the export's own folder. Nothing there is overwritten. */
+  /** Puts a plate into the export's folder as a hard link or a copy. Existing files there are never overwritten. */
   async function gatherPlate(path: string, exportDir: string): Promise<string | null> {
     const plate = await lstat(path);
     if (!plate.isFile() || !isPlainAbsolute(exportDir)) return null;
@@ -83,7 +86,7 @@ export function createPlateFolder(userDataDir: string) {
         return isSurelyMissing(join(dir, name + KEPT_SUFFIX));
       }),
 
-    /** What a killed run has left half made. */
+    /** Removes incomplete files of killed runs. */
     removeStaleParts: (isBusy: (key: string) => boolean) =>
       removeWhere(
         (name) =>
@@ -91,8 +94,8 @@ export function createPlateFolder(userDataDir: string) {
       ),
 
     /**
-     * The path that a timeline for another editor shall name. A plate that can't go with the export stays where it is,
-     * marked so that it is never pruned. Any other file is answered as it is.
+     * Returns the path for a timeline of another editor. A plate that can't be copied to the export stays in its place
+     * and is marked as permanent. Any other path is returned unchanged.
      */
     async gatherVoiceOnlyPlate(path: string, exportDir: string): Promise<string> {
       if (!(await isPlate(path))) return path;

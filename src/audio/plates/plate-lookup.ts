@@ -1,6 +1,6 @@
 /**
- * A plate is a copy of a source whose music was taken out or lowered. Here they are only looked up: making one takes
- * minutes and happens when the user asks for it.
+ * Finds existing plates. A plate is a copy of a source whose music was removed or lowered. Plates aren't made here,
+ * because that takes minutes and only happens when the user asks for it.
  */
 import { isMemberOf, MUSIC_LEVELS } from '#shared/project/project-types.ts';
 

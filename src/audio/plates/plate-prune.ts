@@ -1,4 +1,4 @@
-// When plates go, and which must stay.
+// Decides when plates are removed and which must stay.
 import { resolve } from 'node:path';
 import type { UsedSource } from '#projects/projects-for-prune.ts';
 import type { PlateFolder, PruneWish } from './plate-folder.ts';
@@ -11,7 +11,7 @@ interface PruneServices {
   folder: Pick<PlateFolder, 'pruneVoiceOnly' | 'removeStaleParts'>;
   projectsForPrune(): Promise<UsedSource[] | null>;
   fingerprintFile(path: string): Promise<string>;
-  /** The fingerprints of the sources that are being separated. */
+  /** Fingerprints of the sources whose voice is being separated. */
   separating: ReadonlySet<string>;
   musicLevelBusyKeys(): string[];
   rendersActive(): number;
@@ -27,7 +27,9 @@ export function createPlatePrune(services: PruneServices) {
     [...separating].some((fingerprint) => voiceOnlyKey(fingerprint) === key) ||
     musicLevelBusyKeys().some((making) => making.startsWith(key));
 
-  /** Plates are looked up by what a source is now, which may not be what its project has noted. */
+  /**
+   * Uses the current fingerprints of sources, because plates are found by them and a project's record may be outdated.
+   */
   async function keysToKeep(sources: readonly UsedSource[]): Promise<Set<string>> {
     const keys = new Set<string>();
     for (const { fingerprint, path } of sources) {
@@ -37,7 +39,7 @@ export function createPlatePrune(services: PruneServices) {
     return keys;
   }
 
-  /** Null when it was left undone. `sourcePath` is that of a project that was removed. */
+  /** Returns null when nothing was removed. `sourcePath` is the source of a deleted project. */
   async function runVoiceOnlyPrune(wish: PruneWish, sourcePath?: string): Promise<Pruned | null> {
     const sources = await services.projectsForPrune();
     const isShared = sourcePath && sources?.some(({ path }) => path && resolve(path) === resolve(sourcePath));
@@ -51,7 +53,7 @@ export function createPlatePrune(services: PruneServices) {
     return pruned;
   }
 
-  /** Never under a running render, which may read a plate. */
+  /** Never starts during a render, which may be reading a plate. */
   function startVoiceOnlyPrune(): void {
     pending = rendersActive() > 0;
     if (!pending) void runVoiceOnlyPrune({ mode: 'age' });
@@ -59,7 +61,7 @@ export function createPlatePrune(services: PruneServices) {
 
   return {
     startVoiceOnlyPrune,
-    /** For the render that ended last. */
+    /** Must be called when the last render has ended. */
     rendersEnded(): void {
       if (pending) startVoiceOnlyPrune();
     },

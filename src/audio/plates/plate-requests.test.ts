@@ -1,4 +1,4 @@
-/** Runs the real worker and ffmpeg, with stand-in models from a loopback address. */
+/** Runs the real worker and ffmpeg, with fake models from a local server. */
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -59,7 +59,7 @@ function start(own: Partial<PlateServices> = {}) {
   };
 }
 
-/** When the sound first gets loud, in milliseconds of the file. */
+/** Returns when the sound first gets loud, in milliseconds. */
 function onset(path: string): number {
   const sound = ffmpeg(
     '-i',

@@ -22,7 +22,7 @@ export interface PlateServices {
   probeStreams(path: string): Promise<unknown>;
   hasModelRuntime: boolean;
   ensureModels: EnsureModels;
-  /** The fingerprints of the sources that are being separated. */
+  /** Fingerprints of the sources whose voice is being separated. */
   separating: Set<string>;
   ffmpegPath(): string;
   workerPath: string;
@@ -42,14 +42,14 @@ export function createPlateRequests(services: PlateServices) {
   const lookup = createPlateLookup({ ...store, fingerprintFile });
   const sourceOf = async (videoPath: string) => plateSourceOf(await services.probeStreams(videoPath));
 
-  /** Null for a path that is no source of the project. */
+  /** Returns null for a path that isn't a source of the project. */
   async function allowedPath(projectId: unknown, path: unknown): Promise<string | null> {
     const isNamed = isValidId(projectId) && typeof path === 'string' && path !== '';
     return isNamed && (await services.isTimelineSourceAllowed(projectId, path)) ? path : null;
   }
 
   async function separateVoice(videoPath: string, fingerprint: string, report: Report) {
-    // Before the models: a source without sound is worth no download.
+    // Checked before the models are downloaded, because a source without sound doesn't need them.
     const source = await sourceOf(videoPath);
     if (!source) return refused('no-audio');
     const models = await services.ensureModels(report('model'));

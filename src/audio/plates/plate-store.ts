@@ -1,4 +1,4 @@
-// The plate folder. A plate's modification time is the time of its last use.
+// Manages the folder of plates. The modification time of a plate is the time of its last use.
 import { mkdir, rm, stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
@@ -8,12 +8,15 @@ import { runProcess } from '#kit/process/run-process.ts';
 import { musicLevelArgs, musicLevelTimeoutMs, type PlateSource } from './plate-args.ts';
 import { CONTAINERS, musicLevelKey, SIDE_SUFFIXES, voiceOnlyKey } from './plate-names.ts';
 
-/** Not more often: the time is also part of the key of cached stills. */
+/** The time isn't updated more often, because it is also part of the key of cached stills. */
 const TOUCH_EVERY_MS = 86_400_000;
 
 const statOf = (path: string) => stat(path).catch(() => null);
 
-/** Side files count while they are no older than their plate, so those that do move along. */
+/**
+ * Files that belong to a plate are only valid while they aren't older than it. So their times are updated together with
+ * it.
+ */
 async function touchUsed(path: string, mtimeMs: number): Promise<void> {
   const now = new Date();
   if (now.getTime() - mtimeMs < TOUCH_EVERY_MS) return;
@@ -49,7 +52,7 @@ export function createPlateStore(dir: string, ffmpegPath: () => string) {
     return null;
   }
 
-  /** ffmpeg chooses the container by the last ending, so that stays last in the half-made name. */
+  /** ffmpeg chooses the container by the last file extension, so the temporary name must also end with it. */
   async function write(key: string, container: string, fill: (partPath: string) => Promise<unknown>) {
     const path = join(dir, `${key}.${container}`);
     await mkdir(dir, { recursive: true });
@@ -85,7 +88,7 @@ export function createPlateStore(dir: string, ffmpegPath: () => string) {
     findVoiceOnly: (fingerprint: string) => find(voiceOnlyKey(fingerprint)),
     findMusicLevel: (fingerprint: string, level: number) => find(musicLevelKey(fingerprint, level)),
     write,
-    /** Calls for one plate share one run. */
+    /** Simultaneous calls for the same plate share one run. */
     ensureMusicLevel(wish: MusicLevelWish): Promise<string> {
       const key = musicLevelKey(wish.fingerprint, wish.level);
       const making =

@@ -3,7 +3,7 @@ import type { OkAnswer } from '#shared/answer.ts';
 interface PlateAsk {
   projectId: string;
   videoPath: string;
-  /** Without one, the plate that has no music at all. */
+  /** Without a level, the plate has no music at all. */
   level?: number;
 }
 
@@ -15,7 +15,7 @@ export interface PlateProgress {
 
 export interface PlateFailure {
   ok: false;
-  /** "unsupported": no model runs on this machine. */
+  /** "unsupported" means that no model runs on this machine. */
   reason: 'invalid' | 'busy' | 'unsupported' | 'model' | 'no-audio' | 'failed';
   detail?: string;
 }

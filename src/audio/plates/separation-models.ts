@@ -25,7 +25,7 @@ export const MODEL_MANIFESTS = [
 type Models = { ok: true; paths: Record<Stem, string> } | DownloadFailure;
 export type EnsureModels = (onProgress: (ratio: number) => void) => Promise<Models>;
 
-/** Whoever asks while they are on their way shares that download: two would write into one partial file. */
+/** Simultaneous callers share one download, because two would write into the same partial file. */
 export function createEnsureModels(dir: string, manifests: () => readonly StemManifest[]): EnsureModels {
   const join = createJoinedWork<Models>();
   const listeners = new Set<(ratio: number) => void>();

@@ -4,7 +4,7 @@ import { createSeparator, SAMPLE_RATE } from './separator.ts';
 const CHUNK = 524_288;
 const tone = (hertz: number, at: number) => 0.3 * Math.sin((2 * Math.PI * hertz * at) / SAMPLE_RATE);
 
-/** With a mask of 1, in pushes of an odd length. */
+/** Uses a mask of 1, and passes the samples in parts of an odd length. */
 async function separated(stereo: Float32Array) {
   const pieces: Uint8Array[] = [];
   const separator = createSeparator({
@@ -29,7 +29,7 @@ test('gives back each channel below 11 kHz and nothing above, also across chunk 
   const { pcm, samples } = await separated(wanted.map((value, at) => value + tone(15_000, at >> 1)));
   expect([samples, pcm.length]).toEqual([length, wanted.length]);
   let worst = 0;
-  // The tones begin and end with a click, which reaches above 11 kHz.
+  // The clicks at the beginning and end of the tones are skipped, because they contain frequencies above 11 kHz.
   for (let at = 2 * 4096; at < wanted.length - 2 * 4096; at++)
     worst = Math.max(worst, Math.abs(pcm[at]! - wanted[at]!));
   expect(20 * Math.log10(worst / 0.3)).toBeLessThan(-60);

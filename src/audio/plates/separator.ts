@@ -1,23 +1,23 @@
-// Keeps the voice of a stream of stereo samples: short-time spectra, two models that estimate how much of each bin is
-// voice and how much is accompaniment, a soft mask, and overlap-add. It holds one chunk at a time.
+// Extracts the voice from a stream of stereo samples. Two models estimate how much of each frequency is voice and how
+// much is accompaniment. The result is used as a soft mask. Only one chunk is in memory at a time.
 import type { Model } from '#kit/models/serve-model.ts';
 import { createFft } from '../fourier.ts';
 
 export const SAMPLE_RATE = 44_100;
 const N_FFT = 4096;
 const HOP = 1024;
-/** The models hear no higher bins, and nothing of those is kept. */
+/** The models don't process higher frequencies, so these are removed. */
 export const BINS = 1024;
 export const FRAMES = 512;
 const CHUNK = FRAMES * HOP;
-/** So far a chunk's last window reaches into the next. */
+/** Number of samples by which a chunk's last window extends into the next chunk. */
 const TAIL = N_FFT - HOP;
 const EPSILON = 1e-10;
 const NORM_FLOOR = 1e-3;
-/** Where the right channel begins in a model's input and output. */
+/** Position of the right channel in a model's input and output. */
 const RIGHT = FRAMES * BINS;
 
-/** Magnitudes by channel, frame and bin go in; the estimates come in the same order. */
+/** The input holds magnitudes by channel, frame and frequency. The estimates have the same order. */
 type RunModels = (input: Float32Array) => Promise<Record<'vocals' | 'accompaniment', Float32Array>>;
 
 export const createModelRunner =
@@ -36,21 +36,24 @@ const periodicHann = (length: number) =>
 
 interface SeparatorOptions {
   runModels: RunModels;
-  /** Is waited for, so a slow taker holds the separator back. */
+  /** Its result is awaited, so that a slow receiver slows down the separator. */
   onOutput(pcm: Float32Array): unknown;
 }
 
-/** For one stream of interleaved samples. Wait for each `push` before the next, and `finish` once. */
+/**
+ * For one stream of interleaved samples. Each `push` must be awaited before the next, and `finish` must be called once.
+ */
 export function createSeparator({ runModels, onOutput }: SeparatorOptions) {
   const fft = createFft(N_FFT);
   const window = periodicHann(N_FFT);
-  // Both channels are real, so one transform serves both: the left as its real part, the right as its imaginary one.
+  // Both channels are real, so one transform is enough: the left one is its real part and the right one its imaginary
+  // part.
   const re = new Float64Array(N_FFT);
   const im = new Float64Array(N_FFT);
   const spectrumRe = new Float32Array(2 * RIGHT);
   const spectrumIm = new Float32Array(2 * RIGHT);
   const magnitudes = new Float32Array(2 * RIGHT);
-  // These three begin with the chunk. The first two are interleaved.
+  // These three arrays begin with the chunk. The first two are interleaved.
   const input = new Float32Array(2 * (CHUNK + TAIL));
   const sums = new Float64Array(input.length);
   const weights = new Float64Array(CHUNK + TAIL);
@@ -102,7 +105,7 @@ export function createSeparator({ runModels, onOutput }: SeparatorOptions) {
     }
   }
 
-  /** Hands out the samples that no later frame reaches, and moves on to the next chunk. */
+  /** Outputs the samples that no later frame changes, and continues with the next chunk. */
   async function processChunk(): Promise<void> {
     const samples = Math.min(CHUNK, held >> 1);
     const frames = Math.ceil(samples / HOP);
@@ -123,7 +126,7 @@ export function createSeparator({ runModels, onOutput }: SeparatorOptions) {
   }
 
   return {
-    /** Of any length, also an odd one. */
+    /** Accepts any length, including odd ones. */
     async push(stereo: Float32Array): Promise<void> {
       for (let from = 0; from < stereo.length; ) {
         const piece = stereo.subarray(from, from + input.length - held);

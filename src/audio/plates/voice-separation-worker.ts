@@ -1,5 +1,6 @@
-// Makes one voice-only plate: one ffmpeg decodes the sound, the separator keeps the voice, another ffmpeg writes it
-// beside the copied picture. Each waits for the next, so memory stays the same for any length.
+// Makes one voice-only plate. One ffmpeg decodes the sound, the separator extracts the voice, and another ffmpeg writes
+// it together with the unchanged picture. Each step waits for the next, so that memory use doesn't depend on the
+// length.
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { loadModel } from '#kit/models/serve-model.ts';
@@ -15,13 +16,13 @@ const COMPLAINT_LENGTH = 400;
 export interface SeparationJob extends PlateSource {
   ffmpegPath: string;
   videoPath: string;
-  /** Whole only after a good answer. */
+  /** The file is only complete after a successful result. */
   outPath: string;
   vocalsModelPath: string;
   accompanimentModelPath: string;
 }
 
-/** Null after a good end, else what went wrong. */
+/** Returns null after a successful end, else the error. */
 async function endOf(child: ChildProcess, name: string): Promise<Error | null> {
   let complaint = '';
   child.stderr!.setEncoding('utf8').on('data', (text: string) => {
@@ -57,12 +58,12 @@ async function separate(
   const [decoded, encoded] = [endOf(decoder, 'decode'), endOf(encoder, 'encode')];
   encoder.stdin.on('error', () => {});
 
-  // The next chunk is separated while the encoder takes this one.
+  // The next chunk is processed while the encoder writes this one.
   let writing: Promise<unknown> = Promise.resolve();
   const separator = createSeparator({
     runModels: createModelRunner(...models),
     async onOutput(pcm) {
-      // The encoder's own words tell more than a broken pipe.
+      // The encoder's own error is thrown first, because it is more helpful than a broken pipe.
       if (await writing) throw (await encoded) ?? new Error('encode: it took no more sound');
       writing = new Promise((done) => encoder.stdin.write(new Uint8Array(pcm.buffer), done));
     },

@@ -1,4 +1,4 @@
-// Stretches of a source, in its seconds.
+// Handles ranges of a source in seconds.
 import { looseNumber, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 
@@ -12,9 +12,9 @@ export interface TimedWord {
   end: number;
 }
 
-/** Comparisons of seconds allow this much. */
+/** Tolerance for comparing seconds. */
 export const SLACK = 1e-9;
-/** The server labels no more at once. */
+/** Most seconds that the server labels at once. */
 const SPEAKER_LABEL_MAX_SECONDS = 1200;
 const MAX_RANGES = 200;
 
@@ -31,7 +31,7 @@ export const inMilliseconds = ({ from, to }: Range): Range => ({
   to: roundTo(to, 3),
 });
 
-/** Sorted; those that are no further apart than `gap` become one. */
+/** Returns sorted ranges. Those that are at most `gap` apart are joined. */
 export function mergeRanges(ranges: readonly Range[], gap = 0): Range[] {
   const merged: Range[] = [];
   for (const { from, to } of ranges.toSorted(byTime)) {
@@ -42,7 +42,7 @@ export function mergeRanges(ranges: readonly Range[], gap = 0): Range[] {
   return merged;
 }
 
-/** Of what the page has sent. */
+/** Checks ranges sent by the page. */
 export const cleanRanges = (value: unknown): Range[] =>
   mergeRanges(
     (Array.isArray(value) ? value.slice(0, MAX_RANGES) : [])

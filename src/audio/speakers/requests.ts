@@ -14,16 +14,19 @@ export interface SpeakerLabelResult {
   version: string;
   chunks: number;
   cachedChunks: number;
-  /** All that were asked for, also those too short to be sent. */
+  /** All requested ranges, including those too short to be sent. */
   ranges: Range[];
 }
 
 export interface VoiceChunk extends Range {
-  /** Of unit length. */
+  /** A vector of length 1. */
   print: number[];
 }
 
-/** Rows for two voices; else the chunks and the cosine of two voices that are too close; else nothing. */
+/**
+ * Contains rows when two voices were found. If the voices are too similar, it contains the chunks and their cosine.
+ * Otherwise it is empty.
+ */
 export interface VoiceClusterAnswer {
   speakers: SpeakerRow[] | null;
   chunks?: VoiceChunk[];

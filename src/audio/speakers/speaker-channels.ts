@@ -1,4 +1,4 @@
-// Who speaks when: asked of the server, or worked out here from the voices.
+// Finds out who speaks when, either from the server or by comparing the voices on this machine.
 
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
@@ -15,7 +15,7 @@ import { LabelFailure, type SpeakerLabeler } from './speaker-precise.ts';
 import type { VoiceClustersJob } from './voice-clusters-worker.ts';
 import { ensureVoicePrintModel, forgetVoicePrintModelIfBroken } from './voice-print-model.ts';
 
-/** Longer speech would hold the worker too long. */
+/** Longer speech would keep the worker busy for too long. */
 const LOCAL_MAX_SECONDS = 600;
 const MAX_WORDS = 20_000;
 
@@ -44,7 +44,7 @@ const wordsIn = (value: unknown): TimedWord[] =>
     )
     .slice(0, MAX_WORDS);
 
-/** Runs a project's job under a hand that stops it. */
+/** Runs a project's job with a controller that can stop it. */
 async function underHand<Answer>(
   hands: StopHands,
   projectId: string,

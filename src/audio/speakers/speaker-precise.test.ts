@@ -13,7 +13,7 @@ const TURNS = [
   { start: 0, end: 1, speaker: ' ' },
 ];
 
-/** The server answers its chunks with these statuses first; 0 is no answer. */
+/** The fake server first answers its chunks with these statuses. 0 means no answer. */
 function start(...statuses: number[]) {
   const tempDir = mkdtempSync(join(tmpdir(), 'speakers-'));
   onTestFinished(() => rmSync(tempDir, { recursive: true }));

@@ -1,4 +1,4 @@
-// Has the own server tell who speaks when, for the ranges that a clip uses and without transcribing them again.
+// Lets our server tell who speaks when in the ranges that a clip uses, without transcribing them again.
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -40,7 +40,7 @@ export class LabelFailure extends Error {
   }
 }
 
-/** Equal shares, so that no short rest is left at the end. */
+/** Returns parts of equal length, so that no short rest is left at the end. */
 function speakerChunks({ from, to }: Range): Chunk[] {
   if (to - from < MIN_SECONDS) return [];
   const count = Math.ceil((to - from) / CHUNK_SECONDS - SLACK);
@@ -51,7 +51,7 @@ function speakerChunks({ from, to }: Range): Chunk[] {
   }));
 }
 
-/** The server's names hold for one chunk, so each name begins with its chunk. */
+/** The server's names are valid for one chunk only, so each name gets its chunk as a prefix. */
 function rowsFromTurns(chunk: Chunk, turns: readonly unknown[]): SpeakerRow[] {
   return turns.flatMap((turn): SpeakerRow[] => {
     const { start, end, speaker } = asRecord(turn) ?? {};
@@ -64,7 +64,7 @@ function rowsFromTurns(chunk: Chunk, turns: readonly unknown[]): SpeakerRow[] {
 
 const chunkPath = (dir: string, index: number) => join(dir, `speakers-${index}.ogg`);
 
-/** Decoded from the start and written bit for bit alike: a chunk's bytes are its key in the cache. */
+/** Decodes from the start and writes reproducible files, because a chunk's bytes are its key in the cache. */
 function speakerChunkArgs(videoPath: string, chunks: readonly Chunk[], dir: string): string[] {
   const graph = [
     `[0:a]aresample=16000:async=1:first_pts=0,asplit=${chunks.length}${chunks.map((_, index) => `[a${index}]`).join('')}`,
@@ -84,7 +84,7 @@ function speakerChunkArgs(videoPath: string, chunks: readonly Chunk[], dir: stri
 
 interface LabelerServices {
   server: Pick<OwnServer, 'accessToken' | 'call'>;
-  /** Whose answers a token may read from the cache. */
+  /** Returns whose cached answers may be read with a token. */
   scopeOf(token: string): string;
   cache: { read(key: string): Promise<unknown>; write(key: string, answer: unknown): Promise<void> };
   ffmpeg(args: string[], signal: AbortSignal): Promise<unknown>;
@@ -93,7 +93,7 @@ interface LabelerServices {
 
 interface LabelRun {
   videoPath: string;
-  /** Cleaned. */
+  /** The ranges must be checked before. */
   ranges: readonly Range[];
   signal: AbortSignal;
   tempDir: string;
@@ -157,7 +157,7 @@ export function createSpeakerLabeler({
     throw new LabelFailure('speakers-failed');
   }
 
-  /** One chunk that fails ends the others. What was answered by then stays in the cache. */
+  /** When one chunk fails, the others are stopped. Answers received until then stay in the cache. */
   async function label({
     videoPath,
     ranges,

@@ -1,15 +1,15 @@
-// Cuts speech into short chunks that one person is likely to have said, and keeps those that are loud and voiced.
+// Divides speech into short chunks that probably belong to one person, and keeps those that are loud and voiced.
 import { roundTo } from '#shared/numbers.ts';
 import { inMilliseconds, lengthOf, mergeRanges, type Range, SLACK } from './ranges.ts';
 import { quantile } from './vectors.ts';
 import { SAMPLE_RATE } from './voice-print.ts';
 
-/** Levels are told from the one that this share of the frames stays below. */
+/** The reference level is the one below which this share of the frames lies. */
 const LOUD_SHARE = 0.9;
 const PAUSE_BELOW_DB = 25;
 const LOUD_RANGE_DB = 20;
 
-// In seconds.
+// Seconds.
 const PAUSE_MIN = 0.15;
 const MIN_WORD = 0.05;
 const JOIN_GAP = 0.2;
@@ -17,7 +17,7 @@ const MIN_CHUNK = 0.6;
 const MAX_FOLD_GAP = 1;
 const MAX_CHUNK = 2.5;
 
-// In samples.
+// Samples.
 const PAUSE_FRAME = 320;
 const FRAME = 512;
 const HOP = 160;
@@ -64,7 +64,7 @@ function quietRuns(samples: Float32Array): Range[] {
   return runs.filter((run) => lengthOf(run) >= PAUSE_MIN - SLACK).map(inMilliseconds);
 }
 
-/** A word's times may reach over a pause, in which another may take over. */
+/** Splits words at pauses, because a word's times may include a pause after which somebody else speaks. */
 function wordsBetweenPauses(words: readonly Range[], runs: readonly Range[]): Range[] {
   return words
     .flatMap(({ from, to }) => {
@@ -99,14 +99,14 @@ export function chunksOf(words: readonly Range[]): Range[] {
   });
 }
 
-/** Words and chunks count from the first sample. */
+/** The times of words and chunks count from the first sample. */
 export function voicedChunks(words: readonly Range[], samples: Float32Array): Range[] {
   const chunks = chunksOf(wordsBetweenPauses(words, quietRuns(samples)));
   const frames = chunks.map((chunk) => framesOf(samplesOf(samples, chunk), FRAME));
   const threshold = (quantile(frames.flat().map(levelOf), LOUD_SHARE) ?? 0) - LOUD_RANGE_DB;
   return chunks.filter((_, index) => {
     const loud = frames[index]!.filter((frame) => levelOf(frame) > threshold);
-    // The pitch costs most, so only every third frame is tried.
+    // Measuring the pitch is slow, so only every third frame is tested.
     const tried = loud.filter((_, at) => at % 3 === 0);
     return loud.length >= MIN_FRAMES && tried.filter(hasPitch).length >= VOICED_MIN * tried.length;
   });

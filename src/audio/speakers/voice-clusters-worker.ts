@@ -1,4 +1,4 @@
-// Splits the two voices of a source's ranges, and then waits for its end.
+// Separates the two voices in a source's ranges. The process then waits until it is ended.
 import { loadModel } from '#kit/models/serve-model.ts';
 import { serveOnce } from '#kit/process/ask-worker-once.ts';
 import { captureProcessOutput } from '#kit/process/run-process.ts';
@@ -22,7 +22,7 @@ serveOnce(async ({ sourcePath, ranges, words, ffmpegPath, modelPath }: VoiceClus
   async function soundOf(range: Range): Promise<Float32Array> {
     const bytes = await captureProcessOutput(ffmpegPath, [
       ...['-v', 'error', '-ss', decimalText(range.from), '-t', decimalText(roundTo(lengthOf(range), 3))],
-      // A sound that starts late keeps its place.
+      // A sound that starts late stays in sync.
       ...['-i', sourcePath, '-map', '0:a:0', '-af', 'aresample=async=1:first_pts=0'],
       ...['-ac', '1', '-ar', String(SAMPLE_RATE), '-f', 'f32le', 'pipe:1'],
     ]);

@@ -12,7 +12,7 @@ test.each([
   expect(chunksOf(words).flatMap(({ from, to }) => [from, to])).toEqual(wanted);
 });
 
-/** A second a letter. "a" and "b" are voices with this cosine, "x" is like neither. */
+/** Each letter is one second of speech. "a" and "b" are voices with this cosine, and "x" resembles neither. */
 function clustersOf(said: string, cosine: number) {
   const prints: Record<string, number[]> = {
     a: [1, 0, 0],

@@ -1,4 +1,4 @@
-// Tells two voices apart by their prints. Nothing here is random: the same sound gives the same answer.
+// Distinguishes two voices by their voice prints. Nothing is random, so the same sound always gives the same result.
 import { roundTo } from '#shared/numbers.ts';
 import type { SpeakerRow } from '#shared/project/project-types.ts';
 import {
@@ -15,13 +15,13 @@ import { samplesOf, voicedChunks } from './speech-chunks.ts';
 import { ascending, centreOf, dot, meanOf, sumOf, unit, type Vector } from './vectors.ts';
 import type { Embed } from './voice-print.ts';
 
-/** So much speech from the start decides where the two voices lie. */
+/** Seconds of speech from the start that determine the two voices. */
 const FIT_SECONDS = 120;
 const MIN_FIT_CHUNKS = 4;
 const MIN_CHUNKS_PER_VOICE = 3;
 const MIN_SHARE = 0.2;
 
-// Cosines.
+// Values of the cosine similarity.
 const OUTLIER_SIM = 0.3;
 const SAME_VOICE = 0.4;
 const CLOSE_VOICE = 0.6;
@@ -30,7 +30,7 @@ const LOW_MARGIN = 0.1;
 const AXIS_ROUNDS = 60;
 const MEANS_ROUNDS = 30;
 
-/** Without those that are like no other, such as a laugh or a jingle. */
+/** Removes chunks that resemble no other, such as a laugh or a jingle. */
 function fitChunks(chunks: readonly VoiceChunk[]): VoiceChunk[] {
   const taken: VoiceChunk[] = [];
   for (const chunk of chunks) if (rangesSeconds(taken) < FIT_SECONDS - SLACK) taken.push(chunk);
@@ -40,7 +40,7 @@ function fitChunks(chunks: readonly VoiceChunk[]): VoiceChunk[] {
   });
 }
 
-/** Which side of their principal axis the prints lie on. */
+/** Returns on which side of their principal axis the prints lie. */
 function axisLabels(prints: readonly Vector[]): number[] {
   const sum = sumOf(prints);
   const centred = prints.map((print) => print.map((value, at) => value - sum[at]! / prints.length));
@@ -65,7 +65,7 @@ function twoMeans(prints: readonly Vector[]): { labels: number[]; centers: [Vect
   return null;
 }
 
-/** "A" is who speaks first. A chunk between the two voices gets no name. */
+/** "A" is the person who speaks first. A chunk between the two voices gets no name. */
 function rowsOf(chunks: readonly VoiceChunk[], [first, second]: [Vector, Vector]): SpeakerRow[] {
   const rows: SpeakerRow[] = [];
   let sideOfA = 0;
@@ -106,7 +106,7 @@ export function voiceClusters(found: readonly VoiceChunk[]): VoiceClusterAnswer 
 interface LocalVoicesRun {
   ranges: readonly Range[];
   words: readonly TimedWord[];
-  /** Mono, at the rate of the prints. */
+  /** Returns mono sound with the sample rate of the voice prints. */
   soundOf(range: Range): Promise<Float32Array>;
   embed: Embed;
 }

@@ -10,14 +10,14 @@ import {
 import { withTimeLimit } from '#kit/time-limit.ts';
 import type { JobBoard } from '#shell/stores/job-board.ts';
 
-/** A network that stalls shall not hold the feature for minutes. What has come stays for the next time. */
+/** A stalled download must not block the feature for minutes. Data that has arrived is kept for the next attempt. */
 const DOWNLOAD_LIMIT_MS = 60_000;
 const FILE_NAME = '3dspeaker_speech_campplus_sv_zh_en_16k-common_advanced.onnx';
 
 export const VOICE_PRINT_MODEL = {
   id: 'voice-print',
   fileName: FILE_NAME,
-  // The folder is spelled so by its publisher.
+  // The folder's name is misspelled by its publisher.
   url: `https://github.com/k2-fsa/sherpa-onnx/releases/download/speaker-recongition-models/${FILE_NAME}`,
   sizeBytes: 28_281_164,
   sha256: 'aa3cfc16963a10586a9393f5035d6d6b57e98d358b347f80c2a30bf4f00ceba2',
@@ -25,7 +25,10 @@ export const VOICE_PRINT_MODEL = {
   minTotalMemoryBytes: 0,
 };
 
-/** The board gets a row only once bytes flow, and no notice of its end: the feature tells how it went. */
+/**
+ * The download appears in the job list only when data arrives, and ends without a message, because the feature reports
+ * its own result.
+ */
 export async function ensureVoicePrintModel(
   place: ModelPlace,
   signal: AbortSignal,
@@ -46,7 +49,10 @@ export async function ensureVoicePrintModel(
   return answer;
 }
 
-/** A sound file that merely failed to open stays: it would be fetched again for nothing. */
+/**
+ * Removes the model only when its file is damaged. An intact file that failed to open stays, because downloading it
+ * again wouldn't help.
+ */
 export async function forgetVoicePrintModelIfBroken(place: ModelPlace): Promise<void> {
   const digest = await sha256File(modelPath(place)).catch(() => null);
   if (digest && digest !== place.manifest.sha256) await deleteModel(place).catch(() => {});

@@ -1,4 +1,4 @@
-// A stretch of speech as a direction: those of one speaker lie close together. The model reads Kaldi's filter-bank
+// Computes a voice print: a vector that is similar for all speech of one person. The model reads Kaldi's filter-bank
 // features.
 import type { Model } from '#kit/models/serve-model.ts';
 import { createFft } from '../fourier.ts';
@@ -30,7 +30,7 @@ function buildFbankKit() {
 }
 let fbankKit: ReturnType<typeof buildFbankKit> | undefined;
 
-/** Frame by frame, with each filter's mean taken off. */
+/** Returns the features frame by frame, with the mean of each filter subtracted. */
 export function fbankOf(pcm: Float32Array): { data: Float32Array; frames: number } {
   fbankKit ??= buildFbankKit();
   const { filters, window, fft } = fbankKit;
@@ -61,7 +61,7 @@ export function fbankOf(pcm: Float32Array): { data: Float32Array; frames: number
   return { data, frames };
 }
 
-/** Null for a stretch that is too short. */
+/** Returns null when the part is too short. */
 export type Embed = (pcm: Float32Array) => Promise<number[] | null>;
 
 export const embedderFrom =

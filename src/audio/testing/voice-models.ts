@@ -1,4 +1,4 @@
-// Stand-ins for the voice models, with their names and shapes, and sounds that they can tell apart.
+// Fake voice models with the names and shapes of the real ones, and sounds that they can distinguish.
 import { execFileSync } from 'node:child_process';
 import { onnxGraph } from '#kit/models/testing/onnx-graph.ts';
 import { BINS, FRAMES } from '../plates/separator.ts';
@@ -17,7 +17,10 @@ function stem(keeps: (bin: number) => boolean): Buffer {
   });
 }
 
-/** By manifest id. To the separators all below 1 kHz is voice; the print shows in which bands a sound comes and goes. */
+/**
+ * Keyed by manifest id. For the separators, everything below 1 kHz is voice. The voice print shows in which frequency
+ * bands a sound starts and stops.
+ */
 export const VOICE_MODELS = {
   vocals: stem((bin) => bin < BINS_BELOW_1_KHZ),
   accompaniment: stem((bin) => bin >= BINS_BELOW_1_KHZ),
@@ -34,11 +37,11 @@ export const VOICE_MODELS = {
   }),
 };
 
-/** An ffmpeg source: a voice at 300 Hz and music at 3 kHz. */
+/** An ffmpeg source with a voice at 300 Hz and music at 3 kHz. */
 export const voiceAndMusic = (seconds: number) =>
   `aevalsrc='0.2*sin(600*PI*t)+0.2*sin(6000*PI*t)':c=stereo:s=48000:d=${seconds}`;
 
-/** The level of one tone in a file's second second, in dB. */
+/** Returns the level of one tone during the second second of a file, in dB. */
 export function toneLevel(path: string, hertz: number): number {
   const args = ['-v', 'error', '-i', path, '-ss', '1', '-t', '1', '-af', 'pan=mono|c0=c0', '-ar', '16000'];
   const samples = new Float32Array(
@@ -52,7 +55,9 @@ export function toneLevel(path: string, hertz: number): number {
 
 export const TURN_SECONDS = 5;
 
-/** An ffmpeg source: a low and a high voice take turns, in syllables, and each turn ends with a pause. */
+/**
+ * An ffmpeg source in which a low and a high voice alternate. They speak in syllables, and each turn ends with a pause.
+ */
 export const twoVoices = (seconds: number, highHertz = 330) =>
   `aevalsrc='0.002*(random(0)-0.5)+0.3*lt(mod(t,${TURN_SECONDS}),4.5)*clip(4*sin(2*PI*t/0.3)+3,0,1)` +
   `*sin(2*PI*t*if(lt(mod(t,${2 * TURN_SECONDS}),${TURN_SECONDS}),110,${highHertz}))':s=16000:d=${seconds}`;

@@ -1,10 +1,10 @@
-// From labels whose person is known to turns that cover a range without gaps.
+// Converts labels with known people to turns that cover a range without gaps.
 import { roundTo } from '#shared/numbers.ts';
 import { inMilliseconds, lengthOf, type Range, SLACK, type TimedWord } from '../ranges.ts';
 import type { Who } from './mouths.ts';
 import type { Label } from './pair-speakers.ts';
 
-// In seconds.
+// Seconds.
 const MIN_TURN = 1.5;
 export const MAX_UNLABELED_GAP = 3;
 const SNAP_REACH = 1;
@@ -14,9 +14,9 @@ export interface SpeakerTurn extends Range {
 }
 
 interface Draft extends SpeakerTurn {
-  /** It stands for a stretch without labels. */
+  /** Set when the turn fills a part without labels. */
   isGap?: true;
-  /** It stays however short it is. */
+  /** Set when the turn stays, however short it is. */
   isKept?: true;
 }
 
@@ -47,7 +47,7 @@ function covering(spoken: readonly SpeakerTurn[], range: Range): Draft[] {
   for (const [index, turn] of turns.entries()) {
     const next = turns[index + 1];
     const meeting = next && (turn.isGap || next.isGap ? next.from : roundTo((turn.to + next.from) / 2, 3));
-    // Labels may overlap; turns never run backwards.
+    // Labels may overlap, but turns must be in order.
     turn.to = Math.max(from, meeting ?? range.to);
     turn.from = from;
     from = turn.to;
@@ -65,7 +65,7 @@ function merged(turns: readonly Draft[]): Draft[] {
   return result;
 }
 
-/** The picture changes between two words, not within one. */
+/** Moves changes of the picture to gaps between words, so that they don't happen within one. */
 function snapTurnsToGaps(turns: readonly Draft[], words: readonly TimedWord[]): void {
   const pauses = words
     .toSorted((one, other) => one.start - other.start)
@@ -111,7 +111,7 @@ interface TurnRules {
   range: Range;
   words: readonly TimedWord[];
   whoSpeaks(turn: Label): Who;
-  /** A short first or last turn shows both rather than the wrong one. */
+  /** When set, a short first or last turn shows both people instead of possibly the wrong one. */
   guardsEdges?: boolean;
 }
 

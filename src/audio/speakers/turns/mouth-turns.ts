@@ -1,5 +1,5 @@
-// For two voices that are too close to be split: each chunk of speech goes to the mouth that moves, where the words and
-// the voice print agree.
+// Handles two voices that are too similar to be separated. Each chunk of speech is assigned to the person whose mouth
+// moves, if the words and the voice confirm it.
 import { roundTo } from '#shared/numbers.ts';
 import { byTime, lengthOf, liesIn, type Range, SLACK, type TimedWord } from '../ranges.ts';
 import type { VoiceChunk } from '../requests.ts';
@@ -19,7 +19,7 @@ import {
 
 const MOUTH_MARGIN = 0.3;
 const MOUTH_MIN_ROWS = 2;
-/** A face alone that is so much higher than usual is another camera's. */
+/** A single face that is larger than usual by this factor is from another camera. */
 const MOUTH_CLOSEUP = 1.5;
 const MOUTH_CLOSEUP_FRAMES = 2;
 const MOUTH_AGREE = 0.8;
@@ -29,7 +29,7 @@ const MOUTH_ANCHOR_REACH = 1;
 
 interface Look {
   side: Person | null;
-  /** It holds close-ups. */
+  /** True when there are close-ups among the shots. */
   mixed: boolean;
 }
 
@@ -53,7 +53,10 @@ function createMouthSide(mouths: readonly Mouth[]): (chunk: Range) => Look {
   };
 }
 
-/** A listener who laughs or nods moves in the pauses, which a voice print can't tell. */
+/**
+ * Whether the mouth moves with the words. A listener who laughs or nods moves during the pauses, which the voice can't
+ * show.
+ */
 function mouthAnchorOk(chunk: Range, own: readonly Mouth[], words: readonly TimedWord[]): boolean {
   const near = mouthsIn(own, { from: chunk.from - MOUTH_ANCHOR_REACH, to: chunk.to + MOUTH_ANCHOR_REACH });
   const isSaid = ({ t }: Mouth) => words.some(({ start, end }) => liesIn(t, { from: start, to: end }));
@@ -65,7 +68,7 @@ function mouthAnchorOk(chunk: Range, own: readonly Mouth[], words: readonly Time
 
 type Seen = VoiceChunk & Look;
 
-/** Whom a print sounds like; null while either person has too few chunks to tell. */
+/** Returns the person whom a voice print resembles, or null while either person has too few chunks. */
 function heardAs({ print }: VoiceChunk, others: readonly Seen[]): Person | null {
   const sides = PEOPLE.map((person) =>
     others.filter(({ side }) => side === person).map((other) => other.print),
@@ -75,7 +78,7 @@ function heardAs({ print }: VoiceChunk, others: readonly Seen[]): Person | null 
   return left! > right! ? 0 : 1;
 }
 
-/** None where too little is confirmed. Chunks outside the range help to confirm. */
+/** Returns no turns when too little is confirmed. Chunks outside the range also help to confirm. */
 export function mouthTurns(
   chunks: readonly VoiceChunk[],
   peopleRows: PeopleRows,
@@ -135,6 +138,6 @@ export function mouthTurns(
 const bothTalk = (looks: readonly Look[]) =>
   PEOPLE.every((person) => looks.filter(({ side }) => side === person).length >= MOUTH_MIN_CHUNKS);
 
-/** False for a monologue, in which only one mouth moves. */
+/** Returns false for a monologue, in which only one mouth moves. */
 export const mouthBothTalk = (chunks: readonly Range[], peopleRows: PeopleRows) =>
   bothTalk(chunks.map(createMouthSide(mouthsOf(peopleRows))));

@@ -1,19 +1,19 @@
-// How much the mouths of two people move, as the face track has measured it.
+// Reads how much the mouths of two people move, as measured by the face tracking.
 import { roundTo } from '#shared/numbers.ts';
 import { liesIn, type Range } from '../ranges.ts';
 import { meanOf } from '../vectors.ts';
 
-/** 0 is the left one. */
+/** 0 is the person on the left. */
 export type Person = 0 | 1;
 export type Who = Person | 'both';
 export const PEOPLE = [0, 1] as const;
 
-/** [t, cx, cy, h, who, mouth, head], four a second for each person. */
+/** Rows of [t, cx, cy, h, who, mouth, head], four per second for each person. */
 export type PeopleRows = readonly (readonly number[])[];
 
 export interface Mouth {
   t: number;
-  /** The face's height. */
+  /** Height of the face. */
   h: number;
   who: Person;
   mouth: number;

@@ -1,5 +1,5 @@
-// Which name of the speaker labels is which person. Mouths decide it over all that a name has said, so that a
-// listener's laugh weighs little.
+// Finds out which name in the speaker labels belongs to which person. Mouth movements are compared over everything said
+// under a name, so that a listener's laugh has little effect.
 import type { SpeakerRow } from '#shared/project/project-types.ts';
 import {
   byTime,
@@ -27,9 +27,9 @@ import {
 
 const MAX_NAME_LENGTH = 40;
 const PAIR_MARGIN = 0.05;
-/** Stricter, since the turns of voice labels aren't checked again. */
+/** Stricter for labels based on voices, because their turns aren't checked again. */
 const VOICE_PAIR_MARGIN = 0.1;
-/** Three seconds of both people. */
+/** Equals three seconds of both people. */
 const MIN_LABEL_ROWS = 24;
 const VOICE_TRIM = 0.1;
 const VOICE_TRIM_CHECKS = [0, 0.1, 0.2];
@@ -40,14 +40,14 @@ export interface Label extends Range {
   name: string;
 }
 
-/** A name that isn't in it is unsure. */
+/** Maps names to people. A name that isn't included is uncertain. */
 type Pairs = Map<string, Person>;
 
-/** A longer stretch around the clip, with voice labels of its own. */
+/** A longer range around the clip with its own voice labels. */
 export interface Wide extends Range {
   speakers: readonly SpeakerRow[];
   rows: PeopleRows;
-  /** The clip's labels are these very ones. */
+  /** Set when the clip's labels are identical to these. */
   shared?: boolean;
 }
 
@@ -60,7 +60,7 @@ export const labelsIn = (speakers: readonly SpeakerRow[], range: Range): Label[]
 
 const namesOf = (labels: readonly Label[]) => [...new Set(labels.map(({ name }) => name))];
 const named = (labels: readonly Label[], name: string) => labels.filter((label) => label.name === name);
-/** Names were given chunk by chunk, and say nothing of another chunk. */
+/** Returns the chunk of a name. Names are only valid within their chunk. */
 const scopeOf = (name: string) => name.slice(0, Math.max(0, name.indexOf(':')));
 const common = (one: Range, other: Range) => ({
   from: Math.max(one.from, other.from),
@@ -72,7 +72,7 @@ const trimmedMean = (share: number) => (values: readonly number[]) => {
   return meanOf(ascending(values).slice(dropped, values.length - dropped));
 };
 
-/** Above 0, the left mouth moves more under the first name and the right one under the second. */
+/** Returns a value above 0 when the left mouth moves more during the first name and the right one during the second. */
 function pairScore(spoken: readonly Mouth[][], mean: (values: readonly number[]) => number | null): number {
   const [firstLeft, firstRight, secondLeft, secondRight] = spoken.flatMap((mouths) =>
     PEOPLE.map((person) => mean(scoresOf(mouths, person)) ?? Number.NaN),
@@ -87,7 +87,7 @@ function voiceScore(spoken: readonly Mouth[][]): number {
   return holds ? score : 0;
 }
 
-/** With `voice` every mouth has a head score, and what the whole head moved is taken off. */
+/** With `voice`, every mouth also has a value for the movement of the head, which is subtracted. */
 export function pairSpeakers(labels: readonly Label[], mouths: readonly Mouth[], voice: boolean): Pairs {
   const steady = voice
     ? mouths.map((row) => ({ ...row, mouth: Math.max(0, row.mouth - row.head!) }))
@@ -113,7 +113,7 @@ export function widePairs(wide: Wide): Pairs {
   return hasHead(mouths) ? pairSpeakers(labelsIn(wide.speakers, wide), mouths, true) : new Map();
 }
 
-/** The wide name under which nearly all of this speech stands. */
+/** Returns the name in the wider range that covers almost all of this speech. */
 function targetOf(spans: readonly Label[], wideLabels: readonly Label[]): string | undefined {
   const overlap = (name: string) =>
     rangesSeconds(
@@ -123,7 +123,7 @@ function targetOf(spans: readonly Label[], wideLabels: readonly Label[]): string
   return most && overlap(most) > WIDE_LABEL_SHARE * rangesSeconds(spans) ? most : undefined;
 }
 
-/** Keeps the pairs that the wide stretch finds too, and lets it say who speaks at the clip's unlabelled edges. */
+/** Keeps the pairs that the wider range confirms, and uses it for the unlabelled edges of the clip. */
 export function agreeWithWide(pairs: Pairs, labels: readonly Label[], range: Range, wide: Wide) {
   const wideLabels = labelsIn(wide.speakers, wide);
   const found = widePairs(wide);

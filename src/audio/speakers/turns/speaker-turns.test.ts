@@ -3,7 +3,7 @@ import type { SpeakerRow } from '#shared/project/project-types.ts';
 import { mouthBothTalk } from './mouth-turns.ts';
 import { speakerTurns, type TalkFindings } from './speaker-turns.ts';
 
-/** Four frames a second; `busy` tells whose mouth moves. */
+/** Makes four frames per second. `busy` returns whose mouth moves. */
 const rowsOf = (busy: (t: number) => number, seconds = 30) =>
   Array.from({ length: 4 * seconds }, (_, frame) => frame / 4 + 0.125).flatMap((t) =>
     [0, 1].map((who) => [t, 0.25 + who / 2, 0.4, 0.2, who, busy(t) === who ? 0.1 : 0.02, 0.01]),
@@ -99,7 +99,7 @@ test('between close voices the mouths decide, where words and prints confirm the
     print: speaker(2 * index) ? [0.8, 0.6] : [1, 0],
   }));
   const words = chunks.map(({ from: start, to: end }) => ({ start, end }));
-  // In the second chunk no mouth is seen to move: its neighbours speak for it.
+  // In the second chunk no mouth moves visibly, so it is decided by the neighbouring chunks.
   const peopleRows = rowsOf((t) => (t % 2 > 1.5 || (t > 2 && t < 4) ? -1 : speaker(t)));
   const talk = { mouthFirst: true, chunks, words, peopleRows };
   expect(turnsOf(talk)).toBe('0 9.75, 1 19.75, 0 30');

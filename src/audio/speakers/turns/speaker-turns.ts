@@ -1,4 +1,5 @@
-// Who fills the screen when, in a clip of two people. The wrong person is worse than both, so every doubt is "both".
+// Decides who fills the screen in a clip of two people. Showing the wrong person is worse than showing both, so every
+// uncertain part shows both.
 import type { SpeakerRow } from '#shared/project/project-types.ts';
 import { isRange, type Range, type TimedWord } from '../ranges.ts';
 import type { VoiceChunk } from '../requests.ts';
@@ -21,22 +22,22 @@ import { agreeWithWide, type Label, labelsIn, pairSpeakers, type Wide, widePairs
 
 const TURN_MARGIN = 0.15;
 const MIN_TURN_ROWS = 4;
-/** A mouth is taken to rest at its lower quartile. */
+/** The lower quartile of a mouth's movement counts as resting. */
 const RESTING_SHARE = 0.25;
 
 export interface TalkFindings extends Range {
   speakers: readonly SpeakerRow[];
   peopleRows: PeopleRows;
   words: readonly TimedWord[];
-  /** The labels come from voice prints. */
+  /** True when the labels are based on voice prints. */
   voice?: boolean;
   wide?: Wide;
-  /** The mouths decide for these chunks, and the labels aren't read. */
+  /** True when the mouths decide for these chunks and the labels are ignored. */
   mouthFirst?: boolean;
   chunks?: readonly VoiceChunk[];
 }
 
-/** Catches a name under which a transcription has mixed both people's speech. */
+/** Recognises names under which a transcription has mixed the speech of both people. */
 function createTurnCheck(mouths: readonly Mouth[]) {
   const resting = PEOPLE.map((person) => quantile(scoresOf(mouths, person), RESTING_SHARE) ?? 0);
   return (turn: Range, who: Person): boolean => {
@@ -49,7 +50,7 @@ function createTurnCheck(mouths: readonly Mouth[]) {
   };
 }
 
-/** None without labels in the range. */
+/** Returns no turns when the range has no labels. */
 export function speakerTurns(findings: TalkFindings): SpeakerTurn[] {
   const { speakers, peopleRows, words, from, to, voice = false, chunks = [] } = findings;
   const range = { from, to };
