@@ -3,13 +3,13 @@ import type { Template } from '#shared/project/templates.ts';
 import type { ReferenceImage } from './reference/reference-images.ts';
 
 export type ReferenceRequest = { kind: 'youtube'; url: string } | { kind: 'image'; images: ReferenceImage[] };
-/** `preview`: the first picture that was read, as a data address. */
+/** `preview` is the first picture that was read, as a data address. */
 export type ReferenceAnswer = OkAnswer<{ template: Template; notes: string[]; preview: string }>;
-/** `key`: the field of the design that is at fault. */
+/** `key` names the invalid field of the design. */
 export type SaveAnswer = { ok: true } | { ok: false; reason?: string; key?: string };
 
 export interface TemplateRequests {
-  /** The one that was used last is the last. */
+  /** The template that was used last is at the end. */
   'qx:shorts:templates:list': () => OkAnswer<{ templates: Template[] }>;
   'qx:shorts:templates:save': (template: Template) => SaveAnswer;
   'qx:shorts:templates:remove': (payload: { id: string }) => OkAnswer;

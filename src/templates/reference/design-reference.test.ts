@@ -9,7 +9,7 @@ const ID = 'abcdefghijk';
 const picture = { mimeType: 'image/png', data: 'A'.repeat(100) };
 const pictures = { kind: 'image', images: [picture] };
 
-/** `stills`: the content type of those that the site has. */
+/** `stills` holds the content types of the stills that the fake site has. */
 function readerOf(
   answer: object | number,
   stills: Record<string, string> = {},

@@ -1,4 +1,4 @@
-// Has the server read a look from pictures, and keeps it as one of the user's templates.
+// Lets the server read a design from pictures, and saves it as a template of the user.
 import { randomUUID } from 'node:crypto';
 import type { OwnServer } from '#server/own-server.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
@@ -21,7 +21,7 @@ type Fields = Record<string, unknown>;
 const referenceTemplateName = (channel: string | null) =>
   channel ? `따라 · ${[...channel].slice(0, 12).join('')}` : '따라 만든 디자인';
 
-/** The user's own templates may name files of this machine; an answer from outside may not. */
+/** The user's own templates may contain paths of this machine, but an answer from outside may not. */
 function withoutAssetPaths(answered: Fields): Fields {
   const { intro: _, ...design } = answered;
   const [brand, outro] = [asRecord(design.brand), asRecord(design.outro)];
@@ -37,7 +37,7 @@ function withoutAssetPaths(answered: Fields): Fields {
   return design;
 }
 
-/** Each key is judged by itself, so one that the server got wrong costs only that key. Null when none is left. */
+/** Each field is checked separately, so an invalid one only loses itself. Returns null when none is left. */
 function designFromReference(answered: Fields): TemplateDesign | null {
   const kept = Object.entries(withoutAssetPaths(answered)).filter(
     ([key, value]) => value !== undefined && designSubsetProblem({ [key]: value }) === null,

@@ -1,4 +1,4 @@
-// The pictures from which a look is read, as page and core both know them.
+// Types of the pictures from which a design is read, shared by page and core.
 import { asRecord } from '#shared/record.ts';
 
 const REFERENCE_IMAGE_TYPES = ['image/jpeg', 'image/png', 'image/webp'] as const;
@@ -7,7 +7,7 @@ const MAX_REFERENCE_IMAGE_CHARS = 1_200_000;
 
 export interface ReferenceImage {
   mimeType: (typeof REFERENCE_IMAGE_TYPES)[number];
-  /** Base64, without a head. */
+  /** Base64 without the prefix of a data address. */
   data: string;
 }
 

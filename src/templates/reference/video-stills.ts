@@ -1,4 +1,4 @@
-// What the video site shows of a short to everybody: its stills and its channel's name. The video is never fetched.
+// Loads the public stills of a short and its channel's name from the video site. The video itself is never downloaded.
 import { httpCall } from '#server/http-call.ts';
 import { asRecord } from '#shared/record.ts';
 import { webUrlOf } from '#shared/web-url.ts';
@@ -25,7 +25,7 @@ export function youtubeVideoId(link: unknown): string | null {
 
 export type VideoStills = ReturnType<typeof createVideoStills>;
 
-/** `devOrigin` takes the place of the site's hosts, so that a development run can meet a stand-in. */
+/** `devOrigin` replaces the site's hosts, so that development runs can use a fake server. */
 export function createVideoStills({ devOrigin = '', fetchImpl = fetch } = {}) {
   async function fetchImage(id: string, name: string): Promise<ReferenceImage[]> {
     const url = `${devOrigin || STILLS_ORIGIN}/vi/${id}/${name}.jpg`;
@@ -37,7 +37,7 @@ export function createVideoStills({ devOrigin = '', fetchImpl = fetch } = {}) {
   }
 
   return {
-    /** The upright frames that arrive, else one lying still, else none. */
+    /** Returns the available vertical frames, or else one horizontal frame, or else none. */
     async fetchYoutubeFrames(id: string): Promise<ReferenceImage[]> {
       let frames = (await Promise.all(['oar1', 'oar2', 'oar3'].map((name) => fetchImage(id, name)))).flat();
       for (const name of ['maxresdefault', 'hqdefault']) {

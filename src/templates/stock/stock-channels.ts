@@ -18,7 +18,7 @@ interface StockServices {
   credits: StockCredits;
   addLibraryFiles: AddLibraryFiles;
   openExternal(url: string, where: string): Promise<boolean>;
-  /** Hears codes and counts, never words, addresses or ids. */
+  /** Receives only codes and counts, never search words, addresses or ids. */
   log(line: string): void;
 }
 
@@ -29,7 +29,7 @@ export function registerStock(
   services: StockServices,
 ): void {
   const { client, credits, addLibraryFiles, openExternal, log } = services;
-  /** Until the library has the file, so that a second press never adds it twice. */
+  /** Items that are being added to the library. A second press doesn't add them again. */
   const inHand = new Set<string>();
 
   async function fetchIntoLibrary(

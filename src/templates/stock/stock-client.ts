@@ -1,4 +1,4 @@
-// Searches through the own server, which holds the sources' keys, and downloads from the sources' own hosts.
+// Searches stock libraries through our server, which has their keys, and downloads files directly from them.
 import { rm } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { pruneFolder } from '#kit/prune-folder.ts';
@@ -30,7 +30,7 @@ const ITEMS_MAX = 48;
 const REMEMBER_MAX = 600;
 const REFUSALS: Record<number, string> = { 400: 'invalid', 401: 'auth', 404: 'off', 429: 'limit' };
 
-/** `path` is a temporary file: the caller copies it, and then hands it to `discard`. */
+/** `path` is a temporary file. The caller copies it and then passes it to `discard`. */
 type Fetched = OkAnswer<{ path: string; item: StockItem; credit: CreditLine }>;
 type FetchOptions = Pick<DownloadOptions, 'onProgress'>;
 
@@ -40,9 +40,9 @@ interface StockClientOptions extends Pick<DownloadOptions, 'downloadFetch' | 'tm
 
 export type StockClient = ReturnType<typeof createStockClient>;
 
-/** No operation throws. */
+/** None of its functions throws. */
 export function createStockClient({ server, downloadFetch, tmpDir }: StockClientOptions) {
-  /** Only what a search has answered is downloaded: an address never comes from a caller. */
+  /** Only items from a search result can be downloaded, so that callers can't provide an address. */
   const seen = new RecentMap<string, StockItem>(REMEMBER_MAX);
   let job: { key: string; hand: AbortController; answer: Promise<Fetched> } | null = null;
 
@@ -93,7 +93,7 @@ export function createStockClient({ server, downloadFetch, tmpDir }: StockClient
       return { ok: true, items, next: next === true && page < STOCK_PAGE_MAX, stale: stale === true };
     },
 
-    /** Whoever asks for the running download shares its answer; any other one is refused meanwhile. */
+    /** Further requests for the running download share its result. Requests for other items are refused meanwhile. */
     async fetch(request: unknown, options: FetchOptions = {}): Promise<Fetched> {
       const target = pickTarget(request);
       if (!target) return failed('invalid');
@@ -106,7 +106,7 @@ export function createStockClient({ server, downloadFetch, tmpDir }: StockClient
       return job.answer;
     },
 
-    /** Whether a download was running. */
+    /** Returns whether a download was running. */
     cancel(): boolean {
       job?.hand.abort();
       return job !== null;
@@ -116,7 +116,7 @@ export function createStockClient({ server, downloadFetch, tmpDir }: StockClient
     async discard(path: string): Promise<void> {
       if (dirname(resolve(path)) === resolve(tmpDir)) await rm(path, { force: true }).catch(() => {});
     },
-    /** Removes what an earlier run has left. A younger file may be that of a run on another data folder. */
+    /** Removes leftovers of earlier runs. Recent files may belong to an instance with other user data. */
     sweep: () => pruneFolder(tmpDir, DOWNLOAD_TIMEOUT_MS),
   };
 }

@@ -11,11 +11,11 @@ const CREDITS_MAX = 2000;
 
 export type StockCredits = ReturnType<typeof createStockCredits>;
 
-/** Who has to be named for a file of the library, by its path. */
+/** Stores who must be credited for a file in the library, by its path. */
 export function createStockCredits(filePath: string) {
   const inTurn = createSerialQueue();
 
-  /** Null for a file that must not be written over. */
+  /** Returns null for a file that must not be overwritten. */
   async function load(): Promise<Map<string, CreditLine> | null> {
     const lines = new RecentMap<string, CreditLine>(CREDITS_MAX);
     try {
@@ -33,7 +33,7 @@ export function createStockCredits(filePath: string) {
   return {
     read: () => inTurn(async () => Object.fromEntries((await load()) ?? [])),
 
-    /** Whether it is written. Rejects when the disk refuses. */
+    /** Returns whether the credit was written. Rejects when the disk refuses. */
     put: (path: string, credit: CreditLine) =>
       inTurn(async () => {
         const lines = isAbsolute(path) && isCreditLine(credit) && (await load());

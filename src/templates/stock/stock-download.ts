@@ -1,4 +1,4 @@
-// One stock file on its way to the disk. A video may have 300 MiB, so no more than a chunk of it is ever in memory.
+// Downloads one stock file to the disk. Videos may have up to 300 MiB, so only one chunk is in memory at a time.
 import { type FileHandle, mkdir, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { failed, type OkAnswer } from '#shared/answer.ts';
@@ -16,7 +16,7 @@ const REDIRECT_MAX = 3;
 const PROGRESS_STEP_BYTES = 256 * 1024;
 const HEAD_BYTES = 16;
 
-/** By the first bytes in hexadecimal digits; the first that fits counts. */
+/** File types by their first bytes in hexadecimal. The first match is used. */
 const FILE_TYPES: readonly [RegExp, string, readonly StockKind[]][] = [
   [/^ffd8ff/, '.jpg', ['photo']],
   [/^89504e47.{8}/, '.png', ['photo', 'gif']],
@@ -40,7 +40,7 @@ export interface DownloadOptions {
 
 const leaveUnread = (response: Response) => response.body?.cancel().catch(() => {});
 
-/** Follows redirects by hand, so that every address is tested before it is asked. */
+/** Follows redirects one by one, so that every address is checked before it is contacted. */
 async function openDownload(item: StockItem, { downloadFetch, signal }: DownloadOptions) {
   let url = item.file;
   for (let redirects = 0; redirects <= REDIRECT_MAX && isStockMediaUrl(url, item.source); redirects += 1) {
@@ -91,7 +91,7 @@ async function receive(
   return { ok: true, path };
 }
 
-/** Never throws, and a failure leaves no file. */
+/** Never throws, and leaves no file after a failure. */
 export async function download(
   item: StockItem,
   options: DownloadOptions,

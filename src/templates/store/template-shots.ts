@@ -12,7 +12,7 @@ export interface ShotFolders {
   getShortsFrameCacheDir(): Promise<string>;
 }
 
-/** Copies stills that the core has drawn into a new folder among the downloads. Any other file is left out. */
+/** Copies stills that the core has made into a new folder in the downloads folder. Other files are ignored. */
 export async function saveTemplateShots(shots: unknown, folders: ShotFolders, now = new Date()) {
   if (!Array.isArray(shots) || shots.length === 0) throw new Error(NO_SHOTS);
   const stamp = now.toISOString().slice(0, 16).replace(/[-:]/g, '').replace('T', '-');

@@ -19,14 +19,14 @@ import type { SaveAnswer } from '../requests.ts';
 
 const COPIED_FIELDS = ['design', 'pinnedLayers', 'tag', 'source', 'elements', 'motions', 'timing'] as const;
 
-/** The other ids belong to the templates that ship with the application. */
+/** Ids with this prefix belong to the templates that ship with the application. */
 const isOwnId = (id: unknown): id is string => isValidId(id) && !id.startsWith('builtin-');
 
 export type TemplatesStore = ReturnType<typeof createTemplatesStore>;
 
 /**
- * The user's templates, the one that was used last at the end. Nothing is held in memory. Arguments come from the page,
- * so they may be anything. Changes reject when the disk refuses.
+ * Stores the user's templates, with the one used last at the end. Nothing is kept in memory. Arguments come unchecked
+ * from the page. Changes reject when the disk refuses.
  */
 export function createTemplatesStore(filePath: string, mendBuiltInPaths: MendBuiltInPaths = (json) => json) {
   const inTurn = createSerialQueue();
@@ -44,7 +44,7 @@ export function createTemplatesStore(filePath: string, mendBuiltInPaths: MendBui
     return { ok: true, templates: templates.map(withoutBadTag).filter(isTemplateShape) };
   }
 
-  /** `next` answers the new list, the same one when nothing is to be written, or why it can't be. */
+  /** `next` returns the new list, the same list when nothing has to be written, or the reason for a refusal. */
   const change = (next: (templates: Template[]) => Template[] | FailedAnswer): Promise<OkAnswer> =>
     inTurn(async () => {
       const read = await list();
@@ -53,7 +53,7 @@ export function createTemplatesStore(filePath: string, mendBuiltInPaths: MendBui
       const templates = next(before);
       if (!Array.isArray(templates)) return templates;
       if (templates === before) return { ok: true };
-      // A damaged file is the only copy of what it held: when it can't be set aside, nothing is written.
+      // A damaged file is the only copy of its content. If it can't be kept as a backup, nothing is written.
       if (!read.ok) await rename(filePath, `${filePath}.bak`);
       await mkdir(dirname(filePath), { recursive: true });
       await writeJsonAtomic(filePath, { version: 1, templates });
@@ -63,7 +63,10 @@ export function createTemplatesStore(filePath: string, mendBuiltInPaths: MendBui
   return {
     list,
 
-    /** `fetched`: reading a reference takes a minute, in which the list may fill, so it has one place more. */
+    /**
+     * With `fetched`, one more template than usual is allowed, because reading a design takes a minute in which the
+     * list may become full.
+     */
     async save(template: unknown, { fetched = false } = {}): Promise<SaveAnswer> {
       if (!isTemplateShape(template)) {
         const key = designSubsetProblem(asRecord(template)?.design);

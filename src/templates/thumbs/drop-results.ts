@@ -7,7 +7,10 @@ function sourcePathOf(project: unknown): string | null {
   return typeof path === 'string' && path ? resolve(path) : null;
 }
 
-/** The AI thumbnails of a video go with its last project. A project that can't be read may be one of them. */
+/**
+ * Removes a video's AI thumbnails together with its last project. An unreadable project might use the video, so the
+ * thumbnails then stay.
+ */
 export async function dropThumbResultsFor(
   removedProject: unknown,
   { projectsDir, dropInput }: { projectsDir: string; dropInput(inputPath: string): Promise<unknown> },

@@ -3,7 +3,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { ThumbAspect, ThumbMode } from '#shared/thumb-rules.ts';
 import type { SaveAnswer, SavedFile } from '../tools/requests.ts';
 
-/** A picture that can be saved by its ticket. `bundle`: the set that it belongs to, while that takes fixes. */
+/** A picture that can be saved by its ticket. `bundle` names its set while the set can still be corrected. */
 export interface ThumbItem {
   ticket: string;
   url: string;
@@ -17,20 +17,20 @@ export interface KeptThumb extends ThumbItem {
   second: number;
 }
 
-/** A request that was sent and whose pictures have not arrived. */
+/** A request that was sent but whose pictures haven't arrived. */
 export interface HeldThumb {
   mode: ThumbMode;
   lines?: string[];
   second?: number;
   words?: string;
-  /** Of a fix, which has nothing else. */
+  /** Set for a correction, which has no other fields. */
   bundle?: string;
 }
 
 export interface ThumbAiState {
   items: KeptThumb[];
   holds: HeldThumb[];
-  /** Held requests that the server keeps no longer. Each is told once. */
+  /** Number of open requests whose results the server no longer keeps. It is reported only once. */
   lost: number;
   running: boolean;
 }
@@ -42,10 +42,10 @@ export interface ThumbAiRequest {
   mode: ThumbMode;
   lines: string[];
   aspect?: ThumbAspect;
-  /** The ticket of the AI picture to start from. */
+  /** Ticket of the AI picture to start from. */
   from?: string;
   words?: string;
-  /** Only fetches a held request, and never starts a new one. */
+  /** Only continues an open request, and never starts a new one. */
   resume?: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** The door to AI thumbnails: what is checked before anything is sent, and what an account gets to see. */
+/** Checks requests for AI thumbnails before anything is sent, and limits what each account can see. */
 import { createHash } from 'node:crypto';
 import { resolve } from 'node:path';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
@@ -22,7 +22,7 @@ import { createThumbRuns, type ThumbClient } from './thumb-runs.ts';
 
 export interface ThumbAiOptions extends ThumbPictures, Omit<ThumbRecordOptions, 'isPicked' | 'now'> {
   client(): ThumbClient;
-  /** The id of the user who is signed in. */
+  /** Returns the id of the signed-in user. */
   account(): string | null;
   pollMs?: number;
 }
@@ -70,7 +70,7 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     return failed(reason);
   }
 
-  /** A second press with the same key sends nothing, and gets the first one's answer. */
+  /** A repeated press with the same key sends nothing and gets the result of the first one. */
   function joined(key: string, owner: Owned, start: () => Promise<ThumbAiAnswer>): Promise<ThumbAiAnswer> {
     const work =
       aiRuns.get(key)?.work ??
@@ -94,7 +94,7 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     if (!prompt || !mode) return refuse('invalid');
     const acct = tagNow();
     if (!acct) return refuse('auth');
-    // Without a record a request could be neither found again nor kept.
+    // Without its record, a request couldn't be continued later, and its pictures couldn't be kept.
     if (!(await record.aiReady)) return refuse('failed');
     await record.adopt(acct);
 
@@ -154,7 +154,7 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
       }))
       .sort((one, other) => one.seq - other.seq);
 
-  /** `wait`: until the running requests of this video have ended. */
+  /** With `wait`, it first waits for the running requests of this video. */
   async function state({ path }: ToolInput, wait: boolean): Promise<ThumbAiState> {
     await record.aiReady;
     const acct = tagNow();
@@ -168,7 +168,7 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     return { items: keptOf(owner), holds, lost, running: runs().length > 0 };
   }
 
-  /** Removes the pictures of a video that nobody works on, and answers how many. */
+  /** Removes the pictures of a video unless work for it is running. Returns their number. */
   async function dropInput(inputPath: string): Promise<number> {
     await record.aiReady;
     const isIts = (entry: Owned) => resolve(entry.inputPath) === resolve(inputPath);

@@ -41,7 +41,7 @@ function setUp() {
     return { framePath: at('frame.png'), frameUrl: 'url' };
   });
 
-  /** As a new run of the application does. */
+  /** Starts the board as a new run of the application would. */
   function start() {
     // biome-ignore lint/suspicious/noExplicitAny: each channel has its own answer
     const handlers = new Map<string, (...args: any[]) => any>();
@@ -187,7 +187,7 @@ test('a fix keeps its id while its outcome is open, and its ordinal for one more
   const ids = fixes.map(({ requestId }) => requestId);
   expect(fixes).toMatchObject([1, 1, 1, 1, 2, 2].map((fix) => ({ set, fix })));
   expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 0, 3, 4, 4]);
-  // A third one would be refused by the client, and stay pending for ever.
+  // The client would refuse a third request, which would then stay open forever.
   expect(await press('fix', { from })).toEqual(no('retry'));
   expect((await state()).holds).toEqual([]);
 

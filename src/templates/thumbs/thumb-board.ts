@@ -1,6 +1,6 @@
 /**
- * One moment of the picked video with a title, drawn as a clip is. The page names the video by its token and a picture
- * by its ticket, so what is saved is what the user saw.
+ * Draws a moment of the picked video with a title, like a clip. The page refers to the video by its token and to a
+ * picture by its ticket, so what is saved is exactly what the user saw.
  */
 import { randomUUID } from 'node:crypto';
 import { basename, dirname } from 'node:path';
@@ -22,7 +22,7 @@ import { createThumbAi, type ThumbAiOptions } from './thumb-ai.ts';
 const PAYLOAD_MAX_BYTES = 256 * 1024;
 const TICKET_MS = 10 * 60_000;
 
-/** They name other files, or add cards, music and overlays. */
+/** These fields refer to other files, or add cards, music and overlays, so they are removed. */
 const DROP_KEYS = [
   'introVideo',
   'endingVideo',
@@ -47,7 +47,7 @@ interface ThumbBoardServices {
   ): Promise<Pick<FrameResult, 'framePath' | 'frameUrl'>>;
   askSavePath: AskSavePath;
   ai: ThumbAiOptions;
-  /** Hears codes and counts, never paths, titles or addresses. */
+  /** Receives only codes and counts, never paths, titles or addresses. */
   log(line: string): void;
   now?(): number;
 }
@@ -81,7 +81,7 @@ export function registerThumbBoard(services: ThumbBoardServices) {
     return failed(reason);
   }
 
-  /** The video and the second of a request, or the reason against them. */
+  /** Returns the video and the second of a request, or the reason why it is refused. */
   function momentOf(payload: unknown): { input: ToolInput; second: number } | string {
     const { token, second } = asRecord(payload) ?? {};
     const input = inputOf(token);

@@ -1,12 +1,15 @@
 import { decimalText } from '#shared/numbers.ts';
 import { THUMB_SIZES, type ThumbAspect } from '#shared/thumb-rules.ts';
 
-/** With square pixels first, as a camcorder's are wide. */
+/** Converts to square pixels first, because those of a camcorder are wide. */
 const AT_MOST_1280 = "scale=iw*sar:ih,scale='if(gt(iw,ih),min(1280,iw),-2)':'if(gt(iw,ih),-2,min(1280,ih))'";
 
 export type ThumbPictures = ReturnType<typeof createThumbPictures>;
 
-/** The frame that goes to the AI, and its answer in the board's size. Both fail by throwing. */
+/**
+ * Makes the frame that is sent to the AI, and converts the result to the board's size. Both functions reject on
+ * failure.
+ */
 export function createThumbPictures(ffmpeg: (args: string[]) => Promise<unknown>) {
   return {
     grabFrame: (video: string, second: number, jpeg: string) =>

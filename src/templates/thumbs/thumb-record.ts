@@ -1,6 +1,6 @@
 /**
- * What the board remembers of AI thumbnails: the pictures that arrived, the requests that are still out, and the sets
- * with their fixes. It outlives the run, so that nothing is made twice.
+ * Stores the state of AI thumbnails: the pictures that arrived, open requests, and the sets with their corrections. It
+ * is kept after the application quits, so that nothing is made twice.
  */
 import { randomUUID } from 'node:crypto';
 import { copyFile, mkdir, readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
@@ -22,7 +22,7 @@ const AI_SLOTS_MAX = 30;
 
 export interface Owned {
   inputPath: string;
-  /** Stands for the account, whose id is never stored. */
+  /** Identifies the account without storing its id. */
   acct?: string;
 }
 
@@ -35,7 +35,7 @@ interface ThumbSlot extends Owned {
   lines: string[];
   second: number;
   aspect: ThumbAspect;
-  /** Which picture of which request it is, so that a job that is fetched again adds only what is missing. */
+  /** Identifies the picture within its request, so that downloading a job again adds only missing pictures. */
   origin?: string;
 }
 
@@ -49,37 +49,37 @@ export interface ThumbHold extends Owned {
   lines: string[];
   second: number;
   sends: number;
-  /** The server knows the id. */
+  /** True when the server knows the request id. */
   accepted: boolean;
   sentAt: number;
 }
 
 export interface ThumbBundle extends Owned {
   at: number;
-  /** The ordinal of the last settled fix. */
+  /** Number of the last completed correction. */
   used: number;
   closed: boolean;
-  /** The ordinal of a fix whose outcome is open. */
+  /** Number of a correction whose result is still open. */
   pending: number | null;
   pendingPrompt?: string | null;
   pendingRef?: string | null;
   pendingId?: string | null;
-  /** How often the fix `failFix` has failed. */
+  /** How often the correction `failFix` has failed. */
   fails?: number;
   failFix?: number;
 }
 
 export interface ThumbRecordOptions {
   recordPath: string;
-  /** Temporary: fixes, and frames on their way to the server. */
+  /** Temporary folder for corrections and for frames that are being sent to the server. */
   dir: string;
   resultsDir: string;
-  /** Whether a video is the one on the board. */
+  /** Whether this video is the one on the board. */
   isPicked(inputPath: string): boolean;
   now(): number;
 }
 
-/** Presses with one key are one request. `which` is the aspect, or the set of a fix. */
+/** Presses with the same key are one request. `which` is the aspect ratio, or the set that is corrected. */
 export const keyOf = ({ acct, inputPath }: Owned, mode: ThumbMode, which: string) =>
   JSON.stringify([acct ?? '', inputPath, mode, which]);
 const holdKey = (hold: ThumbHold) => keyOf(hold, hold.mode, hold.aspect);
@@ -88,7 +88,7 @@ export const remove = (path: string) => rm(path, { recursive: true, force: true 
 const namesIn = (dir: string) => readdir(dir).catch(() => []);
 const changedAt = async (path: string) => (await stat(path).catch(() => null))?.mtimeMs ?? 0;
 
-/** The pairs of a stored list in which these fields are texts. */
+/** Returns the pairs of a stored list whose given fields are strings. */
 function pairsOf<Entry>(list: unknown, ...texts: (keyof Entry & string)[]): [string, Entry][] {
   return (Array.isArray(list) ? list : []).filter(
     (pair) => typeof pair?.[0] === 'string' && texts.every((name) => typeof pair[1]?.[name] === 'string'),
@@ -110,7 +110,7 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
   const isResult = ({ framePath }: ThumbSlot) => isPathInside(resultsDir, framePath);
   const isLive = (slot: ThumbSlot) => isResult(slot) || now() - slot.at <= AI_TICKET_MS;
 
-  /** What must be known before a request is sent: fails when it can't reach the disk. */
+  /** Stores what must be on the disk before a request is sent. Rejects when writing fails. */
   const writeFirst = () =>
     inTurn(async () => {
       if (!isWritable) throw new Error('the record of AI thumbnails is left as it is');
@@ -119,14 +119,14 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
       await replaceFile(recordPath, JSON.stringify(record));
     });
 
-  /** Answers whether it is on the disk. After a failure the next write tries again. */
+  /** Returns whether the state is on the disk. After a failure, the next write tries again. */
   const write = () =>
     writeFirst().then(
       () => true,
       () => false,
     );
 
-  /** Null where the board starts empty. Fails for a record that must be left as it is. */
+  /** Returns null when the board starts empty. Rejects for a record that must not be changed. */
   async function read(): Promise<Record<string, unknown> | null> {
     const text = await readFile(recordPath, 'utf8').catch((error) => {
       if (error.code !== 'ENOENT') throw error;
@@ -137,7 +137,7 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
     if (text !== null) await rename(recordPath, asidePath);
     else if ((await namesIn(resultsDir)).length > 0) await writeFile(asidePath, '', { flag: 'a' });
     else return null;
-    // The copy's time tells later starts which results the lost record may have named.
+    // The time of this copy tells later starts which pictures the lost record may have named.
     await utimes(asidePath, new Date(), new Date());
     return null;
   }
@@ -194,13 +194,13 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
     folderFor: (mode: ThumbMode) => (mode === 'fix' ? dir : resultsDir),
     idle: () => inTurn(() => {}),
 
-    /** Nothing is touched before it. False when the record couldn't be read: it is then never written. */
+    /** Everything waits for this first. False means that the record couldn't be read. It is then never written. */
     aiReady: restore().then(
       () => true,
       () => (isWritable = false),
     ),
 
-    /** Entries without an account become those of the first one that asks in this run. */
+    /** Entries without an account are assigned to the first account that asks in this run. */
     async adopt(acct: string): Promise<void> {
       if (hasAdopted) return;
       hasAdopted = true;
@@ -213,7 +213,10 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
       await write();
     },
 
-    /** Answers its ticket; writing is the caller's. A full folder gives up its oldest picture, of other videos first. */
+    /**
+     * Returns the picture's ticket. The caller must write the state. When the folder is full, the oldest picture is
+     * removed, preferably one of another video.
+     */
     keepAiSlot(picture: Omit<ThumbSlot, 'at' | 'seq'>): string {
       seq += 1;
       const slot = { ...picture, at: now(), seq };

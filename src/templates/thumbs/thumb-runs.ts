@@ -1,6 +1,6 @@
 /**
- * One AI press from its reference picture to its kept results. A run can be cut off anywhere, so its request id is
- * written down before it is sent, and later presses send that id again until the server has settled it.
+ * Runs one AI request from its reference picture to the stored results. It can be interrupted at any point. So its
+ * request id is stored before it is sent, and sent again by later presses until the server has given a final answer.
  */
 import { randomUUID } from 'node:crypto';
 import { mkdir, readFile } from 'node:fs/promises';
@@ -18,9 +18,9 @@ import { type Owned, remove, type ThumbBundle, type ThumbHold, type ThumbRecord 
 
 const AI_POLL_MS = 90_000;
 const AI_OPTION_OF = { set: 'thumb', one: 'thumb-one', edit: 'thumb-one', fix: 'thumb-fix' } as const;
-/** The request may have reached the server, and may still succeed. */
+/** After these failures, the server may have received the request and may still complete it. */
 const UNCERTAIN = ['unavailable', 'upstream', 'canceled'];
-/** The server gives these before it looks the id up. */
+/** The server returns these reasons before it looks up the id. */
 const EARLY_REFUSALS = ['auth', 'off', 'invalid', 'blocked'];
 const NOT_PENDING = { pending: null, pendingPrompt: null, pendingRef: null, pendingId: null };
 
@@ -35,28 +35,28 @@ interface ThumbPress extends Owned {
   words: string;
   lines: string[];
   second: number;
-  /** The AI picture to start from; without one it is the video's frame. */
+  /** Path of the AI picture to start from. Without one, a frame of the video is used. */
   chosenPath?: string;
 }
 
 interface RunServices extends ThumbPictures {
   client: ThumbClient;
   record: ThumbRecord;
-  /** For the frame on its way to the server. */
+  /** Folder for the frame that is sent to the server. */
   dir: string;
   pollMs?: number;
   now(): number;
   log(outcome: string): void;
 }
 
-/** What all pictures of one request are kept with. */
+/** Data that all pictures of one request share. */
 type Request = Omit<ThumbPress, 'words' | 'chosenPath'> & {
   mode: ThumbMode;
   requestId: string;
   refUrl: string;
 };
 
-/** Whether a request's id must be sent again after this failure. */
+/** Whether the same request id must be sent again after this failure. */
 export function editKeeps(
   { reason, jobId, refunded }: AiFailure,
   { sends, accepted }: Pick<ThumbHold, 'sends' | 'accepted'>,
@@ -64,12 +64,12 @@ export function editKeeps(
   if (refunded || reason === 'notfound' || (jobId && reason === 'upstream')) return false;
   const isFresh = sends === 1 && !accepted;
   if (!jobId && EARLY_REFUSALS.includes(reason)) return !isFresh;
-  // The limit of running jobs is tested after the lookup, so the server doesn't know the id.
+  // The server checks its limit of running jobs after looking up the id, so the id is unknown to it.
   if (!jobId && reason === 'busy' && !accepted) return false;
   return UNCERTAIN.includes(reason) || !isFresh || Boolean(jobId);
 }
 
-/** Answers whether the fix's outcome is still open. */
+/** Returns whether the result of the correction is still open. */
 function settleFailedFix(bundle: ThumbBundle, fix: number, { reason, jobId, refunded }: AiFailure): boolean {
   if (!refunded && UNCERTAIN.includes(reason)) return true;
   if (reason === 'notfound') Object.assign(bundle, NOT_PENDING, { closed: true });
@@ -96,7 +96,7 @@ export function createThumbRuns(services: RunServices) {
     }
   }
 
-  /** `known`: its address from an earlier send. */
+  /** `known` is the address from an earlier upload. */
   async function uploadRef(press: ThumbPress, known?: string | null): ReturnType<ThumbClient['upload']> {
     if (known) return { ok: true, url: known };
     const picture = await refBytes(press).catch(() => null);
@@ -118,7 +118,7 @@ export function createThumbRuns(services: RunServices) {
     return end;
   }
 
-  /** Null when the list of a set couldn't be fetched. */
+  /** Returns null when the list of pictures in a set couldn't be downloaded. */
   async function urlsOf({ thumbs, url }: DoneJob, mode: ThumbMode): Promise<string[] | null> {
     if (thumbs?.length) return thumbs.map((thumb) => thumb.url);
     if (!url || mode !== 'set') return url ? [url] : [];
@@ -160,7 +160,7 @@ export function createThumbRuns(services: RunServices) {
     return items;
   }
 
-  /** The server may only delete its copy once the record names ours. */
+  /** The server may delete its copy only after our record names the downloaded one. */
   async function writeAndAck(jobId: string, isWhole: boolean): Promise<void> {
     if ((await record.write()) && isWhole) void client.ack(jobId);
   }
@@ -258,7 +258,8 @@ export function createThumbRuns(services: RunServices) {
       return { ...failed(job.reason), held: isOpen || undefined };
     }
     const urls = (await urlsOf(job, 'fix')) ?? [];
-    // It stays pending until its picture is here: a run that ends during the download fetches it again.
+    // The request stays open until its pictures are stored. If the application quits during the download, they are
+    // downloaded again.
     const items = await fetchItems(urls, job.jobId, request, set);
     const isWhole = items.length === urls.length;
     if (isWhole) Object.assign(bundle, NOT_PENDING, { used: fix });

@@ -1,4 +1,6 @@
-/** Holds the one picked video, and runs one tool on it at a time. The page names neither the input nor the output. */
+/**
+ * Keeps the picked video, and runs one tool on it at a time. The page can name neither the input nor the output file.
+ */
 import { randomUUID } from 'node:crypto';
 import { lstat, stat } from 'node:fs/promises';
 import { basename, dirname, extname, isAbsolute, resolve } from 'node:path';
@@ -31,7 +33,7 @@ interface FreeToolServices {
   askSavePath: AskSavePath;
   probe: Pick<MediaProbe, 'sourceMediaInfo' | 'decodedPicture' | 'placeSourceAspect'>;
   resolveMediaBinary: ResolveMediaBinary;
-  /** What a check's run picks without a dialog. */
+  /** File that an automatic test picks without a dialog. */
   smokePick?: string;
 }
 
@@ -48,12 +50,12 @@ const isPlainPath = (path: unknown): path is string =>
   isAbsolute(path) &&
   !path.split(/[\\/]/).includes('..');
 
-/** Also under another name: a link, or other capitals where the disk doesn't tell them apart. */
+/** Recognises the same file under another name, such as a link, or with other capitals on disks that ignore case. */
 export async function isSameFile(one: string, other: string): Promise<boolean> {
   const [a, b] = await Promise.all(
     [one, other].map((path) => stat(path, { bigint: true }).catch(() => null)),
   );
-  // Some network disks give every file the number 0.
+  // Some network disks report the number 0 for every file.
   return resolve(one) === resolve(other) || Boolean(a?.ino && a.ino === b?.ino && a.dev === b.dev);
 }
 
@@ -110,7 +112,7 @@ export function createFreeTools({ os, askSavePath, probe, resolveMediaBinary, sm
         },
       });
     };
-    // A file that is to be replaced stays whole until the new one is.
+    // An existing file stays intact until the new one is complete.
     const beside = replaceTempPath(outputPath, randomUUID());
     await savingInto(dirname(outputPath), replaceThrough(outputPath, beside, encode));
     toolOutputs.add(outputPath);
@@ -146,7 +148,7 @@ export function createFreeTools({ os, askSavePath, probe, resolveMediaBinary, sm
       const refusal = toolLacks(tool, input) ?? (toolRun && 'busy');
       if (refusal) return failed(refusal);
 
-      // Taken before the dialog, behind which a second run could start.
+      // Set before the dialog opens, because a second run could otherwise start meanwhile.
       toolRun = new AbortController();
       const { signal } = toolRun;
       try {

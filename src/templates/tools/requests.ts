@@ -2,21 +2,21 @@ import type { OkAnswer } from '#shared/answer.ts';
 import type { SaveCause } from '#shared/save-cause.ts';
 import type { Tool, ToolOptions } from '#shared/video-tools.ts';
 
-/** The one video that the tools and the thumbnail board work on. */
+/** The video used by the tools and the thumbnail board. */
 export interface ToolInput {
   path: string;
   durationSeconds: number;
   hasAudio: boolean;
-  /** As players show it; null without a picture. */
+  /** Width as players show it, or null without a picture. */
   width: number | null;
   height: number | null;
-  /** Of the picture as it is stored. */
+  /** Whether a side of the stored picture is odd. */
   hasOddSide: boolean;
-  /** Width over height of a pixel in the upright picture; 1 for most videos. */
+  /** Width of a pixel divided by its height in the upright picture. It is 1 for most videos. */
   pixelAspect: number;
 }
 
-/** The page knows it by its token, never by its path. */
+/** The page identifies the video by its token and never sees its path. */
 export interface PickedVideo extends Omit<ToolInput, 'path' | 'hasOddSide' | 'pixelAspect'> {
   token: string;
   name: string;
@@ -31,7 +31,7 @@ export interface SavedFile {
 export type SaveAnswer<Saved extends object> =
   | ({ ok: true } & Saved)
   | { canceled: true }
-  /** `detail`: the end of ffmpeg's own text. */
+  /** `detail` is the end of ffmpeg's error message. */
   | { ok: false; reason: string; detail?: string; cause?: SaveCause };
 
 export interface ToolRequests {

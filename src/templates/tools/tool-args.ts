@@ -1,4 +1,4 @@
-/** What each tool asks of ffmpeg, and how its file is named. */
+/** Builds the ffmpeg arguments for each tool, and names its output file. */
 import { basename } from 'node:path';
 import { fixedText, looseNumber, positiveOr, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
@@ -48,7 +48,7 @@ const CLEANERS: { [Name in Tool]: Cleaner<Name> } = {
   },
   trim(asked, length) {
     const [start, end] = [looseNumber(asked.start), looseNumber(asked.end)];
-    // Rounded, since 0.3 - 0.2 is a hair less than 0.1.
+    // Rounded, because 0.3 - 0.2 is slightly less than 0.1 in floating-point numbers.
     const isLongEnough = Number.isFinite(end) && roundTo(end - start, 6) >= TRIM_MIN_SECONDS;
     const last = positiveOr(length, Number.POSITIVE_INFINITY);
     if (!isLongEnough || start < 0 || start >= last) return null;
@@ -61,7 +61,7 @@ const CLEANERS: { [Name in Tool]: Cleaner<Name> } = {
   audio: ({ format }) => ({ format: AUDIO_FORMATS.find((each) => each === format) ?? 'mp3' }),
 };
 
-/** Null when the request is invalid. `durationSeconds` is 0 where it is unknown. */
+/** Returns null for an invalid request. `durationSeconds` is 0 when unknown. */
 export function normalizeToolOptions<Name extends Tool>(
   tool: Name,
   options: unknown,
@@ -87,13 +87,13 @@ interface ToolSource {
 
 interface ToolCommand {
   args: string[];
-  /** How much it will encode; 0 where that is unknown. */
+  /** Seconds that will be encoded, or 0 when unknown. */
   durationSeconds: number;
 }
 
 /**
- * yuv420p takes only even sizes. A size that a rounded ratio leaves a hair too small counts as whole. The quotes keep a
- * comma from ending the filter.
+ * yuv420p requires even sizes. The small addition corrects rounding errors, and the quotes keep a comma from ending the
+ * filter.
  */
 const even = (size: string) => `'trunc((${size})/2+0.001)*2'`;
 const evenSides = ({ hasOddSide }: ToolSource) =>
@@ -104,7 +104,7 @@ const codecs = ({ hasAudio }: ToolSource, { crf = 20, preset = 'veryfast', sound
   ...(hasAudio ? ['-c:a', 'aac', '-b:a', soundRate] : ['-an']),
 ];
 
-/** By itself ffmpeg takes the sound with the most channels: of a phone's two, one that it can't read. */
+/** By default ffmpeg takes the sound track with the most channels, which for some phones is one that it can't read. */
 const FIRST_STREAMS = ['-map', '0:V:0?', '-map', '0:a:0?'];
 
 const whole = ({ input, durationSeconds }: ToolSource, args: string[]): ToolCommand => ({
@@ -128,7 +128,7 @@ const COMMANDS: { [Name in Tool]: (options: ToolOptions[Name], source: ToolSourc
         ...(format === 'mp4' ? FAST_START : []),
       ]);
     const seconds = Math.min(source.durationSeconds || GIF_MAX_SECONDS, GIF_MAX_SECONDS);
-    // Nobody who shows a GIF knows of other pixels than square ones.
+    // GIFs only support square pixels.
     const filter = source.pixelAspect === 1 ? GIF_FILTER : `scale=iw*sar:ih,setsar=1,${GIF_FILTER}`;
     return {
       args: ['-t', fixedText(seconds, 3), '-i', source.input, '-filter_complex', filter, '-loop', '0'],
