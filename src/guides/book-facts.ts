@@ -1,10 +1,13 @@
 import { EBOOK_CATALOG } from './catalog.ts';
 import { parseEbookChapter } from './chapter/parse-chapter.ts';
 
-/** By book: what shelf and contents show without loading a chapter. A chapter without text has an empty title. */
+/**
+ * Facts for each book, so that the shelf and the contents needn't load any chapter. A chapter without text has an empty
+ * title.
+ */
 export type BookFacts = Record<string, { chars: number; titles: string[] }>;
 
-/** The build asks this. */
+/** Called during the build. */
 export function bookFacts(read: (book: string, chapter: string) => string): BookFacts {
   const rows = EBOOK_CATALOG.map(({ id, chapters }) => {
     const parsed = chapters.map((chapter) => parseEbookChapter(read(id, chapter)));

@@ -1,4 +1,5 @@
-// Holds the books and the guide against the application. For one book: `npx vitest run src/guides/books.test.ts -t views`.
+// Compares the books and the guide with the application. For a single book: `npx vitest run src/guides/books.test.ts -t
+// views`.
 import { execFileSync } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
@@ -26,10 +27,10 @@ const books = EBOOK_CATALOG.filter(({ id }) => existsSync(at('books', id))).map(
   return { ...book, texts, parsed: texts.map(parseEbookChapter) };
 });
 
-/** The Korean words that the dictionary doesn't know and that begin with none of our own. */
+/** Returns Korean words that the dictionary doesn't know and that don't begin with one of our own words. */
 function unknownWords(text: string, ...lists: string[]): string[] {
   const own = ['common', ...lists].flatMap((name) => linesOf(at('testing', 'words', `${name}.txt`)));
-  // What follows a bracket, a number or a Latin word at once is its ending, and no word.
+  // Korean directly after a bracket, a number or a Latin word is an ending and no word.
   const words = new Set(text.replaceAll('**', '').match(/(?<![가-힣\w\])」’%}#~])[가-힣]+/g));
   const input = [...words].filter((word) => !own.some((start) => word.startsWith(start))).join('\n');
   const env = { ...process.env, LC_ALL: 'C.UTF-8' };

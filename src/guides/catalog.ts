@@ -1,27 +1,27 @@
-// The books, in the order of the shelf.
+// Lists the books in the order of the shelf.
 
 export type Language = 'ko';
 export const PAGE_LANGUAGE: Language = 'ko';
 
-/** From a picture's path to the address under which it can be shown. */
+/** Maps a picture's path to the address from which it can be shown. */
 export type PictureUrls = Readonly<Record<string, string>>;
 
 export interface Ebook {
-  /** Also the name of its folders under `books` and `img`. */
+  /** Also the name of the book's folders in `books` and `img`. */
   id: string;
   no: number;
   title: Record<Language, string>;
   sub: Record<Language, string>;
-  /** The introduction first; a chapter's place is its number. */
+  /** The introduction comes first. The index of a chapter is its number. */
   chapters: readonly string[];
   accent: string;
   cover: string;
 }
 
-/** Marks the scenes that were drawn for the books, which are shown and printed smaller than screens. */
+/** Marks scenes that were drawn for the books. They are shown and printed smaller than screenshots. */
 export const ART_CREDIT = '이 책을 위해 그린 그림';
 
-/** Stands in a chapter for the product's name, which each edition has of its own. */
+/** Placeholder for the product's name, which differs between editions. */
 export const PRODUCT_MARK = '{앱}';
 
 const CHARS_A_MINUTE = 500;

@@ -8,7 +8,7 @@ import {
 } from './ko-articles.ts';
 
 export interface GuideArticle {
-  /** A vote names it, and the feedback service takes only letters, digits and hyphens, 64 at most. */
+  /** Votes use this id. The feedback service accepts only letters, digits and hyphens, and at most 64 characters. */
   id: string;
   section: keyof typeof GUIDE_SECTIONS;
   title: string;
@@ -20,11 +20,14 @@ export interface GuideArticle {
 interface GuideSources {
   tips: readonly string[];
   news: readonly { id: string; name: string; line: string }[];
-  /** With the articles of the church edition. */
+  /** Also includes the articles of the church edition. */
   church: boolean;
 }
 
-/** Until the first pictures of a two-hour project stand: `node scripts/measure-editor.mjs long`, rounded up. */
+/**
+ * Seconds until a two-hour project shows its first pictures. Measured with `node scripts/measure-editor.mjs long` and
+ * rounded up.
+ */
 const LONG_OPEN_SECONDS = 3;
 
 export function guideArticles(

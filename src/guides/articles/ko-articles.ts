@@ -1,4 +1,4 @@
-// The guide's own texts. A control in square brackets stands on a screen under exactly that label.
+// Texts of the guide. A control in square brackets must be on a screen with exactly that label.
 import type { FailCode } from '#shared/fail-codes.ts';
 import type { GuideArticle } from './guide-articles.ts';
 
@@ -236,7 +236,7 @@ export const CHURCH_ARTICLES: readonly GuideArticle[] = [
   },
 ];
 
-/** By the failure's code: what happened, in a few words why, and what to do. */
+/** Answers by failure code: what happened, a few words about the reason, and what to do. */
 export const FAQ: Record<FailCode, [label: string, term: string, answer: string]> = {
   network: [
     '인터넷 연결을 확인하래요',

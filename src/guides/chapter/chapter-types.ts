@@ -1,4 +1,5 @@
-// A chapter as the parser gives it. `html` fields and list items are inline HTML; titles and figures hold plain text.
+// Defines a chapter as the parser returns it. `html` fields and list items contain inline HTML. Titles and figures
+// contain plain text.
 
 export const BOX_TONES = ['goal', 'note', 'warn', 'case', 'try', 'number', 'check'] as const;
 export type BoxTone = (typeof BOX_TONES)[number];
@@ -28,7 +29,7 @@ export type FigureOf<Type> = Extract<EbookFigure, { type: Type }>;
 interface SourceItem {
   n: number;
   html: string;
-  /** When somebody last opened the page, as YYYY-MM-DD; empty while nobody has. */
+  /** Date of the last check of the page as YYYY-MM-DD. Empty when it was never checked. */
   date: string;
 }
 
@@ -48,20 +49,20 @@ export type EbookBlock =
 export interface EbookChapter {
   title: string;
   blocks: EbookBlock[];
-  /** What is wrong with the text. The rest of it is still there. */
+  /** Errors in the text. The rest of the chapter is still included. */
   problems: string[];
-  /** How much there is to read, without white space. */
+  /** Number of characters without white space. */
   chars: number;
 }
 
 export interface ChapterParseState {
   problems: string[];
-  /** The footnote numbers, in the order of their first marks. */
+  /** Footnote numbers in the order in which they first appear. */
   notes: Set<number>;
   heads: number;
 }
 
-/** Each block, and after a box or a promise those inside it. */
+/** Returns all blocks, with those inside a box or a promise directly after it. */
 export const allBlocks = (blocks: readonly EbookBlock[]): EbookBlock[] =>
   blocks.flatMap((block) => [block, ...('blocks' in block ? allBlocks(block.blocks) : [])]);
 

@@ -8,7 +8,7 @@ type Fields = Record<string, unknown>;
 const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
 
-/** Null unless the list has a fitting length and every item is read. */
+/** Returns null unless the list has an allowed length and every item is valid. */
 function listOf<Item>(value: unknown, read: (item: unknown) => Item | null, least: number, most = Infinity) {
   if (!Array.isArray(value) || value.length < least || value.length > most) return null;
   const items = value.map(read);
@@ -73,7 +73,7 @@ function readFields(title: string, { type, unit, note, ...spec }: Fields): Ebook
   }
 }
 
-/** One broken rule refuses the whole figure. */
+/** A single error makes the whole figure invalid. */
 export function readFigureSpec(value: unknown): EbookFigure | null {
   const spec = asRecord(value) ?? {};
   return isText(spec.title) ? readFields(spec.title, spec) : null;

@@ -1,4 +1,4 @@
-// Bold, footnote marks, links and code inside a line.
+// Converts bold text, footnotes, links and code inside a line.
 import { escapeHtml } from '#shared/html.ts';
 import type { ChapterParseState } from './chapter-types.ts';
 
@@ -13,7 +13,7 @@ const OFFICIAL_HOSTS = [
 ];
 
 const MARK = /\[\^(\d+)\]/g;
-/** The form that begins first wins. */
+/** Where several forms match, the one that begins first is used. */
 const FORMS = new RegExp(
   [
     /`(?<code>[^`]+)`/,
@@ -44,7 +44,7 @@ function link(text: string, address: string, state: ChapterParseState): string {
     state.problems.push(`링크는 https·공식 주인만: ${address}`);
     return renderInline(text, state);
   }
-  // A mark is a link itself, and links don't nest.
+  // A footnote is a link itself, and links can't be nested.
   const marks = [...text.matchAll(MARK)].map(([, digits]) => mark(digits!, state)).join('');
   const inner = renderInline(text.replace(MARK, ''), state);
   return `<a href="${escapeHtml(address)}" target="_blank" rel="noreferrer">${inner}</a>${marks}`;
@@ -66,5 +66,5 @@ export function renderInline(line: string, state: ChapterParseState): string {
   return html + escapeHtml(line.slice(done));
 }
 
-/** Inline HTML without its elements and its marks; what was escaped stays so. */
+/** Returns inline HTML without its elements and footnotes. Escaped characters stay escaped. */
 export const bareHtml = (html: string) => html.replace(/<sup class="eb-fn">.*?<\/sup>|<[^>]*>/g, '');

@@ -1,4 +1,5 @@
-// The small Markdown dialect of the books; docs/books.md shows it. The parse never fails: a fault becomes a problem.
+// Parses the simplified Markdown of the books, which docs/books.md describes. Parsing never throws: errors are returned
+// as problems.
 import {
   BOX_TONES,
   type ChapterParseState,
@@ -80,7 +81,7 @@ function readFigure(json: string, state: ChapterParseState): EbookBlock[] {
     const figure = readFigureSpec(JSON.parse(json));
     if (figure) return [{ kind: 'figure', figure }];
   } catch {
-    // Told as any other broken figure.
+    // Invalid JSON is reported like any other invalid figure.
   }
   return refuse(state, `도표를 읽을 수 없음: ${json}`);
 }

@@ -1,4 +1,4 @@
-// A book's cover, for shelf and print.
+// Draws the cover of a book for the shelf and for print.
 import type { Ebook, Language, PictureUrls } from '../catalog.ts';
 import { pictureHtml } from './pictures.ts';
 

@@ -1,8 +1,8 @@
-// SVG breaks no lines by itself. Widths are in characters: a Hangul syllable counts one.
+// Breaks lines for SVG, which can't do it itself. Widths are in characters, and a Korean syllable counts as one.
 import { escapeHtml } from '#shared/html.ts';
 import { roundTo } from '#shared/numbers.ts';
 
-/** In drawing units: every figure's width, a character's width, a line's height, and the size of small text. */
+/** Units of the drawing: width of every figure, width of a character, height of a line, and size of small text. */
 export const W = 320;
 export const C = 7.6;
 export const L = 11.5;
@@ -15,7 +15,7 @@ const widthOf = (letter: string) => {
 };
 const measure = (text: string) => [...text].reduce((sum, letter) => sum + widthOf(letter), 0);
 
-/** As much of a text's beginning as fits, and one character at least. */
+/** Returns the beginning of a text that fits, but at least one character. */
 function frontOf(text: string, width: number): string {
   let front = '';
   for (const letter of text) {
@@ -47,7 +47,7 @@ export function wrapFigureText(text: string, width: number): string[] {
   return line || lines.length === 0 ? [...lines, line] : lines;
 }
 
-/** The same, cut off after so many lines. */
+/** Does the same, but cuts the text off after this many lines. */
 export function wrapWithin(text: string, width: number, most: number): string[] {
   const lines = wrapFigureText(text, width);
   if (lines.length <= most) return lines;
@@ -56,7 +56,7 @@ export function wrapWithin(text: string, width: number, most: number): string[] 
 
 export type Marks = Record<string, string | number | false | undefined>;
 
-/** Marks that are false are left out. `inner` is markup. */
+/** Leaves out attributes whose value is false. `inner` is markup. */
 export function tag(name: string, marks: Marks, inner = ''): string {
   const written = Object.entries(marks).map(([key, value]) => {
     if (value === false || value === undefined) return '';

@@ -1,4 +1,4 @@
-// The figures of a chapter. The parser has checked them, so they are only laid out.
+// Draws the figures of a chapter. The parser has already checked them.
 import { escapeHtml } from '#shared/html.ts';
 import { roundTo } from '#shared/numbers.ts';
 import type { EbookFigure, FigureOf } from '../chapter/chapter-types.ts';
@@ -34,7 +34,7 @@ const stroke = (path: string, ink: string, width: number) =>
     'stroke-linejoin': 'round',
   });
 
-/** The first baseline of lines that stand around a middle. */
+/** Returns the first baseline for lines that are centred vertically around `middle`. */
 const around = (middle: number, lines: readonly string[]) => middle - ((lines.length - 1) * L) / 2 + 3;
 const mostLines = (texts: readonly (readonly string[] | undefined)[]) =>
   Math.max(1, ...texts.map((lines) => lines?.length ?? 0));

@@ -1,9 +1,9 @@
-// What reader and print call a chapter, and the colours that follow from a book's accent.
+// Names a chapter in the reader and in print, and computes colours from a book's accent.
 
-/** Safe in an id, a link and the name of a printed page. */
+/** Can be used in an id, a link and the name of a printed page. */
 export const chapterSlug = (id: string) => id.toLowerCase().replace(/[^a-z0-9]+/g, '-');
 
-/** Also numbers the steps of a figure. */
+/** Also used for the steps of a figure. */
 export const chapterNoText = (no: number) => String(no).padStart(2, '0');
 
 function mix(colour: string, other: string, share: number): string {

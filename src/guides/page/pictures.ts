@@ -5,7 +5,7 @@ import { tag } from './figure-text.ts';
 
 type PictureKind = 'shot' | 'cover' | 'open' | 'promise';
 
-/** The core finds the pictures of a print by exactly this order of attributes. */
+/** The core searches for the pictures of a print by exactly this order of attributes. */
 export function pictureHtml(
   { src, alt }: Pick<EbookImage, 'src' | 'alt'>,
   urls: PictureUrls,
@@ -17,7 +17,7 @@ export function pictureHtml(
   return `<img class="eb-${kind}-img" src="${escapeHtml(url)}" alt="${escapeHtml(alt)}"${late}>`;
 }
 
-/** `small` holds the pictures that print must not blow up. */
+/** `small` holds the pictures that must not be enlarged in print. */
 export function renderImageFigure(image: EbookImage, urls: PictureUrls, small?: ReadonlySet<string>): string {
   const caption =
     tag('span', { class: 'eb-shot-cap' }, escapeHtml(image.caption)) +

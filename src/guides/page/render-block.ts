@@ -16,7 +16,7 @@ interface BlockPlace {
 }
 
 const RING = 'M12 3a9 9 0 1 0 0 18a9 9 0 0 0 0-18';
-/** Strokes on a grid of 24. */
+/** Paths on a grid of 24 units. */
 const ICONS: Record<BoxTone, string> = {
   goal: 'M5 21V4h13l-3 4.5l3 4.5H5',
   note: `${RING}M12 11v5M12 8v0`,
@@ -77,7 +77,7 @@ export function renderEbookBlock(block: EbookBlock, place: BlockPlace): string {
       );
     }
     default:
-      // Opener and promise stand before the text.
+      // Returns nothing, because the opener and the promise are drawn before the text.
       return '';
   }
 }

@@ -1,4 +1,4 @@
-// A chapter and the contents as markup, the same for reader and print.
+// Draws a chapter and the table of contents as markup, both for the reader and for print.
 import { escapeHtml } from '#shared/html.ts';
 import type { Ebook, Language, PictureUrls } from '../catalog.ts';
 import type { EbookChapter } from '../chapter/chapter-types.ts';
@@ -12,10 +12,13 @@ import { each, renderEbookBlock } from './render-block.ts';
 const MAP_ENTRIES = 3;
 
 const slugAt = ({ chapters }: Ebook, no: number) => chapterSlug(chapters[no] ?? `n${no}`);
-/** All chapters of a printed book stand in one document, and each has its own source 1. */
+/**
+ * A printed book is a single document in which every chapter has its own source number 1, so the links get the
+ * chapter's name.
+ */
 const ownNotes = (html: string, slug: string) => html.replace(/(?<=href="#)(?=src-\d)/g, `${slug}-`);
 
-/** Empty for a chapter without a promise. */
+/** Returns an empty string for a chapter without a promise. */
 export function renderPromisePage(book: Ebook, { blocks }: EbookChapter, urls: PictureUrls): string {
   const promise = blocks.find((block) => block.kind === 'promise');
   if (!promise) return '';
@@ -78,7 +81,10 @@ export function renderEbookChapter(
   return tag('section', { class: kind, id: `ch-${slug}` }, ownNotes(parts.join(''), slug));
 }
 
-/** What the contents say under a title: the opener's line, else the first sentence of the chapter's aim. Markup. */
+/**
+ * Returns markup for the line below a title in the contents: the opener's line, or else the first sentence of the
+ * chapter's aim.
+ */
 export function chapterLead({ blocks }: EbookChapter): string {
   const lead = blocks.find(({ kind }) => kind === 'opener') ?? aimOf(blocks);
   return lead && 'html' in lead ? bareHtml(lead.html).split(/(?<=요\.) /)[0]! : '';
@@ -92,7 +98,7 @@ function aimOf(blocks: EbookChapter['blocks']) {
 interface ContentsEntry {
   id: string;
   title: string;
-  /** From `chapterLead`. */
+  /** The result of `chapterLead`. */
   lead: string;
 }
 

@@ -1,4 +1,4 @@
-// A whole book as one document that the core prints. A chapter that is null is left out.
+// Builds a whole book as one document, which the core prints. Chapters that are null are left out.
 import { escapeHtml } from '#shared/html.ts';
 import { ART_CREDIT, type Ebook, type Language, type PictureUrls } from '../catalog.ts';
 import { allBlocks, type EbookChapter, picturesOf } from '../chapter/chapter-types.ts';
@@ -14,14 +14,17 @@ import {
 
 type Chapters = readonly (EbookChapter | null)[];
 
-/** A drawn scene is printed 64 mm high at most. */
+/** Longest side in pixels of a drawn scene, which is printed at most 64 mm high. */
 export const EBOOK_ART_LONG_SIDE = 1100;
 
-/** Footers load no font by themselves, so some text on the first page has to ask for it. */
+/** Footers don't load fonts themselves, so some text on the first page must use them. */
 const EBOOK_COVER_PREFIX =
   '<div class="eb-font-warm" aria-hidden="true"><span>가</span><i class="eb-warm-serif">가</i></div>';
 
-/** The pictures that are printed as JPEG, which a PDF takes as it is: each with its longest side, 0 for its own. */
+/**
+ * Returns the pictures to print as JPEG, which a PDF includes unchanged. Each has its longest side in pixels, or 0 for
+ * its original size.
+ */
 export function ebookImagePlan({ cover }: Ebook, chapters: Chapters): Map<string, number> {
   const blocks = chapters.flatMap((chapter) => chapter?.blocks ?? []);
   const plan = new Map<string, number>();

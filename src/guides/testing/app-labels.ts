@@ -4,7 +4,7 @@ import { join } from 'node:path';
 const NOT_OF_THE_SCREENS = /^(guides(?!.ko-ebooks)|church)[\\/]|\.test\.|testing/;
 const TEXT = /'([^'\n]*)'|"([^"\n]*)"|`([^`\n]*)`|>\s*([^<>{}\n]+?)\s*</g;
 
-/** Tells whether an edition's code holds a text whole. A number in it may be filled in. */
+/** Returns a function that tells whether an edition's code contains a given text. Numbers in it may be placeholders. */
 export function readAppLabels({ church = false } = {}): (label: string) => boolean {
   const labels = new Set<string>();
   for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' })) {
@@ -21,6 +21,8 @@ export function readAppLabels({ church = false } = {}): (label: string) => boole
   return (label) => labels.has(label) || labels.has(label.replace(/\d+/g, '#'));
 }
 
-/** What a text names in square brackets, links, marks and the dialect's own brackets apart. */
+/**
+ * Returns the controls that a text names in square brackets. Links, footnotes and other uses of brackets are ignored.
+ */
 export const controlsIn = (text: string) =>
   [...text.matchAll(/\[([^[\]"{^! ][^[\]]*)\](?!\()/g)].map(([, label]) => label!);

@@ -1,9 +1,8 @@
 import { allBlocks, type EbookChapter, picturesOf } from '../chapter/chapter-types.ts';
 
 /**
- * What a chapter is made of, as one line:
- * "h2 8, h3 5; boxes goal note try; figures flow; tables 2; pictures 2; checks 5; sources 4".
- * The heading of the sources counts as an h2.
+ * Describes the structure of a chapter in one line: "h2 8, h3 5; boxes goal note try; figures flow; tables 2; pictures
+ * 2; checks 5; sources 4". The heading of the sources counts as an h2.
  */
 export function formOf(chapter: EbookChapter): string {
   const blocks = allBlocks(chapter.blocks);

@@ -1,10 +1,10 @@
-// Every outside page that a chapter may name. The addresses come from memory and from others' citations.
+// Lists every external page that a chapter may name. The addresses come from memory and from other people's citations.
 
 interface Source {
-  /** Its owner and its subject, in our words. */
+  /** Owner and subject of the page in our own words. */
   name: string;
   address: string;
-  /** YYYY-MM-DD, once somebody has opened the page and held the chapters against it. */
+  /** Date as YYYY-MM-DD on which somebody opened the page and compared the chapters with it. Empty before that. */
   date: string;
 }
 

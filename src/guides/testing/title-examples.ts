@@ -1,7 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { parseEbookChapter } from '../chapter/parse-chapter.ts';
 
-/** The appendix of the titles book: each genre with its own words and its twelve examples, in the frames' order. */
+/**
+ * Reads the appendix of the titles book: each genre with its own words and its twelve examples, in the order of the
+ * frames.
+ */
 export function readTitleExamples() {
   const { blocks } = parseEbookChapter(readFileSync('src/guides/books/titles/08-examples.md', 'utf8'));
   const [, words, ...genres] = blocks.filter((block) => block.kind === 'table');
