@@ -12,7 +12,7 @@ export function readImageOrientation(path: string): number {
   return within(HEAD_BYTES) ?? within(EXIF_SEARCH_BYTES) ?? 1;
 }
 
-/** Does the same for a file's bytes. The first part of them is enough. */
+/** Returns the EXIF orientation from a file's bytes. The first part of them is enough. */
 export function exifOrientation(bytes: Uint8Array): number {
   try {
     return orientationIn(bytes);

@@ -105,7 +105,7 @@ export function addUserFont(font: FontToAdd, decodeWoff2: Woff2Decoder): Promise
   return inTurn(() => storeFont(font, decodeWoff2));
 }
 
-/** Does the same for a font in memory. */
+/** Stores a font that is in memory, and replaces one of the same family. */
 export function addFontBytes(dir: string, font: DecodedFont): Promise<AddFontResult> {
   return inTurn(() => writeFont(dir, font));
 }

@@ -10,7 +10,7 @@ export interface PersonBox {
   height: number;
 }
 
-/** The same box in shares of the picture's sides. */
+/** Place of a person in shares of the picture's sides. */
 export interface ShareBox {
   x: number;
   y: number;

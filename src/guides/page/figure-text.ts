@@ -47,7 +47,7 @@ export function wrapFigureText(text: string, width: number): string[] {
   return line || lines.length === 0 ? [...lines, line] : lines;
 }
 
-/** Does the same, but cuts the text off after this many lines. */
+/** Breaks a text into lines, and cuts it off after this many. */
 export function wrapWithin(text: string, width: number, most: number): string[] {
   const lines = wrapFigureText(text, width);
   if (lines.length <= most) return lines;

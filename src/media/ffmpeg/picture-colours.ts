@@ -68,7 +68,9 @@ export async function toDrawingColours(
   return `scale=2*round(iw/2):2*round(ih/2),colorspace=${from}:all=bt601-6-625:range=tv:format=yuv420p:fast=1`;
 }
 
-/** Does the same as `toDrawingColours` for a transparent source, which the filters above would make opaque. */
+/**
+ * Returns the filters that convert the colours of a transparent source. Those for other sources would make it opaque.
+ */
 export async function toSeeThroughColours(colours: Promise<PictureColours | null>): Promise<string> {
   const { matrix } = (await colours) ?? {};
   return `${matrix ? `scale=in_color_matrix=${matrix},` : ''}format=rgba`;

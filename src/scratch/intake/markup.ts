@@ -114,7 +114,7 @@ export function scanTags(page: string, onTag: OnTag, onText: (text: string) => v
   for (const _ of scanInStretches(page, onTag, onText));
 }
 
-/** Does the same for a page that may be large, and lets other work run in between. */
+/** Reports the tags and texts of a page that may be large, and lets other work run in between. */
 export async function scanTagsInTurns(
   page: string,
   onTag: OnTag,

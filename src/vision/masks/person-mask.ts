@@ -39,7 +39,7 @@ export interface PersonMaskMeta extends Partial<FrameTimes> {
 
 export interface StoredMask extends PersonMaskMeta {
   stem: string;
-  /** This field and the next two describe the mask's file of PNGs. */
+  /** `path` and the next two fields describe the mask's file of PNGs. */
   path: string;
   fileBytes: number;
   mtimeMs: number;

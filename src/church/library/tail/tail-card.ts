@@ -27,12 +27,12 @@ const ROW_MAX_WIDTH = 0.84;
 /** Share of its width by which a round mark looks narrower than it is. */
 const MARK_INSET = 0.08;
 
-// Distance from the top of the line to the top of the letters, in font sizes.
+// Sizes and distances around the name, in font sizes.
 const INK_TOP = 0.125;
 const INK_HEIGHT = 0.75;
 const GAP_ACCENT_SUB = 0.8;
 
-// Size of the mark, in heights of the name's letters.
+// Sizes and distances around the mark, in heights of the name's letters.
 const TAIL_MARK_RATIO = 1.75;
 const ROW_MARK_RATIO = 1.6;
 const GAP_MARK_NAME = 0.2;

@@ -15,7 +15,7 @@ import { type RunFolder, STAGE_URL, type StageFolders, serveStage, stageRequestO
 export const BUILD_LIMIT_MS = 170_000;
 export const FRAME_LIMIT_MS = 120_000;
 const RUN_ID = /^[A-Za-z0-9-]{1,80}$/;
-/** JPEG captures are five times as fast as PNG, with a difference of only 48 dB. */
+/** JPEG captures are five times as fast as PNG, and almost identical (PSNR 48 dB). */
 const CAPTURE = { format: 'jpeg', quality: 95 } as const;
 /**
  * Waits for two animation frames. After the first one, drawing has only begun, and a capture may still contain the

@@ -115,7 +115,7 @@ function swapIn(text: string, stands: (words: string) => boolean, within: string
     };
   });
   const marked = splits.filter(({ isMarked }) => isMarked);
-  // A place without a particle for the old words is accepted in 「제목에서 사과 배로」, but not in 「제목에 사과 배로」.
+  // 「제목에서 사과 배로」 names old words although they have no 를. 「제목에 사과 배로」 hardly does.
   const others = /^(?:에서|의|에\s*\S)/.test(within ?? '') ? splits : [];
   const standing = [marked, others].map((some) => some.findLast(({ from }) => stands(from))).find(Boolean);
   return standing ?? (within === undefined ? null : (marked[0] ?? others[0]));
