@@ -1,4 +1,4 @@
-/** What follows every finished film, whoever rendered it. */
+/** The steps after every finished film, whoever rendered it. */
 import type { AiLabelKind, AiProvider } from '#shared/ai-kinds.ts';
 import { asRecord } from '#shared/record.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
@@ -11,13 +11,13 @@ interface AiLabel {
   providers: AiProvider[];
 }
 
-/** Writes into a film that an AI made some of it. Null when none did; never fails. */
+/** Labels a film that contains AI-made material. Returns null when it has none, and never rejects. */
 export type LabelAiExport = (path: string, payload: RenderPayload, meta: unknown) => Promise<AiLabel | null>;
 
 export interface FinishServices {
   labelAiExport: LabelAiExport;
   madeFiles: Pick<MadeFiles, 'remember'>;
-  /** Never fails. */
+  /** Adds the film to the library. Never rejects. */
   recordExport(path: string, result: Pick<RenderResult, 'durationSeconds'>, meta: unknown): Promise<void>;
 }
 
@@ -26,14 +26,17 @@ interface FinishedFilm {
   payload: RenderPayload;
   /** The page's `ExportMeta`, unchecked. */
   meta?: unknown;
-  /** Without it the film is material for another editor, and stays out of the library. */
+  /** Absent when the film is material for another editor. Such films aren't added to the library. */
   result?: RenderResult;
 }
 
-/** Answers what the page is told of the label. Never fails: the film is there. */
+/**
+ * Runs all steps after a finished film. Returns the result of labelling it, and never rejects, because the film itself
+ * is complete.
+ */
 export type FinishFilm = (film: FinishedFilm) => Promise<{ aiLabel?: AiLabel['status'] }>;
 
-/** Only the label knows what an AI made: the page's word on it doesn't count. */
+/** The facts about AI-made material come from the label, not from the page. */
 const withAiRecord = (meta: unknown, label: AiLabel | null) => ({
   ...asRecord(meta),
   aiKinds: label?.kinds,
@@ -42,7 +45,7 @@ const withAiRecord = (meta: unknown, label: AiLabel | null) => ({
 
 export function createFinishFilm({ labelAiExport, madeFiles, recordExport }: FinishServices): FinishFilm {
   return async ({ outputPath, payload, meta = null, result }) => {
-    // The label rewrites the file, so it comes before the record takes size and fingerprint.
+    // Labelling changes the file, so it must happen before its size and fingerprint are recorded.
     const label = await labelAiExport(outputPath, payload, meta);
     await madeFiles.remember(outputPath);
     if (result) await recordExport(outputPath, result, withAiRecord(meta, label));

@@ -1,7 +1,7 @@
 /**
- * The files that this run made. Only these may be shown in their folder, moved or played from outside the
- * application's own folders: a path that the page sends opens nothing by itself. The library's films of earlier runs
- * are granted: they may be shown and played, but never moved.
+ * The files that this run of the application made. Outside the application's own folders, the page may show, move or
+ * play only these, so that a path from the page alone opens nothing. Films of earlier runs in the library may be shown
+ * and played, but not moved.
  */
 import { realpath } from 'node:fs/promises';
 import { extname } from 'node:path';
@@ -39,7 +39,7 @@ export function createMadeFiles() {
   };
 
   return {
-    /** Answers the file's real path, or null for what is no finished file. */
+    /** Adds a finished file and returns its real path; null when it isn't one. */
     remember,
 
     grant(realPath: string): void {
@@ -48,19 +48,19 @@ export function createMadeFiles() {
       grantedOnly.add(realPath);
     },
 
-    /** Follows a file to its new place, and answers its real path there. */
+    /** Records that a file was moved, and returns its new real path. */
     moved(fromReal: string, to: string): Promise<string | null> {
       paths.delete(fromReal);
       return remember(to);
     },
 
-    /** The real path of a file that this run made; null for any other. */
+    /** The real path of a file that this run made or the library allowed; null for others. */
     resolve,
 
-    /** The same for pictures and videos only. */
+    /** The same, but only for pictures and videos. */
     resolvePlayable,
 
-    /** The same without those that are only granted. */
+    /** The same without films of earlier runs, which may not be moved. */
     async resolveMovable(path: unknown): Promise<string | null> {
       const real = await resolvePlayable(path);
       return real !== null && !grantedOnly.has(real) ? real : null;

@@ -2,13 +2,15 @@ import type { Os } from '#platform/types.ts';
 
 export interface FinishedFilms {
   count?: number;
-  /** Shown in its folder by a click. */
+  /** The file that a click on the notice shows in its folder. */
   outputPath?: string;
-  /** Opened by a click when there is no single file. */
+  /** The folder that a click opens, when the notice isn't about a single file. */
   outputDirectory?: string;
 }
 
-/** Tells that films are finished, whether or not the user looks on. A check's run tells nothing. */
+/**
+ * Shows a notice when films are finished, even if the user is looking at the application. Automatic checks show none.
+ */
 export function createRenderNotice({
   os,
   productName,

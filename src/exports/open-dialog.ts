@@ -1,6 +1,6 @@
 import type { OpenDialogOptions, Os, Win } from '#platform/types.ts';
 
-/** One file or folder that the user chooses; null when the dialog was closed. */
+/** Asks the user for one file or folder; null when the dialog was closed. */
 export async function askOpenPath(
   os: Pick<Os, 'openDialog'>,
   window: Win | undefined,

@@ -3,7 +3,7 @@ import { asRecord } from '#shared/record.ts';
 const MAX_OPTIONS_LENGTH = 2000;
 const MAX_JOB_ID = 64;
 
-/** A platform's own options as the page sends them: a copy that holds JSON data only, or nothing. */
+/** Copies a platform's options from the page, with JSON data only. Undefined when they are invalid. */
 export function publishOptionsOf(value: unknown): Record<string, unknown> | undefined {
   try {
     const text = JSON.stringify(asRecord(value));
@@ -14,7 +14,7 @@ export function publishOptionsOf(value: unknown): Record<string, unknown> | unde
   }
 }
 
-/** The server's id of a publish job; empty for anything that can't be one. */
+/** The server's id of a publishing job; empty for an invalid value. */
 export function socialJobIdOf(value: unknown): string {
   return typeof value === 'string' && value.length <= MAX_JOB_ID ? value : '';
 }

@@ -1,6 +1,6 @@
 /**
- * Saving without a dialog: on as soon as the user has chosen the same folder twice in a row, or at once in a folder of
- * the application's own when nothing was ever saved.
+ * Saves films without a dialog. It starts when the user has chosen the same folder twice in a row. If nothing was ever
+ * saved, it can also begin immediately with a default folder.
  */
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
@@ -10,7 +10,7 @@ import { createSerialQueue } from '#kit/serial-queue.ts';
 import { chooseExportPath, sanitizeFileName } from '#media/export-name.ts';
 import { asRecord } from '#shared/record.ts';
 
-/** So often in a row a folder was chosen before it is used without asking. */
+/** How many times in a row a folder must be chosen before it is used without asking. */
 const QUICK_STREAK = 2;
 
 interface LastFolder {
@@ -20,20 +20,20 @@ interface LastFolder {
 
 export interface QuickPlace {
   ready: boolean;
-  /** The folder's name; its path stays in the core. */
+  /** The folder's name. The page never gets its path. */
   folder: string;
-  /** Nothing was saved yet: `folder` is the one that a first quick save makes. */
+  /** Nothing was saved yet. `folder` is the default folder, which will be created. */
   first?: true;
 }
 
 export type QuickSave = ReturnType<typeof createQuickSave>;
 
-/** `defaultDir` is empty where there is none. */
+/** `defaultDir` returns an empty text when there is no default folder. */
 export function createQuickSave({ file, defaultDir }: { file: string; defaultDir: () => string }) {
-  /** Read once. */
+  /** The last chosen folder. The file is read only once. */
   let last: Promise<LastFolder> | null = null;
   let held = false;
-  /** Their files may not be there yet. */
+  /** Paths that were already assigned. Their files may not exist yet. */
   const handedOut = new Set<string>();
   const choosing = createSerialQueue();
   const remembering = createSerialQueue();
@@ -57,7 +57,7 @@ export function createQuickSave({ file, defaultDir }: { file: string; defaultDir
   };
 
   const place = async (): Promise<QuickPlace & { dir?: string }> => {
-    // Behind a folder that was chosen just now.
+    // Waits until a folder that was just chosen has been recorded.
     const { dir, streak } = await remembering(read);
     const fallback = defaultDir();
     const offer: QuickPlace = isAbsolute(fallback)
@@ -66,7 +66,7 @@ export function createQuickSave({ file, defaultDir }: { file: string; defaultDir
     if (!dir) return offer;
     if (streak < QUICK_STREAK) return { ready: false, folder: '' };
     if (await isFolder(dir)) return { ready: true, folder: basename(dir), dir };
-    // Rather than saving anywhere unexpected the user is asked again.
+    // The remembered folder is missing. The user is asked again, so that files aren't saved in an unexpected place.
     return dir === fallback ? offer : { ready: false, folder: '' };
   };
 
@@ -78,25 +78,25 @@ export function createQuickSave({ file, defaultDir }: { file: string; defaultDir
     return dir;
   };
 
-  /** `first`: the default folder may be made. */
+  /** `first` allows creating the default folder. */
   const folder = async ({ first = false } = {}): Promise<string | null> => {
     const offered = await place();
     return offered.dir ?? (first && offered.first ? makeDefaultDir() : null);
   };
 
   return {
-    /** A folder was chosen. With `adopt` it is used from now on, whatever was chosen before. */
+    /** Records that the user chose a folder. With `adopt` it is used from now on, even if others were chosen before. */
     remember,
     place,
-    /** The folder that films go to without a question; null when the user has to be asked. */
+    /** The folder for saving without a dialog; null when the user has to be asked. */
     folder: () => choosing(() => folder({ first: true })),
 
-    /** The next chosen folder is an exception and changes nothing. */
+    /** Ignores the next chosen folder, because the user wants it only once. */
     holdNext() {
       held = true;
     },
 
-    /** Where a title is saved; null when the user has to be asked. */
+    /** The path for a new film with this title; null when the user has to be asked. */
     pathFor: (title: string, options?: { first?: boolean }): Promise<string | null> =>
       choosing(async () => {
         const dir = await folder(options);
@@ -111,7 +111,7 @@ export function createQuickSave({ file, defaultDir }: { file: string; defaultDir
         return path;
       }),
 
-    /** Resolves when the last choice is on the disk. */
+    /** Resolves when the last choice has been written to the disk. */
     idle: () => remembering(() => {}),
   };
 }
@@ -121,7 +121,7 @@ function parseLastFolder(text: string): LastFolder {
   try {
     record = asRecord(JSON.parse(text));
   } catch {
-    // Nothing readable is the same as nothing chosen.
+    // Invalid content counts as if no folder had been chosen.
   }
   const { dir, streak } = record ?? {};
   return {

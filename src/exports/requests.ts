@@ -6,24 +6,27 @@ import type { QuickPlace } from './quick-save.ts';
 
 export interface PickSavePathPayload extends Partial<ClipReference> {
   title?: string;
-  /** The clip's earlier file, to be overwritten. */
+  /** The earlier file of the clip, which should be replaced. */
   replace?: string;
-  /** Without a dialog, into the folder that was chosen last. */
+  /** Saves without a dialog in the last chosen folder. */
   quick?: boolean;
-  /** Also when nothing was ever saved. */
+  /** Allows that even when nothing was ever saved. */
   first?: boolean;
 }
 
-/** `name` is the file's name alone. After a refused `replace` or `quick` the page asks another way. */
+/**
+ * Where the film will be saved. `name` is the file name without its path. When `replace` or `quick` is refused, the
+ * page asks again without it.
+ */
 export type PickedPlace =
   | { canceled: false; ticket: string; name: string; replace?: true; quick?: true }
   | { canceled: true; replace?: false; quick?: false };
 
 export interface RenderShortOptions {
-  /** From "pick-save-path"; without one a dialog asks. */
+  /** The ticket from "pick-save-path". Without it a dialog opens. */
   saveTicket?: string;
   projectId?: string;
-  /** What the list of finished exports keeps of the clip. */
+  /** The facts about the clip for the library of finished films. */
   library?: Partial<ExportMeta>;
 }
 
@@ -32,16 +35,16 @@ export type RenderShortAnswer =
   | ({
       canceled: false;
       outputUrl: string;
-      /** Only for films with material that an AI made. */
+      /** Set only for films with AI-made material. */
       aiLabel?: 'added' | 'failed';
     } & RenderResult);
 
 export interface ExportRequests {
   'qx:shorts:pick-save-path': (payload: PickSavePathPayload) => PickedPlace;
   'qx:shorts:quick-save-place': () => QuickPlace;
-  /** The next folder that the user chooses is an exception. */
+  /** Ignores the next chosen folder for saving without a dialog. */
   'qx:shorts:quick-save-hold': () => { ok: true };
-  /** Rejects with one sentence for the user. */
+  /** Renders a clip. Rejects with a message for the user. */
   'qx:shorts:render-short': (payload: RenderPayload, options?: RenderShortOptions) => RenderShortAnswer;
   'qx:shorts:show-output': (
     outputPath: string,

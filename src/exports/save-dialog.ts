@@ -1,4 +1,4 @@
-/** Asks where a file goes. A check's run never shows a dialog and saves to its own folder. */
+/** Asks the user where to save a file. During automatic checks it shows no dialog and uses the folder of the check. */
 import { mkdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { fileExists } from '#kit/file-facts.ts';
@@ -7,21 +7,21 @@ import type { Os, Win } from '#platform/types.ts';
 
 interface SaveQuestion {
   title: string;
-  /** The folder that is offered first. */
+  /** The folder in which the dialog opens. */
   dir: string;
-  /** The name that is offered there. */
+  /** Returns the file name that the dialog suggests. */
   nameIn(dir: string): Promise<string> | string;
-  /** What the file holds, in the user's words. */
+  /** The type of the file in the user's language. */
   kind: string;
-  /** Without its dot. */
+  /** The extension without its dot. */
   extension: string;
-  /** An extension in capitals is as good. */
+  /** Accepts the extension in capital letters, too. */
   anyCase?: boolean;
 }
 
 export type AskSavePath = (window: Win | undefined, question: SaveQuestion) => Promise<string | null>;
 
-/** Answers null when the user closed the dialog. */
+/** Makes a function that asks for a path. It returns null when the user closed the dialog. */
 export function createSaveDialog({
   saveDialog,
   smokeOutputDir,
@@ -39,7 +39,8 @@ export function createSaveDialog({
     if (canceled || !filePath) return null;
     const typed = anyCase ? filePath.toLowerCase() : filePath;
     if (typed.endsWith(`.${extension}`)) return filePath;
-    // The dialog asked about the name as it was typed, not about a file that has the extension already.
+    // The dialog only checked the typed name. With the extension added, another file may have that name, so it is
+    // checked again.
     return chooseExportPath({
       dir: dirname(filePath),
       fileName: `${basename(filePath)}.${extension}`,

@@ -1,4 +1,4 @@
-/** What went wrong with the place of a file, in words that the user can act on. */
+/** Errors with the place of a file, in words that help the user. */
 import { access, constants, stat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import { errorFailCode } from '#shared/fail-codes.ts';
@@ -18,14 +18,17 @@ export async function requireFolder(folder: string): Promise<void> {
   if (!(await isUsableFolder(folder))) throw new Error(FOLDER_GONE_TEXT);
 }
 
-/** When the work fails and its folder is gone, as with a disk that was pulled, that is the better reason. */
+/**
+ * Waits for work that writes into a folder. If it fails and the folder is gone, for example because its disk was
+ * removed, that is reported as the reason.
+ */
 export const savingInto = <Result>(folder: string, work: Promise<Result>): Promise<Result> =>
   work.catch(async (error: unknown) => {
     await requireFolder(folder);
     throw error;
   });
 
-/** For answers that tell of a failure without its text. */
+/** The cause of an error, for results that don't contain its text. */
 export function causeOf(error: unknown): { cause?: SaveCause } {
   if (error instanceof Error && error.message === FOLDER_GONE_TEXT) return { cause: 'folder-gone' };
   return errorFailCode(error) === 'space' ? { cause: 'space' } : {};

@@ -24,7 +24,7 @@ function quickSaveIn(file = join(root, 'last.json')): QuickSave {
   return quickSave;
 }
 
-/** `typed` is what the user answers the dialog with. */
+/** `typed` is the path that the user enters in the dialog. */
 function places({ smoke = false, entries = [] as ExportRecord[] } = {}) {
   const asked: (string | undefined)[] = [];
   const dialog = { typed: null as string | null };
@@ -62,7 +62,7 @@ test('two saves into one folder in a row make the third one go there by itself',
   await quickSave.idle();
   expect(await quickSaveIn().place()).toMatchObject({ ready: true, folder: 'a' });
 
-  // Neither file is there yet when the second name is chosen.
+  // The second name is chosen before the first file exists.
   const picked = await Promise.all([1, 2].map(() => pickSavePath(undefined, { title: '말', quick: true })));
   expect(picked).toMatchObject([{ name: '말.mp4' }, { name: '말 (2).mp4' }]);
 

@@ -1,6 +1,6 @@
 /**
- * Where a finished film goes. The page never names a path: it gets a ticket that serves for one render, and the bare
- * name to show. The place is settled before the render, which may have to wait for the captions' exact times.
+ * Decides where a finished film is saved. The page never names a path: it gets a ticket for one render, and the file
+ * name to show. The place is chosen before the render starts, because that may have to wait for exact caption times.
  */
 import { randomUUID } from 'node:crypto';
 import { realpath } from 'node:fs/promises';
@@ -20,17 +20,17 @@ import type { QuickSave } from './quick-save.ts';
 import type { PickedPlace, PickSavePathPayload } from './requests.ts';
 import type { AskSavePath } from './save-dialog.ts';
 
-/** The page drops tickets of renders that were given up, so the oldest go by themselves. */
+/** The most tickets at a time. The oldest are dropped, because the page doesn't return tickets of cancelled renders. */
 const MAX_TICKETS = 20;
 
 interface SavePlaceServices {
   askSavePath: AskSavePath;
   quickSave: QuickSave;
-  /** The system's folder of videos. */
+  /** The system's folder for videos. */
   videosDir(): string;
-  /** In a check's run nothing is remembered. */
+  /** The folder of an automatic check, in which nothing is remembered; null otherwise. */
   smokeOutputDir: string | null;
-  /** The finished exports. While they can't be read no name is owned, and none is replaced. */
+  /** Reads the list of finished films. If it can't be read, no file counts as the clip's own, so none is replaced. */
   readExports: () => Promise<readonly ExportRecord[]>;
 }
 
@@ -52,7 +52,7 @@ export function createSavePlaces(services: SavePlaceServices) {
     return { canceled: false as const, ticket, name: basename(path) };
   };
 
-  /** Numbers the name unless it is free or this clip's own. */
+  /** Adds a number to the name, unless it is free or belongs to this clip. */
   const exportPathFor = (dir: string, fileName: string, mine: ClipReference | null) => {
     let entries: Promise<readonly ExportRecord[]> | null = null;
     return chooseExportPath({
@@ -67,7 +67,7 @@ export function createSavePlaces(services: SavePlaceServices) {
     });
   };
 
-  /** Without `mine` the dialog offers the title as it is; null is a clip that nobody knows. */
+  /** Asks for a path. Without `mine` the dialog suggests the plain title. Null stands for an unknown clip. */
   const askShortSavePath = async (
     window: Win | undefined,
     title: unknown,
@@ -89,7 +89,10 @@ export function createSavePlaces(services: SavePlaceServices) {
   return {
     askShortSavePath,
 
-    /** Gives a ticket for the clip's earlier file, for the folder of quick saves, or for what the user chooses. */
+    /**
+     * Chooses a place and returns its ticket: the clip's earlier file, the folder for saving without a dialog, or the
+     * user's choice.
+     */
     async pickSavePath(
       window: Win | undefined,
       { title, replace, quick, first, ...clip }: { readonly [Field in keyof PickSavePathPayload]?: unknown },
@@ -108,7 +111,7 @@ export function createSavePlaces(services: SavePlaceServices) {
       return path ? ticketFor(path) : { canceled: true };
     },
 
-    /** The path behind a ticket, which is then used up; null for one that was never given or is too old. */
+    /** Returns the path of a ticket, which can't be used again. Null for an unknown or outdated one. */
     takeTicket(ticket: string): string | null {
       const path = tickets.get(ticket) ?? null;
       tickets.delete(ticket);

@@ -1,4 +1,4 @@
-/** The end of a short's road: its place, the render, and all that follows a finished film. */
+/** Exports a single clip: it chooses the place, renders the film, and runs the steps that follow. */
 import { dirname } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';

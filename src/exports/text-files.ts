@@ -1,4 +1,4 @@
-/** Timelines, subtitles and notes in the user's folders: each is there whole or not at all. */
+/** Writes timelines, subtitles and notes into the user's folders. Each file is written completely or not at all. */
 import { randomUUID } from 'node:crypto';
 import { rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
@@ -11,7 +11,10 @@ const MAX_NUMBER = 999;
 export const writeTextFile = (path: string, text: string) =>
   savingInto(dirname(path), replaceFile(path, text, { temporaryPath: replaceTempPath(path, randomUUID()) }));
 
-/** Never replaces a file: `pathWith` is asked with "", then "-2", "-3" and so on. Answers the path that was free. */
+/**
+ * Writes a new file without replacing one. `pathWith` is called with "", then "-2", "-3" and so on, until the path is
+ * free. Returns that path.
+ */
 export async function writeNewBeside(pathWith: (number: string) => string, text: string): Promise<string> {
   for (let n = 1; n <= MAX_NUMBER; n += 1) {
     const path = pathWith(n > 1 ? `-${n}` : '');

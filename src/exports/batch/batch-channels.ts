@@ -108,7 +108,7 @@ export function registerBatchChannels(
     const items: RenderPayload[] = Array.isArray(request.items) ? request.items.filter(Boolean) : [];
     if (items.length === 0) throw new Error(NO_ITEMS_TEXT);
     if (batchStop.running()) return { canceled: false, busy: true, outputPaths: [], results: [], failed: [] };
-    // Taken before the dialog, so that a second request opens no second one.
+    // The batch begins before the dialog opens, so that a second request doesn't open another one.
     const run = batchStop.begin();
     try {
       const mode = request.folder === 'remembered' ? 'remembered' : 'ask';

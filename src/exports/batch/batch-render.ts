@@ -1,11 +1,14 @@
-/** Clips one after another: each stands alone, and a stop is heard only between two of them. */
+/**
+ * Exports clips one after another. A failed clip doesn't affect the others, and a stop takes effect only between two
+ * clips.
+ */
 import { failureDetail } from '#shared/failure-detail.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { BatchFailure, BatchItemEnd, BatchResult } from './requests.ts';
 
 export type BatchStop = ReturnType<typeof createBatchStop>;
 
-/** Knows the one batch that runs. */
+/** Keeps track of the running batch. There is only one at a time. */
 export function createBatchStop() {
   let current: { stopped: boolean } | null = null;
   return {
@@ -37,12 +40,12 @@ interface BatchWork {
   onError(error: unknown, index: number): void;
 }
 
-/** A listener's failure is not the batch's. */
+/** Calls a listener. Its errors don't stop the batch. */
 function tell(listener: () => void): void {
   try {
     listener();
   } catch {
-    // Its page is gone.
+    // The page that should be told is closed.
   }
 }
 

@@ -32,7 +32,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(root, { recursive: true }));
 
-/** `during` runs in place of each render. */
+/** `during` runs instead of each render. */
 function core(during: (clipId: unknown) => unknown = () => {}) {
   const handlers = new Map<string, (...args: unknown[]) => unknown>();
   const frame = { registerTrustedShortsHandle: handlers.set.bind(handlers) as unknown as RegisterHandle };

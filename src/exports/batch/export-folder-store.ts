@@ -1,4 +1,4 @@
-/** The folder that batches go to: where single films go without a question, or one that is asked for once. */
+/** The folder for batches: the one for saving without a dialog, or one that the user is asked for once. */
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
@@ -19,7 +19,7 @@ export type ExportFolderStore = ReturnType<typeof createExportFolderStore>;
 
 export function createExportFolderStore(options: ExportFolderOptions) {
   const { filePath, os, videosDir, smokeOutputDir, quickSave } = options;
-  /** Null while it can't be used; it is back when its disk is. */
+  /** The remembered folder. Null while it can't be used, for example because its disk isn't connected. */
   const get = async (): Promise<string | null> => {
     try {
       const { folder } = JSON.parse(await readFile(filePath, 'utf8'));
@@ -44,7 +44,7 @@ export function createExportFolderStore(options: ExportFolderOptions) {
     get,
     set,
 
-    /** Null when the dialog was closed. `kept`: the folder is the remembered one now. */
+    /** Null when the user closed the dialog. `kept` tells that the chosen folder is remembered from now on. */
     async resolveBatchFolder(
       window: Win | undefined,
       mode: 'remembered' | 'ask',

@@ -86,7 +86,7 @@ export function registerFolderChannels(
       }
     }
     await quickSave.remember(dirname(to), { adopt: true });
-    // Where batches have a folder of their own, they follow, too.
+    // If batches have their own remembered folder, it changes, too.
     if (await exportFolder.get()) await exportFolder.set(dirname(to));
     return { ok: true, ...answer };
   });

@@ -1,4 +1,7 @@
-/** Moves files that this run made. Nothing is ever overwritten, and a move that fails leaves its source as it was. */
+/**
+ * Moves files that this run of the application made. It never overwrites a file, and leaves the source unchanged when
+ * moving fails.
+ */
 import * as files from 'node:fs/promises';
 import { basename, dirname, format, parse, resolve } from 'node:path';
 import { fileExists, fileSize } from '#kit/file-facts.ts';
@@ -8,14 +11,14 @@ import type { MoveFailure } from './requests.ts';
 const MAX_MOVE = 50;
 
 interface MoveServices {
-  /** The real path of a file that may be moved; null for any other. */
+  /** The real path of a file that may be moved; null for others. */
   isOurs(path: string): Promise<string | null>;
   fs?: Pick<typeof files, 'rename' | 'copyFile' | 'rm'>;
 }
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code;
 
-/** Answers whether the file stands at its new place. */
+/** Moves a file, and returns whether it is at its new place. */
 async function moveFile(fs: NonNullable<MoveServices['fs']>, from: string, to: string): Promise<boolean> {
   try {
     await fs.rename(from, to);
@@ -30,13 +33,13 @@ async function moveFile(fs: NonNullable<MoveServices['fs']>, from: string, to: s
     await fs.rm(from, { force: true });
     return true;
   } catch (error) {
-    // A file that stood there before is somebody else's.
+    // When the target already existed, it belongs to someone else and must stay.
     if (codeOf(error) !== 'EEXIST') await fs.rm(to, { force: true }).catch(() => {});
     return false;
   }
 }
 
-/** A file that lies in the folder already counts as moved to itself. */
+/** Moves files into a folder. Files that are already in it count as moved. */
 export async function moveMadeFiles(paths: unknown, folder: string, { isOurs, fs = files }: MoveServices) {
   const moved: { from: string; fromReal: string; to: string }[] = [];
   const failed: MoveFailure[] = [];
@@ -63,7 +66,7 @@ export async function moveMadeFiles(paths: unknown, folder: string, { isOurs, fs
 
 const stillOf = (video: string) => format({ dir: dirname(video), name: parse(video).name, ext: '.png' });
 
-/** Takes the picture of the same name along with its film. */
+/** Moves the thumbnail with the same name together with its film. */
 export async function moveSidecarThumbnail(
   videoFrom: string,
   videoTo: string,

@@ -6,11 +6,11 @@ import type { UnmadeClips } from './unmade-clips.ts';
 
 export interface BatchRequest {
   items: RenderPayload[];
-  /** Without it a dialog asks for the folder. */
+  /** Uses the remembered folder. Without it a dialog asks for one. */
   folder?: 'remembered';
-  /** Each clip's place in its project, from 1: its file's name begins with it. */
+  /** The number of each clip in its project, beginning with 1. File names begin with it. */
   numbers?: number[];
-  /** Comes back in every push of this batch. */
+  /** Any number, which is repeated in every push of this batch. */
   runKey?: number;
   library?: Partial<ExportMeta>[];
   projectId?: string;
@@ -39,7 +39,7 @@ export type BatchAnswer =
   | { canceled: true }
   | {
       canceled: false;
-      /** Another batch runs, and nothing was made. */
+      /** Another batch is running, so nothing was exported. */
       busy?: true;
       outputDirectory?: string;
       outputPaths: string[];
@@ -50,7 +50,7 @@ export type BatchAnswer =
 
 export interface MoveFailure {
   from: string;
-  /** "unknown": not made in this run. "limit": one too many, and not tried. */
+  /** Why a file wasn't moved. "unknown" wasn't made in this run; "limit" was over the allowed number and not tried. */
   reason: 'unknown' | 'failed' | 'limit';
 }
 
@@ -59,7 +59,7 @@ type Asked<Fields extends object> = OkAnswer<Fields> | { ok: false; canceled: tr
 export interface MovedOutput {
   filePath: string;
   url: string;
-  /** The folder's name alone. */
+  /** The folder's name without its path. */
   folder: string;
   same?: true;
   thumbnail?: 'moved' | 'failed';
@@ -75,7 +75,7 @@ interface ChangedFolder {
 
 export interface BatchRequests {
   'qx:shorts:render-batch': (payload: BatchRequest) => BatchAnswer;
-  /** The clip that is being made is finished first. */
+  /** Stops the batch after the current clip. */
   'qx:shorts:render-batch:stop': () => { ok: boolean };
   'qx:shorts:unmade-clips:get': () => UnmadeClips | null;
   /** Replaces what was noted; null when nothing is left. */

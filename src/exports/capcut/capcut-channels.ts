@@ -19,7 +19,7 @@ import { type CapcutWayServices, exportCapcutDraft, exportCapcutVideo } from './
 
 export interface CapcutServices extends CapcutWayServices {
   places: CapcutPlaces;
-  /** Keeps the drafts folder that the user picked. */
+  /** The path of the file that stores the drafts folder chosen by the user. */
   capcutRootFile: string;
   os: Pick<Os, 'openDialog' | 'showItem'>;
   smokeOutputDir: string | null;
@@ -31,7 +31,7 @@ export function registerCapcutChannels(
 ): void {
   const { places, capcutRootFile, os } = services;
   const isSmokeRun = services.smokeOutputDir !== null;
-  /** What these exports wrote in this run; never a file of CapCut's own. */
+  /** The files that these exports wrote in this run. They never include CapCut's own files. */
   const capcutShownPaths = new Set<string>();
   let capcutBusy = false;
 

@@ -1,6 +1,7 @@
 /**
- * Builds the body of a CapCut project. The format has no public description, so the body grows from an empty project
- * that the user's own CapCut wrote (the seed): whatever isn't set here keeps its value. Times are microseconds.
+ * Builds the content of a CapCut project. The format isn't publicly documented, so the content is based on an empty
+ * project (the seed) that the user's own CapCut wrote, and values that aren't set here stay unchanged. Times are
+ * microseconds.
  */
 import { randomUUID } from 'node:crypto';
 import { positiveOr } from '#shared/numbers.ts';
@@ -14,14 +15,14 @@ import { sourceNameOf } from '../timelines/timeline.ts';
 const US = 1_000_000;
 export const CANVAS = { width: 1080, height: 1920 } as const;
 
-/** `y` counts halves of the canvas from its middle, upwards. */
+/** `y` is the distance above the centre of the canvas, in halves of its height. */
 const TEXT_LOOKS = { caption: { size: 8, y: -0.62 }, title: { size: 10, y: 0.72 } };
 const BORDER_WIDTH = 0.08;
 
 export type Seed = Record<string, unknown>;
 export type SeedReason = 'broken' | 'encrypted' | 'not-capcut' | 'not-empty';
 
-/** In pixels of the turned source. */
+/** A crop in pixels of the rotated source. */
 interface CropBox {
   x: number;
   y: number;
@@ -31,17 +32,17 @@ interface CropBox {
 
 export interface DraftInput {
   sourcePath: string;
-  /** Before the clip's own rotation. */
+  /** The size before the clip's own rotation is applied. */
   sourceWidth: number;
   sourceHeight: number;
   sourceDurationS: number;
   fps: number;
   cuts: readonly EditCut[];
   speed: number;
-  /** The part of the source that fills the canvas; null fits all of it in. */
+  /** The part of the source that fills the canvas. Null shows the whole source. */
   crop: CropBox | null;
   rotate?: number;
-  /** In seconds of the draft's timeline. The title's end may be infinite. */
+  /** Captions with times in seconds of the draft's timeline. The title's end may be infinite. */
   captions: readonly SubtitleCue[];
   title: SubtitleCue | null;
 }
@@ -52,7 +53,7 @@ export interface BuiltDraft {
   counts: { cuts: number; captions: number; title: number };
 }
 
-/** Null for what is no JSON record. CapCut may begin a file with a byte-order mark. */
+/** Reads JSON text as a record; null for anything else. CapCut may begin a file with a byte order mark. */
 export function parseRecord(text: string): Record<string, unknown> | null {
   try {
     return asRecord(JSON.parse(text.trimStart()));
@@ -80,7 +81,7 @@ const FRAMED_FILL = new RegExp(
     String.raw`:'\(iw-ow\)\*${NUMBER}':'\(ih-oh\)\*${NUMBER}',scale=\d+:\d+$`,
 );
 
-/** Reads the film's own crop filter, so that the draft shows the same part. Null for one that moves. */
+/** Reads the crop from the film's own filter, so that the draft shows the same part. Null for a crop that moves. */
 export function cropBoxFromFill(fillText: string, { width, height }: Size): CropBox | null {
   const plain = PLAIN_FILL.exec(fillText)?.slice(1).map(Number);
   const framed = FRAMED_FILL.exec(fillText)?.slice(1).map(Number);
@@ -102,7 +103,9 @@ const clipOf = ({ scale = 1, x = 0, y = 0, rotation = 0 }) => ({
   transform: { x, y },
 });
 
-/** At scale 1 CapCut fits the source into the canvas. */
+/**
+ * CapCut fits the source into the canvas at a scale of 1, so the scale and position of the crop are relative to that.
+ */
 function videoClip({ crop, rotate, sourceWidth, sourceHeight }: DraftInput) {
   const rotation = normalizeRotate(rotate);
   if (!crop) return clipOf({ rotation });
@@ -150,7 +153,7 @@ const textMaterial = (text: string, size: number) => ({
         strokes: [{ content: { solid: { color: [0, 0, 0] } }, width: BORDER_WIDTH }],
         size,
         bold: true,
-        // CapCut counts UTF-16 units, too.
+        // CapCut counts UTF-16 units, as `length` does.
         range: [0, text.length],
       },
     ],
@@ -193,7 +196,7 @@ const segmentOf = ({ materialId, source, target, clip, speed = 1, speedId }: Seg
   extra_material_refs: speedId ? [speedId] : [],
   render_index: 0,
   track_render_index: 0,
-  // Sped sound keeps its pitch, as in the film.
+  // Keeps the pitch of faster or slower sound, as in the film.
   ...(speed !== 1 && { is_tone_modify: false }),
 });
 
@@ -205,7 +208,7 @@ const trackOf = (type: 'video' | 'text', segments: object[]) => ({
   segments,
 });
 
-/** Fails when every cut rounds to no frame. The seed stays as it is. */
+/** Fills a copy of the seed. Throws when every cut is too short for a single frame. */
 export function buildCapcutDraft(seed: Seed, input: DraftInput): BuiltDraft {
   const fps = positiveOr(input.fps, 30);
   const { points, totalFrames } = editPoints(input.cuts, fps, input.speed);
@@ -228,7 +231,7 @@ export function buildCapcutDraft(seed: Seed, input: DraftInput): BuiltDraft {
   const materialId = addMaterial('videos', videoMaterial(input));
   const clip = videoClip(input);
   const cuts = points.map(({ in: from, start, end, speed = 1 }) => {
-    // Both ends are converted, so that each cut begins exactly where the last one ends.
+    // The length is computed from both converted ends, so that each cut begins exactly at the end of the previous one.
     const target = { start: timeOf(start), duration: timeOf(end) - timeOf(start) };
     const source = { start: timeOf(from), duration: Math.round(target.duration * speed) };
     const speedId = addMaterial('speeds', { type: 'speed', mode: 0, speed, curve_speed: null });

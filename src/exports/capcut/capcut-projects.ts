@@ -1,4 +1,4 @@
-/** Finds and reads the projects of the user's CapCut. Nothing here writes, and no link inside a project is followed. */
+/** Finds and reads the projects of the user's CapCut. It never writes, and doesn't follow links inside a project. */
 
 import { lstat, readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { dirname, join, posix, win32 } from 'node:path';
@@ -9,16 +9,16 @@ import type { CapcutProject } from './requests.ts';
 
 const DRAFT_TAIL = ['User Data', 'Projects', 'com.lveditor.draft'];
 const META_FILE = 'draft_meta_info.json';
-/** Newer versions write the first, older ones the second. */
+/** The possible names of the file with the content. Newer versions write the first, older ones the second. */
 const BODY_NAMES = ['draft_info.json', 'draft_content.json'] as const;
 const TIMELINES_DIR = 'Timelines';
 
 export interface StoredProject extends Omit<CapcutProject, 'empty'> {
   dir: string;
   metaFile: string;
-  /** All that hold the body, the real one first. */
+  /** All files with the project's content, the main one first. */
   bodyFiles: string[];
-  /** Exactly one of these two is there. */
+  /** Only one of these two fields is set. */
   seed?: Seed;
   reason?: SeedReason | 'linked';
 }
@@ -30,7 +30,7 @@ export interface CapcutPlaces {
   env: Variables;
 }
 
-/** With it the user's real folders are never looked at. */
+/** The drafts folder from the environment. When it is set, the user's real folders are never read. */
 export const forcedDraftsRoot = ({ env }: CapcutPlaces) => env.QX_CAPCUT_DRAFTS_DIR?.trim() || null;
 
 export function draftsRootCandidates(places: CapcutPlaces, remembered: string | null): string[] {
@@ -55,7 +55,7 @@ export const safeFolderName = (folder: unknown): folder is string =>
 const entryAt = (path: string) => lstat(path).catch(() => null);
 const seedIn = async (path: string) => readSeed(await readFile(path, 'utf8').catch(() => ''));
 
-/** Versions differ in the unit of their times. */
+/** Converts a time to milliseconds. CapCut's versions store different units. */
 function toMs(time: unknown): number | null {
   if (typeof time !== 'number' || !(time > 0)) return null;
   return Math.round(time > 1e14 ? time / 1000 : time > 1e11 ? time : time * 1000);
@@ -79,7 +79,7 @@ async function findBodies(dir: string) {
   return { own, timelines, linked };
 }
 
-/** The one of which the project's own body is a copy. */
+/** The timeline of which the file in the project's folder is a copy. */
 async function activeTimeline(timelines: string[], ownBody: string | undefined): Promise<string | undefined> {
   if (timelines.length === 1) return timelines[0];
   const idIn = async (path: string) => {
@@ -90,7 +90,7 @@ async function activeTimeline(timelines: string[], ownBody: string | undefined):
   return id ? timelines[(await Promise.all(timelines.map(idIn))).lastIndexOf(id)] : undefined;
 }
 
-/** A project can be filled only when every file of its body is an empty seed. */
+/** Finds the files of a project's content. The project can be filled only when all of them are empty. */
 async function judgeBodies(
   dir: string,
 ): Promise<Pick<StoredProject, 'layout' | 'bodyFiles' | 'seed' | 'reason'>> {
@@ -109,7 +109,7 @@ async function judgeBodies(
   return { layout, bodyFiles, seed };
 }
 
-/** Null for a folder that is no project. */
+/** Null for a folder that isn't a project. */
 export async function readProject(root: string, folder: string): Promise<StoredProject | null> {
   const dir = join(root, folder);
   const metaFile = join(dir, META_FILE);
@@ -135,7 +135,10 @@ export async function readProject(root: string, folder: string): Promise<StoredP
   }
 }
 
-/** The latest first. Folders that begin with a dot are CapCut's bin and the like. */
+/**
+ * The projects, the latest first. Folders whose names begin with a dot are skipped, since CapCut uses them for deleted
+ * projects and the like.
+ */
 export async function listProjects(root: string): Promise<StoredProject[]> {
   const projects: StoredProject[] = [];
   for (const entry of await readdir(root, { withFileTypes: true }).catch(() => [])) {

@@ -1,6 +1,6 @@
 /**
- * Fills an empty CapCut project. These are another application's files: only a project without content is written,
- * only while CapCut doesn't run, only inside its folder, and each file only after it has a backup.
+ * Fills an empty CapCut project. The files belong to another application, so it only writes to projects without
+ * content, while CapCut isn't running, inside the project's folder, and after a backup of each file.
  */
 import type * as Files from 'node:fs/promises';
 import { constants, readFile } from 'node:fs/promises';
@@ -12,16 +12,16 @@ import type { CapcutFailure, CapcutReason } from './requests.ts';
 const MAX_BACKUPS = 999;
 
 export interface DraftsStore {
-  /** All that changes a file. */
+  /** The functions that change files. */
   files: Pick<typeof Files, 'copyFile' | 'writeFile' | 'rename' | 'rm'>;
-  /** Answers a program's output; fails with its exit code as `code`. */
+  /** Runs a program and returns its output. Throws an error with the exit code in `code`. */
   run(command: string, args: string[]): Promise<string>;
   platform: string;
 }
 
 const codeOf = (error: unknown) => (error as { code?: unknown } | null)?.code;
 
-/** When that can't be told, it counts as running. */
+/** Whether CapCut is running. If that can't be determined, it counts as running. */
 export async function isCapcutRunning({ run, platform }: DraftsStore): Promise<boolean> {
   if (platform === 'darwin') {
     return run('pgrep', ['-x', 'CapCut']).then(
@@ -49,7 +49,7 @@ async function backupOf({ files }: DraftsStore, path: string): Promise<string> {
   throw new Error('backup names are full');
 }
 
-/** All files get their text or none does. At every moment each of them is whole, the old or the new one. */
+/** Replaces the text of all files, or of none. At any moment each file contains either its complete old or new text. */
 async function replaceAll(store: DraftsStore, texts: [path: string, text: string][]): Promise<boolean> {
   const { files } = store;
   const steps = texts.map(([path, text]) => ({
@@ -61,7 +61,7 @@ async function replaceAll(store: DraftsStore, texts: [path: string, text: string
   const replaced: typeof steps = [];
   try {
     for (const step of steps) step.backup = await backupOf(store, step.path);
-    // All new texts are written before the first takes its place: a full disk then leaves nothing to undo.
+    // All new texts are written to temporary files first, so that a full disk leaves nothing to undo.
     for (const { temporary, text } of steps)
       await files.writeFile(temporary, text, { flag: 'wx', flush: true });
     for (const step of steps) {
@@ -85,7 +85,10 @@ async function replaceAll(store: DraftsStore, texts: [path: string, text: string
 const whyNotFilled = ({ reason }: StoredProject) =>
   reason === 'encrypted' || reason === 'not-capcut' ? reason : 'no-empty';
 
-/** Answers why it wasn't filled, or null. The project is judged again: the user may have worked on it meanwhile. */
+/**
+ * Fills a project. Returns why that wasn't possible, or null. The project is checked again, because the user may have
+ * changed it in the meantime.
+ */
 async function fillProject(
   store: DraftsStore,
   seen: StoredProject,
@@ -104,7 +107,7 @@ async function fillProject(
   return isFilled ? null : 'write';
 }
 
-/** `build` makes the body from the project's seed, or tells why it can't. */
+/** Exports to a CapCut project. `build` makes the content from the project's seed, or returns why it can't. */
 export async function exportDraft<Made extends { built: BuiltDraft }>(
   store: DraftsStore,
   { candidates, folder }: { candidates: readonly string[]; folder: unknown },

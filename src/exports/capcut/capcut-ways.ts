@@ -1,4 +1,7 @@
-/** The two ways into CapCut: an empty project that is filled, or a film without captions beside a subtitle file. */
+/**
+ * The two ways to export to CapCut: filling an empty project, or making a film without captions and a separate subtitle
+ * file.
+ */
 import { mkdir } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
@@ -40,18 +43,19 @@ const TAG = 'export-capcut';
 
 export interface CapcutWayServices extends EditServices, FilmCueServices {
   store: DraftsStore;
-  /** Where the subtitle file and the read-me of a draft go. */
+  /** The folder for a draft's subtitle file and its instructions. */
   sideDir(): Promise<string>;
   askShortSavePath: SavePlaces['askShortSavePath'];
   renderShortPayloadToFile: RenderShortPayloadToFile;
   finishFilm: FinishFilm;
 }
 
-/** Only the layout that fills the whole frame is a crop of the source. */
+/** The crop for the draft. Only in this layout does the source fill the whole frame. */
 function cropOf(payload: RenderPayload, size: Size) {
   const { layout, rotate, mirror, sourceCrop, videoZoom, videoAlignX, videoAlignY } = payload;
   if (layout !== 'top-gradient') return null;
-  // The film is cropped without its black bars, and mirrored; the draft never is.
+  // The film is cropped after its black bars were removed and the picture was mirrored. The draft uses the original
+  // picture, so the crop is converted.
   const { width, height } = turnedSize(size, rotate);
   const { x, y, w, h } = sourceCropRect(rotatedBox(normalizeSourceCrop(sourceCrop), rotate), width, height);
   const alignX = alignXFor(videoAlignX, mirror === true, false);
@@ -79,7 +83,7 @@ async function buildDraft(services: CapcutWayServices, payload: RenderPayload, s
   if (points.length === 0) return 'failed';
 
   const cues = await sequenceCues(services, payload, cuts, rateText).catch(() => []);
-  // One crop can't follow a face from cut to cut.
+  // A draft has a single crop, which can't follow a face from cut to cut.
   const framings = computeFaceFramings(plan.segments, payload, FINAL_RENDER_SIZE);
   const followsFace = framings.some(Boolean);
   const built = buildCapcutDraft(seed, {
@@ -137,7 +141,7 @@ export async function exportCapcutVideo(
   if (!(await sourceFileStats(payload.videoPath))) return { ok: false, reason: 'source-moved' };
   const app = services.productName;
   const name = editTitleOf(payload, app);
-  // A long title gives way, not the words that tell this film from the finished one.
+  // Shortens the title if needed, but never the words that distinguish this film from the one with captions.
   const shortTitle = fitStem(
     sanitizeFileName(name, FILE_NAME_MAX - NO_CAPTIONS.length),
     `${NO_CAPTIONS}.mp4`,
@@ -153,7 +157,7 @@ export async function exportCapcutVideo(
   await savingInto(dirname(videoPath), rendering);
   await services.finishFilm({ outputPath: videoPath, payload, meta: scratchAi ? { scratchAi } : null });
 
-  // A save dialog may hand Hangul back decomposed.
+  // A save dialog may return Korean names in decomposed form.
   const stem = basename(videoPath, '.mp4').normalize('NFC');
   const sideFiles = await writeSideFiles({
     dir: dirname(videoPath),

@@ -150,7 +150,7 @@ test.each([false, true])('an empty project is filled, with backups (timelines: %
   });
   const [body, copy, meta] = textsOf(paths).map((text) => JSON.parse(text));
   expect(copy).toEqual(body);
-  // The phone's video stands upright and fills the canvas as it is.
+  // The phone's video is upright and fills the canvas without a crop.
   expect(body.tracks[0].segments[0].clip.scale.x).toBeCloseTo(1);
   expect(meta).toMatchObject({ draft_name: 'p', tm_duration: 1_000_000 });
   expect(textsOf(paths.map((path, place) => `${path}.bak${place ? '' : '-2'}`))).toEqual(before);
@@ -165,7 +165,7 @@ test('whichever write fails, every file is as it was; at each write all of them 
     const watched =
       <Args extends unknown[]>(write: (...args: Args) => Promise<void>) =>
       async (...args: Args) => {
-        // What a kill at this moment would leave.
+        // Checks what would remain if the program were killed at this moment.
         for (const [place, text] of textsOf(paths).entries())
           if (
             text !== before[place] &&
@@ -188,7 +188,7 @@ test('whichever write fails, every file is as it was; at each write all of them 
     const answer = await fill();
     expect(torn).toEqual([]);
     expect(namesIn(root)).not.toContain('qx-tmp');
-    // Three backups, three texts and three renames are all that there is.
+    // There are nine steps: three backups, three texts and three renames.
     if (failing === 10) expect(answer.ok).toBe(true);
     else expect([answer.reason, textsOf(paths)]).toEqual(['write', before]);
   }
@@ -210,7 +210,7 @@ test('a draft crops like its film, which takes black bars off first, and names t
   };
   expect((await ask('export-capcut', { payload, folder: 'p' })).leftOut).toEqual(['frame', 'cameras']);
   const { clip } = JSON.parse(readFileSync(path!, 'utf8')).tracks[0].segments[0];
-  // Of 1080 × 1920 the lower 1440 lines stay, and of these the 810 columns at the right.
+  // Of 1080 × 1920 pixels the lower 1440 lines remain, and of these the right 810 columns.
   expect([clip.scale.x, clip.transform.x, clip.transform.y]).toEqual(
     [4 / 3, -1 / 3, 1 / 3].map((each) => expect.closeTo(each, 3)),
   );

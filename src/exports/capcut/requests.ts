@@ -5,27 +5,29 @@ import type { LeftOut } from '../timelines/left-out.ts';
 import type { SideFiles } from '../timelines/side-files.ts';
 import type { BuiltDraft } from './capcut-draft.ts';
 
-/** What the page learns of a CapCut project: never a path. */
+/** The facts about a CapCut project that the page gets. They never contain a path. */
 export interface CapcutProject {
-  /** Its name in the drafts folder. */
+  /** The name of the project's folder in the drafts folder. */
   folder: string;
   name: string;
   modifiedAt: number;
   createdAt: number;
-  /** It can be filled. */
+  /** The project has no content, so it can be filled. */
   empty: boolean;
-  /** "timelines": the real body lies in a folder of its own, and the one beside the meta file is a copy. */
+  /**
+   * Where the content is stored. With "timelines" it has its own folder, and the file beside the meta file is a copy.
+   */
   layout: 'root' | 'timelines';
-  /** Of the CapCut that wrote it; may be empty. */
+  /** The version of CapCut that wrote the project. May be empty. */
   version: string;
 }
 
 export interface CapcutProjects {
   root: string | null;
   running: boolean;
-  /** The empty ones, the latest first. */
+  /** The empty projects, the latest first. */
   projects: CapcutProject[];
-  /** Why there are none. */
+  /** Why no project can be filled. */
   hint?: 'encrypted' | 'not-capcut';
 }
 
@@ -67,9 +69,9 @@ export type CapcutAnswer =
   FilledDraft | CapcutVideo | ({ way: 'draft' | 'video' } & (CapcutFailure | { ok: false; canceled: true }));
 
 export interface CapcutRequests {
-  /** `pick`: the user names the drafts folder first. */
+  /** `pick` first asks the user for the drafts folder. */
   'qx:shorts:capcut:projects': (request?: { pick?: boolean }) => CapcutProjects;
-  /** "draft" fills the empty project in `folder`; "video" makes a film without captions, and a subtitle file. */
+  /** "draft" fills the empty project in `folder`. "video" makes a film without captions and a subtitle file. */
   'qx:shorts:export-capcut': (request: {
     payload: RenderPayload;
     way?: 'draft' | 'video';

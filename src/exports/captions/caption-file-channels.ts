@@ -1,4 +1,4 @@
-/** A clip's captions to a subtitle file, and such a file's text back to the page. */
+/** Writes a clip's captions to a subtitle file, and reads subtitle files for the page. */
 
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
@@ -33,7 +33,7 @@ interface CaptionFileServices extends FilmCueServices {
   documentsDir(): string;
 }
 
-/** The clip's captions at the times of its finished film. */
+/** The clip's captions with the times of its finished film. */
 export async function filmCues(services: FilmCueServices, payload: RenderPayload) {
   const { rows } = await services.computeCaptionRows(payload);
   return cuesOfRows(rows, await services.captionExportOffsetSeconds(payload));
@@ -47,7 +47,7 @@ export function registerCaptionFileChannels(
     const extension = request?.format === 'vtt' || request?.format === 'txt' ? request.format : 'srt';
     const { title, kind, serialize } = FORMATS[extension];
     const payload = payloadIn(request);
-    // It would end in an empty file that looks like somebody's captions.
+    // Without a source the result would be an empty subtitle file that looks valid.
     if (!(await isSourceFileOrGone(payload.videoPath))) throw new Error('Video path is required');
     const cues = await filmCues(services, payload);
     const outputPath = await services.askSavePath(window, {
@@ -73,7 +73,7 @@ export function registerCaptionFileChannels(
     if (!extensions.some((extension) => name.toLowerCase().endsWith(`.${extension}`)))
       return { ok: false, reason: 'unsupported' };
     if ((await stat(path)).size > SUBTITLE_IMPORT_MAX_BYTES) return { ok: false, reason: 'too-large' };
-    // Many Korean subtitle files are older than UTF-8. The start needs no code pages.
+    // Imported only when needed, because the start doesn't use it. Many Korean subtitle files don't use UTF-8.
     const { decodeTextFile } = await import('#kit/decode-text.ts');
     return { ok: true, text: decodeTextFile(await readFile(path)), name };
   });

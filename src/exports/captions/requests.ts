@@ -2,7 +2,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 
 export type SubtitleFormat = 'srt' | 'vtt' | 'txt';
 
-/** Both reject when the file can't be written or read. */
+/** Both requests reject when the file can't be written or read. */
 export interface CaptionFileRequests {
   'qx:shorts:captions:export': (request: {
     format?: SubtitleFormat;

@@ -1,4 +1,4 @@
-/** Writes a photo carousel into a new folder, one at a time. The page names neither a folder nor a file. */
+/** Writes photo carousels into new folders, one at a time. The page can't choose a path. */
 import { mkdir, rmdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
@@ -33,7 +33,7 @@ export interface CarouselServices {
   /** Null when the user closed the dialog. */
   resolveFolder(event: AskerEvent): Promise<string | null>;
   freeBytes(dir: string): Promise<number>;
-  /** Lets the page show the file in its folder. */
+  /** Allows the page to show the file in its folder. */
   remember(path: string): Promise<unknown>;
   now(): number;
   log(kind: string, message: string): void;
@@ -49,7 +49,7 @@ function tidyTitle(title: unknown): string {
   return Array.from(cleaned).slice(0, MAX_TITLE).join('') || 'carousel';
 }
 
-/** Null for whatever isn't exactly such a request. */
+/** Checks a request from the page; null when it is invalid in any way. */
 function pickCarouselRequest(sent: unknown): Required<CarouselRequest> | null {
   const { payload: sentPayload, aspect: sentAspect, seconds, title, ...others } = asRecord(sent) ?? {};
   const payload = asRecord(sentPayload);

@@ -6,7 +6,7 @@ import type { SaveCause } from '#shared/save-cause.ts';
 export interface CarouselRequest {
   payload: RenderPayload;
   aspect: CarouselAspect;
-  /** The scenes, in the order of the stills. */
+  /** The moments to draw, in the order of the pictures. */
   seconds: SourceSeconds[];
   title?: string;
 }
@@ -14,18 +14,18 @@ export interface CarouselRequest {
 export type CarouselReason = 'busy' | 'invalid' | 'folder' | 'disk' | 'cancelled' | 'failed';
 
 export type CarouselAnswer = ({ ok: true } | { ok: false; reason: CarouselReason; cause?: SaveCause }) & {
-  /** Stills that were made, of so many asked for. */
+  /** How many pictures were made. `total` is how many were requested. */
   count: number;
   total?: number;
-  /** Scenes that the film leaves out. */
+  /** How many scenes were skipped, because the film leaves them out. */
   skipped?: number;
-  /** The path of the first still. */
+  /** The path of the first picture. */
   first?: string;
 };
 
 export interface CarouselRequests {
   'qx:shorts:carousel:save': (request: CarouselRequest) => CarouselAnswer;
-  /** The still that is being drawn is finished. `ok`: a carousel was running. */
+  /** Stops the carousel after the current picture. `ok` tells whether one was being made. */
   'qx:shorts:carousel:cancel': () => { ok: boolean };
 }
 

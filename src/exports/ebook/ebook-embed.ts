@@ -1,4 +1,4 @@
-/** Makes a print document whole by itself: its window may load nothing else. */
+/** Embeds fonts and pictures in a print document, because its window can't load anything. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPathInside } from '#kit/path-inside.ts';
@@ -19,7 +19,7 @@ const ENTITIES: Record<string, string> = { amp: '&', quot: '"', '#39': "'", lt: 
 
 export type ReadBytes<From> = (from: From) => Promise<Buffer | null>;
 
-/** A font that can't be read is left out. */
+/** The font styles for the document. Fonts that can't be read are left out. */
 export async function ebookFontCss(read: ReadBytes<(typeof EBOOK_FONTS)[number]>): Promise<string> {
   const rules = EBOOK_FONTS.map(async (font) => {
     const bytes = await read(font).catch(() => null);
@@ -31,7 +31,7 @@ export async function ebookFontCss(read: ReadBytes<(typeof EBOOK_FONTS)[number]>
   return (await Promise.all(rules)).flat().join('\n');
 }
 
-/** The page knows its own files by loopback addresses. No other file is read. */
+/** Reads a picture of the application by the local address that the page uses. Other files are refused. */
 export const ownPictureReader =
   (appDir: string): ReadBytes<string> =>
   async (address) => {
@@ -51,7 +51,7 @@ async function dataUrlOf(written: string, read: ReadBytes<string>): Promise<stri
   return `data:image/${type};base64,${bytes.toString('base64')}`;
 }
 
-/** A picture that can't be had keeps its place. */
+/** Embeds the document's pictures. One that can't be read is replaced by an empty space. */
 export async function inlineEbookImages(html: string, read: ReadBytes<string>): Promise<string> {
   const urls = await Promise.all(
     [...html.matchAll(PICTURE)].map(([, , address]) => dataUrlOf(address!, read)),

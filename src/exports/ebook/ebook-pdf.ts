@@ -1,4 +1,4 @@
-/** Prints one of the application's own books, one at a time, in a window that runs no script and loads nothing. */
+/** Prints a book of the application as PDF, one at a time, in a window without scripts that can't load anything. */
 import { randomUUID } from 'node:crypto';
 import { rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -13,11 +13,11 @@ import type { EbookPdfAnswer } from './requests.ts';
 
 export const EBOOK_PDF_MAX_HTML = 8 * 1024 * 1024;
 const NAME_MAX = 80;
-/** Without scripts nobody can ask the page whether its fonts have loaded. */
+/** How many milliseconds to wait for fonts. Without scripts the page can't report that they have loaded. */
 const SETTLE_MS = 400;
 
 interface EbookPdfDeps {
-  /** Null when the user chose no file. Its answer ends in ".pdf". */
+  /** Asks the user for a file. Returns a path that ends in ".pdf", or null when the dialog was closed. */
   pickTarget(fileName: string): Promise<string | null>;
   fontCss(): Promise<string>;
   readImage: ReadBytes<string>;
@@ -55,7 +55,7 @@ export function createEbookPdfService({
   async function print(html: string): Promise<Uint8Array> {
     const path = join(tmpDir(), `qx-ebook-${randomUUID()}.html`);
     const pageUrl = pathToFileURL(path).href;
-    // Its browser starts while the document is put together.
+    // Created early, so that its browser starts while the document is being prepared.
     const window = createWindow({
       width: 600,
       height: 800,

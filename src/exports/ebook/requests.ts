@@ -6,6 +6,6 @@ export type EbookPdfAnswer =
   | { canceled: true };
 
 export interface EbookRequests {
-  /** `html` is the whole print document, `name` the book's title. */
+  /** Prints a book. `html` is the complete document, `name` the book's title. */
   'qx:ebook:pdf': (payload: { html: string; name: string }) => EbookPdfAnswer;
 }

@@ -1,4 +1,4 @@
-/** The lasting list of every finished film. It changes rows only, never a user's video. */
+/** The permanent list of finished films. It only changes its own entries, never a user's video. */
 import { randomUUID } from 'node:crypto';
 import { basename, dirname, join, resolve } from 'node:path';
 import { createJsonStore } from '#kit/json-store.ts';
@@ -28,15 +28,15 @@ interface FoundFilm extends Partial<FileFacts> {
 
 interface Change<Answer> {
   answer: Answer;
-  /** Without them nothing is written. */
+  /** The changed entries. When absent, nothing is written. */
   rows?: Entry[];
-  /** Stays however old it is. */
+  /** The new entry. It isn't dropped, however old it is. */
   added?: Entry;
 }
 
 interface ExportLibraryOptions {
   filePath: string;
-  /** The application's own work folders: nothing in them is ever listed. */
+  /** The application's temporary folders. Files in them are never listed. */
   excludeRoots?: () => readonly string[];
   now?: () => number;
   randomId?: () => string;
@@ -68,7 +68,7 @@ export function createExportLibraryStore({
       version === 1 && Array.isArray(entries) ? entries.flatMap((row) => readRow(row) ?? []) : null,
     empty: () => [],
     toJson: (entries) => ({ version: 1, entries }),
-    // Each row in view asks for its thumbnail.
+    // Speeds up reading, since every visible film on the page asks for its thumbnail.
     isImmutable: true,
     now,
   });
@@ -118,7 +118,7 @@ export function createExportLibraryStore({
   return {
     snapshot,
     byId: async (id: string) => (await snapshot()).entries.find((row) => row.id === id) ?? null,
-    /** Resolves when the changes that were asked for are written. */
+    /** Resolves when all requested changes are written. */
     idle: store.idle,
 
     async record(film: FoundFilm & { meta?: unknown }): Promise<OkAnswer<{ entry: Entry }>> {
@@ -131,7 +131,10 @@ export function createExportLibraryStore({
       });
     },
 
-    /** A file that is listed already shows again, with all versions of its clip. */
+    /**
+     * Adds a film that was found in a folder. If it is already listed but hidden, it appears again with all versions of
+     * its clip.
+     */
     async importFile(
       film: FoundFilm & { modifiedAt?: string },
     ): Promise<OkAnswer<{ known: boolean; entry: Entry }>> {
@@ -181,7 +184,7 @@ export function createExportLibraryStore({
           durationSeconds: facts.durationSeconds ?? old.durationSeconds,
           width: facts.width ?? old.width,
           height: facts.height ?? old.height,
-          // The first one stays: publishings are found by it.
+          // The first fingerprint is kept, because records of publishing refer to it.
           fingerprint: old.fingerprint ?? fingerprint,
           overwritten: false,
           differs: old.fingerprint !== null && fingerprint !== null && old.fingerprint !== fingerprint,

@@ -1,4 +1,4 @@
-/** What the library asks of the disk. Nothing here changes a file. */
+/** Reads facts about files for the library. It never changes a file. */
 import { stat as statWithCallback } from 'node:fs';
 import { readdir, realpath, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
@@ -9,10 +9,10 @@ import type { FileState, ScanCandidate } from './requests.ts';
 import { isMp4 } from './rows.ts';
 
 export const CANDIDATE_MAX = 300;
-/** Where macOS puts an external disk. */
+/** The folders in which macOS mounts external disks. */
 const DISK_ROOT = /^\/Volumes\/[^/]+/;
 
-/** A path as it is written and as it really lies. */
+/** A path as it was given, and its real path with links resolved. */
 export async function formsOf(path: string): Promise<string[]> {
   return [resolve(path), await realpath(path).catch(() => resolve(path))];
 }
@@ -20,7 +20,7 @@ export async function formsOf(path: string): Promise<string[]> {
 export const isInsideAny = (path: string, folders: readonly string[]) =>
   folders.some((folder) => isPathInside(folder, path));
 
-/** Takes half the time of the one in `fs/promises`, which shows with a thousand rows. */
+/** This version is twice as fast as the one in `fs/promises`, which is noticeable with a thousand films. */
 const quickStat = promisify(statWithCallback);
 
 export async function fileStateOf(path: string): Promise<FileState> {
@@ -36,7 +36,7 @@ interface Scan {
   excludeRoots: readonly string[];
 }
 
-/** The films that lie directly in a folder. Fails when it can't be listed. */
+/** Finds films directly inside a folder. Rejects when the folder can't be read. */
 export async function scanFolder({ folder, known, excludeRoots }: Scan) {
   const candidates: (Omit<ScanCandidate, 'token'> & { path: string })[] = [];
   const roots = (await Promise.all(excludeRoots.map(formsOf))).flat();

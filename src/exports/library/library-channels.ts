@@ -1,4 +1,4 @@
-/** The page names rows by their id and found files by a token, never by a path. */
+/** The channels of the library. The page names films by their id and found files by a token, never by a path. */
 import { randomUUID } from 'node:crypto';
 import { readdir, realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
@@ -19,12 +19,14 @@ import type { LibraryItem, SeenMark } from './requests.ts';
 import { isMp4, libraryView } from './rows.ts';
 import type { LibraryThumbs } from './thumbs.ts';
 
-/** So many files are looked at at once: a sleeping disk holds up only its own lanes. */
+/** How many files are checked at the same time. With several, a disk that is waking up doesn't delay all others. */
 const STATE_LANES = 16;
 const NOT_OK = { ok: false } as const;
 const CANCELED = { ok: false, canceled: true } as const;
 
-/** Reads the ledger of publishings, and answers how to look a file up in it. Null when it can't be read. */
+/**
+ * Reads the record of publishing, and returns a function that finds the entries of a file. Null when it can't be read.
+ */
 export type ReadSeenMarks = () => Promise<((fingerprint: string) => SeenMark[]) | null>;
 
 interface LibraryServices {
@@ -46,12 +48,12 @@ export function registerExportLibraryChannels(
   services: LibraryServices,
 ): void {
   const { library, thumbs, madeFiles, os, videosDir, smokeOutputDir } = services;
-  /** The files of the latest scan, by token. */
+  /** The files of the latest search, by token. */
   const scanned = new Map<string, string>();
 
   const rowOf = async (id: unknown) => (isValidId(id) ? library.byId(id).catch(() => null) : null);
 
-  /** Null for what is no MP4 video. */
+  /** Null for a file that isn't an MP4 video. */
   const playableFilm = async (path: string | undefined) => {
     const film =
       path && isMp4(path) ? await examineFilm(path, services.probeMediaPath).catch(() => null) : null;
@@ -86,7 +88,7 @@ export function registerExportLibraryChannels(
   handle('qx:shorts:library:list', async () => {
     const read = await library.snapshot().catch(() => services.log('list unreadable'));
     if (!read) return NOT_OK;
-    // A broken list names no rows, and every picture would go.
+    // A damaged list contains no films, so cleaning up would delete every thumbnail.
     if (!read.corrupt) void thumbs.sweepLibraryThumbsOnce(read.entries);
     const seenMarks = await services.readSeenMarks().catch(() => null);
     const itemOf = async ({
@@ -96,7 +98,7 @@ export function registerExportLibraryChannels(
       const fileState = row.overwritten ? 'overwritten' : await fileStateOf(row.path);
       if (fileState === 'ok') madeFiles.grant(row.path);
       const url = fileState === 'ok' ? createMediaProtocolUrl(row.path) : null;
-      // The row comes last: fields behind a spread make each copy several times slower.
+      // The entry's fields are spread last, because fields after a spread make copying several times slower.
       return { fileState, url, marks: seenMarks && fingerprint ? seenMarks(fingerprint) : [], ...row };
     };
     const items = await eachLimit(libraryView(read.entries), STATE_LANES, itemOf);
@@ -155,7 +157,7 @@ export function registerExportLibraryChannels(
   handle('qx:shorts:library:add', async (_event, payload) => {
     const given: unknown[] = Array.isArray(payload?.tokens) ? payload.tokens : [];
     const tokens = [...new Set(given.filter((token) => typeof token === 'string'))].slice(0, CANDIDATE_MAX);
-    // Looked up at once: a scan that comes meanwhile forgets them.
+    // All tokens are read at once, because a new search in the meantime would remove them.
     const paths = tokens.map((token) => scanned.get(token));
     for (const token of tokens) scanned.delete(token);
     let added = 0;

@@ -17,7 +17,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(root, { recursive: true }));
 
-/** `stored`: the rows that the file holds. New ones are called r1, r2 and so on. */
+/** `stored` contains the entries of the file. New ones get the ids r1, r2 and so on. */
 function open(stored?: object[]) {
   if (stored) writeFileSync(at('list.json'), JSON.stringify({ version: 1, entries: stored }));
   let [ids, time] = [0, Date.UTC(2026, 0)];
@@ -147,7 +147,7 @@ test('a thumbnail waits for exports, is made once, and replaces only its own row
   let looks = 0;
   const ffmpeg = vi.fn(async (args: string[]) => {
     expect(looks).toBeGreaterThan(5);
-    // The film is too short for the first try.
+    // There is no frame at 0.8 s, because the film is shorter.
     writeFileSync(args.at(-1)!, args.includes('0.8') ? '' : 'picture');
   });
   const thumbs = createLibraryThumbs({

@@ -7,7 +7,10 @@ import type { FileFacts } from './rows.ts';
 
 export type ProbeFilm = (path: string) => Promise<Omit<FileFacts, 'size'>>;
 
-/** What the library keeps of a file. Fails when there is none; a failed probe only leaves its facts out. */
+/**
+ * Reads the facts about a film that the library stores. Rejects when the file doesn't exist. If ffprobe fails, only its
+ * facts are missing.
+ */
 export async function examineFilm(given: string, probeMediaPath: ProbeFilm) {
   const path = await realpath(given);
   const info = await stat(path);
@@ -35,7 +38,7 @@ interface RecordServices {
   log(message: string): void;
 }
 
-/** An export never fails because of the library: only the log hears of it. */
+/** Adds finished films to the library. Errors are only logged, so that an export never fails because of them. */
 export function createRecordExport(services: RecordServices): FinishServices['recordExport'] {
   const { library, probeMediaPath, onExported, log } = services;
   return async (path, { durationSeconds }, meta) => {

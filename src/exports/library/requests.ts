@@ -3,31 +3,31 @@ import type { ViewRow } from './rows.ts';
 
 export type FileState = 'ok' | 'gone' | 'unmounted';
 
-/** A publishing of the file. */
+/** A record that the file was published. */
 export interface SeenMark {
   accountId: string;
   platform: string;
   at: string;
   state: 'sent' | 'ok';
   jobId: string | null;
-  /** The user took the job over, and may have posted the file by hand. */
+  /** The user took over the upload, and may have published the file by hand. */
   byHand?: true;
 }
 
 export interface LibraryItem extends Omit<ViewRow, 'fingerprint'> {
   fileState: FileState | 'overwritten';
-  /** Only while the file is there. */
+  /** The playback address; null when the file is missing. */
   url: string | null;
   marks: SeenMark[];
 }
 
 export interface ScanCandidate {
-  /** Names the file to "library:add", once, until the next scan. */
+  /** Identifies the file for "library:add". Valid once, and only until the next search. */
   token: string;
   name: string;
   size: number;
   modifiedAt: string;
-  /** It is listed already. */
+  /** The film is already in the library. */
   known: boolean;
 }
 
@@ -36,7 +36,7 @@ type Picked<Fields extends object> = OkAnswer<Fields> | { ok: false; canceled: t
 export interface ExportLibraryRequests {
   'qx:shorts:library:list': () => OkAnswer<{ corrupt: boolean; ledgerBroken: boolean; items: LibraryItem[] }>;
   'qx:shorts:library:thumb': (payload: { id: string }) => OkAnswer<{ url: string }>;
-  /** Takes all versions of the clip off the list; the files stay. */
+  /** Hides all versions of the clip. The files stay. */
   'qx:shorts:library:hide': (payload: { id: string }) => OkAnswer;
   'qx:shorts:library:reveal': (payload: { id: string }) => OkAnswer;
   'qx:shorts:library:relink': (payload: { id: string }) => Picked<{ differs: boolean }>;

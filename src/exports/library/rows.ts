@@ -1,4 +1,4 @@
-/** A row of the list of finished films: what it may hold, and how the rows of one clip become its versions. */
+/** The entries in the list of finished films: their valid values, and how entries of the same clip become versions. */
 import { basename, isAbsolute } from 'node:path';
 import { AI_LABEL_KINDS, AI_PROVIDERS } from '#shared/ai-kinds.ts';
 import type { ExportMeta } from '#shared/export-meta.ts';
@@ -10,7 +10,7 @@ const MAX_STOCK_PATHS = 40;
 const MAX_AI_MARKS = 10;
 const FINGERPRINT = /^\d+:[0-9a-f]{64}$/;
 
-/** A review link. */
+/** A link for reviewing the film. */
 interface ShareInfo {
   id: string;
   url: string;
@@ -28,20 +28,20 @@ export interface ExportLibraryEntry extends FileFacts, ExportMeta {
   id: string;
   path: string;
   doneAt: string;
-  /** `quickFingerprint` of the file as it was first recorded. */
+  /** The `quickFingerprint` of the file when it was first recorded. */
   fingerprint: string | null;
   origin: 'export' | 'import';
   share?: ShareInfo;
   hidden: boolean;
-  /** A later row has taken its path. */
+  /** A later film has the same path, so this file no longer exists. */
   overwritten: boolean;
-  /** The file that was found again is not the one that was made. */
+  /** The user selected a missing file again, but it isn't the original one. */
   differs: boolean;
 }
 
 export interface ViewRow extends ExportLibraryEntry {
   group: string;
-  /** 1 is the oldest. */
+  /** The version's number. 1 is the oldest. */
   version: number;
   versions: number;
   latest: boolean;
@@ -93,7 +93,7 @@ function aiInfoOf(meta: Loose<ExportMeta>): Pick<ExportMeta, 'aiKinds' | 'aiProv
   return aiProviders.length > 0 ? { aiKinds, aiProviders } : { aiKinds };
 }
 
-/** Rebuilds what the page sent from the fields that are known. */
+/** Keeps only the known fields of what the page sent. */
 export function cleanMeta(value: unknown): ExportMeta {
   const meta: Loose<ExportMeta> = asRecord(value) ?? {};
   const credit = textOf(meta.credit).trim() ? textOf(meta.credit, MAX_LETTERS.credit) : null;
@@ -117,7 +117,7 @@ export function cleanMeta(value: unknown): ExportMeta {
   };
 }
 
-/** A stored row with its defaults filled in; null for one that can't be trusted. */
+/** Reads a stored entry and fills in default values; null for an invalid one. */
 export function readRow(value: unknown): ExportLibraryEntry | null {
   const row: Loose<ExportLibraryEntry> = asRecord(value) ?? {};
   const { id, path, size, origin, projectName = '' } = row;
@@ -138,7 +138,7 @@ export function readRow(value: unknown): ExportLibraryEntry | null {
     fingerprint,
     origin,
     ...meta,
-    // Texts are cut when they are written, never when they are read.
+    // Texts are shortened only when they are written, not when they are read.
     projectName,
     title,
     text: textOf(row.text),
@@ -150,17 +150,17 @@ export function readRow(value: unknown): ExportLibraryEntry | null {
   };
 }
 
-/** The rows of one group are the versions of one clip. */
+/** The group of an entry. All entries of a group are versions of the same clip. */
 export const groupOf = ({ projectId, clipId, id }: ExportLibraryEntry) =>
   projectId && clipId ? `${projectId}:${clipId}` : id;
 
 const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0);
 
-/** Times in the ISO form sort as texts. */
+/** Sorts by time. ISO times can be compared as texts. */
 export const oldestFirst = (one: ExportLibraryEntry, other: ExportLibraryEntry) =>
   compare(one.doneAt, other.doneAt);
 
-/** Every row with its place among its clip's versions, newest first. */
+/** All entries with their version numbers, newest first. */
 export function libraryView(entries: readonly ExportLibraryEntry[]): ViewRow[] {
   const groups = new Map<string, ExportLibraryEntry[]>();
   for (const row of entries) groups.set(groupOf(row), [...(groups.get(groupOf(row)) ?? []), row]);

@@ -1,4 +1,4 @@
-/** One small picture for each row of the library, made when the page asks and never while a film is. */
+/** Makes a small picture of each film in the library when the page asks for it, but never during a render. */
 import { randomBytes } from 'node:crypto';
 import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
@@ -7,9 +7,9 @@ import { fileSize } from '#kit/file-facts.ts';
 
 const THUMB_LIMIT = 2;
 const BUSY_WAIT_MS = 1000;
-/** A film shorter than the first has no frame there. */
+/** The moments to try, in seconds. A film shorter than the first one has no frame there. */
 const SEEK_SECONDS = ['0.8', '0'];
-/** The row's id, the film's size, and the time of its last change. */
+/** Matches the name of a thumbnail: the entry's id, the film's size, and the time of its last change. */
 const FINISHED = /^([\w-]{1,64})-\d+-(\d+)\.jpg$/;
 const PARTIAL = /^([\w-]{1,64})\.[0-9a-f]{8}\.part\.jpg$/;
 
@@ -49,7 +49,7 @@ const remove = (path: string) =>
     () => false,
   );
 
-/** Keeps the newest picture of each row and all of those at work. Answers how many files went. */
+/** Deletes old thumbnails, except the newest of each entry and those being made. Returns how many were deleted. */
 async function sweepThumbs(dir: string, keepIds: ReadonlySet<string>, busyIds: ReadonlySet<string>) {
   const files = (await readdir(dir).catch(() => [])).sort().flatMap((name) => {
     const [, id, time] = FINISHED.exec(name) ?? PARTIAL.exec(name) ?? [];
@@ -105,7 +105,10 @@ export function createLibraryThumbs({ dir, ffmpeg, isExporting, log, waitMs = BU
   };
 
   return {
-    /** Null when no picture can be made. One that is there needn't wait for an export. */
+    /**
+     * The path of a film's thumbnail; null when none can be made. An existing one is returned immediately, even during
+     * an export.
+     */
     async libraryThumbFor(video: string, id: string): Promise<string | null> {
       const info = await stat(video).catch(() => null);
       if (!info?.isFile()) return null;

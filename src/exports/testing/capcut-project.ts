@@ -10,7 +10,10 @@ export const EMPTY_SEED = {
   unknown: 1,
 };
 
-/** A project made by hand, in either layout. Answers its files: the bodies, the real one first, then the meta file. */
+/**
+ * Writes a CapCut project for tests, in either layout. Returns its files: those with the content, the main one first,
+ * and then the meta file.
+ */
 export function makeCapcutProject(
   root: string,
   folder: string,

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 
-/** For one test: a frame to register channels in, a page that asks them, and an empty folder. */
+/** For tests: a place to register channels, a page that sends requests, and an empty folder. */
 export function channelRig() {
   const dir = realpathSync(mkdtempSync(join(tmpdir(), 'exports-')));
   onTestFinished(() => rmSync(dir, { recursive: true, force: true }));

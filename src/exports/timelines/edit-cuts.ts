@@ -1,42 +1,42 @@
-/** A clip's cuts in whole frames, as every editor's timeline gets them, and captions moved onto those frames. */
+/** Rounds a clip's cuts to whole frames for other editors, and adjusts the captions to that. */
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, finiteNumber, positiveOr, roundTo } from '#shared/numbers.ts';
 import { firstIndex } from '#shared/sorted.ts';
 import type { SubtitleCue } from '#subtitles/subtitle-files.ts';
 
-/** A stream that names more has no even rate. */
+/** The highest frame rate that is accepted. Streams that report more have an irregular rate. */
 export const MAX_FPS = 240;
 export const RATE_TOLERANCE = 0.005;
 
 export interface FrameRate {
-  /** The whole number that documents name. */
+  /** The frame rate as a whole number, as documents write it. */
   timebase: number;
-  /** The real rate is 1000/1001 of it. */
+  /** The real frame rate is 1000/1001 of `timebase`. */
   ntsc: boolean;
-  /** By which frames are counted. */
+  /** The exact frame rate. */
   fps: number;
 }
 
 export interface EditCut {
   start: SourceSeconds;
   end: SourceSeconds;
-  /** The cut's own speed over the clip's. */
+  /** The cut's own speed divided by the clip's. */
   rate?: number;
 }
 
-/** One cut on a timeline. Each begins where the one before ends. */
+/** One cut on a timeline. It begins where the previous one ends. */
 export interface EditPoint {
-  /** Frames of the source: the first one, and the one behind the last. */
+  /** The first frame of the source. `out` is the frame after the last one. */
   in: number;
   out: number;
-  /** Frames of the sequence. */
+  /** The first frame on the timeline. `end` is the frame after the last one. */
   start: number;
   end: number;
-  /** Absent when it is 1. */
+  /** The cut's speed. Absent when it is 1. */
   speed?: number;
 }
 
-/** Of "30000/1001" or "29.97"; NaN when it spells no rate. */
+/** Reads a frame rate such as "30000/1001" or "29.97"; NaN for an invalid one. */
 export function fpsOf(rateText: unknown): number {
   const [frames, seconds] = String(rateText).split('/').map(finiteNumber);
   if (typeof frames === 'number' && seconds && seconds > 0) return frames / seconds;
@@ -56,10 +56,10 @@ const factorOf = (value: unknown) => positiveOr(finiteNumber(value), 1);
 
 const cutSpeedOf = ({ rate }: EditCut, clipSpeed: number) => roundTo(factorOf(rate) * factorOf(clipSpeed), 4);
 
-/** Every cut with its place, also those that round to no frame. */
+/** All cuts with their places, including those that are too short for a frame. */
 function placeCuts(cuts: readonly EditCut[], fps: number, clipSpeed: number) {
   let cursor = 0;
-  // Sped cuts are rounded on the running total, as in the film: many of them must not add up to a drift.
+  // Cuts with another speed are rounded by their running total, as in the film, so that rounding errors don't add up.
   let exact = 0;
   return cuts
     .filter(({ start, end }) => Number.isFinite(start) && Number.isFinite(end) && end > start)
@@ -93,8 +93,8 @@ function bodyCutsOf(cuts: readonly EditCut[], fps: number, clipSpeed: number) {
 }
 
 /**
- * Moves cues from the played body onto the sequence, whose cuts were rounded to frames: each end stays with its
- * picture. The cuts and the rate must be those that the timeline was written with.
+ * Converts caption times from the played clip to the timeline, where cuts are rounded to frames, so that captions stay
+ * with their picture. Cuts and frame rate must be those of the written timeline.
  */
 export function xmlCaptionCues(
   cues: readonly SubtitleCue[],
@@ -106,7 +106,7 @@ export function xmlCaptionCues(
   const bodyCuts = bodyCutsOf(cuts, fps, clipSpeed);
   if (bodyCuts.length === 0) return [];
 
-  /** A cue that ends with a cut stays in it. */
+  /** A caption that ends together with a cut belongs to that cut. */
   const sequenceSecondOf = (second: number, isEnd: boolean) => {
     const index = firstIndex(bodyCuts, ({ bodyEnd }) => (isEnd ? second <= bodyEnd : second < bodyEnd));
     const { sourceStart, rate, bodyStart, bodyEnd, point } = bodyCuts[index] ?? bodyCuts.at(-1)!;

@@ -1,10 +1,10 @@
-/** The cuts as FCPXML 1.9, for Final Cut Pro. Every time is a fraction of seconds that lies on a frame. */
+/** Writes the cuts as FCPXML 1.9, for Final Cut Pro. Every time is a fraction of a second that falls on a frame. */
 import { type EditPoint, type FrameRate, fpsOf, MAX_FPS, RATE_TOLERANCE } from './edit-cuts.ts';
 import { type EditTimelineInput, escapeXml, pathUrlOf, timelineOf } from './timeline.ts';
 
 interface FcpxmlInput extends EditTimelineInput {
   eventName?: string;
-  /** The source's first timecode: a camera's file is addressed from there. */
+  /** The source's first timecode in frames. Positions in a camera's file count from it. */
   startFrames?: number;
   hasAudio?: boolean;
 }
@@ -18,7 +18,7 @@ const RATE_SUFFIX: Record<'ntsc' | 'whole', Record<number, string>> = {
   ntsc: { 24: '2398', 30: '2997', 60: '5994' },
   whole: { 24: '24', 25: '25', 30: '30', 50: '50', 60: '60' },
 };
-/** Speeds are whole numbers of this part. */
+/** Speeds are rounded to this fraction of 1, so that times remain exact. */
 const SPEED_GRID = 10_000;
 
 const secondsFraction = (frames: number, { timebase, ntsc }: FrameRate) =>
@@ -29,7 +29,7 @@ const fcpTime = (frames: number, rate: FrameRate) =>
 
 const gcd = (a: bigint, b: bigint): bigint => (b === 0n ? a : gcd(b, a % b));
 
-/** So many frames at a speed, exactly. */
+/** The exact time of some frames at a given speed. */
 function fcpTimeOver(frames: number, speed: number, rate: FrameRate): string {
   const [ticks, perSecond] = secondsFraction(frames, rate);
   const above = BigInt(ticks) * BigInt(SPEED_GRID);
@@ -38,7 +38,7 @@ function fcpTimeOver(frames: number, speed: number, rate: FrameRate): string {
   return `${above / common}/${below / common}s`;
 }
 
-/** Only known formats have a name; others are told by size and frame duration alone. */
+/** The name of a known video format. Other formats have none, and are described by size and frame duration. */
 function formatName(width: number, height: number, { timebase, ntsc, fps }: FrameRate): string | undefined {
   const prefix = SIZE_PREFIX[`${width}x${height}`];
   const suffix = RATE_SUFFIX[ntsc ? 'ntsc' : 'whole'][timebase];
@@ -46,11 +46,14 @@ function formatName(width: number, height: number, { timebase, ntsc, fps }: Fram
   return prefix && suffix && isEven ? prefix + suffix : undefined;
 }
 
-/** The rate that a video stream of ffprobe's list names. */
+/** The frame rate of a video stream from ffprobe. */
 export const streamRateText = ({ r_frame_rate: named, avg_frame_rate: average }: Record<string, unknown>) =>
   String(named || average || '30/1');
 
-/** A stream without an even rate names one like 90000/1: it gets the usual rate that is nearest to its average. */
+/**
+ * The frame rate for the document. An irregular stream reports a rate such as 90000/1; the usual rate closest to its
+ * average is used instead.
+ */
 export function fcpFrameRate(video: Record<string, unknown>): string {
   const average = fpsOf(video.avg_frame_rate);
   if (!(fpsOf(video.r_frame_rate) > MAX_FPS && average > 0 && average <= MAX_FPS))
@@ -60,7 +63,10 @@ export function fcpFrameRate(video: Record<string, unknown>): string {
   return isNtsc ? `${whole * 1000}/1001` : `${whole}/1`;
 }
 
-/** Of "01:00:00:00", or "01:00:00;00" where labels are dropped; 0 for what is no timecode. */
+/**
+ * Converts a timecode such as "01:00:00:00" to frames; 0 for an invalid one. With a semicolon, as in "01:00:00;00", it
+ * skips some numbers.
+ */
 export function timecodeFrames(text: unknown, { timebase, ntsc }: FrameRate): number {
   const parts = /^(\d{1,2}):([0-5]\d):([0-5]\d)[:;](\d{2,3})$/.exec(String(text).trim());
   if (!parts) return 0;
@@ -73,7 +79,7 @@ export function timecodeFrames(text: unknown, { timebase, ntsc }: FrameRate): nu
   );
 }
 
-/** The lines of an element; one without lines inside is written empty. */
+/** The lines of an XML element. One without content is written as an empty element. */
 function element(name: string, attributes: Record<string, string | number | undefined>, inside?: string[]) {
   const written = Object.entries(attributes).map(([key, value]) =>
     value === undefined ? '' : ` ${key}="${escapeXml(String(value))}"`,
@@ -97,7 +103,7 @@ export function buildFcpxml(input: FcpxmlInput): string {
       name: sourceName,
     });
     if (!speed) return element('asset-clip', placed(startFrames + from));
-    // A sped clip starts on its own, sped clock, and must end before its map does.
+    // The start of a clip with another speed counts in its own time, and it must end before its source does.
     const lastFrame = startFrames + sourceFrames;
     const latest = Math.floor(lastFrame / speed + 1e-9) - (end - start);
     return element('asset-clip', placed(Math.min(Math.round((startFrames + from) / speed), latest)), [

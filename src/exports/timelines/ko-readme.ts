@@ -1,13 +1,16 @@
-/** The text beside an edit for another editor: what is in it, what is missing, and how it gets in there. */
+/**
+ * The instructions that are saved beside an export for another editor: what it contains, what is missing, and how to
+ * import it.
+ */
 import { LEFT_OUT_LINES, type LeftOut } from './left-out.ts';
 
 export const README_ENDING = ' 읽어 주세요';
 
 interface OfFilm {
   app: string;
-  /** The clip's title. */
+  /** The title of the clip. */
   name: string;
-  /** The name of the timeline's file, of the video, or of the CapCut project. */
+  /** The name of the timeline file, the video or the CapCut project. */
   xmlFile: string;
   captionsFile: string | null;
 }
@@ -15,14 +18,14 @@ interface OfFilm {
 interface OfCuts extends OfFilm {
   sourceFile: string;
   cuts: number;
-  /** Some cut has a speed. */
+  /** Some cuts have their own speed. */
   speeds: boolean;
   leftOut: readonly LeftOut[];
 }
 
 type Line = string | null | false;
 
-/** An empty line stands between paragraphs. */
+/** Joins paragraphs with an empty line between them. */
 const textOf = (...paragraphs: Line[][]) =>
   paragraphs
     .filter((lines) => lines.length > 0)
@@ -35,7 +38,7 @@ const cutsNote = ({ cuts, speeds }: OfCuts) =>
 const missing = (heading: string, leftOut: readonly LeftOut[]) =>
   leftOut.length > 0 ? [heading, ...leftOut.map((key) => `- ${LEFT_OUT_LINES[key]}`)] : [];
 
-/** Each line, and what it adds when there are captions. */
+/** Instructions for each editor. The second text of a pair is added when there are captions. */
 const IMPORT_LINES = {
   xmeml: [
     [

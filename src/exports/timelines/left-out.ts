@@ -1,9 +1,9 @@
-/** What of a clip another editor doesn't get, and what it is called for the user. */
+/** The parts of a clip that another editor doesn't get, with their names for the user. */
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 
 type EditTarget = 'xmeml' | 'fcpxml' | 'capcut';
 
-/** In the order in which they are told. */
+/** The names, in the order in which the user reads them. */
 export const LEFT_OUT_LINES = {
   frame: '세로 화면 짜임새(자르기·배경·영상 모양)',
   cameras: '다른 카메라 — 모두 카메라 1로 넣었어요',
@@ -45,7 +45,7 @@ export function xmlLeftOut(payload: RenderPayload, target: EditTarget): LeftOut[
     thumbnail: typeof payload.thumbnailAt === 'number' || payload.thumbnailImage,
     ending: payload.ending || payload.endingVideo,
     brand: payload.brandOverlay,
-    // Only a CapCut draft has a crop to give up for it, and adds this itself.
+    // Only a CapCut draft loses this, because only it contains the crop. Its export adds the line itself.
     faceFollow: false,
   };
   return (Object.keys(LEFT_OUT_LINES) as LeftOut[]).filter((key) => has[key]);

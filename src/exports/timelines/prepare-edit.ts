@@ -1,4 +1,4 @@
-/** The first half of every export for another editor: the film's own plan, and what the source is. */
+/** Prepares exports for other editors: the film's own plan, and the facts about the source. */
 import { isStoredLying, pixelAspectOf } from '#geometry/video-place.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { isSourceFileOrGone } from '#media/source-path.ts';
@@ -16,7 +16,7 @@ const MAX_TITLE_UNITS = 120;
 
 export interface EditServices {
   createShortsRenderPlan: CreateShortsRenderPlan;
-  /** The path by which an export in this folder names its video. Absent where there are no plates. */
+  /** The path that the export should use for a source whose music was removed. Absent when this isn't possible. */
   gatherVoiceOnlyPlate?(videoPath: string, exportDir: string): Promise<string>;
   probeStreams: MediaProbe['probeStreams'];
   computeCaptionRows: ComputeCaptionRows;
@@ -27,16 +27,16 @@ interface PreparedEditExport {
   plan: RenderPlan;
   title: string;
   cuts: EditCut[];
-  /** ffprobe's records. A source that can't be read has empty ones, and no sound. */
+  /** The facts from ffprobe. They are empty for a source that can't be read. */
   format: Record<string, unknown>;
   video: Record<string, unknown>;
   audio: Record<string, unknown> | null;
-  /** As players show the source: a phone stores its upright videos lying. */
+  /** The size in which players show the source, since phones store upright videos lying on their side. */
   size: Size;
   durationSeconds: number;
 }
 
-/** Some requests wrap the payload in a record, others are it. */
+/** Finds the payload in a request, which some requests wrap in a record. */
 export const payloadIn = (request: unknown) =>
   (asRecord(asRecord(request)?.payload) ?? asRecord(request) ?? {}) as RenderPayload;
 
@@ -78,7 +78,7 @@ export async function prepareEditExport(
   };
 }
 
-/** The clip's captions at the times of a timeline with these cuts. */
+/** The clip's captions with the times of a timeline that has these cuts. */
 export async function sequenceCues(
   { computeCaptionRows }: EditServices,
   payload: RenderPayload,

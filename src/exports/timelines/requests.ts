@@ -6,7 +6,7 @@ export type TimelineAnswer =
 
 type ExportTimeline = (request: { payload: RenderPayload } | RenderPayload) => TimelineAnswer;
 
-/** Both reject when the timeline can't be written. */
+/** Both requests reject when the timeline can't be written. */
 export interface TimelineRequests {
   'qx:shorts:export-xml': ExportTimeline;
   'qx:shorts:export-fcpxml': ExportTimeline;

@@ -1,11 +1,14 @@
-/** The subtitle file and the read-me that go with an edit. The edit stands without them, so neither fails it. */
+/**
+ * The subtitle file and the instructions that are saved with a timeline. If they can't be written, the export still
+ * succeeds.
+ */
 import { basename, join } from 'node:path';
 import { fitStem } from '#media/export-name.ts';
 import { type SubtitleCue, serializeSrtSubtitles } from '#subtitles/subtitle-files.ts';
 import { writeNewBeside, writeTextFile } from '../text-files.ts';
 import { README_ENDING } from './ko-readme.ts';
 
-/** Each is absent when its file was not written. */
+/** The paths of the additional files. One that wasn't written is absent. */
 export interface SideFiles {
   captionsPath?: string;
   readmePath?: string;
@@ -17,17 +20,17 @@ interface SideFileOrder {
   cues(): Promise<SubtitleCue[]> | SubtitleCue[];
   readme(captionsFile: string | null): string;
   replacesReadme?: boolean;
-  /** Marks warnings on the console. */
+  /** A mark for warnings in the log. */
   tag: string;
 }
 
-/** A title as the stem of an edit's files, short enough for the longest of their names. */
+/** Turns a title into the beginning of the export's file names, short enough for the longest of them. */
 export function editStemOf(title: string, fallback: string): string {
   const cleaned = title
-    // macOS hands out decomposed Korean, which other systems show as single letters.
+    // macOS returns Korean text in decomposed form, which other systems show as single letters.
     .normalize('NFC')
     .replace(/[\\/:*?"<>|\p{Cc}\p{Surrogate}]/gu, '_')
-    // The system hides what begins with a dot.
+    // The system would hide a file whose name begins with a dot.
     .replace(/^[.\s]+/, '')
     .trim();
   return fitStem(cleaned, `${README_ENDING}-999.txt`) || fallback;

@@ -18,7 +18,7 @@ import { buildXmeml } from './xmeml-export.ts';
 export interface TimelineServices extends EditServices {
   askSavePath: AskSavePath;
   documentsDir(): string;
-  /** Lets the page show the file in its folder. */
+  /** Allows the page to show the file in its folder. */
   rememberMade(path: string): Promise<unknown>;
 }
 

@@ -1,4 +1,4 @@
-/** What the writers of timelines have in common: their input, read once, and the text of XML. */
+/** The common parts of all timeline formats: reading their input, and writing XML text. */
 import { escapeHtml } from '#shared/html.ts';
 import { clamp, finiteNumber, positiveOr } from '#shared/numbers.ts';
 import { type EditCut, editPoints, frameRateOf } from './edit-cuts.ts';
@@ -6,20 +6,20 @@ import { type EditCut, editPoints, frameRateOf } from './edit-cuts.ts';
 export interface EditTimelineInput {
   name?: string;
   sourcePath: string;
-  /** As players show the source. */
+  /** The width in which players show the source. */
   width?: number;
   height?: number;
   sourceDurationSeconds?: number;
-  /** Such as "30000/1001". */
+  /** The frame rate as text, such as "30000/1001". */
   frameRate: string;
   segments: readonly EditCut[];
   audioChannels?: number;
   sampleRate?: number;
-  /** The clip's. */
+  /** The clip's speed. */
   speed?: number;
 }
 
-/** The path may be one of another system. */
+/** Accepts paths from any system. */
 export const sourceNameOf = (path: string) => path.split(/[\\/]/).at(-1) || 'source';
 
 const wholeOr = (value: unknown, fallback: number) => Math.round(positiveOr(finiteNumber(value), fallback));
@@ -34,7 +34,7 @@ export function timelineOf(input: EditTimelineInput) {
     rate,
     points,
     totalFrames,
-    // Also a source whose length is unknown holds all its cuts.
+    // When the source's length is unknown, it is assumed to contain all cuts.
     sourceFrames: points.reduce((most, { out }) => Math.max(most, out), Math.max(1, measuredFrames)),
     width: wholeOr(input.width, 1920),
     height: wholeOr(input.height, 1080),
@@ -53,7 +53,7 @@ export function pathUrlOf(path: string): string {
   return `file://localhost/${parts.join('/')}`;
 }
 
-/** One of these makes a parser refuse the whole file. */
+/** Characters that are invalid in XML. A single one would make the file unreadable. */
 const NOT_XML_CHAR = /[^\t\n\r\x20-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
 
 export const escapeXml = (text: string) =>

@@ -1,15 +1,18 @@
-/** The cuts as XMEML 5, which Premiere Pro and DaVinci Resolve read: one video and one audio track, linked in pairs. */
+/**
+ * Writes the cuts as XMEML 5, which Premiere Pro and DaVinci Resolve can read: one video track and one audio track,
+ * linked in pairs.
+ */
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { EditPoint } from './edit-cuts.ts';
 import { type EditTimelineInput, escapeXml, pathUrlOf, timelineOf } from './timeline.ts';
 
 type MediaType = 'video' | 'audio';
 
-/** `opening` is the name, perhaps with attributes. The children are markup already. */
+/** `opening` is the element's name, possibly with attributes. The children must already be XML. */
 const tag = (opening: string, ...children: string[]) =>
   `<${opening}>${children.join('')}</${opening.split(' ')[0]}>`;
 
-/** An element for each field, in their order. */
+/** One element for each field, in the given order. */
 const fields = (values: Record<string, string | number>) =>
   Object.entries(values)
     .map(([name, value]) => `<${name}>${typeof value === 'number' ? value : escapeXml(value)}</${name}>`)
@@ -32,7 +35,7 @@ const timeRemap = (speed: number, mediatype: MediaType) =>
     ),
   );
 
-/** A sped item counts the source in frames divided by its speed, and never reaches past its own end. */
+/** The source frames of a cut. With another speed they are divided by it, and limited to the length of the source. */
 function itemFrames({ in: from, out, start, end, speed }: EditPoint, sourceFrames: number) {
   if (!speed) return { duration: sourceFrames, from, out };
   const duration = Math.max(1, Math.round(sourceFrames / speed));
