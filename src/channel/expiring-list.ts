@@ -1,4 +1,4 @@
-/** A stored list whose rows hold fetched values, which have to leave the disk when their time is over. */
+/** A stored list with data fetched from other sites. That data must be deleted from the disk after a certain time. */
 import { createJsonStore } from '#kit/json-store.ts';
 import { asRecord } from '#shared/record.ts';
 import { firstOfEachId } from './fetched-fields.ts';
@@ -6,7 +6,10 @@ import { firstOfEachId } from './fetched-fields.ts';
 interface ExpiringListOptions<Row> {
   filePath: string;
   now: () => number;
-  /** Null for a row that is no good. Calls `onExpired` when it drops values that the file still holds. */
+  /**
+   * Checks a row; null for an invalid one. Calls `onExpired` when it removes outdated data that the file still
+   * contains.
+   */
   clean(row: unknown, nowMs: number, onExpired: () => void): Row | null;
 }
 
@@ -32,7 +35,7 @@ export function createExpiringList<Row extends { id: string; seq: number }>(
     toJson: ({ rows }) => ({ version: 1, items: rows }),
   });
 
-  /** Without `rows` nothing is written. */
+  /** Changes the list. Without `rows` in the result nothing is written. */
   const change = <Answer>(work: (rows: Row[]) => { answer: Answer; rows?: Row[] }) =>
     store.change((before) => {
       const { answer, rows } = work(before.rows);
@@ -49,7 +52,7 @@ export function createExpiringList<Row extends { id: string; seq: number }>(
       return { rows: state.rows, corrupt };
     },
 
-    /** Answers the changed row, or null when there is none of that id. */
+    /** Changes one row and returns it; null when no row has this id. */
     patch: (id: string, fields: Partial<Row>) =>
       change((rows) => {
         const at = rows.findIndex((row) => row.id === id);
@@ -70,7 +73,7 @@ export const nextSeq = (rows: readonly { seq: number }[]) => Math.max(0, ...rows
 
 export type StoreFailure = (operation: string, error: unknown) => void;
 
-/** Only the operation and the error's code reach the log: its message may name a path. */
+/** Logs only the operation and the error's code, because the message may contain a path. */
 export const storeFailureTo =
   (log: (line: string) => void): StoreFailure =>
   (operation, error) => {
@@ -78,7 +81,7 @@ export const storeFailureTo =
     log(`${operation} ${typeof code === 'string' && /^[A-Z0-9_]{1,32}$/.test(code) ? code : 'failed'}`);
   };
 
-/** For a channel that answers a store's failure with a plain no. */
+/** For a channel whose answer gives no reason when the store fails. */
 export const orFailure =
   (fail: StoreFailure) =>
   <Answer>(operation: string, work: Promise<Answer>) =>

@@ -1,7 +1,7 @@
-/** The checks of single fields in what is fetched about videos and channels. Core and page use the same. */
+/** Checks for the fields of fetched videos and channels. Core and page use the same ones. */
 
 export const DAY_MS = 86_400_000;
-/** The video site lets nobody hold its figures and titles for longer. */
+/** How long figures and titles may be stored. The video site allows no longer. */
 export const KEEP_MS = 30 * DAY_MS;
 export const VIDEO_TITLE_MAX = 200;
 export const CHANNEL_TITLE_MAX = 120;
@@ -17,17 +17,17 @@ export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? val
 export const isOneOf = <Value>(values: readonly Value[], value: unknown): value is Value =>
   values.includes(value as Value);
 
-/** On one line, and cut to its length. Empty for what is no text. */
+/** The text on one line and shortened to `max` characters; empty for other values. */
 export const clip = (value: unknown, max = Number.POSITIVE_INFINITY) =>
   isText(value) ? value.replace(/\s+/g, ' ').trim().slice(0, max) : '';
 
-/** On one line, and never cut: null for what is empty, too long or holds a control character. */
+/** The text on one line. Null when it is empty, too long or contains control characters. */
 export function cleanLine(value: unknown, max: number): string | null {
   const line = clip(value);
   return line && line.length <= max && !/\p{Cc}/u.test(line) ? line : null;
 }
 
-/** Of rows with the same id the first stays. */
+/** Keeps only the first of several rows with the same id. */
 export function firstOfEachId<Row extends { id: string }>(rows: readonly Row[]): Row[] {
   const seen = new Set<string>();
   return rows.filter(({ id }) => !seen.has(id) && seen.add(id));

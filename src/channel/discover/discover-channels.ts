@@ -18,12 +18,12 @@ interface DiscoverServices {
   store: DiscoverStore;
   fetchImpl: typeof fetch;
   openExternal(url: string, where: string): Promise<boolean>;
-  /** A smoke run neither fetches pictures nor opens the browser. */
+  /** During an automatic check no pictures are downloaded and the browser isn't opened. */
   isSmoke: boolean;
   fail: StoreFailure;
 }
 
-/** The pictures are kept in memory only, and a failure isn't kept. */
+/** Keeps thumbnails in memory only. Failed downloads aren't remembered. */
 function createDiscoverThumbs(fetchImpl: typeof fetch) {
   const cache = new RecentMap<string, string>(DISCOVER_THUMB_MAX);
   const joined = createJoinedWork<string | null>();

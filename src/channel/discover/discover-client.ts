@@ -13,7 +13,7 @@ type Call = Pick<ServerCall, 'path' | 'bearer' | 'json'>;
 export type DiscoverClient = ReturnType<typeof createDiscoverClient>;
 
 export function createDiscoverClient(server: OwnServer) {
-  /** Null when the server doesn't answer. */
+  /** The features that the server offers; null when it doesn't answer. */
   const offered = async () => (await server.health(HEALTH_KEEP))?.features ?? null;
 
   async function send(call: Call): Promise<DiscoverAnswer> {
@@ -29,7 +29,7 @@ export function createDiscoverClient(server: OwnServer) {
     return result && Array.isArray(result.items) ? { ok: true, result } : failed('failed');
   }
 
-  /** A filter that the server doesn't know is left out, and the answer tells so. */
+  /** Searches for videos. Filters that the server doesn't support are left out, and the result says so. */
   async function askVideos(
     request: DiscoverFilters | null,
     callOf: (adapted: DiscoverFilters, features: unknown[]) => Call,
@@ -60,7 +60,7 @@ export function createDiscoverClient(server: OwnServer) {
         const period = request.license && features.includes('discover-popular-cc') && request.period;
         const fields = Object.entries({ kind: 'popular', ...request, period });
         const query = new URLSearchParams(fields.filter(([, value]) => value) as [string, string][]);
-        // The same for everybody: without a token a shared cache can answer it.
+        // These results are the same for everyone. Without a token, a shared cache can answer the request.
         return { path: `${PATH}?${query}`, bearer: 'none' };
       }),
 

@@ -1,10 +1,10 @@
-/** What may be asked of the server, rebuilt from what the page sent. */
+/** Checks search requests of the page before they are sent to the server. */
 import { asRecord } from '#shared/record.ts';
 import { cleanLine, isOneOf } from '../fetched-fields.ts';
 import type { DiscoverFilters } from './requests.ts';
 
 const DISCOVER_REGIONS = ['KR', 'US', 'JP', 'GB', 'IN'] as const;
-/** The video site's own numbers; 0 stands for all. */
+/** The video site's numbers for categories; 0 stands for all. */
 const DISCOVER_CATEGORIES = ['0', '10', '17', '20', '22', '23', '24', '25', '26', '27', '28'] as const;
 const DISCOVER_ORDERS = ['relevance', 'viewCount', 'date'] as const;
 const DISCOVER_PERIODS = ['all', 'day', 'week', 'month'] as const;

@@ -1,4 +1,7 @@
-/** The reference videos that the user has saved: an id and a note, and for 30 days what was seen of the video. */
+/**
+ * The reference videos that the user saved. An entry consists of the video's id and a note, and for 30 days also of
+ * facts about the video.
+ */
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';

@@ -1,4 +1,4 @@
-/** Found videos and channels as the page checks them, and the rates by which they are compared. */
+/** Checks found videos and channels for the page, and computes the rates by which they are compared. */
 import { asRecord } from '#shared/record.ts';
 import {
   CHANNEL_TITLE_MAX,
@@ -25,7 +25,7 @@ export interface VideoRow {
 export interface ChannelRow {
   id: string;
   title: string;
-  /** Null where the channel hides it. */
+  /** Null when the channel hides the number. */
   subscribers: number | null;
   viewCount: number;
   videoCount: number;

@@ -6,7 +6,7 @@ export interface SavedVideo {
   channelTitle: string;
   publishedAt: string;
   views: number | null;
-  /** When the four values above were fetched. Null once they have been dropped for their age. */
+  /** When the four values above were fetched. Null when they were deleted because of their age. */
   seenAt: string | null;
   savedAt: string;
   note: string;
@@ -25,13 +25,13 @@ export interface DiscoverFilters {
 }
 
 export type DiscoverAnswer = OkAnswer<{
-  /** As the server sent it: the page checks the items. */
+  /** The server's result, unchecked. The page checks each item. */
   result: Record<string, unknown>;
-  /** Only where the licence was asked for: whether the server has applied it. */
+  /** Whether the server filtered by licence. Set only when that was requested. */
   reuse?: boolean;
-  /** Whether the server knows length and language. */
+  /** Whether the server supports filtering by length and language. */
   long?: boolean;
-  /** The server also finds channels. */
+  /** The server can also search for channels. */
   channels?: true;
 }>;
 

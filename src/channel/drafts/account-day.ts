@@ -1,4 +1,4 @@
-// The keys of the two day caps: whose they are, and of which day.
+// The account and the day for which the two daily limits count.
 import { createHash } from 'node:crypto';
 import { isTimeText } from '../watch/watch-rules.ts';
 
@@ -13,7 +13,7 @@ export const isTicket = matching(/^[0-9a-f-]{36}$/);
 export const isDraftProjectId = matching(/^[\w-]{1,80}$/);
 export const isJobId = matching(/^[\w:.-]{1,120}$/);
 
-/** Tells accounts apart without storing their ids. */
+/** A short hash of the account's id, so that the id itself isn't stored. */
 export const accountTag = (userId: string | null | undefined): string | null =>
   userId ? createHash('sha256').update(userId).digest('hex').slice(0, 8) : null;
 
@@ -25,5 +25,5 @@ export function localDay(ms: number): string {
 
 export const isoTime = (ms: number) => new Date(ms).toISOString();
 
-/** A time that can't be read lies long ago. */
+/** A valid time, or the year 1970 when it can't be read. */
 export const timeOrEpoch = (value: unknown) => (isTimeText(value) ? value : isoTime(0));

@@ -1,4 +1,7 @@
-/** The queue of videos to draft, with its gate: one at a time, a few a day, and none that has waited too long. */
+/**
+ * The queue of videos for automatic drafts. It handles one at a time and only a few a day, and skips videos that have
+ * waited too long.
+ */
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { createJsonStore } from '#kit/json-store.ts';
@@ -28,7 +31,7 @@ interface TakeRequest {
   acct: string;
   projectId: string;
   busy?: boolean;
-  /** Every waiting row is skipped with it. */
+  /** The reason for which all waiting videos are skipped. */
   blocked?: DraftReason;
 }
 
@@ -42,7 +45,7 @@ interface FinishRequest {
 
 export type AutoDraftStore = ReturnType<typeof createAutoDraft>;
 
-/** Every operation rejects when the queue's file can't be read or written. */
+/** Makes the queue. All of its functions reject when the queue's file can't be read or written. */
 export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: () => number }) {
   const queue = createJsonStore<AutoDraftRow[]>({
     filePath: join(dir, 'auto-draft.json'),
@@ -58,7 +61,7 @@ export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: ()
   });
   const inTurn = createSerialQueue();
 
-  /** `change` alters the rows that it is given. Those that it ends get their lines in the log. */
+  /** Changes the queue. `change` modifies the given rows, and calls `end` for finished ones, which are then logged. */
   const step = <Answer>(change: (rows: AutoDraftRow[], end: EndRow) => Answer, madeClips = 0) =>
     inTurn(async () => {
       const ended: AutoDraftRow[] = [];
@@ -77,7 +80,7 @@ export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: ()
         result: state,
         reason,
       }));
-      // The queue's change stands without its log.
+      // If the log can't be written, the change to the queue still counts.
       if (lines.length > 0)
         await log.change((runs) => ({ answer: null, state: [...runs, ...lines] })).catch(() => {});
       return { answer, ended };
@@ -93,7 +96,7 @@ export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: ()
       draftRowOf,
     );
 
-  /** A draft that could not be made frees its place. */
+  /** How many drafts the account may still make today. Failed drafts don't count. */
   function leftToday(rows: AutoDraftRow[], acct: string): number {
     const day = localDay(now());
     const used = rows.filter((row) => row.acct === acct && row.day === day && !hasFallen(row));
@@ -133,7 +136,7 @@ export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: ()
     stateOf: async (acct: string | null) => publicState(acct ? await read() : [], acct),
     todayLeft: async (acct: string) => leftToday(await read(), acct),
 
-    /** Newest first. */
+    /** The log of past drafts, newest first. */
     runs: (acct: string | null): Promise<AutoDraftRun[]> =>
       inTurn(async () =>
         runLinesOf((await log.read()).state)
@@ -141,7 +144,10 @@ export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: ()
           .reverse(),
       ),
 
-    /** Ends the drafts that the last exit cut off, and answers them. They never start again by themselves. */
+    /**
+     * Marks drafts as failed that were interrupted when the application ended, and returns them. They aren't started
+     * again automatically.
+     */
     async recover(): Promise<AutoDraftRow[]> {
       const { ended } = await step((rows, end) => {
         for (const row of rows) if (row.state === 'working') end(row, 'failed', 'stopped');
@@ -155,7 +161,10 @@ export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: ()
       });
     },
 
-    /** At the user's wish a video that fell is queued again. False for one that is drafted or being drafted. */
+    /**
+     * Adds a skipped or failed video again, because the user asked for it. False when its draft is finished or in
+     * progress.
+     */
     async enqueueNow(video: Video, acct: string): Promise<boolean> {
       const { answer } = await step((rows) => {
         const row = rowOfVideo(rows, acct, video);
@@ -167,10 +176,10 @@ export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: ()
       return answer !== 'working' && answer !== 'made';
     },
 
-    /** `ended`: the rows that this call failed or skipped. */
+    /** Starts the next draft. `ended` lists the rows that were skipped or failed during this call. */
     take: (request: TakeRequest) => step((rows, end) => takeNext(rows, end, request)),
 
-    /** Answers the ended row; nothing for a ticket that isn't working. */
+    /** Ends a draft and returns its row. Undefined when the ticket doesn't belong to a running draft. */
     async finish({ ticket, ok, projectId, reason, clips = 0 }: FinishRequest) {
       const { ended } = await step(
         (rows, end) => {
@@ -183,7 +192,7 @@ export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: ()
       return ended.at(0);
     },
 
-    /** The row keeps its place and its age, and no longer counts for today. */
+    /** Puts a draft back into the queue. It keeps its place and age, and no longer counts towards today's limit. */
     async requeue(ticket: string): Promise<boolean> {
       const { answer } = await step((rows) => {
         const row = workingRow(rows, ticket);
@@ -192,7 +201,7 @@ export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: ()
       return answer !== undefined;
     },
 
-    /** Without a project, all results of the account. Answers how many were not seen before. */
+    /** Marks results as seen: those of one project, or all of the account. Returns how many were new. */
     async viewed(acct: string | null, projectId?: string): Promise<number> {
       const { answer } = await step((rows) => {
         const unseen = rows

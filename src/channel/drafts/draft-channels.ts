@@ -1,4 +1,7 @@
-/** A draft's steps go through the very handlers of the user's own actions, with their consent gate and their hold. */
+/**
+ * The channels for drafts. A draft's steps call the same handlers as the user's own actions, including the check for
+ * consent and updates.
+ */
 import type { AskerEvent } from '#bridge/contract.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { Win } from '#platform/types.ts';
@@ -17,7 +20,10 @@ interface DraftServices {
   log(message: string): void;
 }
 
-/** A window's listeners can't be taken off, so each window gets one of a kind, for all its drafts. */
+/**
+ * The functions to call when a window's page is gone. A window's listeners can't be removed, so each window has a
+ * single one for all drafts.
+ */
 const goneListeners = new WeakMap<Win, Set<() => void>>();
 
 function goneListenersOf(win: Win): Set<() => void> {
@@ -58,7 +64,8 @@ export function registerAutoDraftIpc(
     const { ticket, url, language, prompt, title } = payload ?? {};
     if (!handlers.mayRun(ticket)) return failed('cancelled');
     const download = framed.get('qx:shorts:download-youtube-video')!;
-    // Its progress would show on the home screen as the user's own.
+    // A sender that drops messages. Otherwise the home screen would show the draft's progress as if the user had
+    // started the download.
     const quiet = { sender: { isDestroyed: () => sender.isDestroyed(), send() {} } };
     return startAutomatic(() => download(quiet, { url, language, prompt, title }));
   });

@@ -1,4 +1,6 @@
-/** The one draft that is being built. The page builds it; here it is handed out, let through, and ended. */
+/**
+ * Manages the draft that is being made. The page does the work; this module starts it, checks each step, and ends it.
+ */
 import { isValidId } from '#shared/ids.ts';
 import type { JobRow } from '#shell/stores/job-board.ts';
 import type { NewestAnswer } from '../watch/check-feeds.ts';
@@ -6,10 +8,10 @@ import type { AutoDraftStore } from './auto-draft.ts';
 import type { AutoDraftRow } from './draft-rows.ts';
 import type { FinishAnswer, RunNowAnswer, RunNowRefusal, TakeAnswer } from './requests.ts';
 
-/** "unknown": the account's confirmations could not be read. */
+/** Whether the user agreed to drafts. "unknown" means that this could not be read. */
 export type DraftConsent = 'ok' | 'blocked' | 'unknown';
 
-/** Calls back when the page that asked is closed, has crashed or loads anew. Answers how to stop listening. */
+/** Calls `onGone` when the page is closed, crashes or reloads. Returns a function that stops watching. */
 export type WatchPage = (onGone: () => void) => () => void;
 
 interface AutoDraftWork {
@@ -17,7 +19,7 @@ interface AutoDraftWork {
   videoId: string;
   projectId: string;
   acct: string;
-  /** Once the server has been asked, the draft runs to its end. */
+  /** The draft has sent a request to the server, so it is no longer interrupted. */
   asked: boolean;
   yielding: boolean;
   unwatch(): void;
@@ -27,17 +29,17 @@ interface DraftHandlerOptions {
   store: AutoDraftStore;
   acctNow(): string | null;
   readConsent(): Promise<DraftConsent>;
-  /** Without the jobs of this project. */
+  /** Whether other heavy work is running. `exclude` is a project whose jobs don't count. */
   busyNow(exclude?: string): boolean;
   cancelWork(projectId: string): void;
-  /** Never fails. */
+  /** Called with skipped or failed drafts. Never rejects. */
   onFell(rows: AutoDraftRow[]): Promise<void>;
   onMade(row: AutoDraftRow): void;
   push(): void;
   latestVideo(): Promise<NewestAnswer>;
 }
 
-/** The download of a small model keeps nobody from working. */
+/** Whether heavy work is running. Downloading a model isn't heavy enough to count. */
 export const isBusy = (rows: readonly Pick<JobRow, 'kind' | 'state'>[], downloads: number): boolean =>
   downloads > 0 ||
   rows.some(({ kind, state }) => kind !== 'model' && (state === 'waiting' || state === 'running'));
@@ -63,7 +65,7 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
     try {
       options.cancelWork(projectId);
     } catch {
-      // The draft ends all the same.
+      // The error is ignored, because the draft has ended anyway.
     }
   }
 
@@ -81,7 +83,7 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
   async function takeFor(acct: string, projectId: string): Promise<TakeAnswer> {
     const { queued, working } = await store.stateOf(acct);
     if (queued === 0 && !working) return { wait: 'none' };
-    // Only a consent that is known to be missing costs the videos their drafts.
+    // Videos are skipped only when the consent is certainly missing. If it is unknown, they wait.
     const consent = queued > 0 ? await readConsent() : 'ok';
     const busy = consent === 'unknown' || busyNow();
     const blocked = consent === 'blocked' ? 'consent' : undefined;
@@ -116,7 +118,8 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
       if (!isValidId(projectId)) return { wait: 'none' };
       const acct = acctNow();
       if (!acct) return { wait: 'login' };
-      // From the start: a page that goes while it waits for its answer would hold the queue for hours.
+      // The page is watched from the beginning. If it closed while waiting for this result, the queue would be blocked
+      // for hours.
       let isGone = false;
       const unwatch = watchPage(() => {
         isGone = true;
@@ -135,7 +138,7 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
       }
     },
 
-    /** A draft never asks on behalf of another account. */
+    /** Whether the draft may send requests to the server. It must not when another account has signed in. */
     mayAsk(ticket: unknown): boolean {
       if (!work || !mayRun(ticket)) return false;
       if (acctNow() === work.acct) work.asked = true;
@@ -143,7 +146,7 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
       return work !== null;
     },
 
-    /** Cuts the draft's running step when the user has begun heavy work; its `finish` then queues it again. */
+    /** Interrupts the draft when the user starts heavy work. `finish` then puts it back into the queue. */
     checkYield(): void {
       if (!work || work.asked || work.yielding || !busyNow(work.projectId)) return;
       work.yielding = true;
@@ -173,7 +176,7 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
       return { ok: true };
     },
 
-    /** Queues the newest video of the channels that have drafts on, without waiting for a check. */
+    /** Adds the newest video of all channels with automatic drafts immediately, without waiting for the next check. */
     async runNow(): Promise<RunNowAnswer> {
       const reason = await whyNotNow().catch(() => 'failed' as const);
       if (reason) return { ok: false, reason };

@@ -1,4 +1,4 @@
-/** Caps the posts that are scheduled from drafts in a day. It only counts: nothing is rendered or sent here. */
+/** Limits how many posts can be scheduled from drafts in a day. It only counts, and doesn't render or send anything. */
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { RequestFrame } from '#bridge/request-frame.ts';
@@ -11,7 +11,7 @@ import { DAY_MAX } from './draft-rules.ts';
 import type { DaySlots } from './requests.ts';
 
 const KEEP_ROWS = 300;
-/** A reservation that was never settled, as after a quit, stops counting. */
+/** Reservations older than this no longer count. They remain when the application quits before the posts are sent. */
 const PENDING_STALE_MS = 2 * 3_600_000;
 
 const NO_SLOTS: DaySlots = { ticket: null, count: 0, left: 0 };
@@ -22,7 +22,7 @@ interface DraftPublishRow {
   day: string;
   ticket: string;
   state: 'pending' | 'done';
-  /** Reserved while pending, really scheduled once done. */
+  /** The number of reserved posts, and after sending, that of the posts that were really scheduled. */
   count: number;
   at: string;
   jobIds: string[];
@@ -43,7 +43,7 @@ function rowOf(value: unknown): DraftPublishRow | [] {
 const rowsOf = (rows: readonly unknown[]) =>
   firstOfEach(rows.flatMap(rowOf), ({ ticket }) => ticket).slice(-KEEP_ROWS);
 
-/** Every operation rejects when the file can't be read or written. */
+/** All functions reject when the file can't be read or written. */
 export function createDraftPublish({ dir, now = Date.now }: { dir: string; now?: () => number }) {
   const file = createJsonStore<DraftPublishRow[]>({
     filePath: join(dir, 'draft-publish.json'),

@@ -1,4 +1,4 @@
-/** The rows of the draft queue and the lines of its log, as they are read from their files. */
+/** Reads the rows of the draft queue and the lines of its log from their files. */
 import { isMemberOf } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { CHANNEL_TITLE_MAX, isVideoId } from '../fetched-fields.ts';
@@ -23,9 +23,9 @@ export interface AutoDraftRow {
   state: (typeof STATES)[number];
   reason: DraftReason | null;
   projectId: string | null;
-  /** When it was queued. */
+  /** When the video was added to the queue. */
   at: string;
-  /** The local day on which it was taken, and against whose cap it counts. */
+  /** The local day on which the draft started. It counts towards the limit of that day. */
   day: string | null;
   ticket: string | null;
   workAt: string | null;
@@ -55,7 +55,7 @@ export function draftRowOf(value: unknown): AutoDraftRow | [] {
   };
 }
 
-/** An account has one row for a video. */
+/** Reads the queue's rows. Each account has at most one row for a video. */
 export const draftRowsOf = (rows: readonly unknown[]): AutoDraftRow[] =>
   firstOfEach(rows.flatMap(draftRowOf), ({ acct, videoId }) => acct + videoId).slice(-KEEP_ROWS);
 

@@ -1,17 +1,17 @@
-// What core and page agree on about automatic drafts.
+// The rules for automatic drafts that core and page share.
 
-/** Drafts for an account in a local day, over all its channels. */
+/** The most drafts of an account in a local day, for all channels together. */
 export const AUTO_DAY_MAX = 3;
 export const AUTO_CLIPS = 3;
 export const AUTO_MIN_SECONDS = 60;
 export const AUTO_MAX_SECONDS = 3 * 3600;
-/** Posts that an account may schedule from drafts in a local day. */
+/** The most posts that an account may schedule from drafts in a local day. */
 export const DAY_MAX = 3;
 
 export const NOTIFY_READY = '자동 초안이 준비됐어요';
 export const NOTIFY_FAILED = '자동 초안을 못 만들었어요';
 
-/** Why a video was not drafted. */
+/** Why no draft was made of a video. */
 export const REASONS = [
   'cap',
   'late',

@@ -42,7 +42,7 @@ async function queued(...titles: string[]) {
   });
   await store.enqueue(titles.map(video), ME);
 
-  /** The ticket, or why there is none. */
+  /** Returns the ticket of the next draft, or the reason why there is none. */
   async function take(projectId = 'p') {
     const answer = await handlers.take(projectId, (onGone) => {
       world.leave = onGone;
@@ -59,7 +59,7 @@ test('three drafts a day; one that failed frees its place, and no video is draft
   const { store, handlers, take, make, fell, clock } = await queued('a', 'a', 'b', 'c', 'd', 'e');
   const ticket = await take();
   expect(await take()).toBe('working');
-  // Another project than the one that was named at the take is no draft.
+  // The draft fails when another project is reported than the one it was started with.
   expect(await handlers.finish({ ticket, ok: true, projectId: 'other' })).toEqual({ ok: true });
   expect(await handlers.finish({ ticket, ok: true, projectId: 'p' })).toEqual({ ok: false });
   for (const id of ['pb', 'pc', 'pd']) await make(id);
@@ -157,7 +157,7 @@ test('run now queues a fallen video again, and says why it does not', async () =
   world.consent = 'unknown';
   expect(await reason()).toBe('consent');
 
-  // A queue that can't be read is no empty one, whose cap would begin anew.
+  // A queue that can't be read must not count as empty, or the daily limit would start again.
   world.consent = 'ok';
   rmSync(join(dir, 'auto-draft.json'));
   mkdirSync(join(dir, 'auto-draft.json'));

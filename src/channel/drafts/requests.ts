@@ -3,20 +3,20 @@ import type { DownloadAnswer } from '#projects/download-requests.ts';
 import type { TranscribeRequests } from '#transcribe/requests.ts';
 import type { DraftReason } from './draft-rules.ts';
 
-/** The drafts of the account that is signed in. */
+/** The state of the drafts for the signed-in account. */
 export interface AutoDraftState {
-  /** Projects that the user hasn't seen yet, the latest first. */
+  /** The finished projects that the user hasn't opened yet, the latest first. */
   ready: string[];
-  /** All projects that were drafted. */
+  /** All projects that were made as drafts. */
   drafts: string[];
   queued: number;
   working: boolean;
-  /** The latest video since the last draft that could not be made, until the user has seen it. */
+  /** The latest video whose draft failed since the last successful one. Null after the user has seen it. */
   note: { reason: DraftReason; title: string } | null;
   dayMax: number;
 }
 
-/** One line of the run log. It names a video by its title alone. */
+/** One line of the log. It identifies the video only by its title. */
 export interface AutoDraftRun {
   at: string;
   video: string;
@@ -26,7 +26,7 @@ export interface AutoDraftRun {
 }
 
 export interface TakenItem {
-  /** Goes with every step of this draft. */
+  /** Identifies the draft. Each of its steps must send it. */
   ticket: string;
   videoId: string;
   title: string;
@@ -40,7 +40,7 @@ export type RunNowRefusal =
   'login' | 'consent' | 'working' | 'cap' | 'waiting' | 'none' | 'feed' | 'same' | 'failed';
 export type RunNowAnswer = { ok: true } | { ok: false; reason: RunNowRefusal };
 
-/** `requeued`: the draft gave way to the user's own work, and will be taken again. */
+/** `requeued` means that the draft was interrupted by the user's own work, and will start again. */
 export interface FinishAnswer {
   ok: boolean;
   requeued?: true;
@@ -48,7 +48,7 @@ export interface FinishAnswer {
 
 export interface DaySlots {
   ticket: string | null;
-  /** Given now. */
+  /** The number of slots that were just reserved. `left` is how many remain today. */
   count: number;
   left: number;
 }
@@ -59,7 +59,7 @@ type Ticketed<Payload> = Payload & { ticket: string };
 export interface DraftRequests {
   'qx:shorts:auto-draft:get': () => AutoDraftState;
   'qx:shorts:auto-draft:take': (payload: { projectId: string }) => TakeAnswer;
-  /** Each step answers "cancelled" once the draft gives way or was stopped. */
+  /** Like each following step, this returns "cancelled" when the draft was interrupted or stopped. */
   'qx:shorts:auto-draft:download': (
     payload: Ticketed<{ url: string; language?: string; prompt?: string; title?: string }>,
   ) => DownloadAnswer;
@@ -68,13 +68,13 @@ export interface DraftRequests {
   'qx:shorts:auto-draft:finish': (
     payload: Ticketed<{ ok: boolean; projectId: string; clips: number; reason?: DraftReason }>,
   ) => FinishAnswer;
-  /** Without a project, every result counts as seen. */
+  /** Marks a draft as seen; without a project, all of them. */
   'qx:shorts:auto-draft:viewed': (payload: { projectId?: string }) => { ok: true };
   'qx:shorts:auto-draft:runs': () => AutoDraftRun[];
   'qx:shorts:auto-draft:run-now': () => RunNowAnswer;
 
   'qx:shorts:draft-publish:take': (payload: { count: number }) => DaySlots;
-  /** With the jobs of the posts that were scheduled; the other slots are free again. */
+  /** Ends a reservation. `jobIds` are the posts that were scheduled; the remaining slots become free. */
   'qx:shorts:draft-publish:done': (payload: Ticketed<{ jobIds: string[] }>) => { count: number } | null;
   'qx:shorts:draft-publish:list': () => { used: number; left: number; dayMax: number };
 }

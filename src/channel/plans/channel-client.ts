@@ -1,4 +1,4 @@
-/** The own server's analysis of a channel, and its ideas for new shorts. */
+/** Requests a channel's analysis and ideas for new videos from the server. */
 import type { OwnServer } from '#server/own-server.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
@@ -8,7 +8,9 @@ import type { ChannelPlanRequest } from './plan-request.ts';
 import type { ChannelInsightsRequest, InsightsAnswer, InsightsPart } from './requests.ts';
 
 const TIMEOUT_MS = 55_000;
-/** Longer than the server's own minute, so that its answer arrives, also a failure. */
+/**
+ * Slightly longer than the server's own limit of a minute, so that its answer still arrives, even if it is an error.
+ */
 const PLAN_TIMEOUT_MS = 65_000;
 const CALL = { bearer: 'required', maxBytes: 256 * 1024 } as const;
 const INSIGHTS_KEYS = ['channel', 'recent', 'top', 'topics', 'sections'];
@@ -52,7 +54,10 @@ function gatherParts(parts: readonly InsightsPart[]): InsightsAnswer {
 export type ChannelClient = ReturnType<typeof createChannelClient>;
 
 export const createChannelClient = (server: OwnServer) => ({
-  /** A stream that breaks after its figures still answers with what has arrived. */
+  /**
+   * Requests the analysis, which arrives in parts. If the connection breaks after the figures have come, the result
+   * contains what was received.
+   */
   async insights(
     json: ChannelInsightsRequest,
     onPart: (part: InsightsPart) => void,
@@ -65,13 +70,14 @@ export const createChannelClient = (server: OwnServer) => ({
       try {
         onPart(part);
       } catch {
-        // The page gets all of it with the answer.
+        // The error is ignored, because the page gets all parts again with the result.
       }
     }
     const answer = await server.call({ ...CALL, path: '/api/channel', json, timeoutMs: TIMEOUT_MS, onLine });
     if (parts.length > 0) return gatherParts(parts);
     const body = ('body' in answer && asRecord(answer.body)) || {};
-    // A bare 404 comes from a server without this path, and says nothing of the channel.
+    // A 404 without this code comes from a server that doesn't support the request, so it doesn't mean that the channel
+    // is missing.
     if (answer.kind === 'refused' && answer.status === 404 && body.error === 'not_found')
       return failed('not_found');
     return answer.kind === 'ok' && body.channel && Array.isArray(body.topics)

@@ -15,7 +15,7 @@ import {
 
 const PLANS_MAX = 200;
 
-/** `seq` keeps the ideas of one answer in the server's order. */
+/** `seq` keeps ideas from the same answer in the server's order. */
 type Row = ChannelPlan & { seq: number };
 type Added = { ok: true; items: ChannelPlan[] } | ReturnType<typeof failed>;
 

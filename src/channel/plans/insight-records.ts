@@ -1,4 +1,4 @@
-/** A channel's analysis as the page checks it, and how its streamed parts join. */
+/** Checks a channel's analysis for the page, and joins its parts. */
 import { asRecord } from '#shared/record.ts';
 import { type ChannelRow, isChannelFigures, isVideoRow, type VideoRow } from '../discover/found-records.ts';
 import { isCount, isText, listOf } from '../fetched-fields.ts';
@@ -35,9 +35,12 @@ const isLine = (value: unknown): value is string => isText(value) && value.trim(
 const isFormat = record({ count: isCount, averageViews: isCount });
 
 const SECTION_RULES = {
-  /** Kinds of title, with how their videos did. */
+  /** Types of titles, with the results of their videos. */
   patterns: list(record({ label: isLine, count: isCount, averageViews: isCount })),
-  /** `weekdays`: videos by the day they came out, from Monday. `bestHour`: when the most watched ones did. */
+  /**
+   * `weekdays` counts videos by the day of their release, from Monday. `bestHour` is the hour at which the most watched
+   * ones were released.
+   */
   rhythm: record({ perWeek: isCount, weekdays: list(isCount, 7, 7), bestHour: orNull(upTo(23)) }),
   split: record({ shorts: isFormat, long: isFormat }),
   comments: record({
@@ -46,7 +49,7 @@ const SECTION_RULES = {
     wishes: list(isLine),
   }),
   identity: orNull(record({ line: isLine, audience: isText, strengths: list(isLine) })),
-  /** One entry a week. */
+  /** One entry for each week. */
   roadmap: orNull(list(record({ goal: isLine, steps: list(isLine) }), 1, 4)),
 };
 
@@ -81,7 +84,7 @@ export interface ChannelInsights {
 export const recentShortsOf = (value: unknown) => listOf(value).filter(isRecentShort).slice(0, RECENT_VIDEOS);
 const topicsOf = (value: unknown) => listOf(value).filter(isTopic).slice(0, LIST_MAX);
 
-/** Null without the channel's figures. A row or section that is no good only costs itself. */
+/** Null without the channel's figures. Invalid rows and sections are dropped. */
 export function channelInsightsOf(value: unknown): ChannelInsights | null {
   const { channel, recent, top, topics, recentShorts, sections } = asRecord(value) ?? {};
   if (!isChannelFigures(channel) || !isRecent(recent)) return null;
@@ -97,7 +100,7 @@ export function channelInsightsOf(value: unknown): ChannelInsights | null {
   };
 }
 
-/** What has arrived while the stream runs. */
+/** The parts that have arrived so far. */
 export interface PartialInsights {
   stats?: ChannelInsights;
   sections: Sections;

@@ -15,7 +15,10 @@ export interface PlanServices {
   now?: () => number;
 }
 
-/** What is known of a saved video comes from the store, not from the page. Null when it is gone or has expired. */
+/**
+ * Fills in the facts about a saved video from the store, since those from the page can't be trusted. Null when the
+ * video was removed or its facts have expired.
+ */
 function withSaved(row: EvidenceRow, saved: readonly SavedVideo[]): EvidenceRow | null {
   if (row.source !== 'saved') return row;
   const video = saved.find(({ id }) => id === row.id);
@@ -24,7 +27,7 @@ function withSaved(row: EvidenceRow, saved: readonly SavedVideo[]): EvidenceRow 
   return { ...row, title, channelTitle, views, publishedAt, observedAt: seenAt };
 }
 
-/** One call at a time, and only when its answer will find room. */
+/** Handles requests for plan ideas, one at a time. It calls the server only when there is room to store the answer. */
 export function makePlanHandler({ store, client, discoverStore, fail, now = Date.now }: PlanServices) {
   let isRunning = false;
   const reported = (operation: string) => (error: unknown) => {

@@ -1,4 +1,4 @@
-/** What a plan may hold: one rule for the store, and for the page when the store couldn't take it. */
+/** Checks plans. The store uses these rules, and so does the page for plans that couldn't be stored. */
 import { asRecord } from '#shared/record.ts';
 import {
   CHANNEL_TITLE_MAX,
@@ -31,25 +31,27 @@ const EVIDENCE_PER_PLAN = 3;
 export interface ChannelPlan {
   id: string;
   createdAt: string;
-  /** Dropped 30 days after `createdAt`. */
+  /** Deleted 30 days after `createdAt`. */
   channel: ChannelSummary | null;
   seed: string | null;
   topic: string;
   /** Why the idea suits the channel. */
   angle: string;
   titles: string[];
-  /** The words of the first three seconds. */
+  /** The text for the first three seconds. */
   hook: string[];
   outline: string[];
-  /** An expired row keeps only its id, its source and when it was observed. */
+  /**
+   * The videos on which the plan is based. An expired one keeps only its id, its source and the time of its figures.
+   */
   evidence: (EvidenceRow & { expired: boolean })[];
   note: string;
   madeAt: string | null;
-  /** The words of the first 30 seconds. */
+  /** The text for the first 30 seconds. */
   script?: string[];
 }
 
-/** Of a stored plan. */
+/** Whether the value is the id of a stored plan. */
 export const isPlanId = (value: unknown): value is string => isText(value) && /^p_[0-9a-f]{12}$/.test(value);
 
 function linesOf(value: unknown, min: number, max: number): string[] | null {
@@ -90,7 +92,7 @@ function cleanEvidence(value: unknown, nowMs: number, onExpired?: () => void) {
   };
 }
 
-/** `onExpired` hears when fetched values that the row held are dropped. */
+/** Checks a plan. `onExpired` is called when outdated data is removed from it. */
 export function cleanPlan(value: unknown, nowMs: number, onExpired?: () => void): ChannelPlan | null {
   const row = asRecord(value) ?? {};
   const { id, createdAt, madeAt } = row;
@@ -125,7 +127,7 @@ export function cleanPlan(value: unknown, nowMs: number, onExpired?: () => void)
 
 export type PlanGround = Pick<ChannelPlanRequest, 'channel' | 'seed' | 'evidence'>;
 
-/** The figures come from the request alone, never from the server's idea. */
+/** Makes a plan from an idea. Figures are taken from the request, never from the server's idea. */
 export function planOfIdea(idea: unknown, ground: PlanGround, id: string, nowMs: number): ChannelPlan | null {
   const { topic, angle, titles, hook, outline, script, evidenceIds } = asRecord(idea) ?? {};
   const { channel, seed } = ground;
@@ -137,14 +139,17 @@ export function planOfIdea(idea: unknown, ground: PlanGround, id: string, nowMs:
   );
 }
 
-/** A plan is copied into titles and descriptions, so it may hold neither a link nor a sign that can't be seen. */
+/**
+ * Matches links and invisible characters. A plan can't contain them, because its text is copied into titles and
+ * descriptions.
+ */
 const UNFIT_TEXT = /https?:\/\/|www\.|[\p{Cc}\u202a-\u202e\u2066-\u2069]/iu;
 
 const hasFitTexts = ({ topic, angle, titles, hook, outline, script = [] }: ChannelPlan) =>
   angle !== '' &&
   ![topic, angle, ...titles, ...hook, ...outline, ...script].some((text) => UNFIT_TEXT.test(text));
 
-/** The ideas that the store couldn't take, under ids of the page. A title that only copies a reference is dropped. */
+/** The ideas that couldn't be stored, with temporary ids. Titles that only copy an existing video are dropped. */
 export function unsavedPlans(ideas: unknown, request: ChannelPlanRequest, turn: number, nowMs: number) {
   const copied = new Set(request.evidence.map(({ title }) => title.toLowerCase()));
   const plans = listOf(ideas).flatMap((value) => {

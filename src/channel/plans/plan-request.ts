@@ -1,4 +1,4 @@
-/** The request for plan ideas. What breaks a rule is refused whole, never cut. */
+/** Checks the request for plan ideas. An invalid request is refused, never corrected. */
 import { asRecord } from '#shared/record.ts';
 import {
   CHANNEL_TITLE_MAX,
@@ -22,7 +22,7 @@ export const PLAN_SOURCES = ['mine', 'saved'] as const;
 const FUTURE_SLACK_MS = 5 * 60_000;
 const LANGUAGE = /^[a-z]{2,3}(?:-[A-Za-z]{2,4})?$/;
 
-/** The figures are those of its recent videos. */
+/** A summary of the channel. The figures are those of its recent videos. */
 export interface ChannelSummary {
   title: string;
   count: number;
@@ -30,14 +30,14 @@ export interface ChannelSummary {
   medianViews: number;
 }
 
-/** A video that an idea rests on. */
+/** A video on which an idea is based. */
 export interface EvidenceRow {
   id: string;
   title: string;
   channelTitle: string;
   views: number | null;
   publishedAt: string;
-  /** When its figures were fetched. */
+  /** When the video's figures were fetched. */
   observedAt: string;
   source: (typeof PLAN_SOURCES)[number];
 }
@@ -45,10 +45,10 @@ export interface EvidenceRow {
 export interface ChannelPlanRequest {
   language: string;
   channel: ChannelSummary | null;
-  /** What the user has in mind. */
+  /** What the user wants the videos to be about. */
   seed: string | null;
   evidence: EvidenceRow[];
-  /** Also the words of the first 30 seconds. */
+  /** Requests the text for the first 30 seconds, too. */
   script?: true;
 }
 

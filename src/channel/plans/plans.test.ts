@@ -117,7 +117,7 @@ test('a broken file is set aside by the next answer', async () => {
   expect([place.backups().length, await store.room()]).toEqual([1, 198]);
 });
 
-/** Sent in pieces that split letters. The connection breaks at the end. */
+/** Sends a response in pieces that split characters, and breaks the connection at the end. */
 async function streamed(lines: object[], pieceBytes = 5) {
   const bytes = Buffer.from(lines.map((line) => JSON.stringify(line)).join('\r\nno json\n'));
   let at = 0;

@@ -2,7 +2,7 @@ import type { OkAnswer } from '#shared/answer.ts';
 import type { ChannelPlan } from './plan-records.ts';
 import type { ChannelPlanRequest } from './plan-request.ts';
 
-/** One line of a streamed analysis. The core doesn't look inside its values: the page does. */
+/** One part of an analysis. The core passes it on unchecked, and the page checks it. */
 export type InsightsPart =
   | { part: 'stats'; insights: Record<string, unknown> }
   | { part: 'topics'; topics: unknown[] }
@@ -18,12 +18,12 @@ export interface ChannelInsightsRequest {
 
 export type InsightsAnswer = OkAnswer<{ insights: Record<string, unknown> }>;
 
-/** With the reason "unsaved" the ideas come as the server sent them, so that they aren't lost. */
+/** With the reason "unsaved", the result contains the server's ideas, so that they aren't lost. */
 export type PlanAnswer =
   { ok: true; items: ChannelPlan[] } | { ok: false; reason?: string; plans?: unknown[] };
 
 export interface ChannelRequests {
-  /** `turn` comes back with every part. */
+  /** `turn` is repeated in every part, to identify the request. */
   'qx:shorts:channel:insights': (payload: ChannelInsightsRequest & { turn: number }) => InsightsAnswer;
   'qx:shorts:channel:plan': (payload: ChannelPlanRequest) => PlanAnswer;
   'qx:shorts:channel:plans:list': () => OkAnswer<{ items: ChannelPlan[]; corrupt: boolean }>;

@@ -1,4 +1,7 @@
-/** The pages of a Facebook connection. Pictures reach the page as data addresses, so that it loads nothing from outside. */
+/**
+ * The pages of a connected Facebook account. Their pictures are sent as data addresses, so that the page loads nothing
+ * from other sites.
+ */
 import { readCapped } from '#server/http-call.ts';
 import { failed } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';

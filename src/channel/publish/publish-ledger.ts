@@ -1,4 +1,4 @@
-/** The core's own record of every publish. A row is on the disk before its video leaves. */
+/** The core's own record of all publishing. An entry is written to the disk before its video is sent. */
 import { randomUUID } from 'node:crypto';
 import { isAbsolute } from 'node:path';
 import type { SeenMark } from '#exports/library/requests.ts';
@@ -14,7 +14,7 @@ const FINGERPRINT = /^\d+:[0-9a-f]{64}$/;
 
 export interface PublishLedgerEntry {
   id: string;
-  /** "sent" stays for good when no answer came: the video may be posted. */
+  /** "sent" remains when no answer came, because the video may have been published. */
   state: 'sent' | 'ok';
   jobId: string | null;
   fingerprint: string;
@@ -23,11 +23,11 @@ export interface PublishLedgerEntry {
   platform: string;
   payload: PublishPayload;
   at: string;
-  /** The failed job that this publish repeats. */
+  /** The failed job that this upload repeats. */
   retryOf: string | null;
-  /** When the server last ran this job again itself. */
+  /** When the server last repeated this job itself. */
   retriedAt?: string;
-  /** The user took this job over, and may have posted the file by hand. */
+  /** The user took this upload over, and may have published the file by hand. */
   byHand?: true;
 }
 
@@ -99,7 +99,10 @@ export function createPublishLedger({
     now,
   });
   const nowText = () => new Date(now()).toISOString();
-  /** Begun, and not on the disk yet. On a full disk they stay here, so that this run still knows of its posts. */
+  /**
+   * Entries that aren't on the disk yet. When the disk is full they stay here, so that this run still knows about its
+   * posts.
+   */
   let unwritten: Entry[] = [];
   const withUnwritten = (rows: Entry[]) => [
     ...rows,
@@ -112,7 +115,7 @@ export function createPublishLedger({
     unwritten = unwritten.filter(({ id }) => !written.some((row) => row.id === id));
   }
 
-  /** Nothing is written when no row is meant. */
+  /** Changes the entries that `isMeant` selects. If there are none, nothing is written. */
   function replace(isMeant: (row: Entry) => boolean, by: (row: Entry) => Entry[]) {
     const changed = (rows: Entry[]) => rows.flatMap((row) => (isMeant(row) ? by(row) : row));
     unwritten = changed(unwritten);
@@ -131,7 +134,7 @@ export function createPublishLedger({
       return row.id;
     },
 
-    /** A row whose outcome is unknown is never settled. */
+    /** Records the result of an upload. An entry with an unknown result stays unchanged. */
     async settle(id: string, { jobId, drop }: { jobId?: unknown; drop?: true }) {
       const isMeant = (row: Entry) => row.id === id;
       if (drop) await replace(isMeant, () => []);
@@ -150,7 +153,7 @@ export function createPublishLedger({
         (row) => [{ ...row, byHand: true }],
       ),
 
-    /** Rejects when the file is there and can't be read; `unreadable` is a broken one. */
+    /** Rejects when the file exists but can't be read. `unreadable` means that its content is damaged. */
     async snapshot() {
       const { state, corrupt } = await store.read();
       return { entries: withUnwritten(state), unreadable: corrupt };
@@ -158,7 +161,7 @@ export function createPublishLedger({
     list,
     byJob: async (jobId: string) => (await list()).find((row) => row.jobId === jobId) ?? null,
     hasUnwritten: () => unwritten.length > 0,
-    /** There may be room by now. */
+    /** Tries again to write the remaining entries, since there may be free space now. */
     async idle() {
       if (unwritten.length > 0) await write().catch(() => {});
       await store.idle();
@@ -178,7 +181,10 @@ export const seenMarks = (rows: readonly Entry[], fingerprint: string): SeenMark
       byHand,
     }));
 
-/** The job that a row repeats. Sending a file to an account anew counts as well: its failed job must not run again. */
+/**
+ * The job that an entry repeats. Sending the same file to the same account again counts, too, because its failed job
+ * must not run any more.
+ */
 function repeatOf(rows: readonly Entry[], at: number): string | null {
   const { retryOf, fingerprint, accountId } = rows[at]!;
   const isEarlier = (row: Entry, place: number) =>
@@ -188,7 +194,7 @@ function repeatOf(rows: readonly Entry[], at: number): string | null {
 
 export const repeatedJobs = (rows: readonly Entry[]) => new Set(rows.map((_row, at) => repeatOf(rows, at)));
 
-/** What the calendar may know of the rows: no paths. */
+/** The entries for the calendar, without paths. */
 export async function ledgerView(
   rows: readonly Entry[],
   isFile: (path: string) => Promise<boolean>,

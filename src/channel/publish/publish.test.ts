@@ -33,7 +33,7 @@ async function world(fileCount = 1) {
   const { id: accountId } = standIn.social.connect('youtube');
   const post = { filePath: files[0]!, platform: 'youtube', accountId, title: '바다', privacy: 'public' };
 
-  /** One run of the core. */
+  /** Starts the core once. */
   function start(fetchImpl = fetch) {
     const server = createOwnServer({
       baseUrl: standIn.baseUrl,
@@ -140,7 +140,7 @@ test('a ledger that is broken or unreadable blocks no post, is not overwritten, 
   expect(await ask('retry', { jobId: standIn.social.jobs[0]!.id })).toMatchObject({ uncertain: true });
 
   rmSync(ledgerFile, { recursive: true });
-  // What couldn't be written is still known, and joins the next write.
+  // An entry that couldn't be written is still known, and is written together with the next one.
   expect(await ask('ledger')).toMatchObject({
     entries: [{ jobId: standIn.social.jobs[0]!.id }],
     isUnsaved: true,
@@ -178,7 +178,7 @@ test('a failed job that the user took over is not repeated and keeps its mark, a
   expect(countedMarks(seen.marks[post.filePath]!, social.jobs)).toHaveLength(1);
   expect(await ask('retry', { jobId: job.id })).toMatchObject({ uncertain: true });
 
-  // Where the ledger can't note it, this run remembers.
+  // If this can't be recorded on the disk, the running application remembers it.
   rmSync(ledgerFile);
   mkdirSync(ledgerFile);
   await ask('publish', post);
@@ -208,14 +208,14 @@ test.for([1, 2])(
   async (seed) => {
     const { standIn, files, post, start } = await world(100);
     const { social } = standIn;
-    // Older servers make a new job for a repeat.
+    // Older servers create a new job when an upload is repeated.
     if (seed % 2) standIn.health.features = [];
     let state = seed * 7919;
     const below = (count: number) => {
       state = (state * 48_271) % 2_147_483_647;
       return state % count;
     };
-    /** The core dies just before or just after a request: it never hears of it again. */
+    /** Starts a core that can end just before or after a request, so that it never gets the answer. */
     function boot() {
       let isDead = false;
       let die = () => {};
@@ -251,7 +251,7 @@ test.for([1, 2])(
       social.failures = [['yt_media'], ['yt_media'], ['yt_media'], ['yt_id'], []][below(5)]!;
       const { jobs = [] } = (await core.ask<{ jobs?: SocialJob[] }>('jobs')) ?? {};
       if (below(2) === 0) {
-        // The publish page ticks an account that has no mark for the file.
+        // Like the publish page, this uses only an account to which the file wasn't sent yet.
         const filePath = files[Math.floor(round / 6) + below(3)]!;
         const seen = await core.ask<{ marks: Record<string, []> }>('seen', { filePaths: [filePath] });
         if (seen && countedMarks(seen.marks[filePath] ?? [], jobs).length === 0)
@@ -259,7 +259,7 @@ test.for([1, 2])(
         continue;
       }
       const view = await core.ask<LedgerView>('ledger');
-      // The core must hold without the page, too.
+      // The core must prevent double posts even when the page asks for them.
       for (const job of jobs.filter(
         (each) => view && (jobRetryState(each, view, 0).retry || below(4) === 0),
       )) {

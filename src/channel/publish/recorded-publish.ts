@@ -7,11 +7,11 @@ import type { SocialClient } from './social-client.ts';
 interface RecordedPublishOptions {
   client: Pick<SocialClient, 'publish'>;
   ledger: Pick<PublishLedger, 'begin' | 'settle'>;
-  /** A publish has ended, for which an update may have waited. */
+  /** Called when an upload has ended, because an update may be waiting for that. */
   onEnded(): void;
 }
 
-/** Every publish goes through here. The ledger never holds one up: without a row it still goes out. */
+/** Makes the function for all publishing. If the record can't be written, the video is still sent. */
 export function createRecordedPublish({ client, ledger, onEnded }: RecordedPublishOptions) {
   const publishes = createRunCount();
 

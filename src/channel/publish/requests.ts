@@ -5,13 +5,13 @@ import type { PostTexts, PublishAnswer, PublishRequest, SocialAccount, SocialJob
 
 export interface AccountList {
   accounts: SocialAccount[];
-  /** The platforms that take connections; older servers don't say, and take all. */
+  /** The platforms that accept new connections. Absent on older servers, where all do. */
   available?: string[];
-  /** What the whole application may still upload today. */
+  /** How many videos the whole application may still upload today. */
   dailyLeft?: { youtube: number };
-  /** Held back in preparation. */
+  /** The platforms that aren't available yet. */
   onHold?: string[];
-  /** Connected on a held platform: they can only be disconnected. */
+  /** Connected accounts of platforms that aren't available. They can only be disconnected. */
   heldAccounts?: SocialAccount[];
   confirmedOpen?: string[];
 }
@@ -19,7 +19,7 @@ export interface AccountList {
 export interface FacebookPage {
   id: string;
   name: string;
-  /** A data address. */
+  /** The picture as a data address. */
   picture: string | null;
 }
 
@@ -37,7 +37,7 @@ export interface FacebookAsk {
   pageId?: string;
 }
 
-/** Each action answers its own fields. */
+/** The result of an action. Each action sets its own fields. */
 export type FacebookAnswer = OkAnswer<{
   pages?: FacebookPage[];
   currentPageId?: string;
@@ -59,16 +59,16 @@ interface LedgerViewRow {
 
 export interface LedgerView {
   entries: LedgerViewRow[];
-  /** Jobs whose repeat went out without an answer. */
+  /** The jobs whose repeated upload got no answer. */
   unsure: string[];
-  /** A post is known to this run only: the disk didn't take its row. */
+  /** Some posts are known only to this run, because they couldn't be written to the disk. */
   isUnsaved?: boolean;
 }
 
 type JobChange =
   ({ editId: string } & PostTexts) | { rescheduleId: string; scheduledAt: string } | { cancelId: string };
 
-/** Only the list has `jobs`. A change that comes too late is refused with status 409. */
+/** Only the request for the list returns `jobs`. A change that comes too late is refused with the status 409. */
 export type JobsAnswer = { ok: true; jobs?: SocialJob[] } | { ok: false; status?: number };
 
 export type Revoked = 'revoked' | 'unsupported' | 'failed';
@@ -83,12 +83,12 @@ export interface SocialRequests {
   'qx:shorts:social:creator-info': (payload: { accountId: string }) => OkAnswer<{ info: unknown }>;
   'qx:shorts:social:facebook-pages': (payload: FacebookAsk) => FacebookAnswer;
   'qx:shorts:social:publish': (payload: PublishRequest) => PublishAnswer;
-  /** By the paths as the page wrote them. */
+  /** Where files were already published, by the paths that the page sent. */
   'qx:shorts:social:seen': (payload: {
     filePaths: string[];
   }) => OkAnswer<{ marks: Record<string, SeenMark[]> }>;
   'qx:shorts:social:ledger': () => OkAnswer<LedgerView>;
   'qx:shorts:social:retry': (payload: { jobId: string; filePath?: string }) => PublishAnswer;
-  /** For an upload by hand: from then on the job is not repeated. */
+  /** Shows the file for an upload by hand. The job can't be repeated after that. */
   'qx:shorts:social:reveal': (payload: { jobId: string }) => OkAnswer;
 }

@@ -1,4 +1,4 @@
-/** Repeats one failed job, and only when the server's own list says that it can't have been posted. */
+/** Repeats a failed upload, but only when the server's own list says that it can't have been published. */
 import { isMp4 } from '#exports/library/rows.ts';
 import { quickFingerprint } from '#kit/quick-fingerprint.ts';
 import { failed } from '#shared/answer.ts';
@@ -21,15 +21,17 @@ interface RetryRunnerOptions {
 }
 
 interface RetryWay {
-  /** Runs the server's own job again; without it a new one is made. */
+  /** Lets the server run the same job again. Without this function a new job is created. */
   sameRow?(filePath: string): Promise<PublishAnswer>;
-  /** Checked by the caller. Only for `sameRow`, and only when the ledger has no row. */
+  /** The file, already checked by the caller. Used only for `sameRow`, when there is no entry in the record. */
   filePath?: string | null;
 }
 
 const uncertain = (reason: string): PublishAnswer => ({ ok: false, uncertain: true, reason });
 
-/** A time that has passed is dropped, and the repeat goes out at once. */
+/**
+ * The request for a repeated upload. A publishing time in the past is removed, so that the video is published at once.
+ */
 function retryPayload({ scheduledAt, ...rest }: PublishPayload, now: number): PublishPayload {
   return scheduledAt && Date.parse(scheduledAt) > now + SCHEDULE_LEAD_MS ? { ...rest, scheduledAt } : rest;
 }
@@ -38,7 +40,7 @@ export type RetryRunner = ReturnType<typeof createRetryRunner>;
 
 export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: RetryRunnerOptions) {
   const running = new Set<string>();
-  /** Holds even when the ledger can't be written. */
+  /** The jobs that must not be repeated. Kept in memory, so that this works even when the record can't be written. */
   const attempted = new Set<string>();
 
   async function stateRefusal(jobId: string): Promise<PublishAnswer | null> {
@@ -52,7 +54,7 @@ export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: Ret
     const rows = await ledger.list().catch(() => []);
     const row = rows.find((each) => each.jobId === jobId);
     if (row?.byHand || repeatedJobs(rows).has(jobId)) return uncertain('retried');
-    // Before "missing", which lets the page send anew.
+    // Checked before "missing" is returned, since that answer allows the page to send the video as new.
     const refusal = await stateRefusal(jobId);
     if (refusal) return refusal;
 
@@ -62,7 +64,8 @@ export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: Ret
     if (row && (await quickFingerprint(path).catch(() => null)) !== row.fingerprint) return failed('file');
     if (sameRow) {
       const answer = await sameRow(path);
-      // A job that runs again tells its own state, and may fail and be repeated once more.
+      // A repeated job reports its own state, and may be repeated again if it fails. Only after an unclear answer is
+      // that forbidden.
       if (!answer.ok && answer.uncertain) attempted.add(jobId);
       return answer;
     }
@@ -88,7 +91,7 @@ export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: Ret
         running.delete(jobId);
       }
     },
-    /** For a job that may have gone out by another way, which the ledger could not record. */
+    /** Forbids repeating a job that may have been published in another way that couldn't be recorded. */
     forbid: (jobId: string) => void attempted.add(jobId),
     attempted: () => [...attempted],
   };

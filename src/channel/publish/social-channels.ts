@@ -1,4 +1,7 @@
-/** The page's way to posting. It can only name files that this run made or the library granted, and never an address. */
+/**
+ * The channels for publishing. The page can only name files that this run made or the library allowed, and never an
+ * address.
+ */
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { SeenMark } from '#exports/library/requests.ts';
 import { isMp4 } from '#exports/library/rows.ts';
@@ -45,7 +48,10 @@ const tagsOf = (list: unknown) =>
     .filter(Boolean)
     .slice(0, POST_LIMITS.tags);
 
-/** Stricter than a publish: an edit replaces what the server holds, so nothing is cut or taken as empty. */
+/**
+ * Checks the new text of a post. An edit replaces the stored text, so unlike for a new post nothing is shortened or
+ * filled in.
+ */
 function jobTextOf(asked: { title?: unknown; description?: unknown; tags?: unknown }): PostTexts | null {
   const { description, tags } = asked;
   const title = textOf(asked.title).trim();
@@ -90,7 +96,7 @@ export function registerSocialChannels(
 
   handle('qx:shorts:social:jobs', (_event, payload) => {
     const asked = payload ?? {};
-    // An edit that is wrong must never fall through to a cancel.
+    // An invalid edit must end here. Otherwise it could be taken for a cancellation.
     if (asked.editId !== undefined) {
       const [id, texts] = [socialJobIdOf(asked.editId), jobTextOf(asked)];
       return id && texts ? client.edit(id, texts) : NOT_OK;
@@ -167,7 +173,7 @@ export function registerSocialChannels(
     const jobId = socialJobIdOf(payload?.jobId);
     if (!jobId) return NOT_OK;
     const { features, unknown } = await client.features({ fresh: true });
-    // It may be a server that runs jobs again itself, so no new one is made on a guess.
+    // The server may be one that repeats jobs itself. While that is unknown, no new job may be created.
     if (unknown) return failed('server-unknown');
     if (!features.includes('job-retry')) return runner.retry(jobId);
     return runner.retry(jobId, {

@@ -1,6 +1,6 @@
 /**
- * The one caller of the own server's social paths. A video goes from the disk straight to the object store; the server
- * stores a job before it posts, so a publish whose answer is lost says that it is `uncertain`.
+ * The only code that calls the server's publishing functions. Videos are uploaded directly to the object store. The
+ * server stores a job before it posts, so an upload without an answer is reported as `uncertain`.
  */
 import { createReadStream } from 'node:fs';
 import { fileSize } from '#kit/file-facts.ts';
@@ -28,13 +28,16 @@ const RETRY_REFUSALS = ['maybe_posted', 'fix_first', 'wait_day', 'other_file', '
 const REVOKE_RESULTS: readonly Revoked[] = ['revoked', 'unsupported', 'failed'];
 
 interface SocialClientOptions extends GatewayOptions {
-  /** Null where there is no object store. */
+  /** Null when there is no object store. */
   putImpl: PutImpl | null;
-  /** For Facebook's pictures. */
+  /** Used for Facebook's pictures. */
   fetchImpl?: typeof fetch;
 }
 
-/** Only a request that never arrived, or one that was refused before a job was stored, surely posts nothing. */
+/**
+ * Whether a request may have published something. It can't have when it never arrived, or when the server refused it
+ * before storing a job.
+ */
 const mayHavePosted = ({ failure, status }: Outcome) =>
   failure !== 'unreached' && !(status >= 400 && status < 500);
 
@@ -53,7 +56,7 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
   const { request, features } = gateway;
   const changeJob = async (change: object) => changeAnswer(await request('/api/social/jobs', change));
 
-  /** Null on any failure: no job exists yet. */
+  /** Uploads a file. Null after any failure; no job exists then. */
   async function uploadBlob(filePath: string): Promise<{ blobUrl: string; sha256: string } | null> {
     const size = await fileSize(filePath);
     if (!putImpl || size === 0 || size > MAX_UPLOAD_BYTES) return null;
@@ -117,21 +120,21 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
 
     cancel: (jobId: string) => changeJob({ jobId }),
     reschedule: (jobId: string, scheduledAt: string) => changeJob({ jobId, scheduledAt }),
-    /** Never with `jobId`, which an older server would read as a cancel. */
+    /** Changes a post's text. The field must not be named `jobId`, because an older server would cancel the job. */
     edit: (editId: string, { title, description, tags }: PostTexts) =>
       changeJob({ editId, title, description, tags }),
 
     async publish({ filePath, scheduledAt, ...post }: PublishRequest): Promise<PublishAnswer> {
       const blob = await uploadBlob(filePath);
       if (!blob) return NOT_OK;
-      // The server refuses a time that came during the upload. The post is due then.
+      // The server refuses a time that has passed during the upload. The post is due then, so the time is left out.
       const due = Date.parse(scheduledAt ?? '') <= now() ? undefined : scheduledAt;
       const outcome = await request('/api/social/publish', { ...blob, ...post, scheduledAt: due });
       const job = jobOf(outcome);
       if (job) return { ok: true, job };
       const { status, error, failure } = outcome;
       const answer: PublishFailure = { ok: false, step: 'publish', status };
-      // From an older server the same answer may hide a stored job.
+      // Only newer servers guarantee that no job was stored when they give this answer.
       if (status === 502 && error === 'store' && (await features()).features.includes('publish-store-first'))
         return { ...answer, notStored: true };
       if (failure) answer[failure === 'lost' ? 'aborted' : 'unreached'] = true;
@@ -139,7 +142,7 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
       return answer;
     },
 
-    /** Has the server run a failed job again, with a fresh upload of its file. */
+    /** Lets the server repeat a failed job with a new upload of its file. */
     async retry({ jobId, filePath }: { jobId: string; filePath: string }): Promise<PublishAnswer> {
       const blob = await uploadBlob(filePath);
       if (!blob) return NOT_OK;

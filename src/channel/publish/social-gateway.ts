@@ -1,21 +1,24 @@
-/** The frame of every request to the own server's social paths, and the names of what that server can do. */
+/**
+ * Sends all requests to the server's publishing functions, and knows the names of the features that the server may
+ * have.
+ */
 import type { OwnServer } from '#server/own-server.ts';
 import { asRecord } from '#shared/record.ts';
 
 const TIMEOUT_MS = 65_000;
 const HEALTH_TIMEOUT_MS = 6000;
 const SUPPORT_CACHE_MS = 5 * 60_000;
-/** A job list carries the texts of its posts. */
+/** The largest response. A list of jobs contains the texts of all posts. */
 const MAX_ANSWER_BYTES = 16 * 1024 * 1024;
 
 export interface Outcome {
-  /** 0 when no answer came. */
+  /** The HTTP status; 0 when no answer came. */
   status: number;
-  /** Empty unless the status is 2xx. */
+  /** The response. Empty unless the request succeeded. */
   body: Record<string, unknown>;
-  /** "lost": the request may have arrived. */
+  /** "lost" means that the request may have arrived. */
   failure?: 'unreached' | 'lost';
-  /** The reason key of a refusal. */
+  /** The server's code for refusing the request. */
   error?: string;
 }
 
@@ -34,7 +37,10 @@ export function createGateway({ server, timeoutMs = TIMEOUT_MS, now = Date.now }
   let known: { features: string[]; at: number } | null = null;
 
   return {
-    /** A GET without `json`. Never fails, and sends once: a followed redirect would hide that the request arrived. */
+    /**
+     * Sends a request; without `json` it is a GET. Never rejects and sends only once. Redirects aren't followed, since
+     * they would hide that the request had arrived.
+     */
     async request(path: string, json?: object): Promise<Outcome> {
       const answer = await server.call({
         path,
@@ -50,13 +56,16 @@ export function createGateway({ server, timeoutMs = TIMEOUT_MS, now = Date.now }
         const isUnreached = ['no-server', 'no-token', 'never-sent'].includes(answer.kind);
         return { status: 0, body: {}, failure: isUnreached ? 'unreached' : 'lost' };
       }
-      // A newly deployed server may have other paths.
+      // After a 404 the features are read again, because a new version of the server may be running.
       if (answer.status === 404) known = null;
       const error = asRecord(answer.body)?.error;
       return { status: answer.status, body: {}, error: typeof error === 'string' ? error : undefined };
     },
 
-    /** Asked apart from the shared health, which can't tell an older server from one that is down. */
+    /**
+     * The server's features. The shared status report isn't used here, because it can't distinguish an older server
+     * from one that is down.
+     */
     async features({ fresh = false } = {}): Promise<{ ok: true; features: string[]; unknown?: true }> {
       if (known && !fresh && now() - known.at < SUPPORT_CACHE_MS)
         return { ok: true, features: known.features };

@@ -4,11 +4,11 @@ import type { ShareComment, ShareFeatures, ShareLink } from './share-records.ts'
 export type LinkAnswer = OkAnswer<{ share: ShareLink }>;
 
 export interface LinkChange {
-  /** Opens a stopped or expired link again. */
+  /** Activates a stopped or expired link again. */
   restore?: true;
   allowDownload?: boolean;
   allowComments?: boolean;
-  /** Null takes it away. */
+  /** Null removes the password. */
   password?: string | null;
 }
 

@@ -9,9 +9,9 @@ import type { ShareClient } from './share-client.ts';
 interface ShareServices {
   client: ShareClient;
   library: Pick<ExportLibrary, 'byId' | 'setShare' | 'clearShare'>;
-  /** An update that waited for the upload may go on. */
+  /** Called when an upload has ended, because an update may be waiting for that. */
   onUploadEnded(): void;
-  /** Hears reasons, never a title, an address or a password. */
+  /** Gets reasons for the log, never a title, an address or a password. */
   log(line: string): void;
 }
 
@@ -42,7 +42,7 @@ export function registerShare(
       onProgress: (percent) =>
         pushToAsker(event, 'qx:shorts:share:progress', { libraryId: entry.id, percent }),
     });
-    // The link exists whether or not the library can note it.
+    // The link is valid even if the library can't store it.
     if (answer.ok) await library.setShare(entry.id, answer.share).catch(() => {});
     onUploadEnded();
     return logged('create', answer);

@@ -18,7 +18,7 @@ const BYTES = 4 * 1024 * 1024;
 
 type Body = Record<string, unknown>;
 
-/** `answer` may take the place of the server's usual one. */
+/** `answer` can replace the server's usual response. */
 function setUp(answer: (body: Body) => Response | undefined = () => undefined, maxBytes = BYTES) {
   const folder = mkdtempSync(join(tmpdir(), 'share-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));

@@ -1,4 +1,4 @@
-/** Review links: the film goes privately to the object store, and the own server keeps the links. */
+/** Links for reviewing a film. The film is stored privately in the object store, and the server manages the links. */
 import { randomUUID } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { fileSize } from '#kit/file-facts.ts';
@@ -44,7 +44,7 @@ function reasonOf(answer: ServerAnswer): string {
   return isOneOf(SERVER_KEYS, error) ? error : (STATUS_REASONS[answer.status] ?? 'upstream');
 }
 
-/** Null for anything but a 200. */
+/** The response's record; null unless the status is 200. */
 const bodyOf = (answer: ServerAnswer) =>
   answer.kind === 'ok' && answer.status === 200 ? (asRecord(answer.body) ?? {}) : null;
 
@@ -62,7 +62,7 @@ export function createShareClient({ server, put }: { server: OwnServer; put: Put
   const post = (json: object, signal?: AbortSignal) => server.call({ ...CALL, json, signal });
   const features = async () => put && pickShareFeatures((await server.health(HEALTH_KEEP))?.share);
 
-  /** Only the status counts, so the body isn't parsed. */
+  /** Sends a request of which only the status matters, so the response isn't parsed. */
   async function tell(json: object): Promise<OkAnswer> {
     const answer = await server.call({ ...CALL, json, raw: true });
     return bodyOf(answer) ? { ok: true } : failed(reasonOf(answer));
@@ -79,7 +79,7 @@ export function createShareClient({ server, put }: { server: OwnServer; put: Put
     const token = asRecord(grant)?.clientToken ?? grant;
     if (!isText(token) || !token || !isText(pathname) || !UPLOAD_PATH.test(pathname))
       return failed(reasonOf(intent));
-    // Opened when the first piece is wanted, so that an upload that never starts leaves no file open.
+    // Opens the file when the first part is needed, so that an upload that never starts leaves no file open.
     async function* pieces() {
       yield* createReadStream(input.filePath, { highWaterMark: CHUNK_BYTES });
     }
@@ -122,7 +122,8 @@ export function createShareClient({ server, put }: { server: OwnServer; put: Put
       allowComments: input.allowComments !== false,
       durationS: isCount(durationS) && durationS <= DURATION_MAX_S ? durationS : undefined,
     };
-    // Never aborted: only its answer names the link that a cancel has to stop. The server keeps one link a request id.
+    // This request is never aborted, because only its answer identifies the link that must be stopped after a cancel.
+    // The server creates one link for each request id.
     let answer = await post(request);
     if (answer.kind === 'unanswered' || answer.kind === 'never-sent') answer = await post(request);
     const made = linkOf(answer);

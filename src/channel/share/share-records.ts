@@ -1,4 +1,4 @@
-/** Review links and their comments, rebuilt from what the server tells. */
+/** Checks review links and their comments from the server. */
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import { isCount, isOneOf, isText, isTime, listOf } from '../fetched-fields.ts';
@@ -46,7 +46,7 @@ export function pickComment(value: unknown) {
   if (!isUuid(id) || !isCount(at) || at > 360_000 || !isText(text) || !isTime(createdAt)) return null;
   return {
     id,
-    /** Where in the video, in tenths of a second. */
+    /** The position in the video, in tenths of a second. */
     at,
     name: isText(name) && name.trim() ? name.slice(0, 40) : null,
     text: text.slice(0, 600),
@@ -54,7 +54,7 @@ export function pickComment(value: unknown) {
   };
 }
 
-/** Null where the server offers no lifetime that is known here. */
+/** Null when the server offers no lifetime that this version knows. */
 export function pickShareFeatures(value: unknown) {
   const { days: offered, maxBytes } = asRecord(value) ?? {};
   const days = SHARE_DAYS.filter((each) => listOf(offered).includes(each));

@@ -3,7 +3,7 @@ import { failed } from '#shared/answer.ts';
 import { HEALTH_KEEP } from '../health-keep.ts';
 import { isJobId, JOBS_MAX, myStatsResultOf } from './stat-records.ts';
 
-/** Longer than the server's own 25 s, so that figures it has gathered aren't thrown away. */
+/** Longer than the server's own limit of 25 s, so that its answer isn't lost. */
 const MY_STATS_CLIENT_TIMEOUT_MS = 30_000;
 const STATUS_REASONS: Record<number, string> = {
   400: 'invalid',

@@ -10,12 +10,12 @@ interface MyStatsState {
   /** When the last answer was stored. */
   fetchedAt: string | null;
   triedAt: string | null;
-  /** The last attempt that nobody had pressed for. */
+  /** When figures were last requested automatically. */
   autoTriedAt: string | null;
   stale: boolean;
-  /** By job id. The 30 days run from `at`. */
+  /** The figures by job id. They are deleted 30 days after `at`. */
   items: Record<string, { stat: MyStat; at: string }>;
-  /** The file holds items that this state doesn't. */
+  /** The file still contains figures that have been removed here. */
   hasDropped?: boolean;
 }
 
@@ -66,7 +66,7 @@ export function createMyStatsStore({ filePath, now = Date.now }: { filePath: str
   }
 
   return {
-    /** What has expired is gone from the disk, too, when this answers. */
+    /** Reads the figures. When it resolves, expired ones have been deleted from the disk, too. */
     async read() {
       const { state, corrupt } = await store.read();
       return corrupt || state.hasDropped ? write((cleaned) => cleaned) : state;
@@ -74,7 +74,7 @@ export function createMyStatsStore({ filePath, now = Date.now }: { filePath: str
 
     merge: (result: MyStatsResult, { auto = false } = {}) =>
       write((before) => {
-        // A figure from the server's cache doesn't start its 30 days anew.
+        // The 30 days count from the time at which the server fetched the figures, not from its answer.
         const at = new Date(Math.min(now(), Date.parse(result.fetchedAt))).toISOString();
         const answered = Object.fromEntries(result.items.map((stat) => [stat.jobId, { stat, at }]));
         const state = tried(before, auto);

@@ -1,4 +1,4 @@
-/** Views and likes of what was posted to YouTube. The jobs come from the ledger alone, never from the page. */
+/** Views and likes of the user's posts on YouTube. The posts are taken from the core's record, never from the page. */
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { failed } from '#shared/answer.ts';
 import { DAY_MS } from '../fetched-fields.ts';
@@ -97,9 +97,9 @@ export function registerMyStats(services: MyStatsServices) {
   );
 
   return {
-    /** Null when there was nothing to do. */
+    /** Requests new figures at the start; null when none were needed. */
     async autoOnLaunch() {
-      // Read first, whatever follows: that takes expired figures off the disk.
+      // Always read first, because that deletes expired figures from the disk.
       const state = await readState();
       return alone(null, async () => {
         if (!state || !isSignedIn()) return null;

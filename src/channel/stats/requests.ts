@@ -5,17 +5,17 @@ export type MyStat =
   | { jobId: string; state: 'gone' | 'unknown' };
 
 export interface MyStatsView {
-  /** False when the kept figures can't be read. */
+  /** False when the stored figures can't be read. */
   ok: boolean;
   signedIn: boolean;
   fetchedAt: string | null;
-  /** The server answered from older figures. */
+  /** The server returned older figures. */
   stale: boolean;
-  /** By job id. */
+  /** The figures by job id. */
   items: Record<string, MyStat>;
   /** The posts on YouTube, newest first. */
   rows: { jobId: string; title: string; at: string }[];
-  /** How many older posts aren't listed. */
+  /** The number of older posts that aren't listed. */
   more: number;
   ledgerBroken?: true;
 }

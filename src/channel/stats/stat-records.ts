@@ -1,10 +1,10 @@
-/** The one rule set by which client and store check figures. */
+/** The rules by which client and store check figures. */
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import { isTime } from '../fetched-fields.ts';
 import type { MyStat } from './requests.ts';
 
-/** Of one request, and of its answer. */
+/** The most posts in one request, and in its answer. */
 export const JOBS_MAX = 100;
 
 export interface MyStatsResult {
@@ -31,7 +31,7 @@ export function isMyStat(value: unknown): value is MyStat {
   );
 }
 
-/** One bad item spoils the whole answer. */
+/** Checks an answer. One invalid item makes the whole answer invalid. */
 export function myStatsResultOf(value: unknown): MyStatsResult | null {
   const { fetchedAt, stale, items } = asRecord(value) ?? {};
   const isList = Array.isArray(items) && items.length <= JOBS_MAX && items.every(isMyStat);

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import { createOwnServer } from '#server/own-server.ts';
 
-/** A store's file in a folder of its own, and a clock that the test moves. */
+/** For tests: a store's file in a separate folder, and a clock that the test controls. */
 export function storePlace() {
   const folder = mkdtempSync(join(tmpdir(), 'channel-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
@@ -20,7 +20,7 @@ export function storePlace() {
   };
 }
 
-/** The own server with these features. `asked` holds everything but the health requests. */
+/** For tests: a server with these features. `asked` contains all requests except those for its status. */
 export function serverWith(features: string[], answer: (json: Record<string, unknown>) => Response) {
   const asked: { query: string; json: Record<string, unknown>; hasToken: boolean }[] = [];
   const fetchImpl: typeof fetch = async (url, init) => {

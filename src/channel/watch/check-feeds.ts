@@ -1,4 +1,4 @@
-/** Compares each channel's feed with what was seen of it last. */
+/** Compares the feed of each channel with its state at the last check. */
 import { type ChannelFeed, type FeedItem, newestFirst } from './feed-reader.ts';
 import { type FeedSource, fetchFeed } from './fetch-feed.ts';
 import type { NewVideoRow, WatchScreen } from './requests.ts';
@@ -11,7 +11,7 @@ interface FeedsOfStore extends FeedSource {
 
 interface FeedCheck extends FeedsOfStore {
   nowMs: number;
-  /** A channel's id; without it, all channels. */
+  /** The id of the only channel to check. Without it all channels are checked. */
   only?: string;
   screen: WatchScreen | null;
 }
@@ -25,7 +25,10 @@ async function readFeeds(channels: readonly WatchedChannel[], source: FeedSource
   return feeds;
 }
 
-/** Nothing is new at a channel's first read: its old videos would flood the user. */
+/**
+ * The videos since the last check. The first check of a channel returns none, because the user would get all of its old
+ * videos.
+ */
 function newItems({ lastSeenId, lastSeenAt }: WatchedChannel, items: FeedItem[]): FeedItem[] {
   if (lastSeenId === null) return [];
   const at = items.findIndex(({ videoId }) => videoId === lastSeenId);
@@ -34,7 +37,9 @@ function newItems({ lastSeenId, lastSeenAt }: WatchedChannel, items: FeedItem[])
   return lastSeenId === '' ? items : [];
 }
 
-/** It never moves back in time, as it would when the newest video was deleted. */
+/**
+ * Remembers the newest video. It never goes back to an older one, which would happen when the newest video is deleted.
+ */
 function moveBaseline(channel: WatchedChannel, newest: FeedItem | undefined): void {
   const isLater = newest && !(Date.parse(newest.publishedAt) < Date.parse(channel.lastSeenAt));
   if (channel.lastSeenId !== null && !isLater) return;
@@ -57,20 +62,23 @@ const unheardOf = (state: WatchState, rows: readonly NewVideoRow[]) =>
     ),
   );
 
-/** Videos that are to be drafted don't go on the home screen's line. */
+/** Adds new videos to the home screen. Those that will become drafts are left out. */
 function announce(state: WatchState, rows: readonly NewVideoRow[]): NewVideoRow[] {
   const alerts = unheardOf(state, rows).slice(0, ALERTS_MAX);
   state.pending.unshift(...alerts.filter(({ autoDraft }) => !autoDraft));
   return alerts;
 }
 
-/** Answers the rows to announce, newest first, and how many feeds were read. Rejects when the store does. */
+/**
+ * Checks the feeds. Returns the new videos to announce, newest first, and how many feeds were read. Rejects when the
+ * store can't be used.
+ */
 export async function checkFeeds(check: FeedCheck): Promise<{ alerts: NewVideoRow[]; checked: number }> {
   const { store, nowMs, only, screen } = check;
   const targets = (await store.read()).channels.filter(({ id }) => (only ?? id) === id);
   const feeds = await readFeeds(targets, check);
 
-  // The list is read again here: channels may have come and gone meanwhile.
+  // The list is read again here, because channels may have been added or removed in the meantime.
   const found = await store.update((state) => {
     const rows = state.channels.flatMap((channel) => {
       const feed = feeds.get(channel.id);
@@ -91,7 +99,7 @@ export async function checkFeeds(check: FeedCheck): Promise<{ alerts: NewVideoRo
 
 export type NewestAnswer = { ok: true; item: NewVideoRow } | { ok: false; reason: 'none' | 'feed' };
 
-/** The newest video of all channels that have automatic drafts on. No baseline moves. */
+/** The newest video of all channels with automatic drafts. This doesn't change what counts as seen. */
 export async function newestOnAuto(source: FeedsOfStore): Promise<NewestAnswer> {
   const targets = (await source.store.read()).channels.filter(({ autoDraft }) => autoDraft);
   if (targets.length === 0) return { ok: false, reason: 'none' };

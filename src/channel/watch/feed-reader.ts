@@ -1,4 +1,4 @@
-/** Reads a channel's public Atom feed in single passes, so that no document can make it slow. */
+/** Reads a channel's public Atom feed in a single pass, so that no document can take long. */
 import { CHANNEL_TITLE_MAX, isVideoId } from '../fetched-fields.ts';
 import { cleanText, isTimeText, TITLE_MAX } from './watch-rules.ts';
 
@@ -13,7 +13,7 @@ export interface FeedItem {
 
 export interface ChannelFeed {
   title: string;
-  /** Newest first. */
+  /** The videos, newest first. */
   items: FeedItem[];
 }
 
@@ -30,7 +30,7 @@ const decodeXml = (text: string) =>
     name ? NAMED[name]! : letterOf(hex ? Number.parseInt(hex, 16) : Number(decimal)),
   );
 
-/** Cuts between two tags that only blanks separate, so that an element with a text stays one line. */
+/** Splits the document wherever only white space separates two tags, so that an element with text stays on one line. */
 function* tagLines(text: string) {
   let start = 0;
   let last = '';
@@ -45,17 +45,17 @@ function* tagLines(text: string) {
   yield text.slice(start).trim();
 }
 
-/** Undefined unless the line is this very element, without attributes. */
+/** The text of an element without attributes; undefined for any other line. */
 function textOf(line: string, name: string): string | undefined {
   const [open, close] = [`<${name}>`, `</${name}>`];
   return line.startsWith(open) && line.endsWith(close) ? line.slice(open.length, -close.length) : undefined;
 }
 
-/** Equal times keep their order. */
+/** Sorts by time, newest first. Rows with equal times keep their order. */
 export const newestFirst = <Row extends { publishedAt: string }>(rows: readonly Row[]): Row[] =>
   [...rows].sort((one, other) => Date.parse(other.publishedAt) - Date.parse(one.publishedAt));
 
-/** Null for what is no whole feed. An entry without an id or a time is left out. */
+/** Null for an incomplete feed. Entries without an id or a time are dropped. */
 export function readFeed(text: string): ChannelFeed | null {
   if (Buffer.byteLength(text) > FEED_MAX_BYTES) return null;
   let place: 'before' | 'feed' | 'closed' = 'before';

@@ -10,7 +10,7 @@ const ACCEPT = 'application/atom+xml, application/xml, text/xml';
 
 export interface FeedSource {
   fetchImpl: typeof fetch;
-  /** The platform's own origin, or a port of this machine. */
+  /** The address of the feeds: the platform's own, or for tests one on this computer. */
   feedBase?: string;
   timeoutMs?: number;
 }
@@ -20,7 +20,7 @@ function feedUrl(channelId: string, feedBase: string): string | null {
   return isAllowed && isChannelId(channelId) ? `${feedBase}${FEED_PATH}?channel_id=${channelId}` : null;
 }
 
-/** Null after any failure. No redirect is followed. */
+/** Fetches a feed; null after any failure. Redirects aren't followed. */
 export async function fetchFeed(
   channelId: string,
   { fetchImpl, feedBase = FEED_ORIGIN, timeoutMs = FEED_TIMEOUT_MS }: FeedSource,

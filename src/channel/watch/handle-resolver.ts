@@ -19,13 +19,13 @@ function refusalOf(status: number, error: unknown): Resolved {
   return status === 404 && error === 'not_found' ? { ok: false, reason: 'not_found' } : FAILED;
 }
 
-/** Asks the own server which channel an @handle names. */
+/** Asks the server which channel has a given @handle. */
 export function createResolver(server: Pick<OwnServer, 'isConfigured' | 'accessToken' | 'health' | 'call'>) {
   return async (handle: string): Promise<Resolved> => {
     if (!server.isConfigured) return FAILED;
     const token = await server.accessToken();
     if (!token) return { ok: false, reason: 'login' };
-    // A server that doesn't say so would answer with a whole analysis of the channel.
+    // A server without this feature would answer with a complete analysis of the channel.
     const health = await server.health({ keepMs: HEALTH_KEEP_MS, failKeepMs: 0 });
     if (health?.channelResolve !== true) return FAILED;
 

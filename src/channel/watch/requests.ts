@@ -1,31 +1,31 @@
-/** One new video, as the watch passes it on. */
+/** One new video, as it is announced. */
 export interface NewVideoRow {
   channelId: string;
   channelTitle: string;
   videoId: string;
   title: string;
-  /** Empty for a video that came back from the drafts. */
+  /** Empty for a video that was returned from the drafts. */
   publishedAt: string;
-  /** Its channel has automatic drafts on. */
+  /** The channel has automatic drafts switched on. */
   autoDraft?: true;
 }
 
-/** An edition's say in which new videos are announced, and when. */
+/** Lets an edition decide which new videos are announced, and when. */
 export interface WatchScreen {
-  /** The first words of the edition's own notice. */
+  /** The beginning of the notice's text in this edition. */
   notifyTitle?: string;
-  /** Of new rows, those to announce now. */
+  /** Chooses the new videos that should be announced now. */
   sort(rows: NewVideoRow[]): Promise<NewVideoRow[]>;
-  /** Rows that were held back at earlier checks, and whose time has come. */
+  /** Returns videos that were held back at earlier checks and should be announced now. */
   recheck(): Promise<NewVideoRow[]>;
 }
 
-/** All that the page sees of the watch. */
+/** Everything that the page gets about watched channels. */
 export interface ChannelWatchState {
   max: number;
   channels: { id: string; title: string; autoDraft?: true }[];
   pending: { videoId: string; title: string; channelTitle: string }[];
-  /** The list's file was found broken in this run, and no channel was added since. */
+  /** The list's file was damaged during this run, and no channel has been added since. */
   broken?: true;
 }
 

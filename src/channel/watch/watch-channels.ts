@@ -8,11 +8,11 @@ import type { WatchStore } from './watch-store.ts';
 
 interface WatchServices {
   store: WatchStore;
-  /** Tells the page of the new state itself. */
+  /** Reads a new channel for the first time. It also sends the new state to the page. */
   baseline: WatchLoop['baseline'];
   resolve(handle: string): Promise<Resolved>;
   push(): void;
-  /** The church edition makes no drafts. */
+  /** False in the church edition, which makes no drafts. */
   hasDrafts: boolean;
 }
 
@@ -29,7 +29,7 @@ export function registerChannelWatchIpc(
     const typed = parseWatchInput(input);
     if (!typed) return INVALID;
     if (typed.kind === 'id') return known(typed.value);
-    // The server counts every question.
+    // Checked before the server is asked, because the server counts every request.
     const isFull = (await store.read()).channels.length >= WATCH_MAX;
     return isFull ? ({ ok: false, reason: 'max' } as const) : resolve(typed.value);
   }

@@ -6,15 +6,15 @@ import { firstOfEach } from './watch-rules.ts';
 import type { WatchStore } from './watch-store.ts';
 
 export const WATCH_EVERY_MS = 3 * 3_600_000;
-/** A start so soon after the last check makes no request. */
+/** No check is made at the start when the last one was less than this long ago. */
 const START_GAP_MS = 10 * 60_000;
 
 interface WatchLoopOptions extends FeedSource {
   store: WatchStore;
-  /** Gets all alerts of one check. */
+  /** Gets all new videos of one check at once. */
   notify(alerts: NewVideoRow[]): void;
   onChange(): void;
-  /** Null in an edition that announces every video at once. */
+  /** Null in an edition that announces every video immediately. */
   screen(): WatchScreen | null;
   everyMs?: number;
   now?: () => number;
@@ -42,7 +42,7 @@ export function createWatchLoop(options: WatchLoopOptions) {
     return released;
   }
 
-  /** Whoever asks during a check gets that check's result. Never fails. */
+  /** Checks all channels. A call during a running check gets that check's result. Never rejects. */
   const runNow = createCoalescer(async () => {
     const result = await check()
       .then(async ({ alerts, checked }) => ({ alerts: [...alerts, ...(await releaseHeld())], checked }))
@@ -51,13 +51,13 @@ export function createWatchLoop(options: WatchLoopOptions) {
     try {
       if (result.alerts.length > 0) notify(result.alerts);
     } catch {
-      // The rows are on the home screen all the same.
+      // The error is ignored, because the videos are on the home screen anyway.
     }
     onChange();
     return result;
   });
 
-  /** The period runs from the end of one check to the start of the next. */
+  /** Schedules the next check. The period starts at the end of the last one. */
   function schedule(): void {
     clearTimeout(timer);
     if (!isStopped) timer = setTimeout(() => void runNow().then(schedule), everyMs).unref();
@@ -77,7 +77,7 @@ export function createWatchLoop(options: WatchLoopOptions) {
       if (await isDue(Math.min(START_GAP_MS, everyMs))) await runNow();
     },
 
-    /** Timers stand still while the machine sleeps. */
+    /** Restarts the timer, because timers stop while the computer sleeps. */
     async resume(): Promise<void> {
       if (!(await isDue(everyMs))) return;
       schedule();
@@ -89,7 +89,7 @@ export function createWatchLoop(options: WatchLoopOptions) {
       clearTimeout(timer);
     },
 
-    /** Reads a channel that was just added, without a notice. When that fails, the next check does it. */
+    /** Reads a channel that was just added, without announcing its videos. If that fails, the next check does it. */
     async baseline(channelId: string): Promise<void> {
       await check(channelId).catch(() => {});
       onChange();

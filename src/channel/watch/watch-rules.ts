@@ -1,4 +1,4 @@
-// The forms of ids and texts that come from a channel's feed, for core and page.
+// The valid forms of ids and texts from a channel's feed, for core and page.
 
 export const WATCH_MAX = 5;
 export const ALERTS_MAX = 5;
@@ -16,7 +16,7 @@ export const isChannelId = (value: unknown): value is string =>
 export const isTimeText = (value: unknown): value is string =>
   typeof value === 'string' && value.length <= 40 && !Number.isNaN(Date.parse(value));
 
-/** One line with single blanks. */
+/** The text on one line with single spaces. */
 export const cleanText = (value: unknown, max: number): string =>
   typeof value === 'string'
     ? value
@@ -28,13 +28,13 @@ export const cleanText = (value: unknown, max: number): string =>
 export const noticeText = (opening: string, video: { title: string; channelTitle: string }) =>
   `${opening} · ${video.title || video.channelTitle}`;
 
-/** The first row of each key, in their order. */
+/** Keeps only the first row of each key. */
 export function firstOfEach<Row>(rows: readonly Row[], keyOf: (row: Row) => string): Row[] {
   const keys = new Set<string>();
   return rows.filter((row) => !keys.has(keyOf(row)) && keys.add(keyOf(row)));
 }
 
-/** A browser's address bar hands out a Korean handle in percent escapes. */
+/** Decodes a Korean handle, which browsers copy from the address bar in percent-encoded form. */
 function unescaped(link: string): string {
   try {
     return decodeURI(link);
@@ -43,7 +43,7 @@ function unescaped(link: string): string {
   }
 }
 
-/** A channel as the user typed it: its link, its id or its handle. */
+/** Reads a channel that the user typed as a link, an id or a handle. */
 export function parseWatchInput(input: unknown): { kind: 'id' | 'handle'; value: string } | null {
   const typed = typeof input === 'string' ? input.trim() : '';
   if (typed.length > MAX_CHANNEL_INPUT) return null;

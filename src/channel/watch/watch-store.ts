@@ -16,7 +16,7 @@ import {
 export interface WatchedChannel {
   id: string;
   title: string;
-  /** Null before the first read of its feed; empty when that feed had no video. */
+  /** The newest known video. Null before the channel's first check; empty when its feed had no videos. */
   lastSeenId: string | null;
   lastSeenAt: string;
   addedAt: string;
@@ -25,9 +25,9 @@ export interface WatchedChannel {
 
 export interface WatchState {
   channels: WatchedChannel[];
-  /** What waits on the home screen, newest first. */
+  /** The new videos on the home screen, newest first. */
   pending: NewVideoRow[];
-  /** The start of the last full check; 0 for never. */
+  /** When the last complete check started; 0 for never. */
   checkedAt: number;
 }
 
@@ -40,7 +40,7 @@ function channelOf(value: unknown): WatchedChannel | [] {
   return {
     id,
     title: cleanText(title, CHANNEL_TITLE_MAX),
-    // A damaged mark leads to a silent new start, never to a flood of notices.
+    // If the id is damaged, the channel counts as never checked, so that its old videos aren't announced.
     lastSeenId: lastSeenId === '' || isVideoId(lastSeenId) ? lastSeenId : null,
     lastSeenAt: timeOrNone(lastSeenAt),
     addedAt: timeOrNone(addedAt),
@@ -68,13 +68,13 @@ function normalized({ channels, pending, checkedAt }: { [Key in keyof WatchState
   };
 }
 
-/** Whether a video of a channel that is still watched could go on the home screen's line. */
+/** Whether a video can be added to the home screen: its channel is still watched, and it isn't there yet. */
 export const mayBePending = ({ channels, pending }: WatchState, row: NewVideoRow): boolean =>
   channels.some(({ id }) => id === row.channelId) && !pending.some(({ videoId }) => videoId === row.videoId);
 
 export type WatchStore = ReturnType<typeof createWatchStore>;
 
-/** Every operation rejects while the file is there and can't be read. */
+/** All functions reject when the file exists but can't be read. */
 export function createWatchStore(dir: string) {
   const file = createJsonStore<WatchState>({
     filePath: join(dir, 'channel-watch.json'),
@@ -91,7 +91,7 @@ export function createWatchStore(dir: string) {
     return state;
   }
 
-  /** `change` alters the state that it is given; the file is written when that made a difference. */
+  /** Changes the state. `change` modifies the given state, and the file is written only if something is different. */
   const update = <Answer>(change: (state: WatchState) => Answer): Promise<Answer> =>
     file.change((state) => {
       const before = JSON.stringify(state);
@@ -118,7 +118,7 @@ export function createWatchStore(dir: string) {
       };
     },
 
-    /** Answers why not, or null. */
+    /** Adds a channel. Returns the reason for a refusal, or null. */
     async add({ id, title }: { id: string; title: string }, nowMs: number) {
       const refusal = await update(({ channels }) => {
         if (channels.some((channel) => channel.id === id)) return 'exists' as const;
@@ -142,7 +142,7 @@ export function createWatchStore(dir: string) {
         state.pending = state.pending.filter(({ channelId }) => channelId !== id);
       }),
 
-    /** Answers whether the video was pending. */
+    /** Removes a video from the home screen. Returns whether it was there. */
     seen: (videoId: string) =>
       update(({ pending }) => {
         const at = pending.findIndex((row) => row.videoId === videoId);
@@ -150,7 +150,7 @@ export function createWatchStore(dir: string) {
         return at >= 0;
       }),
 
-    /** Answers whether the channel is watched. */
+    /** Switches automatic drafts for a channel on or off. Returns whether the channel is watched. */
     setAuto: (id: string, on: boolean) =>
       update(({ channels }) => {
         const channel = channels.find((each) => each.id === id);
@@ -158,7 +158,7 @@ export function createWatchStore(dir: string) {
         return channel !== undefined;
       }),
 
-    /** Answers whether the row went on the line. */
+    /** Adds a video to the home screen. Returns whether that was possible. */
     addPending: (given: Omit<NewVideoRow, 'publishedAt'>) =>
       update((state) => {
         const rows = [given].flatMap(pendingOf).filter((row) => mayBePending(state, row));

@@ -15,7 +15,7 @@ import { createWatchStore } from './watch-store.ts';
 const HOUR = 3_600_000;
 const channelId = (letter: string) => `UC${letter.repeat(22)}`;
 const [A, B] = [channelId('a'), channelId('b')];
-/** Video 7 was published in hour 7. */
+/** The id of a video that was published in the given hour. */
 const videoId = (hour: number) => `video${String(hour).padStart(6, '0')}`;
 const entry = (hour: number, title = `${hour}`) =>
   `<entry><yt:videoId>${videoId(hour)}</yt:videoId><title>${title}</title><published>${new Date(hour * HOUR).toISOString()}</published></entry>`;
@@ -101,7 +101,7 @@ test('old videos are never announced, new ones once, and five at most', async ()
   expect(await check()).toEqual([9, 8, 7, 6, 5]);
   expect(notify).toHaveBeenCalledOnce();
 
-  // The newest video is deleted, a read fails, and then the mark has dropped out of the feed.
+  // The newest video is deleted, then a check fails, and after that the remembered video is no longer in the feed.
   feeds.set(A, [7, 5]);
   expect(await check()).toEqual([]);
   feeds.delete(A);

@@ -1,8 +1,8 @@
-/** Days are those of the local calendar, never 24 hours added: a day on which the clocks change has more or fewer. */
+/** Calculates with days of the local calendar. Adding 24 hours would be wrong on days when the clocks change. */
 import { SCHEDULE_LEAD_MS, type SocialJob } from '#shared/social.ts';
 
 export const WEEKDAY_NAMES = ['일', '월', '화', '수', '목', '금', '토'] as const;
-/** A weekday is a habit from this many posts on. */
+/** The number of days with posts from which on a weekday counts as a habit. */
 const HABIT_POSTS = 3;
 
 const two = (value: number) => String(value).padStart(2, '0');
@@ -17,13 +17,13 @@ export function addDays(date: Date, days: number): Date {
   return later;
 }
 
-/** "09:05"; empty for what is no time. */
+/** The time of day, such as "09:05"; empty for an invalid time. */
 export function clockText(time: string | null | undefined): string {
   const date = new Date(time ?? '');
   return Number.isNaN(date.getTime()) ? '' : `${two(date.getHours())}:${two(date.getMinutes())}`;
 }
 
-/** As a date-time field holds it. */
+/** A date in the form of a date and time field. */
 export const fieldTime = (date: Date) => `${dayKey(date)}T${clockText(date.toISOString())}`;
 
 export const dayText = (date: Date) => `${date.getMonth() + 1}월 ${date.getDate()}일`;
@@ -32,14 +32,14 @@ export const scheduleText = (time: string) => `${dayText(new Date(time))} ${cloc
 export const isAhead = (time: string | null | undefined, now: number, by = 0) =>
   Date.parse(time ?? '') > now + by;
 
-/** Where a job stands in the calendar. */
+/** The time at which the calendar shows a job. */
 export const jobTime = (job: SocialJob) => job.scheduledAt || job.createdAt || job.updatedAt || '';
 
-/** The server moves and edits only what still waits for its time. */
+/** Whether a job can still be changed. The server allows that only while the job waits for its time. */
 export const isChangeable = (job: SocialJob, now: number) =>
   job.status === 'queued' && isAhead(job.scheduledAt, now, SCHEDULE_LEAD_MS);
 
-/** Each day's jobs in the order of their times. */
+/** The jobs of each day, sorted by time. */
 export function jobsByDay(jobs: readonly SocialJob[]): Map<string, SocialJob[]> {
   const days = new Map<string, SocialJob[]>();
   const timed = jobs.filter((job) => clockText(jobTime(job)));
@@ -50,7 +50,7 @@ export function jobsByDay(jobs: readonly SocialJob[]): Map<string, SocialJob[]> 
   return days;
 }
 
-/** From the Sunday of a date's week on. */
+/** The days of one or more weeks, beginning with the Sunday before a date. */
 export const weekStrip = (date: Date, weeks = 1) =>
   Array.from({ length: 7 * weeks }, (_, place) => addDays(date, place - date.getDay()));
 
@@ -71,7 +71,7 @@ export function movedTime(job: SocialJob, key: string, now: number) {
   return isInTime ? { scheduledAt: to.toISOString() } : ({ refusal: 'past' } as const);
 }
 
-/** The two weekdays on which the user has posted most. */
+/** The one or two weekdays on which the user posts most. */
 export function goodWeekdays(jobs: readonly SocialJob[]): number[] {
   const posted = jobs.filter(({ status }) => status === 'done').map((job) => new Date(jobTime(job)));
   const daysOn = (weekday: number) =>

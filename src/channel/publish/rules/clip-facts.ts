@@ -1,4 +1,7 @@
-/** What a viewer meets in a clip: how soon the speech begins, its pauses, and whether its captions can be read. */
+/**
+ * Measures what a viewer notices in a clip: how soon the speech begins, its pauses, and whether the captions can be
+ * read.
+ */
 import { hookLines } from '#editing/proposals/cold-open.ts';
 import { hookLineScore } from '#editing/proposals/hook-lines.ts';
 import { TITLE_CONCEPTS, type TitleConcept } from '#shared/copy-types.ts';
@@ -23,7 +26,7 @@ const CONCEPT_PATTERNS: Partial<Record<TitleConcept, RegExp>> = {
   shock: /충격|반전|설마|소름/,
 };
 
-/** Null for a concept that can't be told from the words. */
+/** Whether the title matches a concept; null when its words can't show that. */
 const titleFitsConcept = (concept: TitleConcept, { line1 = '', line2 = '' }) =>
   CONCEPT_PATTERNS[concept]?.test(`${line1.trim()}\n${line2.trim()}`.trim()) ?? null;
 
@@ -34,7 +37,7 @@ function captionPieces({ cues = [], text, fromSeconds, toSeconds }: Caption) {
   return shown.length > 0 && shown.every(isInside) ? shown : [{ text, from: fromSeconds, to: toSeconds }];
 }
 
-/** On the joined cuts, before the clip's own speed. */
+/** The caption lines with their times on the joined cuts, before the clip's speed. */
 function outputCaptionLines(clip: Clip) {
   const speed = clipSpeed(clip);
   let at = 0;
@@ -61,7 +64,7 @@ function outputCaptionLines(clip: Clip) {
 
 export type ClipFacts = ReturnType<typeof clipFacts>;
 
-/** With `silences`, a gap between two lines counts only as far as nothing sounds in it. */
+/** Measures a clip. With `silences`, only the silent part of a gap between two lines counts as a pause. */
 export function clipFacts(clip: Clip, silences: readonly SilenceInterval[] | null) {
   const { design } = clip;
   const speed = clipSpeed(clip);

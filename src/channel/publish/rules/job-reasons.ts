@@ -1,4 +1,4 @@
-/** What a job's state and error code mean for the user. */
+/** Explains to the user what a job's state and error code mean. */
 import type { SocialPlatform } from '#shared/limits.ts';
 import { maybePostedJob, type SocialJob } from '#shared/social.ts';
 import type { LedgerView } from '../requests.ts';
@@ -8,7 +8,7 @@ import { JOB_LABELS, REASON_LABELS } from './ko-jobs.ts';
 export type JobReason = keyof typeof REASON_LABELS;
 export type JobTone = 'plain' | 'fail' | 'done' | 'wait' | 'busy';
 
-/** The first that matches an error code holds. */
+/** Error codes with their reasons. The first match counts. */
 const REASONS: readonly [RegExp, JobReason][] = [
   [/^yt_partial(:|$)/, 'network'],
   [/^(auth|token|refresh|revoked|no_account|\w+_auth|\w+_token)(:|$)/, 'reconnect'],
@@ -36,7 +36,7 @@ const REASONS: readonly [RegExp, JobReason][] = [
   [/^fb_account(:|$)/, 'page'],
   [/^[^:]*[:_]net(:|$)/, 'network'],
 ];
-/** The same file and texts would only fail again, or be posted twice. */
+/** Reasons after which repeating is useless or dangerous: it would fail again, or publish the video twice. */
 const NO_REPEAT: readonly JobReason[] = ['maybe', 'too-big', 'format', 'text', 'hold', 'hold-meta'];
 
 const listedReason = (code: string) => REASONS.find(([form]) => form.test(code))?.[1] ?? 'other';
@@ -54,7 +54,7 @@ export const allowsRepeat = (reason: JobReason) => !NO_REPEAT.includes(reason);
 export const isPreUploaded = (job: SocialJob, now: number) =>
   job.status === 'done' && job.preUploaded === true && isAhead(job.scheduledAt, now);
 
-/** One that is due would be on its way before the second press. */
+/** Whether a post can still be cancelled. One that is almost due would be sent before the user confirms. */
 export function canTakeBack(job: SocialJob, now: number): boolean {
   const reason = jobReasonOf(job.errorCode);
   if (job.status !== 'queued' || reason === 'maybe' || maybePostedJob(job)) return false;
@@ -66,7 +66,7 @@ function jobBadge(job: SocialJob, now: number): { reason: JobReason; label: stri
     return { reason: failureReasonOf(job), label: REASON_LABELS[failureReasonOf(job)] };
   const reason = job.status === 'queued' ? jobReasonOf(job.errorCode) : null;
   if (reason !== 'quota') return reason && { reason, label: JOB_LABELS.retrying };
-  // Its own time lies ahead anyway.
+  // The post is scheduled for later anyway, so the quota doesn't matter yet.
   if (isAhead(job.scheduledAt, now)) return null;
   return { reason, label: [JOB_LABELS.quota, clockText(job.nextRunAt)].filter(Boolean).join(' · ') };
 }
@@ -89,7 +89,7 @@ export function jobTone(
   return isAhead(job.scheduledAt, now) || jobReasonOf(job.errorCode) === 'quota' ? 'wait' : 'busy';
 }
 
-/** What the calendar offers for a job. */
+/** What the calendar offers for a failed job. */
 export function jobRetryState(job: SocialJob, { entries, unsure }: LedgerView, now: number) {
   const entry = entries.find(({ jobId }) => jobId === job.id) ?? null;
   const hasFailed = job.status === 'failed';
@@ -106,7 +106,10 @@ export function jobRetryState(job: SocialJob, { entries, unsure }: LedgerView, n
   } as const;
 }
 
-/** Those whose last job failed on its connection, and that haven't been connected since. `dismissed` is in milliseconds. */
+/**
+ * The platforms whose last job failed because of the connection, and that haven't been connected again since.
+ * `dismissed` contains times in milliseconds.
+ */
 export function platformsToReconnect(jobs: readonly SocialJob[], dismissed: Partial<Record<string, number>>) {
   const timeOf = (job: SocialJob) => Date.parse(job.updatedAt ?? job.createdAt ?? '') || 0;
   const ended = jobs.filter(({ status }) => status === 'done' || status === 'failed');

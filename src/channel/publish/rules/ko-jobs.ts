@@ -1,4 +1,4 @@
-/** Why a post didn't go out, and what to do next. */
+/** Explains why a post wasn't published, and what to do next. */
 export const REASON_LABELS = {
   maybe: '올라갔을 수 있어요. 플랫폼에서 확인해 주세요',
   network: '연결이 끊겼어요. 다시 올려 주세요',
@@ -34,7 +34,7 @@ export const JOB_LABELS = {
   scheduled: (time: string) => `${time}에 올려요`,
 } as const;
 
-/** Why a repeat wasn't sent, by the server's code or the core's reason. */
+/** Explains why an upload wasn't repeated, by the server's code or the core's reason. */
 export const REPEAT_REFUSALS: Readonly<Record<string, string>> = {
   maybe_posted: REASON_LABELS.maybe,
   fix_first: '같은 영상은 또 받지 않아요. 고쳐서 새로 올려 주세요',

@@ -1,4 +1,4 @@
-/** The text that each platform receives, and whether it fits there. */
+/** The text that each platform gets, and whether it fits there. */
 import { graphemesOf } from '#shared/letters.ts';
 import type { SocialPlatform } from '#shared/limits.ts';
 import { PLATFORM_NAMES, POST_LIMITS, type PostTexts } from '#shared/social.ts';
@@ -8,14 +8,17 @@ const lettersIn = (text: string) => graphemesOf(text).length;
 const unitsOf = (text: string) => text.length;
 
 interface PlatformLimits {
-  /** A text must pass all of them. */
+  /** The limits of the text. It must satisfy all of them. */
   text: readonly { measure(text: string): number; limit: number }[];
   hashtags?: number;
   mentions?: number;
   seconds?: number;
 }
 
-/** Bluesky's text limits are those of its published lexicon; the others have not been checked against the platforms. */
+/**
+ * The limits of each platform. Those of Bluesky come from its published rules; the others haven't been checked with the
+ * platforms.
+ */
 export const PLATFORM_LIMITS: Readonly<Record<SocialPlatform, PlatformLimits>> = {
   youtube: { text: [{ measure: bytesOf, limit: 5000 }] },
   instagram: { text: [{ measure: unitsOf, limit: 2200 }], hashtags: 30, mentions: 20, seconds: 900 },
@@ -38,9 +41,9 @@ export interface PlatformFit {
   platform: SocialPlatform;
   used: number;
   limit: number;
-  /** Hashtags that a cut to the limit would lose. */
+  /** How many hashtags would be lost if the text were cut to the limit. */
   lostTags: number;
-  /** Tags beyond TikTok's few. */
+  /** How many hashtags exceed TikTok's small limit. */
   droppedTags: number;
   hashtags: number;
   mentions: number;
@@ -49,7 +52,7 @@ export interface PlatformFit {
   level: 'ok' | 'notice' | 'over';
 }
 
-/** From "#일상 #오늘" or "일상, 오늘". */
+/** Reads hashtags from a text such as "#일상 #오늘" or "일상, 오늘". */
 export function parseTags(tagText: string): string[] {
   const tags = tagText.split(/[\s,#]+/).map((tag) => tag.slice(0, POST_LIMITS.tag));
   return [...new Set(tags.filter(Boolean))].slice(0, POST_LIMITS.tags);
@@ -57,7 +60,7 @@ export function parseTags(tagText: string): string[] {
 
 export const tagTextOf = (tags: readonly string[]) => tags.map((tag) => `#${tag}`).join(' ');
 
-/** Null for YouTube, which takes the three apart. */
+/** The post's text with title, description and hashtags. Null for YouTube, which has separate fields for them. */
 function postTextFor(platform: SocialPlatform, { title, description, tags }: PostTexts): string | null {
   if (platform === 'youtube') return null;
   if (platform !== 'tiktok') return [title, description, tagTextOf(tags)].filter(Boolean).join('\n');
@@ -66,7 +69,7 @@ function postTextFor(platform: SocialPlatform, { title, description, tags }: Pos
   return [title.trim(), ...[description.trim(), tagText].filter(Boolean)].join('\n\n');
 }
 
-/** What the user pastes when uploading by hand. */
+/** The text that the user pastes when uploading by hand. */
 export const handTextFor = (platform: SocialPlatform, texts: PostTexts) =>
   postTextFor(platform === 'youtube' ? 'facebook' : platform, texts)!;
 
@@ -96,7 +99,7 @@ export function platformFit(platform: SocialPlatform, texts: PostTexts): Platfor
   return { ...fit, level: fit.droppedTags > 0 ? 'notice' : 'ok' };
 }
 
-/** Empty for a text that fits. */
+/** A message about what doesn't fit. Empty when the text fits. */
 export function fitLine(fit: PlatformFit): string {
   const name = PLATFORM_NAMES[fit.platform];
   const { hashtags, mentions } = PLATFORM_LIMITS[fit.platform];

@@ -1,4 +1,4 @@
-/** What became of each send of one video to one account. */
+/** The result of each upload of a video to an account. */
 import type { SocialPlatform } from '#shared/limits.ts';
 import type { PublishAnswer, PublishRequest, SocialJob } from '#shared/social.ts';
 import type { LedgerView } from '../requests.ts';
@@ -15,21 +15,24 @@ import { JOB_LABELS, REASON_LABELS, REPEAT_REFUSALS } from './ko-jobs.ts';
 const FOLLOWED_FIELDS = ['status', 'resultUrl', 'errorCode', 'nextRunAt', 'scheduledAt'] as const;
 
 export interface PublishResult {
-  /** The video's place on the page. */
+  /** The video's position on the page. */
   item: number;
   payload: PublishRequest;
   job: SocialJob | null;
-  /** Why a repeat was refused for good. */
+  /** Why repeating the upload was refused for good. */
   refused?: string;
-  /** Nothing was sent, since the server's features are unknown. */
+  /** Nothing was sent, because the server's features are unknown. */
   serverUnknown?: boolean;
-  /** It may be posted although no job says so. */
+  /** The video may have been published, although no job confirms it. */
   uncertain?: boolean;
-  /** The user has taken it over. */
+  /** The user took the upload over. */
   byHand?: boolean;
 }
 
-/** `job`: the failed one that was repeated. It is kept, or the next repeat would go out as a new post. */
+/**
+ * The result of an upload. `job` is the failed job that was repeated. It must be kept, or the next repeat would create
+ * a new post.
+ */
 export function publishResultOf(
   { item, payload, job = null }: Pick<PublishResult, 'item' | 'payload'> & { job?: SocialJob | null },
   answer: PublishAnswer,
@@ -70,7 +73,7 @@ export function resultLabel(result: PublishResult, now: number): string {
   return REPEAT_REFUSALS[refused ?? ''] ?? REASON_LABELS[resultReason(result)];
 }
 
-/** In the order in which the platforms first appear. */
+/** Results grouped by platform, in the order in which platforms first appear. */
 export function platformResults(results: readonly PublishResult[]) {
   const platforms = new Set<SocialPlatform>(results.map(({ payload }) => payload.platform));
   return [...platforms].map((platform) => {
@@ -86,14 +89,14 @@ export function platformResults(results: readonly PublishResult[]) {
   });
 }
 
-/** What was done about a failed job elsewhere: a result must not offer it a second time. */
+/** Updates a result with what happened to its failed job elsewhere, so that repeating isn't offered twice. */
 export function withLedger(result: PublishResult, ledger: LedgerView, now: number): PublishResult {
   if (!result.job || hasSucceeded(result)) return result;
   const { retried, byHand } = jobRetryState(result.job, ledger, now);
   return retried ? { ...result, uncertain: true } : byHand ? { ...result, byHand } : result;
 }
 
-/** The very same list while nothing has changed. */
+/** Updates results with the server's jobs. Returns the same list when nothing has changed. */
 export function mergeJobs(results: readonly PublishResult[], jobs: readonly SocialJob[]) {
   const merged = results.map((result): PublishResult => {
     const { job: old } = result;

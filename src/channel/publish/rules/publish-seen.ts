@@ -1,4 +1,4 @@
-/** Where a file has been sent already, from the ledger's marks and the server's jobs. */
+/** Where a file was already published, according to the core's record and the server's jobs. */
 import type { SeenMark } from '#exports/library/requests.ts';
 import { SOCIAL_PLATFORM_KEYS, type SocialPlatform } from '#shared/limits.ts';
 import { maybePostedJob, PLATFORM_NAMES, type SocialAccount, type SocialJob } from '#shared/social.ts';
@@ -19,15 +19,18 @@ export interface PostStatus {
 
 interface PostTable {
   loaded: boolean;
-  /** The ledger can't be read. */
+  /** The core's record can't be read. */
   broken: boolean;
   jobs: readonly SocialJob[];
 }
 
-/** Of several sends to one platform, the one that speaks most against another comes first. */
+/**
+ * The order of results when a file was sent to one platform several times. The strongest reason against another upload
+ * comes first.
+ */
 const WEIGHT = ['posted', 'scheduled', 'unknown', 'failed'];
 
-/** Without the marks of jobs that surely posted nothing, unless the user took them over. */
+/** The records that count as published. Jobs that certainly failed are left out, unless the user took them over. */
 export const countedMarks = (marks: readonly SeenMark[], jobs: readonly SocialJob[]) =>
   marks.filter(({ jobId, byHand }) => {
     const job = jobs.find(({ id }) => id === jobId);
@@ -36,7 +39,10 @@ export const countedMarks = (marks: readonly SeenMark[], jobs: readonly SocialJo
     return byHand || (!isSurelyFailed && job?.status !== 'canceled');
   });
 
-/** An account that is connected anew may get another id, so the marks of one that is gone count for its platform. */
+/**
+ * Whether a record belongs to an account. A reconnected account may have a new id, so records of missing accounts count
+ * for all of their platform.
+ */
 export const isMarkOf = (
   mark: Pick<SeenMark, 'platform' | 'accountId'>,
   { id, platform }: Pick<SocialAccount, 'id' | 'platform'>,
@@ -45,7 +51,7 @@ export const isMarkOf = (
   mark.platform === platform &&
   (mark.accountId === id || !connected.some((other) => other.id === mark.accountId));
 
-/** Null for a job that was taken back. */
+/** Null for a cancelled job. */
 function postRecordOf(mark: SeenMark, jobs: readonly SocialJob[], now: number): PostRecord | null {
   const job = mark.state === 'ok' ? jobs.find(({ id }) => id === mark.jobId) : undefined;
   if (!job || mark.byHand) return { kind: 'unknown', at: mark.at };

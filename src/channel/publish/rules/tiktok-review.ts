@@ -1,4 +1,4 @@
-/** What TikTok wants a user to choose before a post. Nothing is chosen for them. */
+/** The choices that TikTok requires from the user before a post. None of them has a default. */
 import { asRecord } from '#shared/record.ts';
 
 const TIKTOK_PRIVACIES = [
@@ -32,7 +32,7 @@ export type TikTokOptions = {
   allowStitch?: boolean;
   brandOrganic?: boolean;
   brandedContent?: boolean;
-  /** Goes to the account's inbox as a draft, and isn't posted. */
+  /** Sends the video to the account's inbox as a draft instead of publishing it. */
   tiktokInbox?: boolean;
 };
 
@@ -61,11 +61,11 @@ export function cleanCreatorInfo(value: unknown): CreatorInfo | null {
 }
 
 interface Review {
-  /** The review options are shown. */
+  /** Whether the required choices are shown. */
   audit: boolean;
   state: CreatorState | null;
   options: TikTokOptions;
-  /** The switch for commercial content. */
+  /** Whether the user declares commercial content. */
   disclose: boolean;
 }
 
@@ -78,7 +78,7 @@ export function tiktokAuditBlock({ audit, state, options, disclose }: Review): T
   return disclose && !options.brandOrganic && !options.brandedContent ? 'tiktok-disclosure' : null;
 }
 
-/** Without what the account doesn't offer. */
+/** The user's choices without those that the account doesn't allow. */
 export function allowedOptions(options: TikTokOptions, info: CreatorInfo): TikTokOptions {
   const allowed = { ...options };
   if (!info.privacyOptions.some((level) => level === options.tiktokPrivacy)) delete allowed.tiktokPrivacy;

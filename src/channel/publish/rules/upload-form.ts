@@ -1,4 +1,4 @@
-/** How the publish form becomes one request for each video and account, and why it can't be sent yet. */
+/** Turns the publish form into one request for each video and account, and explains why it can't be sent yet. */
 import type { SocialPlatform } from '#shared/limits.ts';
 import {
   POST_LIMITS,
@@ -13,7 +13,7 @@ import { type PlatformFit, parseTags, platformFit } from './platform-fit.ts';
 import { allowedOptions, type CreatorInfo, type TikTokBlock, type TikTokOptions } from './tiktok-review.ts';
 import { stripChapters } from './youtube-chapters.ts';
 
-/** Lunch, the way home and the evening. */
+/** Hours of the day that usually get many viewers: lunch, the way home and the evening. */
 const BEST_HOURS = [12, 18, 21];
 const LEVELS = ['ok', 'notice', 'over'];
 
@@ -25,7 +25,7 @@ export interface OwnText {
 interface PublishVideo extends Partial<OwnText> {
   filePath: string;
   title: string;
-  /** Lines that must accompany the post. */
+  /** Credits that must be part of the post. */
   credit?: string;
   chapters?: string;
 }
@@ -36,10 +36,10 @@ export interface PublishForm extends OwnText {
   privacy: Privacy;
   agreed: boolean;
   later: boolean;
-  /** Local, as its field holds it. */
+  /** The local time, in the form of a date and time field. */
   scheduledAt: string;
   spread: Spread;
-  /** A platform with an own text takes it in place of the shared one. */
+  /** Texts for single platforms, which replace the shared text. */
   own: Partial<Record<SocialPlatform, OwnText>>;
   tiktok: TikTokOptions;
 }
@@ -80,7 +80,7 @@ function textsFor(platform: SocialPlatform, video: PublishVideo, form: PublishFo
   };
 }
 
-/** Of each platform, the fit of the video that fits worst. */
+/** For each platform, the result of the video that fits worst. */
 export function batchFit(
   platforms: readonly SocialPlatform[],
   videos: readonly PublishVideo[],
@@ -107,7 +107,7 @@ function nextTime(time: Date, spread: Spread): Date {
   return next;
 }
 
-/** One for each video; none when they go out now. */
+/** The publishing time of each video. Empty when they are published at once. */
 export function postTimes({ later, scheduledAt, spread }: PublishForm, count: number): Date[] {
   const base = new Date(scheduledAt);
   if (!later || Number.isNaN(base.getTime())) return [];
@@ -116,7 +116,10 @@ export function postTimes({ later, scheduledAt, spread }: PublishForm, count: nu
   return times;
 }
 
-/** Video after video; `item` is the video's place. One without a title is left out, and keeps its time. */
+/**
+ * The requests for all videos. `item` is the video's position. A video without a title is skipped, but its time stays
+ * reserved.
+ */
 export function batchPayloads(
   videos: readonly PublishVideo[],
   form: PublishForm,
@@ -133,7 +136,7 @@ export function batchPayloads(
         platform,
         accountId: id,
         ...textsFor(platform, video, form),
-        // TikTok's real visibility travels in its options.
+        // TikTok's visibility is one of its own options, so this field has a fixed value.
         privacy: platform === 'tiktok' ? 'private' : form.privacy,
         scheduledAt: times[item]?.toISOString(),
         options: platform === 'tiktok' && Object.keys(tiktok).length > 0 ? tiktok : undefined,

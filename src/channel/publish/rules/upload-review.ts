@@ -1,4 +1,4 @@
-/** The few lines that stand beside a finished film before it is posted. */
+/** The lines that are shown beside a finished film before it is published. */
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { roundTo } from '#shared/numbers.ts';
 
@@ -8,7 +8,7 @@ const MUSIC_SECONDS = 60;
 const REACH = { low: 0.5, good: 1.5, others: 3 };
 
 export interface PostStats {
-  /** By job id. */
+  /** The figures by job id. */
   items: Record<
     string,
     { state: string; views?: number | null; likes?: number | null; publishedAt?: string | null }
@@ -27,11 +27,11 @@ function figuresOf({ items }: PostStats, { jobId, at }: { jobId: string | null; 
   if (item?.state !== 'ok') return null;
   const days = roundTo(Math.max(0, now - Date.parse(item.publishedAt ?? at)) / DAY_MS || 0, 3);
   const views = item.views ?? 0;
-  // The first hours would be blown up into a whole day.
+  // Counts at least one day, since the first hours would otherwise give a far too high average.
   return { views, likes: item.likes ?? null, days, perDay: views / Math.max(1, days) };
 }
 
-/** Of the film's newest post that has figures; null without one. */
+/** The figures of the film's newest post that has any; null when none does. */
 export function publishedStats({ marks }: Pick<LibraryItem, 'marks'>, stats: PostStats | null, now: number) {
   const mark = stats && marks.findLast((each) => figuresOf(stats, each, now));
   if (!mark) return null;
@@ -44,7 +44,7 @@ export function publishedStats({ marks }: Pick<LibraryItem, 'marks'>, stats: Pos
   return { ...figuresOf(stats, mark, now)!, mineMedianPerDay, mineCount: others.length };
 }
 
-/** What wants a look comes first. */
+/** The lines to show. Those that need attention come first. */
 export function reviewLines(
   title: string,
   seconds: number | null,

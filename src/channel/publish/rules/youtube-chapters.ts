@@ -1,21 +1,21 @@
-/** The chapter lines of a description, at the seconds of the finished film. */
+/** The chapters for a description, with the times of the finished film. */
 import { shownChapters } from '#editing/script/caption-lines.ts';
 import { chapterLines } from '#shared/project/chapters.ts';
 import { joinedLength, type KeptSpan, outputTimeAt, spanLength } from '#shared/project/cut-times.ts';
 import { MIN_CHAPTER_SECONDS, MIN_CHAPTERS } from '#shared/project/editor-limits.ts';
 import { type Clip, clipSpeed } from '#shared/project/project-types.ts';
 
-/** A film is a few frames longer or shorter than its plan. */
+/** The tolerated difference between a film and its plan, which can be a few frames. */
 const LENGTH_TOLERANCE_SECONDS = 1;
 
 export interface ClipChapters {
   chapters?: string;
-  /** "lead": something plays before the content. */
+  /** Why there are no chapters. "lead" means that something plays before the content. */
   chapterSkip?: 'lead' | 'unmeasured' | 'few';
 }
 
 interface MeasuredSpans {
-  /** The length of the cuts for which they were measured. */
+  /** The length of the cuts when the spans were measured. */
   requestedSeconds: number;
   spans: readonly KeptSpan[];
 }
@@ -25,7 +25,7 @@ const lengthOf = (spans: readonly KeptSpan[]) => spans.reduce((sum, span) => sum
 function fitsFilm(clip: Clip, { requestedSeconds, spans }: MeasuredSpans, filmSeconds: number | null) {
   if (spans.length === 0 || Math.abs(requestedSeconds - joinedLength(clip)) > 0.001) return false;
   const surplus = filmSeconds ? filmSeconds - lengthOf(spans) / clipSpeed(clip) : 0;
-  // An ending comes after every chapter, and moves none.
+  // An end card may make the film longer, since it comes after all chapters.
   return (
     surplus > -LENGTH_TOLERANCE_SECONDS &&
     (surplus < LENGTH_TOLERANCE_SECONDS || !!clip.design.outro?.enabled)
@@ -42,7 +42,7 @@ export function clipChapters(
   if (lead) return { chapterSkip: 'lead' };
   if (!measured || !fitsFilm(clip, measured, filmSeconds)) return { chapterSkip: 'unmeasured' };
   const { spans } = measured;
-  // A hook in front shows a later moment, which no chapter may begin with.
+  // A hook at the start shows a later moment, so no chapter may begin with it.
   const hookSpans = spans[1] && spans[0]!.sourceStart > spans[1].sourceStart ? 1 : 0;
   const offset = lengthOf(spans.slice(0, hookSpans));
   const speed = clipSpeed(clip);
@@ -51,13 +51,13 @@ export function clipChapters(
   return lines.length > 0 ? { chapters: lines.join('\n') } : { chapterSkip: 'few' };
 }
 
-/** Null for a line that doesn't begin with a time. */
+/** The time at the beginning of a line; null when there is none. */
 function stampOf(line: string): number | null {
   const [, hours = 0, minutes, seconds] = /^(?:(\d+):)?(\d{1,2}):(\d{2})(?:\s|$)/.exec(line) ?? [];
   return seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) : null;
 }
 
-/** Takes out these very lines, or else an earlier block of chapters at the top. */
+/** Removes these chapters from a description, or else an earlier list of chapters at its beginning. */
 export function stripChapters(description: string, chapters: string | undefined): string {
   if (!chapters) return description;
   const trimmed = (rest: string) => rest.replace(/^\n{1,2}/, '');
