@@ -78,7 +78,7 @@ export interface BatchRequests {
   /** Stops the batch after the current clip. */
   'qx:shorts:render-batch:stop': () => { ok: boolean };
   'qx:shorts:unmade-clips:get': () => UnmadeClips | null;
-  /** Replaces what was noted; null when nothing is left. */
+  /** Replaces the stored list of clips; null when all are exported. */
   'qx:shorts:unmade-clips:note': (payload: UnmadeClips | null) => { ok: true };
   'qx:shorts:export-folder:ensure': () => Asked<{ folder: string; name: string }>;
   'qx:shorts:export-folder:change': (payload: {

@@ -1,5 +1,5 @@
-// Which clips a batch has still to make, on the disk: the next start offers those of a batch that ended with the
-// application. The page's own storage may lose what was written in the last minute.
+// Stores the clips that a batch hasn't exported yet. If the application ends during a batch, the next start offers to
+// export them. They aren't in the page's own storage, because that may lose what was written in the last minute.
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import { createJsonStore } from '#kit/json-store.ts';
 import { integer, listOf, notEmpty, passing, recordOf, text } from '#shared/project/fields.ts';
@@ -7,10 +7,10 @@ import { asRecord } from '#shared/record.ts';
 
 export interface UnmadeClips {
   projectId: string;
-  /** In milliseconds; films of earlier batches are older. */
+  /** When the batch started, in milliseconds. Older films belong to earlier batches. */
   since: number;
   clipIds: string[];
-  /** The language into which a clip's captions are translated first. */
+  /** By clip id: the language into which its captions are translated before the export. */
   translate: Readonly<Record<string, string>>;
 }
 
