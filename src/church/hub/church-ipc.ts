@@ -57,19 +57,10 @@ const STEPS: Readonly<Record<string, ChurchStep>> = {
   worshipFiles: registerWorshipFiles,
   worshipSync: registerWorshipSync,
 
-  // The video library.
   library: registerLibraryIpc,
-
-  // Thumbnails.
   thumbs: registerThumbIpc,
-
-  // Photo videos.
   photo: registerPhotoIpc,
-
-  // Songs.
   songs: registerSongIpc,
-
-  // Dramas.
   drama: registerDramaIpc,
 };
 

@@ -49,7 +49,7 @@ export function pill(k: MotionKit, cx: number, cy: number, text: string, px: num
   return { w, h, x, y };
 }
 
-/** Falls from this far above its place between the two times. */
+/** A fall from `dy` above the final place. It lasts from `t0` to `t1`. */
 export type Drop = readonly [dy: number, t0: number, t1: number];
 
 const falling = (x: number, y: number, drop?: Drop): Move | undefined =>

@@ -24,7 +24,7 @@ it.each([
 ])('tells tags from text (%#)', (page, told) => expect(scanned(page)).toBe(told));
 
 it('gets through megabytes of stray marks', () => {
-  // Searching again from each "<" would take hours here.
+  // If the scanner searched again from each "<", this text would take hours.
   const stray = '<'.repeat(2_000_000);
   expect(scanned(stray)).toHaveLength(stray.length);
   expect(scanned(`${stray}b>`)).toHaveLength(stray.length + 2);

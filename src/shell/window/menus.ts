@@ -65,7 +65,6 @@ export function appMenuTemplate(displayName: string): MenuItem[] {
   ];
 }
 
-/** Returns the context menu for what is under the pointer. */
 export function contextMenuTemplate(under: { isEditable: boolean; selectionText: string }): MenuItem[] {
   const enabled = under.selectionText.trim() !== '';
   if (under.isEditable) {

@@ -53,7 +53,8 @@ export type ThumbAiAnswer = { mode?: ThumbMode; words?: string } & (
   | {
       ok: true;
       items: ThumbItem[];
-      missed?: number /** It was asked with an earlier prompt. */;
+      missed?: number;
+      /** Set when the pictures belong to an earlier request with another prompt. */
       resumed?: true;
     }
   | { ok: false; reason: string; held?: true }

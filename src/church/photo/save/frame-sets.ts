@@ -40,7 +40,6 @@ interface FrameSetting {
   signal: AbortSignal;
 }
 
-/** Returns the number of frames. */
 async function extractFrames(wish: FrameWish, dir: string, { tools, signal }: FrameSetting): Promise<number> {
   const { file, start, seconds, width, height } = wish;
   const { colours, plain } = await probeClip(file, tools, signal);

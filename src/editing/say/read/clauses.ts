@@ -250,7 +250,6 @@ export function wishOf(clause: string): { why: string; wish: string } {
   return { why: said.slice(0, at ?? 0), wish: said.slice(at ?? 0) };
 }
 
-/** Returns the statements in a text. */
 export function statementsOf(text: string): string[] {
   const ends = [...endsOf(`${text} `, STATED), text.length];
   return ends.map((at, place) => text.slice(ends[place - 1] ?? 0, at)).filter((part) => /\p{L}/u.test(part));
