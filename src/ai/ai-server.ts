@@ -2,8 +2,8 @@ import type { Health, OwnServer } from '#server/own-server.ts';
 import type { AiFeatureName } from './server-types.ts';
 
 /**
- * What an AI client needs of `core.server`, which sends nothing to an address that would show the token. Each client
- * turns the answers into its own reasons, and says for how long a health answer is good enough for it.
+ * The part of `core.server` that AI clients use. It never sends the user's token to an unsafe address. Each client
+ * translates the answers to its own reasons, and decides how old a status report of the server may be.
  */
 export type AiServer = Pick<OwnServer, 'call' | 'health' | 'accessToken' | 'isConfigured'>;
 

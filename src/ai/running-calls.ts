@@ -1,4 +1,4 @@
-/** A client's calls that are on their way, each under the tag by which it can be stopped. */
+/** The running requests of a client. Each has a tag by which it can be stopped. */
 export function createRunningCalls() {
   const running = new Map<AbortController, string | undefined>();
   return {
@@ -10,7 +10,7 @@ export function createRunningCalls() {
       running.set(hand, tag);
       return work(hand.signal).finally(() => running.delete(hand));
     },
-    /** Without a tag it stops them all. */
+    /** Stops the requests with this tag, or all without a tag. */
     cancel(tag?: string): void {
       for (const [hand, own] of running) if (tag === undefined || own === tag) hand.abort();
     },

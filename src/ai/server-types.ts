@@ -1,7 +1,7 @@
-// The bodies of the own server's AI paths that no client's check spells out. `docs/server.md` describes them.
+// The answers of the server to AI requests that no client checks completely. `docs/server.md` describes them.
 import type { AiKind } from '#shared/ai-kinds.ts';
 
-/** The words of the health answer's `features` that the AI clients look for. */
+/** The names in the status report's `features` that AI clients use. */
 export type AiFeatureName =
   | 'recommend-more'
   | 'recommend-genres-2'
@@ -12,10 +12,10 @@ export type AiFeatureName =
   | 'copy-metered'
   | 'longform-plan';
 
-/** What a sound server answers at `/api/health`. A client still checks every field that it reads. */
+/** The server's answer at `/api/health` when everything works. Clients still check every field that they read. */
 export interface AiHealth {
   features: AiFeatureName[];
-  /** Language codes. */
+  /** The codes of the languages for translation. */
   translate?: string[];
   ttsLanguages?: string[];
   ttsStyle?: boolean;

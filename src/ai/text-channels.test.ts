@@ -9,7 +9,7 @@ import { createTranslateClient } from './translate/translate-client.ts';
 const ID = '0F8FAD5B-d9cb-469f-a165-70867728950e';
 const json = (body: unknown, status = 200) => Response.json(body, { status });
 
-/** Without a reply the server hangs. */
+/** Without a reply the server never answers. */
 function setUp(reply?: () => Response, { health = {} } = {}) {
   const sent: unknown[] = [];
   const noted: unknown[] = [];

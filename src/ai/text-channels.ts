@@ -1,4 +1,4 @@
-// The channels that send the user's words to the server: translation, copy and typed requests.
+// The channels that send the user's text to the server: translation, written texts and typed requests.
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { UsageKind, UsageUnit } from '#server/requests.ts';
 import { asRecord } from '#shared/record.ts';
@@ -7,7 +7,7 @@ import type { CopyClient } from './copy/copy-client.ts';
 import type { SayClient } from './say/say-client.ts';
 import type { TranslateClient } from './translate/translate-client.ts';
 
-/** Nobody asked for a prefill, and comments and help are no writing. */
+/** Whether a request counts towards the user's limit. Text that is written ahead doesn't, nor do comments and help. */
 function copyUsesQuota(request: unknown): boolean {
   const { kind, prefill } = asRecord(request) ?? {};
   return !prefill && kind !== 'comments' && kind !== 'help';

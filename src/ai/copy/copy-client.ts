@@ -21,7 +21,9 @@ function reasonOf(answer: ServerAnswer, isPrefill: boolean): string {
 export type CopyClient = ReturnType<typeof createCopyClient>;
 
 export function createCopyClient(server: AiServer) {
-  /** The health answer whose promise of prefills the server has taken back. The next one counts again. */
+  /**
+   * The last status report that wrongly offered text written ahead. Requests for such text stop until the next report.
+   */
   let withdrawn: Health | null = null;
   const readHealth = () => server.health(SUPPORT_KEEP);
 
@@ -33,7 +35,7 @@ export function createCopyClient(server: AiServer) {
   return {
     supported: async () => offers(await readHealth(), 'copy'),
     prefillSupported,
-    /** Whether the server counts what it writes. */
+    /** Whether the server limits how many texts it writes. */
     metered: async () => offers(await readHealth(), 'copy-metered'),
 
     async generate(payload: unknown): Promise<CopyAnswer> {

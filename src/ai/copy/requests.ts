@@ -1,7 +1,7 @@
 import type { OkAnswer } from '#shared/answer.ts';
 import type { CopyRequest } from '#shared/copy-types.ts';
 
-/** `result` is the server's body as it came: whoever asked reads it by its kind. */
+/** `result` is the server's answer, unchecked. The caller reads it according to the kind of text. */
 export type CopyAnswer = OkAnswer<{ result: object }>;
 
 export interface CopyRequests {

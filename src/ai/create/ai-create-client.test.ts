@@ -81,7 +81,7 @@ test('a result comes whole, from the store and of its type, or leaves no file', 
   expect([leftInTemp(), standIn.requests('/results/b')]).toEqual([[], []]);
 
   const { path } = (await client.fetchResult(url, 'image')) as { path: string };
-  // Another run starts.
+  // Simulates the start of another run, whose clean-up must keep this file.
   await client.sweep();
   expect([path.slice(-4), readFileSync(path)]).toEqual(['.png', PNG]);
   expect(standIn.requests('/results/*').filter(({ bearer }) => bearer)).toEqual([]);

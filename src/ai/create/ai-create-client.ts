@@ -1,8 +1,8 @@
 /**
- * Asks the own server to make things, and receives them. Nothing here throws or logs.
- *
- * The server makes each request id once. So a press that may have reached it without an answer keeps its id, and the
- * same press sends that id again: nothing is made twice. So does a press whose result was never acknowledged, once.
+ * Asks the server to make things, and downloads them. No function here throws or logs.
+ * The server makes only one result for each request id. If a press of the button may have reached it without an answer,
+ * the same press sends the same id again, so that nothing is made twice. The same happens once when the application
+ * never confirmed that it has the result.
  */
 import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -22,7 +22,10 @@ import { type AiComment, type DoneJob, type OpenJob, pickComments, pickJob, reas
 import { createResultFiles, MAX_ANSWER_BYTES, type Medium, type ResultFilesOptions } from './result-files.ts';
 
 const CREATE_PATH = '/api/ai-create';
-/** Each above the server's own limit, so that no call is given up which it still completes. */
+/**
+ * Limits in milliseconds. Each is longer than the server's own, so that no request is given up that the server still
+ * completes.
+ */
 const TIMEOUT_MS = { call: 70_000, poll: 20_000, ack: 10_000, drama: 185_000, upload: 5 * 60_000 };
 const POLL_MS = 5000;
 const FEATURES_KEEP = { keepMs: 5 * 60_000, failKeepMs: 30_000 };
@@ -39,9 +42,9 @@ const UPLOAD_PATH = /^ai-in\/[\w-]+\/[A-Za-z0-9-]+$/;
 export interface AiFailure {
   ok: false;
   reason: string;
-  /** Of a job that the server ended, or whose poll was stopped. */
+  /** The job that the server ended, or that is no longer being waited for. */
   jobId?: string;
-  /** The server has closed the call without a result, and it cost nothing. */
+  /** The server ended the request without a result, and doesn't charge for it. */
   refunded?: true;
 }
 type Done<Fields> = ({ ok: true } & Fields) | AiFailure;
@@ -50,15 +53,15 @@ export type JobAnswer = Done<
 >;
 type CommentsAnswer = Done<{ status: 'done'; comments: AiComment[] }>;
 
-/** An open outcome may have been a success on the server. */
+/** The result of a request. `isOpen` means that the server may have succeeded all the same. */
 type Outcome<Answer> = { answer: Answer; isOpen?: boolean };
 type Given = { requestId?: string; signal?: AbortSignal };
-/** `status` is 0 where nothing was answered. */
+/** The server's answer. `status` is 0 when there was none. */
 type Reply = { status: number; body: Record<string, unknown> | null };
 
 export interface AiCreateClientOptions extends ResultFilesOptions {
   server: AiServer;
-  /** Null where there is no result store. */
+  /** Null when there is no store for results. */
   putImpl: PutImpl | null;
   pollMs?: number;
 }
@@ -72,9 +75,9 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
   const { fetchResult, fetchJson, discard, sweep } = createResultFiles(options);
   const joinPress = createJoinedWork<JobAnswer | CommentsAnswer>();
   const joinPoll = createJoinedWork<Done<DoneJob>>();
-  /** By press. `jobId`: it was made, but not acknowledged yet. */
+  /** Request ids that may be sent again, by press. `jobId` is set for a finished result that hasn't been confirmed. */
   const openIds = new Map<string, { id: string; jobId?: string }>();
-  /** Polls and downloads, each with its job. */
+  /** Running polls and downloads with their jobs, so that they can be stopped. */
   const stops = new Map<AbortController, string>();
   let isClosed = false;
 
@@ -146,7 +149,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       outcome = await askComments(request, id);
     }
     const { answer, isOpen } = outcome;
-    // Lyrics come whole with their answer, and the next press wants others.
+    // Lyrics arrive completely with the answer, and the next press should give other lyrics.
     const isFetched = answer.ok && 'jobId' in answer && answer.status === 'done' && !answer.lyrics;
     const jobId = isFetched && !kept?.jobId ? answer.jobId : undefined;
     if ((isOpen || jobId) && !givenId) openIds.set(key, { id, jobId });
@@ -154,7 +157,10 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     return answer;
   }
 
-  /** A caller that keeps its own `requestId` sends it again itself, also after its `signal` has cut the call. */
+  /**
+   * Orders a result. A caller that passes its own `requestId` must repeat the request itself, even after aborting it
+   * with `signal`.
+   */
   function create(
     asked: { kind: Exclude<AiKind, 'comments'>; [field: string]: unknown },
     given?: Given,
@@ -199,7 +205,10 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     features: async () => featuresOf((await server.health(FEATURES_KEEP))?.aiCreate),
     create,
 
-    /** Ends only with the job, a refusal or a stop: a server that can't be reached is asked again. */
+    /**
+     * Waits until the job has ended, the server refuses, or the caller stops waiting. When the server can't be reached,
+     * it asks again.
+     */
     async poll(jobId: string, { onStatus }: { onStatus?: OnStatus } = {}): Promise<Done<DoneJob>> {
       if (!isJobId(jobId)) return failed('invalid');
       return joinPoll(jobId, () => stoppable(jobId, (signal) => pollUntilEnd(jobId, signal, onStatus)));
@@ -209,7 +218,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       stoppable(jobId, (signal) => fetchResult(url, medium, label, signal)),
     fetchJson,
 
-    /** Lets the server delete a result that is kept here now. */
+    /** Confirms that a result is stored on this computer, so that the server may delete it. */
     async ack(jobId: string): Promise<boolean> {
       if (!isJobId(jobId)) return false;
       for (const [key, kept] of openIds) if (kept.jobId === jobId) openIds.delete(key);
@@ -246,7 +255,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       return reply.status === 409 && refusal.reason === 'invalid' ? failed('full') : refusal;
     },
 
-    /** `status` is that of HTTP, and `code` the server's own word for a refusal. */
+    /** Requests a sermon drama. `status` is the HTTP status, `code` the server's reason for refusing. */
     async drama(json: Record<string, unknown>): Promise<Done<Reply> & { status?: number; code?: string }> {
       if (json.kind !== 'drama') return failed('invalid');
       const reply = await send(CREATE_PATH, { json, timeoutMs: TIMEOUT_MS.drama });
@@ -257,7 +266,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       return { ...refusalOf(reply), status: status || undefined, code };
     },
 
-    /** Stops the poll and the downloads of a job, or of all. The server's jobs go on. */
+    /** Stops waiting for one job or for all, and their downloads. The jobs continue on the server. */
     cancel,
     close(): void {
       isClosed = true;

@@ -4,10 +4,10 @@ import type { FaceFinders } from '#shell/concerns/faces.ts';
 import type { FaceCheck } from './create-run.ts';
 
 const FRAME_LIMITS = { timeoutMs: 15_000, maxBytes: 8 * 1024 * 1024 };
-/** At the very end there is often no frame left. */
+/** How many seconds before a video's end it is examined, because the very end often has no frame. */
 const BEFORE_END_SECONDS = 0.2;
 
-/** Looks at a picture, or at a video's beginning, middle and end. It takes no turn behind a long analysis. */
+/** Finds faces in a picture, or at the beginning, middle and end of a video. It doesn't wait for other analyses. */
 export function createAiFaces(ffmpeg: () => string, checkFaces: FaceFinders['checkFaces']): FaceCheck {
   return async (filePath, medium, { durationSeconds: length = 0 }) => {
     const isVideo = medium === 'video';

@@ -16,14 +16,14 @@ const MAX_MODELS = 20;
 interface VideoModel {
   id: string;
   look: VideoLook;
-  /** The lengths that it makes. */
+  /** The lengths that the model can make. */
   options: string[];
   from?: 'image';
 }
 
 export interface AiFeatures {
   on: AiKind[];
-  /** A kind without a list offers its plain options. */
+  /** The options by kind. Kinds that aren't listed have their usual options. */
   options?: Partial<Record<AiKind, string[]>>;
   aspects?: ImageAspect[];
   video?: { models: VideoModel[] };
@@ -39,7 +39,7 @@ function modelOf(value: unknown): VideoModel[] {
   return [{ id, look, options: lengths, from: from === 'image' ? from : undefined }];
 }
 
-/** Of the health answer's `aiCreate`. */
+/** Reads the features from `aiCreate` in the server's status report. */
 export function featuresOf(aiCreate: unknown): AiFeatures {
   const told = asRecord(aiCreate) ?? {};
   const features: AiFeatures = { on: among(AI_KINDS, told.on) };

@@ -19,7 +19,7 @@ interface AiChannelServices extends RunServices {
   voiceHandler: VoiceHandler;
   board: Pick<JobBoard, 'begin' | 'end'>;
   busyTests: BusyTests;
-  /** Gets kinds, states and reasons: never a prompt, an address or a job's id. */
+  /** Writes kinds, states and reasons to the log, never a prompt, an address or a job's id. */
   log(message: string): void;
   onUsed(kind: AiKind): void;
 }
@@ -42,10 +42,13 @@ export function registerAiChannels(
 ): void {
   const { client, made, pending, voiceHandler, board, busyTests, log, onUsed } = services;
   const { runCreate, runPoll } = createAiRuns(services);
-  /** Until the server has told a job's id, nothing on the disk leads to what was paid for. */
+  /**
+   * Requests whose job id isn't known yet. Until then nothing on the disk refers to the result, which may cost money,
+   * so the application must not quit unasked.
+   */
   const creating = createRunCount();
   busyTests.set(creating.isRunning, 'ai');
-  /** The board's rows by job. Presses that were joined have one each. */
+  /** The rows on the job board for each job. Several presses that share one job have a row each. */
   const openRows = new Map<string, string[]>();
   const isPending = async (jobId: string) => (await pending.list()).some((job) => job.jobId === jobId);
 
@@ -93,7 +96,7 @@ export function registerAiChannels(
         if (!sender.isDestroyed()) sender.send('qx:shorts:ai:progress', { jobId, status });
       }),
     );
-    // A job that a later poll may still receive keeps its row.
+    // A job that can still be finished later keeps its row.
     if (result.ok || result.reason === 'canceled' || !(await isPending(jobId))) {
       for (const row of openRows.get(jobId) ?? []) endRow(row, result);
       openRows.delete(jobId);

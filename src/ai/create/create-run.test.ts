@@ -77,7 +77,7 @@ test('a job stays pending for as long as it can still be received', async () => 
   expect([standIn.aiCreate.acked, leftInTemp()]).toEqual([[], []]);
   await made.share(true);
   expect(await outcome(jobId)).toEqual([true, 0]);
-  // Sharing was off when it was asked for.
+  // The user didn't allow sharing when the video was ordered.
   expect(await row()).toMatchObject({ kind: 'video', shareConsent: false });
 
   for (const [job, reason] of [

@@ -1,4 +1,4 @@
-/** From a press to a file of the library: asks, waits where the server takes long, and brings the result home. */
+/** Handles a press from the order to the file in the library. It also waits for slow jobs, and downloads the result. */
 import { createJoinedWork } from '#kit/joined-work.ts';
 import type { AddLibraryFiles } from '#media/library/types.ts';
 import type { StickerFiles } from '#media/sticker-key/sticker-file.ts';
@@ -15,10 +15,10 @@ import type { Medium } from './result-files.ts';
 
 const LIBRARY_KIND = { image: 'layers', video: 'videos', audio: 'music' } as const;
 const FACE_CHECK_MS = 15_000;
-/** Fetching such a result again would end the same way. */
+/** Reasons for which downloading the result again would fail in the same way. */
 const NEVER_RECEIVED = ['host', 'too-large'];
 
-/** False only when there is certainly no face; null when that can't be told. */
+/** Returns false only when there is certainly no face; null when that is unknown. */
 export type FaceCheck = (filePath: string, medium: Medium, asset: AiAsset) => Promise<boolean | null>;
 
 export interface RunServices {
@@ -31,14 +31,17 @@ export interface RunServices {
 }
 
 type Meta = Omit<AiPendingJob, 'jobId' | 'at'>;
-/** For a job without a row: it was started elsewhere, so nothing is known that would let it be shared. */
+/** The facts about a job without a stored row. It was started elsewhere, so nothing permits sharing its result. */
 const UNKNOWN_JOB: Meta = { kind: 'video', option: '', ref: true };
 
 export function createAiRuns({ client, made, pending, addLibraryFiles, sticker, faces }: RunServices) {
   const joinPress = createJoinedWork<AiCreateResult>();
   const joinPoll = createJoinedWork<AiCreateResult>();
 
-  /** The question only arises for what certainly shows nobody and comes from no picture of the user's. */
+  /**
+   * Whether the result may be shared. That is asked only for results that certainly show no person and weren't made
+   * from the user's own picture.
+   */
   async function shareConsentOf(meta: Meta, filePath: string, medium: Medium, asset: AiAsset) {
     if (medium === 'audio' || meta.ref) return undefined;
     let timer: NodeJS.Timeout | undefined;
@@ -69,7 +72,7 @@ export function createAiRuns({ client, made, pending, addLibraryFiles, sticker, 
         provider: madeProvider(kind, job.provider),
         at: new Date().toISOString(),
         sticker: isKeyed || undefined,
-        // On the download: a sticker without its ground would be looked at on black.
+        // Checks the downloaded file. In a sticker without its background, transparent parts would look black.
         shareConsent: await shareConsentOf(meta, inPath, medium, asset),
       };
       await made.put(asset.path, row).catch(() => {});
@@ -118,16 +121,17 @@ export function createAiRuns({ client, made, pending, addLibraryFiles, sticker, 
     const isOver = answer.ok
       ? result.ok || NEVER_RECEIVED.includes(result.reason)
       : answer.reason === 'notfound' || (answer.jobId !== undefined && answer.reason !== 'canceled');
-    // First, or a run that is killed in between would ask for a job that the server has forgotten.
+    // Removed first. Otherwise, after a crash at this point, the next run would ask for a job that the server has
+    // already deleted.
     if (isOver) await pending.remove(jobId).catch(() => {});
     return acknowledged(result);
   }
 
   return {
-    /** The same press while the first runs gets the same answer: one call, one file. */
+    /** Orders a result. If the same press is already being handled, both calls get one result and one file. */
     async runCreate(body: unknown): Promise<AiCreateResult> {
       const request = pickCreate(body, client.isResultUrl);
-      // A set of thumbnails is more than one file.
+      // Sets of thumbnails consist of several files, so they are handled elsewhere.
       if (!request || isOneOf(THUMB_OPTIONS, request.option)) return failed('invalid');
       return joinPress(JSON.stringify(request), () => createOnce(request));
     },

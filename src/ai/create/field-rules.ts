@@ -1,7 +1,10 @@
-// The checks of single fields that requests and answers share.
+// Checks for single fields, shared by requests and answers.
 import { isUuid } from '#shared/uuid.ts';
 
-/** Whether a text is an address of the result store. Its host is a setting, so the check is handed in. */
+/**
+ * Whether a text is an address in the store for results. The store's host is a setting, so this check is passed as an
+ * argument.
+ */
 export type IsResultUrl = (value: unknown) => value is string;
 
 const matching =
@@ -13,7 +16,7 @@ export const isJobId = matching(/^[\w-]{1,80}$/);
 export const isModelId = matching(/^[a-z0-9][a-z0-9-]{0,39}$/);
 export const isLanguageTag = matching(/^[a-z]{2,3}(-[A-Za-z]{2,4})?$/);
 export const isFeelId = matching(/^[a-z]{2,12}$/);
-/** A voice of the provider's list. */
+/** Whether the value is the id of a voice from the provider's list. */
 export const isListedVoice = matching(/^v-[0-9a-f]{10}$/);
 const isGivenVoice = matching(/^(e[1-4]|v-[0-9a-f]{10})$/i);
 export const isVoiceKey = (value: unknown): value is string => isUuid(value) || isGivenVoice(value);
@@ -27,9 +30,9 @@ export const isWholeWithin = (value: unknown, min: number, max: number): value i
 export const isListOf = (value: unknown, min: number, max: number): value is unknown[] =>
   Array.isArray(value) && isWithin(value.length, min, max);
 
-/** Empty for what is no text. */
+/** Trims a text; empty for any other value. */
 export const cleaned = (value: unknown) =>
   typeof value === 'string' ? value.replace(/\p{Cc}/gu, ' ').trim() : '';
 export const tidied = (value: unknown) => cleaned(value).replace(/\s+/g, ' ');
-/** From one character to so many. */
+/** Whether the text has between one and `max` characters. */
 export const holds = (text: string, max: number) => isWithin([...text].length, 1, max);

@@ -1,4 +1,4 @@
-/** Rebuilds a create request from the fields that its kind and option know. What doesn't fit gives null, never a part. */
+/** Rebuilds a request with only the fields that its kind and option allow. Null when anything in it is invalid. */
 import {
   AI_PROMPT_MAX,
   type AiKind,
@@ -32,7 +32,7 @@ import {
 } from './field-rules.ts';
 import { pickSong, SONG_OPTIONS, type Song } from './pick-song.ts';
 
-/** The server's 4 MiB for a body, less room for the other fields. */
+/** The largest audio in a request. The server accepts 4 MiB, and other fields need some of that. */
 const MAX_SCRATCH_BYTES = 4 * 1024 * 1024 - 4096;
 const MAX_RAW_PROMPT = 2000;
 const MAX_NOTE = 200;
@@ -66,7 +66,7 @@ export interface AiCreateRequest {
   refImages?: string[];
   note?: string;
   aspect?: string;
-  /** The request id of the earlier call that this one mends, and which try or scene it is. */
+  /** The id of an earlier request that this one corrects. `fix` is the number of the attempt or of the scene. */
   set?: string;
   fix?: number;
   audio?: string;
@@ -83,12 +83,12 @@ type Fields = Partial<AiCreateRequest>;
 
 interface Asking {
   asked: Asked;
-  /** Whether the request is of this kind and, where some are named, of one of these options. */
+  /** Whether the request has this kind and, if options are given, one of them. */
   is(kind: AiKind, ...options: readonly string[]): boolean;
   isResultUrl: IsResultUrl;
 }
 
-/** The fields that it adds; null refuses the request. */
+/** Returns the fields for the request; null refuses it. */
 type Rule = (asking: Asking) => Fields | null;
 
 function pickDub(value: unknown): AiCreateRequest['dub'] | null {
@@ -121,7 +121,7 @@ function scriptFields(asked: Asked): Fields | null {
   return scratch && fitsScratchBody(scratch) ? { scratch } : null;
 }
 
-/** The scratch options that carry no prompt. */
+/** Options of spoken scenes that need no prompt. */
 const WITHOUT_PROMPT: Record<string, (asked: Asked) => Fields | null> = {
   plan: scriptFields,
   ask: scriptFields,
@@ -143,7 +143,7 @@ const WITHOUT_PROMPT: Record<string, (asked: Asked) => Fields | null> = {
 const mending = ({ set, fix }: Asked, first: number, last: number) =>
   isUuid(set) && isWholeWithin(fix, first, last) ? { set, fix } : null;
 
-/** In the order in which their fields stand in the request. */
+/** The rules in the order in which their fields are sent. */
 const RULES: readonly Rule[] = [
   ({ asked: { vocals }, is }) => {
     if (vocals === undefined) return {};
@@ -233,7 +233,7 @@ export function pickCreate(value: unknown, isResultUrl: IsResultUrl): AiCreateRe
   const asked = asRecord(value) ?? {};
   const kind = aiKindOf(asked.kind);
   const { option } = asked;
-  // Voices are cloned through the voice path.
+  // Voices are cloned by another request.
   if (!kind || kind === 'voice-clone') return null;
   if (kind === 'music' && isOneOf(SONG_OPTIONS, option)) {
     const song = pickSong(asked.song, option);

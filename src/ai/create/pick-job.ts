@@ -1,4 +1,4 @@
-/** Rebuilds what the server answers about a job. Entries of a list that fail their check are skipped. */
+/** Rebuilds the server's answer about a job. Invalid entries in lists are skipped. */
 import { type AiKind, type AiProvider, providerOf } from '#shared/ai-kinds.ts';
 import { decimalText } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
@@ -18,7 +18,7 @@ const HOUR_SECONDS = 3600;
 
 export interface DubbedLine extends DubLine {
   url: string;
-  /** Of its sound. */
+  /** The length of the sound. */
   seconds: number;
 }
 
@@ -32,22 +32,22 @@ export interface PictureCheck {
 export interface DoneJob {
   jobId: string;
   status: 'done';
-  /** Checked only when it is fetched. */
+  /** The address of the result, which is checked when it is downloaded. */
   url?: string;
   lines?: DubbedLine[];
   seconds?: number;
   provider?: AiProvider;
-  /** The server could not paint a sticker on its key colour. */
+  /** The server couldn't draw the sticker on the colour that is made transparent. */
   keyMissed?: true;
-  // From here on by the kind of the request, and so never in the answer of a poll.
+  // The following fields depend on the kind of the request. Answers about a running job never have them.
   thumbs?: { url: string }[];
-  /** Thumbnails or songs that could not be made. */
+  /** How many thumbnails or songs couldn't be made. */
   missed?: number;
   songs?: { url: string; seconds?: number }[];
   lyrics?: Lyrics;
   plan?: Record<string, unknown>;
   pauses?: boolean;
-  /** The speed-up of a voice that the server left to us. */
+  /** By how much the application should speed up a voice, because the server didn't. */
   tempo?: number;
   check?: PictureCheck;
   questions?: unknown[];
@@ -133,7 +133,7 @@ const FIELDS_OF_KIND: Partial<Record<AiKind, (told: Told, isResultUrl: IsResultU
   }),
 };
 
-/** `kind` is that of the request; a poll knows none. */
+/** Reads a job. `kind` is that of the request, and unknown when only the job's state was requested. */
 export function pickJob(body: unknown, isResultUrl: IsResultUrl, kind?: AiKind): AiJob | null {
   const told = asRecord(body) ?? {};
   const { jobId, status, reason } = told;
@@ -156,7 +156,7 @@ export function pickJob(body: unknown, isResultUrl: IsResultUrl, kind?: AiKind):
 
 export function pickComments(body: unknown): AiComment[] | null {
   const { comments, lines } = asRecord(body) ?? {};
-  // Older servers call them lines.
+  // Older servers call this field `lines`.
   const picked = entriesOf<AiComment>(Array.isArray(comments) ? comments : lines, 9, (told) => {
     const text = textOf(told.text).trim().slice(0, 200);
     const likes = typeof told.likes === 'number' ? decimalText(told.likes) : textOf(told.likes);

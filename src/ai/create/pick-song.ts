@@ -10,7 +10,7 @@ const MOODS = ['ccm', 'worship', 'hymn', 'kids', 'choir'] as const;
 const VOICES = ['male', 'female', 'mixed', 'kids'] as const;
 const LENGTHS = ['2m', '3m'] as const;
 const EVENTS = ['camp', 'anniversary', 'christmas', 'easter', 'motto', 'kids', 'youth', 'other'] as const;
-/** In characters. */
+/** The longest texts, in characters. */
 export const SONG_MAX = { name: 20, verse: 200, theme: 60, line: 20 };
 export const SECTION_LINES = { min: 2, max: 6 };
 
@@ -20,7 +20,7 @@ export interface Song {
   voice: (typeof VOICES)[number];
   length: (typeof LENGTHS)[number];
   name?: string;
-  /** How the name is sung. */
+  /** How the name is pronounced in the song. */
   say?: string;
   event?: (typeof EVENTS)[number];
   verse?: string;

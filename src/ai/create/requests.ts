@@ -7,7 +7,7 @@ import type { AiFailure } from './ai-create-client.ts';
 import type { AiFeatures } from './ai-features.ts';
 import type { AiComment, DubbedLine, OpenJob } from './pick-job.ts';
 
-/** Sounds have no `url`: the page plays them by their track. */
+/** A new file in the library. Sounds have no `url`, because the page plays them as music tracks. */
 export type AiAsset = LibraryAddResult['added'][number] & { url?: string };
 
 export type AiCreateResult =
@@ -15,7 +15,7 @@ export type AiCreateResult =
       ok: true;
       status: 'done';
       asset: AiAsset;
-      /** A sticker came as a plain picture, since its ground could not be removed. */
+      /** The sticker is a normal picture, because its background couldn't be removed. */
       keyFailed?: true;
       keyMissed?: true;
       jobId: string;
@@ -36,7 +36,7 @@ export interface AiCreateBody {
   influence?: number;
   tone?: string;
   language?: string;
-  /** Only for the row of the job board; it never reaches the server. */
+  /** The project for the row on the job board. Never sent to the server. */
   projectId?: string;
 }
 
@@ -52,7 +52,7 @@ export interface AiCreateRequests {
   'qx:shorts:ai:share': (payload: { on: boolean }) => { ok: boolean };
   'qx:shorts:ai:create': (payload: AiCreateBody) => AiCreateResult;
   'qx:shorts:ai:poll': (payload: { jobId: string }) => AiCreateResult;
-  /** The server's job goes on, and stays pending. */
+  /** Stops waiting. The job continues on the server and can still be finished later. */
   'qx:shorts:ai:cancel': (payload: { jobId?: string }) => { ok: boolean };
   'qx:shorts:ai:voice': (payload: AiVoiceRequest) => AiVoiceAnswer;
 }

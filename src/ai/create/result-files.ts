@@ -1,4 +1,4 @@
-/** Brings results from the store into a temporary folder: only from its host, never through a redirect, within a cap. */
+/** Downloads results to a temporary folder: only from the store's host, without redirects, and up to a maximum size. */
 import { randomBytes } from 'node:crypto';
 import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -18,7 +18,7 @@ const DOWNLOAD_TIMEOUT_MS = 10 * 60_000;
 const JSON_TIMEOUT_MS = 20_000;
 const HEAD_BYTES = 16;
 
-/** The first bytes, read as Latin-1, that each medium may begin with. */
+/** The possible first bytes of each type of file, read as Latin-1. */
 const TYPES: Record<Medium, Record<string, RegExp>> = {
   image: { '.jpg': /^\xff\xd8\xff/, '.png': /^\x89PNG.{4}/s, '.webp': /^RIFF.{4}WEBP/s },
   video: { '.mp4': /^.{4}ftyp/s },
@@ -33,7 +33,7 @@ const TYPES: Record<Medium, Record<string, RegExp>> = {
 const extOf = (medium: Medium, head: Buffer): string | undefined =>
   Object.entries(TYPES[medium]).find(([, begins]) => begins.test(head.toString('latin1')))?.[0];
 
-/** Keeps the files of calls that run side by side apart. */
+/** A unique part for file names, so that parallel downloads don't use the same file. */
 export const newStamp = () => `${process.pid}-${Date.now()}-${randomBytes(3).toString('hex')}`;
 
 type FetchedResult = { ok: true; path: string; bytes: number } | { ok: false; reason: string };
@@ -79,7 +79,10 @@ export function createResultFiles({
   }
 
   return {
-    /** Only a whole file of the medium's types stays, for the caller to `discard`. */
+    /**
+     * Downloads a result. The file is kept only when it is complete and has the right type. The caller must delete it
+     * with `discard`.
+     */
     async fetchResult(
       url: unknown,
       medium: Medium,
@@ -101,7 +104,7 @@ export function createResultFiles({
       }
     },
 
-    /** Null for any failure. */
+    /** Downloads and reads JSON; null after any failure. */
     async fetchJson(url: unknown): Promise<unknown> {
       if (!isResultUrl(url)) return null;
       const limits = { timeoutMs: JSON_TIMEOUT_MS, maxBytes: MAX_ANSWER_BYTES };
@@ -112,7 +115,9 @@ export function createResultFiles({
     async discard(path: string): Promise<void> {
       if (dirname(path) === tmpDir()) await rm(path).catch(() => {});
     },
-    /** Removes what a killed run has left. What is younger may be another run's, which still needs it. */
+    /**
+     * Deletes files that earlier runs left behind. Recent ones stay, because another running application may need them.
+     */
     sweep: () => pruneFolder(tmpDir(), DOWNLOAD_TIMEOUT_MS),
   };
 }

@@ -6,7 +6,7 @@ import type { LongformClient } from './longform-client.ts';
 interface LongformServices {
   client: LongformClient;
   jobBoard: Pick<JobBoard, 'track'>;
-  /** A plan has come. */
+  /** Called when a plan has arrived. */
   onPlan(): void;
 }
 

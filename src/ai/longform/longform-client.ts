@@ -13,7 +13,7 @@ const HEALTH_KEEP = { keepMs: 300_000, failKeepMs: 30_000 };
 const MAX_LONGFORM_SENTENCES = 6000;
 const MAX_LONGFORM_SENTENCE_CHARS = 2000;
 
-/** By the kind of the answer or by its status. */
+/** Reasons for a failure, by the kind of the answer or by its HTTP status. */
 const REASONS: Partial<Record<string | number, string>> = {
   'no-token': 'auth',
   401: 'auth',
@@ -43,7 +43,7 @@ const request = recordOf<LongformRequest>(
   { required: ['sentences', 'target', 'language'], strict: 'all' },
 );
 
-/** The known fields of the page's body; null when any of them is wrong. */
+/** The known fields of the page's request; null when any is invalid. */
 function pickLongformRequest(body: unknown): LongformRequest | null {
   const picked = request(body);
   if (picked?.mustInclude === '') delete picked.mustInclude;
@@ -52,7 +52,7 @@ function pickLongformRequest(body: unknown): LongformRequest | null {
 
 export type LongformClient = ReturnType<typeof createLongformClient>;
 
-/** Asks the own server what to keep of a long video. It never fails. */
+/** Asks the server which parts of a long video to keep. Never rejects. */
 export function createLongformClient(server: AiServer, { timeoutMs = TIMEOUT_MS } = {}) {
   const calls = createRunningCalls();
 

@@ -6,12 +6,15 @@ export interface LongformRequest {
   sentences: TimedLine[];
   target: LongformTarget;
   language: string;
-  /** What the plan has to keep, in the user's words. */
+  /** What the shortened video must contain, in the user's words. */
   mustInclude?: string;
   writeLanguage?: string;
 }
 
-/** The plan is the server's own record: the page cleans it. Reasons: invalid, unavailable, auth, failed, cancelled. */
+/**
+ * `plan` is the server's unchecked answer, which the page cleans. The reasons are: invalid, unavailable, auth, failed,
+ * cancelled.
+ */
 export type LongformAnswer = OkAnswer<{ plan: Record<string, unknown> }>;
 
 export interface LongformRequests {

@@ -7,7 +7,7 @@ import { asRecord } from '#shared/record.ts';
 
 type Root = Record<string, unknown>;
 
-/** A file that is read anew for every operation, one operation at a time. */
+/** A JSON file that is read again for every operation. Operations run one at a time. */
 export function createJsonFile(filePath: string, isValid: (root: Root) => boolean) {
   const line = createSerialQueue();
 
@@ -25,7 +25,10 @@ export function createJsonFile(filePath: string, isValid: (root: Root) => boolea
   }
 
   return {
-    /** `root` is empty for a missing or broken file, and null for one that can't be read: that must not be written. */
+    /**
+     * Runs work with the file's content. `root` is empty for a missing or damaged file. It is null for a file that
+     * can't be read, which must not be overwritten.
+     */
     inTurn: <Result>(work: (root: Root | null) => Promise<Result> | Result) =>
       line(async () => work(await load())),
     async write(root: Root): Promise<true> {

@@ -1,4 +1,7 @@
-/** Declares in a finished film's metadata that an AI made some of it. Its streams are copied, never encoded again. */
+/**
+ * Writes into a finished film's metadata that it contains AI-made material. Picture and sound are copied without
+ * encoding them again.
+ */
 import { randomBytes } from 'node:crypto';
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -10,7 +13,7 @@ import { exportAiInfo, labelText } from '#shared/ai-label.ts';
 import { asRecord } from '#shared/record.ts';
 import type { AiMadeStore } from './made-store.ts';
 
-/** ffmpeg takes the format from this ending. */
+/** The end of the temporary file's name. ffmpeg recognises the format by it. */
 const TMP_SUFFIX = '.ai-label.mp4';
 const KEEP_MS = 10 * 60_000;
 
@@ -23,7 +26,7 @@ const labelArgs = (input: string, output: string, text: string) => [
 interface LabelServices {
   made: Pick<AiMadeStore, 'read'>;
   productName: string;
-  /** Rejects on any failure. */
+  /** Runs ffmpeg. Rejects after any failure. */
   ffmpeg(args: string[]): Promise<unknown>;
   tmpDir(): string;
   log(message: string): void;
@@ -45,7 +48,7 @@ export function createLabelAiExport({
   tmpDir,
   log,
 }: LabelServices): LabelAiExport {
-  /** After a failure the film is as the render left it. */
+  /** Labels a film. If this fails, the film stays unchanged. */
   async function labelExport(filePath: string, text: string): Promise<void> {
     const labelled = join(tmpDir(), randomBytes(6).toString('hex') + TMP_SUFFIX);
     try {
@@ -70,5 +73,8 @@ export function createLabelAiExport({
   };
 }
 
-/** Removes what a killed run has left. What is younger may be a film that another run is just writing. */
+/**
+ * Deletes files that earlier runs left behind. Recent ones stay, because another running application may be writing
+ * them.
+ */
 export const sweepLabelTmp = (tmpDir: string) => pruneFolder(tmpDir, KEEP_MS);

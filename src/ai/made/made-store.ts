@@ -1,4 +1,4 @@
-/** Which files on this machine an AI has made, and whether the user lets them be shared. */
+/** Records which files on this computer were made by an AI, and whether the user allows sharing them. */
 import { isAbsolute } from 'node:path';
 import { type AiMadeRow, type AiMadeRows, aiKindOf, providerOf } from '#shared/ai-kinds.ts';
 import { asRecord } from '#shared/record.ts';
@@ -25,7 +25,7 @@ function rowOf(value: unknown, believesConsent = true): AiMadeRow | null {
 
 function contentOf(root: Record<string, unknown> | null): { state: ShareState; items: AiMadeRows } {
   const { share, shareOff, items } = root ?? {};
-  // Silence is no consent, whatever a row says.
+  // Without a choice by the user nothing may be shared, whatever a row contains.
   const choice = share === 'on' || share === 'off' ? share : null;
   const rows = Object.entries(asRecord(items) ?? {}).flatMap(([path, value]) => {
     const row = isAbsolute(path) && rowOf(value, choice !== null);
@@ -36,7 +36,7 @@ function contentOf(root: Record<string, unknown> | null): { state: ShareState; i
 
 export type AiMadeStore = ReturnType<typeof createAiMadeStore>;
 
-/** A write that fails rejects; one that is refused answers false. */
+/** Makes the store. A change rejects when the file can't be written, and returns false when it is refused. */
 export function createAiMadeStore(filePath: string) {
   const { inTurn, write, idle } = createJsonFile(filePath, ({ items }) => asRecord(items) !== null);
   const shareState = () => inTurn((root) => contentOf(root).state);
@@ -67,7 +67,7 @@ interface Copy {
   copyPath: string;
 }
 
-/** A copy counts as its source does; the consent to share doesn't pass on. Never fails. */
+/** Records a copy of an AI-made file. The permission to share isn't copied. Never rejects. */
 export async function markAiCopy(made: Marks, { sourcePath, copyPath }: Copy): Promise<boolean> {
   const row = sourcePath !== copyPath && (await made.read())[sourcePath];
   if (!row) return false;
@@ -76,7 +76,7 @@ export async function markAiCopy(made: Marks, { sourcePath, copyPath }: Copy): P
     .catch(() => false);
 }
 
-/** Every narration is an AI's voice, also one without a row. Never fails. */
+/** Records a copied narration. Every narration is spoken by an AI, even if the original has no row. Never rejects. */
 export async function markVoiceCopy(made: Marks, { sourcePath, copyPath }: Copy): Promise<boolean> {
   const provider = (await made.read())[sourcePath]?.provider;
   return made.put(copyPath, { kind: 'voice-tts', provider, at: new Date().toISOString() }).catch(() => false);

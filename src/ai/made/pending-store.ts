@@ -1,13 +1,13 @@
-/** The jobs that the server is still making, so that they outlive this run. */
+/** Stores the jobs that the server hasn't finished, so that a later run can get their results. */
 import { type AiKind, aiKindOf, isOptionOf } from '#shared/ai-kinds.ts';
 import { asRecord } from '#shared/record.ts';
 import { isJobId } from '../create/field-rules.ts';
 import { createJsonFile } from './json-file.ts';
 
 const PENDING_MAX = 20;
-/** For so long the server keeps a result. */
+/** How long the server keeps a result, in milliseconds. */
 const PENDING_TTL_MS = 24 * 60 * 60_000;
-/** Only rows of this version have their `share` believed. */
+/** The version from which on a row's `share` can be trusted. */
 const PENDING_ROW_V = 2;
 
 export interface AiPendingJob {
@@ -15,9 +15,9 @@ export interface AiPendingJob {
   kind: AiKind;
   option: string;
   at: number;
-  /** It is made from a reference picture. */
+  /** The result is made from a reference picture. */
   ref?: boolean;
-  /** Whether sharing was on when it was asked for. */
+  /** Whether the user allowed sharing when ordering the result. */
   share?: boolean;
 }
 type Stored = AiPendingJob & { v?: number };

@@ -14,11 +14,11 @@ export interface RecommendServices {
   client: RecommendClient;
   jobBoard: Pick<JobBoard, 'track'>;
   speed: Pick<SpeedLines, 'writeSpeed' | 'waitSinceTranscribe'>;
-  /** The fields that an edition adds to a request, cleaned from the page's body. */
+  /** Returns additional fields for an edition's requests, checked from the page's request. */
   requestExtras?(body: Readonly<Record<string, unknown>>): object;
   autoDraftQuietFor(projectId: string): boolean;
   notifyIfAway(body: string): unknown;
-  /** A call has succeeded. */
+  /** Called when a request has succeeded. */
   noteUse(): void;
 }
 
@@ -27,7 +27,7 @@ export function registerRecommendChannels(
   { client, jobBoard, speed, requestExtras, autoDraftQuietFor, notifyIfAway, noteUse }: RecommendServices,
 ): void {
   const joined = createJoinedWork<RecommendAnswer>();
-  /** Requests that still wait for the health answer: a cancel in those seconds counts, too. */
+  /** Requests that are still waiting for the server's status report. They can be cancelled, too. */
   const waiting = createRunningCalls();
 
   async function run(request: RecommendRequest, projectId: string | null, workSeconds: unknown) {

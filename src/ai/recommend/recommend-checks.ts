@@ -1,4 +1,4 @@
-// What a request for clips has to be before it leaves, and an answer before the page sees it.
+// Checks requests for clip proposals before they are sent, and answers before the page gets them.
 import { between, flag, text } from '#shared/project/fields.ts';
 import { isMemberOf, type RecommendCandidate } from '#shared/project/project-types.ts';
 import {
@@ -15,7 +15,7 @@ import {
 import { asRecord } from '#shared/record.ts';
 import type { RecommendRange, RecommendRequest } from './requests.ts';
 
-/** How an edition's proposals differ. */
+/** The rules that differ between editions. */
 export interface RecommendRules {
   lengths?: readonly string[];
   piecesLimit?(candidate: RecommendCandidate): number | undefined;
@@ -79,7 +79,7 @@ export function isRecommendRequest(
   );
 }
 
-/** The known fields of the page's body, still to be checked. An optional one that is malformed is left out. */
+/** The known fields of the page's request, not yet checked. Optional fields with a wrong type are left out. */
 export function rebuildRecommendRequest(
   body: Readonly<Record<string, unknown>>,
   instructionsLimit: number,
@@ -104,7 +104,9 @@ export function rebuildRecommendRequest(
   return request;
 }
 
-/** One candidate that can't be used spoils the answer. Mood and hook are the page's to judge. */
+/**
+ * Whether the answer is valid. One invalid candidate makes all of it invalid. Mood and hook are checked by the page.
+ */
 export function isRecommendResponse(
   value: unknown,
   rules?: RecommendRules,
@@ -113,7 +115,7 @@ export function isRecommendResponse(
   if (!Array.isArray(given) || !given.every(asRecord)) return false;
   const candidates = given as RecommendCandidate[];
   return (
-    // The edition may allow other pieces than a stored session does.
+    // Pieces are checked separately below, because an edition may allow others than a stored session.
     isCandidateSet({
       candidates: candidates.map((one) => ({ ...keepableCandidate(one), pieces: undefined })),
     }) &&

@@ -7,7 +7,7 @@ import type { AiFeatureName } from '../server-types.ts';
 import { isRecommendResponse, type RecommendRules } from './recommend-checks.ts';
 import type { RecommendAnswer, RecommendRequest } from './requests.ts';
 
-/** Longer than the server allows itself, so that it is the one to give up. */
+/** Longer than the server's own limit, so that its answer still arrives when it gives up. */
 const TIMEOUT_MS = 310_000;
 const HEALTH_KEEP = { keepMs: 600_000, failKeepMs: 60_000 };
 const REASONS: Partial<Record<string, string>> = {
@@ -16,19 +16,22 @@ const REASONS: Partial<Record<string, string>> = {
   stopped: 'cancelled',
 };
 
-/** The name under which a call can be stopped: a project's first proposals, or its further ones. */
+/** The name under which a request can be stopped: a project's first proposals, or additional ones. */
 export const recommendTag = (projectId: string | null, more: boolean) =>
   `${projectId ?? ''}:${more ? 'more' : 'ask'}`;
 
 export type RecommendClient = ReturnType<typeof createRecommendClient>;
 
-/** Asks the own server which clips a transcript holds. It never fails. */
+/** Asks the server which clips a transcript contains. Never rejects. */
 export function createRecommendClient(
   server: AiServer,
   { rules, timeoutMs = TIMEOUT_MS }: { rules?: RecommendRules; timeoutMs?: number } = {},
 ) {
   const calls = createRunningCalls();
-  /** It stays true: the page has opened its box at the longer limit by then. */
+  /**
+   * Whether the server accepts longer instructions. It doesn't become false again, because the page already allows the
+   * longer text.
+   */
   let takesLongWishes = false;
 
   async function supports(feature: AiFeatureName): Promise<boolean> {

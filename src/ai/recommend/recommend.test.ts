@@ -27,7 +27,7 @@ const CANDIDATE = {
 const range = (startSeconds: number, endSeconds: number) => ({ startSeconds, endSeconds });
 const json = (body: unknown, status = 200) => Response.json(body, { status });
 
-/** Without a reply the server hangs. */
+/** Without a reply the server never answers. */
 function setUp(reply?: () => Response, { token = 'token' as string | null, features = [] as string[] } = {}) {
   const sent: Record<string, unknown>[] = [];
   const server = createOwnServer({

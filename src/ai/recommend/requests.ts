@@ -9,40 +9,43 @@ export interface RecommendRequest {
   transcript: { sentences: TimedLine[] };
   genre: RecommendGenre;
   targetLength: string;
-  /** What the user wishes for, in free words. */
+  /** What the user wants, in their own words. */
   instructions?: string;
   language: string;
-  /** Clips of several pieces may come, too. */
+  /** Also accepts clips that consist of several pieces. */
   bundles?: boolean;
   guide?: boolean;
   strictLength?: boolean;
   punchyTitles?: boolean;
-  /** Of titles and reasons, where it isn't the transcript's. */
+  /** The language for titles and reasons. Absent when it is that of the transcript. */
   writeLanguage?: string;
-  /** A longer video gets more candidates. */
+  /** Requests more candidates, for a longer video. */
   moreCandidates?: boolean;
-  /** What was proposed already. With it, the request is one for more. */
+  /** The parts that were already proposed. When set, the request is for additional proposals. */
   avoidRanges?: RecommendRange[];
-  /** Every candidate has to hold what `instructions` asks for. */
+  /** Every candidate must match `instructions`. */
   wishMust?: boolean;
   focusRanges?: RecommendRange[];
   fitRescue?: boolean;
   genreFocus?: boolean;
   genreShape?: boolean;
-  /** Places that look typical of the genre. */
+  /** Parts of the video that look typical of its genre. */
   genreSpots?: RecommendRange[];
-  /** Only in the church edition: what is known of the sermon, and where it lies in the source. */
+  /** Only in the church edition: the known facts about the sermon, and its place in the source. */
   sermon?: { title?: string; scripture?: string; content?: string };
   sermonRange?: RecommendRange;
 }
 
-/** What the page adds stays in the core. */
+/** The page's request. The additional fields aren't sent to the server. */
 export interface RecommendBody extends RecommendRequest {
   projectId?: string;
   workSeconds?: number;
 }
 
-/** Reasons: no-server, signed-out, cancelled, too-long, empty, and the consent gate's. Most failures have none. */
+/**
+ * The proposed clips. The reasons for a failure are no-server, signed-out, cancelled, too-long, empty, and those of the
+ * consent check. Most failures have none.
+ */
 export type RecommendAnswer = OkAnswer<{ candidates: RecommendCandidate[] }>;
 
 export interface RecommendRequests {

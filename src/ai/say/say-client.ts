@@ -1,4 +1,4 @@
-// Asks the server what a typed request means, where the page's own rules don't know.
+// Asks the server about typed requests that the page's own rules don't understand.
 import type { ServerAnswer } from '#server/own-server.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
@@ -25,9 +25,9 @@ function reasonOf(answer: ServerAnswer): string {
 export type SayClient = ReturnType<typeof createSayClient>;
 
 interface SayServices {
-  /** Whether the server has the path switched on. */
+  /** Whether this feature is switched on at the server. */
   supported(): Promise<boolean>;
-  /** Hears once of each call that the server has answered, however many presses waited for it. */
+  /** Called once for each request that the server has answered, even if several presses waited for it. */
   onAnswered(): void;
 }
 
@@ -53,7 +53,7 @@ export function createSayClient(server: AiServer, { supported, onAnswered }: Say
     supported,
 
     async ask(body: unknown): Promise<OkAnswer<SayReply>> {
-      // Taken before the first wait, so that a cancel during the health read stops this call, too.
+      // The signal is read before anything waits, so that the request can be cancelled at any time.
       const { signal } = running;
       if (!server.isConfigured) return failed('no-server');
       if (!(await supported())) return failed('off');
@@ -65,7 +65,7 @@ export function createSayClient(server: AiServer, { supported, onAnswered }: Say
       return joined;
     },
 
-    /** Stops every call that is running. */
+    /** Stops all running requests. */
     cancel(): void {
       running.abort();
       running = new AbortController();

@@ -1,15 +1,15 @@
 import type { OkAnswer } from '#shared/answer.ts';
 import type { TranslateLine, TranslateRequest, TranslationLanguage } from '#shared/translation.ts';
 
-/** A list is null where the server did not say. */
+/** The languages that the server offers. A list is null when the server didn't report it. */
 export interface OfferedLanguages {
   translate: TranslationLanguage[] | null;
-  /** The languages that are spoken, Korean first. */
+  /** The languages for speech, Korean first. */
   tts: TranslationLanguage[] | null;
   ttsStyle?: true;
 }
 
-/** Only the consent gate gives a reason. */
+/** Only the consent check sets a reason. */
 export type TranslateAnswer = OkAnswer<{ lines: TranslateLine[] }>;
 
 export interface TranslateRequests {

@@ -21,7 +21,7 @@ export type TranslateClient = ReturnType<typeof createTranslateClient>;
 
 export function createTranslateClient(server: AiServer) {
   return {
-    /** One line of the answer that breaks a rule spoils all of it. */
+    /** Translates lines. One invalid line in the answer makes all of it invalid. */
     async translate(request: unknown): Promise<TranslateAnswer> {
       if (!isTranslateRequest(request)) return { ok: false };
       const { language, lines } = request;

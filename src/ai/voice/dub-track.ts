@@ -1,25 +1,28 @@
 import { mixAll } from '#audio/mix-all.ts';
 import { decimalText, fixedText, roundTo } from '#shared/numbers.ts';
 
-/** Faster than this a voice sounds hurried. */
+/** The highest speed at which a voice doesn't sound hurried. */
 const DUB_TEMPO_MAX = 1.1;
 const MIN_SLOT_SECONDS = 0.05;
 const EPSILON = 1e-9;
 
 interface Spoken {
   start: number;
-  /** Of its sound. */
+  /** The length of the sound. */
   seconds: number;
 }
 
 interface Placed {
   at: number;
   tempo: number;
-  /** Seconds of the sped-up sound. */
+  /** How many seconds of the line are kept, after speeding it up. */
   keep: number;
 }
 
-/** A line that would run into the next is sped up a little, and cut where that isn't enough. The last plays whole. */
+/**
+ * Places dubbed lines one after another. A line that would overlap the next is sped up slightly, and then cut if
+ * needed. The last line is played completely.
+ */
 export function planDubTrack<Line extends Spoken>(lines: readonly Line[], clipEnd: number) {
   const sorted = [...lines].sort((a, b) => a.start - b.start);
   let trimmed = 0;
@@ -35,7 +38,7 @@ export function planDubTrack<Line extends Spoken>(lines: readonly Line[], clipEn
   return { items, trimmed };
 }
 
-/** Each item is the input of its place in the list. */
+/** Builds the ffmpeg filter. Each item uses the input with the same position in the list. */
 export function dubFilter(items: readonly Placed[]): string {
   const chains = items.map(({ at, tempo, keep }, index) => {
     const delay = Math.round(at * 1000);

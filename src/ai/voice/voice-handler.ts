@@ -1,4 +1,7 @@
-/** The user's own voice, a text or the source's speech in a voice, and dubbing. Every sound ends as a narration. */
+/**
+ * Requests for voices: cloning the user's voice, speaking text, replacing the voice in the source, and dubbing. The
+ * resulting sounds are saved as narrations.
+ */
 import { createHash, randomUUID } from 'node:crypto';
 import { copyFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -24,25 +27,25 @@ const SAMPLE_INPUT_MAX_BYTES = 40 * 1024 * 1024;
 const SAMPLE_SECONDS = { min: 30, max: 120 };
 const SAMPLE_MIME = /^(audio|video)\/[a-z0-9.+-]{1,30}$/;
 const MAX_TICKET_LENGTH = 2000;
-/** A voice that is younger than this is taken for the one whose answer was lost. */
+/** If a voice is younger than this, it is assumed to come from the request whose answer was lost. */
 const JUST_MADE_MS = 10 * 60_000;
-/** The server may have made it all the same. */
+/** Reasons after which the server may have made the voice all the same. */
 const OPEN_REASONS = ['unavailable', 'upstream'];
 const DUB_OPTIONS = ['mine', 'premium', 'hd', 'own'];
 
 interface VoiceServices {
   client: AiCreateClient;
   made: Pick<AiMadeStore, 'put'>;
-  /** Rejects on any failure. */
+  /** Runs ffmpeg. Rejects after any failure. */
   ffmpeg(args: string[]): Promise<unknown>;
   ttsDir: string;
   tmpDir(): string;
-  /** Null when the project or its video is gone. */
+  /** The path of the project's video; null when the project or the video doesn't exist. */
   projectSource(projectId: unknown): Promise<string | null>;
 }
 
 type Body = Readonly<Record<string, unknown>>;
-/** `files` are removed when the step ends, however it ends. */
+/** Handles one step. Files that it adds to `files` are deleted when it ends in any way. */
 type Step = (body: Body, files: string[]) => Promise<AiVoiceAnswer> | AiVoiceAnswer;
 export type VoiceHandler = (body: Body) => Promise<AiVoiceAnswer>;
 
@@ -54,13 +57,13 @@ interface Span {
 const isTicket = (value: unknown): value is string =>
   typeof value === 'string' && value.length <= MAX_TICKET_LENGTH;
 
-/** Searched rather than matched whole: a pattern that repeats over 50 MB can exhaust the stack. */
+/** Searches for invalid characters. Matching the whole text of up to 50 MB could cause a stack overflow. */
 const isBase64 = (value: unknown, maxBytes: number): value is string =>
   typeof value === 'string' &&
   isWithin(value.length, 1, Math.ceil((4 * maxBytes) / 3) + 8) &&
   !/^=|[^A-Za-z0-9+/=]|=[^=]/.test(value);
 
-/** The first minute of the spans, and whether there was more. */
+/** Limits the spans to one minute in total. `cut` tells whether there were more. */
 function takeSpans(value: unknown): { spans: Span[]; seconds: number; cut: boolean } | null {
   if (!isListOf(value, 1, 200)) return null;
   const spans: Span[] = [];
@@ -87,9 +90,12 @@ function joinFilter(spans: readonly Span[]): string {
 
 export function createVoiceHandler(services: VoiceServices): VoiceHandler {
   const { client, made, ffmpeg, ttsDir, tmpDir, projectSource } = services;
-  /** By consent ticket, while it is unknown whether the voice was made. */
+  /** The request ids by consent ticket, while it is unknown whether the voice was made. */
   const requestIds = new Map<string, string>();
-  /** Addresses of speech whose changed voice may wait on the server: with another one it would be made anew. */
+  /**
+   * The addresses of uploaded speech. They are used again for the same request, because the server would make a new
+   * result for another address.
+   */
   const sentSpeech = new Map<string, string>();
 
   async function tempFile(extension: string, files: string[]): Promise<string> {
@@ -120,7 +126,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
   async function fetchSound(url: unknown, kind: AiKind, { jobId }: DoneJob, files: string[]) {
     const fetched = await client.fetchResult(url, 'audio', { jobId, label: `ai-${kind}` });
     if (fetched.ok) files.push(fetched.path);
-    // "failed" asks to look at the recording, which has nothing to do with it.
+    // The reason "failed" would tell the user to check the recording, but here only the download failed.
     return !fetched.ok && fetched.reason === 'failed' ? failed('retry') : fetched;
   }
 
@@ -182,7 +188,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     const sentAt = Date.now();
     const first = await ask(requestIds.get(consentTicket) ?? randomUUID());
     if (!first.ok || first.answer.voice) return first;
-    // The server has seen this id before.
+    // The server already knows this request id, so the voice may already exist.
     const voice = await newestVoiceSince(sentAt - JUST_MADE_MS);
     return voice ? { ok: true, answer: { ...first.answer, voice, step: 'create' } } : ask(randomUUID());
   }
@@ -246,7 +252,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       const job = await client.create({ kind: 'dub', option, voiceId, dub: { lang, lines } });
       if (!job.ok) return job;
       if (job.status !== 'done') return failed('retry');
-      // For an id that it has seen before, the server names the stored list in place of the lines.
+      // For a request id that it already knows, the server returns the address of the stored list instead of the lines.
       const dubbed = job.lines?.length
         ? job.lines
         : dubbedLinesOf(asRecord(await client.fetchJson(job.url))?.lines, client.isResultUrl);

@@ -1,4 +1,4 @@
-// The steps of `qxDesktop.shorts.ai.voice`. `docs/server.md` tells in which order a voice is made.
+// The steps for making a voice with `qxDesktop.shorts.ai.voice`. `docs/server.md` describes their order.
 import type { DubLine } from '../create/pick-create.ts';
 
 export type AiVoiceRequest =
@@ -7,7 +7,7 @@ export type AiVoiceRequest =
   | { step: 'consent-check'; consentId: string; audioBase64: string; mime: string }
   | { step: 'create'; consentTicket: string; seconds: number; mime: string; sampleBase64: string }
   | { step: 'speak'; text: string; voiceId: string }
-  /** `spans` are in source seconds, `speed` is the clip's. */
+  /** `spans` are in source seconds. `speed` is the speed of the clip. */
   | {
       step: 'change';
       voiceId: string;
@@ -15,16 +15,16 @@ export type AiVoiceRequest =
       projectId: string;
       speed?: number;
     }
-  /** `lines` are in played seconds. */
+  /** The times in `lines` are in played seconds. */
   | { step: 'dub'; option?: string; clipSeconds: number; voiceId: string; lang: string; lines: DubLine[] };
 
 export interface OwnVoice {
   id: string;
-  /** An ISO time. */
+  /** When the voice was made, as ISO text. */
   createdAt: string;
 }
 
-/** What a sound server answers, by step. It reaches the page unchecked. */
+/** The server's answer to each step when it succeeds. The page gets it unchecked. */
 export interface VoiceBodies {
   list: { voices: OwnVoice[] };
   'consent-start': { consentId: string; sentence: string };
@@ -37,11 +37,11 @@ export type AiVoiceAnswer =
   | { ok: true; answer: Record<string, unknown> }
   | {
       ok: true;
-      /** A file of the narration folder. */
+      /** The path of a file in the narration folder. */
       path: string;
-      /** More was asked for than one change can take. */
+      /** The selected speech was longer than one request allows, so only a part was changed. */
       cut?: boolean;
-      /** How many dubbed lines lost their end to the next one. */
+      /** How many dubbed lines were cut off by the next one. */
       trimmed?: number;
     }
   | { ok: false; reason: string };

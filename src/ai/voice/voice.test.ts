@@ -74,7 +74,7 @@ test('a voice whose answer was lost is made once, and then speaks', async () => 
 
 test('a change takes the first minute and follows the speed of the clip', async () => {
   const { voice, sound, standIn, leftInTemp } = await setUp();
-  // What was made and not received is asked for again, not made anew.
+  // The download fails once. The finished result must then be requested again, not made again.
   standIn.fail('GET /results/*', 500, 1);
   const spans = [
     { start: 0, end: 40 },
@@ -90,7 +90,7 @@ test('a change takes the first minute and follows the speed of the clip', async 
   ).toBe(1);
   expect(changed).toMatchObject({ cut: true });
   expect(secondsOf(changed.path)).toBeCloseTo(20, 0);
-  // 128 kbit a second.
+  // The uploaded sound has 128 kbit per second, which is 16,000 bytes.
   expect(standIn.requests('PUT /*')[0]!.bytes.length / 16_000).toBeCloseTo(60, 0);
   expect(leftInTemp()).toEqual([]);
 });
