@@ -3,7 +3,7 @@ import { currentFlavor, isChurch } from '#shared/edition.ts';
 import { webUrlOf } from '#shared/web-url.ts';
 import { isVersion } from './version-text.ts';
 
-/** What every request to the own server tells about the application, and the only place where it is put together. */
+/** The headers with which every request to the server describes the application. They are set only here. */
 const VERSION_HEADER = 'x-pomka-version';
 const PLATFORM_HEADER = 'x-pomka-platform';
 const FLAVOR_HEADER = 'x-pomka-flavor';
@@ -12,7 +12,7 @@ const OWN_HEADERS = [VERSION_HEADER, PLATFORM_HEADER, FLAVOR_HEADER];
 
 type HeaderRecord = Record<string, string>;
 
-/** The server knows two: whatever is not Windows asks like a Mac. */
+/** The platform in the words of the server, which knows only two. Everything except Windows counts as a Mac. */
 export function platformOf(value: string = process.platform): 'mac' | 'win' {
   return value === 'win32' || value === 'win' ? 'win' : 'mac';
 }
@@ -20,7 +20,10 @@ export function platformOf(value: string = process.platform): 'mac' | 'win' {
 let version = '';
 let platform = platformOf();
 
-/** Called once, before the first request. Without a valid version the server takes the caller for an old build. */
+/**
+ * Sets the headers. Must be called once before the first request. Without a valid version, the server assumes an old
+ * application.
+ */
 export function configureAppHeaders(versionText: unknown, systemPlatform?: string): HeaderRecord {
   version = isVersion(versionText) ? versionText : '';
   platform = platformOf(systemPlatform);
@@ -35,7 +38,7 @@ export function appHeaders(): HeaderRecord {
   };
 }
 
-/** Nobody but the application itself sets its headers. */
+/** Adds the headers, and replaces any with the same names. */
 function withAppRequestHeaders(headers: HeaderRecord): HeaderRecord {
   const others = Object.entries(headers).filter(([name]) => !OWN_HEADERS.includes(name.toLowerCase()));
   return { ...Object.fromEntries(others), ...appHeaders() };
@@ -48,16 +51,18 @@ export function withAppHeaders(options: RequestInit = {}): RequestInit & { heade
   return { ...options, headers: withAppRequestHeaders(plain as HeaderRecord) };
 }
 
-/** Without a server address no URL is the server's. */
+/** Whether the address belongs to the server. Always false when no server is set. */
 export function isOurServerUrl(url: string, serverBaseUrl: string): boolean {
   const base = serverBaseUrl.replace(/\/$/, '');
   return base !== '' && url.startsWith(`${base}/`);
 }
 
-/** The server refuses a version that is too old with this status. */
+/** The HTTP status with which the server refuses outdated versions. */
 const UPDATE_REQUIRED = 426;
 
-/** Hears of such a refusal, whoever asked. The answer goes on to the caller as it came. */
+/**
+ * Calls `onUpdateRequired` when the server refuses the version in any request. The caller gets the answer unchanged.
+ */
 export function watchUpdateRequired(
   request: typeof fetch,
   isServerUrl: (url: string) => boolean,
@@ -76,7 +81,10 @@ export function watchUpdateRequired(
   };
 }
 
-/** The same headers and the same watch for what the windows themselves ask of the own server. */
+/**
+ * Adds the headers to requests that the windows themselves send to the server, and watches their answers in the same
+ * way.
+ */
 export function attachAppHeadersToRenderer(
   hook: Os['hook'],
   serverBaseUrl: string,

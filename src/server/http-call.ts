@@ -3,7 +3,7 @@ import { asRecord } from '#shared/record.ts';
 
 const MAX_RESPONSE_BYTES = 1_048_576;
 
-/** With these the request has not left the machine, so the other side has done nothing. */
+/** Errors that occur before a request has left the computer, so the server can't have done anything. */
 const NEVER_SENT_CODES = [
   'ECONNREFUSED',
   'ENOTFOUND',
@@ -15,37 +15,37 @@ const NEVER_SENT_CODES = [
 ];
 
 export interface CallLimits {
-  /** From the start of the request to the last byte of the answer. */
+  /** The time limit in milliseconds, from the start of the request to the end of the answer. */
   timeoutMs: number;
-  /** Of the answer's body; 1 MiB unless given. */
+  /** The largest answer in bytes; 1 MiB by default. */
   maxBytes?: number;
   signal?: AbortSignal;
-  /** The answer is a file: its `bytes` are not read as JSON. */
+  /** The answer is a file. It is returned as `bytes` and isn't read as JSON. */
   raw?: boolean;
-  /** Where the answer is one JSON value a line, this hears each as it arrives, and the answer has no body. */
+  /** Called for each line of an answer that has one JSON value per line. The complete answer is then not returned. */
   onLine?(value: unknown): void;
 }
 
 interface Answered {
   headers: Headers;
   status: number;
-  /** The parsed JSON. Undefined for a raw answer, and for a refusal whose body could not be read. */
+  /** The answer as parsed JSON. Undefined for a raw answer, and for a refusal that couldn't be read. */
   body: unknown;
   bytes: Uint8Array;
 }
 
 export type HttpAnswer =
-  /** A 2xx status, and all of its body. */
+  /** The request succeeded, and its whole answer was received. */
   | ({ kind: 'ok' } & Answered)
-  /** Any other status, whatever became of its body. */
+  /** The server answered with an error status, whether or not its text could be read. */
   | ({ kind: 'refused' } & Answered)
-  /** A 2xx status whose body is over the cap, or no JSON. */
+  /** The request succeeded, but its answer is too large or isn't JSON. */
   | { kind: 'too-big' | 'malformed' }
-  /** The other side may have done what was asked. */
+  /** No answer came, but the server may have carried out the request. */
   | { kind: 'unanswered'; timedOut: boolean }
   | { kind: 'never-sent' | 'stopped' };
 
-/** Counts the bytes as they arrive. Null as soon as they are too many. */
+/** Reads a response and counts its bytes. Null as soon as it is too large. */
 export async function readCapped(response: Response, maxBytes: number): Promise<Uint8Array | null> {
   const reader = response.body?.getReader();
   if (!reader) return new Uint8Array();
@@ -57,12 +57,12 @@ export async function readCapped(response: Response, maxBytes: number): Promise<
     pieces.push(value);
     room -= value.length;
   }
-  // Not waited for: the copy of a body is only cancelled together with its original.
+  // This must not be awaited, because a copied response is only cancelled together with its original.
   reader.cancel().catch(() => {});
   return null;
 }
 
-/** Undefined for what is no JSON. */
+/** Reads JSON; undefined for anything else. */
 export function jsonOf(content: Uint8Array | string | null): unknown {
   try {
     return JSON.parse(typeof content === 'string' ? content : new TextDecoder().decode(content ?? undefined));
@@ -71,7 +71,10 @@ export function jsonOf(content: Uint8Array | string | null): unknown {
   }
 }
 
-/** A break, or a piece that passes the cap, ends the reading quietly: what has arrived counts. */
+/**
+ * Reads an answer line by line. When the connection breaks or the answer becomes too large, reading ends without an
+ * error, and the lines read so far count.
+ */
 async function readLines(response: Response, maxBytes: number, onLine: (value: unknown) => void) {
   const reader = response.body?.getReader();
   const decoder = new TextDecoder();
@@ -112,13 +115,13 @@ async function answerOf(response: Response, limits: CallLimits): Promise<HttpAns
 
 function isNeverSent(error: unknown): boolean {
   const { code, syscall, errors } = asRecord(error) ?? {};
-  // Several addresses were tried.
+  // Several addresses were tried, and each has its own error.
   if (Array.isArray(errors)) return errors.length > 0 && errors.every(isNeverSent);
-  // A connection that stood can break with the same codes.
+  // The same codes can occur on an established connection. Reading or writing had begun then.
   return NEVER_SENT_CODES.includes(String(code)) && !/^(read|write)/.test(String(syscall));
 }
 
-/** One request and all of its answer, within limits. Never fails. */
+/** Sends a request and reads its whole answer, within limits. Never rejects. */
 export async function httpCall(
   fetchImpl: typeof fetch,
   url: string,

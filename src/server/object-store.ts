@@ -1,4 +1,6 @@
-/** The file store of the own server's provider: results are read from it, and large inputs go there directly. */
+/**
+ * The file store of the server's provider. Results are downloaded from it, and large files are uploaded directly to it.
+ */
 import { randomUUID } from 'node:crypto';
 import { asRecord } from '#shared/record.ts';
 import { withAppHeaders } from './app-headers.ts';
@@ -8,18 +10,18 @@ const MAX_URL_LENGTH = 1000;
 const MAX_ANSWER_BYTES = 64 * 1024;
 
 interface PutOptions {
-  /** From the own server's permit. */
+  /** The permission for uploading, which the server issued. */
   token: string;
   access: 'public' | 'private';
   contentType: string;
-  /** Of a stream, in bytes; without it the stream goes out in chunks. */
+  /** The size of a stream in bytes. Without it the stream is sent in chunks. */
   size?: number;
   abortSignal?: AbortSignal;
-  /** The bytes handed to the network so far. */
+  /** Called with the number of bytes sent so far. */
   onProgress?(sent: number): void;
 }
 
-/** Rejects on any failure. A stream is read only as fast as it is sent. */
+/** Uploads a file. Rejects after any failure. A stream is read only as fast as it can be sent. */
 export type PutImpl = (
   pathname: string,
   content: Uint8Array | AsyncIterable<Uint8Array>,
@@ -44,16 +46,16 @@ function putRequest(content: Parameters<PutImpl>[1], options: PutOptions) {
     },
     body: counted() as unknown as BodyInit,
     duplex: 'half',
-    // With any other setting Node 20 keeps all of a streamed body, in case it has to send it again.
+    // With any other setting, Node 20 keeps the whole stream in memory to be able to send it again.
     redirect: 'error',
     signal: options.abortSignal,
   } as const;
 }
 
 interface ObjectStoreOptions {
-  /** What follows the one label of a store's host, such as ".files.example.com". Empty where there is no store. */
+  /** The common end of the store's host names, such as ".files.example.com". Empty when there is no store. */
   hostSuffix: string;
-  /** Where checked addresses are really sent, so that a development run can meet a stand-in. */
+  /** The address to which requests are really sent during development, after the original one was checked. */
   devUrl?: string;
   fetchImpl?: typeof fetch;
 }
@@ -95,7 +97,7 @@ export function createObjectStore({ hostSuffix, devUrl = '', fetchImpl = fetch }
   return { suffix, isResultUrl, storeFetch, put: suffix ? put : null };
 }
 
-/** Lets a development server keep what is uploaded, in the place of the store. */
+/** Uploads files to a development server instead of the store. */
 export const createDevPut =
   (serverBaseUrl: string, suffix: string): PutImpl =>
   async (pathname, content, options) => {

@@ -13,35 +13,42 @@ import { type CallLimits, type HttpAnswer, httpCall } from './http-call.ts';
 const HEALTH_TIMEOUT_MS = 5000;
 
 export interface ServerCall extends CallLimits {
-  /** From its first slash on, with its query. */
+  /** The address from its first slash on, including the query. */
   path: string;
-  /** POST where something is sent, else GET. */
+  /** The default is POST for a request with content, and GET otherwise. */
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
-  /** A client that must know whose token goes out asks for it first, and gives it here. */
+  /**
+   * Whether the user's token is sent. A client that must know which account it belongs to can pass the token itself.
+   */
   bearer: 'required' | 'optional' | 'none' | { token: string | null };
   json?: unknown;
-  /** What is sent in place of JSON; its type goes into `headers`. */
+  /** The content when it isn't JSON. Its type must be set in `headers`. */
   body?: BodyInit;
   headers?: Record<string, string>;
-  /** A redirect is answered as a refusal. Only then does "never-sent" prove that nothing arrived. */
+  /**
+   * Treats a redirect as a refusal. Only with this setting does "never-sent" prove that no server received the request.
+   */
   redirect?: 'manual';
 }
 
 export type ServerAnswer = HttpAnswer | { kind: 'no-server' | 'no-token' };
 
-/** How old an outcome may be for the client that asks. With 0 for both, the server is asked. */
+/** How old a status report, or a failure to get one, may be. With 0 for both the server is always asked. */
 export interface HealthKeep {
   keepMs: number;
   failKeepMs: number;
 }
 
-/** What the server tells of itself. */
+/** The server's status report. */
 export interface Health extends Record<string, unknown> {
   features: unknown[];
 }
 
 export interface OwnServerOptions {
-  /** Empty where there is no server. Plain http to another machine counts as none: it would show the token. */
+  /**
+   * The server's address. Empty when there is no server, or when the connection to another computer would be
+   * unencrypted and reveal the token.
+   */
   baseUrl: string;
   /** Null while nobody is signed in. */
   getAccessToken(): Promise<string | null>;
@@ -55,7 +62,7 @@ export function createOwnServer({ fetchImpl = fetch, now = Date.now, ...options 
   const baseUrl = isSecureUrl(options.baseUrl) ? options.baseUrl.replace(/\/$/, '') : '';
   const accessToken = async () => (baseUrl && (await options.getAccessToken().catch(() => null))) || null;
 
-  /** A renewal can take half a minute, and whoever stops shall not wait for it. */
+  /** Renewing the token can take half a minute, so an aborted call stops waiting for it. */
   const tokenUnlessStopped = (signal?: AbortSignal) =>
     new Promise<string | null>((done) => {
       const stop = () => done(null);
@@ -105,17 +112,17 @@ export function createOwnServer({ fetchImpl = fetch, now = Date.now, ...options 
 
   return {
     isConfigured: baseUrl !== '',
-    /** Null without a server, too. */
+    /** The user's token. Null when signed out, and when there is no server. */
     accessToken,
-    /** Never fails. */
+    /** Sends a request. Never rejects. */
     call,
 
-    /** Null without an answer. All clients share one request and its outcome. */
+    /** The server's status report; null when no answer came. All clients share the same request. */
     async health({ keepMs, failKeepMs }: HealthKeep): Promise<Health | null> {
       if (answered && now() - answered.at < keepMs) return answered.health;
       return failedAt !== null && now() - failedAt < failKeepMs ? null : askHealth();
     },
-    /** For a client that finds a feature gone which the server had told of. */
+    /** Called when a feature is missing that the status report promised, so that the report is read again. */
     forgetHealth(): void {
       answered = null;
       failedAt = null;

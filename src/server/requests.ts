@@ -6,34 +6,34 @@ import type { ConsentFlags, ConsentKind, ConsentMeta } from './consent/consent-m
 export interface VaultState {
   signedIn: boolean;
   email: string | null;
-  /** A sign-in is stored, but the system won't unseal it. */
+  /** A session is stored, but the system can't decrypt it. */
   unreadable?: true;
 }
 
-/** All that the page learns of a sign-in: never a token, an expiry or an account id. */
+/** What the page may know about the session: never a token, its expiry or the account's id. */
 export interface PublicAuthState extends VaultState {
-  /** This build has a sign-in service. */
+  /** This version has an authentication service. */
   loginConfigured: boolean;
-  /** This build has an own server. */
+  /** This version has a server. */
   recommendConfigured: boolean;
-  /** Somebody agreed to the current terms on this device, so the sign-in form leaves their lines out. */
+  /** The current terms were accepted on this device, so the sign-in form doesn't show them again. */
   termsAgreedHere: boolean;
 }
 
 export type LoginProvider = 'google' | 'kakao' | 'email';
 
-/** Whether a social platform's access could be withdrawn. */
+/** Whether the access to a social platform could be revoked. */
 export interface RevokedAccess {
   platform: string;
   result: string;
 }
 
-/** Without a flag nothing was deleted. */
+/** Why deleting an account failed. If no field is set, nothing was deleted. */
 export interface DeletionFailure {
   ok: false;
-  /** It stopped part way; another request goes on with it. */
+  /** Only a part was deleted. Another request continues. */
   partial?: true;
-  /** It may have begun. */
+  /** The deletion may have begun. */
   unsure?: true;
   /** The server no longer deletes accounts. */
   off?: true;
@@ -43,7 +43,7 @@ export type UsageKind =
   'recommend' | 'translate' | 'tts' | 'copy' | 'longform' | 'channel' | 'channel-plan' | 'design';
 export type UsageUnit = 'count' | 'chars' | 'seconds';
 
-/** One call of an AI feature that succeeded. */
+/** One successful request to an AI feature. */
 export interface UsageRow {
   at: string;
   kind: UsageKind;
@@ -58,7 +58,7 @@ export interface Notice {
   title: string;
   body: string;
   level: 'info' | 'warn' | 'critical';
-  /** Both or neither. */
+  /** The text of a link. It is set together with `linkUrl`, or both are absent. */
   linkLabel?: string;
   linkUrl?: string;
 }
@@ -66,13 +66,13 @@ export interface Notice {
 export interface HelloResult {
   minVersion: string | null;
   mustUpdate: boolean;
-  /** The server allows error and usage reports. */
+  /** The server allows reports about errors and usage. */
   telemetry: boolean;
   inviteOnly: boolean;
   notices: Notice[];
 }
 
-/** The last answer as it counts now. A stale one demands, allows and tells nothing. */
+/** The last answer with its current effect. An outdated one requires and allows nothing, and has no notices. */
 export interface EffectiveHello extends HelloResult {
   at: string;
   stale: boolean;
@@ -80,24 +80,27 @@ export interface EffectiveHello extends HelloResult {
 
 export interface HelloView {
   hello: EffectiveHello | null;
-  /** Ids of notices, oldest first. */
+  /** The ids of seen notices, oldest first. */
   seen: string[];
-  /** A restart would cut running work. */
+  /** A restart would interrupt running work. */
   busy: boolean;
   version: string;
-  /** This run's first hello has ended, with an answer or without. Gates and notices wait for that. */
+  /**
+   * The first request of this run has ended, with or without an answer. Notices and required updates are shown only
+   * after that.
+   */
   fresh: boolean;
 }
 
 export type AppAction = { do: 'notice-link'; id: string } | { do: 'download' | 'update' | 'quit' };
 
-/** Only "update" tells more than `ok`. */
+/** The result of an action. Only "update" sets more than `ok`. */
 export interface AppActionAnswer {
   ok: boolean;
-  /** The application can replace itself; else the page offers the download page. */
+  /** The application can update itself. Otherwise the page offers the download page. */
   auto?: boolean;
   phase?: UpdatePhase;
-  /** The restart waits for running work. */
+  /** The restart is waiting for running work. */
   blocked?: boolean;
 }
 
@@ -116,7 +119,7 @@ export interface UpdateState {
   installRoot: string;
   currentVersion: string;
   latestVersion: string | null;
-  /** At most three plain lines. */
+  /** The release notes, at most three plain lines. */
   notes: string[];
   channel: string;
   releaseChannel: 'stable' | 'beta';
@@ -128,7 +131,7 @@ export interface UpdateState {
   errorCode: string | null;
   errorMessage: string | null;
   installBlocked: boolean;
-  /** The user asked for what failed. The page shows no other error. */
+  /** The user started the action that failed. The page shows only such errors. */
   errorAsked: boolean;
   activityReason: ActivityReason;
 }
@@ -139,22 +142,28 @@ export interface InstallState extends UpdateState {
 
 export interface ServerRequests {
   'qx:shorts:auth:get-state': () => PublicAuthState;
-  /** Answers when the sign-in has ended, after five minutes at the latest. Its only reason is "not-configured". */
+  /**
+   * Signs in. Resolves when the sign-in has ended, after five minutes at the latest. The only reason for a failure is
+   * "not-configured".
+   */
   'qx:shorts:auth:login': (payload: {
     provider: LoginProvider;
     email?: string;
     consent?: { terms: boolean; adult?: boolean };
   }) => { ok: true; state: PublicAuthState } | FailedAnswer;
-  /** "local" leaves the account's other devices signed in. */
+  /** Signs out. With "local" the account's other devices stay signed in. */
   'qx:shorts:auth:logout': (payload?: { scope?: 'local' }) => VaultState;
 
-  /** `meta` is null for a guest and, with `unknown`, for an account that can't be read. */
+  /**
+   * The user's confirmations. `meta` is null for a guest, and also for an account that can't be read; `unknown` is set
+   * then.
+   */
   'qx:shorts:consent:get': () => { ok: true; meta: ConsentMeta | null; unknown?: true };
-  /** What could not be written to the account still counts for this run. */
+  /** Stores confirmations. If they can't be written to the account, they still count for this run. */
   'qx:shorts:consent:set': (payload: ConsentFlags) => { ok: boolean; meta: ConsentMeta | null };
   'qx:shorts:consent:answer': (payload: { id: string; yes: boolean }) => boolean;
 
-  /** `invited` is only there while the server takes invited users alone. */
+  /** The account. `invited` is set only while the server accepts only invited users. */
   'qx:shorts:account:get': () => { ok: true; account: { invited?: boolean } } | { ok: false };
   'qx:shorts:account:delete': (
     payload: { probe: true } | { confirm: 'delete' },
@@ -162,7 +171,7 @@ export interface ServerRequests {
     | { ok: true; supported: boolean }
     | { ok: true; state: PublicAuthState; revoked?: RevokedAccess[] }
     | DeletionFailure;
-  /** `month` is such as "2026-03", in UTC. Newest first. */
+  /** The log of AI requests for a month such as "2026-03", in UTC, newest first. */
   'qx:shorts:usage-log:list': (payload: { month: string }) => UsageRow[];
 
   'qx:shorts:app:hello': () => HelloView;
@@ -180,7 +189,7 @@ export interface ServerRequests {
 }
 
 export interface ServerPushes {
-  /** A request waits for the answer, two minutes at most. */
+  /** Asks the user for consent. The request waits for the answer, for two minutes at most. */
   'qx:shorts:consent:ask': { id: string; kind: ConsentKind };
   'qx:shorts:app:hello:changed': HelloView;
   'qx:shorts:update:state': UpdateState;

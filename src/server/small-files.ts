@@ -3,7 +3,7 @@ import { replacePrivateFileSync } from '#kit/atomic-file.ts';
 import { asRecord } from '#shared/record.ts';
 import { jsonOf } from './http-call.ts';
 
-/** Null when it can't be read. */
+/** Reads a small file; null when that fails. */
 export function readSmallFile(path: string): Buffer | null {
   try {
     return readFileSync(path);
@@ -12,10 +12,10 @@ export function readSmallFile(path: string): Buffer | null {
   }
 }
 
-/** A file that is missing or broken has no fields. */
+/** Reads a small JSON file. One that is missing or damaged gives an empty record. */
 export const readSmallRecord = (path: string) => asRecord(jsonOf(readSmallFile(path))) ?? {};
 
-/** Answers whether it is written. */
+/** Writes a small file. Returns whether that succeeded. */
 export function writeSmallFile(
   path: string,
   text: string,

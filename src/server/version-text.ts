@@ -1,4 +1,4 @@
-/** Versions as texts such as "1.4.0", "1.4.0-beta.2" or "1.4.0+7", by the rules of semantic versioning. */
+/** Compares versions such as "1.4.0", "1.4.0-beta.2" or "1.4.0+7" by the rules of semantic versioning. */
 const MAX_VERSION_LENGTH = 64;
 
 const NUMBER = '(?:0|[1-9]\\d*)';
@@ -12,7 +12,7 @@ export function isVersion(value: unknown): value is string {
   return typeof value === 'string' && value.length <= MAX_VERSION_LENGTH && VERSION.test(value);
 }
 
-/** What is no version counts as the lowest release. The build part never takes part. */
+/** Splits a version. An invalid one counts as the lowest. The part after "+" is ignored. */
 function partsOf(text: unknown): { release: string[]; preview: string[] } {
   const [, release = '0.0.0', preview] = (isVersion(text) && VERSION.exec(text)) || [];
   return { release: release.split('.'), preview: preview?.split('.') ?? [] };
@@ -21,7 +21,7 @@ function partsOf(text: unknown): { release: string[]; preview: string[] } {
 function compareIdentifiers(one: string, other: string): -1 | 0 | 1 {
   const isNumber = /^\d+$/.test(one);
   if (isNumber !== /^\d+$/.test(other)) return isNumber ? -1 : 1;
-  // Numbers have no leading zeros: the longer one is higher, however many digits they have.
+  // Numbers have no leading zeros, so the longer one is larger. This works for any number of digits.
   if (isNumber && one.length !== other.length) return one.length < other.length ? -1 : 1;
   if (one === other) return 0;
   return one < other ? -1 : 1;
@@ -40,7 +40,7 @@ export function compareVersions(a: unknown, b: unknown): -1 | 0 | 1 {
   const [one, other] = [partsOf(a), partsOf(b)];
   const order = compareLists(one.release, other.release);
   if (order !== 0) return order;
-  // A preview comes before its release.
+  // A preview counts as older than its release.
   const isOneFinal = one.preview.length === 0;
   if (isOneFinal !== (other.preview.length === 0)) return isOneFinal ? 1 : -1;
   return compareLists(one.preview, other.preview);

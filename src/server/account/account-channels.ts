@@ -26,10 +26,12 @@ export function registerAccountChannels(
   const { authClient, authStore, consentRecords, publicAuthState } = account;
 
   async function signOut(scope?: 'local'): Promise<void> {
-    // One that waits for a mistyped address or a closed browser must not block the next for minutes.
+    // Stops a sign-in that is still waiting, for example because of a mistyped address or a closed browser. It would
+    // block the next one for minutes.
     loginRunner.cancel();
     const session = authStore.load();
-    // Here first: a service that stalls must not keep the user signed in, also not past a quit.
+    // The local session is deleted first, so that the user is signed out even if the service doesn't answer or the
+    // application quits.
     authStore.clear();
     consentRecords.reset();
     onSignedOut();
@@ -44,7 +46,7 @@ export function registerAccountChannels(
     if (!provider || (provider === 'email' && !EMAIL.test(email))) return { ok: false };
     const answer = await loginRunner.runLogin(provider, email);
     if (answer.ok) {
-      // Nothing of an earlier account may stay.
+      // Removes all stored confirmations of an earlier account.
       consentRecords.reset();
       const consent = loginConsentOf(payload);
       if (consent) await consentRecords.confirm(consent);
@@ -66,7 +68,7 @@ export function registerAccountChannels(
     const answer = await accountClient.deleteAccount();
     if (!answer.ok) return answer;
     account.dropDevToken();
-    // Other services share the login, and stay signed in.
+    // Signs out only on this device, because other services use the same account.
     await signOut('local');
     return { ...answer, state: publicAuthState() };
   });

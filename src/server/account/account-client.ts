@@ -3,7 +3,7 @@ import { asRecord } from '#shared/record.ts';
 import type { OwnServer } from '../own-server.ts';
 import type { DeletionFailure, RevokedAccess } from '../requests.ts';
 
-/** The server also withdraws the account's access at each social platform. */
+/** This is long because the server also revokes the account's access to each social platform. */
 const DELETE_TIMEOUT_MS = 65_000;
 const READ_TIMEOUT_MS = 15_000;
 const HEALTH_KEEP = { keepMs: 300_000, failKeepMs: 60_000 };
@@ -23,7 +23,7 @@ function revokedOf(list: unknown[]): RevokedAccess[] {
 
 export type AccountClient = ReturnType<typeof createAccountClient>;
 
-/** The account as the own server keeps it. */
+/** Requests about the user's account on the server. */
 export function createAccountClient(server: OwnServer) {
   return {
     async getAccount(): Promise<{ ok: true; account: { invited?: boolean } } | { ok: false }> {
@@ -40,7 +40,7 @@ export function createAccountClient(server: OwnServer) {
 
     deleteSupported: async () => (await server.health(HEALTH_KEEP))?.accountDelete === true,
 
-    /** A double click makes one request. */
+    /** Combines calls, so that a double click sends only one request. */
     deleteAccount: createCoalescer(
       async (): Promise<{ ok: true; revoked?: RevokedAccess[] } | DeletionFailure> => {
         const answer = await server.call({

@@ -20,7 +20,7 @@ interface AccountOptions extends DevTokenSources {
 
 export type Account = ReturnType<typeof createAccount>;
 
-/** Who is signed in, and what they have confirmed. Nothing is read or asked before somebody wants to know. */
+/** Knows who is signed in, and what they have confirmed. Nothing is read or requested before it is needed. */
 export function createAccount(options: AccountOptions) {
   const { userDataDir, authUrl, publishableKey, secrets, onSealError } = options;
   const authClient = createAuthClient({ baseUrl: authUrl, publishableKey });
@@ -29,7 +29,7 @@ export function createAccount(options: AccountOptions) {
   const refreshAccessToken = createSessionToken(authStore, authClient.refresh);
 
   const deviceFile = join(userDataDir, 'consent-device.json');
-  // With the development token alone they see a guest.
+  // Confirmations need a real session. With only the development token, the user counts as a guest.
   const consentRecords = createAuthMeta({
     authClient,
     getAccessToken: refreshAccessToken,
@@ -44,10 +44,10 @@ export function createAccount(options: AccountOptions) {
     dropDevToken,
     hasDevToken: () => devAccessToken() !== '',
 
-    /** The bearer for the own server. */
+    /** The token for requests to the server. */
     currentAccessToken: async () => (await refreshAccessToken()) || devAccessToken() || null,
 
-    /** Tags the user's own records. */
+    /** The id with which the user's own records are marked. */
     sessionUserId(): string | null {
       const session = authStore.load();
       if (session) return subjectOf(session.accessToken);

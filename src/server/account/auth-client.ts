@@ -7,7 +7,7 @@ import { type AuthSession, isSecureUrl } from './server-token.ts';
 const TIMEOUT_MS = 30_000;
 const DEFAULT_TOKEN_SECONDS = 3600;
 
-/** The verifier leaves the core only in the exchange of the code. */
+/** Makes the two codes that protect a sign-in. The verifier leaves the core only when the sign-in is completed. */
 export function createPkcePair(): { verifier: string; challenge: string } {
   const verifier = randomBytes(64).toString('base64url');
   return { verifier, challenge: createHash('sha256').update(verifier).digest('base64url') };
@@ -28,7 +28,7 @@ function sessionFromTokens(answer: unknown, nowMs: number): AuthSession | null {
 
 interface AuthClientOptions {
   baseUrl: string;
-  /** Names the application to the service; it is no user's secret. */
+  /** Identifies the application to the service. It isn't secret. */
   publishableKey: string;
   fetchImpl?: typeof fetch;
   now?: () => number;
@@ -36,7 +36,7 @@ interface AuthClientOptions {
 
 export type AuthClient = ReturnType<typeof createAuthClient>;
 
-/** The only code that talks to the authentication service. It keeps nothing, logs nothing and never fails. */
+/** The only code that communicates with the authentication service. It stores and logs nothing, and never rejects. */
 export function createAuthClient({
   baseUrl,
   publishableKey,
@@ -46,14 +46,14 @@ export function createAuthClient({
   const base = `${baseUrl.replace(/\/$/, '')}/auth/v1`;
   const isSecure = isSecureUrl(baseUrl);
 
-  /** Null for any failure. */
+  /** Sends a request; null after any failure. */
   async function request(
     method: string,
     path: string,
     json?: object,
     bearer = publishableKey,
   ): Promise<unknown> {
-    // No token crosses a network in the clear.
+    // Tokens are never sent over an unencrypted connection to another computer.
     if (!isSecure) return null;
     const headers = {
       'content-type': 'application/json',
@@ -82,7 +82,7 @@ export function createAuthClient({
       return `${base}/authorize?${new URLSearchParams(query)}`;
     },
 
-    /** An address that the service doesn't know gets a new account. */
+    /** Sends an e-mail with a link for signing in. An unknown address gets a new account. */
     async sendMagicLink(email: string, challenge: string, redirectTo: string): Promise<boolean> {
       const answer = await request('POST', `/otp?redirect_to=${encodeURIComponent(redirectTo)}`, {
         email,
@@ -99,7 +99,7 @@ export function createAuthClient({
       askForTokens('pkce', { auth_code: code, code_verifier: verifier }),
     refresh: (refreshToken: string) => askForTokens('refresh_token', { refresh_token: refreshToken }),
 
-    /** Without "local" every device of the account is signed out. The service's answer changes nothing. */
+    /** Signs out on all of the account's devices, or with "local" only on this one. The service's answer is ignored. */
     async signOut(accessToken: string, scope?: 'local'): Promise<boolean> {
       if (!accessToken) return false;
       await request('POST', scope === 'local' ? '/logout?scope=local' : '/logout', {}, accessToken);
@@ -108,7 +108,10 @@ export function createAuthClient({
 
     getUser: async (accessToken: string) => asRecord(await request('GET', '/user', undefined, accessToken)),
 
-    /** Other services share the account, so only our own keys are ever sent. */
+    /**
+     * Stores data on the account. Other services use the same account, so only this application's own fields may be
+     * sent.
+     */
     async updateUser(accessToken: string, data: object): Promise<Record<string, unknown> | null> {
       const keys = Object.keys(data);
       if (keys.length === 0 || !keys.every(isOwnKey)) return null;

@@ -19,14 +19,14 @@ function isSession(value: unknown): value is AuthSession {
 interface AuthStoreOptions {
   file: string;
   secrets: Os['secrets'];
-  /** One line, without anything of the session. */
+  /** Called with one line for the log, which contains nothing of the session. */
   onSealError(line: string): void;
   now?: () => number;
 }
 
 export type AuthStore = ReturnType<typeof createAuthStore>;
 
-/** The only holder of the user's tokens. They reach the disk sealed by the system, or not at all. */
+/** Stores the user's tokens; no other code does. They are written to the disk only in encrypted form. */
 export function createAuthStore({ file, secrets, onSealError, now = Date.now }: AuthStoreOptions) {
   let held: AuthSession | null = null;
   let unreadable = false;
@@ -36,7 +36,7 @@ export function createAuthStore({ file, secrets, onSealError, now = Date.now }: 
     try {
       onSealError(`${kind}: ${reason.replace(/\s+/g, ' ').slice(0, MAX_REASON)}`);
     } catch {
-      // The sign-in doesn't depend on its log.
+      // A failure to write the log must not affect the sign-in.
     }
   }
 
@@ -53,19 +53,20 @@ export function createAuthStore({ file, secrets, onSealError, now = Date.now }: 
     try {
       rmSync(file, { force: true });
     } catch {
-      // Nothing else can be done about it.
+      // The error is ignored, because nothing else can be done about it.
     }
   }
 
   function load(): AuthSession | null {
     if (held) return held;
     unreadable = false;
-    // The file first: asking the system's store may show a question, and a guest has nothing there.
+    // The file is checked first. Opening the system's password store may show a question, and guests have nothing
+    // there.
     const sealed = readSmallFile(file);
     if (!sealed?.length || !isSealable()) return null;
     try {
       const value = jsonOf(secrets.open(sealed));
-      // The parser's own message would quote the text.
+      // The JSON parser's own error would contain parts of the text.
       if (value === undefined) throw new Error('the unsealed text is no JSON');
       held = isSession(value) ? value : null;
     } catch (error) {
@@ -78,7 +79,7 @@ export function createAuthStore({ file, secrets, onSealError, now = Date.now }: 
   return {
     load,
 
-    /** Answers whether it is on the disk; else it lasts for this run. */
+    /** Stores a session. Returns whether it is on the disk; if not, it lasts only for this run. */
     save(session: AuthSession): boolean {
       if (!isSession(session)) return false;
       const { accessToken, refreshToken, expiresAtMs, email } = session;
@@ -91,7 +92,7 @@ export function createAuthStore({ file, secrets, onSealError, now = Date.now }: 
       } catch (error) {
         report('encrypt', error);
       }
-      // Or the next start would be whoever was signed in before.
+      // Removes the old file. Otherwise the next start would use the previous user's session.
       removeFile();
       return false;
     },

@@ -6,9 +6,9 @@ import type { AuthSession } from './server-token.ts';
 
 export interface LoginRunnerOptions extends LoopbackOptions {
   authClient: Pick<AuthClient, 'isConfigured' | 'authorizeUrl' | 'sendMagicLink' | 'exchangeCode'>;
-  /** Fails for an address that may not leave. */
+  /** Opens an address in the browser. Rejects when the address isn't allowed. */
   openInBrowser(url: string): Promise<unknown>;
-  /** Answers whether the user is now signed in with it. */
+  /** Stores the session. Returns whether the user is now signed in with it. */
   saveSession(session: AuthSession): boolean;
   focusApp(): unknown;
 }
@@ -20,7 +20,7 @@ interface Run {
 
 export type LoginRunner = ReturnType<typeof createLoginRunner>;
 
-/** One sign-in at a time, through the system's browser or a link in an e-mail. */
+/** Handles sign-ins, one at a time, through the system's browser or a link in an e-mail. */
 export function createLoginRunner(options: LoginRunnerOptions) {
   const { authClient, openInBrowser, saveSession, focusApp, log } = options;
   let running: Run | null = null;
@@ -54,7 +54,7 @@ export function createLoginRunner(options: LoginRunnerOptions) {
     if (!session) return failAt('exchange');
     if (run.isCancelled) return false;
     if (!orFalse(() => saveSession(session))) return failAt('save');
-    // Only now: the browser must never tell of a sign-in that the application doesn't have.
+    // The browser gets its answer only now, so that it never reports a sign-in that the application doesn't have.
     loopback.respond('ok');
     orFalse(focusApp);
     return true;
@@ -66,7 +66,7 @@ export function createLoginRunner(options: LoginRunnerOptions) {
   }
 
   return {
-    /** Never fails. */
+    /** Signs in. Never rejects. */
     async runLogin(provider: LoginProvider, email = ''): Promise<{ ok: true } | FailedAnswer> {
       if (!authClient.isConfigured()) return failed('not-configured');
       if (running) return { ok: false };

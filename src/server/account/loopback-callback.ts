@@ -5,19 +5,19 @@ import type { AddressInfo } from 'node:net';
 import { type ResultKind, resultPageHeaders, resultPageHtml } from './result-page.ts';
 
 const LOGIN_TIMEOUT_MS = 300_000;
-/** The browser waits this long for the outcome of the exchange. */
+/** How long the browser waits for the result of the sign-in, in milliseconds. */
 const RESULT_HOLD_MS = 20_000;
 const ORIGIN = 'http://127.0.0.1';
 
 export interface LoopbackOptions {
   productName: string;
-  /** Hears a short code, never anything that the browser has sent. */
+  /** Called with a short code for the log, which never contains anything from the browser. */
   log(code: string): void;
   timeoutMs?: number;
   holdMs?: number;
 }
 
-/** Why a callback is no good; null when it is. */
+/** Why the browser's request is invalid; null when it is valid. */
 function faultOf(query: URLSearchParams, state: string): string | null {
   if (query.get('state') !== state) return 'state';
   if (query.has('error') || query.has('error_code')) {
@@ -29,7 +29,7 @@ function faultOf(query: URLSearchParams, state: string): string | null {
 
 export type Loopback = Awaited<ReturnType<typeof startLoopbackCallback>>;
 
-/** Listens on this machine for the one code of one sign-in. Fails when it can't listen. */
+/** Waits on this computer for the code of a single sign-in. Rejects when no port can be opened. */
 export async function startLoopbackCallback(options: LoopbackOptions) {
   const { productName, log, timeoutMs = LOGIN_TIMEOUT_MS, holdMs = RESULT_HOLD_MS } = options;
   const state = randomBytes(24).toString('hex');
@@ -55,7 +55,7 @@ export async function startLoopbackCallback(options: LoopbackOptions) {
     server.close();
   }
 
-  /** The browser gets exactly one answer. */
+  /** Answers the browser. Further calls have no effect. */
   function respond(kind: ResultKind): void {
     if (!held) return;
     clearTimeout(held.timer);

@@ -31,7 +31,10 @@ export const resultPageHeaders = () => ({
   'X-Content-Type-Options': 'nosniff',
 });
 
-/** What the browser shows at the end of a sign-in. It has no script, loads nothing and tells nothing of the user. */
+/**
+ * The page that the browser shows after a sign-in. It has no scripts, loads nothing and contains nothing about the
+ * user.
+ */
 export function resultPageHtml(kind: ResultKind, productName: string): string {
   const { title, text, colour, sign } = KINDS[kind];
   return `<!doctype html>

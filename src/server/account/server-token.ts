@@ -11,7 +11,7 @@ export interface AuthSession {
   email: string | null;
 }
 
-/** Whom an access token stands for. Its signature is the server's to check. */
+/** The user's id in an access token. The signature isn't checked here, because the server does that. */
 export function subjectOf(accessToken: string): string | null {
   const subject = asRecord(jsonOf(Buffer.from(accessToken.split('.')[1] ?? '', 'base64url')))?.sub;
   return typeof subject === 'string' && subject ? subject : null;
@@ -20,7 +20,10 @@ export function subjectOf(accessToken: string): string | null {
 const isLoopbackUrl = (url: string) =>
   URL.canParse(url) && ['127.0.0.1', 'localhost'].includes(new URL(url).hostname);
 
-/** Whether a token may go there: encrypted, or without leaving this machine. The parsed host counts, not the first letters. */
+/**
+ * Whether a token may be sent to an address: over an encrypted connection, or to this computer. It checks the parsed
+ * host name, not the beginning of the text.
+ */
 export const isSecureUrl = (url: string) =>
   (isLoopbackUrl(url) ? /^https?:/i : /^https:/i).test(url) && URL.canParse(url);
 
@@ -30,31 +33,34 @@ export interface DevTokenSources {
   env?: Variables;
 }
 
-/** Stands in for a sign-in while developing, and only ever reaches a server on this machine. */
+/** Replaces a sign-in during development. The token is only sent to a server on this computer. */
 export function createDevToken({ isPackaged, serverBaseUrl, env = {} }: DevTokenSources) {
   let dropped = isPackaged || !isLoopbackUrl(serverBaseUrl);
   return {
     devAccessToken: () => (dropped ? '' : (env.QX_DEV_ACCESS_TOKEN?.trim() ?? '')),
-    /** A deleted account must not look signed in for the rest of the run. */
+    /** Removes the token for the rest of the run, because a deleted account must no longer appear signed in. */
     dropDevToken: () => {
       dropped = true;
     },
   };
 }
 
-/** Answers the session's access token, renewed shortly before it ends. A renewal that fails signs the user out. */
+/**
+ * Returns a function for the session's access token, which is renewed shortly before it expires. If renewing it is
+ * refused, the user is signed out.
+ */
 export function createSessionToken(
   vault: Pick<AuthStore, 'load' | 'save' | 'clear' | 'needsRefresh'>,
   renew: (refreshToken: string) => Promise<AuthSession | null>,
 ) {
-  // The service takes a renewal token once: two calls just before the end would sign the user out.
+  // Combines calls, because the service accepts each renewal token only once. A second call would sign the user out.
   return createCoalescer(async (): Promise<string | null> => {
     const session = vault.load();
     if (!session) return null;
     if (!vault.needsRefresh(session)) return session.accessToken;
     const fresh = await renew(session.refreshToken);
     const held = vault.load();
-    // The user signed out or in again while the renewal was on its way: what they did last holds.
+    // The user signed out or in again during the renewal, so the new state counts.
     if (held?.refreshToken !== session.refreshToken) return held?.accessToken ?? null;
     if (!fresh) {
       vault.clear();

@@ -19,7 +19,7 @@ async function setUp(runner: Partial<LoginRunnerOptions> = {}) {
   });
   const lines: string[] = [];
   const log = (line: string) => void lines.push(line);
-  /** As each start of the application finds it. */
+  /** Starts the application with the stored files, as every new run does. */
   const start = (secrets: Partial<Os['secrets']> = {}, env = {}) =>
     createAccount({
       userDataDir,
@@ -42,7 +42,7 @@ async function setUp(runner: Partial<LoginRunnerOptions> = {}) {
     log,
     ...runner,
   });
-  /** Begins a sign-in, up to where the browser is open. */
+  /** Begins a sign-in, up to the point where the browser is open. */
   async function begin() {
     const outcome = runLogin('google');
     const address = await vi.waitUntil(() => addresses.pop(), 90_000);
@@ -68,7 +68,7 @@ const sessionOf = (email: string) => ({ accessToken: 'a', refreshToken: 'r', exp
 
 test('a sign-in is sealed, outlives a restart, renews itself, and ends when a renewal fails', async () => {
   const { standIn, start, begin, runLogin, file } = await setUp();
-  // Within the last minute from the start, so that every token is due.
+  // Tokens expire so soon that each one must be renewed immediately.
   standIn.accounts.settings.tokenSeconds = 60;
   const { outcome, returnTo, finish } = await begin();
   expect(await runLogin('kakao')).toEqual({ ok: false });

@@ -20,7 +20,7 @@ const USAGE_UNITS: readonly UsageUnit[] = ['count', 'chars', 'seconds'];
 const MAX_AMOUNT = 10_000_000;
 const OWNER_ONLY = 0o600;
 
-/** Only these four fields: the log holds nothing of a project or of what was asked. */
+/** Keeps only these four fields, so that the log contains nothing of a project or a request. */
 function cleanRow(value: unknown): UsageRow | null {
   const { at, amount, ...named } = asRecord(value) ?? {};
   const time = typeof at === 'string' ? Date.parse(at) : Number.NaN;
@@ -35,7 +35,7 @@ const linesOf = (text: string) => text.split('\n').filter((line) => line.trim() 
 
 export type UsageLog = ReturnType<typeof createUsageLog>;
 
-/** This computer's own record of the AI calls that succeeded, one a line. It never fails. */
+/** A local log of successful AI requests, one per line. Never rejects. */
 export function createUsageLog(file: string, maxLines = 2000) {
   const inTurn = createSerialQueue();
   const read = () => readFile(file, 'utf8').catch(() => '');
@@ -43,7 +43,7 @@ export function createUsageLog(file: string, maxLines = 2000) {
   async function write(row: UsageRow): Promise<true> {
     await mkdir(dirname(file), { recursive: true });
     const before = await read();
-    // A line that a crash has cut off must not swallow the next one.
+    // Starts a new line if the last one was cut off by a crash, so that the new entry isn't lost.
     const added = `${before === '' || before.endsWith('\n') ? '' : '\n'}${JSON.stringify(row)}\n`;
     const lines = linesOf(before + added);
     if (lines.length <= maxLines) await appendFile(file, added, { mode: OWNER_ONLY });
@@ -55,13 +55,13 @@ export function createUsageLog(file: string, maxLines = 2000) {
   }
 
   return {
-    /** Answers whether a row was written. */
+    /** Adds an entry. Returns whether it was written. */
     async append(value: unknown): Promise<boolean> {
       const row = cleanRow(value);
       return row !== null && inTurn(() => write(row)).catch(() => false);
     },
 
-    /** The rows of a month in UTC, newest first. */
+    /** The entries of a month in UTC, newest first. */
     async list(month: unknown): Promise<UsageRow[]> {
       if (typeof month !== 'string' || !/^\d{4}-\d{2}$/.test(month)) return [];
       return linesOf(await inTurn(read))

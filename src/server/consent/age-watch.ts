@@ -6,11 +6,14 @@ const MAX_REFUSAL_BYTES = 65_536;
 
 export type AgeWatch = ReturnType<typeof createAgeWatch>;
 
-/** Notices that the own server refused a request for the user's age, however deep in a piece of work it was made. */
+/**
+ * Detects when the server refuses a request because the user's age isn't confirmed, wherever in the work the request
+ * was sent.
+ */
 export function createAgeWatch(isServerUrl: (url: string) => boolean) {
   const marks = new AsyncLocalStorage<{ ageRefused: boolean }>();
   return {
-    /** The answer goes on to the caller with its body unread. */
+    /** Wraps a fetch function. The caller gets the answer with its content still unread. */
     wrapFetch:
       (request: typeof fetch): typeof fetch =>
       async (input, init) => {

@@ -8,13 +8,13 @@ const ASK_TIMEOUT_MS = 120_000;
 
 export type AskBroker = ReturnType<typeof createAskBroker>;
 
-/** Puts a question to the page whose request is waiting. Everything but a plain yes is a no. */
+/** Asks the user a question on the page whose request is waiting. Only an explicit yes counts as agreement. */
 export function createAskBroker() {
   const open = new Map<unknown, { window: Win; end(yes: boolean): void }>();
   const watched = new WeakSet<Win>();
   let count = 0;
 
-  /** Once for each window, since its listeners can't be removed. */
+  /** Watches a window. This is done only once for each, because its listeners can't be removed. */
   function watch(window: Win): void {
     if (watched.has(window)) return;
     watched.add(window);
@@ -30,7 +30,7 @@ export function createAskBroker() {
     ask(kind: ConsentKind, event: AskerEvent): Promise<boolean> {
       return new Promise((done) => {
         const { window, sender } = event;
-        // Where the core itself asks, nobody could answer.
+        // A request from the core itself has no page on which anyone could answer.
         if (!window) return done(false);
         count += 1;
         const id = `ask-${count}`;
@@ -51,7 +51,7 @@ export function createAskBroker() {
       });
     },
 
-    /** Answers whether a question was waiting for it. */
+    /** Passes on an answer. Returns whether a question was waiting for it. */
     answer(reply: unknown): boolean {
       const { id, yes } = asRecord(reply) ?? {};
       const question = open.get(id);

@@ -16,7 +16,7 @@ import {
 
 export const NEEDS = { terms: needsTerms, adult: needsAdult, sns: needsSns };
 
-/** Of some confirmations, those that the account lacks. What it has is never written again. */
+/** The confirmations that the account doesn't have yet. Existing ones are never overwritten. */
 function stillNeeded(
   { qx_terms, qx_age18_at, qx_sns_consent_at }: ConsentMeta,
   meta: ConsentMeta,
@@ -44,11 +44,11 @@ function withFirstAgreement(patch: ConsentMeta, meta: ConsentMeta): ConsentMeta 
 
 const isEmpty = (record: object) => Object.keys(record).length === 0;
 
-/** What is known of one sign-in. */
+/** The known confirmations of one session. */
 interface Known {
-  /** The account's keys, and the token that they were read with. */
+  /** The confirmations on the account, with the token that was used to read them. */
   cache: { token: string; meta: ConsentMeta } | null;
-  /** Confirmed in this run, and not on the account yet. */
+  /** Confirmations from this run that aren't stored on the account yet. */
   local: ConsentMeta;
 }
 
@@ -56,7 +56,7 @@ const viewOf = ({ cache, local }: Known) => cache && { ...cache.meta, ...stillNe
 
 interface AuthMetaOptions {
   authClient: Pick<AuthClient, 'getUser' | 'updateUser'>;
-  /** Of a real session only. */
+  /** The token of a real session, not that for development. */
   getAccessToken(): Promise<string | null>;
   hasSession(): boolean;
   rememberOnDevice(termsVersion: string): unknown;
@@ -65,11 +65,11 @@ interface AuthMetaOptions {
 
 export type ConsentRecords = ReturnType<typeof createAuthMeta>;
 
-/** The user's confirmations, kept on the account itself. */
+/** Stores the user's confirmations on the account itself. */
 export function createAuthMeta(options: AuthMetaOptions) {
   const { authClient, getAccessToken, hasSession, rememberOnDevice, now = Date.now } = options;
   const inTurn = createSerialQueue();
-  // Replaced, never emptied: what is still on its way for one user can then not count for the next.
+  // A new sign-in gets a new object. Requests that are still running for the previous user then can't change it.
   let current: Known = { cache: null, local: {} };
 
   function reset(): void {
@@ -82,7 +82,7 @@ export function createAuthMeta(options: AuthMetaOptions) {
     const confirmed = { ...known.local, ...confirmationsOf(flags, new Date(now()).toISOString()) };
     if (flags.terms) rememberOnDevice(TERMS_VERSION);
 
-    // Nothing is written without a fresh look at what is there.
+    // The stored confirmations are read again before each write.
     const user = await authClient.getUser(token);
     if (!user) {
       known.local = stillNeeded(confirmed, known.cache?.meta ?? {});
@@ -102,13 +102,13 @@ export function createAuthMeta(options: AuthMetaOptions) {
     return { ok: true, meta: viewOf(known), wrote };
   }
 
-  /** What can't be written counts for this run, and is tried again with the next read. */
+  /** Stores confirmations. If they can't be written, they count for this run, and are written after the next read. */
   function confirm(flags: ConsentFlags): Promise<{ ok: boolean; meta: ConsentMeta | null; wrote?: boolean }> {
     const known = current;
     return inTurn(() => write(known, flags));
   }
 
-  /** Null for a guest, and for an account that can't be read. */
+  /** The user's confirmations; null for a guest and for an account that can't be read. */
   async function read({ fresh = false } = {}): Promise<ConsentMeta | null> {
     const token = await getAccessToken();
     if (!token) {
@@ -120,7 +120,7 @@ export function createAuthMeta(options: AuthMetaOptions) {
     if (!fresh && before?.token === token) return viewOf(known);
     const user = (await authClient.getUser(token)) ?? (await authClient.getUser(token));
     if (known !== current) return read();
-    // A write that ended meanwhile knows better than this answer.
+    // If something was written during the request, the stored values are newer than this answer.
     if (!user || known.cache !== before) return viewOf(known);
     const meta = qxOnly(user.user_metadata);
     known.cache = { token, meta };

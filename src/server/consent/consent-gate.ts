@@ -19,12 +19,12 @@ interface ConsentGateOptions {
   ageWatch: Pick<AgeWatch, 'run'>;
 }
 
-/** Stands in front of all that would send the user's material away. A guest is never asked. */
+/** Asks for the user's consent before their material is sent anywhere. Guests are never asked. */
 export function createConsentGate({ records, ask, ageWatch }: ConsentGateOptions) {
   const readyChecks = new Map<string, ReadyCheck>();
   const questions = new Map<ConsentKind, Promise<boolean>>();
 
-  /** The first confirmation that is missing. What can't be read is missing, unless it was given in this run. */
+  /** The first missing confirmation. If the account can't be read, only confirmations from this run count. */
   async function missing(kind: ConsentKind): Promise<ConsentKind | 'terms' | undefined> {
     const meta = await records.read();
     if (!meta && !records.hasSession()) return undefined;
@@ -33,7 +33,7 @@ export function createConsentGate({ records, ask, ageWatch }: ConsentGateOptions
     );
   }
 
-  /** Requests that overlap share one question, and one write. */
+  /** Requests that arrive together share one question and one write. */
   function askOnce(kind: ConsentKind, event: AskerEvent): Promise<boolean> {
     const askAndConfirm = async () => {
       const yes = await ask(kind, event);
@@ -76,7 +76,8 @@ export function createConsentGate({ records, ask, ageWatch }: ConsentGateOptions
 
     const first = await ageWatch.run(work);
     if (!first.ageRefused) return first.value;
-    // The server knows of no confirmation: look again, ask at most once, repeat at most once.
+    // The server says that the age isn't confirmed. The account is read again, the user is asked at most once, and the
+    // request is repeated at most once.
     const meta = await records.read({ fresh: true });
     if (!meta || needsAdult(meta)) {
       if (!(await ask('adult', event))) return refusedArgs ? first.value : failed(REFUSAL_REASONS.adult);
@@ -89,9 +90,12 @@ export function createConsentGate({ records, ask, ageWatch }: ConsentGateOptions
     gateRuleOf,
     ensure,
     run,
-    /** For a rule with `needsReady`. Without its check the channel is never asked for. */
+    /** Sets the check for a rule with `needsReady`. Without a check the channel never asks. */
     setReadyCheck: (channel: RequestChannel, check: ReadyCheck) => void readyChecks.set(channel, check),
-    /** For work that starts by itself: it never asks, and goes without the server when this is false. */
+    /**
+     * Whether the user has consented, for work that starts automatically. It never asks, and such work must not use the
+     * server when this is false.
+     */
     isConfirmed: async (kind: ConsentKind) => (await missing(kind)) === undefined,
   };
 }

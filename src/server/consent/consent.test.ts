@@ -15,7 +15,7 @@ import { addGateRules, type GateRule, gateRuleOf } from './gate-rules.ts';
 const OLD_TERMS = { qx_terms: { v: '2025-01-01', at: '2025-02-02T00:00:00.000Z', age14: true } };
 const TOO_YOUNG = { status: 403, json: { error: 'age' } };
 
-/** Null metadata stands for a guest. */
+/** Null metadata means a guest. */
 async function setUp(metadata: object | null, yes = true) {
   const standIn = await startStandIn();
   onTestFinished(standIn.close);

@@ -6,18 +6,18 @@ export type GatedPayload = Record<string, unknown>;
 
 export interface GateRule {
   kind: ConsentKind;
-  /** Null means always. It must be written out, so that no rule lacks its test by mistake. */
+  /** When consent is needed. Null means always; the field is required, so that it can't be forgotten. */
   when: ((payload: GatedPayload) => boolean) | null;
-  /** The user is only asked when the channel's ready check says that something would leave the machine. */
+  /** Asks the user only when the channel's check says that something will really be sent. */
   needsReady?: boolean;
-  /** After a "no" the request runs with these arguments, and isn't refused. */
+  /** The arguments with which the request runs after the user refused. Without this function the request is refused. */
   refusedArgs?: (payload: GatedPayload) => unknown[];
 }
 
 const ADULT: GateRule = { kind: 'adult', when: null };
 const SNS: GateRule = { kind: 'sns', when: null };
 
-/** Every channel whose work sends the user's material to an AI feature, or to a social platform. */
+/** The channels that send the user's material to an AI feature or a social platform. */
 const GATE_RULES: Partial<Record<RequestChannel, GateRule>> = {
   'qx:shorts:recommend': ADULT,
   'qx:shorts:longform:plan': ADULT,
@@ -64,7 +64,10 @@ function isRule(value: unknown): boolean {
   );
 }
 
-/** For an edition's own channels, before they are registered. No rule is ever replaced. */
+/**
+ * Adds rules for an edition's own channels. Must be called before these are registered. Existing rules can't be
+ * replaced.
+ */
 export function addGateRules(added: Readonly<Record<string, GateRule>>): void {
   if (!asRecord(added)) throw new Error('auth-meta: rules map');
   for (const [channel, rule] of Object.entries(added)) {

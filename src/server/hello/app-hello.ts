@@ -9,7 +9,7 @@ import { effectiveOf, HELLO_FILE, readStored, resultOf } from './stored-hello.ts
 
 const HELLO_INTERVAL_MS = 6 * 60 * 60 * 1000;
 const HELLO_TIMEOUT_MS = 8000;
-/** However many requests are refused for the version, they lead to one hello in this time. */
+/** How long, in milliseconds, only one request for status is sent after refusals because of an outdated version. */
 const REQUIRED_RETRY_MS = 60_000;
 const INSTALL_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
 
@@ -27,14 +27,17 @@ interface AppHelloOptions {
   version: string;
   platform: 'mac' | 'win';
   isSignedIn(): boolean;
-  /** After every answer, and once when the first hello of the run ends without one. */
+  /** Called after every answer, and when the first request of this run ends without one. */
   onChange(): void;
   now?: () => number;
 }
 
 export type AppHello = ReturnType<typeof createAppHello>;
 
-/** The regular greeting to the own server. Its answer is kept, and counts for a week without a new one. */
+/**
+ * Regularly asks the server for its status and notices. The answer is stored, and is valid for a week if no new one
+ * comes.
+ */
 export function createAppHello(options: AppHelloOptions) {
   const { server, userDataDir, version, platform, isSignedIn, onChange, now = Date.now } = options;
   const file = join(userDataDir, HELLO_FILE);
@@ -74,7 +77,7 @@ export function createAppHello(options: AppHelloOptions) {
     try {
       if (isNews) onChange();
     } catch {
-      // The page can still ask for it.
+      // The error is ignored, because the page can read the result later.
     }
     return last();
   });

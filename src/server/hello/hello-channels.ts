@@ -4,7 +4,7 @@ import type { AppActionAnswer, HelloView } from '../requests.ts';
 import type { UpdaterController } from '../update/updater.ts';
 import type { NoticesSeen } from './notices-seen.ts';
 
-/** Time for the answer to reach the page. */
+/** How many milliseconds to wait before quitting, so that the answer can reach the page. */
 const QUIT_DELAY_MS = 50;
 
 interface HelloServices {
@@ -39,7 +39,7 @@ export function registerHelloChannels(
   handle('qx:shorts:app:act', (_, payload) => {
     const { hello, busy } = appHelloView();
     const action = payload?.do;
-    // The address is the server's own: the page only names the notice.
+    // The address is taken from the server's notice. The page only names the notice.
     if (action === 'notice-link')
       return open(hello?.notices.find(({ id }) => id === payload?.id)?.linkUrl, action);
     if (action === 'download') return open(DOWNLOAD_PAGE_URL, 'download-page');

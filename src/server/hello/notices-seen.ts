@@ -9,7 +9,7 @@ export type NoticesSeen = ReturnType<typeof createNoticesSeen>;
 export function createNoticesSeen(userDataDir: string) {
   const file = join(userDataDir, 'notices-seen.json');
 
-  /** Oldest first. */
+  /** The ids of seen notices, oldest first. */
   function list(): string[] {
     const { ids } = readSmallRecord(file);
     return Array.isArray(ids) ? ids.filter(isNoticeId).slice(-SEEN_MAX) : [];
@@ -17,7 +17,7 @@ export function createNoticesSeen(userDataDir: string) {
 
   return {
     list,
-    /** Answers whether it is recorded. */
+    /** Records that a notice was seen. Returns whether it was written. */
     add(id: unknown): boolean {
       if (!isNoticeId(id)) return false;
       const ids = [...list().filter((each) => each !== id), id].slice(-SEEN_MAX);

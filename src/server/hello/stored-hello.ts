@@ -32,7 +32,7 @@ function noticeOf(value: unknown): Notice | null {
   return isWording(linkLabel, 30) && isHttpsUrl(linkUrl) ? { ...notice, linkLabel, linkUrl } : notice;
 }
 
-/** Null for an answer that is no hello. */
+/** Reads the server's answer; null when it is invalid. */
 export function resultOf(value: unknown): HelloResult | null {
   const answer = asRecord(value);
   if (!answer || typeof (answer.minVersion ?? '') !== 'string') return null;
@@ -56,7 +56,7 @@ export function effectiveOf(stored: StoredHello | null, version: string, now: nu
   if (!stored) return null;
   const { minVersion, mustUpdate, telemetry, inviteOnly, notices } = stored.result;
   const stale = now - stored.at > STALE_MS;
-  // The answer may have been given to the version before an update.
+  // Whether this version is outdated. The stored answer may be from before an update, so it is checked again.
   const isTooOld = isVersion(version) && minVersion !== null && compareVersions(version, minVersion) < 0;
   return {
     minVersion,

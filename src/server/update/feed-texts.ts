@@ -1,4 +1,4 @@
-// What the update feed and its component say, made fit for the page.
+// Prepares texts from the update feed and errors of the updater for the page.
 import { asRecord } from '#shared/record.ts';
 
 const RELEASE_NOTE_LINES = 3;
@@ -10,7 +10,7 @@ export function sanitizeVersion(value: unknown): string | null {
   return /^\d+\.\d+\.\d+(?:-[0-9A-Za-z.-]+)?$/.test(text) ? text : null;
 }
 
-/** The first that fits counts. */
+/** Messages with their error codes. The first match counts. */
 const KNOWN_ERRORS = [
   [
     /404|CHANNEL_FILE_NOT_FOUND/i,
@@ -26,7 +26,10 @@ const KNOWN_ERRORS = [
 ] as const;
 const OTHER_ERROR = '새 버전을 받지 못했어요. 지금 앱은 그대로 쓸 수 있어요.';
 
-/** The error's own message holds addresses and paths, and never reaches the page. */
+/**
+ * The code and text of an error for the page. Its original message contains addresses and paths, which the page must
+ * not get.
+ */
 export function sanitizeUpdateError(error: unknown): { errorCode: string; errorMessage: string } {
   const message = error instanceof Error ? error.message : String(error);
   const known = KNOWN_ERRORS.find(([pattern]) => pattern.test(message));
@@ -63,7 +66,7 @@ function plainLinesOf(markup: string): string[] {
     );
 }
 
-/** One text, or one for each version that was skipped, as a few plain lines. */
+/** Turns release notes into a few plain lines. There is either one text, or one for each skipped version. */
 export function sanitizeReleaseNotes(notes: unknown): string[] {
   const texts = Array.isArray(notes) ? notes.map((item) => asRecord(item)?.note ?? item) : [notes];
   const lines = new Set(texts.flatMap((text) => (typeof text === 'string' ? plainLinesOf(text) : [])));

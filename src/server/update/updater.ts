@@ -9,10 +9,10 @@ import { sanitizeReleaseNotes, sanitizeUpdateError, sanitizeVersion } from './fe
 
 const STARTUP_CHECK_DELAY_MS = 8000;
 const SESSION_CHECK_INTERVAL_MS = 15 * 60_000;
-/** Shorter than the interval, so that a tick that comes a little early still passes. */
+/** Shorter than the interval between checks, so that a check that is due slightly early isn't skipped. */
 const SESSION_CHECK_THROTTLE_MS = 10 * 60_000;
 const MANUAL_CHECK_THROTTLE_MS = 30_000;
-/** Time for the answer to reach the page. */
+/** How many milliseconds to wait before restarting, so that the answer can reach the page. */
 const INSTALL_DELAY_MS = 150;
 
 const ALLOWED_ACTIVITY_REASONS: readonly ActivityReason[] = [
@@ -30,7 +30,7 @@ const INSTALL_FAILED = {
   errorMessage: '새 버전으로 바꾸지 못했어요. 지금 앱은 그대로 쓸 수 있어요.',
 };
 
-/** Whether a restart would cut a job or a download. */
+/** Whether a restart would interrupt a job or a download. */
 export function installBusy(jobRows: readonly { state: string }[], downloads: number): boolean {
   return downloads > 0 || jobRows.some(({ state }) => state === 'waiting' || state === 'running');
 }
@@ -49,25 +49,28 @@ const amountOf = (value: unknown) => (Number.isFinite(value) ? Math.max(0, value
 interface UpdaterOptions {
   app: { isPackaged: boolean; version: string; appId: string; installRoot: string };
   config: { updateFeedUrl: string; updatePublicKey: string; updateChannel: string; releaseChannel: string };
-  /** Without one the application can't replace itself. */
+  /** The updater. Without it the application can't update itself. */
   component: Updater | undefined;
-  /** Whether a restart would cut any work of the core, uploads included. */
+  /** Whether a restart would interrupt any work of the core, including uploads. */
   isBusy(): boolean;
   onState(state: UpdateState): void;
-  /** From now on the main window really closes; false when the install has failed after all. */
+  /** With true, the main window closes without asking. False when the installation has failed. */
   setUpdating(isUpdating: boolean): void;
   now?: () => number;
 }
 
 export type UpdaterController = ReturnType<typeof createShortsUpdaterController>;
 
-/** Looks for new versions by itself, but downloads and restarts only when asked, and never while work is running. */
+/**
+ * Checks for new versions automatically, but downloads and restarts only when told to, and never while work is running.
+ */
 export function createShortsUpdaterController(options: UpdaterOptions) {
   const { app, config, isBusy, onState, setUpdating, now = Date.now } = options;
   const feedUrl = config.updateFeedUrl.trim().replace(/\/$/, '');
   const supported = app.isPackaged && options.component !== undefined && isHttpsUrl(feedUrl);
   const { installRoot } = app;
-  // A new version is unpacked beside the install, and then moved into it.
+  // The updater if there is enough access to the disk: a new version is unpacked beside the installation and then moved
+  // into it.
   const component =
     supported && [dirname(installRoot), installRoot].every(isWritable) ? options.component : undefined;
 
@@ -95,7 +98,7 @@ export function createShortsUpdaterController(options: UpdaterOptions) {
   let checking: Promise<UpdateState> | null = null;
   let downloading: Promise<UpdateState> | null = null;
   let checkStartedAt = Number.NEGATIVE_INFINITY;
-  /** Whether the user asked for the running check or download. */
+  /** Whether the user started the running check or download. */
   let isAsked = false;
   let isConfigured = false;
   let isInitialized = false;
@@ -184,13 +187,13 @@ export function createShortsUpdaterController(options: UpdaterOptions) {
   }
 
   async function checkForUpdates({ manual = false } = {}): Promise<UpdateState> {
-    // A check would turn a download back into an offer.
+    // A new check would show a finished or running download as an available update again.
     if (!component || phase() === 'downloading' || phase() === 'downloaded') return state;
-    // Nor may one that nobody asked for offer the failed install anew, before the user has read of it.
+    // An automatic check must not offer an update again that failed to install, until the user has seen the error.
     if (!manual && (phase() === 'available' || state.errorCode === INSTALL_FAILED.errorCode)) return state;
     configureUpdater(component);
     if (checking) {
-      // Whoever presses the button during a check in the background waits for its outcome, too.
+      // When the user starts a check during an automatic one, its result counts as requested.
       isAsked ||= manual;
       return checking;
     }
@@ -202,7 +205,7 @@ export function createShortsUpdaterController(options: UpdaterOptions) {
 
   async function download(updater: Updater): Promise<UpdateState> {
     isAsked = true;
-    // An offer that has stood for long may have been withdrawn or overtaken.
+    // If the last check was long ago, the update may have been withdrawn or replaced, so this checks again.
     if (now() - checkStartedAt >= SESSION_CHECK_THROTTLE_MS) await check(updater);
     if (phase() !== 'available') return state;
     patchState({ phase: 'downloading', downloadPercent: 0, transferredBytes: 0, ...NO_ERROR });
@@ -254,7 +257,7 @@ export function createShortsUpdaterController(options: UpdaterOptions) {
       return state;
     },
 
-    /** What the page is busy with. */
+    /** Tells what the page is busy with, which delays a restart. */
     setActivity(told: unknown): UpdateState {
       const { busy, reason } = asRecord(told) ?? {};
       const known = ALLOWED_ACTIVITY_REASONS.find((each) => each === reason);
@@ -262,7 +265,10 @@ export function createShortsUpdaterController(options: UpdaterOptions) {
       return patchState({});
     },
 
-    /** Checks, downloads and installs in one go. Work that began during the download still holds the restart back. */
+    /**
+     * Checks, downloads and installs without further questions. Work that began during the download still delays the
+     * restart.
+     */
     async forceUpdate(): Promise<InstallState> {
       await downloading;
       if (phase() !== 'available') await checkForUpdates({ manual: true });
