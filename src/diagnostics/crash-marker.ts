@@ -8,7 +8,10 @@ import { FEEDBACK_CRASH_HEADS, fitVersion, foldPlatform, isOneOf } from './feedb
 const CRASH_KINDS = ['uncaught', 'render-gone', 'gpu-gone'] as const;
 export type CrashKind = (typeof CRASH_KINDS)[number];
 
-/** Beside the diagnostic log. The next start offers to report it, and it holds nothing else than time and kind. */
+/**
+ * The file that records a crash, beside the diagnostic log. It contains only the time and kind of the crash, and the
+ * next start offers to report it.
+ */
 const crashFileOf = (userData: string) => join(userData, 'logs', 'last-crash.json');
 
 export interface CrashMarker {
@@ -25,7 +28,7 @@ const CRASH_KIND_WORDS: Record<CrashKind, string> = {
 const CRASH_RELOAD_GAP_MS = 30_000;
 const MAX_MARKER_BYTES = 4096;
 
-/** Answers whether it was written. It never fails, since things are going wrong already. */
+/** Records a crash. Returns whether that succeeded. It never throws, because an error is already being handled. */
 export function writeCrashMarker(userData: string, kind: CrashKind, at = Date.now()): boolean {
   try {
     const file = crashFileOf(userData);
@@ -37,7 +40,7 @@ export function writeCrashMarker(userData: string, kind: CrashKind, at = Date.no
   }
 }
 
-/** Null without one, and for a file that is no marker. */
+/** The recorded crash; null when there is none or the file is invalid. */
 export function crashMarker(userData: string): CrashMarker | null {
   const bytes = readSmallFile(crashFileOf(userData));
   const { at, kind } = (bytes && bytes.length <= MAX_MARKER_BYTES && asRecord(jsonOf(bytes))) || {};
@@ -51,7 +54,7 @@ export function clearCrashMarker(userData: string): void {
   try {
     rmSync(crashFileOf(userData), { force: true });
   } catch {
-    // Then the crash is told of once more.
+    // If the file can't be deleted, the crash is reported once more at the next start.
   }
 }
 
@@ -60,12 +63,12 @@ export function crashReportText(
   app: { appVersion: string; platform: string },
 ): string {
   const [closed, erred] = FEEDBACK_CRASH_HEADS;
-  // The core lives on after an exception, so the application may not have closed.
+  // The core continues to run after an exception, so the text mustn't always say that the application closed.
   const what = `${kind === 'uncaught' ? erred : closed} ${CRASH_KIND_WORDS[kind]}(${kind})`;
   return [what, at, `앱 판 ${fitVersion(app.appVersion)}`, foldPlatform(app.platform)].join(' · ');
 }
 
-/** Null for an end that was meant, and for children that look after themselves. */
+/** The kind of a crash. Null when a process ended on purpose, or when it handles its own failures. */
 export function crashKindFrom(
   source: 'render' | 'child',
   { reason, type }: { reason?: string; type?: string },
@@ -75,12 +78,15 @@ export function crashKindFrom(
   return type === 'GPU' ? 'gpu-gone' : null;
 }
 
-/** A page that dies again at once would otherwise be loaded for ever. */
+/**
+ * Whether to reload the page after a crash. A page that crashes again immediately isn't reloaded, since that would
+ * never end.
+ */
 export function shouldReloadAfterCrash(lastReloadAt: number | null, now: number): boolean {
   return lastReloadAt === null || now - lastReloadAt > CRASH_RELOAD_GAP_MS;
 }
 
-/** Whether the application's own page is shown, and no notice, crash page or empty window. */
+/** Whether the window shows the application's own page, not a notice, an error page or nothing. */
 export function isMainUiUrl(url: string, devServerUrl: string): boolean {
   return (
     (devServerUrl !== '' && url.startsWith(devServerUrl)) ||
@@ -89,14 +95,17 @@ export function isMainUiUrl(url: string, devServerUrl: string): boolean {
 }
 
 interface FirstPage {
-  /** The one reload of this run has been spent. */
+  /** The page was already reloaded once in this run, and no second time is allowed. */
   reloaded: boolean;
   hasWindow: boolean;
   uiLoaded: boolean;
   url: string;
 }
 
-/** A refused question of the system's keychain can leave the first page half loaded and white. */
+/**
+ * Whether to reload the first page. It can stay white when the user refuses the system's question about the password
+ * store.
+ */
 export function shouldReloadAfterSealError({ reloaded, hasWindow, uiLoaded, url }: FirstPage): boolean {
   return !url.startsWith('data:') && !reloaded && hasWindow && !uiLoaded;
 }

@@ -7,7 +7,7 @@ import { foldPlatform } from './feedback/formats.ts';
 import type { UserDataNote } from './requests.ts';
 import { scrubDiag } from './scrub/scrub-diag.ts';
 
-/** An error that the page throws with every frame must not fill the log within seconds. */
+/** Limits the log, because a page can throw an error in every frame. */
 const REPORTS_PER_MINUTE = 20;
 const MINUTE_MS = 60_000;
 const MAX_TEXT = 2000;
@@ -16,7 +16,7 @@ interface DiagnosticServices extends FeedbackServices {
   userDataDir: string;
   writeClipboard(text: string): void;
   userDataNote(): UserDataNote;
-  /** Only the folder that the core found at the start: the page names none. */
+  /** Opens the old data folder that the core found at the start. The page can't choose another one. */
   openOldUserData(): Promise<boolean>;
 }
 
@@ -25,7 +25,7 @@ export function registerDiagnosticChannels(
   services: DiagnosticServices,
 ): void {
   const { diagLog, feedbackClient, userDataDir, appVersion, home, now = Date.now } = services;
-  /** Its file is gone by now; it stays here until it has been reported. */
+  /** The last crash. Its file has been deleted, so it is kept here until it is reported. */
   let heldCrash: CrashMarker | null = null;
   let minuteBegan = 0;
   let reports = 0;

@@ -9,7 +9,10 @@ const MAX_FILES = 5;
 const MAX_LINE = 2000;
 const STACK_LINES = 3;
 
-/** The user may copy the log and send it, so nothing that opens a door may stand in it. Applied in this order. */
+/**
+ * Patterns of secrets that are removed from the log, because the user may copy and send it. They are applied in this
+ * order.
+ */
 const SECRETS: readonly (readonly [RegExp, string])[] = [
   [/eyJ[A-Za-z0-9_-]{8,}\.[A-Za-z0-9_-]{8,}\.[A-Za-z0-9_-]+/g, '<jwt>'],
   [/\b[Bb]earer\s+[A-Za-z0-9._~+/-]{8,}=*/g, 'Bearer <token>'],
@@ -30,20 +33,20 @@ function bodyOf(head: string, message = '', stack = ''): string {
     .slice(0, MAX_LINE);
 }
 
-/** An error of the page, as it stands behind the time in its line. */
+/** The text of a page's error, as it follows the time in the log. */
 function formatRendererError(message?: string, stack?: string): string {
   return bodyOf('[renderer]', message, stack);
 }
 
 export interface DiagLog {
   /**
-   * Adds one line under a kind of the writer's own: a lower-case word, or several with hyphens. Never fails.
-   * Only secrets are taken out, so paths, addresses and the user's texts must not be passed in.
+   * Adds one line. `kind` is a lower-case word, or several with hyphens. Never throws. Only secrets are removed, so
+   * paths, addresses and texts of the user must not be passed.
    */
   write(kind: string, message?: string, stack?: string): void;
-  /** The newest lines, oldest first. */
+  /** The newest lines, in the order in which they were written. */
   tail(lines?: number): Promise<string>;
-  /** Records what nothing else caught; the core goes on. `onCrash` hears of exceptions only. */
+  /** Logs errors that no other code caught, and keeps the core running. `onCrash` is called only for exceptions. */
   install(target: Pick<NodeJS.Process, 'on'>, options?: { onCrash?: (at: number) => void }): void;
 }
 
@@ -54,14 +57,14 @@ interface DiagLogOptions {
   maxFiles?: number;
 }
 
-/** Anything can be thrown, and describing it must not throw again. */
+/** Code can throw any value, so describing it must not throw again. */
 function partsOf(thrown: unknown): [message: string, stack?: string] {
   const { message, stack } = asRecord(thrown) ?? {};
   if (typeof message === 'string') return [message, typeof stack === 'string' ? stack : undefined];
   return [typeof thrown === 'string' ? thrown : inspect(thrown)];
 }
 
-/** A small set of text files: `app-0.log` takes the lines, higher numbers are older. */
+/** The log consists of several text files. New lines go to `app-0.log`; files with higher numbers are older. */
 export function createDiagLog({
   dir,
   now = Date.now,
@@ -79,7 +82,7 @@ export function createDiagLog({
         if (existsSync(fileOf(age))) renameSync(fileOf(age), fileOf(age + 1));
       }
     } catch {
-      // A file that can't be moved must not cost the line that waits.
+      // If a file can't be renamed, the new line is still written.
     }
   };
 
@@ -90,7 +93,7 @@ export function createDiagLog({
       rotate();
       appendFileSync(fileOf(0), `${new Date(now()).toISOString()} ${body}\n`);
     } catch {
-      // The log is an extra: its writers go on without it.
+      // The error is ignored, so that code that writes to the log isn't affected.
     }
   };
 

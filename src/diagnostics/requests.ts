@@ -7,17 +7,17 @@ export type UserDataNote = 'both-have-data' | 'relogin' | null;
 
 export interface ContactFacts {
   ok: true;
-  /** The server takes feedback. */
+  /** The server accepts feedback. */
   send: boolean;
-  /** It names a support address, which stays in the core. */
+  /** There is a support address. The page doesn't get the address itself. */
   mail: boolean;
   appVersion: string;
   signedIn: boolean;
-  /** An earlier message is still on its way. */
+  /** An earlier message is still being sent. */
   sending: boolean;
 }
 
-/** The scrubbed diagnostic, exactly as a message with its ticket would carry it. */
+/** The diagnostic text without personal data, exactly as it would be sent with this ticket. */
 export interface DiagPreview {
   ok: true;
   ticket: string;
@@ -26,22 +26,22 @@ export interface DiagPreview {
 }
 
 interface TelemetryStatus {
-  /** The user's switch. It counts from the next start. */
+  /** The user switched reports off. A change takes effect at the next start. */
   off: boolean;
-  /** The build has a key for reports or events. */
+  /** This version can send reports or events. */
   available: boolean;
   sending: boolean;
 }
 
 export interface DiagnosticRequests {
-  /** Puts an error of the page into the diagnostic log. "dropped" when there are too many of them. */
+  /** Writes an error of the page to the diagnostic log. Returns "dropped" when there are too many. */
   'qx:shorts:diag:report': (payload: {
     message?: string;
     stack?: string;
   }) => { ok: true } | { ok: false; dropped: true };
   'qx:shorts:diag:tail': () => { ok: true; text: string };
   'qx:shorts:diag:copy': () => { ok: true; lines: number };
-  /** Tells of a crash once. */
+  /** The last crash. Each one is returned only once. */
   'qx:shorts:diag:last-crash': () => { ok: true; crash: CrashMarker | null };
   'qx:shorts:diag:send-crash': () => OkAnswer;
   'qx:shorts:diag:user-data-note': () => { ok: true; note: UserDataNote };
@@ -52,16 +52,16 @@ export interface DiagnosticRequests {
   'qx:shorts:feedback:send': (payload: FeedbackPayload) => OkAnswer;
   'qx:shorts:feedback:mail': (payload: FeedbackPayload) => OkAnswer<{ smoke?: true }>;
   'qx:shorts:feedback:rate': (payload: RatingPayload) => OkAnswer;
-  /** Items and threads come as the server sent them: the page checks them. */
+  /** The user's inquiries as the server sent them. The page checks them. */
   'qx:shorts:feedback:mine': () => OkAnswer<{ items: unknown[] }>;
   'qx:shorts:feedback:thread': (payload: { id: string }) => OkAnswer<{ thread: unknown }>;
   'qx:shorts:feedback:reply': (payload: { id: string; text: string }) => OkAnswer<{ reopened: boolean }>;
 
-  /** Whether this run reports errors. */
+  /** Whether errors are reported in this run. */
   'qx:shorts:telemetry:enabled': () => boolean;
   'qx:shorts:telemetry:get': () => TelemetryStatus;
   'qx:shorts:telemetry:set': (payload: { off: boolean }) => { ok: boolean; off: boolean };
   'qx:shorts:telemetry:event': (payload: { name: EventName; props: object }) => { ok: true };
-  /** An event of the page's error-reporting client. It passes the core's filters like the core's own. */
+  /** Reports an error of the page. It passes the same filters as the core's own errors. */
   'qx:shorts:telemetry:error': (payload: { event: unknown }) => { ok: true };
 }

@@ -16,7 +16,7 @@ import { mailtoOf } from './mail-link.ts';
 
 const DIAG_TICKET_MS = 10 * 60_000;
 
-/** Holds the one preview that the user has seen, so that exactly that text is sent. */
+/** Keeps the last preview that the user has seen, so that exactly this text is sent. */
 function createDiagTicket(now: () => number) {
   let held: { id: string; text: string; at: number } | null = null;
   return {
@@ -41,7 +41,7 @@ export interface FeedbackServices {
 
 interface MailServices {
   isSignedIn(): boolean;
-  /** A smoke test opens nothing. */
+  /** An automatic check doesn't open anything outside the application. */
   isSmokeTest: boolean;
   maxUrlLength: number;
   openExternal(url: string, where: string): Promise<boolean>;
@@ -58,7 +58,7 @@ export function registerFeedbackChannels(
   const feedbackTicket = createDiagTicket(now);
   let feedbackSending = false;
 
-  /** Kinds, counts and reasons only: never a text, an address or an id. */
+  /** Logs the result with kinds, counts and reasons, never with a text, an address or an id. */
   function logged<Answer extends OkAnswer>(what: string, answer: Answer): Answer {
     diagLog.write('feedback', `${what} -> ${outcomeOf(answer)}`);
     return answer;
@@ -67,7 +67,7 @@ export function registerFeedbackChannels(
   async function send({ kind, text, diagTicket, votes }: FeedbackPayload<unknown>): Promise<OkAnswer> {
     if (feedbackSending) return failed('busy');
     const diag = diagTicket === undefined ? undefined : feedbackTicket.peek(diagTicket);
-    // A message never goes without the diagnostic that the user chose to include.
+    // The message isn't sent without the diagnostic text that the user wanted to include.
     if (diag === null) return failed('diag-expired');
     feedbackSending = true;
     try {

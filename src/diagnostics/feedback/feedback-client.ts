@@ -13,7 +13,7 @@ import type { InquiryKey } from './inquiry-key.ts';
 const PATH = '/api/feedback';
 const INQUIRY_KEY_HEADER = 'x-pomka-inquiry';
 const CONTACT_KEEP = { keepMs: 5 * 60_000, failKeepMs: 30_000 };
-/** Longer than the server's own limit, so that a message it has taken isn't given up. */
+/** Longer than the server's own limit, so that a message isn't reported as failed after the server has accepted it. */
 const SEND_TIMEOUT_MS = 17_000;
 const INQUIRY_TIMEOUT_MS = 8000;
 const INQUIRY_MAX_BYTES = 256 * 1024;
@@ -37,9 +37,9 @@ function inquiryReasonOf(answer: ServerAnswer): string {
 
 export type FeedbackClient = ReturnType<typeof createFeedbackClient>;
 
-/** Messages, crash reports and ratings to the makers, and the user's inquiries. Never throws. */
+/** Sends messages, crash reports and ratings to the makers, and manages the user's inquiries. Never rejects. */
 export function createFeedbackClient(server: OwnServer, inquiryKey: InquiryKey) {
-  /** One message or reply at a time. */
+  /** Only one message or reply can be sent at a time. */
   let sending = false;
 
   async function alone<Answer>(work: () => Promise<Answer>): Promise<Answer> {
@@ -61,12 +61,12 @@ export function createFeedbackClient(server: OwnServer, inquiryKey: InquiryKey) 
         headers: keyHeader(anonymous ? null : inquiryKey.ensure()),
         timeoutMs: SEND_TIMEOUT_MS,
         signal,
-        // The status alone decides: a body that breaks off must not make the user send it twice.
+        // Only the status counts. An incomplete answer must not make the user send the message twice.
         maxBytes: 0,
         raw: true,
       });
     let answer = await post(request);
-    // An older server doesn't know the kind.
+    // Older servers don't know crash reports, so they are sent as a normal message.
     if (request.kind === 'crash' && answer.kind === 'refused' && answer.status === 400) {
       answer = await post({ ...request, kind: 'problem' });
     }
@@ -74,7 +74,10 @@ export function createFeedbackClient(server: OwnServer, inquiryKey: InquiryKey) 
     return failed(answer.kind === 'refused' ? (SEND_REASONS[answer.status] ?? 'failed') : 'unavailable');
   }
 
-  /** Null when there is nobody to ask for: no sign-in and no key. */
+  /**
+   * Sends a request about the user's inquiries. Null when there can't be any, because the user is signed out and has no
+   * key.
+   */
   async function inquire(action: string, json?: object): Promise<OkAnswer<{ value: unknown }> | null> {
     if (!server.isConfigured) return failed('unavailable');
     const [token, key] = [await server.accessToken(), inquiryKey.peek()];
@@ -91,7 +94,7 @@ export function createFeedbackClient(server: OwnServer, inquiryKey: InquiryKey) 
   }
 
   return {
-    /** Whether the server takes feedback, and its support address. */
+    /** Whether the server accepts feedback, and its address for support. */
     async contact(): Promise<{ send: boolean; mail: string | null }> {
       const health = await server.health(CONTACT_KEEP);
       const mail = asRecord(health?.contact)?.mail;
@@ -104,7 +107,7 @@ export function createFeedbackClient(server: OwnServer, inquiryKey: InquiryKey) 
     async send(input: unknown, { anonymous = false } = {}): Promise<OkAnswer> {
       if (sending) return failed('busy');
       const request = pickFeedbackRequest(input);
-      // Crash reports and ratings are never tied to an account.
+      // Crash reports and ratings must be anonymous.
       if (!request || (!anonymous && ['crash', 'rating'].includes(request.kind))) return failed('invalid');
       return server.isConfigured ? alone(() => deliver(request, anonymous)) : failed('unavailable');
     },
@@ -116,7 +119,7 @@ export function createFeedbackClient(server: OwnServer, inquiryKey: InquiryKey) 
       return { ok: true, items: Array.isArray(items) ? items.slice(0, MAX_ITEMS) : [] };
     },
 
-    /** The server counts the staff's replies as read from then on. */
+    /** One inquiry with its messages. After this request the server counts its answers as read. */
     async thread(id: unknown): Promise<OkAnswer<{ thread: unknown }>> {
       if (!isInquiryId(id)) return failed('invalid');
       const answer = (await inquire(`thread&id=${id}`)) ?? failed('not-found');

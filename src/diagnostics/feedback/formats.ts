@@ -1,4 +1,4 @@
-// The records that carry feedback, and the rules of their texts. Page and core both check by these.
+// The records for feedback and the rules for their texts. Page and core use the same checks.
 import { asRecord } from '#shared/record.ts';
 
 export const FEEDBACK_KINDS = ['problem', 'idea', 'question'] as const;
@@ -15,12 +15,12 @@ const RATING_CHIPS = ['easy', 'good-result', 'fast', 'hard', 'weak-result', 'slo
 const RATING_MADE_BUCKETS = ['1', '2-5', '6-20', '21-50', '51+'] as const;
 export const GUIDE_VOTE_REASONS = ['hard', 'differs', 'missing', 'other'] as const;
 
-// In code points.
+// The shortest message, in code points.
 export const FEEDBACK_TEXT_MIN = 5;
 export const FEEDBACK_TEXT_MAX = 2000;
 const FEEDBACK_CRASH_TEXT_MAX = 600;
 export const RATING_NOTE_MAX = 300;
-/** In UTF-16 units. */
+/** The longest diagnostic text, in UTF-16 units. */
 export const FEEDBACK_DIAG_MAX = 32_768;
 export const FEEDBACK_VOTES_MAX = 50;
 
@@ -30,7 +30,7 @@ const RATING_EDITION = /^[a-z]{1,16}$/;
 const TICKET = /^[A-Za-z0-9-]{8,64}$/;
 const INQUIRY_ID_RE = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 const ADDRESS = /^[^\s@<>"',;]{1,64}@(?:[A-Za-z0-9-]+\.)+[A-Za-z]{2,24}$/;
-/** Control characters other than tab and line feed, and halves of a surrogate pair. */
+/** Matches control characters other than tab and line feed, and incomplete surrogate pairs. */
 const UNFIT = /[^\t\n -~\u0080-\u{10ffff}]|\p{Surrogate}/u;
 
 export type RatingChip = (typeof RATING_CHIPS)[number];
@@ -57,7 +57,7 @@ export interface RatingPayload extends Pick<UsageRating, 'score' | 'made'> {
 export interface FeedbackPayload<Vote = GuideVote> {
   kind: FeedbackKind;
   text: string;
-  /** Names the preview that goes along. The page never sends the diagnostic itself. */
+  /** Identifies the diagnostic text to include, by its preview. The page never sends the text itself. */
   diagTicket?: string;
   votes?: Vote[];
 }
@@ -77,7 +77,7 @@ export const isOneOf = <Word>(words: readonly Word[], value: unknown): value is 
 const hasForm = (form: RegExp, value: unknown): value is string =>
   typeof value === 'string' && form.test(value);
 
-/** Null for a record with any other field. */
+/** The record if it has only these fields; null otherwise. */
 function withOnly(input: unknown, fields: readonly string[]): Record<string, unknown> | null {
   const record = asRecord(input);
   return record && Object.keys(record).every((field) => fields.includes(field)) ? record : null;
@@ -89,7 +89,7 @@ export const isEmailAddress = (value: unknown): value is string =>
 export const fitVersion = (value: unknown) => (hasForm(VERSION, value) ? value : '0.0.0');
 export const foldPlatform = (value: unknown) => (isOneOf(FEEDBACK_PLATFORMS, value) ? value : 'other');
 
-/** A development run says so behind its version. */
+/** The version for feedback. During development it ends in "-dev". */
 export const feedbackAppVersion = ({ packaged, version }: { packaged: boolean; version: string }) =>
   packaged ? fitVersion(version) : `${fitVersion(version).slice(0, 36)}-dev`;
 
@@ -133,7 +133,7 @@ const isCrashText = (text: string) =>
   FEEDBACK_CRASH_HEADS.some((head) => text.startsWith(head)) &&
   Array.from(text).length <= FEEDBACK_CRASH_TEXT_MAX;
 
-/** All or nothing: a field that its kind doesn't have refuses the request. */
+/** Checks a complete request. One invalid or unexpected field makes it null. */
 export function pickFeedbackRequest(input: unknown): FeedbackRequest | null {
   const { kind, text: typed, appVersion, platform, ...rest } = asRecord(input) ?? {};
   if (!hasForm(VERSION, appVersion) || !isOneOf(FEEDBACK_PLATFORMS, platform)) return null;
@@ -154,7 +154,10 @@ export function pickFeedbackRequest(input: unknown): FeedbackRequest | null {
   return { kind, text, appVersion, platform, ...(diag && { diag }), ...(votes.length > 0 && { votes }) };
 }
 
-/** Drops what is the core's to fill in. The text and the votes are checked with the request. */
+/**
+ * Reads the page's part of a request. Fields that the core sets itself are dropped. Text and votes are checked later
+ * with the complete request.
+ */
 export function pickFeedbackPayload(input: unknown): FeedbackPayload<unknown> | null {
   const payload = asRecord(input) ?? {};
   const { kind, text } = payload;

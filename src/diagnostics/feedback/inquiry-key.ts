@@ -5,7 +5,7 @@ const INQUIRY_KEY_RE = /^[0-9a-f]{64}$/;
 
 export type InquiryKey = ReturnType<typeof createInquiryKey>;
 
-/** Lets a guest find their own inquiries again on this computer. */
+/** Stores a key with which guests can find their own inquiries again on this computer. */
 export function createInquiryKey({ filePath }: { filePath: string }) {
   let key: string | null = null;
 
@@ -16,7 +16,10 @@ export function createInquiryKey({ filePath }: { filePath: string }) {
 
   return {
     peek,
-    /** Null when it can't be written: an inquiry under a key that is lost with this run would never be found. */
+    /**
+     * The key, which is created if needed. Null when it can't be written, because an inquiry under a lost key could
+     * never be found.
+     */
     ensure(): string | null {
       if (peek()) return key;
       const made = randomBytes(32).toString('hex');

@@ -1,7 +1,7 @@
 import { type FeedbackKind, KIND_SUBJECT } from './formats.ts';
 
 const MAIL_TEXT_MAX = 1500;
-/** A Hangul syllable grows to so many characters in a link. */
+/** How many characters one Korean syllable needs in an encoded link. */
 const ENCODED_SYLLABLE = 9;
 
 interface Mail {
@@ -11,7 +11,7 @@ interface Mail {
   platform: string;
 }
 
-/** The text is shortened until the link is no longer than `maxLength`. */
+/** Makes an e-mail link. The text is shortened until the link has at most `maxLength` characters. */
 export function mailtoOf(
   address: string,
   { kind, text, appVersion, platform }: Mail,

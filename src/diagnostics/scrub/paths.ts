@@ -1,19 +1,25 @@
-// Where a path begins and ends in free text. Names hold spaces, quotes and brackets, so when in doubt more is wiped.
+// Finds where paths begin and end in free text. Names can contain spaces, quotes and brackets, so in doubt more text is
+// removed.
 const { raw } = String;
 
 export const ROOT_NAMES = 'Users|home|Volumes|private|var|tmp|Applications|opt|mnt|media|root|Library|System';
 const BARRING_NAMES = 'Users|home|Volumes|private|tmp|var|mnt|opt|Applications|root';
 
-/** A path runs over spaces and single quotes up to one of these stoppers. */
+/**
+ * Matches the rest of a path, which may contain spaces and single quotes, up to a character that can't be part of it.
+ */
 export const TO_STOPPER = raw`[^"<>|\n]*`;
 export const SHARE_START = raw`\\\\[^\\\s"'<>|]+\\`;
-/** Also as it is written for ffmpeg, whose messages repeat it: D:/ and, in a filter, D\:/. */
+/** Matches the start of a path with a drive letter. ffmpeg's messages also contain the forms D:/ and D\:/. */
 export const DRIVE_START = raw`\b[A-Za-z]\\?:[\\/]`;
 export const ROOT_FOLDER = raw`(?:${ROOT_NAMES})(?=[/\\"'<>|\s]|$)`;
 
 const URL_LETTER = raw`[\w./@~%+-]`;
 
-/** The address of one of the application's own scripts, unless a user's path hides in it. Its group is `app`. */
+/**
+ * Matches the address of one of the application's own scripts, unless it contains a path of the user. The address is in
+ * the group `app`.
+ */
 export const APP_URL = [
   '(?<app>app:///',
   raw`(?!${URL_LETTER}*?(?:\.\.|~|/(?:${BARRING_NAMES}))/)`,
@@ -26,7 +32,7 @@ export const UNC_PATH = new RegExp(SHARE_START + TO_STOPPER, 'g');
 export const WIN_PATH = new RegExp(DRIVE_START + TO_STOPPER, 'g');
 export const POSIX_PATH = new RegExp(`${APP_URL}|(?:~/|/${ROOT_FOLDER})${TO_STOPPER}`, 'gi');
 
-// ── Whether a double quote closes a JSON string ──
+// ── Whether a double quote ends a JSON string ──
 
 const BLANKS = raw`[ \t]*`;
 const LINE_END = raw`(?:\n|$)`;
@@ -40,7 +46,7 @@ function afterClosingQuote(tail: string): string {
   return `${BLANKS}(?:[,:]${BLANKS}(?:["{[]|${JSON_LITERAL}${wordEnd})|${closed})`;
 }
 
-/** For a pattern that ignores letter case. */
+/** For patterns that ignore upper and lower case. */
 export const JSON_BODY = raw`(?:\\[\\"]?|[^"\\\n]|"(?!${afterClosingQuote(LOOSE_TAIL)}))*`;
 const NOT_JSON_END = new RegExp(`"(?!${afterClosingQuote(STRICT_TAIL)})`, 'iy');
 
@@ -49,14 +55,16 @@ export function notJsonEndAt(text: string, at: number): boolean {
   return NOT_JSON_END.test(text);
 }
 
-// ── Wiping ──
+// ── Removing text ──
 
 export function lineEndAt(text: string, at: number): number {
   const end = text.indexOf('\n', at);
   return end < 0 ? text.length : end;
 }
 
-/** Stretches are added from left to right; one that begins inside the last only carries it further. */
+/**
+ * Replaces parts of a text by marks. Parts must be added from left to right; one that overlaps the last one extends it.
+ */
 export function createWiper(text: string) {
   let kept = '';
   let wipedTo = 0;
@@ -69,7 +77,10 @@ export function createWiper(text: string) {
   };
 }
 
-/** Finds a line's last quote that a blank or the line's end follows, once for each line and kind. */
+/**
+ * Finds the last quote in a line that is followed by a space or the line's end. The result is stored for each line and
+ * type of quote.
+ */
 function createClosingQuotes(text: string) {
   const found = new Map<string, number>();
   return (quote: string, from: number, lineEnd: number): number => {
@@ -84,7 +95,10 @@ function createClosingQuotes(text: string) {
   };
 }
 
-/** Unless `toLineEnd` is set, a quoted path ends at its closing quote, so that the words behind it stay readable. */
+/**
+ * Removes paths. A quoted path ends at its closing quote, so that the text after it remains readable. With `toLineEnd`
+ * everything up to the end of the line is removed.
+ */
 export function wipePaths(text: string, pattern: RegExp, toLineEnd: boolean): string {
   const search = new RegExp(pattern);
   const wiper = createWiper(text);

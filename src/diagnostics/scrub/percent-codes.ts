@@ -1,4 +1,4 @@
-// Percent-encoding may hide any name or secret from the other rules.
+// Decodes percent-encoded text, which could hide names and secrets from the other rules.
 import { ROOT_NAMES } from './paths.ts';
 
 const PERCENT_ROUNDS = 6;
@@ -7,7 +7,7 @@ const CHARACTER =
   /%[0-7][0-9a-f]|%[cd][0-9a-f]%[89ab][0-9a-f]|%e[0-9a-f](?:%[89ab][0-9a-f]){2}|%f[0-7](?:%[89ab][0-9a-f]){3}/gi;
 const ENCODED_PATH = new RegExp(`%(?:25)*(?:2F(?:${ROOT_NAMES})(?![a-z0-9])|5C)|^~%(?:25)*2F`, 'i');
 
-/** Null for what is no UTF-8. A decoded character never becomes one that would end a path. */
+/** Decodes a text; null when it isn't valid UTF-8. Decoded characters that would end a path are replaced. */
 function decoded(codes: string): string | null {
   try {
     return decodeURIComponent(codes)

@@ -1,4 +1,5 @@
-// Every diagnostic text passes here before it leaves the machine. Losing a harmless word is better than leaking a name.
+// Removes personal data from every diagnostic text before it leaves the computer. It is better to lose a harmless word
+// than to reveal a name.
 
 import { literal } from '#shared/letters.ts';
 import { redact } from '../diagnostic-log.ts';
@@ -13,9 +14,12 @@ import {
   wipeFields,
 } from './secret-fields.ts';
 
-/** In UTF-16 units. The rules run on the core's event loop, and slow down on longer lines. */
+/** The longest line in UTF-16 units. The rules run in the core's event loop, and are slow on longer lines. */
 const TEXT_MAX = 4096;
-/** With its message and votes a diagnostic stays under the server's 64 KiB. */
+/**
+ * The largest diagnostic text in bytes. Together with message and votes it must stay below the server's limit of 64
+ * KiB.
+ */
 const DIAG_MAX_BYTES = 40_960;
 const HALF_WORD_MAX = 64;
 
@@ -24,7 +28,7 @@ const MEDIA_URL = new RegExp(MEDIA_START + TO_STOPPER, 'gi');
 const BARE_SECRET = new RegExp(String.raw`${APP_URL}|[\w+/=-]{40,}`, 'g');
 const USER_PARTICLES = '님|의|이|가|은|는|을|를|에게|도|씨';
 
-/** Applied in this order. */
+/** Patterns of credentials. They are applied in this order. */
 const CREDENTIALS: readonly (readonly [RegExp, string])[] = [
   [/(?<![\w.%+-])[\w.%+-]+@(?:[a-z0-9-]+\.)+[a-z]{2,24}/gi, '<mail>'],
   [/AIza[\w-]{30,}/gi, '<secret>'],
@@ -33,18 +37,21 @@ const CREDENTIALS: readonly (readonly [RegExp, string])[] = [
     '$1=<secret>',
   ],
   [/\bBearer\s+[^\s"'<>,;]+/gi, 'Bearer <token>'],
-  // The whole line: stopping at a semicolon would let its second cookie through.
+  // Removes the whole line, because a semicolon may be followed by another cookie.
   [/(cookie["']?[ \t]*[:=][ \t]*)[^\n]+/gi, '$1<secret>'],
 ];
 
 export interface Names {
-  /** The user's home folder. */
+  /** The path of the user's home folder. */
   home?: string;
   /** The computer's name. */
   host?: string;
 }
 
-/** A half word at the cut goes too: no rule would know the front of a key or an address. */
+/**
+ * Shortens a line. The last word is removed if it was cut, because no rule would recognise a part of a key or an
+ * address.
+ */
 export function capText(value: unknown): string {
   const text = String(value ?? '');
   if (text.length <= TEXT_MAX) return text;
@@ -64,26 +71,30 @@ function wipeNames(named: string, { home = '', host = '' }: Names): string {
   const isBeyondAscii = /\P{ASCII}/u.test(user);
   if (user.length >= (isBeyondAscii ? 2 : 3)) return text.replace(new RegExp(literal(user), 'gi'), '<user>');
   if (!isBeyondAscii) return text;
-  // One syllable is part of many words.
+  // A user name of one syllable is part of many Korean words, so it is only removed where it stands alone.
   const alone = String.raw`(?<![\p{L}\p{N}_])${user}(?=${USER_PARTICLES}|[^\p{L}\p{N}_]|$)`;
   return text.replace(new RegExp(alone, 'giu'), '<user>');
 }
 
-/** `toLineEnd`: a quoted path doesn't end at its quote. Each step relies on those before it. */
+/**
+ * Removes personal data from a text. With `toLineEnd`, quoted paths are removed up to the end of the line. The order of
+ * the steps matters.
+ */
 export function scrubDiag(value: unknown, options: Names & { toLineEnd?: boolean } = {}): string {
   const capped = String(value ?? '')
     .split('\n')
     .map(capText)
     .join('\n');
-  // Before the decoding, while an encoded quote can't end an address.
+  // Media addresses are removed before decoding, because a decoded quote would end the address too early.
   const decoded = decodePercents(capped.replace(MEDIA_URL, '<media>'));
-  // Quoted values first: the log's own rule would cut one short and leave its tail.
+  // Quoted values are removed first. The log's own rule would remove only their beginning.
   let text = redact(wipeFields(decoded.text, SECRET_QUOTED_FIELD)).replace(MEDIA_URL, '<media>');
   for (const rule of [UNC_PATH, WIN_PATH, POSIX_PATH])
     text = wipePaths(text, rule, options.toLineEnd ?? false);
   for (const [rule, mark] of CREDENTIALS) text = text.replace(rule, mark);
   text = wipeFields(text, SECRET_FIELD).replace(BARE_SECRET, (_, app) => app ?? '<secret>');
-  // After the paths: "<home>" with the rest of a path behind it would be no path any more.
+  // Names are removed after paths. Otherwise "<home>" would replace the beginning of a path, and the rest would no
+  // longer be recognised.
   text = wipeNames(text, options);
   text = wipeFields(wipeFields(text, SECRET_DEEP_FIELD), LATE_FIELD);
   return decoded.isSettled ? text : wipeEncoded(text);
@@ -91,7 +102,7 @@ export function scrubDiag(value: unknown, options: Names & { toLineEnd?: boolean
 
 const withoutCutLine = (text: string) => text.slice(text.indexOf('\n') + 1);
 
-/** Keeps the end, where the newest lines are. */
+/** Shortens the text from the beginning, because the newest lines are at the end. */
 export function clipDiag(whole: string, max = FEEDBACK_DIAG_MAX, maxBytes = DIAG_MAX_BYTES): string {
   let text = whole.replaceAll('\0', '').replace(/\p{Surrogate}/gu, '\ufffd');
   if (text.length > max) text = withoutCutLine(text.slice(-max).replace(/^[\udc00-\udfff]/, ''));

@@ -1,4 +1,4 @@
-// An error report carries the error, where in the application it happened, and the versions. All else is taken out here.
+// Removes everything from an error report except the error, its place in the application, and the versions.
 import type { Breadcrumb, Event, StackFrame } from '@sentry/core';
 import { asRecord } from '#shared/record.ts';
 import {
@@ -20,7 +20,7 @@ const RAW_PATH = new RegExp(
   'gi',
 );
 
-/** The page is served from a loopback port, and so are the user's videos, under /media/. */
+/** Matches addresses on this computer. Both the page and the user's videos (under /media/) have such addresses. */
 const PAGE_ADDRESS = /^http:\/\/127\.0\.0\.1:\d+\/([^?#]*)/;
 const WINDOWS_PATH = /^(?:[a-z]:[/\\]|\\\\)/i;
 const MAX_DEPTH = 12;
@@ -42,7 +42,7 @@ function wipeRawPaths(text: string): string {
   for (const { 0: found, index, groups } of text.matchAll(RAW_PATH)) {
     if (groups?.app) continue;
     const end = index + found.length;
-    // That quote is part of a file's name then.
+    // The quote is part of a file name, so the path continues to the end of the line.
     const runsOn = groups?.json && notJsonEndAt(text, end);
     const mark = /^(?:qx-media|file|blob):/i.test(found) ? '<media>' : '<path>';
     wiper.wipe(index, runsOn ? lineEndAt(text, end) : end, mark);
@@ -59,12 +59,15 @@ function pathOfFileUrl(value: string): string {
   try {
     path = decodeURIComponent(path);
   } catch {
-    // Compared as it is.
+    // If the address can't be decoded, it is compared unchanged.
   }
   return path.replace(/^\/(?=[a-z]:[/\\])/i, '');
 }
 
-/** A frame's file below the application's root; any other file is the user's business. */
+/**
+ * The path of a script relative to the application's folder. Other paths are replaced by a mark, because they may
+ * reveal something about the user.
+ */
 function appPathOf(value: string, appRoot = ''): string {
   const [, onPage] = PAGE_ADDRESS.exec(value) ?? [];
   if (onPage !== undefined) return onPage.startsWith('media/') ? '<path>' : `app:///${onPage}`;
@@ -82,7 +85,7 @@ function appPathOf(value: string, appRoot = ''): string {
 function scrubFrame(frame: StackFrame, appRoot?: string): void {
   frame.filename &&= appPathOf(frame.filename, appRoot);
   frame.abs_path &&= appPathOf(frame.abs_path, appRoot);
-  // It is made from the file's name, which may be a video's title.
+  // The module's name is derived from the file name, which may be a video's title.
   if (frame.filename === '<path>' || frame.abs_path === '<path>') delete frame.module;
   else frame.module &&= appPathOf(frame.module, appRoot);
   delete frame.vars;
@@ -109,11 +112,11 @@ function trimContexts(contexts: Event['contexts']): Event['contexts'] {
   return Object.fromEntries(kept);
 }
 
-/** The console shows titles, questions and captions. */
+/** Drops entries from the console, because they may contain titles, questions and captions. */
 export const isKeptBreadcrumb = (crumb: Breadcrumb | null | undefined): crumb is Breadcrumb =>
   Boolean(crumb) && crumb?.category !== 'console';
 
-/** Changes the event in place. */
+/** Removes personal data from a report. Changes the given object. */
 export function scrubEvent<Report extends Event>(
   event: Report,
   options: Names & { appRoot?: string },

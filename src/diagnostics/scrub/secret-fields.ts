@@ -1,4 +1,5 @@
-// Values of fields whose names tell of a secret or a person. A name also matches at the end of a longer one.
+// Removes the values of fields whose names suggest a secret or a person. A name also matches at the end of a longer
+// one.
 const { raw } = String;
 
 const PERSON_KEYS = [
@@ -20,7 +21,7 @@ const VALUE_END = raw`(?=[\s,;}&)\]]|$)`;
 const NEXT_QUERY_FIELD = raw`&[\w.-]+=`;
 const NO_PLACEHOLDER = raw`(?!(?:Bearer[ \t]+)?["']?<(?:token|secret|jwt)>["']?(?:[\n,;}]|${NEXT_QUERY_FIELD}|$))`;
 
-// No two branches of a body match the same text, so none of them can make the search run away.
+// The alternatives in these patterns never match the same text, so that a search can't become extremely slow.
 const ESCAPED = raw`(?<escaped>\\(?<quote>["']))(?:\\\\\\\k<quote>|\\\\|\\(?!\k<quote>)[^\\\n]|[^\\\n]){0,256}\k<escaped>`;
 const QUOTED = raw`(?<opening>["'])(?:\\.|(?!\k<opening>)[^\\\n]){0,256}\k<opening>`;
 const QUOTED_FORMS = raw`(?:${ESCAPED}|${QUOTED})${VALUE_END}|\\?["'][^\n]*`;
@@ -33,7 +34,7 @@ export const SECRET_QUOTED_FIELD = fieldRule(SECRET_NAMES, QUOTED_FORMS);
 export const SECRET_FIELD = fieldRule(SECRET_NAMES, ALL_FORMS);
 export const LATE_FIELD = fieldRule(LATE_PERSON_KEYS, ALL_FORMS);
 
-/** A key inside JSON that was escaped three times or more. */
+/** Matches a field inside JSON text that was escaped at least three times. */
 export const SECRET_DEEP_FIELD = new RegExp(
   [
     raw`(?<head>(?:${SECRET_NAMES}|${LATE_PERSON_KEYS})(?<run>\\{2,7}["'])${IS})`,
@@ -43,7 +44,7 @@ export const SECRET_DEEP_FIELD = new RegExp(
   'gi',
 );
 
-/** The name stays, and so do the quotes of a value that has both. */
+/** Replaces the values of fields. Names are kept, and so are the quotes around a value. */
 export function wipeFields(text: string, rule: RegExp): string {
   return text.replace(rule, (...match) => {
     const { head, escaped, opening } = match.at(-1);

@@ -1,4 +1,4 @@
-// The error-reporting library with our filters. Only a run that reports loads this file.
+// The error-reporting library with our filters. This file is loaded only when reports are switched on.
 import { release as osRelease, type as osType } from 'node:os';
 import {
   type BaseTransportOptions,
@@ -29,7 +29,7 @@ export interface ErrorClientOptions extends Names {
   release: string;
   version: string;
   appRoot: string;
-  /** Holds the reports that could not be sent yet. */
+  /** The file for reports that couldn't be sent yet. */
   queueFile: string;
   liveOk(): boolean;
 }
@@ -67,7 +67,7 @@ const networkTransport = (options: BaseTransportOptions) =>
     };
   });
 
-/** Both layers are guarded: the outer before anything reaches the disk, the inner for what comes back from it. */
+/** Filters reports twice: before they are written to the disk, and before they are sent from there. */
 function errorOnlyTransportOf({ queueFile, liveOk }: ErrorClientOptions) {
   const errorOnly = (inner: Transport): Transport => ({
     async send(envelope) {
@@ -112,7 +112,7 @@ export function initSentry(options: ErrorClientOptions) {
     .setContext('app', { app_version: version });
 
   return {
-    /** `type` names what has caught it. */
+    /** `type` says how the error was caught. */
     captureError: (error: unknown, type: string) =>
       void scope.captureException(error, { mechanism: { handled: false, type } }),
     captureEvent: (event: Event) => void scope.captureEvent(event),

@@ -12,20 +12,22 @@ const sentryRelease = (flavor: Flavor, version: string) =>
   `${flavor === 'pomka' ? 'pomka' : `pomka-${flavor}`}@${version}`;
 
 interface ErrorReportOptions extends Omit<ErrorClientOptions, 'dsn' | 'release' | 'queueFile'> {
-  /** Null when this run doesn't report. */
+  /** The address for error reports; null when this run sends none. */
   dsn: string | null;
   flavor: Flavor;
   userDataDir: string;
   target: Pick<NodeJS.Process, 'on'>;
 }
 
-/** Null when reports are off, or could not be started. Never fails, and nothing waits for it. */
+/**
+ * Starts error reports. Null when they are switched off or can't be started. Never rejects, and nothing waits for it.
+ */
 export async function startMainSentry(options: ErrorReportOptions): Promise<ErrorClient | null> {
   const { dsn, flavor, version, target } = options;
   const cacheDir = join(options.userDataDir, SENTRY_CACHE_DIR);
   try {
     if (!dsn) {
-      // What was queued before the user or the server said no is never sent.
+      // Deletes waiting reports, because the user or the server no longer allows them.
       rmSync(cacheDir, { recursive: true, force: true });
       return null;
     }
@@ -33,7 +35,7 @@ export async function startMainSentry(options: ErrorReportOptions): Promise<Erro
     const client = import('./error-client.ts').then(({ initSentry }) =>
       initSentry({ ...options, dsn, release, queueFile: join(cacheDir, 'queue.json') }),
     );
-    // Now, so that the errors of the start are reported once the client is there.
+    // The listeners are added immediately, so that errors during the start are reported as soon as the client is ready.
     for (const type of ['uncaughtException', 'unhandledRejection']) {
       target.on(type, (error) =>
         client.then(({ captureError }) => captureError(error, type)).catch(() => {}),
@@ -52,14 +54,17 @@ interface SelfTestFacts {
   env: Variables;
 }
 
-/** A test error never reaches the real service. */
+/** Whether a test error may be sent. It must never reach the real service. */
 export function selfTestAllowed({ dsn, isolated, env }: SelfTestFacts): boolean {
   const isLocal =
     dsn !== null && URL.canParse(dsn) && ['127.0.0.1', 'localhost'].includes(new URL(dsn).hostname);
   return isLocal && isolated && env.QX_TELEMETRY_SELFTEST === '1';
 }
 
-/** Raises an error full of what must not arrive. A rejection, since an exception would leave a crash marker. */
+/**
+ * Causes an error that contains examples of personal data, to test the filters. It rejects a promise, because an
+ * exception would be recorded as a crash.
+ */
 export function runSelfTest({ home, host }: Names): void {
   const message = `오류 수집 시험(본체) — ${home}/Movies/설교 1.mp4 · ${host} · someone@example.com · Bearer pln905`;
   setTimeout(() => Promise.reject(new Error(message)), SELF_TEST_DELAY_MS);

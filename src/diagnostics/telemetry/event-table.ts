@@ -1,4 +1,4 @@
-// Only these events leave the machine, and only with these properties. No free text has a place to go.
+// The events that may leave the computer, with their allowed properties. None of them can contain free text.
 import { FAIL_CODES } from '#shared/fail-codes.ts';
 import { SOCIAL_PLATFORM_KEYS } from '#shared/limits.ts';
 import { asRecord } from '#shared/record.ts';
@@ -6,7 +6,7 @@ import { asRecord } from '#shared/record.ts';
 const COUNT_MAX = 50;
 const SECONDS_MAX = 3600;
 
-/** Undefined drops the property. */
+/** Checks a property's value. Undefined drops the property. */
 type Rule<Value> = (value: unknown) => Value | undefined;
 
 const oneOf =
@@ -25,7 +25,7 @@ const EVENTS = {
   project_created: {},
   video_imported: { source: oneOf(['file', 'youtube', 'drive']) },
   clip_made: { count: amount(1, COUNT_MAX), from: oneOf(['make', 'editor', 'ranking']) },
-  // In tens, so that a length doesn't point at one video.
+  // Lengths are rounded to tens of seconds, so that they can't identify a video.
   export_done: { seconds: amount(10, SECONDS_MAX) },
   upload_scheduled: {
     platform: oneOf(SOCIAL_PLATFORM_KEYS),
@@ -42,7 +42,7 @@ export type EventProps<Name extends EventName> = {
     : never;
 };
 
-/** Null for an event outside the table. */
+/** The event with its allowed properties; null when the event isn't in the table. */
 export function cleanEvent(name: unknown, props: unknown): Record<string, unknown> | null {
   if (typeof name !== 'string' || !Object.hasOwn(EVENTS, name)) return null;
   const given = asRecord(props) ?? {};
@@ -51,7 +51,7 @@ export function cleanEvent(name: unknown, props: unknown): Record<string, unknow
   return Object.fromEntries(cleaned.filter(([, value]) => value !== undefined));
 }
 
-/** Under which kind an AI-create run is counted; null for those that aren't. */
+/** The kind under which an AI request is counted; null when it isn't counted. */
 export function aiKindOfCreate(kind: string): 'image' | 'voice' | null {
   if (kind === 'image') return kind;
   return ['voice-clone', 'voice-tts', 'voice-change', 'dub'].includes(kind) ? 'voice' : null;

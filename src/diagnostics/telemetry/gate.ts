@@ -1,4 +1,4 @@
-// Error reports and product events leave the machine only when this one decision allows it. In doubt nothing is sent.
+// Decides whether error reports and usage events may leave the computer. In doubt nothing is sent.
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { effectiveOf, HELLO_FILE, readStored } from '#server/hello/stored-hello.ts';
@@ -6,7 +6,7 @@ import { jsonOf } from '#server/http-call.ts';
 import { readSmallRecord, writeSmallFile } from '#server/small-files.ts';
 import { asRecord } from '#shared/record.ts';
 
-/** What the build has baked; null for what it hasn't. */
+/** The values that were set when the application was built; null for missing ones. */
 export type BuildConfig = Record<'sentryDsn' | 'posthogKey' | 'posthogHost', string | null>;
 
 type Hello = { telemetry: unknown } | null;
@@ -29,11 +29,13 @@ export function telemetryOn(facts: {
   return facts.packaged && Boolean(facts.key) && facts.hello?.telemetry === true && !facts.userOff;
 }
 
-/** The stored answer holds until this run's first hello has ended. */
+/**
+ * Whether the server allows reports. Until the first status request of this run has ended, the stored answer applies.
+ */
 export const telemetryLiveOk = ({ hello, settled }: { hello: Hello; settled: boolean }) =>
   !settled || hello?.telemetry === true;
 
-/** True until the check first fails, and false ever after. */
+/** Returns a function that is true until the check fails for the first time, and then always false. */
 export function createLiveLatch(check: () => boolean): () => boolean {
   let isOpen = true;
   return () => {
@@ -48,7 +50,7 @@ export function createLiveLatch(check: () => boolean): () => boolean {
 
 const settingsFileOf = (userDataDir: string) => join(userDataDir, 'settings.json');
 
-/** Settings that can't be read may hold the user's no. */
+/** Whether the user switched reports off. If the settings can't be read, they count as switched off. */
 export function readUserOff(userDataDir: string): boolean {
   try {
     const settings = asRecord(jsonOf(readFileSync(settingsFileOf(userDataDir))));
@@ -58,7 +60,7 @@ export function readUserOff(userDataDir: string): boolean {
   }
 }
 
-/** Answers the switch that is in force afterwards. */
+/** Stores the user's choice. Returns the setting that applies now. */
 export function writeUserOff(userDataDir: string, off: unknown): { ok: boolean; off: boolean } {
   const file = settingsFileOf(userDataDir);
   const ok =

@@ -10,7 +10,7 @@ const SEND_MS = 10_000;
 const APP_VERSION = /^\d{1,4}\.\d{1,4}\.\d{1,6}(?:-[A-Za-z0-9.]{1,24})?$/;
 const OS_NAMES: Record<string, string> = { darwin: 'mac', win32: 'windows', linux: 'linux' };
 
-/** Only an isolated run can be pointed elsewhere, and only at this machine. */
+/** The address for usage events. Only an isolated test run can use another one, which must be on this computer. */
 export function posthogHost(env: Variables, isolated: boolean): string | null {
   const host = env.QX_POSTHOG_HOST ?? '';
   return isolated && /^http:\/\/127\.0\.0\.1:\d{2,5}$/.test(host) ? host : null;
@@ -19,18 +19,18 @@ export function posthogHost(env: Variables, isolated: boolean): string | null {
 interface ProductEventsOptions {
   key: string;
   host: string;
-  /** Events belong to the installation, never to an account. */
+  /** The id of the installation. Events are never linked to an account. */
   installId: string;
   version: string;
   platform: string;
   flavor: Flavor;
-  /** After its first no, nothing is sent for the rest of the run. */
+  /** Whether events may be sent. After the first false, nothing more is sent in this run. */
   isOn(): boolean;
 }
 
 export type ProductEvents = ReturnType<typeof createProductEvents>;
 
-/** Sends at most one batch a minute, and each batch once, whatever becomes of it. */
+/** Collects usage events. It sends at most one batch a minute, and never repeats one. */
 export function createProductEvents({
   key,
   host,
@@ -83,7 +83,7 @@ export function createProductEvents({
       timer ??= setInterval(flush, FLUSH_MS).unref();
     },
 
-    /** Sends what is left. The quit that waits for it has its own limit. */
+    /** Sends the remaining events. When the application quits, it waits for this only for a limited time. */
     async shutdown(): Promise<void> {
       isShutDown = true;
       clearInterval(timer);

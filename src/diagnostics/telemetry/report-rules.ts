@@ -1,4 +1,4 @@
-// What both error-reporting clients, the core's and the page's, may collect. No library is loaded by this file.
+// The rules for what error reports of core and page may contain. This file doesn't load the reporting library.
 import type { Envelope, Event } from '@sentry/core';
 
 const SEND_MAX = 20;
@@ -25,13 +25,15 @@ export const REPORT_OPTIONS = {
   beforeSendTransaction: () => null,
 };
 
-/** The error items of an envelope; null when it has none. Traces, logs, replays and attachments never leave. */
+/**
+ * Keeps only the errors of a report; null when it has none. Traces, logs, recordings and attachments are never sent.
+ */
 export function keepErrorEnvelope([header, items]: Envelope): Envelope | null {
   const errors = items.filter(([{ type }]) => type === 'event');
   return errors.length > 0 ? ([header, errors] as Envelope) : null;
 }
 
-/** Of the error itself, which stands after its causes, and the place where it was raised. */
+/** Identifies an error by its text and the place where it occurred. The error itself is listed after its causes. */
 export function fingerprintOf({ exception, logentry, message }: Event): string {
   const error = exception?.values?.at(-1);
   const frame = error?.stacktrace?.frames?.at(-1);
@@ -40,7 +42,7 @@ export function fingerprintOf({ exception, logentry, message }: Event): string {
   return [error?.type, value.slice(0, VALUE_HEAD), place].join('\0');
 }
 
-/** Admits each error once, and only so many in a run. */
+/** Returns a function that accepts each error once, and only a limited number in a run. */
 export function createSendLimiter(): (fingerprint: string) => boolean {
   const admitted = new Set<string>();
   return (fingerprint) => {

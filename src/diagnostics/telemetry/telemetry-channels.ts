@@ -24,7 +24,7 @@ export function registerTelemetryChannels(
   }));
   handle('qx:shorts:telemetry:set', (_, payload) => writeUserOff(userDataDir, payload?.off));
 
-  // The page never learns whether something is sent.
+  // The page never learns whether the event is sent.
   handle('qx:shorts:telemetry:event', (_, payload) => {
     productEvents?.capture(payload?.name, payload?.props);
     return { ok: true };
