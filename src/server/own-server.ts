@@ -1,5 +1,6 @@
 /**
- * The one way to call the own server. A client takes `core.server` and maps the answer's `kind` to its own reasons:
+ * Calls the server; no other code does. A client gets `core.server`, and translates the answer's `kind` to its own
+ * reasons:
  *
  *     const answer = await server.call({ path: '/api/copy', json: request, bearer: 'required', timeoutMs: 60_000 });
  *     if (answer.kind !== 'ok') return failed(answer.kind === 'no-token' ? 'auth' : 'network');
