@@ -155,12 +155,12 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
   ): TimedShot[] {
     const facts = viewsOf(picture);
     const { path, fill, crop } = picture;
-    // A card's place was chosen on the whole picture. A pan or a close view would push a logo, a face or what the user
-    // sells under it.
+    // A card's place was chosen on the whole picture. A pan or a close view would push a logo, a face or what the user's
+    // photo shows under it.
     const { priced, carded, photoKind } = picture;
     const isHeld =
-      (priced && (facts.boxes.length > 0 || photoKind !== undefined)) ||
-      ((priced || carded) && facts.faces.length > 0);
+      (priced && facts.boxes.length > 0) ||
+      ((priced || carded) && (facts.faces.length > 0 || photoKind !== undefined));
     const viewOf = isHeld && !label ? steadyView : order;
     return lengths.map((seconds, k) => {
       const view = viewOf(facts, from + k);

@@ -218,13 +218,12 @@ test('a face stays where it was when a card was placed, and is shown closer with
   expect(new Set(viewsWith({ carded: true }))).toEqual(new Set(['full']));
 });
 
-test.each([
-  ['a logo', [{ x: 0.3, y: 0.2, w: 0.4, h: 0.1 }]],
-  ['a product', []],
-])('%s stays where it was when the price card was placed', (_, textBoxes) => {
-  const { cuts } = planOf([
-    scene('photo', 'p', 5, { photoKind: 'product', role: 'offer', priced: true, textBoxes }),
-  ]);
+test.each<[string, Partial<CutScene>]>([
+  ['a logo', { priced: true, textBoxes: [{ x: 0.3, y: 0.2, w: 0.4, h: 0.1 }] }],
+  ['a product', { priced: true }],
+  ['a room before it was tidied', { carded: true }],
+])('%s stays where it was when the card was placed', (_, own) => {
+  const { cuts } = planOf([scene('photo', 'p', 5, { photoKind: 'product', role: 'offer', ...own })]);
   const still = { cx: [0.5, 0.5], cy: [0.5, 0.5] };
   expect(cuts[0]).toMatchObject(['in', 'out'].map((id) => ({ view: 'full', motion: { id, ...still } })));
 });
