@@ -64,7 +64,7 @@ export function editKeeps(
   if (refunded || reason === 'notfound' || (jobId && reason === 'upstream')) return false;
   const isFresh = sends === 1 && !accepted;
   if (!jobId && EARLY_REFUSALS.includes(reason)) return !isFresh;
-  // The server checks its limit of running jobs after looking up the id, so the id is unknown to it.
+  // The server looks the id up before it reports being busy, so it doesn't know this one.
   if (!jobId && reason === 'busy' && !accepted) return false;
   return UNCERTAIN.includes(reason) || !isFresh || Boolean(jobId);
 }
