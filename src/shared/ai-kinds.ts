@@ -84,7 +84,6 @@ export const VIDEO_LOOKS = ['quick', 'natural'] as const;
 export type VideoLook = (typeof VIDEO_LOOKS)[number];
 export const DUB_LIMITS = { lines: 80, characters: 200 } as const;
 
-/** One row in the record of AI-made files. */
 export interface AiMadeRow {
   kind: AiKind;
   provider?: AiProvider;

@@ -128,7 +128,7 @@ interface FinishedExport {
 export function exportAiInfo({ payload, record, made }: FinishedExport): AiInfo {
   const design = designOfPayload(payload);
   const { scratchAi, aiVoice } = asRecord(record) ?? {};
-  // A voice without a narration can only be that of scenes made from scratch.
+  // If there is a voice but no narration, the voice belongs to scenes that an AI made.
   const scratch = { ai: scratchAi === true || (aiVoice === true && !design.narration) };
   const kinds = aiKindsUsed({ source: { path: payload.videoPath, scratch } }, { design }, made);
   const marks = [...marksOf(design, payload.videoPath), design.narration?.path ?? ''];

@@ -1,5 +1,5 @@
 /**
- * Four time lines look alike and are not. Each has its own type, so that the compiler finds a mix-up.
+ * Four clocks look alike but differ. Each has its own type, so that the compiler finds a mix-up.
  * - source: seconds of the source video
  * - segment: seconds inside one cut, from its start
  * - joined: cuts laid end to end, each divided by its own rate, before the clip's speed (layers, subtitles)

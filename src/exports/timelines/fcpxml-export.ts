@@ -18,7 +18,7 @@ const RATE_SUFFIX: Record<'ntsc' | 'whole', Record<number, string>> = {
   ntsc: { 24: '2398', 30: '2997', 60: '5994' },
   whole: { 24: '24', 25: '25', 30: '30', 50: '50', 60: '60' },
 };
-/** Speeds are rounded to this fraction of 1, so that times remain exact. */
+/** Speeds are rounded to 1/10,000, so that times stay exact fractions. */
 const SPEED_GRID = 10_000;
 
 const secondsFraction = (frames: number, { timebase, ntsc }: FrameRate) =>

@@ -145,7 +145,7 @@ function buildCut(segment: Segment, context: CutContext): RenderCut {
     sourceStartSeconds: sourceStart,
     sourceEndSeconds: sourceEnd,
     captions: segment.captions.map((caption) => payloadCaption(caption, segment, context)),
-    // Here false is a choice: not in this cut.
+    // False is kept here, because it switches the effect off for this cut alone.
     ...(mirror !== undefined && { mirror }),
     ...(personBlur !== undefined && { personBlur }),
     ...switchedOn({
@@ -181,7 +181,7 @@ function payloadCaption(
   { transcript, bilingual: shown, linesBefore }: CutContext,
 ): PayloadCaption {
   const { translation, hand } = caption;
-  // Pieces and word times belong to the original; a translation that stands alone is laid out anew.
+  // Pieces and word times belong to the original text. A translation that is shown alone is laid out without them.
   const alone = shown === 'only' && translation?.text.trim();
   const goesOn = linesBefore?.some(
     (line) => caption.lyric && line.lyric && line.text === caption.text && line.hand?.to === hand?.from,

@@ -149,7 +149,7 @@ export const cutReducers: Reducers<CutCommand> = {
       // A teaser may have been split into parts, and only the first of them is marked as the cold open.
       const others = clip.segments.filter((cut) => cut !== chosen && !cut.coldOpen && !cut.teaser);
       const opened = { ...clip, segments: [opening, ...others] };
-      // A chosen cut that was last is taken for a newly added one, so the scenes behind it move by its length.
+      // A cut at the end was probably just added to become the opening, so the other scenes move by its whole length.
       const isLast = place > 0 && place === clip.segments.length - 1;
       const cameIn = isLast ? cutLength(chosen, clipSpeed(clip)) : 0;
       const removed = joinedLength(clip) - joinedLength(opened);

@@ -332,7 +332,6 @@ export interface FrameScene {
   captionIds?: string[];
 }
 
-/** The result of a finished render. */
 export interface RenderResult {
   outputPath: string;
   /** Absent when there are no warnings. */

@@ -45,7 +45,6 @@ export interface TitleLook {
   lines: Record<TitleLine, TitleLineLook>;
   /** The title lies on the light canvas, not over the video. */
   onCanvas: boolean;
-  /** The outline colour of the hashtags. */
   tagOutlineColour: string;
   /** For titles over the video: the outline tags for words in another colour than their line. */
   edges: Partial<Record<TitleLine, (color: string) => string>>;

@@ -38,7 +38,6 @@ import type {
 
 /** The decisions about a document's captions that these shapes depend on. */
 export interface CaptionScene {
-  /** The final style of the captions. */
   style: CaptionStyleOptions;
   playRes: PlayRes;
   family: string;
