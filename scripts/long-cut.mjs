@@ -149,8 +149,9 @@ async function measureActions(page) {
   await mouse.move(x, y);
   await mouse.down();
   await mouse.move(x - 5, y);
-  for (let move = 1; move <= 16; move += 1)
-    await step('a step of a trim', () => mouse.move(x - 5 - 2 * move, y), 100);
+  // Each step is wide enough to take the edge from one word to another.
+  for (let move = 0; move < 15; move += 1)
+    await step('a step of a trim', () => mouse.move(x - 12 * (1 + (move % 4)), y), 100);
   await mouse.up();
   await session.detach();
   return took;
