@@ -53,14 +53,13 @@ export const TimelineWave = memo(function TimelineWave({ spans, scale }: Timelin
   useLayoutEffect(() => {
     const element = canvas.current!;
     const density = devicePixelRatio;
+    const [wide, high] = [Math.ceil(width * density), Math.ceil(HEIGHT * density)];
+    // A size that is set takes new memory, even if it is the same.
+    if (element.width !== wide || element.height !== high)
+      Object.assign(element, { width: wide, height: high });
     const pen = element.getContext('2d');
-    // A new size clears it, too, but takes new memory.
-    if (element.width === width * density) pen?.clearRect(0, 0, width, HEIGHT);
-    else {
-      element.width = width * density;
-      element.height = HEIGHT * density;
-      pen?.scale(density, density);
-    }
+    pen?.setTransform(density, 0, 0, density, 0, 0);
+    pen?.clearRect(0, 0, width, HEIGHT);
     if (!pen || !waveform || !(waveform.binSeconds > 0)) return;
     pen.fillStyle = COLOUR;
 
