@@ -193,7 +193,7 @@ export async function measureLongCut(kept) {
       for (const name of Object.keys(TALKS)) {
         await page.reload();
         await page.locator(`::-p-text(${name})`).click();
-        await page.locator('[data-token]').wait();
+        await page.locator('::-p-aria(제목[role="tab"])').wait();
         await pause(4000);
         for (const [action, steps] of Object.entries(await measureActions(page))) {
           all[action] ??= {};
