@@ -136,7 +136,8 @@ async function measureActions(page) {
   }
   for (let words = 0; words < 4; words += 1) await step('undo', () => held('Control', 'z'), 600);
 
-  const cut = '[data-cut]';
+  // The first cut is the one that lost words.
+  const cut = '[data-cut] ~ [data-cut]';
   const isWide = () =>
     page.evaluate((selector) => document.querySelector(selector)?.getBoundingClientRect().width > 80, cut);
   while (!(await isWide())) {
