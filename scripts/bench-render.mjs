@@ -1,10 +1,10 @@
-// How long films take, beside plain ffmpeg commands that make the same ones.
+// How long films take, beside the fastest plain ffmpeg commands that make the same ones: the limit.
 // And a film with twenty layers beside the same one without; `--layers` measures only that,
 // `--motions` only a film with five motions.
 //   node scripts/bench-render.mjs [--layers|--motions] [ROUNDS [VIDEO]]     3 rounds; without a video of at least 66 s it makes one
-// Both take turns, so that other work on the machine slows them down alike: what counts is the ratio.
+// They take turns, so that other work on the machine slows them down alike: what counts is the ratio.
 import { execFile } from 'node:child_process';
-import { cp, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { availableParallelism, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { argv, chdir } from 'node:process';
@@ -107,39 +107,60 @@ function createRenderer() {
 
 // ---- The same by hand -------------------------------------------------------------------------------------
 
-const PICTURE =
-  '[0:v]split[p][q];[q]crop=608:1080,scale=270:480,gblur=sigma=5.5,scale=1080:1920:flags=bilinear[b];' +
-  '[p]scale=1080:-2[m];[b][m]overlay=0:(H-h)/2,setsar=1';
+const RATE = 30;
+const PARTS_AT_ONCE = 3;
+const SMALL = 'crop=608:1080,scale=270:480:flags=fast_bilinear,gblur=sigma=10:steps=2,split[s][t]';
+const PICTURE = [
+  `split[p][q];[q]${SMALL}`,
+  '[s]crop=270:164:0:0,scale=1080:656:flags=bilinear[u]',
+  '[t]crop=270:164:0:316,scale=1080:656:flags=bilinear[d]',
+  '[p]scale=1080:608:flags=bicubic[m]',
+  '[u][m][d]vstack=3,setsar=1',
+].join(';');
 const BURN = `ass=${join(work, 'captions.ass')}:fontsdir=${fontsDir}`;
-const VOICE = 'highpass=f=80,loudnorm=I=-16:TP=-1.5:LRA=11,alimiter=limit=0.95:level=0';
-const X264 = ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '23', '-r', '30', '-pix_fmt', 'yuv420p'];
-const FILM = [X264, '-c:a', 'aac', '-b:a', '128k', '-ar', '48000', '-ac', '2', '-movflags', '+faststart'];
+const X264 = ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '23', '-pix_fmt', 'yuv420p'];
 
-async function plainSingle([[start, end]], path) {
-  const graph = `${PICTURE},${BURN}[v];[0:a]${VOICE}[a]`;
-  const input = ['-ss', start, '-t', end - start, '-i', videoPath];
-  await ffmpeg(input, '-filter_complex', graph, '-map', '[v]', '-map', '[a]', FILM, path);
+/** What lies between two seconds of the joined cuts, in seconds of the source. */
+function cutsBetween(cuts, from, to) {
+  let at = 0;
+  return cuts.flatMap(([start, end]) => {
+    const before = at;
+    at += end - start;
+    const part = [start + Math.max(0, from - before), start + Math.min(end - start, to - before)];
+    return part[1] > part[0] ? [part] : [];
+  });
 }
+const inputsOf = (cuts) =>
+  cuts.map(([start, end]) => ['-threads', '2', '-ss', start, '-t', end - start, '-i', videoPath]);
+const joinOf = (cuts, kind) =>
+  `${cuts.map((_cut, index) => `[${index}:${kind}]`).join('')}concat=n=${cuts.length}:v=${kind === 'v' ? 1 : 0}:a=${kind === 'a' ? 1 : 0}`;
 
-async function plainSeveral(cuts, path) {
-  const atOnce = Math.min(4, cuts.length);
-  const threads = ['-threads', Math.ceil((2 * availableParallelism()) / atOnce)];
-  const pieces = cuts.map((_cut, index) => join(work, `piece-${index}.mov`));
-  const left = [...cuts.entries()];
-  const nextPieces = async () => {
-    for (let next = left.shift(); next; next = left.shift()) {
-      const [index, [start, end]] = next;
-      const input = ['-ss', start, '-t', end - start, '-i', videoPath];
-      const graph = ['-filter_complex', `${PICTURE}[v]`, '-map', '[v]', '-map', '0:a'];
-      await ffmpeg(input, graph, X264, threads, '-c:a', 'pcm_s16le', pieces[index]);
-    }
-  };
-  await Promise.all(Array.from({ length: atOnce }, nextPieces));
-  const list = join(work, 'pieces.txt');
-  await writeFile(list, pieces.map((piece) => `file '${piece}'`).join('\n'));
-  const graph = `[0:v]${BURN}[v];[0:a]${VOICE}[a]`;
-  const input = ['-f', 'concat', '-safe', '0', '-i', list];
-  await ffmpeg(input, '-filter_complex', graph, '-map', '[v]', '-map', '[a]', FILM, path);
+/**
+ * The limit: the fastest plain commands that make the film. Equal parts of it are encoded side by side, each cut is read
+ * and drawn once, and a copy joins them.
+ */
+async function plainFilm(cuts, path) {
+  const frames = Math.round(cuts.reduce((sum, [start, end]) => sum + end - start, 0) * RATE);
+  const threads = ['-threads', Math.ceil(availableParallelism() / PARTS_AT_ONCE)];
+  const parts = Array.from({ length: PARTS_AT_ONCE }, async (_, index) => {
+    const [from, to] = [index, index + 1].map((n) => Math.round((n * frames) / PARTS_AT_ONCE) / RATE);
+    const file = join(work, `part-${index}.mp4`);
+    const taken = cutsBetween(cuts, from, to);
+    const graph = `${joinOf(taken, 'v')},${PICTURE},setpts=PTS+${from}/TB,${BURN},setpts=PTS-${from}/TB[v]`;
+    const picture = ['-filter_complex', graph, '-map', '[v]', X264, threads];
+    await ffmpeg(inputsOf(taken), picture, '-video_track_timescale', '15360', file);
+    return file;
+  });
+  const sound = join(work, 'sound.m4a');
+  const mix = ['-filter_complex', `${joinOf(cuts, 'a')}[a]`, '-map', '[a]'];
+  const [files] = await Promise.all([
+    Promise.all(parts),
+    ffmpeg(inputsOf(cuts), mix, '-c:a', 'aac', '-b:a', '192k', '-ar', '48000', sound),
+  ]);
+  const list = join(work, 'parts.txt');
+  await writeFile(list, files.map((file) => `file '${file}'`).join('\n'));
+  const both = ['-f', 'concat', '-safe', '0', '-i', list, '-i', sound, '-map', '0:v', '-map', '1:a'];
+  await ffmpeg(both, '-c', 'copy', '-movflags', '+faststart', path);
 }
 
 // ---- Layers -----------------------------------------------------------------------------------------------
@@ -223,12 +244,29 @@ const FIVE_MOTIONS = ['bars', 'intro-film', 'chat', 'nt-glass', 'shout'].map((te
   y: 0.4,
 }));
 
+const SIX_CUTS = [
+  [0, 6],
+  [7, 21],
+  [22, 30],
+  [31, 43],
+  [44, 53],
+  [54, 65],
+];
 const CASES = [
-  { name: 'six cuts, 30 s', cuts: [1, 9, 17, 25, 33, 41].map((at) => [at, at + 5]), plain: plainSeveral },
-  { name: 'one cut, 20 s', cuts: [[10, 30]], plain: plainSingle },
-  { name: 'five motions', cuts: [[10, 30]], plain: plainSingle, layers: FIVE_MOTIONS },
+  { name: 'six cuts, 60 s', cuts: SIX_CUTS, goal: 1.3 },
+  { name: 'one cut, 60 s', cuts: [[3, 63]], goal: 1.15 },
+  { name: 'five motions', cuts: [[10, 30]], layers: FIVE_MOTIONS },
 ].filter(({ layers }) => layers || !onlyMotions);
 
+/** Of the programs that have ended; only Linux tells. */
+async function processorSeconds() {
+  const fields = (await readFile('/proc/self/stat', 'utf8').catch(() => '')).split(' ');
+  return (Number(fields[15]) + Number(fields[16])) / 100;
+}
+async function measured(job) {
+  const before = await processorSeconds();
+  return { wall: await seconds(job), work: (await processorSeconds()) - before };
+}
 async function seconds(job) {
   const start = performance.now();
   await job();
@@ -240,18 +278,25 @@ const median = (values) => {
 };
 const column = (value, unit) => `${value.toFixed(2)}${unit}`.padStart(8);
 
+async function compareWithLimit({ name, cuts, layers, goal }) {
+  const rows = [];
+  for (let round = 0; round < rounds; round += 1) {
+    const ours = await measured(() => render(cuts, join(work, 'out/ours.mp4'), layers));
+    rows.push({ ours, limit: await measured(() => plainFilm(cuts, join(work, 'out/plain.mp4'))) });
+  }
+  const figures = ['wall', 'work'].flatMap((kind) => [
+    column(median(rows.map(({ ours }) => ours[kind])), ' s'),
+    column(median(rows.map(({ limit }) => limit[kind])), ' s'),
+    column(median(rows.map(({ ours, limit }) => ours[kind] / limit[kind])), ''),
+  ]);
+  console.log(name.padEnd(15), figures.join('  '), goal ? `  (at most ${goal})` : '');
+}
+
 await mkdir(join(work, 'out'));
 const render = createRenderer();
-if (!onlyLayers) console.log('                   ours      plain     ratio');
-for (const { name, cuts, plain, layers } of onlyLayers ? [] : CASES) {
-  const times = [];
-  for (let round = 0; round < rounds; round += 1) {
-    const ours = await seconds(() => render(cuts, join(work, 'out/ours.mp4'), layers));
-    times.push({ ours, plain: await seconds(() => plain(cuts, join(work, 'out/plain.mp4'))) });
-  }
-  const row = [median(times.map((time) => time.ours)), median(times.map((time) => time.plain))];
-  const ratio = median(times.map((time) => time.ours / time.plain));
-  console.log(name.padEnd(15), column(row[0], ' s'), ' ', column(row[1], ' s'), ' ', column(ratio, ''));
+if (!onlyLayers) {
+  console.log('                    ours     limit     ratio   processor: ours, limit, ratio');
+  for (const each of CASES) await compareWithLimit(each);
 }
 if (!onlyMotions) await compareLayers();
 await rm(work, { recursive: true });
