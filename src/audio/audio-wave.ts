@@ -114,17 +114,22 @@ export function audioWaveRect(
   return { x, y: fits ? above : Math.min(height - h, Math.round(band.bottom + gap)), w, h };
 }
 
+/** Times are rounded, and a wave that comes a hair late misses its first picture. */
+const EARLY_SECONDS = 0.001;
+
 interface WaveLook {
   /** Six hexadecimal digits. Anything else means white. */
   colorHex?: string;
   frameRate?: number;
+  /** When the sound begins on the picture's time. */
+  from?: number;
 }
 
 /** Draws the sound of the first input with the label `[aw]`. */
 function buildAudioWaveChain(
   style: WaveStyle,
   { w, h }: Pick<Box, 'w' | 'h'>,
-  { colorHex = '', frameRate }: WaveLook = {},
+  { colorHex = '', frameRate, from = 0 }: WaveLook = {},
 ): string {
   const color = /^[\da-f]{6}$/i.test(colorHex) ? colorHex.toUpperCase() : 'FFFFFF';
   const rate = Math.max(1, Math.round(positiveOr(frameRate, 30)));
@@ -132,7 +137,7 @@ function buildAudioWaveChain(
   const draw = [
     `[0:a]asetpts=PTS-STARTPTS,apad=pad_dur=${decimalText(LATE_PICTURES / rate)},aformat=channel_layouts=mono`,
     `showwaves=s=${bars ? BAR_COUNT : w}x${h}:mode=cline:rate=${rate}:colors=0x${color}:draw=full:scale=sqrt`,
-    `setpts=PTS-${LATE_PICTURES}*STARTPTS`,
+    `setpts=PTS-${LATE_PICTURES}*STARTPTS${from > 0 ? `+${decimalText(from - EARLY_SECONDS)}/TB` : ''}`,
   ].join();
   if (!bars) return `${draw},format=rgba[aw]`;
   // Each bar is one column of pixels that is stretched. The gaps are then cut out.

@@ -38,8 +38,9 @@ export function sourceDurationOf(
   return own !== undefined && Number.isFinite(own) && own >= 0 ? own : segment.durationSeconds;
 }
 
-export function getRateVideoFilter(rate: number | undefined, frameRate?: number): string {
-  return retimeFilter(usableRate(rate), frameRate);
+/** Of the source, as many pictures are taken as the film needs, so that none is left over or missing. */
+export function getRateVideoFilter(rate: number | undefined): string {
+  return retimeFilter(usableRate(rate));
 }
 
 /**

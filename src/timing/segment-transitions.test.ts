@@ -60,9 +60,9 @@ test('blended transitions take less than half of a short piece', () => {
     before: 'movie=a.png',
   });
   expect(graph).toBe(
-    '[0:v]null[vtr];[vtr]setsar=1,fps=30,format=yuv444p[trb];' +
-      'movie=a.png,scale=270:480:out_range=tv,setsar=1,fps=30,format=yuv444p[tra];' +
-      '[tra][trb]xfade=transition=fade:duration=0.4:offset=0,setpts=N/30/TB[v]',
+    '[0:v]null[vtr];[vtr]setpts=PTS-STARTPTS,setsar=1,fps=29.97,format=yuv444p[trb];' +
+      'movie=a.png,scale=270:480:out_range=tv,setsar=1,fps=29.97,format=yuv444p[tra];' +
+      '[tra][trb]xfade=transition=fade:duration=0.4:offset=0[v]',
   );
 });
 

@@ -182,8 +182,6 @@ export function freezeTransitionSeconds(
   return Math.max(0, milliseconds(Math.min(wanted, FREEZE_MAX_SHARE * durationSeconds)));
 }
 
-const wholeRate = (frameRate: number) => Math.max(1, Math.round(frameRate || 30));
-
 interface Blend extends Size {
   transitionSeconds: number;
   frameRate: number;
@@ -191,24 +189,24 @@ interface Blend extends Size {
   before: string;
 }
 
-/** Blends the previous cut into the start of the piece. */
+/**
+ * Blends the previous cut into the start of the piece. When its first input ends, ffmpeg's blend skips a moment, so the
+ * frames need new timestamps behind it.
+ */
 export function appendFreezeTransition(
   graph: string,
   step: PieceTransition,
   { transitionSeconds, width, height, frameRate, before }: Blend,
 ): string {
   if (!isFreezeTransition(step.in) || !(transitionSeconds > 0) || !FINAL_LABEL.test(graph)) return graph;
-  const same = `setsar=1,fps=${wholeRate(frameRate)},format=yuv444p`;
+  const same = `setsar=1,fps=${decimalText(frameRate)},format=yuv444p`;
   const length = `duration=${decimalText(transitionSeconds)}:offset=0`;
   const expression = step.in === 'flip' ? `:expr='${FLIP_EXPR}'` : '';
-  // When its first input ends, ffmpeg's blend skips a moment. Without new timestamps one frame would be repeated, and
-  // all later ones would be late.
-  const recount = `setpts=N/${wholeRate(frameRate)}/TB`;
   return [
     graph.replace(FINAL_LABEL, '[vtr]'),
-    `[vtr]${same}[trb]`,
+    `[vtr]setpts=PTS-STARTPTS,${same}[trb]`,
     `${before},scale=${width}:${height}:out_range=tv,${same}[tra]`,
-    `[tra][trb]xfade=transition=${FREEZE_XFADE[step.in]}:${length}${expression},${recount}[v]`,
+    `[tra][trb]xfade=transition=${FREEZE_XFADE[step.in]}:${length}${expression}[v]`,
   ].join(';');
 }
 

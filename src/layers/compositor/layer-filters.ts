@@ -13,7 +13,7 @@ import { blendChain } from './blend-chain.ts';
 import { blendAssName } from './blend-files.ts';
 import { SPARE_FRAME } from './filter-text.ts';
 import { blurChain, imageOverlay, type Plate, videoOverlay } from './picture-layers.ts';
-import { atTime } from './stretch.ts';
+import { burnAtTime } from './stretch.ts';
 
 interface LayerBuildOptions {
   /** As a plan has cleaned them. */
@@ -79,7 +79,7 @@ export function buildLayerFilters(options: LayerBuildOptions): LayerChains {
     const hasLetters = spans
       .flatMap((layer) => effectLayerEvents(layer))
       .some((event) => event.includes('\\fn'));
-    const burn = atTime(at, buildAssFilter(path, hasLetters ? fontsDir : null));
+    const burn = burnAtTime(at, buildAssFilter(path, hasLetters ? fontsDir : null));
     overs.push(blendChain(overs.length, { mode, burn, spans, totalSeconds, frameRate: plate.frameRate }));
   }
   const last = overs.length > 0 ? overs : fills;

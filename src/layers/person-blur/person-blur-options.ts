@@ -31,7 +31,7 @@ export function createPersonBlurOptions(services: PersonBlurServices): PersonBlu
   }
 
   return async function personBlurOptions(payload, cut, where) {
-    const { angle, at, coverStart, coverEnd, ticksEnd = coverEnd, cache, warn } = where;
+    const { angle, at, coverStart, coverEnd, cache, warn } = where;
     const look = personBlurFor(payload.personBlur, cut.personBlur);
     // Masks belong to the source, not to a second camera.
     if (!look || angle) return {};
@@ -70,7 +70,7 @@ export function createPersonBlurOptions(services: PersonBlurServices): PersonBlu
           sourceHeight: source.height,
           sourceMatrix: source.colours.matrix ?? 'bt601',
           sourceFullRange: source.colours.fullRange,
-          ...maskTicksFor(mask, startFrame, ticksEnd),
+          ...maskTicksFor(mask, startFrame, coverEnd),
         },
       },
     };

@@ -2,18 +2,14 @@
 import { framingAt } from '#geometry/face-path.ts';
 import type { FaceFraming, PlanSegment } from '#shared/render/render-types.ts';
 
-/**
- * A face is framed only in the picture in which it was found. `angleInput` is what the piece is drawn from in place
- * of the source; nothing when the camera didn't film the cut.
- */
+/** A face is framed only in the picture in which it was found. */
 export function angleFaceFraming(
   { angle, faceInAngle }: Pick<PlanSegment, 'angle' | 'faceInAngle'>,
-  angleInput: string | null | undefined,
+  isDrawnFromAngle: boolean,
   framing: FaceFraming | null,
 ): FaceFraming | null {
-  const drawnFromAngle = Boolean(angleInput);
   const foundInAngle = Boolean(angle) && faceInAngle === true;
-  return drawnFromAngle === foundInAngle ? framing : null;
+  return isDrawnFromAngle === foundInAngle ? framing : null;
 }
 
 /** A moving framing as it stands at a moment of its cut: a still can't carry expressions of time. */

@@ -10,20 +10,19 @@ import type {
   VideoFilterOptions,
 } from '#shared/render/render-types.ts';
 import { angleFaceFraming } from '../cameras/angle-framing.ts';
+import type { CutRecording } from '../cameras/cut-recording.ts';
 import type { SourceOptions } from '../source-options.ts';
 
-/** `angleFile` is what the cut is drawn from in place of the source; null without a second camera. */
 export async function cutPictureOptions(
   sourceOptions: SourceOptions,
   payload: RenderPayload,
   plan: Pick<RenderPlan, 'videoPath' | 'renderSize' | 'playRes' | 'backgroundImage' | 'squareRoom'>,
   cut: PlanSegment,
-  angleFile: string | null,
+  { path, isAngle }: CutRecording,
   framing: FaceFraming | null,
 ): Promise<VideoFilterOptions> {
   const { videoPath, renderSize, playRes, backgroundImage, squareRoom } = plan;
   const { videoTone, videoZoom, videoAlignY, videoPlace, canvasBackground, videoCard } = payload;
-  const isAngle = angleFile !== null;
   // Crop, turn and mirror are the source's own; a second camera is shown as it is.
   const mirrored = !isAngle && cut.mirror === true;
   const clipMirrored = payload.mirror === true;
@@ -41,15 +40,15 @@ export async function cutPictureOptions(
     videoCard,
     dualFrame: isAngle ? dual : withDualTop(dual, cut.dualTop),
     videoAlignX: alignXFor(payload.videoAlignX, clipMirrored, mirrored),
-    faceFraming: angleFaceFraming(cut, angleFile, framing),
+    faceFraming: angleFaceFraming(cut, isAngle, framing),
     ...(await sourceOptions.audioWaveOptions(payload, videoPath)),
-    ...(await sourceOptions.videoPlaceSourceOptions(payload, angleFile ?? videoPath, isAngle)),
+    ...(await sourceOptions.videoPlaceSourceOptions(payload, path, isAngle)),
+    ...(await sourceOptions.plainPictureOptions(path)),
     ...(!isAngle && {
       sourceCrop: payload.sourceCrop,
       segmentFrame: cut.frame,
       mirror: mirrored,
       rotate: payload.rotate,
-      ...(await sourceOptions.plainPictureOptions(videoPath)),
       ...(await sourceOptions.focusSourceOptions(payload, cut, videoPath)),
     }),
   };

@@ -9,9 +9,8 @@ import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { FaceFraming, RenderPlan } from '#shared/render/render-types.ts';
 import { segmentFrameCounts } from '#timing/segment-timing.ts';
-import type { VideoFilters } from '../picture/video-filter.ts';
 import { mixBodySound } from './body-sound.ts';
-import { type DrawServices, newDrawCaches } from './draw-cut.ts';
+import type { DrawServices } from './draw-cut.ts';
 import { concatInput, FAST_START, type RunFfmpeg } from './encode-args.ts';
 import type { BodyEffects, EncodeSettings } from './encode-settings.ts';
 import type { RenderProgressReporter } from './render-progress.ts';
@@ -23,7 +22,6 @@ export type { PersonBlurOptions } from './draw-cut.ts';
 export interface BodyServices extends DrawServices {
   runFfmpeg: RunFfmpeg;
   resolveMediaBinary: ResolveMediaBinary;
-  filters: VideoFilters;
   probe: MediaProbe;
   log(kind: string, message: string): void;
 }
@@ -39,7 +37,6 @@ export interface BodyRequest {
   sound: { inputs: readonly string[]; graph: string };
   /** One for each cut. */
   framings: readonly (FaceFraming | null)[];
-  sourceColours: string;
   warnings: Set<string>;
   progress: RenderProgressReporter;
   tempDir: string;
@@ -50,42 +47,32 @@ export interface BodyRequest {
 
 /** Returns the exact length of the body as played. */
 export function createBodyEncoder(services: BodyServices) {
-  const { probe, runFfmpeg } = services;
-
   return async function encodeBody(request: BodyRequest): Promise<number> {
     const { plan, settings, progress, tempDir, bodyPath } = request;
-    const { segments, playbackSpeed: speed, videoPath } = plan;
+    const { segments, playbackSpeed: speed } = plan;
     const { frameRate } = settings;
-    const frames = segmentFrameCounts(
-      segments.map(({ durationSeconds }) => durationSeconds),
-      frameRate,
-    );
+    const lengths = segments.map(({ durationSeconds }) => durationSeconds);
+    const frames = segmentFrameCounts(lengths, frameRate);
     const places = encodersAtOnce();
-    const cuts = frames.map((count, index) => ({ frames: count, whole: Boolean(segments[index]!.angle) }));
-    const stretches = divideBody(cuts, { speed, frameRate, places });
+    const stretches = divideBody(frames, { speed, frameRate, places });
     const total = stretches.reduce((sum, { played }) => sum + played.frames, 0);
     const seconds = total / frameRate;
 
-    const caches = newDrawCaches();
-    const { hasAudio } = await probe.waveSourceInfo(videoPath);
-    const encode = createStretchEncoder(services, request, stretches, { caches, places });
+    const encodeStretch = createStretchEncoder(services, request, { frames, places });
     const encoded = stretches.map(() => 0);
-    const pictureJobs = stretches.map(
-      (_stretch, place) => (inTurn: InTurn) =>
-        encode(place, inTurn, (done) => {
-          encoded[place] = done;
-          progress.body(encoded.reduce((sum, count) => sum + count) / total);
-        }),
-    );
-    const soundJob = async (inTurn: InTurn) => ({
-      path: await mixBodySound(services, request, { caches, frames, hasAudio, seconds }, inTurn),
-      seconds,
+    const pictureJobs = stretches.map((stretch, place) => (inTurn: InTurn) => {
+      const tellFrames = (done: number) => {
+        encoded[place] = done;
+        progress.body(encoded.reduce((sum, count) => sum + count) / total);
+      };
+      return inTurn((signal) => encodeStretch(stretch, place, { signal, tellFrames }), stretch.frames);
     });
+    const soundJob = (inTurn: InTurn) => mixBodySound(services, request, { frames, seconds }, inTurn);
     // The sound takes a place of its own: it is ready long before the pictures.
     const [sound, ...pictures] = await sideBySide(places + 1, [soundJob, ...pictureJobs]);
     const joined = await concatInput(join(tempDir, 'stretches.txt'), pictures);
     const both = ['-i', sound!.path, '-map', '0:v', '-map', '1:a', '-c', 'copy'];
-    await runFfmpeg([...joined, ...both, ...FAST_START, bodyPath]);
+    await services.runFfmpeg([...joined, ...both, ...FAST_START, bodyPath]);
     return seconds;
   };
 }

@@ -173,12 +173,12 @@ test('cuts at their own speeds keep picture and sound together, also behind a st
 
 test('the wave moves with a sound that begins after its picture', async () => {
   const late = join(root, 'late.mp4');
-  const beep = "aevalsrc='0.5*sin(6283*t)*between(t,0.5,1)':s=48000:d=2";
+  const beep = "aevalsrc='0.5*sin(6283*t)*between(t,7.5,8)':s=48000:d=9";
   const inputs = [
     '-f',
     'lavfi',
     '-i',
-    'color=s=320x180:r=30:d=3',
+    'color=s=320x180:r=30:d=10',
     '-itsoffset',
     '1',
     '-f',
@@ -188,10 +188,10 @@ test('the wave moves with a sound that begins after its picture', async () => {
   ];
   ffmpeg(...inputs, '-preset', 'ultrafast', late);
   const payload: RenderPayload = { audioWave: { style: 'wave', color: 'white' } };
-  const { outputPath } = await render(planOf([cut(0, 3)], { videoPath: late }), { payload });
+  const { outputPath } = await render(planOf([cut(0, 10)], { videoPath: late }), { payload });
   const wave = 'crop=180:16:45:292,scale=1:1,format=gray';
   const frames = [...ffmpeg('-i', outputPath, '-vf', wave, '-f', 'rawvideo', '-')];
-  expect(frames.findIndex((light) => light > 60) / 30).toBeCloseTo(1.5, 1);
+  expect(frames.findIndex((light) => light > 60) / 30).toBeCloseTo(8.5, 1);
 });
 
 /** Of the film's middle row, from above, as players that know nothing of its colours read it. */

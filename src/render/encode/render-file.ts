@@ -13,7 +13,6 @@ import { buildFinalCaptionExtras } from '#captions/caption-render-options.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { normalizeVideoCard } from '#layers/card/video-card.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
-import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { mp4BoxesCompleteOf } from '#media/mp4-boxes.ts';
 import { loopedMusic, loopSeconds } from '#media/music/music-loop.ts';
@@ -23,7 +22,6 @@ import type { CaptionRenderOptions, RenderCandidate } from '#shared/render/capti
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan, RenderResult } from '#shared/render/render-types.ts';
 import { getSpedUpDuration } from '#timing/playback-speed.ts';
-import { createPrepareAngleInput } from '../cameras/angle-input.ts';
 import { NO_CUTS_TEXT } from '../cover-rules.ts';
 import { computeFaceFramings } from '../cuts/cut-framing.ts';
 import type { FilterServices } from '../picture/filter-overlays.ts';
@@ -102,8 +100,7 @@ export function createFileRender(services: FileRenderServices) {
     });
   const filters = createVideoFilters(services);
   const sourceOptions = createSourceOptions(probe);
-  const prepareAngleInput = createPrepareAngleInput({ resolveMediaBinary, ...probe });
-  const encodeBody = createBodyEncoder({ ...services, runFfmpeg, filters, sourceOptions, prepareAngleInput });
+  const encodeBody = createBodyEncoder({ ...services, runFfmpeg, filters, sourceOptions });
   const clips = createClipMaker({ ...services, ...probe, runFfmpeg });
 
   async function chooseMusic(payload: RenderPayload): Promise<Music | null> {
@@ -209,7 +206,6 @@ export function createFileRender(services: FileRenderServices) {
       bodyPath,
       sound: soundOf({ ...plan, narration }, effects, music, services.getSfxFilePath),
       framings: computeFaceFramings(segments, payload, renderSize, sourceAspect),
-      sourceColours: await toDrawingColours(probe.sourceColours(videoPath), join(tempDir, 'source.cube')),
       soundArgs: assembled ? PCM_ARGS : aacArgs(settings),
     });
     if (assembled) {

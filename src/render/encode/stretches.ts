@@ -9,48 +9,36 @@ export interface Stretch {
   /** From the cut's start. */
   from: number;
   frames: number;
-  /** From the body's start. */
-  at: number;
   /** Where its pictures lie in the film, and how many there are. */
   played: { at: number; frames: number };
 }
 
-/** So much of a cut is drawn by one encoder at least: each start and each seek takes half a second. */
+/** A shorter part of a cut isn't worth a start of its own, which takes half a second. */
 const LEAST_SECONDS = 4;
-
 /** Each takes more than one core and some 0.6 GB: a machine with 8 of both has room for four. */
-export function encodersAtOnce(): number {
-  const byMemory = Math.floor(totalmem() / 2 ** 31);
-  return clamp(Math.min(byMemory, Math.floor(availableParallelism() / 2)), 1, 4);
+export function encodersAtOnce({ cores = availableParallelism(), memory = totalmem() } = {}): number {
+  return clamp(Math.min(Math.floor(memory / 2 ** 31), Math.floor(cores / 2)), 1, 4);
 }
 
-interface CutFrames {
-  frames: number;
-  /** It can't be read from its middle. */
-  whole: boolean;
-}
-
-/** A cut that would keep one encoder busy while the others have ended is divided. */
+/** `cuts` are the frames of each. One that would keep an encoder busy while the others have ended is divided. */
 export function divideBody(
-  cuts: readonly CutFrames[],
+  cuts: readonly number[],
   { speed, frameRate, places }: { speed: number; frameRate: number; places: number },
 ): Stretch[] {
-  const total = cuts.reduce((sum, { frames }) => sum + frames, 0);
+  const total = cuts.reduce((sum, frames) => sum + frames, 0);
   const playedAt = (at: number) => Math.max(at === total ? 1 : 0, Math.round(at / speed));
-  const stretches: Stretch[] = [];
   let before = 0;
-  for (const [cut, { frames: length, whole }] of cuts.entries()) {
-    const most = whole ? 1 : Math.max(1, Math.floor(length / (LEAST_SECONDS * frameRate)));
-    const count = clamp(Math.round((length * places) / total), 1, most);
-    for (let part = 0; part < count; part += 1) {
-      const from = Math.round((part * length) / count);
-      const frames = Math.round(((part + 1) * length) / count) - from;
-      const at = before + from;
-      const first = playedAt(at);
-      stretches.push({ cut, from, frames, at, played: { at: first, frames: playedAt(at + frames) - first } });
-    }
+  const stretches = cuts.flatMap((length, cut) => {
+    const start = before;
     before += length;
-  }
+    const most = Math.max(1, Math.floor(length / (LEAST_SECONDS * frameRate)));
+    const parts = clamp(Math.round((length * places) / total), 1, most);
+    return Array.from({ length: parts }, (_, part) => {
+      const [from, to] = [part, part + 1].map((n) => Math.round((n * length) / parts)) as [number, number];
+      const at = playedAt(start + from);
+      return { cut, from, frames: to - from, played: { at, frames: playedAt(start + to) - at } };
+    });
+  });
   // A cut of one frame may fall between two pictures of a clip that plays faster.
   return stretches.filter(({ played }) => played.frames > 0);
 }

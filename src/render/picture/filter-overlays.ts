@@ -24,7 +24,6 @@ import { buildLayerFilters, type LayerChains } from '#layers/compositor/layer-fi
 import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { DEFAULT_PLAY_RES, FINAL_FRAME_RATE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
-import { decimalText } from '#shared/numbers.ts';
 import type { VideoPlace } from '#shared/project/project-types.ts';
 import type { PlayRes, Point } from '#shared/render/caption-types.ts';
 import type { BrandOverlay, Size, VideoFilterOptions } from '#shared/render/render-types.ts';
@@ -80,10 +79,10 @@ export function buildLayerChains(
   /** When the picture begins in the film. */
   at: JoinedSeconds = 0,
 ): LayerChains {
-  const { renderSize = FINAL_RENDER_SIZE, frameRate = FINAL_FRAME_RATE, sourceFrames } = options;
+  const { renderSize = FINAL_RENDER_SIZE, frameRate = FINAL_FRAME_RATE } = options;
   return buildLayerFilters({
     layers: options.layers ?? [],
-    plate: { ...renderSize, frameRate: sourceFrames?.rate ?? frameRate },
+    plate: { ...renderSize, frameRate },
     isAllowed: isAllowedLayerPath,
     imageOrientation: readImageOrientation,
     videos: options.layerVideos,
@@ -118,10 +117,9 @@ export function buildAudioWaveTail(layout: string | undefined, options: VideoFil
   const band = captionBand(options.waveCaptionY, renderSize.height, options.waveCaptionScale);
   const colorHex = assColorHex(getAssColor(wave.color))?.slice(1);
   const rect = audioWaveRect(video, renderSize, wave.style, band);
-  const drawn = buildAudioWaveOverlay(wave.style, rect, { colorHex, frameRate });
+  const drawn = buildAudioWaveOverlay(wave.style, rect, { colorHex, frameRate, from: options.cutSeconds });
   // Sound that begins after its picture would be drawn early.
-  const shift = options.cutSeconds ? `asetpts=PTS+${decimalText(options.cutSeconds)}/TB,` : '';
-  return drawn.replace('[0:a]', `[0:a]aresample=async=1:first_pts=0,${shift}`);
+  return drawn.replace('[0:a]', '[0:a]aresample=async=1:first_pts=0,');
 }
 
 /** Lays the mark over a finished graph. */

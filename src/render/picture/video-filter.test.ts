@@ -49,16 +49,16 @@ test('captions are burned before the clip is sped up, and fades come last, on th
   const options = { speed: 1.25, frameRate: 30, durationSeconds: 12.5, fadeOut: true };
   const tail = ",ass='/t/O'\\\\\\''B/a.ass',setpts=PTS/1.25,fps=30,fade=t=out:st=9.30:d=0.70[v]";
   expect(buildVideoFilter('top-gradient', "/t/O'B/a.ass", options).endsWith(tail)).toBe(true);
-  const whole = { at: 0, playedAt: 0, seconds: 12.5 };
-  expect(drawBody('[v]', "/t/O'B/a.ass", options, whole)).toBe(`[vbody];[vbody]setpts=PTS-STARTPTS${tail}`);
-  // A later stretch is timed from 0, and its captions and fades by the film.
-  const later = { at: 5, playedAt: 4, seconds: 7.5 };
+  // Each stretch is timed from 0, and its captions and fades by the film.
+  const fade = 'fade=t=out:st=9.30:d=0.70';
   const shifted = (ticks: number, filter: string) =>
-    `,settb=AVTB,setpts=PTS+${ticks},${filter},setpts=PTS-${ticks}`;
-  expect(drawBody('[v]', '/a.ass', options, later)).toBe(
-    `[vbody];[vbody]setpts=PTS-STARTPTS${shifted(5e6, "ass='/a.ass'")},setpts=PTS/1.25,fps=30` +
-      `${shifted(4e6, 'fade=t=out:st=9.30:d=0.70')}[v]`,
-  );
+    `,settb=1/90000,setpts=PTS+${ticks},${filter},setpts=PTS-${ticks}`;
+  const drawn = (captionTicks: number, fades: string) =>
+    `[vbody];[vbody]settb=1/90000,setpts=N*3750${shifted(captionTicks, "ass='/a.ass'")},setpts=PTS/1.25,fps=30${fades}[v]`;
+  const whole = { at: 0, playedAt: 0, seconds: 12.5 };
+  expect(drawBody('[v]', '/a.ass', options, whole)).toBe(drawn(45, `,${fade}`));
+  const later = { at: 5, playedAt: 4, seconds: 7.5 };
+  expect(drawBody('[v]', '/a.ass', options, later)).toBe(drawn(450_045, shifted(360_000, fade)));
   expect(buildFadeFilter(0.3, { fadeIn: true, fadeInColor: '0xf7f7f5', fadeOut: true })).toMatch(
     /fade=t=in:st=0:d=0\.28:color=0xf7f7f5,.*fade=t=out:st=0\.25:d=0\.25$/,
   );

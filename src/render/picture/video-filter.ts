@@ -26,11 +26,11 @@ import {
 import { buildPlacedChain, placedBox } from '#geometry/video-place.ts';
 import { buildVideoCardComposition } from '#layers/card/card-graph.ts';
 import { videoCardFor } from '#layers/card/video-card.ts';
-import { atTime, layersOfStretch } from '#layers/compositor/stretch.ts';
+import { atTime, burnAtTime, fromStart, layersOfStretch } from '#layers/compositor/stretch.ts';
 import { applyPersonBlurToFilter } from '#layers/person-blur/person-graph.ts';
 import { buildAssFilter, escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import type { JoinedSeconds, PlayedSeconds } from '#shared/clocks.ts';
-import { FINAL_RENDER_SIZE, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
+import { FINAL_FRAME_RATE, FINAL_RENDER_SIZE, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
 import { decimalText } from '#shared/numbers.ts';
 import type { FramePart, VideoFilterOptions } from '#shared/render/render-types.ts';
 import { getSpedUpDuration, getSpeedVideoFilter } from '#timing/playback-speed.ts';
@@ -75,7 +75,7 @@ export function createVideoFilters(services: FilterServices) {
       buildAudioWaveTail(layout, options),
       under && `[lf0];${under};[lfout]null`,
       over && `[lv0];${over};[lvout]null`,
-      getRateVideoFilter(segmentRate, frameRate),
+      getRateVideoFilter(segmentRate),
       assPath && `,${burn(assPath)}`,
       // Behind the captions, which speed up with the picture.
       getSpeedVideoFilter(speed, frameRate),
@@ -107,11 +107,13 @@ export function createVideoFilters(services: FilterServices) {
       options: VideoFilterOptions,
       stretch: BodyStretch,
     ): string {
-      const { speed, frameRate, durationSeconds } = options;
+      const { speed = 1, frameRate = FINAL_FRAME_RATE, durationSeconds } = options;
+      // Those that the clip's speed skips were never drawn.
+      const pictures = frameRate / speed;
       const { at, playedAt, seconds } = stretch;
       const layers = layersOfStretch(options.layers ?? [], at, seconds);
       const { under, over } = buildLayerChains(
-        { ...options, layers, durationSeconds: seconds },
+        { ...options, layers, durationSeconds: seconds, frameRate: pictures },
         assPath,
         services,
         at,
@@ -123,10 +125,10 @@ export function createVideoFilters(services: FilterServices) {
         fadeOut: options.fadeOut && playedAt + getSpedUpDuration(seconds, speed) > bodyFadeOut(length).start,
       }).slice(1);
       const drawn = [
-        graph.replace(/\[v\]$/, '[vbody];[vbody]setpts=PTS-STARTPTS'),
+        graph.replace(/\[v\]$/, `[vbody];[vbody]${fromStart(pictures)}`),
         under && `[lf0];${under};[lfout]null`,
         over && `[lv0];${over};[lvout]null`,
-        assPath && `,${atTime(at, burn(assPath))}`,
+        assPath && `,${burnAtTime(at, burn(assPath))}`,
         getSpeedVideoFilter(speed, frameRate),
         fades && `,${atTime(playedAt, fades)}`,
         '[v]',

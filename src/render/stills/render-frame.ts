@@ -25,9 +25,8 @@ import type { CaptionEvent, CaptionRenderOptions } from '#shared/render/caption-
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { FrameScene, RenderPlan, Size } from '#shared/render/render-types.ts';
 import { sourceDurationOf } from '#timing/segment-speed.ts';
-import { angleCoversSpan } from '../cameras/angle-cover.ts';
 import { faceFramingAt } from '../cameras/angle-framing.ts';
-import { createPrepareAngleInput } from '../cameras/angle-input.ts';
+import { type CutRecording, recordingOf, withSourceSound } from '../cameras/cut-recording.ts';
 import { computeFaceFramings } from '../cuts/cut-framing.ts';
 import { cutPictureOptions } from '../cuts/cut-picture.ts';
 import type { PersonBlurOptions } from '../encode/body-encode.ts';
@@ -101,6 +100,7 @@ interface Still {
   captions: readonly CaptionEvent[];
   scene: FrameScene;
   kind: FrameKind;
+  recording: CutRecording;
   /** For a picture that is read from this second of the source on. */
   blurAt(second: number): ReturnType<PersonBlurOptions>;
   fontExtra: CaptionRenderOptions;
@@ -113,7 +113,6 @@ export type FrameRenderer = ReturnType<typeof createFrameRenderer>;
 export function createFrameRenderer(services: FrameServices) {
   const { probe, resolveMediaBinary, rendererVersion } = services;
   const sourceOptions = createSourceOptions(probe);
-  const prepareAngleInput = createPrepareAngleInput({ resolveMediaBinary, ...probe });
 
   async function settle(payload: RenderPayload, options: FrameOptions): Promise<Still> {
     const { renderSize = FINAL_RENDER_SIZE, format } = options;
@@ -130,17 +129,14 @@ export function createFrameRenderer(services: FrameServices) {
     const warnings = new Set([...override.warnings, ...plan.layerWarnings]);
     const { segment } = scene;
     const cache = new Map<string, unknown>();
-    const { angle, startSeconds } = segment;
-    const durationSeconds = sourceDurationOf(segment);
-    // What the camera didn't film is drawn from the source, and there the film hides people.
-    const length = (angle && (await probe.sourceMediaInfo(angle.path))?.durationSeconds) ?? 0;
-    const isFilmed = angle && angleCoversSpan({ ...angle, length, startSeconds, durationSeconds });
+    const { startSeconds } = segment;
+    const recording = await recordingOf(segment, plan.videoPath, probe);
     const blurAt: Still['blurAt'] = (at) =>
       services.personBlurOptions(payload, segment, {
-        angle: isFilmed ? angle.path : null,
+        angle: recording.isAngle ? recording.path : null,
         at,
         coverStart: startSeconds,
-        coverEnd: startSeconds + durationSeconds,
+        coverEnd: startSeconds + sourceDurationOf(segment),
         cache,
         warn: (code) => warnings.add(code),
       });
@@ -169,6 +165,7 @@ export function createFrameRenderer(services: FrameServices) {
       captions,
       scene,
       kind,
+      recording,
       blurAt: blur.personBlur ? blurAt : async () => blur,
       fontExtra: override.extra,
       warnings,
@@ -238,23 +235,14 @@ export function createFrameRenderer(services: FrameServices) {
   };
 
   async function drawBody(settled: Still, tempDir: string, picture: string): Promise<void> {
-    const { payload, plan, scene, options, blurAt } = settled;
+    const { payload, plan, scene, options, recording, blurAt } = settled;
     const { segment, sourceSecond, relativeSecond } = scene;
     const { videoPath, segments, renderSize } = plan;
+    const { path, offset } = recording;
     const place = segments.indexOf(segment);
     const before = segments.slice(0, place).reduce((sum, cut) => sum + cut.durationSeconds, 0);
     const onBody: JoinedSeconds = before + relativeSecond;
 
-    const angleFile = segment.angle
-      ? await prepareAngleInput(tempDir, 'angle-frame', {
-          videoPath,
-          angle: segment.angle,
-          startSeconds: sourceSecond,
-          durationSeconds: READ_SECONDS,
-          lengths: new Map(),
-          cover: { startSeconds: segment.startSeconds, durationSeconds: sourceDurationOf(segment) },
-        })
-      : null;
     const sourceAspect = payload.rotate ? await probe.placeSourceAspect(videoPath) : null;
     const framings = computeFaceFramings(segments, payload, renderSize, sourceAspect);
     const framing = faceFramingAt(framings[place] ?? null, sourceSecond - segment.startSeconds);
@@ -267,10 +255,8 @@ export function createFrameRenderer(services: FrameServices) {
       wholeDir && assPath && !layers?.length ? await fontsDirFor(assPath, wholeDir, tempDir) : wholeDir;
     const filters = createVideoFilters({ ...services, getRenderFontsDir: () => fontsDir });
     const drawing = {
-      ...(await cutPictureOptions(sourceOptions, payload, plan, segment, angleFile, framing)),
-      ...(!angleFile && {
-        sourceColours: await toDrawingColours(probe.sourceColours(videoPath), join(tempDir, 'source.cube')),
-      }),
+      ...(await cutPictureOptions(sourceOptions, payload, plan, segment, recording, framing)),
+      sourceColours: await toDrawingColours(probe.sourceColours(path), join(tempDir, 'source.cube')),
       durationSeconds: FRAME_SECONDS,
       brandOverlay: plan.brandOverlay,
       brandCaptionFamily: plan.brandCaptionFamily,
@@ -283,28 +269,29 @@ export function createFrameRenderer(services: FrameServices) {
         ...drawing,
         ...(await blurAt(second)),
       });
-      const graph = frameGraphFor(filter, options.format);
+      const sound = withSourceSound(filter, recording, { videoPath, second: sourceSecond, early: 0 });
+      const graph = frameGraphFor(sound.graph, options.format);
       const scriptPath = join(tempDir, 'render-frame-filter.txt');
       const script = await graphArgs(resolveMediaBinary('ffmpeg'), graph.filter, scriptPath);
       await runFfmpeg(
         [
-          ...['-ss', decimalText(second), '-i', angleFile ?? videoPath, '-t', decimalText(READ_SECONDS)],
-          ...[...script, '-map', graph.map],
+          ...['-ss', decimalText(second), '-i', path, ...sound.input],
+          ...['-t', decimalText(READ_SECONDS), ...script, '-map', graph.map],
         ],
         options,
         picture,
       );
     };
-    if (angleFile) return drawFrom(0);
 
+    const shown = Math.max(0, sourceSecond + offset);
     // A seek finds the next picture, but the one before the moment is still on the screen.
     const shownSince = async () => {
-      const since = await probe.pictureBefore(videoPath, sourceSecond);
-      return since === null ? sourceSecond : Math.max(0, since - SEEK_ROOM_SECONDS);
+      const since = await probe.pictureBefore(path, shown);
+      return since === null ? shown : Math.max(0, since - SEEK_ROOM_SECONDS);
     };
-    const frameSeconds = await probe.frameSeconds(videoPath);
-    const since = frameSeconds ? sourceSecond - frameSeconds + SEEK_ROOM_SECONDS : await shownSince();
-    await drawFrom(Math.max(segment.startSeconds, since));
+    const frameSeconds = await probe.frameSeconds(path);
+    const since = frameSeconds ? shown - frameSeconds + SEEK_ROOM_SECONDS : await shownSince();
+    await drawFrom(Math.max(0, segment.startSeconds + offset, since));
     // The picture may end long before the sound.
     if ((await fileSize(picture)) === 0) await drawFrom(await shownSince());
   }
