@@ -959,7 +959,7 @@ export function isColor(value: unknown): value is Color {
   return isMemberOf(CAPTION_PALETTE_COLORS, value) || isHexColor(value);
 }
 
-/** Whether the value is a colour of six hex digits in lower case. */
+/** Whether the value is a colour of six hex digits. Such colours are stored in lower case. */
 export function isBrandColor(value: unknown): value is HexColor {
   return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value);
 }
