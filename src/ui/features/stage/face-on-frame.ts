@@ -1,6 +1,6 @@
 import { type FaceInOutput, faceInOutput } from '#editing/layers/name-tags.ts';
 import type { Box } from '#geometry/crop-framing.ts';
-import { geometryFor } from '#geometry/render-geometry.ts';
+import { clamp } from '#shared/numbers.ts';
 import type { Clip, PersonSeed, Project, Segment } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { sceneOf } from './cut-scene.ts';
@@ -9,13 +9,7 @@ import { shownSize, turnedRect } from './live-stage.ts';
 /** Width over height of a head with its hair. */
 const HEAD_ASPECT = 0.8;
 
-/** Where the film shows a face of a clip's cut. Faces are stored as the source is, before turn and mirror. */
-export function faceOnFrame(
-  clip: Clip,
-  cut: Segment | undefined,
-  face: PersonSeed,
-  project = editor.get().project,
-): FaceInOutput | null {
+function shownFace(clip: Clip, cut: Segment | undefined, face: PersonSeed, project: Project) {
   const { source } = project;
   const scene = source && sceneOf(clip.design, source, 1080, cut, { project, clip });
   if (!scene) return null;
@@ -23,15 +17,26 @@ export function faceOnFrame(
   const shown = shownSize(natural, turn);
   const { x, y } = turnedRect({ x: face.cx, y: face.cy, w: 0, h: 0 }, turn, { width: 1, height: 1 });
   const turned = { cx: mirrored ? 1 - x : x, cy: y, h: (face.h * natural.height) / shown.height };
-  return faceInOutput(turned, plan, shown, plan.frame);
+  return { plan, face: faceInOutput(turned, plan, shown, plan.frame) };
 }
 
-/** The whole head, in shares of the film's frame. */
-export function headOnFrame(clip: Clip, cut: Segment, face: PersonSeed, project?: Project): Box | null {
-  const shown = faceOnFrame(clip, cut, face, project);
-  if (!shown) return null;
-  const { playRes } = geometryFor(clip.design.aspect);
-  const h = shown.chin - shown.top;
-  const w = (HEAD_ASPECT * h * playRes.y) / playRes.x;
-  return { x: shown.cx - w / 2, y: shown.top, w, h };
+/** Where the film shows a face of the open clip's cut. Faces are stored as the source is, before turn and mirror. */
+export const faceOnFrame = (clip: Clip, cut: Segment | undefined, face: PersonSeed): FaceInOutput | null =>
+  shownFace(clip, cut, face, editor.get().project)?.face ?? null;
+
+/** What the film shows of the whole head, in shares of its frame: a square view may cut off the hair. */
+export function headOnFrame(clip: Clip, cut: Segment, face: PersonSeed, project: Project): Box | null {
+  const shown = shownFace(clip, cut, face, project);
+  if (!shown?.face) return null;
+  const { plan, face: head } = shown;
+  const { width, height } = plan.frame;
+  const [px, py] = [head.cx * width, head.cy * height];
+  const shows = ({ dest: { x, y, w, h } }: (typeof plan.parts)[number]) =>
+    px >= x && px <= x + w && py >= y && py <= y + h;
+  const picture = plan.parts.findLast(shows)?.dest ?? { x: 0, y: 0, w: width, h: height };
+  const half = (HEAD_ASPECT * (head.chin - head.top) * height) / 2;
+  const acrossOf = (at: number) => clamp(at, picture.x, picture.x + picture.w) / width;
+  const downOf = (at: number) => clamp(at * height, picture.y, picture.y + picture.h) / height;
+  const [x, y] = [acrossOf(px - half), downOf(head.top)];
+  return { x, y, w: acrossOf(px + half) - x, h: downOf(head.chin) - y };
 }
