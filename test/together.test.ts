@@ -111,7 +111,8 @@ test('a link becomes a short with everything on it, which is translated, made in
   await sees('자막을 영어로 번역했어요');
   await press('다르게 내보내기');
   await press('720p', 'radio');
-  await press('자막', 'tab');
+  // The menu stays open over the tabs.
+  await keyboard.press('Escape');
   await press('번역한 클립 만들기');
   await sees('영어 클립을 만들었어요');
   await picture('translated');
