@@ -60,8 +60,8 @@ export function pickFillFraming(options: FramingChoices): FramePart | null {
 }
 
 /**
- * The framing of the crop before a layout: that of the cut, or else of the face, or else of the clip. With two frames it
- * is always the clip's, because each frame has a framing of its own.
+ * The framing of the crop before a layout: that of the cut, or else of the face, or else of the clip. With two frames
+ * it is always the clip's, because each frame has a framing of its own.
  */
 export function pickFrontFraming(options: FramingChoices): FramePart {
   const { dualFrame, segmentFrame, faceFraming, videoZoom, videoAlignX, videoAlignY } = options;
