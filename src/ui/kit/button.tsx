@@ -4,14 +4,14 @@ import { classes } from './classes.ts';
 import { Spinner } from './progress.tsx';
 
 export interface ButtonProps extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'disabled'> {
-  /** One "main" button a screen: what to press next. */
+  /** A screen has at most one "main" button: the next step. */
   kind?: 'main' | 'plain' | 'quiet' | 'danger';
   size?: 'normal' | 'large';
   icon?: ReactNode;
-  /** Why the button can't be pressed now. It stays reachable, so that the reason can be read. */
+  /** Why the button can't be pressed now. The button stays focusable, so that the user can read the reason. */
   off?: string | false | null;
   busy?: boolean;
-  /** For a button that stays in: whether it is. */
+  /** For a toggle button: whether it is on. */
   pressed?: boolean;
   ref?: Ref<HTMLButtonElement>;
 }
@@ -56,7 +56,7 @@ export function Button({
 }
 
 interface IconButtonProps extends Omit<ButtonProps, 'children' | 'icon'> {
-  /** What it does, in words: the accessible name and the tooltip. */
+  /** The accessible name and the tooltip: what a press does. */
   label: string;
   icon: ReactNode;
 }

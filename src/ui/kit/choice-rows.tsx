@@ -1,8 +1,8 @@
-// Wide forms in which most answers are one press.
+// Form rows whose questions are answered by pressing a chip.
 import type { ReactNode } from 'react';
 import styles from './choice-rows.module.css';
 
-/** A question at the left, its controls at the right. */
+/** A form row: the question at the left, its controls at the right. */
 export function FormRow({ name, note, children }: { name: string; note?: string; children: ReactNode }) {
   return (
     <section className={styles.row} aria-label={name}>
@@ -15,7 +15,7 @@ export function FormRow({ name, note, children }: { name: string; note?: string;
   );
 }
 
-/** With `on` it is a choice; without, it does something once. */
+/** With `on`, the chip is a choice that can be selected. Without `on`, it is a plain button. */
 export function ChoiceChip({
   on,
   onClick,

@@ -61,7 +61,7 @@ function ColourPicker({ start, onPick }: { start: string; onPick: (colour: strin
     setText(hexFromHsv(next));
     latest.current(hexFromHsv(next));
   };
-  /** `typed` stays as it is: three digits are a colour, and perhaps the half of another one. */
+  /** Keeps the typed text: three digits are a complete colour, but may also be the first half of a six-digit one. */
   const showHex = useRef((colour: string, typed = colour) => {
     setHsv(hsvFromHex(colour));
     setText(typed);
@@ -164,10 +164,10 @@ export function ColorPickButton({ value, initial, onPick, title, label }: ColorP
 interface SwatchesProps {
   value: string;
   colors: readonly string[];
-  /** How a palette name looks; values that begin with "#" show themselves. */
+  /** The CSS colour that shows a palette name. Values that begin with "#" are shown as they are. */
   faceOf?: (color: string) => string;
   fallback?: string;
-  /** No other colour can be mixed. */
+  /** The user can choose only from the listed colours. */
   onlyListed?: boolean;
   onPick: (color: string) => void;
   disabled?: boolean;

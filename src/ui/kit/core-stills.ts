@@ -1,4 +1,4 @@
-// Pictures that the core takes out of a video.
+// Still pictures that the core extracts from videos.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { same } from '#shared/project/fields.ts';
 import { createSlots } from './slots.ts';
@@ -6,13 +6,13 @@ import { createSlots } from './slots.ts';
 interface StillMoment {
   url: string;
   at: SourceSeconds;
-  /** Of its longer side. */
+  /** Upper limit for the picture's longer side. */
   mostPixels: number;
-  /** Whether it is likely to be wanted again on another day. */
+  /** Whether the core stores the picture for later sessions. */
   keep?: boolean;
 }
 
-/** Each picture is a run of ffmpeg, and a screen may want twenty. */
+/** Each picture starts an ffmpeg process, and a screen may need twenty pictures. */
 const slots = createSlots(4);
 
 async function load(moment: StillMoment & { onlyKept?: boolean }): Promise<ImageBitmap | null> {
@@ -25,8 +25,8 @@ async function load(moment: StillMoment & { onlyKept?: boolean }): Promise<Image
 }
 
 /**
- * Fetches one picture at a time, and the latest moment wins. `onStill` gets null when the core has none. While others
- * wait for theirs, only those that are seen get one.
+ * Fetches one picture at a time; only the latest requested moment is shown. `onStill` gets null when the core has no
+ * picture. Pictures in view are fetched before others.
  */
 export function createCoreStills(onStill: (still: ImageBitmap | null) => void, isSeen = () => true) {
   let wanted: StillMoment | null = null;
@@ -35,7 +35,7 @@ export function createCoreStills(onStill: (still: ImageBitmap | null) => void, i
   const ask = async () => {
     isAsking = true;
     let moment = wanted;
-    // What is kept waits for no run.
+    // A stored picture needs no ffmpeg process, so it doesn't wait for a free slot.
     let still = moment?.keep ? await load({ ...moment, onlyKept: true }) : null;
     if (!still) {
       let giveBack = () => {};
@@ -53,7 +53,7 @@ export function createCoreStills(onStill: (still: ImageBitmap | null) => void, i
   };
 
   return {
-    /** Cheap while nothing changes. */
+    /** Does nothing when the moment is the same as before. */
     show(moment: StillMoment): void {
       if (same(wanted, moment)) return;
       wanted = moment;

@@ -1,15 +1,15 @@
-// Following the pointer over a track that scrolls. The scrolling element keeps the pointer: what was pressed may be
-// scrolled away.
+// Dragging inside a scrolling track. The scrolling element captures the pointer, because the pressed element may scroll
+// out of view.
 import type { PointerEvent as ReactPointerEvent } from 'react';
 
-/** So near to a side of the view the track begins to move. */
+/** The track scrolls while the pointer is this close to an edge of the view. */
 const SIDE_PX = 28;
 const SCROLL_PX_PER_FRAME = 0.45;
-/** A press that moves less is a click. */
+/** A press that moves less than this is a click. */
 const CLICK_PX = 4;
 
 export interface DragMove {
-  /** From where the drag began, with what was scrolled meanwhile. */
+  /** Distance from where the drag began, including what was scrolled meanwhile. */
   deltaPx: number;
   clientX: number;
   clientY: number;
@@ -17,9 +17,9 @@ export interface DragMove {
 }
 
 interface DragHandlers {
-  /** The first one comes when the pointer has moved far enough to mean it. */
+  /** Called only after the pointer has moved far enough to be a drag. */
   onMove: (move: DragMove) => void;
-  /** `moved`: false for a click. `canceled`: what was done is to be taken back. */
+  /** `moved` is false for a click. `canceled` asks the caller to undo the drag's changes. */
   onEnd: (end: { moved: boolean; canceled: boolean }) => void;
 }
 
@@ -27,7 +27,7 @@ export function startDrag(
   event: ReactPointerEvent<HTMLElement>,
   scroller: HTMLElement,
   { onMove, onEnd }: DragHandlers,
-  /** Along which the element scrolls. */
+  /** The direction in which the element scrolls. */
   along: 'x' | 'y' = 'x',
 ): void {
   if (event.button !== 0) return;
@@ -36,7 +36,7 @@ export function startDrag(
   let last: Omit<DragMove, 'deltaPx'> = event;
   let moved = false;
   let frame = 0;
-  // Once: measuring in every frame would lay the page out before all of the frame's changes are in.
+  // Measured once per drag, because measuring in every frame would force extra page layouts.
   const view = scroller.getBoundingClientRect();
 
   const tell = () => {
@@ -70,14 +70,14 @@ export function startDrag(
     scroller.removeEventListener('lostpointercapture', release);
     window.removeEventListener('keydown', onKey, true);
     if (scroller.hasPointerCapture(pointerId)) scroller.releasePointerCapture(pointerId);
-    // The arrow keys go on moving the playhead, not what was dragged, unless that has keys of its own.
+    // Unless the focused element has arrow keys of its own, they must move the playhead after the drag.
     const focused = document.activeElement as HTMLElement | null;
     if (along === 'x' && scroller.contains(focused) && focused!.role !== 'application') focused!.blur();
     onEnd({ moved, canceled });
   };
   const release = () => end(false);
   const onKey = (key: KeyboardEvent) => {
-    // Whatever key it is: an edit in the middle of a drag would pull the ground from under it.
+    // Blocks every key: an edit in the middle of a drag would change what is being dragged.
     key.preventDefault();
     key.stopImmediatePropagation();
     if (key.key === 'Escape') end(true);

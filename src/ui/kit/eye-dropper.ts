@@ -1,14 +1,16 @@
 import { normalHex } from './colours.ts';
 
 interface EyeDropperOptions {
-  /** Starts one sampling and resolves with the colour. */
+  /** Lets the user pick a colour from the screen and resolves with it. */
   open: (signal: AbortSignal) => Promise<string>;
   onPick: (colour: string) => void;
   onFail: () => void;
   now: () => number;
 }
 
-/** The system also rejects when the user presses Escape; only an instant refusal means it can't sample at all. */
+/**
+ * The system also rejects when the user presses Escape. Only an immediate rejection means that it can't sample colours.
+ */
 const REFUSED_WITHIN_MS = 150;
 
 function isFailure({

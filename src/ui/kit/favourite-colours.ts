@@ -1,4 +1,4 @@
-// The colours that the user keeps. Every colour picker offers them.
+// The user's favourite colours, which every colour picker offers.
 import type { Answer } from '#bridge/contract.ts';
 import { createStore } from './store.ts';
 

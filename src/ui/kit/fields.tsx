@@ -5,7 +5,7 @@ import styles from './fields.module.css';
 import { type NumberEdit, nextNumberDraft } from './number-draft.ts';
 
 interface TextFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'size' | 'onChange'> {
-  /** The accessible name; shown nowhere. */
+  /** The accessible name, which isn't visible. */
   label: string;
   value: string;
   onChange: (text: string) => void;
@@ -74,7 +74,7 @@ export function NumberInput({ label, value, disabled, unit, step = 0.1, onSend }
         disabled={disabled}
         value={draft ?? String(value)}
         onChange={(event) => {
-          // Typing comes with an input type; the arrows of the field come without one.
+          // Typing sets an input type on the event; the field's arrow buttons don't.
           const typed = (event.nativeEvent as InputEvent).inputType;
           edit({ kind: typed ? 'typed' : 'stepped', text: event.target.value });
         }}
@@ -101,7 +101,7 @@ interface SliderProps {
   max: number;
   step?: number;
   disabled?: boolean;
-  /** Called on every move; the caller joins one drag into one step. */
+  /** Called on every move of the slider. The caller merges the moves of one drag into one undo step. */
   onChange: (value: number) => void;
   onRelease?: () => void;
 }
@@ -163,7 +163,7 @@ interface ChoiceProps<Value extends string> {
   onChange: (value: Value) => void;
 }
 
-/** A few choices that all fit side by side. */
+/** A choice among a few options, shown side by side. */
 export function Segmented<Value extends string>({
   label,
   value,
@@ -192,7 +192,7 @@ export function Segmented<Value extends string>({
   );
 }
 
-/** Many choices, one line high. */
+/** A choice among many options, shown as a drop-down list. */
 export function Select<Value extends string>({
   label,
   value,

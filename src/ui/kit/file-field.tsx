@@ -2,15 +2,15 @@ import type { Ref } from 'react';
 
 interface FileFieldProps {
   ref: Ref<HTMLInputElement>;
-  /** What the dialog asks for. */
+  /** The title of the file dialog. */
   title: string;
-  /** With their dots. */
+  /** File name endings with their dots, such as ".mp4". */
   endings: readonly string[];
   several?: boolean;
   onFiles(files: File[]): void;
 }
 
-/** The hidden field behind a button that lets the user choose files. A click on it shows the system's dialog. */
+/** The hidden file input behind a button. Clicking it opens the system's file dialog. */
 export const FileField = ({ ref, title, endings, several, onFiles }: FileFieldProps) => (
   <input
     ref={ref}
@@ -21,7 +21,7 @@ export const FileField = ({ ref, title, endings, several, onFiles }: FileFieldPr
     hidden
     onChange={({ target }) => {
       const files = [...(target.files ?? [])];
-      // So that the same file can be chosen again.
+      // Allows the user to choose the same file again.
       target.value = '';
       if (files.length > 0) onFiles(files);
     }}

@@ -5,7 +5,7 @@ import { Dialog } from './popup.tsx';
 interface FilmDialogProps {
   title: string;
   url: string;
-  /** What the film lacks. */
+  /** Tells the user what is missing from the video. */
   note?: string;
   onClose: () => void;
 }

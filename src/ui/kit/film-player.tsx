@@ -6,7 +6,9 @@ interface FilmPlayerProps {
   className?: string;
 }
 
-/** A film with the browser's own buttons, but without its menu: that speaks another language and saves nothing. */
+/**
+ * A video with the browser's own controls but without its context menu, which isn't in Korean and can't save the file.
+ */
 export function FilmPlayer({ url, ...rest }: FilmPlayerProps) {
   return (
     <video

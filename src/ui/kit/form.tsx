@@ -1,4 +1,4 @@
-// What forms and lists of settings are made of.
+// Building blocks of forms and settings lists.
 import { type ReactNode, type TextareaHTMLAttributes, useEffect, useState } from 'react';
 import styles from './form.module.css';
 
@@ -45,7 +45,7 @@ export interface Outcome {
   failed?: boolean;
 }
 
-/** How the last press went. */
+/** Shows whether the last action succeeded or failed. */
 export function OutcomeLine({ outcome }: { outcome: Outcome | null }) {
   if (!outcome) return null;
   return (
@@ -76,7 +76,10 @@ export function SettingRow({
   );
 }
 
-/** What the core answers while a view is shown; null until then, and after a failure. `read` must be a stable function. */
+/**
+ * Loads a value from the core when the view is mounted. Returns null until it has arrived and after a failure. `read`
+ * must be a stable function.
+ */
 export function useAnswer<Answer>(read: () => Promise<Answer>) {
   const [answer, setAnswer] = useState<Answer | null>(null);
   useEffect(() => {

@@ -4,13 +4,13 @@ import { FILL, VideoStill } from './video-still.tsx';
 
 const OVER_STILL: CSSProperties = { ...FILL, position: 'absolute', inset: 0 };
 
-/** An element that only lost its source keeps its connection, of which there are few. */
+/** Unloads the video. The browser allows few media connections, and removing only the source would keep one open. */
 const unloadOnLeave = (video: HTMLVideoElement | null) => () => {
   video?.removeAttribute('src');
   video?.load();
 };
 
-/** A still of a video that plays without sound while the pointer is over it. Its place has to be positioned. */
+/** A still of a video that plays silently while the pointer is over it. The parent element must be positioned. */
 export function HoverVideo({ src, at }: { src: string; at: number }) {
   const [isOver, setOver] = useState(false);
   return (

@@ -38,7 +38,7 @@ export const COLOUR_NAMES: Record<string, string> = {
   brand: '청록',
 };
 
-/** What of a source can't be played in the page. */
+/** Says which part of a source the page can't play. */
 export const UNPLAYED_TEXTS = {
   picture: '여기서는 재생되지 않는 영상이라 멈춘 화면을 이어서 보여 드려요. 만든 영상은 제대로 나와요.',
   sound: '이 영상의 소리는 여기서 들리지 않아요. 만든 영상에는 제대로 들어가요.',

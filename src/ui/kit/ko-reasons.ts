@@ -1,4 +1,4 @@
-// Why something can't be done or didn't work, and what to do next: one sentence for each code, for all panels.
+// Messages for error codes: each says why something failed and what the user can do next.
 
 import type { CutReason } from '#editing/cuts/cut-commands.ts';
 import { errorFailCode, type FailCode } from '#shared/fail-codes.ts';
@@ -32,7 +32,7 @@ const CUTS: Record<CutReason, string> = {
   'too-short': '남는 컷이 0.5초보다 짧아져요',
 };
 
-/** Answers of the core, by their `reason`. */
+/** Messages for the `reason` codes that the core returns. */
 const ANSWERS: Record<string, string> = {
   'not-found': '찾을 수 없어요. 지워졌거나 옮겨졌어요',
   corrupt: '파일이 망가져서 열 수 없어요',
@@ -56,7 +56,7 @@ const ANSWERS: Record<string, string> = {
 
 const REASONS: Record<string, string> = { ...ANSWERS, ...CUTS, ...FAILURES };
 
-/** Never empty: a code that nobody knows gets the sentence that asks to try again. */
+/** Never returns an empty text: an unknown code gets a general request to try again. */
 export function reasonText(code: string | null | undefined): string {
   return REASONS[code ?? ''] ?? FAILURES.failed;
 }

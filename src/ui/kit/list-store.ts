@@ -1,22 +1,22 @@
 import type { Readable } from './store.ts';
 
 interface ListStore<Item> extends Readable<readonly Item[]> {
-  /** Loads again; answers what the store then holds. */
+  /** Loads the list again and returns the new items. */
   reload(): Promise<readonly Item[]>;
-  /** Loads once. */
+  /** Loads the list unless it was loaded before. */
   ensure(): void;
 }
 
 /**
- * A list that comes over the bridge. `loader` answers the part of the bridge that has it, or nothing while the feature
- * is off; a load that fails leaves the list as it was.
+ * A list loaded over the bridge. `loader` returns the bridge function that loads it, or nothing while the feature is
+ * off. When loading fails, the old list stays.
  */
 export function createListStore<Item>(
   loader: () => { list(): Promise<unknown> | unknown } | null | undefined,
 ): ListStore<Item> {
   let items: readonly Item[] = [];
   let isLoaded = false;
-  /** The latest load, while it runs. */
+  /** Identifies the latest load while it runs. */
   let running: object | null = null;
   const listeners = new Set<() => void>();
 

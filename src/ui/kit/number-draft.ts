@@ -1,20 +1,20 @@
 /** What happened in a number field that holds a pending edit. */
 export type NumberEdit =
   | { kind: 'typed'; text: string }
-  /** The arrows of the field or the keyboard: a finished value. */
+  /** The user pressed the field's arrows or the arrow keys, so the value is final. */
   | { kind: 'stepped'; text: string }
   | { kind: 'enter' }
   | { kind: 'escape' }
   | { kind: 'left' };
 
 interface NumberDraft {
-  /** The text that stands in the field instead of the value; null for none. */
+  /** The typed text that the field shows instead of the value; null when there is none. */
   draft: string | null;
-  /** The value to send now, or null. */
+  /** The value to apply now, or null. */
   send: number | null;
 }
 
-/** Typing waits for Enter or for leaving the field: "1" on the way to "12" must not move anything. */
+/** A typed number is applied on Enter or when the field loses focus. Otherwise typing "12" would first apply "1". */
 export function nextNumberDraft(edit: NumberEdit, pending: string | null): NumberDraft {
   if (edit.kind === 'typed') return { draft: edit.text, send: null };
   if (edit.kind === 'escape') return { draft: null, send: null };

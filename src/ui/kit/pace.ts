@@ -3,10 +3,10 @@ export interface Amount {
   of: number;
 }
 
-/** So much has to be done before its pace tells anything. */
+/** The pace is estimated only after this share of the work is done. */
 const KNOWN_SHARE = 0.02;
 
-/** Tells when work will have ended, in milliseconds of the clock; null until its pace is known. */
+/** Estimates when the work will end, in milliseconds of the clock. Returns null until the pace is known. */
 export function createPace(now: () => number) {
   let first: { at: number; done: number } | null = null;
   let last: { done: number; endsAt: number | null } = { done: -1, endsAt: null };

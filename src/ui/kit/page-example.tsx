@@ -23,7 +23,7 @@ export interface ExampleChip {
 interface PageExampleProps {
   id: string;
   chips: readonly ExampleChip[];
-  /** Any other than a chip's shows the first. */
+  /** An unknown chip id shows the first example. */
   chipId: string;
   onPick: (chipId: string) => void;
   onTry?: (chipId: string) => void;
@@ -44,7 +44,7 @@ function Side({ name, pictures, tall }: ExampleSide) {
   );
 }
 
-/** Shows what a feature makes, before the user has tried it. */
+/** Shows an example of what a feature makes before the user tries it. */
 export function PageExample({ id, chips, chipId, onPick, onTry, onClose, panelRef }: PageExampleProps) {
   const chip = chips.find((each) => each.id === chipId) ?? chips[0];
   if (!chip) return null;

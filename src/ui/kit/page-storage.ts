@@ -1,6 +1,6 @@
-// Small things that the page remembers on this computer. Storage that fails only costs the memory of them.
+// Small values that the page remembers on this computer. When the storage fails, they are only forgotten.
 
-/** Null for what is missing or broken. */
+/** Returns null for a missing or unreadable value. */
 export function readKept(key: string): unknown {
   try {
     return JSON.parse(localStorage.getItem(key) ?? 'null');
@@ -13,6 +13,6 @@ export function writeKept(key: string, value: unknown): void {
   try {
     localStorage.setItem(key, JSON.stringify(value));
   } catch {
-    // It still holds for this run.
+    // Storage may be full or blocked. The value still applies until the page closes.
   }
 }

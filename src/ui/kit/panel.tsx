@@ -31,7 +31,7 @@ export function PanelSection({ title, on, onToggle, disabled, aside, children }:
   );
 }
 
-/** A section that few need; it opens on a press of its title. */
+/** A section for rarely needed settings, closed until the user presses its title. */
 export function Fold({ title, children }: { title: string; children: ReactNode }) {
   return (
     <details className={styles.section}>
@@ -46,8 +46,8 @@ export function Fold({ title, children }: { title: string; children: ReactNode }
 
 interface PanelStateProps {
   /**
-   * empty: nothing here yet. loading: a moment. busy: work that takes a while, with its percent.
-   * failed: what to do next. off: why this can't be used now.
+   * empty: no content yet. loading: a short wait. busy: longer work with a percentage. failed: says what to do next.
+   * off: says why the panel can't be used now.
    */
   kind: 'empty' | 'loading' | 'busy' | 'failed' | 'off';
   title: string;
@@ -57,7 +57,7 @@ interface PanelStateProps {
   action?: { label: string; onClick: () => void };
 }
 
-/** The five forms a panel or screen can take when it has no content to show. */
+/** Fills a panel or screen that has no content to show. */
 export function PanelState({ kind, title, text, icon, percent = null, action }: PanelStateProps) {
   const sign = { failed: <CircleAlert size={24} />, off: <CircleSlash2 size={24} /> }[
     kind as 'failed' | 'off'
@@ -89,9 +89,9 @@ interface TabsProps<Value extends string> {
   label: string;
   value: Value;
   tabs: readonly { value: Value; label: string; icon?: ReactNode }[];
-  /** One under the other, each name under its icon. */
+  /** Stacks the tabs vertically, each name under its icon. */
   rail?: boolean;
-  /** Home and End lead to the first and last. Not in the editor, where they are the playhead's. */
+  /** Home and End select the first and last tab. Off in the editor, where these keys move the playhead. */
   toEnds?: boolean;
   onChange: (value: Value) => void;
 }

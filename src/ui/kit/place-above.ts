@@ -5,7 +5,7 @@ const GAP = 8;
 const MARGIN = 12;
 const LEAST_HEIGHT = 160;
 
-/** Above its anchor, from the anchor's left edge on, and no higher than there is room. */
+/** Places a popover above its anchor, aligned with the anchor's left edge and no higher than the room there. */
 export function placeAbove(anchor: Box, popover: Size, view: Size): PopoverPlacement & { maxHeight: number } {
   const maxHeight = Math.max(LEAST_HEIGHT, anchor.top - GAP - MARGIN);
   return {

@@ -18,7 +18,7 @@ export interface PopoverPlacement {
 }
 
 export interface PlaceOptions {
-  /** Something else beside the anchor that must stay in view. */
+  /** Another element that the popover must not cover. */
   keep?: Box | null;
   prefer?: 'down' | 'up';
   margin?: number;
@@ -26,7 +26,7 @@ export interface PlaceOptions {
 
 const GAP = 8;
 
-/** Goes to the preferred side when it fits there, else to the side with more room. */
+/** Uses the preferred side when the popover fits there, otherwise the side with more room. */
 function goesAbove(
   band: { top: number; bottom: number },
   height: number,

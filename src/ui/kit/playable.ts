@@ -1,15 +1,15 @@
-// What of a source the page can play. ffmpeg reads far more than a browser does, so the film is right either way.
+// Finds out whether the page can play a source. Exported videos aren't affected, because ffmpeg reads more formats.
 import { useEffect, useState } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
 
-/** What the page can't play of a source; null when it plays all that there is. */
+/** The tracks of a source that the page can't play; null when it plays everything. */
 type Unplayed = 'picture' | 'sound' | 'both' | null;
 
 function tracksOf(url: string): Promise<{ picture: boolean; sound: boolean }> {
   const video = document.createElement('video') as HTMLVideoElement & { captureStream(): MediaStream };
   return new Promise<{ picture: boolean; sound: boolean }>((done) => {
     video.onerror = () => done({ picture: false, sound: false });
-    // A track that can't be decoded is left out without an error.
+    // The browser drops a track that it can't decode without reporting an error.
     video.onloadedmetadata = () =>
       done({ picture: video.videoWidth > 0, sound: video.captureStream().getAudioTracks().length > 0 });
     video.preload = 'metadata';
@@ -27,7 +27,7 @@ async function unplayedOf(url: string): Promise<Unplayed> {
   return isMute ? 'both' : 'picture';
 }
 
-/** Null, too, until it is known. */
+/** Returns null also while the answer isn't known yet. */
 export function useUnplayed(url: string | undefined): Unplayed {
   const [known, setKnown] = useState<{ url: string; unplayed: Unplayed } | null>(null);
   useEffect(() => {

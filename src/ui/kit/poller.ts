@@ -10,7 +10,7 @@ interface PollerOptions<Result> {
 
 const RETRY_MS = [1000, 3000, 10_000] as const;
 
-/** Reads until it succeeds, then rests until it is poked. After its last retry it also rests. */
+/** Calls `get` until it succeeds or the last retry has failed. `poke` starts it again. */
 export function createPoller<Result>({ get, onRead, onState, later, cancel }: PollerOptions<Result>) {
   let alive = false;
   let ready = false;

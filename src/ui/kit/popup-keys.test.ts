@@ -34,7 +34,7 @@ test('an open popup owns the keyboard, unless another covers it', () => {
   expect(document.activeElement?.id).toBe('field');
   press('keydown', 'Tab');
   expect(document.activeElement?.id).toBe('b');
-  // Its press began before the popup was there: letting go must not press a button of the popup.
+  // The key went down before the popup opened, so its release must not press a button in the popup.
   expect(press('keyup', ' ').defaultPrevented).toBe(true);
   press('keydown', 'Escape');
   expect(onEscape).toHaveBeenCalledOnce();

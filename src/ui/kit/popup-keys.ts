@@ -1,10 +1,10 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { createStore, useStore } from './store.ts';
 
-/** Popups by what they are for, so that one can silence another. */
+/** Kinds of popups. Some kinds take the keyboard from others. */
 export type PopupKind = 'popover' | 'dialog' | 'notice' | 'update' | 'invite' | 'consent';
 
-/** Which open kinds take the keyboard away from a kind. */
+/** For each kind, the open kinds that take the keyboard from it. */
 const COVERED_BY: Record<PopupKind, readonly PopupKind[]> = {
   popover: ['dialog', 'notice', 'update', 'invite', 'consent'],
   dialog: ['notice', 'update', 'invite', 'consent'],
@@ -14,7 +14,7 @@ const COVERED_BY: Record<PopupKind, readonly PopupKind[]> = {
   consent: [],
 };
 
-/** How many of each kind are open. */
+/** The number of open popups of each kind. */
 export const openPopups = createStore<Record<PopupKind, number>>({
   popover: 0,
   dialog: 0,
@@ -29,7 +29,7 @@ export const useIsPopupOpen = () => useStore(openPopups, isPopupOpen);
 
 function mark(kind: PopupKind, by: 1 | -1): void {
   openPopups.set({ [kind]: openPopups.get()[kind] + by });
-  // Shortcuts of the page behind look at this and stay quiet.
+  // Page shortcuts check this attribute and do nothing while a popup is open.
   document.documentElement.toggleAttribute('data-popup', isPopupOpen());
 }
 
@@ -47,7 +47,9 @@ interface KeyFacts {
   downSeen: boolean;
 }
 
-/** Tab and the arrows go round the popup's buttons; Enter and space press only what was aimed at in the popup. */
+/**
+ * Tab and the arrow keys cycle through the popup's buttons. Enter and space work only when pressed inside the popup.
+ */
 function popupKeyRule({ key, shift, inside, at, count, repeat, downSeen }: KeyFacts): {
   prevent: boolean;
   focus?: number;
@@ -88,7 +90,7 @@ export function popupKeyHandler({ getBox, kind, onEscape, doc, covers = isCovere
 
     const focused = doc.activeElement;
     const inside = box.contains(focused);
-    // A field inside the popup types for itself; only Escape and Tab belong to the popup then.
+    // A text field inside the popup gets all keys but Escape and Tab.
     if (inside && isTextField(focused) && event.key !== 'Escape' && event.key !== 'Tab') return;
     event.stopImmediatePropagation();
     if (event.isComposing) return;
@@ -97,7 +99,7 @@ export function popupKeyHandler({ getBox, kind, onEscape, doc, covers = isCovere
       if (isDown) onEscape?.();
       return;
     }
-    // In a menu the arrows go from button to button. Fields are stops on the way round, too.
+    // In a menu the arrow keys move between buttons only, while Tab also stops at fields.
     const isMenuStep = kind === 'popover' && event.key !== 'Tab';
     const stops = isMenuStep ? 'button' : 'button, input, textarea, select, [tabindex="0"]';
     const buttons = [...box.querySelectorAll<HTMLButtonElement>(`:is(${stops}):not(:disabled)`)];
@@ -118,10 +120,13 @@ export function popupKeyHandler({ getBox, kind, onEscape, doc, covers = isCovere
 const HELD_KEY_MS = 1000;
 const PRESSES = new Set(['Enter', ' ']);
 
-/** After a popup closed, a held Enter must not press whatever takes the focus next. Answers its own end. */
+/**
+ * After a popup has closed, keeps a held Enter from pressing the newly focused button. Returns a function that ends
+ * this.
+ */
 export function swallowHeldKeys(
   target: Pick<Window, 'addEventListener' | 'removeEventListener'> | null,
-  // A browser's timers refuse to be called as methods of another object.
+  // Browser timers throw when they are called as methods of another object.
   timers = {
     set: (run: () => void, ms: number): unknown => setTimeout(run, ms),
     clear: (id: never) => clearTimeout(id),
@@ -147,7 +152,7 @@ export function swallowHeldKeys(
   return end;
 }
 
-/** Gives the keyboard to a popup for as long as it is shown. */
+/** Sends keyboard input to a popup while it is shown. */
 export function usePopupKeys(
   box: RefObject<HTMLElement | null>,
   kind: PopupKind,
@@ -155,7 +160,7 @@ export function usePopupKeys(
 ): void {
   const latest = useRef(onEscape);
   latest.current = onEscape;
-  // With the popup's first picture, so that no key that answers it is lost.
+  // A layout effect runs before the popup is painted, so that no key press is missed.
   useLayoutEffect(() => {
     const handler = popupKeyHandler({
       getBox: () => box.current,

@@ -25,7 +25,10 @@ import { useStore } from './store.ts';
 
 type Placement = PopoverPlacement & { maxHeight?: number };
 
-/** Whoever came by keys goes on where they were. After a click the keys stay the page's shortcuts. */
+/**
+ * Returns the focus to the previous element if the popup was opened by keyboard. After a click the focus stays free, so
+ * that page shortcuts work.
+ */
 function useFocusReturn(): void {
   const [opener] = useState(() => document.querySelector<HTMLElement>(':focus-visible'));
   useEffect(
@@ -41,12 +44,12 @@ interface PopoverProps {
   label: string;
   onClose: () => void;
   prefer?: PlaceOptions['prefer'];
-  /** A rule of its own for where it stands; it may also hold its height. */
+  /** Replaces the default placement; it may also limit the popover's height. */
   place?: (anchor: Box, popover: Size, view: Size) => Placement;
   children: ReactNode;
 }
 
-/** Shown while it is mounted, beside its anchor and above everything else. */
+/** A popover beside its anchor and above everything else, open while it is mounted. */
 export function Popover({ anchor, label, onClose, prefer, place: rule, children }: PopoverProps) {
   const box = useRef<HTMLDivElement>(null);
   usePopupKeys(box, 'popover', onClose);
@@ -120,17 +123,17 @@ export function MenuItem({ children, icon, aside, off, chosen, onClick }: MenuIt
 
 interface DialogProps extends AriaAttributes {
   title: string;
-  /** Without it only the dialog's own actions lead out. */
+  /** Without `onClose`, only the dialog's own buttons close it. */
   onClose?: () => void;
-  /** A press beside it closes it, too. */
+  /** Pressing outside the dialog closes it, too. */
   closesOutside?: boolean;
   kind?: Exclude<PopupKind, 'popover'>;
   role?: 'alertdialog';
   wide?: boolean;
-  /** Stands over the title. */
+  /** Content above the title. */
   above?: ReactNode;
   children?: ReactNode;
-  /** The first one gets the keyboard, unless a control is marked `data-start`: what can't be taken back stands last. */
+  /** The first button gets the focus, unless a control is marked `data-start`. Put irreversible actions last. */
   actions?: ReactNode;
 }
 
@@ -148,7 +151,7 @@ export function Dialog({
   const box = useRef<HTMLDialogElement>(null);
   usePopupKeys(box, kind, onClose);
   useFocusReturn();
-  // It steps back for a more urgent one, so that the one on top is the one that has the keyboard.
+  // Hidden while a more urgent popup is open, so that the visible popup is the one with the keyboard.
   const isBehind = useStore(openPopups, () => isCovered(kind));
   useLayoutEffect(() => {
     if (isBehind) return box.current?.close();
@@ -188,7 +191,7 @@ export function Dialog({
 interface RiskDialogProps {
   title: string;
   text: string;
-  /** What to press to lose nothing, and what happens then, unless it is to close the question. */
+  /** Label of the button that loses nothing. It closes the dialog unless `onSafe` is given. */
   safe: string;
   onSafe?: () => void;
   risk: string;
@@ -196,7 +199,7 @@ interface RiskDialogProps {
   onClose: () => void;
 }
 
-/** Asks before something that can't be taken back. */
+/** Asks the user to confirm an action that can't be undone. */
 export function RiskDialog({ title, text, safe, onSafe, risk, onRisk, onClose }: RiskDialogProps) {
   return (
     <Dialog
@@ -221,11 +224,11 @@ export interface ToastProps {
   text: string;
   tone?: 'fail';
   action?: { label: string; onClick: () => void };
-  /** For one that stays until the user has seen it. */
+  /** Set for a message that stays until the user closes it. */
   onClose?: () => void;
 }
 
-/** The one line that tells how an action went. Who shows it takes it away again. */
+/** A one-line message on how an action went. The caller removes it. */
 export function Toast({ text, tone, action, onClose }: ToastProps) {
   return (
     <div className={classes(styles.toast, tone && styles[tone])} role={tone === 'fail' ? 'alert' : 'status'}>

@@ -5,7 +5,7 @@ export function Spinner() {
   return <span className={styles.spinner} aria-hidden="true" />;
 }
 
-/** In the middle of a screen that is on its way. One that comes at once is drawn without it. */
+/** A spinner for a loading screen. It appears late, so that fast screens never show it. */
 export function LateSpinner() {
   return (
     <div className={styles.late}>
@@ -14,7 +14,7 @@ export function LateSpinner() {
   );
 }
 
-/** `percent` null means that nobody knows yet how far it is. */
+/** `percent` is null while the progress is unknown. */
 export function ProgressBar({ percent, label }: { percent: number | null; label: string }) {
   return (
     <span

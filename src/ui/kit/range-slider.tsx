@@ -2,19 +2,19 @@ import type { CSSProperties } from 'react';
 import styles from './range-slider.module.css';
 
 interface RangeSliderProps {
-  /** The names of both ends. */
+  /** Accessible names of both knobs. */
   labels: { from: string; to: string };
   from: number;
   to: number;
   max: number;
-  /** How near the ends may come to each other. */
+  /** The smallest distance between the two values. */
   gap: number;
-  /** What an end's place is called, such as its time. */
+  /** Formats a value for screen readers, such as a time. */
   textOf?: (value: number) => string;
   onChange: (range: { from: number; to: number }) => void;
 }
 
-/** Two ends on one line, each with its own keys. */
+/** A slider with two knobs, each usable by keyboard. */
 export function RangeSlider({ labels, from, to, max, gap, textOf = String, onChange }: RangeSliderProps) {
   const place = { '--from': `${(100 * from) / max}%`, '--to': `${(100 * to) / max}%` } as CSSProperties;
   const end = (name: 'from' | 'to', value: number, move: (value: number) => void) => (

@@ -1,12 +1,12 @@
 interface Slots {
   /**
-   * Calls back when a slot is free. Answers the function that gives the slot, or the place in the queue, back. Whoever
-   * doesn't come first when a slot gets free lets all others pass.
+   * Calls `onSlot` when a slot is free. Returns a function that frees the slot or leaves the queue. Those for whom
+   * `comesFirst` returns false wait until all others had their turn.
    */
   take(onSlot: () => void, comesFirst?: () => boolean): () => void;
 }
 
-/** Lets only so many things run at once, in the order they asked. */
+/** Limits how many tasks run at once. Tasks start in the order in which they asked. */
 export function createSlots(count: number): Slots {
   const waiting: { turn: () => void; comesFirst: () => boolean }[] = [];
   let free = count;

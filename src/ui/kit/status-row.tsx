@@ -5,11 +5,11 @@ import styles from './status-row.module.css';
 interface StatusRowProps {
   text: string;
   progress?: ComponentProps<typeof ProgressBar>;
-  /** What can be done about it. */
+  /** Buttons for the work or problem that the row describes. */
   children?: ReactNode;
 }
 
-/** One line on work that is going on, or on what is missing. */
+/** A one-line status of running work or of something missing. */
 export function StatusRow({ text, progress, children }: StatusRowProps) {
   return (
     <div className={styles.row} role="status">

@@ -1,4 +1,4 @@
-// A value that lives outside React. Components read a part of it and draw again only when that part changes.
+// State outside React. A component reads a part of it and renders again only when that part changes.
 import { useSyncExternalStore } from 'react';
 
 export interface Readable<State> {
@@ -7,7 +7,7 @@ export interface Readable<State> {
 }
 
 export interface Store<State> extends Readable<State> {
-  /** Replaces the named fields. Nobody hears of it when they are what they were. */
+  /** Replaces the given fields. Listeners are called only when a value has changed. */
   set(change: Partial<State>): void;
 }
 
@@ -29,7 +29,7 @@ export function createStore<State extends object>(initial: State): Store<State> 
   };
 }
 
-/** A part of a store as a store of its own, as the `when` of an entry needs it. */
+/** Makes a store from a part of another one, for example for the `when` of an entry. */
 export function selected<State, Part>(
   store: Readable<State>,
   select: (state: State) => Part,
@@ -37,7 +37,7 @@ export function selected<State, Part>(
   return { get: () => select(store.get()), subscribe: store.subscribe };
 }
 
-/** `select` gives a part of the state, never something newly made: whatever is made from it belongs in useMemo. */
+/** `select` must return an existing part of the state, not a new object. Derive new objects with useMemo. */
 export function useStore<State, Part>(store: Readable<State>, select: (state: State) => Part): Part {
   return useSyncExternalStore(store.subscribe, () => select(store.get()));
 }

@@ -1,6 +1,9 @@
 import { useEffect, useState } from 'react';
 
-/** For a button that asks twice. A press outside `selector` takes the first answer back, and so does waiting. */
+/**
+ * For a button that must be pressed twice. The first press is forgotten after a while, or when the user presses outside
+ * `selector`.
+ */
 export function useArmed(
   selector: string,
   milliseconds = 4000,

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 
 /**
- * Takes the files that are dropped anywhere on the page, unless a drop zone in it has taken them. Answers whether files are
- * held over the page.
+ * Accepts files dropped anywhere on the page, unless a drop zone has handled them. Returns whether files are being
+ * dragged over the page.
  */
 export function useFileDrop(onDrop: (files: readonly File[], event: DragEvent) => unknown): boolean {
   const [depth, setDepth] = useState(0);
@@ -13,7 +13,7 @@ export function useFileDrop(onDrop: (files: readonly File[], event: DragEvent) =
     const on = (name: 'dragenter' | 'dragleave' | 'dragover' | 'drop', handle: (event: DragEvent) => void) =>
       document.addEventListener(name, handle, { signal: stop.signal });
     const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files');
-    // Every element that the pointer crosses is entered and left.
+    // The browser sends enter and leave events for every nested element, so they are counted.
     on('dragenter', (event) => holdsFiles(event) && setDepth((at) => at + 1));
     on('dragleave', (event) => holdsFiles(event) && setDepth((at) => Math.max(0, at - 1)));
     on('dragover', (event) => holdsFiles(event) && event.preventDefault());

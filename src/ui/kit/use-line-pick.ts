@@ -4,13 +4,13 @@ interface LinePick {
   line: number;
   start: number;
   end: number;
-  /** The line as it was when the selection was made. */
+  /** The field's text at the time of the selection. */
   text: string;
 }
 
 /**
- * What is selected in one of several text fields. React tells a selection once the key or the mouse button is up,
- * wherever in the window that happens. The pick outlasts the field's focus: what acts on it is pressed next.
+ * The text selected in one of several text fields. It is kept when the field loses focus, because the user then presses
+ * a button that uses it.
  */
 export function useLinePick() {
   const [picked, setPicked] = useState<LinePick | null>(null);

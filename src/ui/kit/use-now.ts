@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-/** The time in milliseconds, anew every so often; it stands still while nobody needs it. */
+/** The current time in milliseconds, updated every `everyMs` while `isNeeded` is true. */
 export function useNow(everyMs: number, isNeeded = true): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {

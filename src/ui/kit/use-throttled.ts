@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 
-/** A value that may change with every frame, for what is costly to draw: it follows at most once in so many ms. */
+/** Passes on a fast-changing value at most once every `ms` milliseconds, for views that are slow to render. */
 export function useThrottled<Value>(value: Value, ms: number): Value {
   const [shown, setShown] = useState(value);
   const shownAt = useRef(0);

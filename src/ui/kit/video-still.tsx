@@ -1,20 +1,20 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { createCoreStills } from './core-stills.ts';
 
-/** The longer side of a picture that covers a box is at most so many times the longer side of the box. */
+/** When a picture covers a box, its longer side is at most this many times the box's longer side. */
 const COVER = 16 / 9;
 
-/** Also for a video that plays over its still. */
+/** Makes a still or a video fill its box. */
 export const FILL: CSSProperties = {
   display: 'block',
   width: '100%',
   height: '100%',
   objectFit: 'cover',
-  // In a flat box the middle of an upright video shows a chest without a head.
+  // Shows the upper part of upright videos: in a flat box, the middle would cut off people's heads.
   objectPosition: '50% 25%',
 };
 
-/** Where a video shows what it is about: many begin in black. */
+/** The share of a video at which its still is taken. Many videos begin with a black picture. */
 export const TELLING_SHARE = 0.1;
 
 function isInView(element: Element | null): boolean {
@@ -24,13 +24,13 @@ function isInView(element: Element | null): boolean {
 
 interface VideoStillProps {
   src: string;
-  /** Seconds of the video. */
+  /** The time in the video, in seconds. */
   at: number;
   className?: string;
   onPainted?: (canvas: HTMLCanvasElement) => void;
 }
 
-/** One frame of a video, filling its box; empty until it is there. Those in view come first. */
+/** One frame of a video that fills its box, empty until it has loaded. Stills in view load first. */
 export function VideoStill({ src, at, className, onPainted }: VideoStillProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const [isPainted, setPainted] = useState(false);
@@ -57,7 +57,7 @@ export function VideoStill({ src, at, className, onPainted }: VideoStillProps) {
     if (!src) return stills.stop();
     const { clientWidth, clientHeight } = canvas.current!;
     const mostPixels = COVER * Math.max(clientWidth, clientHeight) * devicePixelRatio;
-    // A picture that follows a slider or a player is soon another one.
+    // Only the first picture is stored: later ones follow a slider or a player and change quickly.
     const keep = src === first.src && at === first.at;
     stills.show({ url: src, at, mostPixels, keep });
   }, [src, at, stills, first]);

@@ -5,17 +5,17 @@ import { FAILURE_TEXTS } from './ko-places.ts';
 import { goHome } from './place.ts';
 import { reportFailure } from './report-failure.ts';
 
-/** How much room there is to tell of a failure. What floats over other things has none: only the log hears of it. */
+/** How much room there is for an error message. With "none", the failure is only logged. */
 export type FailureForm = 'screen' | 'panel' | 'line' | 'none';
 
 interface FailureBoundaryProps {
-  /** For the log. */
+  /** The name used in the log. */
   name: string;
   form: FailureForm;
   children: ReactNode;
 }
 
-/** What throws inside it is replaced by a line that says so; the rest of the page lives on. */
+/** Shows an error message in place of children that throw, while the rest of the page keeps working. */
 export class FailureBoundary extends Component<FailureBoundaryProps, { hasFailed: boolean }> {
   override state = { hasFailed: false };
 

@@ -1,6 +1,5 @@
-// What a feature can bring to the page. It lists it in `features/NAME/NAME.feature.ts`; no other file has to know of it.
-//
-// That file is read at the start, so it stays light: views and longer work are loaded when they are first needed.
+// Everything a feature can add to the page. A feature lists its parts in `features/NAME/NAME.feature.ts`, and no other
+// file refers to it. That file is loaded at startup, so it must load views and heavy code only on demand.
 import type { LucideIcon } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { Flavor } from '#shared/edition.ts';
@@ -13,16 +12,16 @@ import type { Place } from './place.ts';
 import type { LaneProps, OverlayProps, Painter, StageHost, StageSound } from './stage-parts.ts';
 import type { EditRule, IntentRunner, NewClipStep, RenderStep } from './steps.ts';
 
-/** `async () => (await import('./my-panel.tsx')).MyPanel` */
+/** A lazy import, such as `async () => (await import('./my-panel.tsx')).MyPanel`. */
 export type Load<Thing> = () => Promise<Thing>;
 export type View<Props = object> = Load<ComponentType<Props>>;
 
 export interface Entry {
   /** Unique among the entries of its kind. */
   id: string;
-  /** Lower ones come first. Leave gaps for those who come later. */
+  /** Entries with lower numbers come first. Leave gaps for later entries. */
   order: number;
-  /** While it is false the entry isn't there: for what needs a server, a sign-in or a setting. */
+  /** The entry is hidden while this is false, for example without a server, a sign-in or a setting. */
   when?: Readable<boolean>;
 }
 
@@ -32,59 +31,65 @@ export interface Part<Props = object> extends Entry {
 
 // ── The page ────────────────────────────────────────────────────────────────────────────────────────────
 
-/** `go({ screen: id })` opens it. */
+/** A screen of the application. `go({ screen: id })` opens it. */
 export interface Screen extends Part<{ place: Place }> {
-  /** The class of the page's root while it is shown. */
+  /** A class for the page's root element while the screen is shown. */
   pageClass?: string;
-  /** Its row in the home navigation. Each hundred of `order` is a group: 100 making, 200 materials, 300 help and account. */
+  /**
+   * The screen's row in the home navigation. Each hundred of `order` is a group: 100 making, 200 materials, 300 help
+   * and account.
+   */
   row?: { name: string; icon: LucideIcon; help?: string };
-  /** Its tile on the church edition's home, named as its row. `needsServer` names what is off without one. */
+  /**
+   * The screen's tile on the church edition's home, with the same name as its row. `needsServer` names what doesn't
+   * work without a server.
+   */
   tile?: { text: string; needsServer?: string };
-  /** It stands beside the home navigation without a row of its own. Those with a row always do. */
+  /** Shows the home navigation beside a screen that has no row in it. Screens with a row always show it. */
   inHome?: true;
 }
 
-/** Where a notice leads whose target names the screen `id`. */
+/** Opens the target of a notice whose screen is `id`. */
 export interface NoticeTarget extends Entry {
   open(target: { screen: string; id?: string }, notice: { id: string; text: string }): unknown;
 }
 
-/** Runs once for the life of the page. */
+/** Work that runs once when the page starts. */
 export interface StartUp extends Entry {
   /**
-   * It waits until the first screen stands and the page has nothing to do. With "user" also for the first move of pointer
-   * or keys: nobody opens a project before that, and a start must not pay for the editor.
+   * "idle" waits until the first screen is shown and the page has nothing to do. "user" also waits for the first
+   * pointer move or key press, so that work for the editor doesn't slow down the start.
    */
   waits?: 'idle' | 'user';
-  /** It learns what decides where things stand, so the first picture waits for it: nothing moves under the pointer. */
+  /** The first picture waits for this work, because its result decides the layout. */
   holdsPicture?: true;
   run(): unknown;
 }
 
 /**
- * Where small things stand. A feature that offers such a place draws `<Slot name="…" />` and adds its name, with what the
- * parts are given, by `declare module '#ui/places/feature.ts' { interface Slots { … } }` in its own file.
+ * Places for small parts. A feature that offers a place draws `<Slot name="…" />` and declares its name and props by
+ * `declare module '#ui/places/feature.ts' { interface Slots { … } }` in its own file.
  */
 export interface Slots {
   /** Beside the application's name in the home navigation. */
   'home-head': object;
-  /** On the first screen: above the way in for a video, and between that and the projects. */
+  /** On the first screen, above the video import and between the import and the projects. */
   'home-top': object;
   'home-tiles': object;
-  /** Right under that way in. */
+  /** On the first screen, directly below the video import. */
   'home-intake': object;
-  /** Among the buttons of a film that has just been made. */
+  /** Among the buttons for a finished video. */
   'film-done': { filePath: string };
-  /** Mounted for as long as the editor is: its dialogs, what follows the open project, dropped files. */
+  /** Mounted while the editor is open: dialogs, handlers for dropped files and work that follows the open project. */
   editor: object;
-  /** How films are written: over the ways to export, in the menu beside 「영상 만들기」. */
+  /** Export settings at the top of the menu beside 「영상 만들기」. */
   'export-menu': object;
-  /** In the editor's top bar, before undo. */
+  /** In the editor's top bar, to the left of undo. */
   'top-bar': object;
-  /** Among the notes on what the film will lack. */
+  /** Among the notes about what the exported video will lack. */
   'stage-notes': object;
   'under-stage': object;
-  /** Behind the timeline's tools for cutting. */
+  /** After the timeline's cutting tools. */
   'timeline-tools': object;
 }
 
@@ -93,84 +98,92 @@ export type SlotPart = { [Name in keyof Slots]: Part<Slots[Name]> & { slot: Name
 // ── The editor ──────────────────────────────────────────────────────────────────────────────────────────
 
 export interface TourStep {
-  /** A selector of what the balloon points at. */
+  /** A CSS selector for the element that the balloon points at. */
   target: string;
   text: string;
 }
 
-/** A typed request points at tabs by the ids of `SAY_NEAR_TABS`: a tab that is one of those takes its name. */
+/**
+ * A tab of the editor. Typed requests refer to tabs by the ids in `SAY_NEAR_TABS`, so a tab listed there must use that
+ * id.
+ */
 export interface Tab extends Entry {
-  /** Up to four letters fit under the icon. */
+  /** The tab's name under its icon: at most four letters. */
   name: string;
   icon: LucideIcon;
-  /** Other words by which the palette finds it. */
+  /** Other words by which the command palette finds the tab. */
   aliases?: readonly string[];
-  /** Other ids that open it. */
+  /** Other ids that open this tab. */
   alsoFor?: readonly string[];
   tour?: readonly TourStep[];
-  /** The open tab was pressed again: back to what it shows first. */
+  /** Called when the user presses the open tab again, to return to its first view. */
   onAgain?: () => void | Promise<void>;
-  /** Without one the tab holds only sections. */
+  /** Leave it out for a tab that consists of sections only. */
   view?: View;
 }
 
-/** Stands in any feature's tab: under that tab's own view, or above it with an order below 0. */
+/** A section that a feature adds to any tab: below the tab's own view, or above it when `order` is negative. */
 interface Section extends Part {
   tab: string;
-  /** Words by which the palette finds its tab. */
+  /** Words by which the command palette finds the section's tab. */
   aliases?: readonly string[];
 }
 
 export type ControlGroup = 'play' | 'cut' | 'edit' | 'view' | 'make';
 
-/** Something that the editor does. Its key, its tools and its row in the palette all read this one record. */
+/** An editor command. Its keyboard shortcut, its buttons and its row in the command palette all use this record. */
 export interface Control extends Entry {
   name: string | ((facts: PaletteFacts) => string);
-  /** Where the palette lists it; without a group it isn't listed. */
+  /** The command's group in the command palette. Without a group it isn't listed there. */
   group?: ControlGroup;
   aliases?: readonly string[];
-  /** "S", "⇧⌘Z", "←": ⌘ stands for Ctrl wherever there is no ⌘ key. The first one is shown. */
+  /** Shortcuts such as "S", "⇧⌘Z" or "←". ⌘ means Ctrl on Windows and Linux. The first one is shown to the user. */
   keys?: readonly string[];
-  /** Whether the key is this control's now. Of several controls with one key, the first that claims it gets it. */
+  /**
+   * Whether this command should handle the key now. When several commands share a key, the first that returns true gets
+   * it.
+   */
   claimsKey?(): boolean;
-  /** A held key does it again and again. */
+  /** Holding the key repeats the command. */
   repeats?: true;
-  /** Its key also works while one types in a field. */
+  /** The shortcut also works while the user types in a field. */
   inFields?: true;
-  /** Its key says why it does nothing. With other controls one sees that. */
+  /** When the command can't run, pressing its key shows the reason. Other commands show it only on their buttons. */
   tellsWhy?: true;
-  /** It is a row of the menu beside the export button. */
+  /** Lists the command in the menu beside the export button. */
   inExportMenu?: true;
-  /** Why it can't be used now; null when it can. It is asked many times a second while the clip plays. */
+  /**
+   * Returns why the command can't be used now, or null. It must be fast: it runs many times a second during playback.
+   */
   why?(facts: PaletteFacts): string | null;
-  /** The stores that `why` reads, beside the editor and the playhead. */
+  /** Stores that `why` reads besides the editor and the playhead. */
   reads?: readonly Readable<unknown>[];
-  /** Without it, a part of the editor does it while it is shown (`actions.provide`). */
+  /** Without `run`, a mounted part of the editor handles the command (`actions.provide`). */
   run?(): unknown;
 }
 
 export interface Lane extends Part<LaneProps> {
-  /** Stands in its grip. */
+  /** The lane's name, shown in its header. */
   name: string;
-  /** In pixels. At 0 the lane isn't shown. */
+  /** The lane's height in pixels. A lane with height 0 is hidden. */
   height: number | ((state: EditorState) => number);
-  /** What its grip holds beside the name. */
+  /** Controls in the lane's header beside the name. */
   grip?: View;
-  /** The lock that its grip offers. */
+  /** The lock that the lane's header offers. */
   lock?: 'cutsLocked' | 'layersLocked';
 }
 
-/** A card of the tab 요소. It opens its picker, or adds something at once; both end in `insertLayer`. */
+/** A card of the tab 요소. Pressing it opens a picker or adds a layer at once; both call `insertLayer`. */
 export interface ElementKind extends Entry {
   name: string;
   icon: LucideIcon;
   help?: string;
   picker?: View;
-  /** The card is busy until it has answered. */
+  /** The card shows that it is busy until the returned promise settles. */
   add?(): unknown;
 }
 
-/** Shown in the tab 요소 for the picked layer of this kind, above its time. A kind may have several. */
+/** Settings for a selected layer of this kind, shown in the tab 요소 above its time. A kind may have several. */
 type LayerSettings = {
   [Kind in LayerKind]: Part<{ layer: Extract<Layer, { kind: Kind }> }> & { kind: Kind };
 }[LayerKind];
@@ -182,20 +195,20 @@ export interface Loaded<Thing> extends Entry {
 export type Intent = {
   [Name in SayIntent]: Loaded<IntentRunner<Name>> & {
     id: Name;
-    /** Where the user can do the same by hand. */
+    /** Tabs in which the user can do the same by hand. */
     tabs: readonly string[];
   };
 }[SayIntent];
 
 export interface Feature {
-  /** All of it is there in this edition only. */
+  /** The edition that has all of these tabs, when others lack some. */
   edition?: Flavor;
   screens?: readonly Screen[];
-  /** At the foot of the home navigation. */
+  /** Lines at the bottom of the home navigation. */
   homeLines?: readonly Part[];
   noticeTargets?: readonly NoticeTarget[];
   startUp?: readonly StartUp[];
-  /** Mounted over every screen; each draws nothing until it has something to show. */
+  /** Mounted over every screen. Each renders nothing until it has something to show. */
   dialogs?: readonly Part[];
   parts?: readonly SlotPart[];
 
@@ -207,7 +220,7 @@ export interface Feature {
   layerSettings?: readonly LayerSettings[];
   /** Ordered by `PAINT_ORDER`. */
   painters?: readonly Loaded<(host: StageHost) => Painter>[];
-  /** Over the picture and its texts, inside the film's frame; ordered by `OVERLAY_ORDER`. */
+  /** Drawn over the picture and its texts, inside the video's frame; ordered by `OVERLAY_ORDER`. */
   overlays?: readonly Part<OverlayProps>[];
   sounds?: readonly Loaded<(host: StageHost) => StageSound>[];
 

@@ -1,4 +1,4 @@
-// Which screen is shown, and the ways to another.
+// Tracks which screen is shown and opens others.
 import { createStore, useStore } from '#ui/kit/store.ts';
 import type { NoticeTarget } from './feature.ts';
 import { registered } from './register.ts';
@@ -6,9 +6,9 @@ import { registered } from './register.ts';
 export interface Place {
   screen: string;
   projectId?: string;
-  /** The clip to begin with. */
+  /** The clip to open first. */
   clipId?: string;
-  /** What else the screen is to show first. */
+  /** The item that the screen shows first. */
   id?: string;
 }
 
@@ -30,7 +30,10 @@ export function go(place: Place): void {
 
 export const goHome = () => go(HOME_PLACE);
 
-/** Until the answered function is called, the screen is left only when `ask` calls `leave`: after a save, or a question. */
+/**
+ * Calls `ask` before the screen is left; the screen changes only when `ask` calls `leave`. The returned function
+ * removes the guard.
+ */
 export function guardLeaving(ask: Guard): () => void {
   guard = ask;
   return () => {
@@ -38,7 +41,7 @@ export function guardLeaving(ask: Guard): () => void {
   };
 }
 
-/** A target that nobody has registered leads nowhere. */
+/** Does nothing for a target that no feature has registered. */
 export const openNoticeTarget: NoticeTarget['open'] = (target, notice) =>
   registered('noticeTargets')
     .find(({ id }) => id === target.screen)

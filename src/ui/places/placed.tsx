@@ -1,5 +1,5 @@
-// Draws what features have registered. Not with `React.lazy`: React holds back what was suspended for 300 ms, and a view
-// comes from the disk in a few.
+// Renders the views that features have registered. `React.lazy` isn't used, because React delays suspended views by 300
+// ms while ours load in a few.
 import { type ComponentType, useEffect, useState } from 'react';
 import { LateSpinner } from '#ui/kit/progress.tsx';
 import { FailureBoundary, type FailureForm } from './failure-boundary.tsx';
@@ -8,7 +8,7 @@ import { useRegistered } from './register.ts';
 
 const loaded = new WeakMap<Load<unknown>, unknown>();
 
-/** Once it has come, the view is drawn in the same frame as its place. */
+/** Loads a view in advance, so that it renders without a delay. */
 export async function preload(view: Load<unknown>): Promise<void> {
   if (!loaded.has(view)) loaded.set(view, await view());
 }
@@ -16,7 +16,7 @@ export async function preload(view: Load<unknown>): Promise<void> {
 interface LoadedViewProps<Props> {
   view: View<Props>;
   props: Props;
-  /** It fills the page, which would be dark without it. */
+  /** The view fills the whole page, which would otherwise be dark while it loads. */
   isScreen: boolean;
 }
 
@@ -43,7 +43,7 @@ interface PlacedProps<Props> {
   failure: FailureForm;
 }
 
-/** One view, with no element around it. */
+/** Renders one registered view without a wrapping element. */
 export function Placed<Props extends object>({ id, view, props, failure }: PlacedProps<Props>) {
   return (
     <FailureBoundary key={id} name={id} form={failure}>

@@ -1,5 +1,5 @@
-// All that the features have brought, by kind and in order. The page's entry fills it; read it when it is needed, not while
-// a module loads.
+// All registered feature parts, by kind and in order. The page's entry file fills this at startup, so read it only when
+// needed, not while a module loads.
 import { currentFlavor } from '#shared/edition.ts';
 import { createStore, useStore } from '#ui/kit/store.ts';
 import type { Entry, Feature } from './feature.ts';
@@ -11,7 +11,7 @@ const NONE: readonly never[] = [];
 const register = createStore<Feature>({});
 let unfollow: (() => void)[] = [];
 
-/** Takes the place of what was registered before. Throws when two entries of a kind have one id. */
+/** Replaces all earlier registrations. Throws when two entries of a kind have the same id. */
 export function registerFeatures(features: readonly Feature[]): void {
   const all = new Map<Kind, Entry[]>(Object.keys(register.get()).map((kind) => [kind as Kind, []]));
   for (const { edition, ...feature } of features) {
@@ -48,7 +48,7 @@ export function useRegistered<Of extends Kind>(kind: Of): Entries<Of> {
   return useStore(register, () => registered(kind));
 }
 
-/** The tab that an id opens; none when nobody has brought it. */
+/** Returns the tab that an id opens, or undefined when no feature has registered it. */
 export function tabFor(id: string) {
   const tabs = registered('tabs');
   return tabs.find((tab) => tab.id === id) ?? tabs.find(({ alsoFor }) => alsoFor?.includes(id));

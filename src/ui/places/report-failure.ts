@@ -1,4 +1,4 @@
-/** Writes into the diagnostic log that a feature's part has failed. */
+/** Logs that a part of a feature has failed. */
 export function reportFailure(what: string, error: unknown): void {
   console.error(what, error);
   const stack = error instanceof Error ? error.stack : undefined;

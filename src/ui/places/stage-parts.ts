@@ -1,4 +1,4 @@
-// What the stage and the timeline give to the parts that features bring.
+// What the stage and the timeline pass to the parts that features add.
 import type { RefObject } from 'react';
 import type { TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
@@ -13,25 +13,25 @@ import type { GestureFacts } from '#ui/features/timeline/cut-gestures.ts';
 import type { Scale } from '#ui/features/timeline/use-scale.ts';
 
 /**
- * The film's own order. The stage draws the background, the video and the transition; painters paint over those, and all
- * texts lie above them, so that a mosaic never blurs a caption.
+ * The drawing order of the exported video. The stage draws the background, the video and the transition. Painters draw
+ * over those, and texts come last, so that a mosaic never blurs a caption.
  */
 export const PAINT_ORDER = { picture: 100, layers: 300, marks: 400 } as const;
 
-/** Layers lie below the texts, or one that fills the frame would take every press. */
+/** Layers lie below the texts, because a layer that fills the frame would otherwise catch every press. */
 export const OVERLAY_ORDER = { video: 100, layers: 150, texts: 200, guides: 500 } as const;
 
 export interface StageHost {
-  /** Something has come that the stage was drawn without, such as a picture that was being loaded. */
+  /** Asks for a redraw, for example after a picture has loaded. */
   invalidate(): void;
 }
 
-/** The open clip as the film is made from it. */
+/** The open clip with the data that the export uses. */
 export interface StageClip {
-  /** Its cuts hold no caption lines: a long clip has too many to build for each picture. */
+  /** The cuts contain no caption lines: a long clip has too many to build for each picture. */
   payload: RenderPayload;
   map: StageTimeMap;
-  /** The core's last answer about it; it may be older than the payload. */
+  /** The core's latest caption layout, which may be older than the payload. */
   captions: StageCaptions | null;
 }
 
@@ -43,22 +43,25 @@ export interface PaintedMoment extends StageClip {
   playing: boolean;
 }
 
-/** Lives as long as the stage. It is called only when the picture or the clip has changed, or after `invalidate`. */
+/**
+ * Draws on the stage for as long as the stage exists. It is called only when the picture or the clip has changed, or
+ * after `invalidate`.
+ */
 export interface Painter {
-  /** Changes the source's picture before it is framed. The answer may be a smaller canvas of the same shape. */
+  /** Changes the source picture before it is framed. The result may be a smaller canvas of the same shape. */
   picture?(picture: CanvasImageSource, moment: PaintedMoment): CanvasImageSource;
-  /** Paints on the picture of one cut, which a transition moves away with all that is on it. */
+  /** Draws on the picture of one cut. A transition moves the drawing together with the cut. */
   paintCut?(target: CanvasRenderingContext2D, moment: PaintedMoment): void;
-  /** The canvas is the film's frame, at the size in which it is shown. */
+  /** Draws on the whole frame, at the size in which it is shown. */
   paint?(target: CanvasRenderingContext2D, moment: PaintedMoment): void;
-  /** The same, over the texts and the fades. That canvas is shown only while somebody asks for it. */
+  /** Draws over the texts and fades. The extra canvas is shown only while a painter requests it. */
   paintOnTop?(target: () => CanvasRenderingContext2D, moment: PaintedMoment): void;
   end?(): void;
 }
 
-/** Something that is heard beside the source. It lives as long as the stage. */
+/** Sound that plays in addition to the source, for as long as the stage exists. */
 export interface StageSound {
-  /** After every change of the clip or the playhead: some twenty times a second while it plays. */
+  /** Called after every change of the clip or the playhead, about twenty times a second during playback. */
   follow(clip: StageClip, head: PlayheadState): void;
   end(): void;
 }
@@ -67,12 +70,12 @@ export interface OverlayProps {
   live: LiveStage;
 }
 
-/** A lane fills its row of the track. A press that it doesn't stop moves the playhead. */
+/** A lane fills its row of the timeline. Presses that the lane doesn't stop move the playhead. */
 export interface LaneProps {
-  /** Another one only when its cuts have changed. A lane reads what else it shows with `useEditor`. */
+  /** A new object only when the clip's cuts have changed. A lane reads everything else with `useEditor`. */
   clip: Clip;
   axis: TimelineAxis;
   scale: Scale;
-  /** Always the latest, for handlers that are made once. */
+  /** Always holds the latest values, for event handlers that are created once. */
   facts: RefObject<GestureFacts>;
 }

@@ -10,7 +10,7 @@ async function run(work: StartUp): Promise<void> {
   }
 }
 
-/** Not a file that is dragged in: the page must answer each of its moves. */
+/** Dragging in a file doesn't count, because the page must respond to each of its moves. */
 const FIRST_MOVES = ['pointermove', 'pointerdown', 'keydown'];
 
 function atFirstMove(work: () => void): void {
@@ -22,12 +22,12 @@ function atFirstMove(work: () => void): void {
   for (const move of FIRST_MOVES) addEventListener(move, begin, { capture: true, signal: done.signal });
 }
 
-/** What takes longer than this moves things after all: an empty window is worse. */
+/** The first picture waits no longer than this: a shifting layout is better than an empty window. */
 const LONGEST_HOLD_MS = 1500;
 
 /**
- * Starts the features' work in its order. None waits for another, and one that fails stops nothing. Resolves when the
- * page can be drawn.
+ * Starts the features' startup work in order and in parallel. A failure doesn't stop the rest. Resolves when the page
+ * can be drawn.
  */
 export async function runStartUp(): Promise<void> {
   const holding: Promise<void>[] = [];

@@ -1,11 +1,11 @@
-// Work that features add to a typed request, to a render and to the making of clips.
+// Work that features add to typed requests, exports and new clips.
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { SayIntent, SayStep } from '#shared/say-types.ts';
 
 type Soon<Value> = Value | Promise<Value>;
 
-/** The project and the open clip as the earlier steps of the request have left them. */
+/** The project and the open clip after the earlier steps of the request. */
 interface IntentContext {
   project: Project;
   clip: Clip;
@@ -13,22 +13,25 @@ interface IntentContext {
   layersLocked: boolean;
 }
 
-/** It changes nothing itself: the commands of a whole request become one undo step. `why` makes a miss line. */
+/**
+ * Returns commands instead of changing the project, because a whole request becomes one undo step. `why` reports a step
+ * that couldn't be done.
+ */
 export type IntentRunner<Name extends SayIntent = SayIntent> = (
   step: SayStep<Name>,
   context: IntentContext,
 ) => Soon<{ commands: readonly EditCommand[]; line: string } | { why: string }>;
 
-/** Returns what an edit must change besides. */
+/** Returns further commands that must accompany an edit. */
 export type EditRule = (before: Project, after: Project) => readonly EditCommand[];
 
-/** The project as the earlier steps have left it, and the clips that the work is about. */
+/** The project after the earlier steps, and the clips being processed. */
 export interface ClipsAtWork {
   project: Project;
   clipIds: readonly string[];
 }
 
-/** Pauses are cut at `pauses`: the steps behind it meet the clips at the length of their films. */
+/** Steps after `pauses` see the clips at their final length, because pauses have been cut by then. */
 export const RENDER_ORDER = {
   precision: 100,
   translation: 200,
@@ -38,17 +41,17 @@ export const RENDER_ORDER = {
   narration: 500,
 } as const;
 
-/** What a batch adds to the work of the steps. */
+/** Options that a batch export passes to the steps. */
 export interface BatchWishes {
-  /** The language into which a clip is to be translated first, by the clip's id. */
+  /** Maps a clip's id to the language into which it is translated first. */
   translateTo?: Readonly<Record<string, string>>;
-  /** `at` counts from 1. */
+  /** Reports progress; `at` counts from 1. */
   onTranslating?(at: number, total: number): void;
 }
 
 /**
- * Gets clips ready for a film. `held`: those that can't be made now, by id, each with its sentence. `measured`: what came
- * by itself and is no undo step.
+ * Prepares clips for export. `held` maps the ids of clips that can't be exported to the reason. `measured` holds
+ * automatic changes that make no undo step.
  */
 export type RenderStep = (work: ClipsAtWork & BatchWishes) => Soon<{
   commands?: readonly EditCommand[];
@@ -66,29 +69,29 @@ export const NEW_CLIP_ORDER = {
   export: 700,
 } as const;
 
-/** What the user chose together with the clips. */
+/** Options that the user chose together with the clips. */
 export interface FlowApply {
-  /** Applied behind all other commands, in the same step. */
+  /** Commands that run after all others, in the same undo step. */
   after?: readonly EditCommand[];
-  /** How the clips are counted when they don't come from the screens that make and propose. */
+  /** The origin reported in statistics, when the clips don't come from the usual screens. */
   from?: 'ranking';
-  /** The id of the template that was used. */
+  /** The id of the template used. */
   look?: string;
-  /** Said once the clips are there. */
+  /** A message shown after the clips were added. */
   note?: string;
   exportNow?: boolean;
   translate?: { language: string };
-  /** Each new clip is laid out for two people when it is opened. Not with `exportNow`. */
+  /** Arranges each new clip for two speakers when it is first opened. Not allowed with `exportNow`. */
   talk?: boolean;
-  /** Clips that were there before and are exported with the new ones. */
+  /** Existing clips that are exported together with the new ones. */
   existingClipIds?: readonly string[];
 }
 
 export interface NewClipStep {
-  /** False: nothing is made, and the step has told the user why. */
+  /** Returns false to cancel, after telling the user why. */
   allows?(flow: FlowApply): Soon<boolean>;
-  /** What the new clips get; it joins the undo step that makes them. */
+  /** Commands for the new clips, part of the undo step that creates them. */
   commands?(work: ClipsAtWork, flow: FlowApply): Soon<readonly EditCommand[]>;
-  /** Starts what goes on after the clips are in the project. */
+  /** Starts background work after the clips were added to the project. */
   start?(work: ClipsAtWork, flow: FlowApply): void;
 }
