@@ -44,7 +44,7 @@ const app = await loadAppModules(`
   export { createFileRender } from './src/render/encode/render-file.ts';
   export { createRenderPlanner } from './src/render/render-plan.ts';
   export { PLAIN_PLAN, PLAIN_RENDER } from './src/render/testing/plain-services.ts';
-  export { createAssWriter } from './src/subtitles/document/write-ass.ts';`);
+  export { createAssBuilder, createAssWriter } from './src/subtitles/document/write-ass.ts';`);
 const videoPath = ownVideo ?? (await makeVideo(join(work, 'video.mp4')));
 
 const TEXTS = ['가장 중요한 부분은 처음에', '자막은 크고 굵게 만드세요', '이 방법으로 두 배가 됐어요'];
@@ -89,11 +89,13 @@ function createRenderer() {
       ...probe,
       canDrawLayerFile: app.createLayerFileCheck(resolveMediaBinary),
     }),
-    writeAssSubtitles: app.createAssWriter({
-      fonts: app.measuredFontsIn(fontsDir),
-      fontFamilies: () => [],
-      brandRow: app.createBrandDrawing(() => fontsDir),
-    }),
+    writeAssSubtitles: app.createAssWriter(
+      app.createAssBuilder({
+        fonts: app.measuredFontsIn(fontsDir),
+        fontFamilies: () => [],
+        brandRow: app.createBrandDrawing(() => fontsDir),
+      }),
+    ),
     getRenderFontsDir: () => fontsDir,
     getSfxFilePath: String,
   });
