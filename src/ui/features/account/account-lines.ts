@@ -1,4 +1,4 @@
-// The sentences of the account screen that depend on an answer of the core.
+// Messages on the account screen that depend on the core's response.
 import type { Answer } from '#bridge/contract.ts';
 import type { UsageRow } from '#server/requests.ts';
 import type { Outcome } from '#ui/kit/form.tsx';
@@ -12,7 +12,7 @@ export function sourceTrashLine(result: Answer<'qx:shorts:sources:clean'>): Outc
   }
   const { removed, kept, freedBytes, unsure, reason } = result;
   if (removed.length > 0) return { text: SOURCES.removed(removed.length, sizeText(freedBytes)) };
-  // A problem of the scan names its file behind a colon; the other doubts are single words.
+  // When a scan fails on a file, the reason contains a colon and the file name. Other reasons are single words.
   if (unsure) return { text: reason?.includes(':') ? SOURCES.unreadable : SOURCES.notNow, failed: true };
   return kept.length > 0 ? { text: SOURCES.kept(kept.length) } : null;
 }

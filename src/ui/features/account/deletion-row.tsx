@@ -8,7 +8,10 @@ import { DELETION } from './ko-account.ts';
 
 const probe = () => qxDesktop!.shorts.account.deleteAccount({ probe: true });
 
-/** Only where the server deletes accounts. `onEnd` hears how it went, since a success takes this row away. */
+/**
+ * Shown only when the server can delete accounts. `onEnd` receives the outcome, because a successful deletion removes
+ * this row.
+ */
 export function DeletionRow({ onEnd }: { onEnd: (outcome: Outcome) => void }) {
   const [probed] = useAnswer(probe);
   const [step, setStep] = useState<'asking' | 'deleting' | null>(null);

@@ -1,4 +1,4 @@
-// The words that speech recognition gets wrong again and again: one list for all projects.
+// A list of words that speech recognition often gets wrong, shared by all projects.
 import { Plus, X } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import type { Answer } from '#bridge/contract.ts';

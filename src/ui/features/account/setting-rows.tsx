@@ -31,7 +31,7 @@ const ignore = () => {};
 
 export function FontStepRow() {
   const [state, setState] = useAnswer(readFontStep);
-  // Which steps fit follows the display that the window is on.
+  // The available zoom steps depend on the display that the window is on.
   useEffect(() => {
     const read = () => readFontStep().then(setState, ignore);
     window.addEventListener('resize', read);
@@ -89,7 +89,7 @@ export function TelemetryRow() {
   );
 }
 
-/** Sends the copies that no project uses to the system's trash. */
+/** Moves source copies that no project uses to the system's trash. */
 async function cleanUnused(): Promise<Outcome | null> {
   const list = await shorts().sources.list({});
   if (!list.ok) return sourceTrashLine(list);
@@ -159,7 +159,9 @@ export function PlatesRow() {
   );
 }
 
-/** It is large, and whoever uses the server's hearing may not need it. */
+/**
+ * Lets the user download the speech model. It is large, and users of the server's speech recognition may not need it.
+ */
 export function SpeechModelRow() {
   const [state, setState] = useAnswer(readSpeech);
   const [armed, setArmed] = useArmed('[data-remove-speech-model]');

@@ -1,4 +1,4 @@
-// From the form's choices and the server's offer to one request.
+// Builds an AI request from the form's choices and the server's options.
 import type { AiFeatures } from '#ai/create/ai-features.ts';
 import type { AiCreateBody } from '#ai/create/requests.ts';
 import {
@@ -11,7 +11,7 @@ import {
 } from '#shared/ai-kinds.ts';
 import { clamp } from '#shared/numbers.ts';
 
-/** What the form can show, and of that what a server offers that names no options. */
+/** The options that the form supports, and the defaults for a server that lists none. */
 const OPTIONS = {
   image: { shown: ['basic', 'pro', 'ultra', 'sticker'], plain: ['basic'] },
   video: { shown: ['5s', '10s'], plain: ['5s', '10s'] },
@@ -21,7 +21,7 @@ const OPTIONS = {
 };
 export type MakeKind = keyof typeof OPTIONS;
 
-/** How strongly the words steer a sound effect. */
+/** How strongly the prompt influences a sound effect. */
 const SFX_INFLUENCE = 0.3;
 const USUAL_MUSIC_SECONDS = 30;
 
@@ -32,7 +32,7 @@ export interface AiDraft {
   aspect: ImageAspect;
   look: VideoLook;
   vocals: boolean;
-  /** Null follows the open clip. */
+  /** Null uses the open clip's length. */
   musicSeconds: number | null;
   sfxSeconds: number;
   tone: string;
@@ -50,7 +50,7 @@ export const FIRST_DRAFT: AiDraft = {
   tone: 'empathy',
 };
 
-/** The first model of each look that starts from words. */
+/** The first model of each style that can start from text alone. */
 export const videoModelChoices = ({ video }: AiFeatures) =>
   VIDEO_LOOKS.flatMap((look) => video?.models.find((model) => model.look === look && !model.from) ?? []);
 
@@ -64,7 +64,7 @@ export function aiMakeOptions(kind: MakeKind, features: AiFeatures, look: VideoL
   const offered = shown.filter((option) => (features.options?.[kind] ?? plain).includes(option));
   if (kind === 'video')
     return offered.filter((option) => videoModelOf(features, look)?.options.includes(option));
-  // A length of one's own choice covers the fixed ones within its range.
+  // "fit" allows any length, so the fixed lengths aren't offered beside it.
   if (offered.includes('fit')) return ['fit'];
   return offered.includes('custom')
     ? ['custom', '10s'].filter((option) => offered.includes(option))
@@ -81,7 +81,7 @@ export function settledOption({ kind, options, look }: AiDraft, features: AiFeat
   return offered.find((option) => option === options[kind]) ?? offered[0] ?? '';
 }
 
-/** None where there is nothing to choose. */
+/** Returns an empty list when there is nothing to choose. */
 export function aspectChoices(option: string, { aspects = [] }: AiFeatures): ImageAspect[] {
   const choices = IMAGE_ASPECTS.filter((aspect, place) => place === 0 || aspects.includes(aspect));
   return option === 'sticker' || choices.length < 2 ? [] : choices;

@@ -1,4 +1,5 @@
-// What the server offers and what it has made in this run. It outlives the tab and the screen that show it.
+// What the server's AI can make, and the results since the application started. The store outlives the tab and the
+// screen that show it.
 import type { AiComment } from '#ai/create/pick-job.ts';
 import type { AiFeaturesAnswer } from '#ai/create/requests.ts';
 import type { Outcome } from '#ui/kit/form.tsx';
@@ -9,9 +10,9 @@ import { type AiDraft, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
 export interface AiResult {
   kind: string;
   option: string;
-  /** Empty for a job of an earlier run. */
+  /** Empty for a job that an earlier session started. */
   prompt: string;
-  /** Of the library's file. */
+  /** Path of the file in the library. */
   path: string;
 }
 
@@ -27,16 +28,16 @@ const offersNothing = (features: AiFeaturesAnswer | null) => !features || offere
 export const aiMake = createStore({
   features: null as AiFeaturesAnswer | null,
   /**
-   * It stays true, so that a moment without the server doesn't take the tab from under the user. It begins as it was in the
-   * last run: what comes after the first picture would move its neighbours.
+   * Stays true, so that the tab doesn't disappear when the server is briefly unreachable. It starts with the last
+   * session's value, because a tab that appears later would move the others.
    */
   wasOffered: readKept(OFFERED_KEY) === true,
   draft: FIRST_DRAFT as AiDraft,
-  /** The press that is under way. It has a job when the server takes long. */
+  /** The request that is running. It has a job id when the server needs long. */
   run: null as { jobId?: string; status?: 'queued' | 'running' } | null,
   isResuming: false,
   outcome: null as Outcome | null,
-  /** The newest first. */
+  /** The newest result comes first. */
   results: [] as readonly AiResult[],
   comments: null as AiComments | null,
 });
@@ -50,7 +51,7 @@ export async function readAiFeatures(): Promise<AiFeaturesAnswer | null> {
   return features;
 }
 
-/** The server may not have been reachable when it was asked. */
+/** Asks the server again for its AI features, because it may have been unreachable before. */
 export function askAgain(): void {
   if (offersNothing(aiMake.get().features)) void readAiFeatures();
 }

@@ -47,7 +47,7 @@ export function AiTab() {
   const language = transcript?.language;
   const second = usePlayhead(({ seconds }) => Math.floor(seconds));
   const made = useStore(aiMake, (state) => state.comments);
-  // A picture goes in at the playhead, so it can show what is said there.
+  // The picture is inserted at the playhead, so its suggested prompt is what is said there.
   const here = useMemo(
     () =>
       transcript

@@ -9,7 +9,7 @@ import { MadeList } from './made-list.tsx';
 import { MakeForm } from './make-form.tsx';
 import { chooseShare } from './make-runner.ts';
 
-/** The only place where sharing is switched on. */
+/** Lets the user share results. There is no other switch for this. */
 function ShareRow() {
   const on = useStore(aiMake, ({ features }) => features?.share === true);
   const [isSaved, setSaved] = useState(true);

@@ -1,4 +1,4 @@
-// Puts what an AI has made into the open clip.
+// Inserts AI results into the open clip.
 import type { AiComment } from '#ai/create/pick-job.ts';
 import { commentCardsOf } from '#editing/layers/comment-cards.ts';
 import { commentCardLines, commentLayerCommands, commentPlace } from '#editing/layers/comment-layers.ts';
@@ -25,7 +25,7 @@ export async function insertAiResult(item: AssetItem): Promise<void> {
 export const pickedCard = ({ clip, layerId }: EditorState) =>
   clip ? commentCardsOf(clip).find(({ id }) => id === layerId) : undefined;
 
-/** An empty line isn't stored, and the comment would take the nickname's place. */
+/** An empty nickname isn't stored, and the comment text would then be read as the nickname. */
 const named = (comment: AiComment) => ({ ...comment, nick: comment.nick || AI_TEXTS.nameless });
 
 function markUsed(): void {

@@ -91,7 +91,7 @@ export const AI_TEXTS = {
   shareFailed: '선택을 저장하지 못했어요. 다시 해 주세요',
 } as const;
 
-/** Any other reason has the sentence that it has everywhere. */
+/** Messages for AI failures. Other reasons use the general messages. */
 export const AI_FAILURES: Readonly<Record<string, string | undefined>> = {
   blocked: '이 내용으로는 만들 수 없어요. 다른 말로 적어 주세요',
   invalid: '적은 내용으로는 만들 수 없어요. 조금 고쳐서 다시 해 주세요',

@@ -12,14 +12,14 @@ import type { MakeKind } from './ai-request.ts';
 import { aiMake } from './ai-store.ts';
 import { AI_TEXTS, KINDS } from './ko-ai-make.ts';
 
-/** This run's results, as far as they are still in the library. */
+/** Results since the application started that are still in the library. */
 export function MadeList({ uses }: { uses?: (item: AssetItem) => ReactNode }) {
   const results = useStore(aiMake, (state) => state.results);
   const items = useLibrary();
   const preview = useUserTrackPreview();
   const list = useRef<HTMLUListElement>(null);
   const seen = useRef(results);
-  // In a low window what has just come would lie below the fold.
+  // Scrolls to a new result, which would be out of view in a low window.
   useEffect(() => {
     if (seen.current !== results) list.current?.firstElementChild?.scrollIntoView({ block: 'nearest' });
   }, [results]);

@@ -27,13 +27,13 @@ import { aiMake, readAiFeatures } from './ai-store.ts';
 import { AI_TEXTS, ASPECT_NAMES, KINDS, LOOK_NAMES, OPTION_NAMES, TONE_NAMES } from './ko-ai-make.ts';
 import { makeWithAi, resumePendingAiJobs, stopWaiting } from './make-runner.ts';
 
-/** What the form knows of the clip that is open beside it. */
+/** What the form needs to know about the open clip. */
 export interface ForClip {
   projectId: string;
   clipId: string;
   seconds: number;
   language?: string;
-  /** Sent when nothing is typed. */
+  /** The prompt that is sent when the user types none. */
   suggestions: Partial<Record<MakeKind, string>>;
 }
 
@@ -128,7 +128,7 @@ function Settings({ draft, features, clip }: { draft: AiDraft; features: AiFeatu
   );
 }
 
-/** What the server is still making: for this press, or since earlier. */
+/** Shows requests that the server is still working on, including earlier ones. */
 function Waiting() {
   const { run, isResuming, features } = useStore(aiMake, (state) => state);
   const others = features?.pending.filter(({ jobId }) => jobId !== run?.jobId) ?? [];
@@ -159,7 +159,7 @@ export function MakeForm({ clip }: { clip?: ForClip }) {
   const { features, run, outcome, ...state } = useStore(aiMake, (each) => each);
   useEffect(() => void readAiFeatures(), []);
   if (!features) return <PanelState kind="loading" title={AI_TEXTS.loading} />;
-  // Comments are cards of a clip, and no files.
+  // Comments are added to a clip and aren't files, so they are offered only with an open clip.
   const kinds = offeredKinds(features).filter((each) => clip || each !== 'comments');
   const kind = kinds.find((each) => each === state.draft.kind) ?? kinds[0];
   if (!kind) {

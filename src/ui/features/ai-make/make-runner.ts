@@ -1,4 +1,4 @@
-// Sends a press, waits for long jobs, and receives those that an earlier run has left.
+// Sends AI requests, waits for long jobs, and collects results of jobs from earlier sessions.
 import type { AiCreateBody, AiCreateResult } from '#ai/create/requests.ts';
 import { failed } from '#shared/answer.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
@@ -16,7 +16,7 @@ async function keepResult(answer: AiCreateResult, asked: Omit<AiResult, 'path'>)
   const { kind, path } = answer.asset;
   await noteChanged([kind]);
   const { results } = aiMake.get();
-  // A job that the press and the resuming both waited for comes twice.
+  // A job can be reported twice: to the request that started it and to the code that resumes old jobs.
   const prompt = asked.prompt || (results.find((result) => result.path === path)?.prompt ?? '');
   aiMake.set({
     results: [{ ...asked, prompt, path }, ...results.filter((result) => result.path !== path)],
@@ -32,7 +32,7 @@ async function awaitJob(jobId: string): Promise<AiCreateResult> {
   return ai().poll({ jobId }).catch(broken).finally(stopListening);
 }
 
-/** A result, or the sentence that tells why there is none. A refusal may be mended by signing in and by agreeing. */
+/** Returns a result or an error message. After a refusal, asks the user to sign in or to agree, and tries again. */
 async function unlessRefused(
   ask: () => Promise<AiCreateResult>,
   mends = 2,
@@ -51,14 +51,14 @@ async function send(request: AiCreateBody): Promise<AiCreateResult | string> {
   return isJob ? unlessRefused(() => awaitJob(end.jobId)) : end;
 }
 
-/** The prompt stays in the form, whatever comes of it. `clipId`: the clip that comments are for. */
+/** Sends a request and keeps the prompt in the form. `clipId` is the clip that gets the comments. */
 export async function makeWithAi(request: AiCreateBody, clipId?: string): Promise<AiCreateResult | string> {
   if (aiMake.get().run) return AI_TEXTS.busy;
   if (!request.prompt) return AI_TEXTS.needsPrompt;
   aiMake.set({ run: {}, outcome: null });
   const { kind, option, prompt } = request;
   const end = await send(request);
-  // Before the outcome is shown: whoever reads it may press again at once.
+  // Runs before the outcome is shown, because the user may then start the next request at once.
   await readAiFeatures();
   if (typeof end === 'string') aiMake.set({ outcome: { text: end, failed: end !== AI_FAILURES.canceled } });
   else if ('comments' in end) aiMake.set({ comments: { clipId, comments: end.comments, isUsed: false } });
@@ -67,7 +67,7 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   return end;
 }
 
-/** The plainest picture that the server offers, or the sentence that tells why there is none. */
+/** Makes a picture with the server's simplest options. Returns the picture or an error message. */
 export async function makePicture(prompt: string, projectId: string) {
   const features = await readAiFeatures();
   if (!features || !offeredKinds(features).includes('image')) return AI_TEXTS.off;

@@ -26,7 +26,7 @@ function refuse(text: string): false {
   return false;
 }
 
-/** "Make now": the folder is settled before any clip is made. */
+/** For "make now": asks for the export folder before any clip is created. */
 export const exportNowStep: NewClipStep = {
   async allows({ exportNow }) {
     if (!exportNow) return true;

@@ -11,7 +11,7 @@ type RowState =
 
 export type BakingRow = ClipCard & RowState;
 
-/** One row for each clip that was asked for, in the project's order. */
+/** One row for each requested clip, in the project's order. */
 export function bakingRows({ batch, cards, live, progress }: BatchView): BakingRow[] {
   if (!batch) return [];
   const stateOf = (id: string): RowState | null => {

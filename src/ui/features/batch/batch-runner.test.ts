@@ -194,7 +194,7 @@ test('what a batch has not made when the application ends is offered at the next
   await offered;
   expect(next.rows()).toBe('a done, b stopped, c stopped');
 
-  // All anew would write a second film of the first clip.
+  // Exporting all clips again would write a second file for the first clip.
   await next.runner.ask(project);
   expect([next.store.get().isShown, next.runs.length]).toEqual([true, 0]);
   rememberUnmade(next.store, note);

@@ -1,4 +1,5 @@
-// Takes a batch from the press to its last film. Payloads are built when a run starts; editing goes on meanwhile.
+// Runs a batch export from the button press to the last file. Payloads are built when a run starts, so the user can go
+// on editing.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { BatchFailure } from '#exports/batch/requests.ts';
 import { failureDetail } from '#shared/failure-detail.ts';
@@ -40,7 +41,7 @@ export interface BatchRunnerOptions {
   timing: FilmTiming;
   bridge: () => BatchBridge;
   pushNotices(notices: readonly InboxNotice[]): void;
-  /** Hears where a finished film lies now. */
+  /** Called when a finished file has moved to another place. */
   onMoved(move: { from: string; to: string; url: string }): void;
   now?: () => number;
 }
@@ -75,7 +76,9 @@ export function createBatchRunner({
     store.set({ live: { done: [...live.done, ...done], failed: [...live.failed, ...failed] } });
   };
 
-  /** Null when nothing was tried: the folder's dialog was closed, or the core makes another batch. */
+  /**
+   * Returns null when nothing was exported: the user closed the folder dialog, or the core is busy with another batch.
+   */
   const render = async (project: Project, clipIds: string[], runKey: number): Promise<RunResult | null> => {
     const { shorts } = bridge();
     const library = clipIds.map((clipId) => libraryRecord(project, clipId));
@@ -200,7 +203,10 @@ export function createBatchRunner({
   };
 
   return {
-    /** Without ids, all clips; after a batch that was stopped, it offers the rest. Those without a cut are left out. */
+    /**
+     * Exports the given clips, or all. After a stopped batch, offers the remaining ones. Clips without a cut are
+     * skipped.
+     */
     async ask(project: Project, wanted?: readonly string[], language?: string | null): Promise<void> {
       if (isOtherBatchRunning(store.get(), project.id)) {
         return store.set({ note: BUSY, isShown: true });
@@ -225,13 +231,13 @@ export function createBatchRunner({
           .catch(() => {});
     },
 
-    /** The batch stays within reach, whether it runs or has ended. */
+    /** Hides the dialog. The batch stays available, whether it runs or has ended. */
     putAway: () => store.set({ isShown: false }),
 
-    /** The user has seen how it ended. */
+    /** Clears a finished batch after the user has seen its outcome. */
     forget: () => store.set(NO_BATCH),
 
-    /** Takes the batch's films along to the new folder. */
+    /** Changes the export folder and moves the batch's finished files there. */
     async changeExportFolder(): Promise<void> {
       const { projectId, done: before } = store.get().batch!;
       store.set({ isMoving: true, note: null });

@@ -1,4 +1,4 @@
-// Which clips were asked for, which wait behind the run under way, and what became of them.
+// State of a batch export: which clips were requested, which wait for the next run, and the results.
 import { BATCH } from './ko-batch.ts';
 
 export interface MadeClip {
@@ -6,7 +6,7 @@ export interface MadeClip {
   outputPath: string;
   outputUrl: string;
   aiLabel?: 'added' | 'failed';
-  /** What the film lacks, by the render's codes. */
+  /** Codes for what the exported video lacks. */
   warnings?: readonly string[];
 }
 
@@ -23,13 +23,13 @@ export interface RunResult {
 
 export interface BatchState extends Required<RunResult> {
   projectId: string;
-  /** Of the current run: no other's result is taken. */
+  /** Identifies the current run. Results with another key are ignored. */
   key: number;
   phase: 'waiting' | 'preparing' | 'translating' | 'running' | 'stopping' | 'done';
   asked: readonly string[];
-  /** Asked while a run was under way; they are the next run. */
+  /** Clips requested during a run. They are exported in the next one. */
   queued: readonly string[];
-  /** The language into which a clip's captions are translated first. */
+  /** Maps a clip's id to the language into which its captions are translated first. */
   translate: Readonly<Record<string, string>>;
 }
 
@@ -40,7 +40,7 @@ const without = <Entry extends { clipId: string }>(entries: readonly Entry[], cl
 export const stoppedClip = (clipId: string): FailedClip => ({ clipId, detail: BATCH.stopped });
 export const isStopped = ({ detail }: FailedClip) => detail === BATCH.stopped;
 
-/** `language`: null takes the clips' translation away; without it they keep theirs. */
+/** Adds clips to the batch. `language` null removes their translation; undefined keeps it. */
 export function askBatch(
   before: BatchState | null,
   projectId: string,

@@ -1,17 +1,17 @@
-// The one batch of the page. It outlives the editor.
+// The page's only batch export. The store outlives the editor.
 import type { Project } from '#shared/project/project-types.ts';
 import type { Outcome } from '#ui/kit/form.tsx';
 import { createStore } from '#ui/kit/store.ts';
 import { type BatchState, isStopped, type RunResult } from './batch-state.ts';
 
-/** What is shown of a clip, also when its project is closed. */
+/** What the batch dialog shows of a clip, even after its project was closed. */
 export interface ClipCard {
   clipId: string;
   title: string;
   still: { src: string; at: number };
 }
 
-/** Of the clips that have something to show. */
+/** Cards for the clips that have at least one cut. */
 export const cardsOf = ({ clips, source }: Project): ClipCard[] =>
   clips.flatMap(({ id, title, segments: [cut] }) =>
     cut && source
@@ -23,9 +23,9 @@ export interface BatchView {
   batch: BatchState | null;
   /** In the project's order. */
   cards: readonly ClipCard[];
-  /** What the run under way has finished so far. */
+  /** Results of the current run so far. */
   live: RunResult;
-  /** `at` counts from 1; `percent` is that of the clip alone. */
+  /** `at` counts from 1. `percent` is the progress of this clip alone. */
   progress: { clipId: string; at: number; total: number; percent: number | null } | null;
   note: Outcome | null;
   isMoving: boolean;
@@ -44,11 +44,11 @@ export const NO_BATCH: BatchView = {
 
 export const batchStore = createStore(NO_BATCH);
 
-/** One batch is shown at a time, so another project's has to end first. */
+/** Only one batch can run at a time, so another project's batch has to end first. */
 export const isOtherBatchRunning = ({ batch }: BatchView, projectId: string) =>
   batch !== null && batch.phase !== 'done' && batch.projectId !== projectId;
 
-/** It has made some films, and was stopped before the others. */
+/** Whether the batch was stopped after some of its clips were exported. */
 export const isCutShort = ({ batch }: BatchView, projectId: string) =>
   batch?.projectId === projectId &&
   batch.phase === 'done' &&

@@ -139,7 +139,7 @@ function ClipRow({ row, onPlay }: { row: BakingRow; onPlay: (url: string) => voi
   );
 }
 
-/** Leads back to a batch whose dialog was closed. */
+/** Opens the dialog of a batch again after it was closed. */
 export function BatchButton() {
   const { batch, progress } = useStore(batchStore, (view) => view);
   if (!batch) return null;

@@ -11,7 +11,7 @@ import { BATCH } from './ko-batch.ts';
 
 declare module '#ui/places/feature.ts' {
   interface Slots {
-    /** Among the buttons of a batch that has made films. `onLeave` closes its dialog. */
+    /** Buttons for a batch that has exported clips. `onLeave` closes its dialog. */
     'batch-done': { projectId: string; clipIds: readonly string[]; onLeave(): void };
   }
 }

@@ -1,4 +1,4 @@
-// Texts of making many clips at once.
+// Texts of the batch export.
 export const BATCH = {
   exportAll: '클립 모두 만들기',
   title: '한 번에 만들기',

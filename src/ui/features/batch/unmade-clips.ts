@@ -1,5 +1,5 @@
-// A batch that ends with the application leaves clips unmade. The next start offers them, beside the films that were
-// finished: making all anew would write a second copy of those.
+// Offers at the next start the clips that a batch couldn't export before the application quit. Finished files are kept,
+// because exporting all clips again would duplicate them.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { UnmadeClips } from '#exports/batch/unmade-clips.ts';
 import { normalizeProject } from '#shared/project/project-normalize.ts';
@@ -10,7 +10,7 @@ import { type BatchView, cardsOf } from './batch-store.ts';
 
 function unmadeOf({ projectId, key, phase, asked, queued, failed, translate }: BatchState): UnmadeClips {
   const stopped = failed.filter(isStopped).map(({ clipId }) => clipId);
-  // What of a run under way is finished by then, the list of films tells.
+  // For the interrupted run, the library shows which clips were finished.
   const clipIds = new Set([...(phase === 'done' ? [] : asked), ...queued, ...stopped]);
   return { projectId, since: key, clipIds: [...clipIds], translate };
 }
@@ -26,7 +26,7 @@ export function rememberUnmade(store: Store<BatchView>, note: (unmade: UnmadeCli
   });
 }
 
-/** The core goes on with a batch while the page is loaded anew. */
+/** Waits until the core's exports have ended, because a batch continues while the page reloads. */
 const endOfRenders = (jobs: Pick<QxDesktop['jobs'], 'get' | 'onState'>, projectId: string) =>
   new Promise<void>((done) => {
     const look = (rows: readonly JobRow[]) => {
@@ -47,7 +47,7 @@ interface OfferBridge {
   };
 }
 
-/** Shows the batch as one that was stopped. */
+/** Shows the unfinished batch as a stopped one. */
 export async function offerUnmade(
   store: Store<BatchView>,
   { jobs, project, shorts }: OfferBridge,

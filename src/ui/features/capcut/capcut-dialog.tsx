@@ -43,7 +43,7 @@ export function CapcutDialog({ onClose }: { onClose(): void }) {
 
 function Body({ state, flow }: Shown) {
   const waitsFor = useTimingWait();
-  // A line's first sentence says what is so, its second what to do.
+  // The first sentence of a message describes the state, the second says what to do.
   const [title = '', next] = (capcutLine(state) ?? '').split(/(?<=요)\. /);
   const done = <CircleCheck size={24} className={styles.done} />;
   switch (state.kind) {
@@ -163,7 +163,7 @@ function Actions({ state, flow, onClose }: Shown & { onClose(): void }) {
       const next = state.next ?? usual;
       return (
         <>
-          {/* The folder that was picked may be the wrong one. */}
+          {/* The user may have picked the wrong folder, so another one can be chosen. */}
           {state.reason === 'no-empty' && capcutNextButton('pickRoot', 'plain')}
           {next !== 'video' && videoWay}
           {capcutNextButton(next, 'main')}

@@ -1,4 +1,4 @@
-// The states of the CapCut dialog. Only the latest run of a dialog that is still open changes them.
+// The states of the CapCut dialog. Only the latest run of an open dialog changes them.
 
 import type { QxDesktop } from '#bridge/contract.ts';
 import type {
@@ -17,14 +17,14 @@ import { CAPCUT_REASONS, CAPCUT_TEXTS, type CapcutStep } from './ko-capcut.ts';
 
 export type CapcutState =
   | { kind: 'guide' | 'finding' }
-  /** `line` and `next` stand in place of the reason's own, where more is known. */
+  /** `line` and `next` replace the reason's general message and button when more is known. */
   | { kind: 'blocked' | 'failed'; reason: CapcutReason; version?: string; line?: string; next?: CapcutStep }
   | { kind: 'list' | 'filling'; projects: CapcutProject[]; picked: string }
   | { kind: 'done'; result: FilledDraft }
   | { kind: 'video'; percent: number }
   | { kind: 'videoDone'; result: CapcutVideo };
 
-/** The project that was picked last stays picked; else it is the one that was changed last. */
+/** Keeps the last picked project selected, or else selects the most recently changed one. */
 function capcutListState(answer: CapcutProjects | null, lastPicked: string | null): CapcutState {
   const blocked = (reason: CapcutReason) => ({ kind: 'blocked', reason }) as const;
   if (!answer) return blocked('failed');
@@ -52,12 +52,12 @@ export function capcutLine(state: CapcutState): string | null {
   }
 }
 
-/** The core makes one at a time, and goes on when the dialog that asked for it is closed. */
+/** The core handles one CapCut export at a time and continues when the dialog is closed. */
 let isAtWork = false;
 
 interface CapcutFlowOptions {
   shorts: Pick<QxDesktop['shorts'], 'capcutProjects' | 'exportCapcut' | 'onCapcutProgress'>;
-  /** Fails with a sentence when the clip isn't ready. */
+  /** Throws an error with a message for the user when the clip isn't ready. */
   payload(): Promise<RenderPayload | null>;
   isScratchAi(): boolean;
 }
@@ -67,16 +67,16 @@ export function createCapcutFlow({ shorts, payload, isScratchAi }: CapcutFlowOpt
   let latestRun = 0;
   let lastPicked: string | null = null;
 
-  /** Answers how this run shows its later states. */
+  /** Shows a first state and returns a function that shows this run's later states. */
   const begin = (state: CapcutState) => {
     const run = ++latestRun;
     store.set({ state });
     return (next: CapcutState) => run === latestRun && store.set({ state: next });
   };
 
-  /** Null when the user closed the save dialog, or this one before the core was asked. */
+  /** Returns null when the user closed the save dialog, or closed this dialog before the core was asked. */
   async function send(request: { way: 'draft' | 'video'; folder?: string; scratchAi?: boolean }) {
-    // A film that failed is tried again as a film.
+    // When a video export failed, "try again" exports a video again.
     const next = request.way === 'video' ? 'video' : undefined;
     const failed = { kind: 'failed', reason: 'failed', next } as const;
     const run = latestRun;
@@ -133,7 +133,7 @@ export function createCapcutFlow({ shorts, payload, isScratchAi }: CapcutFlowOpt
       show(end ?? before);
     },
 
-    /** What still runs goes on in the core; its answer is dropped. */
+    /** The core finishes running work, but its result is ignored. */
     close() {
       latestRun += 1;
     },

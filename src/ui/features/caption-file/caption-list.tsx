@@ -16,7 +16,7 @@ const ROW_PX = 28;
 
 const askRows = (payload: RenderPayload) => qxDesktop!.shorts.getCaptionRows(payload);
 
-/** The captions as the film shows them, at the film's times. */
+/** The captions as they appear in the exported video, with its times. */
 export function CaptionList() {
   const { value, state } = useClipAnswer(askRows);
   const [file, setFile] = useState<PickedFile | null>(null);

@@ -12,14 +12,14 @@ import styles from './caption-file.module.css';
 import { CAPTION_FILE_TEXTS as TEXTS } from './ko-caption-file.ts';
 import { playedCuesOfSource, readInCommands, type ShownClip } from './read-in.ts';
 
-/** A file that goes on for so much longer than the clip is taken for one of the whole source. */
+/** A subtitle file that is this much longer than the clip is assumed to cover the whole source. */
 const LONGER_SECONDS = 3;
 
 export interface PickedFile {
   name: string;
   cues: SubtitleCue[];
   isTimed: boolean;
-  /** How much later the clip begins in its film. */
+  /** Seconds between the start of the exported video and the start of the clip in it. */
   offset: number;
   length: number;
   shown: ShownClip;
@@ -30,7 +30,7 @@ const sayFailed = (text: string) => {
   return null;
 };
 
-/** Null when there is nothing to read in; the user has been told why. */
+/** Lets the user pick a subtitle file. Returns null when it has no usable captions, after telling the user why. */
 export async function pickCaptionFile(): Promise<PickedFile | null> {
   const { captions, getCaptionRows, stage } = qxDesktop!.shorts;
   try {
@@ -47,7 +47,7 @@ export async function pickCaptionFile(): Promise<PickedFile | null> {
     const read = readAttachedSubtitles(file.name, file.text, length);
     if (!read?.cues.length) return sayFailed(TEXTS.emptyFile);
     const isTimed = read.summary.matchPercent !== null;
-    // As many lines as rows: the text was saved from here.
+    // A text with as many lines as the clip has captions was probably saved from here.
     const cues =
       !isTimed && read.cues.length === rows.length
         ? read.cues.map(({ text }, place) => ({
@@ -63,7 +63,7 @@ export async function pickCaptionFile(): Promise<PickedFile | null> {
   }
 }
 
-/** A clip holds only so many lines of the user's own, and none on top of another. */
+/** Counts the lines that can't be added: a clip holds a limited number, and they must not overlap. */
 function refusedLines(commands: readonly EditCommand[]): number {
   const kept = new Set(
     editor.get().clip?.segments.flatMap(({ captions }) => captions.map((line) => line.captionId)),

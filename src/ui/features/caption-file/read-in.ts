@@ -1,5 +1,5 @@
-// A subtitle file that is read into a clip. The clip's lines follow the speech, so they keep their times and take the
-// file's words; only what falls between them becomes a line of its own.
+// Reads a subtitle file into a clip. Existing caption lines follow the speech, so they keep their times and take the
+// file's words. Only text between them becomes a new line.
 import { type CueLine, spreadCaptionLines } from '#editing/script/caption-lines.ts';
 import type { SubtitleCue } from '#editing/script/subtitle-file.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -7,10 +7,10 @@ import { type Clip, newId } from '#shared/project/project-types.ts';
 import type { CaptionRow } from '#shared/render/caption-types.ts';
 import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 
-/** A cue belongs to a row, or to a cut, that holds at least this share of the shorter of the two. */
+/** A cue belongs to a row or a cut when they overlap by at least this share of the shorter one. */
 const MIN_OVERLAP_SHARE = 0.5;
 
-/** The clip as the film shows it. */
+/** The clip as it appears in the exported video. */
 export interface ShownClip {
   clip: Clip;
   rows: readonly CaptionRow[];
@@ -23,14 +23,14 @@ const overlap = (one: Range, other: Range) => Math.min(one.end, other.end) - Mat
 const belongs = (one: Range, other: Range) =>
   overlap(one, other) >= MIN_OVERLAP_SHARE * Math.min(one.end - one.start, other.end - other.start);
 
-/** The stretch that a cue shares most time with, if it belongs to it. */
+/** Returns the range that overlaps most with a cue, if the cue belongs to it. */
 function homeOf<Home extends Range>(cue: Range, homes: readonly Home[]): Home | null {
   let best: Home | null = null;
   for (const home of homes) if (overlap(cue, home) > (best ? overlap(cue, best) : 0)) best = home;
   return best && belongs(cue, best) ? best : null;
 }
 
-/** The stretches of the source that the film shows, in played seconds. */
+/** The parts of the source that the exported video shows, in played seconds. */
 const playedSpans = ({ spans, playbackSpeed }: StageTimeMap) =>
   spans.map(({ sourceStart, sourceEnd, outputStart, outputEnd, rate = 1 }) => ({
     start: outputStart / playbackSpeed,
@@ -39,12 +39,12 @@ const playedSpans = ({ spans, playbackSpeed }: StageTimeMap) =>
     speed: rate * playbackSpeed,
   }));
 
-/** Cues of the whole source, where the clip plays them. */
+/** Converts cues of the whole source to the times at which the clip plays them. */
 export function playedCuesOfSource(cues: readonly SubtitleCue[], timeMap: StageTimeMap): SubtitleCue[] {
   let last: SubtitleCue | undefined;
   return playedSpans(timeMap).flatMap(({ start, end, source, speed }) =>
     cues.flatMap((cue) => {
-      // A cue goes on behind a pause that was cut out of it.
+      // A cue from which a pause was cut continues after the cut.
       if (cue === last || !belongs(cue, source)) return [];
       last = cue;
       const played = (second: number) => start + (second - source.start) / speed;
@@ -57,7 +57,7 @@ export function playedCuesOfSource(cues: readonly SubtitleCue[], timeMap: StageT
   );
 }
 
-/** A cue that stands over several rows gives each a share of its words, by the time that they have in common. */
+/** Divides a cue's words among the rows that it overlaps, in proportion to the shared time. */
 function sharesOf<Home extends Range>(cue: SubtitleCue, homes: readonly Home[]) {
   const own = homes.filter((home) => overlap(cue, home) > 0 && belongs(cue, home));
   const words = cue.text.split(' ');
@@ -73,7 +73,7 @@ function sharesOf<Home extends Range>(cue: SubtitleCue, homes: readonly Home[]) 
 
 const textOf = (lines: readonly { text: string }[]) => lines.map(({ text }) => text).join(' ');
 
-/** `cues` are in played seconds. `placed`: how many of them lie in the clip. */
+/** `cues` are in played seconds. `placed` counts those that lie in the clip. */
 export function readInCommands({ clip, rows, timeMap }: ShownClip, cues: readonly SubtitleCue[]) {
   const clipId = clip.id;
   const spans = playedSpans(timeMap);
@@ -124,7 +124,7 @@ export function readInCommands({ clip, rows, timeMap }: ShownClip, cues: readonl
     .flatMap(({ captionId, fromSeconds, toSeconds }): EditCommand[] => {
       const own = rows.filter((row) => row.captionId === captionId);
       const pieces = piecesOf.get(captionId) ?? [];
-      // Rows lose punctuation that their line keeps: a line that reads the same stays as it is.
+      // Rows omit some punctuation of their line, so a line whose text reads the same is left unchanged.
       if (textOf(pieces) === textOf(own)) return [];
       const merged = own
         .flatMap(({ mergedCaptionIds }) => mergedCaptionIds ?? [])

@@ -1,4 +1,4 @@
-// How easily the captions of a clip can be read on a phone, and what would help.
+// Rates how easily a clip's captions can be read on a phone, and suggests improvements.
 
 import { isLightCanvasBackground } from '#ass/ass-colour.ts';
 import { contrastRatio } from '#ass/light-ink.ts';
@@ -14,7 +14,7 @@ export type GuideAxis = (typeof QUALITY_AXES)[number];
 export type GuideGrade = 'good' | 'fair' | 'poor';
 export type QualityGuide = Record<GuideAxis, { grade: GuideGrade }>;
 
-/** Fonts that can be read at the size of a caption. */
+/** Fonts that are readable at caption size. */
 const CAPTION_FONTS_CLEAR = [
   'pretendard-bold',
   'gothic-a1',
@@ -25,13 +25,13 @@ const CAPTION_FONTS_CLEAR = [
   'nanum-myeongjo',
   'nanum-pen',
 ];
-/** Too thin even for a title. */
+/** Fonts that are too thin even for a title. */
 const TITLE_FONTS_FLAGGED = ['pretendard-light'];
 
 const isClear = ({ captionFontFamily, captionFontPreset = 'pretendard-bold' }: Design) =>
   Boolean(captionFontFamily) || CAPTION_FONTS_CLEAR.includes(captionFontPreset);
 
-/** Whether a font of the captions or of the title is hard to read. */
+/** Whether the caption or title font is hard to read. */
 export function designHasFlaggedFont(design: Design): boolean {
   if (!isClear(design)) return true;
   const { title, captionFontPreset } = design;
@@ -42,7 +42,7 @@ export function designHasFlaggedFont(design: Design): boolean {
   return used.some((font) => font !== undefined && TITLE_FONTS_FLAGGED.includes(font));
 }
 
-/** From the best to the worst: the first whose limit a value reaches. */
+/** Returns the best grade whose limit the value reaches. */
 function gradeOf(value: number, good: number, fair: number): GuideGrade {
   return value >= good ? 'good' : value >= fair ? 'fair' : 'poor';
 }
@@ -59,13 +59,13 @@ function colorGrade(design: Design): GuideGrade {
   } = design;
   const boxed = isBoxedCaption(captionStyle, captionBackground);
   const canvas = background?.kind === 'color' && isPadLayout(layout) ? background.color : 'black';
-  // There the film itself chooses a colour that can be read.
+  // In these cases the export itself chooses a readable colour.
   if (!boxed && (isLightCanvasBackground(canvas) || captionAnimation === 'box-line')) return 'good';
   const behind = (boxed ? captionBoxColor : captionOutlines?.[0]?.color) ?? '#000000';
   return gradeOf(contrastRatio(faceOf(design.captionColor ?? 'white'), faceOf(behind)), 4.5, 3);
 }
 
-/** Characters a second that are read without hurry, and those that can just be followed. */
+/** Characters per second that are easy to read, and those that are just readable. */
 const EASY_PACE = 8;
 const FAST_PACE = 10;
 
@@ -82,7 +82,7 @@ function paceGrade(clip: Clip): GuideGrade {
   return seconds > 0 ? gradeOf(-characters / seconds, -EASY_PACE, -FAST_PACE) : 'good';
 }
 
-/** Null for a clip whose captions are off. */
+/** Returns null for a clip whose captions are off. */
 export function qualityGuideOf(clip: Clip): QualityGuide | null {
   const { design } = clip;
   if (design.captionStyle === 'none') return null;

@@ -27,7 +27,7 @@ export function CaptionMarks() {
 
 const STRAIGHT_DOWN = { blur: 0, angle: 90 };
 
-/** A boxed caption has no edges of its own. */
+/** Outline settings. Captions in a box have no outline of their own. */
 export function CaptionEdges() {
   const design = useDesign();
   const { captionOutlines: [outline, ...rings] = [], captionShadow: shadow } = design;
@@ -60,7 +60,7 @@ export function CaptionEdges() {
   );
 }
 
-/** Until the user chooses one, it shows the length that the film takes by itself. */
+/** Sets the line length. Until the user chooses one, it shows the automatic length. */
 export function LineLength() {
   const design = useDesign();
   const { layout, aspect, maxLineChars } = design;

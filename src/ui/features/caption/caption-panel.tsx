@@ -40,7 +40,7 @@ import { EmphasisSection } from './emphasis-section.tsx';
 import { MotionPick } from './motion-pick.tsx';
 import { QualityGuideBar, QualityGuideLine } from './quality-guide.tsx';
 
-/** How the captions look. */
+/** Settings for the look of the captions. */
 export function CaptionPanel() {
   const design = useDesign();
   const isOn = design.captionStyle !== 'none';
@@ -193,7 +193,7 @@ function CaptionColors() {
   );
 }
 
-/** How much of the picture each named strength covers, in percent. */
+/** How much of the picture the captions cover at each strength, in percent. */
 const STRENGTHS = { light: 27, normal: 47, strong: 60 };
 
 function BackgroundStrength() {

@@ -5,7 +5,7 @@ import { LookLoop } from '#ui/features/looks/look-loop.tsx';
 import { CaptionPresetSample } from './caption-preset-sample.tsx';
 
 const SHOWN_PRESETS = 9;
-/** When every motion has arrived and the last word is lit. */
+/** At this time all entrance animations have ended and the last word is highlighted. */
 const SETTLED_SECONDS = 1.2;
 
 interface CaptionPresetGridProps {

@@ -10,7 +10,7 @@ interface CaptionPresetSampleProps {
   style?: CaptionStyle;
   color?: string;
   animation?: CaptionAnimation;
-  /** What the caption looks like besides; its layout and background are hinted at. */
+  /** The other design settings of the caption. Layout and background are only suggested. */
   design?: Design;
   sample?: string;
   align?: 'left' | 'right';
@@ -19,7 +19,7 @@ interface CaptionPresetSampleProps {
   spacing?: number;
 }
 
-/** What of the sample an animation marks while it stands still, and the keyframes that move its words or its line. */
+/** The part of the sample that an animation highlights at rest, and the keyframes for its words or its line. */
 interface MotionSample {
   rest?: 'lit-word' | 'marked-word' | 'marked-line' | 'glow' | 'large' | 'faint-word' | 'low-word';
   keyframes?: 'light' | 'pop' | 'bounce' | 'fade' | 'rise' | 'stretch' | 'mark';
@@ -48,7 +48,7 @@ const SAMPLES: Record<CaptionAnimation, MotionSample> = {
   'elevate-group': { keyframes: 'rise', moves: 'line' },
 };
 
-/** A caption drawn by the page. It moves while the pointer is over the button that it stands on. */
+/** A sample caption drawn with CSS. It moves while the pointer is over its button. */
 export function CaptionPresetSample({
   design = {},
   style = design.captionStyle ?? 'outline',
@@ -82,7 +82,7 @@ export function CaptionPresetSample({
       style={
         {
           '--words': words.length,
-          // The build renames keyframes, so their name comes from the module.
+          // The build renames keyframes, so their name must come from the CSS module.
           '--motion': keyframes && styles[keyframes],
           '--text': faceOf(color),
           '--lit': faceOf(design.captionAnimationColor ?? 'yellow'),

@@ -6,7 +6,7 @@ import { EMPHASIS_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { FieldRow, Switch } from '#ui/kit/fields.tsx';
 import styles from './caption.module.css';
 
-/** What else happens while a word with a colour of its own is on the screen. */
+/** Chooses a further effect that plays while an emphasised word is on the screen. */
 export function EmphasisEffect() {
   const { emphasisBold, emphasisEffect: chosen } = useDesign();
   return (

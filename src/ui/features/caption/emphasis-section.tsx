@@ -16,7 +16,7 @@ import { EmphasisEffect } from './emphasis-effect.tsx';
 
 const NEW_WORD_COLOR = 'yellow';
 
-/** Words that have a colour of their own wherever they are said. */
+/** Lets the user colour certain words wherever they are said. */
 export function EmphasisSection() {
   const { emphasis = [] } = useDesign();
   const [typed, setTyped] = useState('');

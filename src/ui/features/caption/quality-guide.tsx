@@ -13,7 +13,7 @@ import {
 const RADAR_SIZE = 28;
 const REACH: Record<GuideGrade, number> = { good: 1, fair: 0.62, poor: 0.3 };
 
-/** A corner for each axis, the first one at the top. */
+/** Draws one corner for each quality, beginning at the top. */
 function polygon(reachOf: (place: number) => number): string {
   const middle = RADAR_SIZE / 2;
   return QUALITY_AXES.map((_, place) => {

@@ -22,12 +22,12 @@ import { carouselResultLine, carouselSceneSeconds } from './carousel-scenes.ts';
 import { CAROUSEL_TEXTS as TEXTS } from './ko-carousel.ts';
 
 const FIRST_COUNT = 5;
-/** The slider passes counts that nobody waits for. */
+/** Waits for the slider to rest, so that no stills are made for counts it only passes. */
 const REST_MS = 150;
 
 type Still = { url: string } | { note: string };
 
-/** Small stills of the scenes, by second. They are drawn one after the other, and none that is no longer shown. */
+/** Small stills of the scenes, by second. They are drawn one after another, and only while they are needed. */
 function useStills(clipId: string, aspect: CarouselAspect, seconds: readonly number[]) {
   const [stills, setStills] = useState<Record<string, Still>>({});
   useEffect(() => {
@@ -66,7 +66,7 @@ export function CarouselDialog({ onClose }: { onClose(): void }) {
   const waitsFor = useTimingWait();
   const stillAt = useStills(clip.id, aspect, seconds);
   const { carousel } = qxDesktop!.shorts;
-  /** Until the core has the clip, only this can be stopped. */
+  /** Aborts the preparation. Once the core has the clip, the export itself has to be stopped. */
   const preparing = useRef<AbortController>(null);
 
   const save = async () => {

@@ -1,4 +1,4 @@
-// Which moments of a clip become photos, and what is said when they are saved.
+// Chooses which moments of a clip become photos, and the message after saving them.
 import { axisToSource, timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import type { CarouselAnswer } from '#exports/carousel/requests.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
@@ -10,7 +10,7 @@ import { playedLines } from '#ui/editor/played-lines.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { CAROUSEL_REASONS, CAROUSEL_TEXTS } from './ko-carousel.ts';
 
-/** Evenly spread, each in the middle of a caption where its share of the clip has one. No moment comes twice. */
+/** Returns evenly spread moments, moved to the middle of a nearby caption where possible. No moment appears twice. */
 export function carouselSceneSeconds(clip: Clip, count: number): SourceSeconds[] {
   const length = playedLength(clip);
   if (!(length > 0)) return [];

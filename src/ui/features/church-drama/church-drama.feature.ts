@@ -7,7 +7,7 @@ import { go } from '#ui/places/place.ts';
 export const feature: Feature = {
   edition: 'church',
   screens: [
-    // The place's project and clip are chosen to begin with.
+    // The place's project and clip are selected first.
     {
       id: 'church-drama',
       order: 135,
@@ -21,7 +21,7 @@ export const feature: Feature = {
     {
       id: 'church-drama',
       order: 590,
-      // Its screen is missing then, and the way to it would end on the home.
+      // Without a server the drama screen doesn't exist, so nothing may link to it.
       when: mayHaveServer,
       name: '설교 드라마로 만들기',
       group: 'make',

@@ -1,4 +1,4 @@
-// A finished episode becomes an ordinary project: its video, its words, and one clip with captions.
+// Turns a finished episode into an ordinary project with its video, its words and one captioned clip.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { OfEpisode } from '#church/drama/requests.ts';
 import type { DramaMaterial } from '#church/drama/run/summaries.ts';
@@ -32,10 +32,10 @@ function withClip(project: Project, material: DramaMaterial): Project {
     { type: 'add-clip', clipId, title, segments: [{ id: 'whole', sourceStart: 0, sourceEnd: seconds }] },
     { type: 'set-design', clipId, design: cleanDesign(caption) ?? {} },
   ];
-  // The words are gone when the episode's first project was removed; the editor can hear them anew.
+  // The words are missing when the episode's first project was deleted. The editor can transcribe them again.
   if (words.length > 0) commands.unshift({ type: 'set-transcript', transcript: transcriptOf(material) });
   const made = commands.reduce(applyCommand, { ...project, name: title || project.name });
-  // The cut is the whole film: better word times must not move its edges.
+  // The cut covers the whole video, so more exact word times must not move its edges.
   const clips = made.clips.map((clip) => ({
     ...clip,
     segments: clip.segments.map((cut) => ({ ...cut, boundaryEditedByUser: true })),
@@ -50,7 +50,7 @@ async function saveProject(
 ): Promise<OkAnswer> {
   const loaded = await projects.load({ id });
   const earlier = loaded.ok ? normalizeProject(loaded.project) : null;
-  // `create` overwrites, so a project that merely can't be read just now is left alone.
+  // `create` overwrites, so it must not run when an existing project is only temporarily unreadable.
   if (!earlier && (loaded.ok || loaded.reason !== 'not-found')) return loaded.ok ? failed('corrupt') : loaded;
   if (earlier?.source?.path === material.video) return { ok: true };
 
@@ -61,7 +61,7 @@ async function saveProject(
   const named = { ...file, name: `${material.title}.mp4` };
   const fresh = projectFromSource(named, 'fingerprint' in known ? known.fingerprint : '', id, now);
   if (!fresh.source) return failed('no-video');
-  // A redrawn video has the same sound and length, so all that the user has edited holds for it.
+  // A redrawn video has the same sound and length, so the user's edits remain valid.
   if (earlier)
     return projects.save({
       id,
@@ -71,7 +71,10 @@ async function saveProject(
   return projects.create({ id, name: project.name, project });
 }
 
-/** Makes the project, or gives the one that is there the newest video. The id is the episode's, so there is never a second. */
+/**
+ * Creates the episode's project, or updates the existing one with the newest video. Both share the episode's id, so
+ * there is never a second project.
+ */
 export async function projectOfEpisode(
   bridge: Bridge,
   episode: OfEpisode,
@@ -83,7 +86,8 @@ export async function projectOfEpisode(
     failed(errorFailCode(error)),
   );
   if (!saved.ok) return saved;
-  // It erases the episode's words, which are safe only now. When it fails, the next opening tells it again.
+  // This deletes the episode's words, which the project has now stored. When it fails, it is repeated the next time the
+  // episode is opened.
   await bridge.church!.dramaMade({ ...episode, projectId }).catch(() => {});
   return { ok: true, projectId };
 }

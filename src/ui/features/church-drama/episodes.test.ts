@@ -6,7 +6,7 @@ import { sampleProject } from '#shared/testing/sample-project.ts';
 import { projectOfEpisode } from './episode-project.ts';
 import { proposalOf } from './episodes.ts';
 
-/** A word a second for 200 seconds, five to a sentence. */
+/** One word per second for 200 seconds, in sentences of five words. */
 const words = Array.from({ length: 200 }, (_, index) => ({
   index,
   text: `말${index}`,

@@ -1,4 +1,5 @@
-// From a sermon's project to what an episode is made of: its pieces of sound, and its words on the episode's own clock.
+// Turns a part of a sermon's project into an episode: pieces of its sound, and the words with times on the episode's
+// own clock.
 import {
   type DramaSegment,
   EPISODE_SECONDS,
@@ -17,16 +18,16 @@ import {
 } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 
-/** Seconds around the words, so that the sound's fades take no syllable. */
+/** Seconds kept around the words, so that the fades don't cut off syllables. */
 const BREATH = 0.2;
 const MAX_WORD = 80;
 
 export interface Proposal extends Omit<EpisodeRequest, 'style' | 'mode' | 'model'> {
-  /** It was longer than an episode may be. */
+  /** The proposal was shortened to the longest allowed episode. */
   isShortened: boolean;
 }
 
-/** The clip's cuts without its struck lines. */
+/** The clip's cuts without the lines that the user has struck out. */
 export function piecesOf({ segments }: Clip): SourceSpan[] {
   return segments.flatMap(({ sourceStart, sourceEnd, captions }) => {
     const struck = captions.filter(({ excluded }) => excluded);
@@ -42,7 +43,7 @@ function withBreath({ words }: Transcript, { start, end }: SourceSpan): SourceSp
   return { start: Math.max(before, start - BREATH), end: Math.min(after, end + BREATH) };
 }
 
-/** What the user has typed over the heard words, by the word's index. */
+/** The user's corrections of transcribed words, by word index. */
 function correctionsOf(clip?: Clip): Map<number, string> {
   const texts = new Map<number, string>();
   for (const { editedByUser, text, wordStart, wordEnd } of clip?.segments.flatMap((cut) => cut.captions) ??
@@ -98,7 +99,7 @@ function firstSeconds(pieces: readonly SourceSpan[], seconds: number): SourceSpa
   });
 }
 
-/** Only how the captions look. The sermon's framing, music and translation have no place in a drama. */
+/** Keeps only the look of the captions. A drama doesn't use the sermon's framing, music or translation. */
 function captionSettings(design: Design = {}): Design {
   const isKept = (key: string) => key.startsWith('caption') && key !== 'captionBilingual';
   const settings: Design = Object.fromEntries(Object.entries(design).filter(([key]) => isKept(key)));
@@ -106,8 +107,8 @@ function captionSettings(design: Design = {}): Design {
 }
 
 /**
- * A pick of the server as an episode. With a clip, that clip is what is heard and the pick only names it. One that is
- * too long ends with the last sentence that fits. Null when it is too short, or nothing is said in it.
+ * Turns a server's pick into an episode. With a clip, the episode has the clip's sound and the pick only names it. A
+ * long episode ends with the last sentence that fits. Returns null when it is too short or contains no speech.
  */
 export function proposalOf(project: Project, pick: unknown, clip?: Clip): Proposal | null {
   const { transcript, source } = project;

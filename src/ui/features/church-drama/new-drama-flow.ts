@@ -1,4 +1,4 @@
-// What is chosen for a new drama. It outlives the screen, as the proposals were paid for.
+// The choices for a new drama. The store outlives the screen, because the proposals cost money.
 import { type DramaLook, MAX_EPISODES, MAX_PICK_SENTENCES } from '#church/drama/drama-types.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { normalizeProject } from '#shared/project/project-normalize.ts';
@@ -8,7 +8,7 @@ import { createStore } from '#ui/kit/store.ts';
 import { type Proposal, piecesOf, proposalOf } from './episodes.ts';
 import { reloadRuns } from './runs-store.ts';
 
-/** Each has to be read whole. */
+/** At most this many projects are checked, because each must be read completely. */
 const MOST_TRIED = 10;
 const UNASKED = { proposals: [] as Proposal[], picked: [] as number[], failure: null as string | null };
 
@@ -23,7 +23,7 @@ export const newDrama = createStore({
   busy: null as 'finding' | 'starting' | null,
 });
 
-/** A project that can't be used comes as a failure. */
+/** Returns a failure for a project that can't be used. */
 async function readSermon(id: string): Promise<Pick<ReturnType<typeof newDrama.get>, 'project' | 'failure'>> {
   const loaded = await qxDesktop!.project.load({ id }).catch(() => failed('failed'));
   if (!loaded.ok) return { project: null, failure: loaded.reason ?? 'failed' };
@@ -34,7 +34,7 @@ async function readSermon(id: string): Promise<Pick<ReturnType<typeof newDrama.g
   return { project: lack ? null : project, failure: lack };
 }
 
-/** Reads the project anew; the proposals stay while the choice is the same. */
+/** Reads the project again. Existing proposals stay when the choice hasn't changed. */
 export async function chooseSermon(projectId: string, clipId = ''): Promise<void> {
   const before = newDrama.get();
   if (before.projectId !== projectId) newDrama.set({ project: null });
@@ -44,7 +44,7 @@ export async function chooseSermon(projectId: string, clipId = ''): Promise<void
   if (newDrama.get().projectId === projectId) newDrama.set(sermon);
 }
 
-/** Songs and photo videos are projects, too, but nobody preaches in them. */
+/** Chooses the newest project with a sermon. Songs and photo videos are projects, too, but contain no sermon. */
 export async function chooseNewestSermon(projectIds: readonly string[]): Promise<void> {
   const { projectId } = newDrama.get();
   let chosen = projectIds[0]!;
@@ -66,7 +66,7 @@ async function proposalsFor(project: Project, clip?: Clip): Promise<OkAnswer<{ p
     end: Math.max(...pieces.map(({ end }) => end)),
   };
   const all = project.transcript!.sentences.map(({ text, start, end }) => ({ text, start, end }));
-  // Of a recording that is too long for one request, what begins with the wanted stretch.
+  // When a recording is too long for one request, only sentences from the wanted range on are sent.
   const from = all.length > MAX_PICK_SENTENCES ? ((only ?? range)?.start ?? 0) : 0;
   const sentences = all.filter(({ end }) => end >= from).slice(0, MAX_PICK_SENTENCES);
   const answer = await signedCall(() =>

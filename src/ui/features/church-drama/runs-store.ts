@@ -1,4 +1,4 @@
-// The runs, and what is going on in them. From the first look on it follows the core, also while another screen is shown.
+// Drama runs and their progress. Once it has been read, the store follows the core, also while other screens are shown.
 import type { EpisodeProgress, StepKind } from '#church/drama/drama-types.ts';
 import type { DramaPushes, OfEpisode, ShownRun } from '#church/drama/requests.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
@@ -9,9 +9,9 @@ import { go, placeNow } from '#ui/places/place.ts';
 import { projectOfEpisode } from './episode-project.ts';
 
 export interface EpisodeState {
-  /** `at` is when it was heard, in milliseconds. */
+  /** `at` is when the progress was received, in milliseconds. */
   progress?: EpisodeProgress & { at: number };
-  /** What the user asked for, until it is answered. */
+  /** The user's request that the core hasn't finished yet. */
   doing?: { what: StepKind; index: number } | { what: 'rebuild' | 'open' };
   failure?: string;
 }
@@ -20,9 +20,12 @@ export const runsStore = createStore({
   /** Null until they are read. */
   runs: null as ShownRun[] | null,
   isUnlisted: false,
-  /** By `episodeKey`. */
+  /** Keyed by `episodeKey`. */
   episodes: {} as Record<string, EpisodeState | undefined>,
-  /** By run: what was asked of its drive, until the drive ends. A drive that waits for its turn says nothing itself. */
+  /**
+   * For each run, whether the user asked to stop or resume it. Kept until the run stops, because a waiting run reports
+   * nothing itself.
+   */
   asked: {} as Record<string, 'stop' | 'resume' | undefined>,
 });
 
@@ -69,7 +72,7 @@ export async function stopRun(runId: string): Promise<void> {
   noteAsked(runId, 'stop');
   await church().dramaStop({ runId });
   await reloadRuns();
-  // It may have ended by itself a moment before.
+  // The run may have ended a moment before.
   if (runOf(runId)?.status !== 'running') noteAsked(runId);
 }
 
@@ -90,7 +93,7 @@ async function doing(
   const answer = await work().catch(() => failed('failed'));
   await reloadRuns();
   changeEpisode(episode, { doing: undefined, failure: answer.ok ? undefined : (answer.reason ?? 'failed') });
-  // A drive's progress is the drive's to end.
+  // Clears the progress of a rebuild only. A run clears its own progress when it ends.
   if (/build|done/.test(runsStore.get().episodes[episodeKey(episode)]?.progress?.step ?? ''))
     changeEpisode(episode, { progress: undefined });
 }

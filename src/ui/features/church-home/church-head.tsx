@@ -9,7 +9,7 @@ import { reloadChurch, useChurch } from './church-store.ts';
 import { churchReasonText, HEAD, SERVER } from './ko-church.ts';
 import { useServerLack } from './server-line.tsx';
 
-/** Whose application this is, and the switch for large text. */
+/** The church's name and mark, and the switch for large text. */
 export function ChurchHead() {
   const { church, failure } = useChurch();
   const lack = useServerLack();
@@ -38,7 +38,7 @@ function LargeText() {
   useEffect(() => {
     const read = () => void textSize().then(take, () => {});
     read();
-    // Keys and the menu zoom, too, and the page learns of it only by its new size.
+    // Zoom can also change by keyboard or menu. The page notices that only by its new size.
     window.addEventListener('resize', read);
     return () => window.removeEventListener('resize', read);
   }, []);

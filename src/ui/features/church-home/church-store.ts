@@ -8,19 +8,19 @@ import { createStore, useStore } from '#ui/kit/store.ts';
 interface Church {
   name: string;
   denomination: string;
-  /** Its own mark, or the built-in one that it has chosen. */
+  /** The church's own logo, or the built-in one that it has chosen. */
   mark: Pick<ChurchPicture, 'path' | 'url'> | null;
 }
 
 const store = createStore({
   /** Null for a guest, and until the server has answered. */
   church: null as Church | null,
-  /** Why the last reading failed. */
+  /** Why the profile couldn't be read. */
   failure: null as string | null,
   marks: [] as readonly ChurchPicture[],
 });
 
-/** An answer for an earlier user is dropped. */
+/** Counts the readings, so that a response for an earlier user is ignored. */
 let turn = 0;
 let isFollowing = false;
 
@@ -52,7 +52,7 @@ export async function reloadChurch(): Promise<void> {
   await refreshAuth();
 }
 
-/** Its first use reads the profile; from then on it follows the sign-in. */
+/** Returns the church's profile. The first use loads it; later it follows the sign-in. */
 export function useChurch() {
   useEffect(() => {
     if (isFollowing) return;

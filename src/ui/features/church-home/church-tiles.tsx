@@ -4,7 +4,7 @@ import styles from './church-home.module.css';
 import { SERVER, TILES_TITLE } from './ko-church.ts';
 import { useServerLack } from './server-line.tsx';
 
-/** One for each screen that has a `tile`. It opens also without a server: whatever is local goes on. */
+/** One tile for each screen that has a `tile`. They open even without a server, because local work remains possible. */
 export function ChurchTiles() {
   const screens = useRegistered('screens').filter(({ row, tile }) => row && tile);
   const lack = useServerLack();

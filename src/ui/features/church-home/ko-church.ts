@@ -1,4 +1,4 @@
-// Sentences that all screens of the church edition share.
+// Messages that all screens of the church edition share.
 import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 
@@ -20,7 +20,9 @@ const REASONS: Readonly<Record<string, string>> = {
   cancelled: STOPPED,
 };
 
-/** The sentence for a reason word: the screen's own, else the edition's, else the application's. Never empty. */
+/**
+ * Returns the message for a reason code: the screen's own, or else the edition's, or else the general one. Never empty.
+ */
 export const churchReasonText = (
   reason: string | null | undefined,
   own: Readonly<Record<string, string>> = {},

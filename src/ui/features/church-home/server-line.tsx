@@ -4,7 +4,7 @@ import { Button } from '#ui/kit/button.tsx';
 import { StatusRow } from '#ui/kit/status-row.tsx';
 import { SERVER } from './ko-church.ts';
 
-/** What keeps the church's server out of reach: null when nothing does, undefined until that is known. */
+/** Why the church's server can't be used: null when it can, undefined while that is unknown. */
 export function useServerLack(): 'none' | 'guest' | null | undefined {
   const state = useAuth();
   if (!state) return undefined;
@@ -13,7 +13,10 @@ export function useServerLack(): 'none' | 'guest' | null | undefined {
   return state.loginConfigured ? 'guest' : 'none';
 }
 
-/** One line on what is off without a server or a sign-in, such as "AI 가사 맞추기". Nothing while both are there. */
+/**
+ * Names a function that doesn't work without a server or a sign-in, such as "AI 가사 맞추기". Renders nothing when both are
+ * available.
+ */
 export function ServerLine({ what }: { what: string }) {
   const lack = useServerLack();
   if (!lack) return null;

@@ -13,7 +13,7 @@ import { CARD, SHELF } from './ko-library.ts';
 import styles from './library.module.css';
 import { downloadVideo } from './library-job.ts';
 
-/** The two lines that the profile doesn't know are remembered from the last time. */
+/** Remembers the two lines that aren't part of the church's profile. */
 const LINES_KEY = 'qx-church-library-lines';
 const MAX_LINE = 40;
 
@@ -22,7 +22,7 @@ function keptLines(): Partial<LibraryCard> {
   return typeof message === 'string' && typeof contact === 'string' ? { message, contact } : {};
 }
 
-/** Name and mark are the profile's until the user changes them, also when it arrives late. */
+/** Name and logo come from the profile, even when it loads late, unless the user has changed them. */
 export function CardDialog({ row, onClose }: { row: LibraryRow; onClose: () => void }) {
   const { church, marks } = useChurch();
   const [typed, setTyped] = useState(keptLines);

@@ -8,7 +8,7 @@ import { JOB, STAGES } from './ko-library.ts';
 import styles from './library.module.css';
 import { libraryJob } from './library-job.ts';
 
-/** How far the download or upload is, and then how it went. */
+/** Shows the progress of a download or upload, and then its outcome. */
 export function JobLine() {
   const { title, stage, percent, outcome } = useStore(libraryJob, (state) => state);
   if (title === null && !outcome) return null;

@@ -1,4 +1,4 @@
-// The one download or upload. It goes on while the user is on another screen.
+// The current download or upload. It continues while the user is on another screen.
 
 import type { LibraryOrder, LibraryUploadForm } from '#church/library/requests.ts';
 import type { FailedAnswer } from '#shared/answer.ts';
@@ -13,13 +13,13 @@ import { DOWNLOAD_REASONS, JOB, type STAGES, UPLOAD_REASONS } from './ko-library
 type Stage = keyof typeof STAGES;
 
 export const libraryJob = createStore({
-  /** Of the video in work; null while there is none. */
+  /** Title of the video being transferred; null when there is none. */
   title: null as string | null,
   stage: 'download' as Stage,
   percent: null as number | null,
-  /** How the last press went, with the file that it saved. */
+  /** The outcome of the last action, with the path of the saved file. */
   outcome: null as (Outcome & { path?: string }) | null,
-  /** It is kept until its upload has succeeded. */
+  /** The upload form, kept until its upload has succeeded. */
   form: {
     title: '',
     season: 'other',
@@ -27,7 +27,7 @@ export const libraryJob = createStore({
     sort: 0,
     keepOriginal: false,
   } as Required<LibraryUploadForm>,
-  /** Counts up, so that the list is read again. */
+  /** Counts successful uploads. A change makes the list reload. */
   uploads: 0,
 });
 

@@ -25,7 +25,7 @@ const EVERYTHING: Filter = { season: 'all', slot: 'all' };
 const SEASON_CHOICES = choicesOf({ all: SHELF.allSeasons, ...SEASONS });
 const SLOT_CHOICES = choicesOf({ all: SHELF.allSlots, ...SLOTS });
 
-/** Read once the user is signed in, and again after an upload. Null until then. */
+/** Loads the list when the user is signed in, and again after an upload. Returns null until then. */
 function useList(canAsk: boolean) {
   const [listed, setListed] = useState<Listed | null>(null);
   const [reloads, setReloads] = useState(0);

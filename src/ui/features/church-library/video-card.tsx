@@ -43,7 +43,7 @@ function Preview({ row: { id, title, thumb, durationS } }: { row: LibraryRow }) 
 
 interface VideoCardProps {
   row: LibraryRow;
-  /** Only for administrators. */
+  /** Given only for administrators. */
   onPublished?(published: boolean): void;
 }
 

@@ -1,18 +1,18 @@
-// The sermon that the next video holds, and what a project's requests for proposals tell of it.
+// The sermon chosen for the next video, and what requests for clip proposals say about it.
 import type { RecommendRequest } from '#ai/recommend/requests.ts';
 import type { ProjectSource, SourceSermon } from '#shared/project/project-types.ts';
 import { createStore } from '#ui/kit/store.ts';
 
 export const chosenSermon = createStore({ sermon: null as SourceSermon | null });
 
-/** A choice holds for one video. */
+/** Returns the chosen sermon and clears the choice, which applies to one video only. */
 export function takeChosenSermon(): SourceSermon | null {
   const { sermon } = chosenSermon.get();
   chosenSermon.set({ sermon: null });
   return sermon && { id: sermon.id, title: sermon.title, scripture: sermon.scripture };
 }
 
-/** The manuscript is read anew, as it may have been corrected. Without it title and scripture still help. */
+/** Reads the manuscript again, because it may have been corrected. Without it, title and scripture still help. */
 export async function sermonFieldsOf(
   source: ProjectSource | undefined,
 ): Promise<Pick<RecommendRequest, 'sermon' | 'sermonRange'>> {

@@ -1,4 +1,4 @@
-// Texts of the sermon's way to its shorts.
+// Texts for making shorts from a sermon.
 import type { SermonItem } from '#church/hub/server/records.ts';
 
 const dayOf = (date: string | null) => {

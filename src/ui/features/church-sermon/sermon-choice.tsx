@@ -8,7 +8,7 @@ import { CHOICE } from './ko-sermon.ts';
 import styles from './sermon.module.css';
 import { followSermons, reloadSermons, sermonList } from './sermon-list.ts';
 
-/** Which of the church's sermons the next video holds. Nothing for a guest, and for a church without sermons. */
+/** Lets the user choose the sermon in the next video. Renders nothing for guests and for churches without sermons. */
 export function SermonChoice() {
   useEffect(followSermons, []);
   const { sermons, trouble } = useStore(sermonList, (state) => state);

@@ -1,4 +1,4 @@
-// The signed-in church's sermons. One that a link has named becomes the chosen one.
+// The signed-in church's sermons. A sermon named by a link is selected automatically.
 import type { SermonItem } from '#church/hub/server/records.ts';
 import { auth, onUserChange } from '#ui/features/sign-in/auth-store.ts';
 import { createStore } from '#ui/kit/store.ts';
@@ -6,18 +6,18 @@ import { chosenSermon } from './chosen-sermon.ts';
 
 export const sermonList = createStore({
   sermons: [] as readonly SermonItem[],
-  /** "gone": the server doesn't know the sermon of the link. */
+  /** "gone": the server doesn't know the sermon that the link names. */
   trouble: null as 'failed' | 'gone' | null,
 });
 
-/** An answer to an earlier reading is dropped. */
+/** Counts the readings, so that outdated responses are ignored. */
 let turn = 0;
-/** The core tells of a link once, so it waits here until a reading has succeeded. */
+/** The core reports a link only once, so its sermon id is kept until the list has loaded. */
 let linkedId: string | null = null;
 
 const ask = (id?: string) => qxDesktop!.church!.sermons({ id }).catch(() => null);
 
-/** A guest's link waits in the core for the sign-in. */
+/** For guests, the core keeps the link until they sign in. */
 async function hearOfLink(): Promise<boolean> {
   if (!auth.get().state?.signedIn) return false;
   const id = await qxDesktop!.church!.pendingSermon().catch(() => null);
@@ -34,7 +34,7 @@ export async function reloadSermons(): Promise<void> {
   const answer = await ask();
   const listed = answer && 'sermons' in answer ? answer.sermons : null;
   const inList = listed?.find((each) => each.id.toLowerCase() === id);
-  // The list holds only the latest ones.
+  // The list contains only the latest sermons, so an older one is requested separately.
   const older = listed && id && !inList ? await ask(id) : null;
   if (asked !== turn) return;
   if (!listed) return sermonList.set({ trouble: 'failed' });
@@ -46,7 +46,7 @@ export async function reloadSermons(): Promise<void> {
 
 let isFollowing = false;
 
-/** While step one is shown. A link brings the window forward, which is when the page looks for it. */
+/** Follows links while the first step is shown. Opening a link focuses the window, and the page then checks for it. */
 export function followSermons(): () => void {
   if (isFollowing) void reloadSermons();
   else

@@ -31,7 +31,7 @@ function Found({ found }: { found: SermonRangeAnswer | 'looking' | null }) {
   return <Note tone="ok" text={PART.chapter(found.range.label)} />;
 }
 
-/** On the card of a link or a long file: where its sermon is, and how sharp it comes. */
+/** For a long video, shows where its sermon is and in which quality it is downloaded. */
 export function SermonPart({ intake }: { intake: Intake }) {
   const { card, file, section, quality } = useStore(intake, (state) => state);
   const seconds = (card ?? file?.mediaInfo)?.durationSeconds ?? 0;
@@ -39,7 +39,7 @@ export function SermonPart({ intake }: { intake: Intake }) {
   return (
     <>
       {card && <Found found={found} />}
-      {/* Of the section as it stands now, so that the line goes when the user has shortened it. */}
+      {/* Checks the current section, so that the note disappears when the user has shortened it. */}
       {found !== 'looking' && overAnalysisCap(section, seconds) && <Note tone="warn" text={PART.overCap} />}
       {card && (
         <div className={styles.quality}>

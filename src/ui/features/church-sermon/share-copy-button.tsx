@@ -10,7 +10,7 @@ import styles from './sermon.module.css';
 
 const DONE_MS = 6000;
 
-/** Makes the light copy of a finished film. The core then shows it in its folder. */
+/** Makes a smaller copy of a finished video and shows it in its folder. */
 export function ShareCopyButton({ filePath }: { filePath: string }) {
   const [isBusy, setBusy] = useState(false);
   const [told, setTold] = useState<ToastProps | null>(null);

@@ -5,7 +5,7 @@ import { QUIT } from './ko-songs.ts';
 
 const mayQuit = () => false;
 
-/** Mounted while a song is unkept. Making it anew takes minutes, and costs again. */
+/** Asks before quitting while a song isn't saved. Making it again takes minutes and costs again. */
 export function QuitQuestion() {
   const { asked, stay } = useHeldClosing(mayQuit);
   if (!asked) return null;

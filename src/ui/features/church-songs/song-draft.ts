@@ -1,11 +1,11 @@
-// What the user has typed, and how it becomes a song that the server takes.
+// The user's input, and how it becomes a request that the server accepts.
 import { holds, tidied } from '#ai/create/field-rules.ts';
 import { LYRIC_SECTIONS, type Lyrics, SECTION_LINES, SONG_MAX, type Song } from '#ai/create/pick-song.ts';
 import { FORM, LYRICS, SECTIONS } from './ko-songs.ts';
 
-/** The fields of every kind, so that a change of the kind loses none. */
+/** Contains the fields of all kinds of songs, so that changing the kind loses no input. */
 export type SongForm = Required<Omit<Song, 'lyrics'>>;
-/** Each section as the text of its field. */
+/** The text of each section's field. */
 export type Sheet = Record<keyof Lyrics, string>;
 
 const linesOf = (text: string) => text.split('\n').map(tidied).filter(Boolean);
@@ -24,14 +24,14 @@ export const lyricsOf = ({ verse1, chorus, verse2 }: Sheet): Lyrics => ({
 
 export const hasWords = (sheet: Sheet) => LYRIC_SECTIONS.some((section) => sheet[section].trim());
 
-/** What has to be filled in first; null when nothing. */
+/** Returns what the user must fill in first, or null. */
 export function formFault({ kind, name, verse, theme }: SongForm): string | null {
   if (kind === 'word') return tidied(verse) ? null : FORM.needs.verse;
   if (kind === 'theme' && !tidied(name)) return FORM.needs.name;
   return tidied(theme) ? null : FORM.needs.theme;
 }
 
-/** The server writes lines of up to twice the length that it sings, so its own lyrics can have a fault, too. */
+/** The server may write lines twice as long as it can sing, so its own lyrics are checked, too. */
 export function sectionFault(sheet: Sheet, section: keyof Sheet): string | null {
   const lines = linesOf(sheet[section]);
   if (lines.length < SECTION_LINES.min || lines.length > SECTION_LINES.max)

@@ -1,4 +1,4 @@
-// The song in work. It outlives its screen: a song takes minutes, and is lost unless it is kept.
+// The song being made. The store outlives its screen, because a song takes minutes and is lost unless saved.
 import type { KeptSong, MadeSong } from '#church/songs/requests.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
@@ -15,10 +15,10 @@ export interface HeardSong extends Omit<MadeSong, 'versions'> {
 }
 
 export const songs = createStore({
-  /** Only what the user has changed: the church's name is the profile's until then. */
+  /** Only the fields that the user has changed. The church's name comes from the profile otherwise. */
   typed: {} as Partial<SongForm>,
   sheet: { verse1: '', chorus: '', verse2: '' } as Sheet,
-  /** What the last new lyrics have replaced. */
+  /** The lyrics before the latest generated ones. */
   earlierSheet: null as Sheet | null,
   isAccompaniment: false,
   heard: null as HeardSong | null,
@@ -31,7 +31,7 @@ songs.subscribe(() => {
   unkeptSong.set({ isThere: heard !== null && !heard.versions.some(({ kept }) => kept) });
 });
 
-/** `work` answers the reason of its failure. */
+/** `work` returns the reason when it fails. */
 async function run(step: SongStep, work: () => Promise<string | undefined>): Promise<void> {
   songs.set({ running: step, failure: null });
   const reason = await work().catch(() => 'failed');
@@ -73,7 +73,7 @@ export const makeSong = (form: SongForm) =>
 export const keepVersion = (heard: HeardSong, index: number) =>
   run('keep', async () => {
     const answer = await church().songKeep({ takeId: heard.takeId, index });
-    // What can fail unforeseen is the copy, on a full disk.
+    // Copying the file can fail, for example on a full disk.
     if (!answer.ok) return answer.reason === 'failed' ? 'add-failed' : answer.reason;
     const versions = heard.versions.map((each) =>
       each.index === index ? { ...each, kept: answer.asset } : each,

@@ -11,7 +11,7 @@ interface StepProps {
   children: ReactNode;
 }
 
-/** One of the screen's three parts. A failure stands under the button that met it. */
+/** One of the screen's three steps. An error appears below the button that caused it. */
 export function Step({ step, title, hint, children }: StepProps) {
   const failure = useStore(songs, (state) => state.failure);
   return (

@@ -1,4 +1,4 @@
 import { createStore } from '#ui/kit/store.ts';
 
-/** Whether a song was made of which no version is kept: it ends with the application. */
+/** Whether there is a song of which no version was saved. It is lost when the application quits. */
 export const unkeptSong = createStore({ isThere: false });

@@ -6,13 +6,13 @@ import { docOf, type ThumbDoc } from './thumb-doc.ts';
 
 const PREVIEW_SIDE = 480;
 
-/** Null when it can't be made: a card is saved all the same. */
+/** Returns null when no preview can be made. The card is saved all the same. */
 export const previewOf = (doc: ThumbDoc, size: ThumbSize, compose = createComposer()) =>
   compose(doc, size)
     .then((scene) => encoded(paintedCanvas(scene, doc, size, PREVIEW_SIDE), 'image/webp', 0.85))
     .catch(() => null);
 
-/** In the church's default look, where it has one. */
+/** Uses the church's default look, if there is one. */
 export async function newDoc(): Promise<ThumbDoc> {
   const kept = await answered(church().thumbStore({ action: 'get' }));
   return docOf(kept.ok && kept.looks.find(({ id }) => id === kept.defaultLookId)?.doc);

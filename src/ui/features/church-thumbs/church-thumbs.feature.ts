@@ -11,7 +11,7 @@ export const feature: Feature = {
       tile: { text: '제목과 사진으로 설교 썸네일을 만들어요', needsServer: 'AI로 만들기' },
       view: async () => (await import('./list/cards-screen.tsx')).CardsScreen,
     },
-    // The place's `id` is a card's; without one it starts a new card.
+    // The place's `id` is that of a card. Without one, a new card is made.
     {
       id: 'church-thumb',
       order: 133,

@@ -1,4 +1,4 @@
-// Pictures on their way between the core and the page. They come as bytes: the media addresses serve no WebP.
+// Transfers pictures between the core and the page. They are sent as bytes, because media addresses don't support WebP.
 import { useEffect, useState } from 'react';
 import type { ChurchPictures } from '#church/hub/requests.ts';
 import type { ShareBox } from '#church/thumbs/requests.ts';
@@ -6,12 +6,12 @@ import { failed, type OkAnswer } from '#shared/answer.ts';
 import { answered, church } from './core-calls.ts';
 import { drawn, encoded } from './paint/sprites.ts';
 
-/** A thumbnail has 1920 pixels at most; the rest is for a person who is cut out and enlarged. */
+/** Longest side in pixels. A thumbnail has at most 1920; the rest allows enlarging a cutout. */
 const PHOTO_SIDE = 2560;
-/** More than a thumbnail with all its stickers has. */
+/** More pictures than a thumbnail with all its stickers uses. */
 const KEPT_PICTURES = 40;
 
-/** A photo of the user's, or a picture of a shipped set. */
+/** A photo of the user or a picture of a built-in set. */
 export interface PictureRef {
   id: string;
   set?: 'art' | 'stickers';
@@ -35,7 +35,7 @@ const blobOf = (bytes: Uint8Array, type: string) => new Blob([bytes as Uint8Arra
 
 const decoded = new Map<string, Promise<ImageBitmap | undefined>>();
 
-/** Undefined for one that can't be read; it is asked for again the next time. */
+/** Returns undefined for an unreadable picture, and tries it again the next time. */
 export function loadPicture(ref: PictureRef): Promise<ImageBitmap | undefined> {
   const key = `${ref.set}/${ref.id}`;
   const picture =
@@ -51,7 +51,7 @@ export function loadPicture(ref: PictureRef): Promise<ImageBitmap | undefined> {
 
 export const forgetDecoded = () => decoded.clear();
 
-/** An address for an image element, for as long as it is shown. It is read again when `key` changes. */
+/** Returns an image URL that is valid while the component is mounted. The picture is read again when `key` changes. */
 export function usePictureUrl(key: string, read: () => Promise<PictureAnswer>): string | undefined {
   const [url, setUrl] = useState<string>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for what is read
@@ -69,7 +69,7 @@ export function usePictureUrl(key: string, read: () => Promise<PictureAnswer>): 
   return url;
 }
 
-/** The core takes only PNG, of a limited size. */
+/** Converts to PNG of a limited size, because the core accepts nothing else. */
 export async function keepPicture(file: Blob, kind: 'photo' | 'bg'): Promise<OkAnswer<{ id: string }>> {
   const picture = await createImageBitmap(file).catch(() => null);
   if (!picture) return failed('not-picture');
@@ -87,7 +87,7 @@ export interface CutoutStep {
   percent: number | null;
 }
 
-/** A model that couldn't be fetched gives the reason "model-" and why. */
+/** When the model can't be downloaded, the reason is "model-" followed by the cause. */
 export async function cutOut(
   photoId: string,
   onStep: (step: CutoutStep) => void,
@@ -114,7 +114,7 @@ export async function cutOut(
   return { ok: true, id: answer.id, box };
 }
 
-/** How much the first cutout has to download; 0 when the model is there. */
+/** Bytes that the first cutout has to download; 0 when the model is installed. */
 export async function modelBytesDue(): Promise<number> {
   const answer = await church().thumbModel({ action: 'status' });
   return answer.ok && answer.state !== 'ready' ? answer.sizeBytes : 0;

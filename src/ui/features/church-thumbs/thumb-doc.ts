@@ -1,4 +1,4 @@
-// The document of a thumbnail, as a card and a saved look keep it.
+// The document of a thumbnail, as stored in cards and saved looks.
 import type { ShareBox, ThumbPreacher } from '#church/thumbs/requests.ts';
 import { isPhotoId, SIZES, type ThumbSize } from '#church/thumbs/thumb-limits.ts';
 import { clamp, finiteNumber } from '#shared/numbers.ts';
@@ -8,7 +8,7 @@ import { FONT_FILES, type FontId, THEME_IDS, type ThemeId } from './paint/themes
 export const MAX_STICKERS = 30;
 export const [MIN_SCALE, MAX_SCALE] = [0.3, 3];
 
-/** Away from where the theme puts a thing: in shares of the picture's sides, and in degrees. */
+/** Offset from the theme's position, as shares of the picture's sides, and rotation in degrees. */
 export interface Move {
   dx: number;
   dy: number;
@@ -19,19 +19,21 @@ export interface Move {
 export const UNMOVED: Move = { dx: 0, dy: 0, scale: 1, turn: 0 };
 
 export interface ThumbDoc {
-  /** They stand first: a card keeps only the first 64 texts that look like a photo's id, and a sticker's does. */
+  /**
+   * The photos come first, because a card keeps only the first 64 texts that look like photo ids, and sticker ids do.
+   */
   photos: { photo: string | null; cutout: string | null; background: string | null };
-  /** Where the person is in the cutout. */
+  /** Where the person is in the cutout picture. */
   box: ShareBox | null;
   outline: boolean;
   theme: ThemeId;
   variant: 'scene' | 'symbol';
-  /** Null leaves it to the theme. */
+  /** Null uses the theme's font. */
   font: FontId | null;
   accent: string | null;
   text: { label: string; title: string; verse: string; role: string; name: string };
   stickers: { key: string; id: string }[];
-  /** By size, then by "text", "person" or a sticker's key. */
+  /** Keyed by size, then by "text", "person" or a sticker's key. */
   moves: Record<ThumbSize, Record<string, Move>>;
 }
 
@@ -56,7 +58,7 @@ const changedMoves = (moves: unknown, change: (entries: [string, unknown][]) => 
     }),
   ) as ThumbDoc['moves'];
 
-/** A whole document from whatever was stored; of nothing, a new one. */
+/** Completes a stored document with default values. Without one, returns a new document. */
 export function docOf(stored: unknown): ThumbDoc {
   const root = asRecord(stored) ?? {};
   const { photo, cutout, background } = asRecord(root.photos) ?? {};
@@ -88,7 +90,7 @@ export function docOf(stored: unknown): ThumbDoc {
   };
 }
 
-/** A sticker that was placed in one size stands at the same place in the others, until it is moved there. */
+/** A sticker that was placed in one size has the same place in the others, until it is moved there. */
 export function moveOf({ moves, stickers }: ThumbDoc, size: ThumbSize, key: string): Move {
   const sizes = stickers.some((sticker) => sticker.key === key) ? [size, ...SIZES] : [size];
   return sizes.map((each) => moves[each][key]).find(Boolean) ?? UNMOVED;
@@ -124,13 +126,13 @@ export const withText = (doc: ThumbDoc, text: Partial<ThumbDoc['text']>): ThumbD
   text: { ...doc.text, ...text },
 });
 
-/** A preacher who was saved without a photo leaves the card's own. */
+/** A preacher without a saved photo keeps the card's photo. */
 export function withPreacher(doc: ThumbDoc, { role, name, photoId, cutoutId, box }: ThumbPreacher): ThumbDoc {
   const named = withText(doc, { role, name });
   return photoId ? withPhoto(named, photoId, cutoutId, box) : named;
 }
 
-/** How it looks, without what it says and whom it shows. */
+/** Keeps the look and removes texts and photos. */
 export const lookOf = (doc: ThumbDoc): ThumbDoc => ({ ...withPhoto(doc, null), text: docOf(null).text });
 
 export const withLook = ({ photos, box, text }: ThumbDoc, look: unknown): ThumbDoc => ({

@@ -1,4 +1,5 @@
-// Asks the server about the open clip's lyrics. That takes minutes, so an answer waits for a project that was left.
+// Asks the server to align the open clip's lyrics. That takes minutes, so the result is kept if the user closes the
+// project.
 import type { LyricSyncResult } from '#church/worship/requests.ts';
 import { focusCommands } from '#church/worship/sheet/focus-cuts.ts';
 import { lyricsFromAnswer } from '#church/worship/sheet/lyric-lines.ts';
@@ -21,15 +22,15 @@ export const aiLyrics = createStore({
   mode: 'sync' as LyricMode,
   hints: '',
   focus: false,
-  /** The clip that the server is listening to. */
+  /** The clip that the server is working on. */
   runningFor: null as string | null,
   failure: null as { clipId: string; reason: string } | null,
 });
 
-/** By clip id. */
+/** Finished results, by clip id. */
 const arrived = new Map<string, Arrived>();
 
-/** Brings what has arrived into the open project, as one undo step a clip. */
+/** Applies finished results to the open project, with one undo step per clip. */
 export function takeArrived(): void {
   const { clips, source, name } = editor.get().project;
   for (const clip of clips) {
@@ -39,11 +40,11 @@ export function takeArrived(): void {
     arrived.delete(clipId);
     const fit = 'focusAsked' in answer ? answer : null;
     const lines = lyricLinesOf(clip);
-    // With what was corrected in their captions meanwhile.
+    // Uses the current lines, because the user may have corrected captions meanwhile.
     const asked = sent.map((line) => lines.find(({ id }) => id === line.id) ?? line);
     const lyrics = lyricsFromAnswer({ ...clip.lyrics, lines }, asked, answer);
     const focus = fit?.focus ? focusCommands(clip, fit.focus.moments, source.width / source.height) : [];
-    // Behind the splits, which would share a line's words out between two cuts.
+    // Comes after the splits, which would otherwise divide a line's words between two cuts.
     const commands: EditCommand[] = [...focus, { type: 'set-caption-lyrics', clipId, lyrics, anew: true }];
     if (fit?.title && clip.title === name) commands.push({ type: 'rename-clip', clipId, title: fit.title });
     editor.dispatchAll(commands);

@@ -14,7 +14,7 @@ import styles from './sheet.module.css';
 
 const MODES = Object.entries(AI.modes).map(([value, { label }]) => ({ value: value as LyricMode, label }));
 
-/** `texts`: the lines as they are typed, so that no button moves under the pointer when the field is left. */
+/** `texts` are the lines while they are being typed, so that no button moves when the field loses focus. */
 export function AiSection({ texts }: { texts: readonly string[] }) {
   const clipId = useClip().id;
   const isSilent = useEditor(({ project }) => project.source?.silent);

@@ -2,7 +2,10 @@ import { useEffect } from 'react';
 import { editor } from '#ui/editor/editor-store.ts';
 import { takeArrived } from './ai-lyrics.ts';
 
-/** A worship project opens on its sheet instead of an empty script, and takes an answer that came while it was closed. */
+/**
+ * Opens a worship project on its lyric sheet instead of an empty script, and applies results that arrived while it was
+ * closed.
+ */
 export function Arrival() {
   useEffect(() => {
     const { tab, project } = editor.get();

@@ -6,7 +6,10 @@ import { handTiming } from './hand-timing-store.ts';
 
 const isWorship = selected(editor, ({ project }) => project.clips.some(({ lyrics }) => lyrics));
 
-/** These come first and have their keys only while lines are timed by hand. The sheet does them. */
+/**
+ * Keys for timing lyrics by hand. They come before other controls but are active only while the user times lines. The
+ * lyric sheet handles them.
+ */
 const handKey = (id: string, name: string, keys: string[]): Control => ({
   id,
   order: 10,

@@ -1,8 +1,11 @@
 import { createStore } from '#ui/kit/store.ts';
 
 export const handTiming = createStore({
-  /** The line that the next press begins; behind the last one it ends the song. Null while nobody times by hand. */
+  /**
+   * Index of the line that the next press starts. After the last line, a press ends the song. Null while no lines are
+   * being timed.
+   */
   next: null as number | null,
-  /** The line before it was begun just now, and is still being sung. */
+  /** The previous line has started and is still being sung. */
   isSinging: false,
 });

@@ -1,4 +1,4 @@
-// Timing lyrics by hand: the song plays, and each press begins the next line.
+// Times lyrics by hand: the song plays, and each press starts the next line.
 import { beginLine, endLine } from '#church/worship/sheet/lyric-lines.ts';
 import { lyricLinesOf } from '#shared/project/lyric-captions.ts';
 import type { LyricLine } from '#shared/project/project-types.ts';
@@ -7,7 +7,7 @@ import { momentAt, playhead, secondsOf } from '#ui/editor/playhead.ts';
 import { handTiming } from './hand-timing-store.ts';
 import { HAND } from './ko-worship.ts';
 
-/** So much is heard before a line that is timed again. */
+/** Seconds that play before a line that is timed again. */
 const LEAD_SECONDS = 3;
 
 const openClip = () => editor.get().clip!;
@@ -27,7 +27,7 @@ export function timeFrom(index: number): void {
   const own = lines[index]?.time;
   const before = lines.slice(0, index).findLast(({ time }) => time)?.time;
   seekSource(own ? own.start - LEAD_SECONDS : (before?.start ?? 0));
-  // A line that runs into this one, or past where it will begin, has no end of its own yet.
+  // A previous line that ends exactly where this one starts has no end of its own yet.
   handTiming.set({ next: index, isSinging: Boolean(before && (!own || before.end === own.start)) });
   playhead.play();
 }

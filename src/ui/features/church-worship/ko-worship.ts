@@ -1,4 +1,4 @@
-// Texts of worship videos and their lyric sheet.
+// Texts for worship videos and their lyric sheet.
 import {
   MAX_LINE_CHARS,
   MAX_LINES,

@@ -44,7 +44,7 @@ interface LyricRowsProps {
   lines: readonly LyricLine[];
   /** Timed lines that no caption shows. */
   unshown: readonly LyricLine[];
-  /** The line that the next press begins, while lines are timed by hand. */
+  /** Index of the line that the next press starts, while lines are timed by hand. */
   next: number | null;
   isLocked: boolean;
 }
@@ -54,7 +54,7 @@ export function LyricRows({ lines, unshown, next, isLocked }: LyricRowsProps) {
   const list = useRef<HTMLOListElement>(null);
   const [pickedId, pick] = useState<string | null>(null);
   const sung = usePlayhead(({ seconds }) => {
-    // A line's own start may come back from the player a rounding earlier.
+    // A small addition, because the player may report a line's start slightly too early due to rounding.
     const at = momentAt(clip, seconds).sourceSeconds + 0.001;
     return lines.findIndex(({ time }) => time && time.start <= at && at < time.end);
   });

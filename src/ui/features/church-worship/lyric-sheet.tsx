@@ -17,7 +17,10 @@ import { AI, HAND, SHEET } from './ko-worship.ts';
 import { LyricRows } from './lyric-rows.tsx';
 import styles from './sheet.module.css';
 
-/** Not at every letter: half-typed lines would take the times from whole ones. */
+/**
+ * Saves the text when the field loses focus. Saving every letter would let half-typed lines take over the times of
+ * complete ones.
+ */
 function keepText(clip: Clip, text: string): void {
   const lyrics = withLyricText({ ...clip.lyrics, lines: lyricLinesOf(clip) }, text);
   editor.dispatch({ type: 'set-caption-lyrics', clipId: clip.id, lyrics });

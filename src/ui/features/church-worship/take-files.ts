@@ -1,4 +1,4 @@
-// From picked or dropped videos to a saved project. It goes on while the user is on another screen.
+// Turns picked or dropped videos into a saved project. It continues while the user is on another screen.
 import type { WorshipFiles } from '#church/worship/requests.ts';
 import { aspectOfSource } from '#editing/longform/long-cut.ts';
 import { projectFromSource } from '#editing/proposals/new-project.ts';
@@ -13,7 +13,7 @@ import { fileFailures } from './ko-worship.ts';
 
 export const taking = createStore({
   isBusy: false,
-  /** Of a running conversion; its percent is null until that is known. */
+  /** The running conversion; `percent` is null until it is known. */
   conversion: null as { percent: number | null } | null,
   outcome: null as Outcome | null,
   taken: null as (WorshipFiles & { projectId: string }) | null,
@@ -23,20 +23,20 @@ async function projectOf({ main, shown, angles }: WorshipFiles): Promise<Project
   const known = await qxDesktop!.project.fingerprint({ path: main.path }).catch(() => null);
   const fingerprint = known && 'fingerprint' in known ? known.fingerprint : '';
   const begun = projectFromSource(main, fingerprint, newId(), new Date().toISOString());
-  // A phone stores an upright video on its side.
+  // Phones store upright videos sideways with a rotation flag.
   const isTurned = shown.width !== main.mediaInfo?.width;
   const source = { ...begun.source!, ...(isTurned && shown) };
   const bare = applyCommand({ ...begun, source }, { type: 'set-camera-angles', angles });
   const { project, clipIds } = await withNewClips(bare, wholeClipCommands(bare).commands);
   const clipId = clipIds[0]!;
-  // Whatever the user's default look does to speech, a song keeps its tempo, its rests and its own music.
+  // A song keeps its tempo, its rests and its own music, whatever the user's default style does to speech.
   const sound = { speed: 1, silenceTrimMode: 'off', pauseAuto: null, bgm: null, voiceEnhance: null } as const;
   const design = { ...sound, removeMusic: null, aspect: aspectOfSource(bare) };
   const designed = applyCommand(project, { type: 'set-design', clipId, design });
   return applyCommand(designed, { type: 'set-caption-lyrics', clipId, lyrics: { lines: [] } });
 }
 
-/** Without files the system's dialog asks for them. */
+/** Without `files`, opens the system's file dialog. */
 export async function takeFiles(files?: readonly File[]): Promise<void> {
   if (taking.get().isBusy) return;
   const { church, shorts, project: projects } = qxDesktop!;

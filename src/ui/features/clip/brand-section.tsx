@@ -31,7 +31,7 @@ const brandCommand = (brand: Patch<Brand>): EditCommand => ({
 });
 const setBrand = (brand: Patch<Brand>) => editor.dispatch(brandCommand(brand));
 
-/** The channel's name on the film. */
+/** Shows the channel's name on the video. */
 export function BrandSection() {
   const design = useDesign();
   const { brand = {}, layout } = design;
@@ -145,7 +145,7 @@ const SPOT_EDGE_PX = 6;
 
 interface BrandSpotsProps {
   placement: BrandPlacement;
-  /** What the chosen spot shows. */
+  /** The text shown for the chosen position. */
   label: string;
   onPick: (placement: BrandPlacement) => void;
 }

@@ -1,4 +1,4 @@
-// What stands before and behind a clip, and the picture that it is posted with.
+// The opening and closing cards of a clip, and its cover picture.
 import { Download } from 'lucide-react';
 import { useState } from 'react';
 import { buildPayload } from '#shared/project/build-payload.ts';
@@ -21,7 +21,7 @@ import { PanelSection } from '#ui/kit/panel.tsx';
 import { CARD_TEXTS } from './ko-clip.ts';
 import { LookText } from './look-text.tsx';
 
-/** `save` tells whether a file was written: the user may close the question for its place. */
+/** `save` returns whether a file was written, because the user may close the save dialog. */
 function SaveButton({ name, save }: { name: string; save: (payload: RenderPayload) => Promise<boolean> }) {
   const [busy, setBusy] = useState(false);
   const run = async () => {
@@ -81,7 +81,7 @@ export function EndingSection() {
   const { outro, brand } = useDesign();
   const { enabled = false, message, contact, accentColor = 'yellow' } = outro ?? {};
   const hasWords = Boolean(message?.trim() || contact?.trim() || brand?.name?.trim());
-  // A card without words isn't drawn, and the switch would seem to do nothing.
+  // A card without text isn't drawn, so switching it on also fills in a text.
   const toggle = (on: boolean) =>
     editor.dispatch(
       outroCommand({ enabled: on, ...(on && !hasWords && { message: CARD_TEXTS.firstMessage }) }),

@@ -54,7 +54,7 @@ export function EndFadeSection() {
   );
 }
 
-/** How the file is written. */
+/** Quality settings of the exported file. */
 export function FilmQuality() {
   const { renderQuality = 'fhd', videoFidelity = 'standard' } = useDesign();
   return (

@@ -1,4 +1,4 @@
-// Texts of the tab that finishes a clip.
+// Texts of the tab for finishing a clip.
 import type { BrandPlacement } from '#shared/project/project-types.ts';
 
 export const CARD_TEXTS = {

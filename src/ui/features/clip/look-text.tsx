@@ -10,7 +10,10 @@ interface LookTextProps {
   commandFor: (text: string | null) => EditCommand;
 }
 
-/** A text of the clip that is seen while it is typed; one visit of the field is one undo step. */
+/**
+ * A text of the clip that is updated on the stage while the user types. All typing until the field loses focus is one
+ * undo step.
+ */
 export function LookText({ label, value = '', maxLength, commandFor }: LookTextProps) {
   const steps = useEditSteps();
   return (

@@ -1,9 +1,9 @@
-// Where a balloon stands so that it hides nothing that one reads or presses. All in page pixels.
+// Places a balloon so that it covers no text or controls. All values are page pixels.
 import type { Box, PopoverPlacement as Place, Size } from '#ui/kit/place-popover.ts';
 
-/** Kept free at the window's edge, and between a balloon and what it steps aside for. */
+/** Free space at the window's edge and between a balloon and other elements. */
 const GAP = 8;
-/** So much of a balloon stays over its anchor. */
+/** At least this many pixels of a balloon must overlap its anchor horizontally. */
 const MIN_OVER_ANCHOR = 40;
 
 export const meets = (one: Box, other: Box) =>
@@ -28,7 +28,10 @@ function isLower(score: readonly number[], than: readonly number[]): boolean {
   return at >= 0 && score[at]! < than[at]!;
 }
 
-/** The free place nearest to the anchor, with the index of the size that fits there; null when there is none in reach. */
+/**
+ * Returns the free place nearest to the anchor, with the index of the size that fits there; null when there is none in
+ * reach.
+ */
 export function placeBalloon(
   anchor: Box,
   sizes: readonly Size[],
@@ -65,7 +68,7 @@ export function placeBalloon(
   return best?.place ?? null;
 }
 
-/** Moves a balloon under its anchor sideways until it is free; `extra` is avoided where that can be done. */
+/** Moves a balloon below its anchor sideways until it covers nothing. `extra` is avoided if possible. */
 export function slideBalloon(
   place: Place,
   anchor: Box,
@@ -96,7 +99,7 @@ export function slideBalloon(
   return dropBalloon(place, anchor.top, size, all, viewport.height);
 }
 
-/** Lets it sink below what it meets; without room there it goes above the anchor. */
+/** Moves a balloon below whatever it overlaps, or above the anchor when there is no room. */
 function dropBalloon(
   place: Place,
   anchorTop: number,
@@ -108,13 +111,13 @@ function dropBalloon(
   const { left } = place;
   const metAt = (top: number) => obstacles.find((each) => meets(each, boxAt({ top, left }, size)));
   let { top } = place;
-  // Each move leaves one obstacle behind for good.
+  // Each step moves past one obstacle, so the loop ends.
   for (let met = metAt(top); met; met = metAt(top)) top = met.bottom + GAP;
   if (top + size.height + GAP <= viewportHeight) return { top, left };
   return { top: Math.max(anchorTop - size.height - GAP, GAP), left };
 }
 
-/** They say something without a text of their own; the stage's canvas holds the film's. */
+/** Elements that must stay visible although they may contain no text. The stage's canvas shows the video. */
 const CONTROLS = 'button, input, select, textarea, main canvas';
 
 export function textObstacles(anchor: Box): Box[] {

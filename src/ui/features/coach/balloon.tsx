@@ -12,10 +12,10 @@ import { COACH_TEXTS } from './ko-coach.ts';
 
 const WIDTHS = [280, 220];
 const LOOK_MS = 200;
-/** A panel loads when it is opened: so often its control is looked for before it counts as missing. */
+/** How many times a balloon looks for its target, because a panel may still be loading. */
 const LOOKS_FOR_TARGET = 15;
 const APART = 8;
-/** Where nothing beside the anchor is free, the ring around it shows what is meant. */
+/** Used when no place beside the anchor is free. A ring around the anchor then shows what is meant. */
 const FAR = { reach: 480, step: 12, apart: APART };
 
 function putBeside(balloon: HTMLElement, anchor: Box, obstacles: readonly Box[]): void {
@@ -36,7 +36,7 @@ function putBeside(balloon: HTMLElement, anchor: Box, obstacles: readonly Box[])
   Object.assign(balloon.style, { top: `${top}px`, left: `${left}px`, width: `${size.width}px` });
 }
 
-/** One step of a tour. The editor stays usable beside it, so it follows what moves. */
+/** One step of a tour. The editor stays usable, so the balloon follows elements that move. */
 export function Balloon({ tour: { steps, index } }: { tour: PanelCoach }) {
   const { target, text } = steps[index]!;
   const balloon = useRef<HTMLDivElement>(null);
@@ -68,7 +68,7 @@ export function Balloon({ tour: { steps, index } }: { tour: PanelCoach }) {
         height: `${height}px`,
       });
       putBeside(box, anchor, obstacles);
-      // It takes the keyboard from nobody.
+      // Takes the focus only when no other element has it.
       if (!placedFor && document.activeElement === document.body) next.current!.focus();
       placedFor = now;
       coach.onCoachStep('shown');

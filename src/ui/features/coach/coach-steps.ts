@@ -1,9 +1,9 @@
-// How a tour goes from balloon to balloon, and when it counts as seen.
+// The steps of a tour, and when it counts as seen.
 import type { TourStep } from '#ui/places/feature.ts';
 
 interface CoachState {
   index: number;
-  /** A balloon of the tour has stood on the screen. */
+  /** At least one balloon of the tour was visible. */
   shown: boolean;
 }
 
@@ -13,7 +13,7 @@ export interface PanelCoach extends CoachState {
   steps: readonly TourStep[];
 }
 
-/** `missing`: what the balloon points at isn't there. `moved`: the user went elsewhere. */
+/** `missing`: the balloon's target doesn't exist. `moved`: the user went elsewhere. */
 export type CoachEvent = 'shown' | 'ok' | 'missing' | 'close' | 'moved';
 
 interface Transition<State> {
@@ -34,7 +34,7 @@ function coachStep<State extends CoachState>(
   return { next: null, record: shown || event === 'ok' || event === 'close' };
 }
 
-/** `never`: the user wants no tours at all, which the core is told apart from those that were seen. */
+/** `never`: the user wants no tours at all. The core stores that separately from the tours seen. */
 export function panelCoachStep(state: PanelCoach, event: CoachEvent | 'never'): Transition<PanelCoach> {
   return event === 'never' ? { next: null, record: false } : coachStep(state, event, state.steps.length);
 }

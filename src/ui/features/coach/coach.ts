@@ -1,4 +1,4 @@
-// The tour that runs, and which ones this user has seen.
+// The running tour, and the tours that this user has seen.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { createStore } from '#ui/kit/store.ts';
 import type { TourStep } from '#ui/places/feature.ts';
@@ -10,12 +10,12 @@ interface CoachRecord {
 }
 
 export function createCoach(onboarding: () => Pick<QxDesktop['shorts']['onboarding'], 'coach' | 'set'>) {
-  /** Without a record no tour starts: it isn't read yet, or can't be. */
+  /** No tour starts while the record hasn't been read. */
   const store = createStore<{ record: CoachRecord | null; tour: PanelCoach | null }>({
     record: null,
     tour: null,
   });
-  // A write that fails costs one more tour after the next start.
+  // When saving fails, the tour is only shown again after the next start.
   const ignore = () => {};
 
   return {
@@ -45,11 +45,11 @@ export function createCoach(onboarding: () => Pick<QxDesktop['shorts']['onboardi
       onboarding()
         .coach(off ? { off } : { panel: tour.panel })
         .catch(ignore);
-      // From now on the user is no newcomer, and is told what later versions bring.
+      // The user is no longer new, and is told about new features of later versions from now on.
       if (record.seen.length === 0) onboarding().set({ seenTour: true }).catch(ignore);
     },
 
-    /** Every tour is shown once more. */
+    /** Shows every tour once more. */
     restart(): void {
       onboarding().set({ seenTour: false }).catch(ignore);
       store.set({ record: { seen: [], off: false }, tour: null });

@@ -6,7 +6,7 @@ export const COACH_TEXTS = {
   again: '안내 다시 보기',
 } as const;
 
-/** What a newcomer is told first, in this order. */
+/** First tips for new users, in this order. */
 export const EDITOR_TIP_COPY = {
   script: '대본에서 낱말을 골라 지우면 영상도 같이 잘려요. 지운 낱말은 되살릴 수 있어요.',
   say: '「대사 없는 구간 잘라줘」처럼 말로 시키면 고쳐 줘요.',

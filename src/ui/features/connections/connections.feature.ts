@@ -18,7 +18,7 @@ export const feature: Feature = {
   startUp: [{ id: 'posts', order: 400, waits: 'idle', run: readNews }],
 };
 
-/** Who has never posted asks no server. */
+/** Users who have never posted don't need this, so the server isn't asked. */
 async function readNews() {
   const ledger = await qxDesktop!.shorts.social.ledger();
   if (ledger.ok && ledger.entries.length > 0) await (await import('./what-happened.ts')).tellWhatHappened();

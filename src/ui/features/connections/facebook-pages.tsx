@@ -7,7 +7,7 @@ import { OutcomeLine } from '#ui/kit/form.tsx';
 import styles from './connections.module.css';
 import { FACEBOOK } from './ko-connections.ts';
 
-/** The page that a Facebook connection posts to, and what stands on it. */
+/** Chooses the page that a Facebook connection posts to, and shows its latest posts. */
 export function FacebookPages({ accountId }: { accountId: string }) {
   const [pages, setPages] = useState<FacebookPage[] | null>(null);
   const [currentId, setCurrentId] = useState('');

@@ -18,12 +18,12 @@ const FRESH = {
   /** Null until it has been read. */
   list: null as AccountList | null,
   isOffline: false,
-  /** `known`: the platform's accounts as they were before. */
+  /** `known`: the platform's accounts before connecting. */
   pending: null as { platform: SocialPlatform; known: string[] } | null,
-  /** The platform that is being connected, or the account that is being removed. */
+  /** The platform being connected, or the account being removed. */
   working: null as string | null,
   outcome: null as Outcome | null,
-  /** The last one that a connection brought. */
+  /** The account that was connected last. */
   connected: null as SocialAccount | null,
 };
 
@@ -31,7 +31,7 @@ export const socialAccounts = createStore(FRESH);
 let reads = 0;
 let isReading = false;
 
-/** A renewed connection keeps its id, and shows in its expiry. */
+/** A renewed connection keeps its id but has a new expiry date. */
 const versionOf = ({ id, expiresAt }: SocialAccount) => `${id} ${expiresAt}`;
 
 /** When each platform was last connected here, in milliseconds. */
@@ -58,7 +58,7 @@ export async function refreshAccounts(): Promise<void> {
   socialAccounts.set({ pending: null, connected, outcome });
 }
 
-/** Null when the browser has been opened. */
+/** Opens the browser for the user's consent. Returns null on success, or an error message. */
 async function openConsent(platform: SocialPlatform, handle?: string): Promise<string | null> {
   const answer = await qxDesktop!.shorts.social.connect({ platform, handle }).catch(() => null);
   if (answer?.ok) return null;
@@ -90,7 +90,7 @@ export async function disconnectAccount(account: SocialAccount): Promise<void> {
 
 export const stopWaiting = () => socialAccounts.set({ pending: null });
 
-/** Reads the list for as long as a screen shows it, also whenever the user comes back from the browser. */
+/** Reads the accounts while a screen shows them, and again when the user returns from the browser. */
 export function useSocialAccounts() {
   const state = useStore(socialAccounts, (all) => all);
   const email = useStore(auth, (known) => known.state?.email);

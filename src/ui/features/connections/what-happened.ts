@@ -1,11 +1,11 @@
-// What became of posts and connections while the application was closed, or had no connection when it started.
+// Reports what happened to posts and connections while the application was closed or offline.
 import { posts, refreshPosts } from '#ui/features/posts/post-store.ts';
 import { refreshAuth } from '#ui/features/sign-in/auth-store.ts';
 import { refreshAccounts, socialAccounts } from './social-accounts.ts';
 
-/** A connection that has just come back may not answer yet. */
+/** Milliseconds to wait after the network has returned, because requests may still fail at first. */
 const SETTLE_MS = 2000;
-/** Users look at their windows again and again. */
+/** Limits how often returning to the window reads the posts again. */
 const REREAD_MS = 60_000;
 
 async function read(): Promise<boolean> {
@@ -14,7 +14,7 @@ async function read(): Promise<boolean> {
   return !posts.get().isOffline && !socialAccounts.get().isOffline;
 }
 
-/** Reads them now, and without an answer when the connection is back or the user returns to the window. */
+/** Reads the news now. If that fails, tries again when the network or the user returns. */
 export async function tellWhatHappened(): Promise<void> {
   const untilRead = new AbortController();
   const { signal } = untilRead;

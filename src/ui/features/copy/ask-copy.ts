@@ -12,7 +12,10 @@ const SENTENCES: Record<string, string> = {
   failed: COPY_TEXTS.failed,
 };
 
-/** Has the server write about a clip; asks again after a sign-in or a consent. `read` answers null for a useless result. */
+/**
+ * Asks the server to write texts for a clip, and asks again after a sign-in or a consent. `read` returns null for an
+ * unusable result.
+ */
 export async function askCopy<Value>(
   clip: Clip,
   wish: Omit<CopyRequest, 'text' | 'language'>,

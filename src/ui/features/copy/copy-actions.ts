@@ -1,4 +1,4 @@
-// What the AI's buttons ask for, and how its words get into the open clip.
+// Requests of the AI text buttons, and how their results are inserted into the open clip.
 import { joinedLines, sourceLines } from '#editing/copy/copy-requests.ts';
 import {
   copyTextLayer,
@@ -49,7 +49,7 @@ export function putHook(clip: Clip, text: string): void {
   addLayers(clip, [layer], COPY_TEXTS.hookPut);
 }
 
-/** The texts go in at once, as one undo step. Answers how many. */
+/** Inserts the texts as one undo step. Returns how many were inserted. */
 export async function writeTexts(
   asked: Clip,
   wish: Pick<CopyRequest, 'tone' | 'frequency' | 'instruction'>,
@@ -60,7 +60,7 @@ export async function writeTexts(
   );
   if ('failure' in written) return written;
   const { clip } = editor.get();
-  // Their times are those of the cuts that were sent.
+  // The texts' times are valid only if the clip's cuts haven't changed.
   const isSame =
     clip?.id === asked.id &&
     JSON.stringify(joinedLines(clip).map(({ at }) => at)) === JSON.stringify(lines.map(({ at }) => at));

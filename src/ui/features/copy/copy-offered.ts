@@ -3,10 +3,13 @@ import { createStore, selected } from '#ui/kit/store.ts';
 
 const offer = createStore({ isOffered: false });
 
-/** Whether the server writes copy. */
+/** Whether the server can write texts. */
 export const copyOffered = selected(offer, ({ isOffered }) => isOffered);
 
-/** Asks with every project and tab that is opened, so that a server that was away is found again. The core keeps the answer. */
+/**
+ * Asks the server whenever a project or tab opens, so that a server that was unreachable is found again. The core
+ * caches the response.
+ */
 export function followCopyOffer(): void {
   let asked = '';
   const look = () => {

@@ -53,7 +53,7 @@ interface Asking<Value> {
   failure?: string;
 }
 
-/** By clip. They outlive the panel, so that a look into the script loses no answer. */
+/** Responses by clip id. They outlive the panel, so that switching tabs doesn't lose them. */
 const newAnswers = <Value,>() => createStore<Record<string, Asking<Value>>>({});
 const ANSWERS = {
   titles: newAnswers<TitleProposal[]>(),
@@ -62,7 +62,7 @@ const ANSWERS = {
   texts: newAnswers<number>(),
 };
 
-/** What was asked for the open clip. A failure leaves the last good answer standing. */
+/** The request for the open clip. When a new request fails, the last good result stays. */
 function useAsking<Value>(answers: Store<Record<string, Asking<Value>>>) {
   const { id } = useClip();
   const { isBusy, value, failure } = useStore(answers, (byClip) => byClip[id]) ?? {};

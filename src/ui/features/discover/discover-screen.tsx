@@ -122,7 +122,7 @@ function SearchTab({ saved }: { saved: Saved }) {
   );
 }
 
-/** Only the filters that count for what the tab shows. */
+/** Shows only the filters that apply to the open tab. */
 function FilterRow() {
   const { tab, finder, filters, knowsLong, layout } = useDiscover();
   const isSearch = tab === 'search';

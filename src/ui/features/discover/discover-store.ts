@@ -1,4 +1,4 @@
-// What is asked and what was found. It outlives the screen, so that coming back costs no search.
+// The current search and its results. The store outlives the screen, so that returning needs no new search.
 import { searchText } from '#channel/discover/discover-request.ts';
 import { type ChannelRow, isChannelRow, isVideoRow, type VideoRow } from '#channel/discover/found-records.ts';
 import type { DiscoverAnswer } from '#channel/discover/requests.ts';
@@ -6,7 +6,7 @@ import { countOf, firstOfEachId, isTime, listOf } from '#channel/fetched-fields.
 import { failed } from '#shared/answer.ts';
 import { createStore } from '#ui/kit/store.ts';
 
-/** A video search spends none of the day's last channel searches. */
+/** A video search also looks for channels while more than this many channel searches are left for the day. */
 const KEPT_CHANNEL_SEARCHES = 3;
 const POPULAR_KEEP_MS = 10 * 60_000;
 
@@ -14,7 +14,7 @@ export interface Found<Row> {
   status: 'ok';
   rows: Row[];
   fetchedAt: string;
-  /** Only where reusable videos were asked for: whether the server has applied that. */
+  /** Whether the server has applied the filter for reusable videos. Set only when the user asked for them. */
   cc?: boolean;
   leftToday: number | null;
 }
@@ -40,13 +40,13 @@ export const discover = createStore({
   layout: 'cards' as 'cards' | 'table',
   q: '',
   isQueryWrong: false,
-  /** The last query that was sent. */
+  /** The last query sent. */
   asked: null as string | null,
   filters: FIRST_FILTERS,
   popular: null as Result<VideoRow> | null,
   videos: null as Result<VideoRow> | null,
   channels: null as Result<ChannelRow> | null,
-  /** The channels that go with the found videos. */
+  /** The channels of the videos found. */
   topChannels: null as Found<ChannelRow> | null,
   knowsLong: false,
   findsChannels: false,
@@ -62,7 +62,7 @@ async function resultOf<Row extends { id: string }>(
 ): Promise<Result<Row>> {
   const answer = await asking.catch(() => failed('unavailable'));
   if (!answer.ok) return { status: 'fail', reason: answer.reason };
-  // Also a late answer tells what the server can do.
+  // Even an outdated response shows which filters the server supports.
   if (answer.long !== undefined) discover.set({ knowsLong: answer.long });
   if (answer.channels) discover.set({ findsChannels: true });
   const { items, fetchedAt, leftToday } = answer.result;
@@ -101,7 +101,7 @@ async function findChannels(q: string): Promise<Result<ChannelRow>> {
   return found;
 }
 
-/** Sends a query with the filters as they are now. The answers to earlier ones are dropped. */
+/** Sends a query with the current filters. Responses to earlier queries are ignored. */
 export async function search(typed: string): Promise<void> {
   const q = searchText(typed);
   discover.set({ isQueryWrong: !q });
@@ -124,7 +124,7 @@ export async function search(typed: string): Promise<void> {
   if (number === searches) discover.set({ videos });
 }
 
-/** Asks again for what the tab shows. */
+/** Repeats the open tab's request. */
 export function askAgain(): void {
   const { tab, asked } = discover.get();
   if (tab === 'popular') void loadPopular();
@@ -133,7 +133,7 @@ export function askAgain(): void {
 
 export function setFilters(change: Partial<Filters>): void {
   discover.set({ filters: { ...discover.get().filters, ...change } });
-  // What the other tab holds was found with other filters.
+  // The other tab's results were found with other filters, so they are cleared.
   if (discover.get().tab === 'popular') {
     searches += 1;
     discover.set({ asked: null, videos: null, channels: null, topChannels: null });

@@ -30,7 +30,7 @@ const FORMATS: Record<Metric, (value: number, row: { publishedAt: string }) => s
   ageDays: (_days, { publishedAt }) => monthText(publishedAt),
 };
 
-/** Highest first, then lowest first, then as the server gave them. */
+/** Each press on a column switches from highest first to lowest first to the server's order. */
 function nextSort(sort: Sort, column: Metric): Sort {
   if (sort?.column !== column) return { column, dir: 'descending' };
   return sort.dir === 'descending' ? { column, dir: 'ascending' } : null;
@@ -44,7 +44,7 @@ interface TableProps<Row> {
   tool(row: Row): ReactNode;
 }
 
-/** It has the columns that some row has a value for. Rows without a value stand last, however it is sorted. */
+/** Shows only columns for which some row has a value. Rows without a value always come last. */
 function RateTable<Row extends { id: string; publishedAt: string }>(props: TableProps<Row>) {
   const [sort, setSort] = useState<Sort>(null);
   const lines = props.rows.map((row) => ({ row, rates: props.ratesOf(row, Date.now()) }));

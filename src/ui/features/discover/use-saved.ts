@@ -29,7 +29,7 @@ function createSaved() {
       if (!(await open({ id }).catch(notOk)).ok) store.set({ problem: DISCOVER.notOpened });
     },
 
-    /** Answers whether it was done. */
+    /** Returns whether the change was saved. */
     async toggleSaved(video: VideoToSave, fetchedAt: string): Promise<boolean> {
       const { id } = video;
       store.set({ problem: store.get().list?.ok === false ? DISCOVER.savedUnreadable : null });

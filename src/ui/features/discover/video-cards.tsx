@@ -20,7 +20,7 @@ export const videoFacts = ({ channelTitle, publishedAt, views }: Omit<VideoRow, 
     .filter(Boolean)
     .join(' · ');
 
-/** Its picture is asked for only once it can be seen. */
+/** Loads its picture only when it is visible. */
 function VideoThumbCell({ video: { id, seconds } }: { video: VideoRow }) {
   const [ref, isSeen] = useInView<HTMLSpanElement>();
   const [url, setUrl] = useState<string | false>();

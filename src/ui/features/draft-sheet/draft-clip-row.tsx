@@ -12,7 +12,7 @@ import styles from './sheet.module.css';
 import { retryClip, rowLine } from './sheet-actions.ts';
 import { sheetRun } from './sheet-store.ts';
 
-/** From here on a rank only orders: the clip is none of the proposals. */
+/** Ranks from here on only sort: the clip wasn't proposed by the AI. */
 export const UNRANKED = 100;
 
 export interface ShownClip extends DraftClip {
@@ -23,13 +23,13 @@ export interface ShownClip extends DraftClip {
 interface DraftClipRowProps {
   clip: ShownClip;
   isChosen: boolean;
-  /** Absent once the run has begun. */
+  /** Missing once the run has started. */
   onChoose?: (isChosen: boolean) => void;
-  /** When it would be posted. */
+  /** When the clip would be posted. */
   at?: string;
-  /** What the user should know before choosing it. */
+  /** What the user should know before choosing the clip. */
   warning: string | null;
-  /** Why it isn't tried again: its film may have gone out another way while the sheet was closed. */
+  /** Why the clip isn't sent again: it may have been posted some other way while the sheet was closed. */
   sentSince: string | null;
   problem: string | null;
 }

@@ -1,4 +1,4 @@
-// What stands between a draft's clips and the button that schedules them.
+// Checks whether a draft's clips can be scheduled.
 import { fitLine, PLATFORM_LIMITS, platformFit } from '#channel/publish/rules/platform-fit.ts';
 import type { AiMadeRows } from '#shared/ai-kinds.ts';
 import { aiKindsUsed, marksOf } from '#shared/ai-label.ts';
@@ -17,7 +17,7 @@ function isHalfTranslated({ segments }: Clip): boolean {
   return new Set(shown.map(({ translation }) => translation?.language)).size > 1;
 }
 
-/** What has to be done to the clips before their films. The application does all but a translation by itself. */
+/** Lists what must be done to clips before export. The application does everything automatically except translation. */
 export function exportNeeds(project: Project, clips: readonly Clip[], precision = false): ExportNeed[] {
   const needs = clips.flatMap((clip) => [
     clip.design.pauseAuto && !clip.design.pauseAuto.ran && ('pause' as const),
@@ -27,17 +27,20 @@ export function exportNeeds(project: Project, clips: readonly Clip[], precision 
   return [...new Set([...needs, precision && ('precision' as const)])].flatMap((need) => need || []);
 }
 
-/** Exact word times are only waited for. */
+/** Exact word times can't be prepared here, only waited for. */
 export const canPrepare = (needs: readonly ExportNeed[]) =>
   needs.includes('pause') || needs.includes('person');
 
-/** What is known of the user's files. */
+/** What is known about the user's files. */
 export interface KnownFiles {
   credits: Readonly<Record<string, unknown>>;
   made: AiMadeRows;
 }
 
-/** Whether a person has to look at a clip's film before it is posted. Without `known`, any file but the source counts. */
+/**
+ * Whether a person should check the video before it is posted, because it contains other people's material. Without
+ * `known`, every file except the source counts.
+ */
 export function hasOutsideMaterial(
   project: Project,
   clips: readonly Clip[],
@@ -50,7 +53,7 @@ export function hasOutsideMaterial(
   });
 }
 
-/** TikTok has choices that must be made for every video, so it is never among them. */
+/** TikTok requires choices for each video, so its accounts are never included. */
 export const usableAccounts = (connected: readonly SocialAccount[], longestSeconds: number) =>
   connected.filter(
     ({ platform }) =>
@@ -62,14 +65,14 @@ export interface SheetFacts {
   /** Null until they are read. */
   connected: readonly SocialAccount[] | null;
   isOffline: boolean;
-  /** Those of them that take the chosen clips. */
+  /** The connected accounts that accept the chosen clips. */
   accounts: readonly SocialAccount[];
   /** Null until it is read. */
   day: { used: number; left: number } | null;
-  /** Of the chosen clips. */
+  /** The texts of the chosen clips. */
   posts: readonly PostTexts[];
   needs: readonly ExportNeed[];
-  /** Null while it is being worked out. */
+  /** Null while it is being checked. */
   material: boolean | null;
   account: SocialAccount | null;
   privacy: Privacy | null;
@@ -84,7 +87,7 @@ function whyNoAccount({ connected, isOffline }: SheetFacts): DraftBlock {
   return connected.every(({ platform }) => platform === 'tiktok') ? 'tiktokOnly' : 'tooLong';
 }
 
-/** The first thing to mend, and its sentence; null when the clips can be scheduled. */
+/** Returns the first problem to solve and its message; null when the clips can be scheduled. */
 export function draftPublishGate(facts: SheetFacts): { block: DraftBlock; why: string } | null {
   const { signedIn, accounts, day, posts, needs, material, account, privacy, rights } = facts;
   const misfit =

@@ -1,4 +1,4 @@
-// From the press in the draft sheet to scheduled posts: slots, preparation, films, and one send after another.
+// Turns the chosen drafts into scheduled posts: picks times, prepares and exports the clips, and sends them one by one.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { isAhead } from '#channel/publish/rules/calendar-days.ts';
 import type { BatchRequest } from '#exports/batch/requests.ts';
@@ -17,10 +17,10 @@ const HOURS_APART = 6;
 
 export interface DraftClip {
   clipId: string;
-  /** Lower goes first. */
+  /** Clips with lower ranks are posted first. */
   rank: number;
   title: string;
-  /** The line that must go with the post. */
+  /** A credit line that must be part of the post. */
   credit?: string | null;
 }
 
@@ -45,14 +45,14 @@ interface Slot {
   at: string;
 }
 
-/** A film, or why there is none. A row that keeps its file is sent again without a new film. */
+/** Why a clip has no scheduled post. When its file was exported, a retry reuses it. */
 interface Failure {
   reason: RowReason;
   filePath?: string;
-  /** The preparation's or the render's own sentence. */
+  /** The specific message of the preparation or export. */
   line?: string;
 }
-/** What it lacks, by the render's codes. */
+/** Codes for what the exported video lacks. */
 type Lacks = Pick<RenderResult, 'warnings'>;
 type Film = ({ filePath: string } & Lacks) | Failure;
 
@@ -62,18 +62,18 @@ export type DraftScheduleRow = Slot &
 type Shorts = QxDesktop['shorts'];
 
 export interface DraftPublishDeps extends Pick<Shorts['draftPublish'], 'take' | 'done'> {
-  /** Answers the clips that could not be prepared, each with its sentence. */
+  /** Returns the clips that couldn't be prepared, each with a message. */
   prepare(clipIds: readonly string[]): Promise<Readonly<Record<string, string>>>;
   plan(clipIds: readonly string[]): Promise<Pick<BatchRequest, 'items' | 'numbers' | 'library'>>;
   renderBatch: Shorts['renderBatch'];
   markExported(clipId: string): unknown;
   publish: Shorts['social']['publish'];
-  /** Gets every row as soon as it exists. */
+  /** Receives every row as soon as it exists. */
   report(row: DraftScheduleRow): void;
   now(): number;
 }
 
-/** Why nothing was begun; null when every clip got its row. */
+/** Why nothing was started; null when every clip got a row. */
 export type Refusal = 'no-press' | 'plan' | 'cap' | null;
 
 export const postOf = ({ title, credit }: DraftClip): PostTexts => ({
@@ -82,7 +82,7 @@ export const postOf = ({ title, credit }: DraftClip): PostTexts => ({
   tags: [],
 });
 
-/** From tomorrow on, in local calendar days. */
+/** Chooses times from tomorrow on, in local calendar days. */
 export function draftPublishSlots(
   clips: readonly DraftClip[],
   now: number,
@@ -119,7 +119,7 @@ async function renderForPublish(
   });
 }
 
-/** No clip is rendered unprepared. */
+/** Exports the clips. Clips that couldn't be prepared are skipped. */
 async function filmsOf(clipIds: string[], context: DraftPublishContext, deps: DraftPublishDeps) {
   const held = await deps.prepare(clipIds).catch(() => null);
   const ready = held ? clipIds.filter((clipId) => !(clipId in held)) : [];
@@ -145,7 +145,7 @@ async function scheduleDraftClip(
   const { filePath, warnings } = film;
   const post = postOf(clips.find(({ clipId }) => clipId === slot.clipId)!);
   if (!post.title) return failed({ reason: 'title', filePath });
-  // The films may have taken until after it. A second try finds another slot.
+  // Exporting may have taken longer than the time left. A retry chooses a later time.
   if (!isAhead(slot.at, deps.now(), SCHEDULE_LEAD_MS)) return failed({ reason: 'late', filePath });
   const answer = await deps
     .publish({
@@ -163,7 +163,7 @@ async function scheduleDraftClip(
   );
 }
 
-/** Holds one ticket of the day gate from the first film to the last row. */
+/** Reserves its posts in the daily limit, from the first export to the last row. */
 async function runSlots(
   slots: readonly Slot[],
   context: DraftPublishContext,
@@ -184,7 +184,7 @@ async function runSlots(
   return null;
 }
 
-/** Only the browser can mark an event as the user's own. */
+/** Only the browser can mark an event as a real user action. */
 type Press = Pick<Event, 'isTrusted'>;
 
 export async function startDraftPublish(press: Press, context: DraftPublishContext, deps: DraftPublishDeps) {
@@ -193,7 +193,7 @@ export async function startDraftPublish(press: Press, context: DraftPublishConte
   return slots.length > 0 ? runSlots(slots, context, deps) : 'plan';
 }
 
-/** A clip that may have been posted is never sent again, and a film with an AI label would get it again. */
+/** A clip that may have been posted is never sent again. A video with an AI label would get the label twice. */
 export const mayRetry = (row: DraftScheduleRow) =>
   row.state === 'failed' && row.reason !== 'uncertain' && row.reason !== 'ai';
 

@@ -24,7 +24,7 @@ const contextOf = (...ids: string[]): DraftPublishContext => ({
   privacy: 'unlisted',
 });
 
-/** A clip's id says what becomes of it. */
+/** A clip's id determines its outcome in the test. */
 function core(left: number) {
   const rows: Record<string, DraftScheduleRow> = {};
   const answers: Record<string, PublishAnswer> = {

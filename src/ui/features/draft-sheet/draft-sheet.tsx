@@ -36,7 +36,7 @@ const PER_DAY = [1, 2].map((count) => ({ value: `${count}`, label: SHEET.perDays
 const PRIVACY_CHOICES = PRIVACIES.map((value) => ({ value, label: SHEET.privacies[value] }));
 
 const CONNECT = { label: SHEET.connect, run: () => go({ screen: 'connections' }) };
-/** Where the sheet itself can't mend what blocks it. */
+/** Links to other screens for problems that can't be solved in the sheet. */
 const WAYS_OUT: Partial<Record<DraftBlock, { label: string; run(): unknown }>> = {
   loggedIn: { label: SHEET.signIn, run: () => openSheet('sign-in') },
   offline: { label: SHEET.reload, run: refreshAccounts },
@@ -45,7 +45,7 @@ const WAYS_OUT: Partial<Record<DraftBlock, { label: string; run(): unknown }>> =
   tooLong: CONNECT,
 };
 
-/** A run that has ended is forgotten with its sheet; from then on the library's marks tell of it. */
+/** A finished run is cleared when its sheet closes. Afterwards the library shows what was posted. */
 function useRun(projectId: string) {
   useEffect(() => {
     const forget = () => void (sheetRun.get().working.length > 0 || sheetRun.set(NO_RUN));
@@ -74,7 +74,7 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
   const [isAsking, setAsking] = useState(false);
 
   const filmsOf = (clipId: string) => facts?.films?.filter((film) => film.clipId === clipId) ?? [];
-  /** Before an account is chosen, a post to any account counts. */
+  /** Until the user chooses an account, posts to any account count. */
   function postedLine(clipId: string, since = 0): string | null {
     const marks = filmsOf(clipId).flatMap((film) => film.marks.filter(({ at }) => Date.parse(at) >= since));
     const connected = list?.accounts ?? [];
@@ -85,7 +85,7 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
   function warningOf(clipId: string): string | null {
     if (!facts) return null;
     if (!facts.films) return POSTS.ledgerBroken;
-    // The marks are found by the library's rows, and a row may be lost or never have been written.
+    // Posts are looked up by the library's rows, which may be missing.
     const wasMade = project.clips.some(({ id, exportedAt }) => id === clipId && exportedAt);
     return wasMade && filmsOf(clipId).length === 0 ? SHEET.unlisted : postedLine(clipId);
   }
@@ -137,7 +137,7 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
 
   function footLine(): string {
     if (isRunning) return needs.includes('precision') ? MAKE_TEXTS.waiting : SHEET.running;
-    // The day's gate gives no slot either when it can't write that down.
+    // The daily limit also refuses a run when it can't save its count.
     if (run.isCapped) return facts?.day.left ? SHEET.unsaved : ROW_REASONS.cap;
     if (isConfirming) return SHEET.confirm(again.title, warningOf(again.clipId)!);
     return sent || !gate ? '' : gate.why;
@@ -153,7 +153,8 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
           </Button>
         </>
       );
-    // The answer doesn't stand where the question was asked, or a double press would give it.
+    // The confirm button replaces the first one at another position, so that a double-click doesn't confirm by
+    // accident.
     if (isConfirming)
       return (
         <>

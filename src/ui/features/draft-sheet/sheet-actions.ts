@@ -47,7 +47,7 @@ function draftPublishNotice(projectId: string, row: DraftScheduleRow, now: numbe
 
 function depsOf(projectId: string): DraftPublishDeps {
   const { draftPublish, renderBatch, social } = qxDesktop!.shorts;
-  /** As the preparation has left it. */
+  /** The project after preparation. */
   let project: Project;
   return {
     ...draftPublish,
@@ -77,7 +77,7 @@ function depsOf(projectId: string): DraftPublishDeps {
   };
 }
 
-/** Taken in the press itself, before the first wait, so that a second press finds it taken. */
+/** Set immediately on the press, before any waiting, so that a second press is ignored. */
 async function alone(
   context: DraftPublishContext,
   working: string[],
@@ -94,7 +94,7 @@ async function alone(
 }
 
 export function scheduleClips(press: Event, context: DraftPublishContext): void {
-  // A run that has rows was sent already.
+  // A run that has rows was already sent.
   if (sheetRun.get().context) return;
   const clipIds = context.clips.map(({ clipId }) => clipId);
   void alone(context, clipIds, () => startDraftPublish(press, context, depsOf(context.projectId)));

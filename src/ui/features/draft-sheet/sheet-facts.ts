@@ -1,4 +1,4 @@
-// What the draft sheet reads from the project and from the core.
+// Reads the draft sheet's data from the project and the core.
 import { useEffect, useState } from 'react';
 import { dayText } from '#channel/publish/rules/calendar-days.ts';
 import type { SeenMark } from '#exports/library/requests.ts';
@@ -13,7 +13,7 @@ import { type ShownClip, UNRANKED } from './draft-clip-row.tsx';
 import type { KnownFiles } from './draft-gate.ts';
 import { SHEET } from './ko-sheet.ts';
 
-/** Those that have a cut, the best proposal first. */
+/** The clips that have a cut, best proposal first. */
 export function draftClipsOf(project: Project): ShownClip[] {
   const { clips, source, recommendations: session } = project;
   const best = shownCandidates(session?.candidates ?? [], { picked: [], sort: 'score', length: 'all' });
@@ -48,12 +48,12 @@ async function readFacts(projectId: string) {
   return {
     day,
     files,
-    /** Every version of every clip that was made of the project. Null when it isn't known what was posted. */
+    /** All exported versions of the project's clips. Null when it isn't known what was posted. */
     films: isKnown ? films.items.filter((item) => item.projectId === projectId) : null,
   };
 }
 
-/** Null until they are read; they are read anew for another user, and when `turn` changes. */
+/** Null until the data is loaded. It is loaded again for another user, and when `turn` changes. */
 export function useCoreFacts(projectId: string, turn: unknown) {
   const [facts, setFacts] = useState<Awaited<ReturnType<typeof readFacts>> | null>(null);
   const email = useAuth()?.email;

@@ -1,14 +1,14 @@
-// The one run of the draft sheet. It goes on when the sheet or its project is closed.
+// The draft sheet's only run. It continues when the sheet or its project is closed.
 import { createStore } from '#ui/kit/store.ts';
 import type { DraftPublishContext, DraftScheduleRow } from './draft-publish.ts';
 
 interface SheetRun {
-  /** As it was at the press: a second try goes to the same account. */
+  /** The settings at the time of the press, so that a retry uses the same account. */
   context: DraftPublishContext | null;
   rows: Readonly<Record<string, DraftScheduleRow>>;
-  /** The clips that are on their way. */
+  /** The clips that are being processed. */
   working: readonly string[];
-  /** The last press met the day's cap. */
+  /** The last attempt reached the daily limit. */
   isCapped: boolean;
 }
 

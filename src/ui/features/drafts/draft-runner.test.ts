@@ -20,7 +20,7 @@ test('the runner works the queue off, waits a minute when told to, and is silent
   const texts: string[] = [];
   const drop = vi.fn(async () => true);
 
-  // As the core does, it tells each state before it answers.
+  // Like the core, sends each state before it returns.
   startDraftRunner(drafts, {
     held: { drop },
     pushNotices: (notices) => texts.push(...notices.map(({ text }) => text)),

@@ -1,5 +1,5 @@
-// Takes queued videos from the core, one at a time, on whatever screen the user is. It waits for timers and answers only,
-// never for an animation frame: a minimised window gets none.
+// Takes queued videos from the core, one at a time, whatever screen is open. It must not wait for animation frames,
+// because a minimised window gets none.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { DraftReason } from '#channel/drafts/draft-rules.ts';
 import type { AutoDraftState, TakenItem } from '#channel/drafts/requests.ts';
@@ -31,14 +31,14 @@ function autoDraftNotice(result: WorkResult, projectId: string): InboxNotice {
   return { id: `draft-failed:${projectId}`, kind: 'draft-failed', at, text };
 }
 
-/** Answers whether a video was taken, however its draft ended. Never fails. */
+/** Returns whether a video was taken, however its draft ended. Never throws. */
 async function runAutoDraftOnce({ autoDraft, held, work, pushNotices }: RunnerOptions): Promise<boolean> {
   const projectId = newId();
   const taken = await autoDraft.take({ projectId }).catch(() => null);
   if (!taken || !('item' in taken)) return false;
   const { item } = taken;
   const result = await work(item, projectId).catch((): WorkResult => ({ ok: false, reason: 'failed' }));
-  // The transcript is in the project by now, or there is no project that could take it.
+  // The stored transcript isn't needed any more: the project contains it, or there is no project.
   await held.drop({ projectId, kind: 'transcript' }).catch(() => {});
   const ended = await autoDraft
     .finish({ ticket: item.ticket, projectId, clips: 0, ...result })
@@ -47,7 +47,7 @@ async function runAutoDraftOnce({ autoDraft, held, work, pushNotices }: RunnerOp
   return true;
 }
 
-/** Answers a function that makes the runner look at once, rather than in a minute. */
+/** Returns a function that makes the runner check at once instead of after a minute. */
 export function startDraftRunner(drafts: Readable<{ state: AutoDraftState | null }>, options: RunnerOptions) {
   const inputs = () => {
     const { queued = 0, working = false } = drafts.get().state ?? {};
@@ -63,7 +63,7 @@ export function startDraftRunner(drafts: Readable<{ state: AutoDraftState | null
     if (isRunning) return;
     clearTimeout(timer);
     isRunning = true;
-    // What changes during a run is looked at when it ends: the core tells its new state before it answers.
+    // The core reports a new state before it returns, so changes during a run are checked when it ends.
     while (wasWoken && inputs() !== null) {
       wasWoken = false;
       if (await runAutoDraftOnce(options)) wasWoken = true;

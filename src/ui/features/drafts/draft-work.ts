@@ -1,4 +1,4 @@
-// From a new video to a saved project with its clips, without a screen and without a question.
+// Turns a new video into a saved project with clips, without user interaction.
 import type { QxDesktop } from '#bridge/contract.ts';
 import {
   AUTO_CLIPS,
@@ -27,10 +27,10 @@ interface Draft extends TakenItem {
   entries: DictionaryPair[];
 }
 
-/** A step answers the project as it has left it, or why the draft ends. */
+/** A step returns the changed project, or the reason why the draft ends. */
 type Stepped = Promise<Project | DraftReason>;
 
-/** Refusals that are no fault of the step that met them. */
+/** Refusals that aren't caused by the step itself. */
 const REFUSALS: Record<string, DraftReason> = {
   cancelled: 'stopped',
   'signed-out': 'login',
@@ -81,7 +81,7 @@ async function transcribe({ bridge, ticket, language, entries }: Draft, project:
   return heard.transcript?.sentences.length ? heard : 'transcribe';
 }
 
-/** The best scenes, best first. One that gives no cut leaves its place to the next. */
+/** Returns the best scenes in order. A scene that gives no cut is replaced by the next. */
 function bestScenes(project: Project, session: RecommendSession): Set<string> {
   const usable = shownCandidates(session.candidates, viewOf(session))
     .map(({ id }) => id)
@@ -89,7 +89,7 @@ function bestScenes(project: Project, session: RecommendSession): Set<string> {
   return new Set(usable.slice(0, AUTO_CLIPS));
 }
 
-/** In the genre and the length that the user asked for last. */
+/** Uses the genre and length that the user chose last. */
 async function makeClips({ bridge, ticket }: Draft, project: Project): Stepped {
   const last = askOf(project, null);
   const ask = { ...last, genre: await offeredGenre(last.genre), lengths: last.lengths.slice(0, 1) };

@@ -18,7 +18,7 @@ function runDrafts(): void {
     pushNotices,
     work: async (item, projectId) => (await import('./draft-work.ts')).makeDraft(bridge, item, projectId),
   });
-  // A draft that gave way comes back as soon as the user's work has ended.
+  // A draft that was interrupted by the user's work continues when that work has ended.
   let wasBusy = false;
   jobs.subscribe(() => {
     const isBusy = jobs.get().rows.some(({ endedAt }) => endedAt === null);
@@ -26,7 +26,7 @@ function runDrafts(): void {
     wasBusy = isBusy;
   });
 
-  // Only the runner is needed in a window that nobody sees. Leaving a project saves it first.
+  // While the window is hidden, only the runner is needed. Leaving a project saves it first.
   autoDraft.onWindowHidden(({ rendering }) => {
     playhead.pause();
     for (const player of document.querySelectorAll<HTMLMediaElement>('video, audio')) player.pause();
@@ -34,7 +34,7 @@ function runDrafts(): void {
   });
 }
 
-/** However a draft is opened, it is no news any more. */
+/** Marks a draft as seen when it is opened, in whatever way. */
 function noteOpenedDrafts(): void {
   let openId = editor.get().project.id;
   editor.subscribe(() => {

@@ -1,4 +1,4 @@
-// Each chapter and each picture is a module of its own, loaded when it is wanted.
+// Each chapter and picture is a separate module that is loaded on demand.
 import type { BookFacts } from '#guides/book-facts.ts';
 import { type Ebook, type PictureUrls, PRODUCT_MARK } from '#guides/catalog.ts';
 import type { EbookChapter } from '#guides/chapter/chapter-types.ts';
@@ -13,7 +13,7 @@ const PICTURES = import.meta.glob<string>('../../../guides/img/*/*.webp', {
   import: 'default',
 });
 
-/** Null for a chapter that has no text. */
+/** Returns null for a chapter without text. */
 export async function loadChapter(book: Ebook, id: string): Promise<EbookChapter | null> {
   const text = await TEXTS[`../../../guides/books/${book.id}/${id}.md`]?.();
   return text === undefined ? null : parseEbookChapter(text.replaceAll(PRODUCT_MARK, document.title));

@@ -11,7 +11,7 @@ import { placeAfterKey } from '#ui/kit/place-after-key.ts';
 import { createStore, useStore } from '#ui/kit/store.ts';
 import { BOOK_FACTS, loadChapter, resolveEbookPictures } from './book-files.ts';
 
-/** By book. A save goes on, and tells its end, also when the reader was left meanwhile. */
+/** Running and finished saves, by book. They continue when the reader is closed. */
 const saves = createStore<Record<string, { busy?: true; path?: string; failure?: string }>>({});
 
 async function save(book: Ebook): Promise<void> {
@@ -37,7 +37,7 @@ async function chapterHtml(book: Ebook, no: number): Promise<string | null> {
   return renderEbookChapter(book, no, chapter, urls);
 }
 
-/** The page's own address stays as it is. */
+/** Scrolls to the link's target without changing the page's address. */
 function followAnchor(event: MouseEvent): void {
   const id = (event.target as Element).closest('a[href^="#"]')?.getAttribute('href')?.slice(1);
   const target = id ? document.getElementById(id) : null;
@@ -47,7 +47,7 @@ function followAnchor(event: MouseEvent): void {
   target?.querySelector('a')?.focus({ preventScroll: true });
 }
 
-/** The button that opened a book or the next chapter is gone, and the keys shall scroll the text. */
+/** Focuses the text, so that keys scroll it, because the pressed button no longer exists. */
 function takeLostFocus(pane: HTMLElement | null): void {
   if (document.activeElement === document.body) pane?.focus();
 }
@@ -62,7 +62,7 @@ function moveInContents(event: KeyboardEvent<HTMLElement>): void {
 
 export function EbookReader({ book, first, onBack }: { book: Ebook; first: number; onBack(): void }) {
   const [no, setNo] = useState(first);
-  // The chapter before stays until the next is there.
+  // The previous chapter stays visible until the next one has loaded.
   const [shown, setShown] = useState<{ no: number; html: string | null } | null>(null);
   const { busy, path, failure } = useStore(saves, (all) => all[book.id]) ?? {};
   const titles = BOOK_FACTS[book.id]?.titles ?? [];

@@ -9,7 +9,7 @@ import { BOOK_FACTS, resolveEbookPictures } from './book-files.ts';
 import { EbookReader } from './ebook-reader.tsx';
 import './ebooks.css';
 
-/** Three megabytes for the titles of cases: the browser fetches it, and only for a chapter that has one. */
+/** The font for case titles has three megabytes. The browser loads it only for chapters that use it. */
 const SERIF_FACE = `@font-face {
   font-family: "NanumMyeongjo";
   font-weight: 800;

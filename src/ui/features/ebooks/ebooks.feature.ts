@@ -4,7 +4,7 @@ import type { Feature } from '#ui/places/feature.ts';
 export const feature: Feature = {
   screens: [
     {
-      // `id` of its place opens a book ("views") or one of its chapters ("views/02-swipe").
+      // The place's `id` opens a book ("views") or one of its chapters ("views/02-swipe").
       id: 'ebooks',
       order: 305,
       row: { name: '전자책', icon: BookOpen, help: '제목, 조회수, 저작권, 진단을 다룬 책 네 권' },

@@ -5,7 +5,7 @@ import stylesheet from '#guides/ebook.css?raw';
 import { ebookImagePlan, ebookPrintHtml } from '#guides/print/print-document.ts';
 import { loadChapter, resolveEbookPictures } from './book-files.ts';
 
-/** Below it a picture would be coarse across the whole column. */
+/** Smaller pictures would look coarse at the full column width. */
 const EBOOK_SMALL_LONG_SIDE = 800;
 const EBOOK_JPEG_QUALITY = 0.86;
 
@@ -20,7 +20,7 @@ async function jpegUrlOf(bitmap: ImageBitmap, scale: number): Promise<string> {
   return reader.result as string;
 }
 
-/** A picture that fails keeps its address. */
+/** A picture that can't be shrunk keeps its original address. */
 async function shrinkEbookImages(plan: ReadonlyMap<string, number>, given: PictureUrls) {
   const urls = { ...given };
   const small = new Set<string>();

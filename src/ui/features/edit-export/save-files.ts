@@ -1,4 +1,4 @@
-// Saves the open clip as a small file, and tells in the notice line how that went.
+// Saves the open clip as a small file and shows the outcome in the notice line.
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { showOutput } from '#ui/editor/show-output.ts';
@@ -8,10 +8,10 @@ import { SAVE_FILE_TEXTS as TEXTS } from './ko-edit-export.ts';
 
 const sayFailed = (text: string) => editor.say(text, { tone: 'fail' });
 
-/** From the press until the file is written: a second press would open a second dialog. */
+/** True from the press until the file is written, because a second press would open a second dialog. */
 let isSaving = false;
 
-/** `save` gets the clip as its film would be made, and tells of its own success. */
+/** `save` receives the clip's export data and reports its own success. */
 export async function saveOpenClip(save: (payload: RenderPayload) => Promise<void>): Promise<void> {
   if (isSaving) return;
   isSaving = true;

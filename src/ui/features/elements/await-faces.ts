@@ -3,12 +3,12 @@ import { editor } from '#ui/editor/editor-store.ts';
 import { layersOf } from '#ui/editor/layer-actions.ts';
 import { areFacesKnown, faceLooks } from '#ui/features/stage/known-faces.ts';
 
-/** The title leaves the faces first, and the element has to keep clear of it. */
+/** The title is moved away from faces first, and the element then has to avoid the title. */
 const TITLE_FIRST_MS = 1500;
 
 /**
- * A new element that was placed before anybody had looked for faces takes the place beside them once they are known,
- * unless somebody has moved it. `place`: the element where it would go now.
+ * Moves a new element away from faces once they are known, unless the user has moved it. `place` returns the element at
+ * its new position.
  */
 export function awaitFaces({ id, x, y }: Layer, clip: Clip, place: () => Layer): void {
   if (areFacesKnown(editor.get().project, clip)) return;

@@ -1,4 +1,4 @@
-// Finds a place for a new element where it neither covers another one or a face nor is covered by one.
+// Finds a place for a new element where it doesn't overlap other elements or faces.
 import { stageAvoidBoxes } from '#editing/layers/avoid-boxes.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
@@ -14,10 +14,10 @@ import { pictureRatios } from '#ui/editor/shown-layers.ts';
 import { headsUnder } from './heads.ts';
 import { stageDocument } from './stage-facts.ts';
 
-/** Further up and down, platforms lay their own texts and buttons over a film. */
+/** Above and below this area, platforms show their own texts and buttons over a video. */
 const ROOM = { top: 0.04, bottom: 0.8 };
 
-/** How much smaller a picture may become where it finds no room. */
+/** Scales that are tried for a picture when there is no room at full size. */
 const PICTURE_SIZES = [1, 0.85, 0.7, 0.55];
 
 const isPicture = ({ kind }: Layer) => kind === 'image' || kind === 'video';
@@ -26,7 +26,7 @@ const coversAll = (layer: Layer) =>
   (layer.kind === 'motion' && WHOLE.includes(layer.template)) ||
   ('fill' in layer && layer.fill === true);
 
-/** `measures`: those of a new picture or motion. What is there already has been measured by the stage. */
+/** `measures` are the sizes of a new picture or animation. The stage has already measured the existing ones. */
 export function besideOthers<New extends Layer>(
   layer: New,
   clip: Clip,
@@ -57,7 +57,7 @@ export function besideOthers<New extends Layer>(
   const nearestBeside = (others: readonly Box[], size: number) => {
     const [w, h] = [size * own.w, size * own.h];
     const x = own.x + (own.w - w) / 2;
-    // A picture may also change sides.
+    // A picture may also move to the other side.
     return (isPicture(layer) ? [x, 1 - x - w] : [x])
       .flatMap((x) => {
         const way = wayClear({ x, y: own.y, w, h }, [...others, ...texts], ROOM);
@@ -65,7 +65,7 @@ export function besideOthers<New extends Layer>(
       })
       .sort((one, other) => Math.abs(one.way) - Math.abs(other.way))[0];
   };
-  // A face may fill the frame. An upright video is higher than the room between title and captions.
+  // A face may fill the frame, and an upright picture may be taller than the room between title and captions.
   const sizes = isPicture(layer) ? PICTURE_SIZES : [1];
   const nearest = [[...taken, ...heads], taken]
     .flatMap((others) => sizes.map((size) => () => nearestBeside(others, size)))

@@ -1,4 +1,4 @@
-// Where a band of the source's picture lies on the frame, cut by cut, as mosaics that cover it.
+// Computes where a band of the source's picture appears in the frame, for each cut, and returns mosaics that cover it.
 import type { Box } from '#geometry/crop-framing.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { roundTo } from '#shared/numbers.ts';
@@ -17,19 +17,22 @@ import {
   turnedRect,
 } from '#ui/features/stage/live-stage.ts';
 
-/** What decides where a clip shows its source. */
+/** Everything that determines where a clip shows its source. */
 export interface ClipPicture {
   payload: RenderPayload;
-  /** Of this payload: the way of a gliding crop is worked out once for the two together. */
+  /** The time map of this payload. Both are kept together, because the path of a moving crop is computed from them. */
   map: StageTimeMap;
-  /** Of the stored picture. */
+  /** Size of the stored picture in pixels. */
   natural: Size;
 }
 
-/** A mosaic's sides are even numbers of pixels: where a letter is cut by the picture's edge, its last pixel would show. */
+/**
+ * Extends a mosaic beyond the picture's edge. Mosaics have even pixel sizes, so the last pixel of a cut-off letter
+ * could otherwise remain visible.
+ */
 const OVER_EDGE = 0.002;
 
-/** `band` is in shares of the stored picture. A layout that shows the source twice may show it twice. */
+/** `band` is in shares of the stored picture. A layout that shows the source twice may return two boxes. */
 function sourceRectOnFrame(band: Box, natural: Size, scene: StageScene, parts = scene.plan.parts): Box[] {
   const { plan, turn, mirrored } = scene;
   const { width, height } = natural;
@@ -53,17 +56,17 @@ function sourceRectOnFrame(band: Box, natural: Size, scene: StageScene, parts = 
   });
 }
 
-/** Boxes have three decimals. */
+/** Rounding tolerance: the values of boxes have three decimals. */
 const ROUNDED = 0.002;
 
-/** What ends where the shown part of the source does may go on behind that edge. */
+/** A band that ends at the edge of the visible part may continue behind it, so it is extended to the picture's edge. */
 function reach(at: number, length: number, edge: number, room: number, whole: number): [number, number] {
   const slack = ROUNDED * room;
   const from = at - edge < slack ? 0 : at;
   return [from, (edge + room - at - length < slack ? whole : at + length) - from];
 }
 
-/** The band of the source on which a box lies when it comes in. Null for one beside the video. */
+/** The band of the source below a box when the box first appears. Null for a box beside the video. */
 export function bandUnder(box: Box & LayerSpan, { payload, map, natural }: ClipPicture): Box | null {
   const index = map.spans.findIndex(({ outputEnd }) => roundSeconds(outputEnd) > box.from);
   if (index < 0) return null;
@@ -92,10 +95,10 @@ export function bandUnder(box: Box & LayerSpan, { payload, map, natural }: ClipP
 
 type Piece = LayerSpan & Box;
 
-/** A crop that glides is looked at so often. */
+/** How often the position of a moving crop is checked, in seconds. */
 const GLIDE_STEP_SECONDS = 0.25;
 
-/** What holds both, in place and time. */
+/** The smallest piece that contains both, in position and time. */
 function around(one: Piece, other: Piece): Piece {
   const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
   return {
@@ -108,7 +111,7 @@ function around(one: Piece, other: Piece): Piece {
   };
 }
 
-/** Where and when the band is seen. Cuts that follow each other and show it in one place share a piece. */
+/** Where and when the band is visible. Consecutive cuts that show it in the same place share a piece. */
 export function coverPieces(band: Box, { payload, map, natural }: ClipPicture): Piece[] {
   const pieces: Piece[] = [];
   for (const [index, { outputStart, outputEnd, sourceStart, sourceEnd }] of map.spans.entries()) {
@@ -139,7 +142,7 @@ export function coverPieces(band: Box, { payload, map, natural }: ClipPicture): 
 
 const volumeOf = ({ from, to, w, h }: Piece) => w * h * (to - from);
 
-/** Joins pieces until there are only so many: those first that hide the least beside what they have to. */
+/** Merges pieces until at most `most` remain, starting with the pairs whose merger covers the least extra area. */
 export function joinPieces(pieces: readonly Piece[], most: number): Piece[] {
   const joined: Piece[] = [];
   if (most < 1) return joined;
@@ -161,12 +164,12 @@ export function joinPieces(pieces: readonly Piece[], most: number): Piece[] {
 const TOLERANCE = 1e-6;
 const LEAST_SIDE = 0.005;
 
-/** The larger stretch of `from` … `to` beside a cover; the first on a tie. */
+/** Returns the larger part of `from` … `to` that a cover leaves free; the first when both are equal. */
 function beside(from: number, to: number, coverFrom: number, coverTo: number): [number, number] {
   return coverFrom - from >= to - coverTo ? [from, coverFrom - from] : [coverTo, to - coverTo];
 }
 
-/** What stays in sight of a rectangle. Null also where the rest wouldn't be one rectangle. */
+/** The part of a rectangle that stays visible. Null when nothing does, or when the rest isn't a single rectangle. */
 function uncoveredRect(rect: Box, covers: readonly Box[]): Box | null {
   let { x, y, w, h } = rect;
   for (const cover of covers) {
@@ -182,7 +185,7 @@ function uncoveredRect(rect: Box, covers: readonly Box[]): Box | null {
   return { x: roundTo(x, 4), y: roundTo(y, 4), w: roundTo(w, 4), h: roundTo(h, 4) };
 }
 
-/** A blurred background shows the band once more, enlarged: the part of it that the video leaves in sight. */
+/** A blurred background shows the band a second time, enlarged. Returns the part of it that the video doesn't hide. */
 export function bandInBackground(band: Box, { payload, map, natural }: ClipPicture): Box | null {
   const scene = stageSceneAt(payload, map, 0, natural, filmSize(payload));
   const { base, frame, parts } = scene.plan;

@@ -10,7 +10,7 @@ import { ELEMENT_TEXTS } from './ko-elements.ts';
 const clipId = 'clip';
 afterEach(() => vi.unstubAllGlobals());
 
-/** Three cuts of two seconds, the last one mirrored. Answers the layers that the cover has added. */
+/** Builds three cuts of two seconds, the last one mirrored, and returns the layers that the cover has added. */
 async function cover(findSubtitles: () => Promise<unknown>, taken = 0) {
   vi.stubGlobal('qxDesktop', { shorts: { text: { findSubtitles } } });
   const segments = [0, 3, 6].map((at) => ({ id: `cut${at}`, sourceStart: at, sourceEnd: at + 2 }));
@@ -59,7 +59,7 @@ test('without room for all pieces only the first goes in; without a band the usu
   expect(editor.get().notice?.text).toBe(ELEMENT_TEXTS.noBand);
 });
 
-// A wide video stands from 0.342 to 0.658 of an upright frame.
+// In an upright frame, a wide video reaches from 0.342 to 0.658 of the height.
 test.each([
   ['under the video', 'blur-background', 0.8, { x: 0, y: 0.8, w: 1, h: 0.1, from: 0, to: 2 }],
   ['half behind it', 'blur-background', 0.6, { y: expect.closeTo(0.658, 2), h: expect.closeTo(0.042, 2) }],
@@ -77,7 +77,7 @@ test.each([
 
 const BAND = { x: 0.2, y: 0.72, w: 0.6, h: 0.1 };
 
-/** A clip of one cut whose band is covered, upright over a blurred background. */
+/** An upright clip with one cut, a covered band and a blurred background. */
 function covered(...commands: EditCommand[]) {
   const project = edited(
     { ...sampleProject, clips: [] },

@@ -1,4 +1,4 @@
-// Covers the subtitles that are burned into the source.
+// Covers subtitles that are part of the source's picture.
 import type { Box } from '#geometry/crop-framing.ts';
 import { MAX_BLUR_STRENGTH } from '#layers/model/layer-values.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
@@ -14,7 +14,9 @@ import { ELEMENT_TEXTS } from './ko-elements.ts';
 
 const USUAL_BAND: Box = { x: 0.02, y: 0.74, w: 0.96, h: 0.16 };
 const MIN_COVER_SECONDS = 0.5;
-/** Two people in turn make many short pieces, and the clip takes other layers, too. */
+/**
+ * Limits the covers, because a talk between two people has many short pieces and the clip needs room for other layers.
+ */
 const MAX_COVERS = 8;
 
 const coverOf = (piece: LayerSpan & Box): BlurLayer => ({
@@ -24,7 +26,7 @@ const coverOf = (piece: LayerSpan & Box): BlurLayer => ({
   strength: MAX_BLUR_STRENGTH,
 });
 
-/** Null when the source has none; undefined when that couldn't be found out. */
+/** Null when the source has no subtitles; undefined when the search failed. */
 async function findBand({ id: projectId, source }: Project, clip: Clip): Promise<Box | null | undefined> {
   if (!source?.path) return undefined;
   const segments = clip.segments.map(({ sourceStart: start, sourceEnd: end }) => ({ start, end }));
@@ -33,7 +35,7 @@ async function findBand({ id: projectId, source }: Project, clip: Clip): Promise
   return answer?.ok ? answer.band : undefined;
 }
 
-/** Null before the source's size is known. */
+/** Null until the source's size is known. */
 export function clipPicture(project: Project, clip: Clip): ClipPicture | null {
   const { width = 0, height = 0 } = project.source ?? {};
   const segments = clip.segments.map((cut) => ({ ...cut, captions: [] }));
@@ -42,7 +44,7 @@ export function clipPicture(project: Project, clip: Clip): ClipPicture | null {
   return { payload, map: mapOf(payload), natural: { width, height } };
 }
 
-/** The blurs that hide a band of the source wherever the clip shows it, its blurred background included. */
+/** The mosaics that hide a band of the source wherever the clip shows it, including its blurred background. */
 export function coversOfClip(project: Project, clip: Clip, band: Box, room = MAX_COVERS): BlurLayer[] {
   const picture = clipPicture(project, clip);
   if (!picture) return [];
@@ -54,7 +56,7 @@ export function coversOfClip(project: Project, clip: Clip, band: Box, room = MAX
   return joinPieces(pieces, Math.min(room, MAX_COVERS)).map(coverOf);
 }
 
-/** Puts covers in, in the place of earlier ones. From then on they go with the band (`follow-covers`). */
+/** Adds covers and removes earlier ones. Later they follow the band (`follow-covers`). */
 export function coverCommands(
   { id: clipId, design }: Clip,
   covers: readonly BlurLayer[],

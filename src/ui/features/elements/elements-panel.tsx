@@ -18,10 +18,12 @@ import { panelView, showElementList } from './panel-view.ts';
 import { LayerTime } from './settings/layer-time.tsx';
 
 const closePicker = () => panelView.set({ picker: null });
-/** A double-click, as in a file manager, means one element: its second click comes before the picker has closed. */
+/**
+ * Ignores the second click of a double-click, which would otherwise add a second element before the picker has closed.
+ */
 const dropSecondClick = (event: MouseEvent) => event.detail > 1 && event.stopPropagation();
 
-/** The picked layer's settings, else an open picker, else all that can be added and all that is there. */
+/** Shows the selected layer's settings, or an open picker, or everything that can be added and the existing layers. */
 export function ElementsPanel() {
   const { layers = [] } = useDesign();
   const layerId = useEditor((state) => state.layerId);

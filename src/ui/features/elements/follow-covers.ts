@@ -1,4 +1,4 @@
-// Burned-in subtitles stay covered when the picture under their covers moves: by another layout, a crop, a longer cut.
+// Keeps the source's subtitles covered when the picture moves: after a change of layout, crop or cut.
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { same } from '#shared/project/fields.ts';
 import {
@@ -13,7 +13,7 @@ import { layersOf } from '#ui/editor/layer-actions.ts';
 import { bandUnder } from './cover-layers.ts';
 import { clipPicture, coversOfClip } from './cover-subtitles.ts';
 
-/** What decides where the video stands on the frame. */
+/** Design fields that determine the video's position in the frame. */
 const PLACING = [
   'aspect',
   'layout',
@@ -40,7 +40,10 @@ const placingOf = ({ design, segments }: Clip) => [
 const coversIn = (clip: Clip, { layers }: SubtitleCover) =>
   layersOf(clip).filter((layer): layer is BlurLayer => layer.kind === 'blur' && layers.includes(layer.id));
 
-/** A cover that was dragged or resized tells where the subtitles really are. One with a time of its own stays as it is. */
+/**
+ * A cover that the user moved or resized shows where the subtitles really are. A cover whose time was changed stays as
+ * it is.
+ */
 function keptByHand(was: Clip, clip: Clip, cover: SubtitleCover, project: Project): SubtitleCover | null {
   const before = coversIn(was, cover);
   for (const layer of coversIn(clip, cover)) {
@@ -55,7 +58,7 @@ function keptByHand(was: Clip, clip: Clip, cover: SubtitleCover, project: Projec
   return cover;
 }
 
-/** What an edit must change in the covers of its clips. */
+/** Returns the changes to covers that an edit of their clips requires. */
 export function coversAfter(before: Project, after: Project): EditCommand[] {
   return after.clips.flatMap((clip): EditCommand[] => {
     const { subtitleCover: cover } = clip.design;

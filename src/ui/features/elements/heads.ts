@@ -4,7 +4,7 @@ import { type Clip, clipSpeed, type Layer } from '#shared/project/project-types.
 import { editor } from '#ui/editor/editor-store.ts';
 import { knownHeads } from '#ui/features/stage/known-faces.ts';
 
-/** The heads that are known of the cuts under a layer, in shares of the frame. Nothing is searched for them. */
+/** The known heads in the cuts below a layer, in shares of the frame. Starts no search for faces. */
 export function headsUnder(clip: Clip, { from, to }: Pick<Layer, 'from' | 'to'>): Box[] {
   let end = 0;
   const under = clip.segments.filter((cut) => {

@@ -1,4 +1,4 @@
-// How the tab puts layers into the open clip and changes them.
+// Adds layers to the open clip and changes them.
 import { fittedRankY } from '#editing/layers/rank-items.ts';
 import {
   newTextDefaults,
@@ -33,11 +33,11 @@ import { besideOthers } from './beside-others.ts';
 import { ELEMENT_TEXTS, RANK_TEXTS, TEXT_TEXTS } from './ko-elements.ts';
 import { panelView } from './panel-view.ts';
 
-/** As large as captions. */
+/** The size of new text layers, the same as for captions. */
 const NEW_TEXT_SIZE = 80;
-/** Bars have grown and particles have come by then. */
+/** Seconds after which a layer is fully visible: by then bars have grown and particles have appeared. */
 const ENTRANCE_SECONDS = { rank: 1, effect: 0.6, image: 0.4, video: 0, blur: 0 };
-/** So far inside its time as it is played, the frame that is shown surely has the layer. */
+/** Seconds inside a layer's time at which the displayed frame surely contains the layer. */
 const EDGE_SECONDS = 0.05;
 
 export const layerCommand = ({ id }: Layer, patch: Patch<Layer>): EditCommand => ({
@@ -49,19 +49,19 @@ export const layerCommand = ({ id }: Layer, patch: Patch<Layer>): EditCommand =>
 
 export const updateLayer = (layer: Layer, patch: Patch<Layer>) => editor.dispatch(layerCommand(layer, patch));
 
-/** Why the open clip takes no further layer; null when it does. */
+/** Why the open clip can't take another layer; null when it can. */
 export function whyNoLayer({ clip, layersLocked }: EditorState): string | null {
   if (layersLocked) return LAYER_BLOCK_TEXTS.locked;
   if (!clip || joinedLength(clip) <= 0) return LAYER_BLOCK_TEXTS['empty-clip'];
   return layersOf(clip).length >= MAX_LAYERS ? ELEMENT_TEXTS.full : null;
 }
 
-/** The last layer that the playhead was moved to, and where it was put then. */
+/** The last layer that the playhead was moved to, and the resulting position. */
 let followed = { from: 0, jumps: -1, seconds: 0 };
 
 /**
- * Where a new layer begins: at the playhead. As long as that stands where it followed another layer to, the new one
- * begins with that: several added in a row would else each come later than the one before.
+ * Where a new layer begins: at the playhead. If the playhead was moved there to show another layer, the new one begins
+ * with that layer; otherwise each of several new layers would begin later than the one before.
  */
 export function newLayerStart(clip: Clip): JoinedSeconds {
   const { jumps, seconds } = playhead.get();
@@ -69,20 +69,20 @@ export function newLayerStart(clip: Clip): JoinedSeconds {
   return stands ? followed.from : playheadOutput(clip);
 }
 
-/** Moves the playhead to where a layer has come in. */
+/** Moves the playhead to where a layer is fully visible. */
 export function showEntered(layer: Layer): void {
   if (layer.kind !== 'motion') {
     seekInto(layer, layer.kind === 'text' ? textLayerSettle(layer) : ENTRANCE_SECONDS[layer.kind]);
     return;
   }
-  // It leads to all drawers, which a clip without motions never needs.
+  // Loaded on demand, because this module imports all animations, which many clips don't use.
   import('#motion/entrance.ts').then(
     ({ entranceOf }) => seekInto(layer, entranceOf(layer, layer.to - layer.from)),
     () => seekInto(layer, 0),
   );
 }
 
-/** The playhead may stand between two frames. The stage then shows the earlier one, which a new layer isn't on. */
+/** Between two frames, the stage shows the earlier one, which may not contain a new layer yet. */
 function isShown(layer: Layer, clip: Clip): boolean {
   const at = playheadOutput(clip);
   const frameBefore = Math.max(0, at - clipSpeed(clip) / FINAL_FRAME_RATE);
@@ -107,7 +107,8 @@ export function openLayer(layerId: string): void {
 }
 
 /**
- * Adds a layer to the open clip and opens its settings, or says why not. `make` gets a new id and its time.
+ * Adds a layer to the open clip and opens its settings, or tells the user why not. `make` receives a new id and the
+ * layer's time.
  */
 export function insertLayer(
   make: (base: Pick<Layer, 'id' | 'from' | 'to'>, clip: Clip) => Layer,
@@ -131,7 +132,7 @@ export function insertLayer(
 const atHome = <New extends Layer>(layer: New, clip: Clip): New =>
   intoView({ ...layer, ...layerHomeBox(layer, aspectOf(clip)) }, aspectOf(clip), stageView());
 
-/** Without typed text the layer holds a sample, which waits to be typed over. */
+/** Adds a text layer. Without typed text, it shows a sample that the user can replace. */
 export function addTextLayer(typed: string, style?: TextLook & Partial<TextLayer>): void {
   const text = typed.trim() || TEXT_TEXTS.sample;
   insertLayer((base, clip) => {
@@ -152,7 +153,7 @@ export function addTextLayer(typed: string, style?: TextLook & Partial<TextLayer
 
 export const insertTextPreset = (preset: TextPreset, typed = '') => addTextLayer(typed, preset);
 
-/** The reducer gives it its time, place and size. */
+/** The edit itself sets time, place and size. */
 export function insertBrandName(typed: string): void {
   const name = typed.trim() || (editor.get().clip?.design.brand?.name ?? '');
   const row = { pinned: true, brandRow: { part: 'name', spot: 'top-left' }, align: undefined } as const;
@@ -172,7 +173,7 @@ export const insertRankBoard = () =>
     return { ...board, y: fittedRankY(board.y, items.length, aspectOf(clip)) };
   });
 
-/** Opens a layer's settings. The playhead goes to it when it isn't on the stage. */
+/** Opens a layer's settings, and moves the playhead when the layer isn't visible. */
 export function showLayer(layer: Layer): void {
   openLayer(layer.id);
   if (!isShown(layer, editor.get().clip!)) showEntered(layer);

@@ -35,7 +35,7 @@ function LayerIcon({ layer }: { layer: Layer }) {
   );
 }
 
-/** In the order in which they come on. */
+/** Lists the layers in the order in which they appear. */
 export function LayerList({ layers }: { layers: readonly Layer[] }) {
   const clip = useClip();
   const leftOut = useStore(panelView, (view) => view.leftOut);

@@ -26,6 +26,6 @@ function ownName(layer: Layer): string | undefined {
   }
 }
 
-/** `said`: what is heard as it comes on tells layers without words of their own apart. */
+/** `said` is the speech at the layer's start. It distinguishes layers that have no text of their own. */
 export const layerName = (layer: Layer, said?: string | null): string =>
   ownName(layer) ?? [layerKindName(layer), said].filter(Boolean).join(' · ');

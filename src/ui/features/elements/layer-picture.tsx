@@ -3,7 +3,7 @@ import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 
-/** A picture block as it looks. `icon` stands for every other layer, and for a picture that can't be read. */
+/** Shows a picture layer's picture. Other layers and unreadable pictures show `icon`. */
 export function LayerPicture({ layer, icon }: { layer: Layer; icon: ReactNode }) {
   const [unreadPath, setUnreadPath] = useState('');
   if (layer.kind !== 'image' || layer.path === unreadPath) return icon;

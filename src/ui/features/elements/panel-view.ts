@@ -1,13 +1,13 @@
 import { editor } from '#ui/editor/editor-store.ts';
 import { createStore } from '#ui/kit/store.ts';
 
-/** What the tab shows beside the picked layer. */
+/** What the tab 요소 shows besides the selected layer. */
 export const panelView = createStore<{
   /** The id of the card whose picker is open. */
   picker: string | null;
-  /** A new text layer whose sample waits to be typed over. */
+  /** A new text layer whose sample text the user can replace. */
   typeInto: string | null;
-  /** The ids of the pictures and videos that the film will lack, while a file can't be read. */
+  /** Ids of pictures and videos that will be missing from the export, because their files can't be read. */
   leftOut: string[] | null;
 }>({ picker: null, typeInto: null, leftOut: null });
 

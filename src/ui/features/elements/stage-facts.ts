@@ -1,4 +1,4 @@
-// What the stage knows of the open clip, for new layers that must keep clear of its texts or lie on its video.
+// Makes the stage's data available to new layers, which must avoid its texts or lie on its video.
 import { useEffect } from 'react';
 import { editor } from '#ui/editor/editor-store.ts';
 import { filmLayers } from '#ui/editor/shown-layers.ts';
@@ -11,7 +11,7 @@ let shown: LiveStage | null = null;
 
 export const stageDocument = () => shown?.get().document ?? null;
 
-/** An overlay that draws nothing: only overlays are given the stage. */
+/** Draws nothing. It is an overlay only because overlays have access to the stage. */
 export function StageFacts({ live }: OverlayProps) {
   useEffect(() => {
     shown = live;

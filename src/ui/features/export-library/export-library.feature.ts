@@ -7,9 +7,9 @@ declare module '#ui/places/feature.ts' {
   interface Slots {
     /** Beside the screen's title. */
     'export-head': object;
-    /** In a finished film's row, before its own buttons. */
+    /** In a finished video's row, before the row's own buttons. */
     'export-row': { item: LibraryItem };
-    /** In the bar of the picked films. */
+    /** In the bar for selected videos. */
     'export-picked': { items: readonly LibraryItem[] };
   }
 }

@@ -29,7 +29,7 @@ import { projectLabel } from './library-list.ts';
 import { useInView } from './use-in-view.ts';
 import type { Library } from './use-library.ts';
 
-/** A row that only scrolls past asks for no picture. */
+/** Milliseconds a row must stay in view before its picture is loaded. */
 const REST_MS = 100;
 
 export const STATE_ICONS = { ok: Play, gone: FileX, unmounted: HardDrive, overwritten: Layers };
@@ -43,7 +43,7 @@ export interface RowActions {
   onInfo(item: LibraryItem): void;
 }
 
-/** A clip's newest film, with the older ones folded under it. */
+/** A clip's newest exported video, with older versions collapsed below it. */
 export function FilmGroup({
   versions,
   actions,
@@ -126,7 +126,7 @@ export function StateChip({ item: { fileState, differs } }: { item: LibraryItem 
   return <Chip tone={fileState === 'overwritten' ? undefined : 'warn'}>{LIBRARY.states[fileState]}</Chip>;
 }
 
-/** What can be done with a film. `withNames`: there is room for words. */
+/** Buttons for an exported video. `withNames` shows their labels. */
 export function FileTools({
   item,
   library,
@@ -167,7 +167,7 @@ export function FileTools({
   );
 }
 
-/** Its picture is asked for only once it can be seen. */
+/** Loads its picture only when it is visible. */
 function Thumb({ item, onPlay }: { item: LibraryItem; onPlay: () => void }) {
   const { id, title, fileState, url: film } = item;
   const [ref, isSeen] = useInView<HTMLButtonElement>();

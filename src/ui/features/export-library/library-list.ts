@@ -1,9 +1,9 @@
-// What the list shows of the library's rows.
+// Groups and labels the library's rows for the list.
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { LIBRARY } from './ko-export-library.ts';
 
-/** The versions of each clip, newest first. A clip that was hidden is back, whole, with its next film. */
+/** Groups the versions of each clip, newest first. Hidden clips reappear with all versions after their next export. */
 export function versionGroups(items: readonly LibraryItem[]): [LibraryItem, ...LibraryItem[]][] {
   const shown = items.filter(({ latest, hidden }) => latest && !hidden);
   const groups = new Map(shown.map((item): [string, [LibraryItem]] => [item.group, [item]]));
@@ -11,7 +11,7 @@ export function versionGroups(items: readonly LibraryItem[]): [LibraryItem, ...L
   return [...groups.values()];
 }
 
-/** What the church's video library has brought belongs to no project. */
+/** Videos from the church's library belong to no project. */
 export const projectLabel = ({ origin, projectId, projectName }: LibraryItem) =>
   origin === 'import' ? LIBRARY.imported : projectName || (projectId ? LIBRARY.unnamed : LIBRARY.loose);
 

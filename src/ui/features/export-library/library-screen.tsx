@@ -19,7 +19,7 @@ import { pickedSummary, versionGroups } from './library-list.ts';
 import { useInView } from './use-in-view.ts';
 import { useLibrary } from './use-library.ts';
 
-/** So many clips are drawn at first, and again whenever the list's end comes near. */
+/** This many clips are rendered at first, and again each time the user nears the list's end. */
 const PAGE = 40;
 const TITLE_ID = 'exlib-title';
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 
-/** Whether the element that gets the ref can be seen now. */
+/** Whether the element with this ref is visible. */
 export function useInView<Shown extends Element>() {
   const ref = useRef<Shown>(null);
   const [isSeen, setSeen] = useState(false);

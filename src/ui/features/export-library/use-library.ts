@@ -82,7 +82,9 @@ function createLibrary() {
   };
 }
 
-/** Reads the list anew when a film is finished, and when the user comes back, perhaps from moving a file. */
+/**
+ * Reads the list again when an export finishes, and when the user returns to the window after possibly moving files.
+ */
 export function useLibrary(): Library {
   const [library] = useState(createLibrary);
   useEffect(() => {

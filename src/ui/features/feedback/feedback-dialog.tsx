@@ -19,7 +19,7 @@ const CONTACT_POLL_MS = 1000;
 const tracker = createSendTracker();
 const close = () => feedback.set({ form: false });
 
-/** "asked": the switch is on, and the core's text hasn't come yet. */
+/** "asked": the user wants to see the diagnostics, and the core hasn't sent them yet. */
 type Preview = DiagPreview | 'asked' | null;
 
 function DiagSwitch({ preview, onToggle }: { preview: Preview; onToggle: (on: boolean) => void }) {
@@ -73,7 +73,7 @@ export function FeedbackDialog() {
     if (!answer?.ok) setOutcome({ text: failureText('diag-expired'), failed: true });
   };
 
-  /** Tells how a send ended, also one of a dialog that was closed meanwhile. */
+  /** Shows how sending ended, even if the dialog was closed meanwhile. */
   const showEnd = (answer: OkAnswer | null) => {
     setSending(false);
     if (!answer) return;
@@ -94,7 +94,7 @@ export function FeedbackDialog() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for what an earlier dialog has sent
   useEffect(() => void tracker.idle().then(() => form.current && showEnd(tracker.takeNote())), []);
 
-  // The core still sends a message from before the page was loaded.
+  // After a reload of the page, the core may still be sending an earlier message.
   useEffect(() => {
     if (!contact?.sending) return;
     const timer = setTimeout(() => readContact().then(setContact, () => {}), CONTACT_POLL_MS);

@@ -30,7 +30,7 @@ function InquiryToast({ item }: { item: InquiryItem }) {
   );
 }
 
-/** One at a time: the form, a thread, or the toast of a reply. */
+/** Shows one of these at a time: the form, a conversation, or the notice of a reply. */
 export function FeedbackHost() {
   const { form, threadId, toast } = useStore(feedback, (state) => state);
   if (form) return <FeedbackDialog />;

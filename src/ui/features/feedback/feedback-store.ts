@@ -1,4 +1,4 @@
-// What the feedback screens share for the life of the page.
+// State that the feedback screens share until the page closes.
 import type { ContactFacts } from '#diagnostics/requests.ts';
 import { createCoalescer } from '#kit/coalescer.ts';
 import { markRead, ownerOf, pushNotices } from '#ui/features/inbox/inbox-store.ts';
@@ -9,7 +9,7 @@ import { createStore } from '#ui/kit/store.ts';
 import { type InquiryItem, inquiryItemOf } from './inquiries.ts';
 import { DIAG_COPY, FEEDBACK_REASONS } from './ko-feedback.ts';
 
-/** After so long the user is at work, and a reply only shows in the inbox. */
+/** After this time the user is working, and a new reply appears only in the inbox. */
 const TOAST_DEADLINE_MS = 2 * 60_000;
 const ANNOUNCED_KEY = 'inquiries-announced';
 const MAX_ANNOUNCED = 100;
@@ -17,7 +17,7 @@ const MAX_ANNOUNCED = 100;
 export const feedback = createStore({
   /** Null until a load has succeeded. */
   items: null as InquiryItem[] | null,
-  /** False while the server says that it keeps no inquiries. */
+  /** False when the server doesn't store inquiries. */
   available: true,
   failed: false,
   toast: null as InquiryItem | null,
@@ -55,7 +55,7 @@ const noticeIdOf = ({ id }: InquiryItem) => `inquiry-reply:${id}`;
 async function load(): Promise<void> {
   const email = auth.get().state?.email;
   const answer = await qxDesktop!.shorts.feedback.mine().catch(() => null);
-  // These are another user's by now.
+  // Another user has signed in, so these inquiries are ignored.
   if (email !== auth.get().state?.email) return load();
   if (!answer?.ok) {
     feedback.set(
@@ -66,7 +66,7 @@ async function load(): Promise<void> {
   const items = answer.items.flatMap((item) => inquiryItemOf(item) ?? []);
   const unread = items.filter((item) => item.unread);
   const [at, owner] = [new Date().toISOString(), ownerOf(email)];
-  // The server knows what has been read: a second reply raises its inquiry's row again.
+  // The server knows what was read, so a second reply marks the inquiry as unread again.
   pushNotices(
     unread.map((item) => ({ id: noticeIdOf(item), kind: 'inquiry-reply', at, text: item.title, owner })),
     { renew: true },
@@ -76,5 +76,5 @@ async function load(): Promise<void> {
   feedback.set({ items, available: true, failed: false, toast });
 }
 
-/** Never fails. Callers that overlap share one load. */
+/** Never throws. Simultaneous calls share one request. */
 export const loadFeedbackInbox = createCoalescer(load);

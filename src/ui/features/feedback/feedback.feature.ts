@@ -7,16 +7,16 @@ import { FEEDBACK } from './ko-feedback.ts';
 import { countFilmsForRating, rating } from './rating.ts';
 import { readStartNotes, startNotes } from './start-notes.ts';
 
-/** A return to the window looks for replies at most this often. */
+/** Minimum time between checks for replies when the user returns to the window. */
 const RELOAD_MS = 5 * 60_000;
 
-/** What nobody has caught belongs in the diagnostics that the user can send. */
+/** Logs uncaught page errors in the diagnostics that the user can send. */
 function logPageErrors(): void {
   window.addEventListener('error', ({ error }) => error && reportFailure('uncaught', error));
   window.addEventListener('unhandledrejection', ({ reason }) => reportFailure('unhandled', reason));
 }
 
-/** Only a run that reports loads the client. */
+/** Loads the error-reporting client only when reports are enabled. */
 async function startPageErrorReports(): Promise<void> {
   if ((await qxDesktop!.telemetry.enabled()) !== true) return;
   (await import('./page-error-client.ts')).startPageErrorClient();

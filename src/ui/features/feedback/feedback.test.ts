@@ -57,7 +57,7 @@ test('unread replies become rows of the inbox and one toast, and a failed load k
     '글 1',
   ]);
 
-  // The row was read, and the staff have written again.
+  // The user had read the row before the staff wrote again.
   markRead(inbox.get().notices[0]!.id);
   feedback.set({ toast: null });
   await loadFeedbackInbox();

@@ -1,11 +1,13 @@
-// The latest vote on each article of the guide. They leave this computer only with a message of the user's.
+// The user's latest vote on each guide article. Votes are sent only together with a message from the user.
 import { FEEDBACK_VOTES_MAX, type GuideVote, isGuideVote } from '#diagnostics/feedback/formats.ts';
 import { readKept, writeKept } from '#ui/kit/page-storage.ts';
 import { createStore } from '#ui/kit/store.ts';
 
 const KEY = 'guide-votes';
 
-/** The oldest first. One broken vote would have the whole message refused. */
+/**
+ * Ordered from oldest to newest. Invalid votes are removed, because one would make the server refuse the whole message.
+ */
 export const guideVotes = createStore({ votes: [readKept(KEY)].flat().filter(isGuideVote) });
 
 function keep(votes: GuideVote[]): void {
@@ -20,6 +22,6 @@ export function castVote(vote: Omit<GuideVote, 'at'>): void {
 
 export const newestVotes = () => guideVotes.get().votes.slice(-FEEDBACK_VOTES_MAX);
 
-/** A vote that was changed while the message was on its way stays. */
+/** Keeps votes that the user changed while the message was being sent. */
 export const forgetVotes = (sent: readonly GuideVote[]) =>
   keep(guideVotes.get().votes.filter((vote) => !sent.includes(vote)));

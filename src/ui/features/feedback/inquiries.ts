@@ -1,4 +1,4 @@
-// The user's inquiries as the server sends them. The core passes them on unchecked, so what doesn't fit is dropped here.
+// The user's inquiries from the server. The core doesn't check them, so invalid ones are dropped here.
 import {
   FEEDBACK_KINDS,
   FEEDBACK_TEXT_MAX,

@@ -52,7 +52,7 @@ function SignInHint({ onLogin }: { onLogin: () => void }) {
   );
 }
 
-/** `onLogin`: given for a guest who could sign in. */
+/** `onLogin` is given for guests who can sign in. */
 export function InquiryList({ onLogin }: { onLogin?: () => void }) {
   const { items, available, failed } = useStore(feedback, (state) => state);
   useEffect(() => void loadFeedbackInbox(), []);

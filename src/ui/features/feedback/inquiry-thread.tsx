@@ -10,7 +10,7 @@ import { failureText, feedback, loadFeedbackInbox } from './feedback-store.ts';
 import { type FeedbackInquiry, parseFeedbackInquiry, threadRows } from './inquiries.ts';
 import { FEEDBACK, INQUIRY } from './ko-feedback.ts';
 
-/** Replies that were typed and not sent, by inquiry. */
+/** Unsent replies, by inquiry. */
 const drafts = new Map<string, string>();
 
 function Messages({ inquiry }: { inquiry: FeedbackInquiry }) {
@@ -53,7 +53,7 @@ export function InquiryThread({ id }: { id: string }) {
     const thread = answer?.ok ? parseFeedbackInquiry(answer.thread) : null;
     if (!thread) return setFailed(true);
     setInquiry(thread);
-    // Its replies count as read now.
+    // Opening the conversation marks its replies as read, so the inbox is loaded again.
     void loadFeedbackInbox();
   }, [id]);
   useEffect(() => void load(), [load]);

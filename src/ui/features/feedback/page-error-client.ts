@@ -1,4 +1,4 @@
-// The page's error-reporting client. It knows no address: its errors go to the core, through the core's filters.
+// The page's error-reporting client. It sends errors to the core, which filters them.
 import { breadcrumbsIntegration, init } from '@sentry/browser';
 import { keepErrorEnvelope, REPORT_OPTIONS } from '#diagnostics/telemetry/report-rules.ts';
 
@@ -7,13 +7,13 @@ const KEEP_INTEGRATIONS = ['EventFilters', 'FunctionToString', 'GlobalHandlers',
 export function startPageErrorClient(): void {
   init({
     ...REPORT_OPTIONS,
-    // Without one the library stays off. Nothing is ever sent to it.
+    // A placeholder address, without which the library stays off. Nothing is sent to it.
     dsn: 'https://page@page.invalid/0',
     replaysSessionSampleRate: 0,
     replaysOnErrorSampleRate: 0,
     integrations: (defaults) => [
       ...defaults.filter(({ name }) => KEEP_INTEGRATIONS.includes(name)),
-      // A clicked element's name may be a title or a caption, and a request's address that of a video.
+      // Clicks and requests aren't recorded, because they could contain titles, captions or video addresses.
       breadcrumbsIntegration({ dom: false, fetch: false, xhr: false, sentry: false, history: true }),
     ],
     beforeBreadcrumb: (crumb) => (crumb.category === 'console' ? null : crumb),

@@ -16,7 +16,7 @@ const THANKS_MS = 3000;
 
 const close = () => rating.set({ made: null });
 
-/** A card in the corner that takes neither the keyboard nor the screen: the user has just finished a video. */
+/** A small card that doesn't take the focus or cover the screen, because the user has just finished a video. */
 export function RatingPrompt() {
   const texts = ratingPromptTexts(document.title);
   const [score, setScore] = useState(0);

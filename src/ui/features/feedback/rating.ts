@@ -1,4 +1,4 @@
-// The user is asked for a rating once: after the third finished export, and only where the server takes feedback.
+// Asks for a rating once, after the third finished export, if the server accepts feedback.
 import { asRecord } from '#shared/record.ts';
 import { activity, films, isMakingFilms } from '#ui/editor/activity.ts';
 import { readKept, writeKept } from '#ui/kit/page-storage.ts';
@@ -8,7 +8,7 @@ import { readContact } from './feedback-store.ts';
 const KEY = 'rating';
 const ASK_AFTER = 3;
 
-/** `made`: how many videos the user has made, while the prompt is shown. */
+/** `made`: how many videos the user has made; null while the prompt is hidden. */
 export const rating = createStore({ made: null as number | null });
 
 function remembered() {
@@ -23,7 +23,7 @@ async function ask(): Promise<void> {
   rating.set({ made });
 }
 
-/** Every film of a batch counts, and the question waits for the batch's end. */
+/** Every video of a batch counts, but the prompt waits until the batch has ended. */
 export function countFilmsForRating(): void {
   let isDue = false;
   const askAtRest = () => {

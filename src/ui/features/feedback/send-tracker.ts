@@ -6,7 +6,7 @@ export interface FeedbackDraft {
   text: string;
 }
 
-/** Outlives the dialog: what was typed stays until it has been sent, and a later dialog learns how a send ended. */
+/** Keeps a typed message until it has been sent, and tells a reopened dialog how sending ended. */
 export function createSendTracker() {
   let draft: FeedbackDraft = { kind: 'problem', text: '' };
   let inFlight: Promise<OkAnswer> | null = null;

@@ -1,4 +1,4 @@
-// Font files that the user brings, by the dialog or by a drop.
+// Adds font files that the user picks or drops.
 import { errorText } from '#ui/kit/ko-reasons.ts';
 import { sizeText } from '#ui/kit/size-text.ts';
 import { fontShelf, reloadUserFonts } from './font-shelf.ts';
@@ -34,7 +34,7 @@ const noticeOfError = (error: unknown): FontAddNotice => ({
   text: errorText(error) ?? FONT_TEXTS.failed,
 });
 
-/** Null when the user closed the dialog. */
+/** Returns null when the user closed the dialog. */
 export async function addFontFile(): Promise<FontAddNotice | null> {
   try {
     const answer = await qxDesktop!.shorts.fonts.add();

@@ -1,12 +1,12 @@
-// The user's fonts as faces of the page, so that a sample is written in the font itself.
+// Loads the user's fonts into the page, so that samples can be shown in them.
 import { useEffect, useState } from 'react';
 
 const fontFaceName = (file: string) => `own-${file.replace(/[^\w가-힣]/g, '-')}`;
 
-/** For `font-family`. The page's own font draws the letters that this one lacks. */
+/** Returns a value for `font-family`. The page's own font draws letters that this font lacks. */
 export const fontFamilyOf = (file: string) => `${fontFaceName(file)}, "Pretendard Variable"`;
 
-/** By file. A stored font's name holds its digest, so the same name is the same face. */
+/** Loaded fonts by file. File names contain a digest, so the same name is always the same font. */
 const faces = new Map<string, Promise<boolean>>();
 
 async function loadFace(file: string): Promise<boolean> {
@@ -15,14 +15,14 @@ async function loadFace(file: string): Promise<boolean> {
   return bytes !== undefined;
 }
 
-/** Whether the font can be used now. Never fails. */
+/** Loads a font and returns whether it can be used. Never throws. */
 export function ensureFace(file: string): Promise<boolean> {
   const face = faces.get(file) ?? loadFace(file).catch(() => false);
   faces.set(file, face);
   return face;
 }
 
-/** `files`: one in each line. Answers those whose face is there. */
+/** `files` has one file name per line. Returns the files whose fonts are loaded. */
 export function useFontFaces(files: string): ReadonlySet<string> {
   const [loaded, setLoaded] = useState<ReadonlySet<string>>(new Set());
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { familyOf } from './font-use.ts';
 import { FONT_TEXTS } from './ko-fonts.ts';
 
-/** Stands for several clips or lines whose fonts differ. */
+/** The value when several clips or lines have different fonts. */
 const MIXED_FONTS = 'mixed';
 
 export interface FontOption {
@@ -11,7 +11,7 @@ export interface FontOption {
 }
 
 interface FontPickOptions {
-  /** The current font, where no group has it. */
+  /** The current font, if no group contains it. */
   extra: FontOption | null;
   recent: FontOption[];
   presets: FontOption[];
@@ -36,7 +36,7 @@ export function fontPickOptions(
   return { extra: isListed ? null : { key: current, value: current, label }, recent, presets, mine };
 }
 
-/** Spaces and case don't count. */
+/** Compares without spaces and letter case. */
 export function isFontFound(typed: string, ...names: (string | null)[]): boolean {
   const plain = (text: string) => text.toLowerCase().replace(/\s/g, '');
   return names.some((name) => name !== null && plain(name).includes(plain(typed)));

@@ -14,7 +14,7 @@ import styles from './fonts.module.css';
 import { FontsPanel } from './fonts-panel.tsx';
 import { FONT_TEXTS } from './ko-fonts.ts';
 
-/** With more fonts of their own, users get a field to search them. */
+/** The search field appears from this many own fonts on. */
 const FIND_FROM = 8;
 const MARGIN = 12;
 
@@ -24,14 +24,14 @@ interface FontPickProps {
   onPick: (value: FontValue) => void;
 }
 
-/** Over the panel and as high as the window allows, so that the stage stays in sight. */
+/** Places the list over the panel and as high as the window allows, so that the stage stays visible. */
 function overPanel(anchor: Box, { width, height }: Size, view: Size) {
   const left = Math.max(MARGIN, Math.min(anchor.left, view.width - width - MARGIN));
   const top = Math.max(MARGIN, Math.min(anchor.bottom + 4, view.height - height - MARGIN));
   return { left, top, maxHeight: view.height - 2 * MARGIN };
 }
 
-/** Each font is written in itself. */
+/** A font picker that shows each font's name in that font. */
 export function FontPick({ label, value, onPick }: FontPickProps) {
   const { mine, catalog, recent } = useFontShelf();
   const [shown, setShown] = useState<'choices' | 'list' | null>(null);
@@ -60,7 +60,7 @@ export function FontPick({ label, value, onPick }: FontPickProps) {
       if (!button.current || latest.current.shown !== 'list') editor.say(installed.failure, { tone: 'fail' });
       return installed.failure;
     }
-    // Meanwhile the user may have gone to another clip, or chosen another font.
+    // The user may have opened another clip or chosen another font meanwhile.
     if (editor.get().clip?.id === clipId && latest.current.value === value) pick(`user:${installed.family}`);
     return null;
   };

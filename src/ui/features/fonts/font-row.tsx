@@ -8,7 +8,7 @@ import { FONT_TEXTS } from './ko-fonts.ts';
 
 type NamedFont = UserFont & { label: string };
 
-/** A font that came from the catalogue goes by its name there. */
+/** Fonts from the catalogue are shown with their catalogue names. */
 export function namedFonts(mine: readonly UserFont[] | null, catalog: FontOffer | null): NamedFont[] {
   return (mine ?? []).map((font) => {
     const row = catalog?.fonts.find(({ family }) => family === font.family);
@@ -20,7 +20,7 @@ export const PresetSample = ({ preset }: { preset: string }) => (
   <img className={styles.preset} src={`./looks/fonts/${preset}.webp`} alt="" draggable={false} />
 );
 
-/** The font's name, written in itself. */
+/** Shows the font's name in that font. */
 export const CatalogSample = ({ id }: { id: string }) => (
   <img className={styles.picture} src={`./looks/catalog/${id}.png`} alt="" loading="lazy" draggable={false} />
 );
@@ -41,7 +41,7 @@ export function OwnSample({ font: { file, hangul } }: { font: UserFont }) {
 interface FontRowProps {
   label: string;
   sample?: ReactNode;
-  /** Stands at the end; without it the label does. */
+  /** Shown at the end of the row. Without it, the label is. */
   note?: ReactNode;
   title?: string;
   isChosen: boolean;

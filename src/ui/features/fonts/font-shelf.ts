@@ -1,4 +1,4 @@
-// What the page knows of fonts: the user's own, the catalogue, and the ones chosen last. Every picker shows the same.
+// All fonts known to the page: the user's own, the catalogue and the recently used ones. All pickers share this store.
 import { useEffect } from 'react';
 import type { FontOffer } from '#media/fonts/requests.ts';
 import type { UserFont } from '#media/user-fonts.ts';
@@ -16,9 +16,11 @@ interface FontShelf {
   mine: readonly UserFont[] | null;
   catalog: FontOffer | null;
   recent: readonly string[];
-  /** Those that this run has fetched or found, by id. No picker shows them, but the stage needs them. */
+  /**
+   * Fonts for translations that were loaded in this session, by id. Pickers don't show them, but the stage needs them.
+   */
   translationFonts: readonly string[];
-  /** The row of the catalogue that is on its way. */
+  /** The catalogue font that is being downloaded. */
   installingId: string | null;
 }
 
@@ -37,7 +39,7 @@ export const fontShelf = createStore<FontShelf>({
 
 const bridge = () => globalThis.qxDesktop?.shorts.fonts;
 
-/** To be called after fonts were added or removed: pickers and stage follow. A failure keeps the last list. */
+/** Call this after adding or removing fonts, to update pickers and stage. When loading fails, the old list stays. */
 export async function reloadUserFonts(): Promise<void> {
   const mine = await bridge()
     ?.list()
@@ -69,7 +71,7 @@ export function rememberFont(value: string): void {
 export const isInstalled = (family: string) =>
   fontShelf.get().mine?.some((font) => font.family === family) ?? false;
 
-/** Answers the font's family, or the sentence that tells why it didn't come. */
+/** Returns the font's family, or an error message. */
 export async function installFont(id: string): Promise<{ family: string } | { failure: string }> {
   fontShelf.set({ installingId: id });
   try {

@@ -1,4 +1,4 @@
-// Where a project names fonts, and how a chosen one gets there.
+// Finds the fonts that a project uses, and applies a chosen font.
 import {
   FONT_PRESET_ORDER,
   getShortsFontConfig,
@@ -8,10 +8,10 @@ import {
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import type { Brand, Clip, Design, Project, TitleBlock } from '#shared/project/project-types.ts';
 
-/** What a picker hands out: a built-in font by its preset, or one of the user's by its family. */
+/** The value of a font picker: the preset of a built-in font, or the family of a user's font. */
 export type FontValue = `preset:${string}` | `user:${string}`;
 
-/** A family wins over a preset. */
+/** When both are set, the family is used. */
 export function fontValueOf(preset: string | undefined, family?: string): FontValue {
   return family ? `user:${family}` : `preset:${toDisplayFontPreset(preset ?? 'pretendard-bold')}`;
 }
@@ -20,7 +20,7 @@ export const familyOf = (value: string) => (value.startsWith('user:') ? value.sl
 export const presetOf = (value: string) =>
   value.startsWith('preset:') ? value.slice('preset:'.length) : null;
 
-/** The channel's name keeps a family alone. As long as it has none, it is written as the captions are. */
+/** The channel's name stores only a family. Without one, it uses the captions' font. */
 export function nameFontValueOf({ brand, captionFontPreset, captionFontFamily }: Design): FontValue {
   const family = brand?.nameFont;
   if (!family) return fontValueOf(captionFontPreset, captionFontFamily);
@@ -35,7 +35,7 @@ export function nameFontPatch(value: FontValue, design: Design): Patch<Brand> {
   };
 }
 
-/** For a text layer. The preset stays behind a family, for the day that font is removed. */
+/** The font fields of a text layer. The preset is kept as a fallback, in case the user's font is removed. */
 export function textFontPatch(value: FontValue): { fontPreset?: string; fontFamily: string | null } {
   const fontPreset = presetOf(value);
   return fontPreset ? { fontPreset, fontFamily: null } : { fontFamily: familyOf(value) };
@@ -74,12 +74,12 @@ function fontsOfClip(clip: Clip): (string | undefined)[] {
   ];
 }
 
-/** Changes when the project may need a font that the stage doesn't have yet. */
+/** Changes when the project may need fonts that the stage hasn't loaded. */
 export function fontsUsedKey({ clips }: Pick<Project, 'clips'>): string {
   return [...new Set(clips.flatMap(fontsOfClip))].filter(Boolean).sort().join('|');
 }
 
-/** Takes a removed font out of every place that names it. */
+/** Removes a deleted font from every place that uses it. */
 export function fontResetCommands(clips: readonly Clip[], family: string | null | undefined): EditCommand[] {
   if (!family) return [];
   const commands: EditCommand[] = [];
@@ -108,7 +108,7 @@ export function fontResetCommands(clips: readonly Clip[], family: string | null 
 const hasTranslationFont = (language: string) =>
   getTranslationFontFamily(language) !== getTranslationFontFamily('ko');
 
-/** What the caption font has to draw. */
+/** All texts that the caption font has to draw. */
 export function captionFontText(clip: Clip): string {
   const captions = captionsOf(clip);
   const isOnlyTranslated = clip.design.captionBilingual === 'only';

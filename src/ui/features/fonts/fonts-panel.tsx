@@ -18,12 +18,12 @@ const [ALL, MINE] = ['all', 'mine'];
 interface FontsPanelProps {
   value: string;
   onPick: (value: FontValue) => void;
-  /** Fetches the font and then picks it. Answers why it didn't come, or null. */
+  /** Downloads the font and selects it. Returns an error message, or null. */
   onInstall: (id: string) => Promise<string | null>;
   onBack: () => void;
 }
 
-/** All fonts that can be had. It stays open, so that one after the other can be tried on the stage. */
+/** All available fonts. The panel stays open, so that the user can try several on the stage. */
 export function FontsPanel({ value, onPick, onInstall, onBack }: FontsPanelProps) {
   const { mine, catalog, installingId } = useFontShelf();
   const [typed, setTyped] = useState('');

@@ -1,12 +1,13 @@
-// Fonts for scripts that no built-in font writes. They are fetched when a text needs them, and no picker shows them.
+// Fonts for scripts that no built-in font supports. They are downloaded when a text needs them, and pickers don't show
+// them.
 import { translationFontOf } from '#shared/translation.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { fontShelf } from './font-shelf.ts';
 
-/** The languages whose font could not be fetched. */
+/** The languages whose font couldn't be downloaded. */
 export const fontTrouble = createStore({ languages: [] as readonly string[] });
 
-/** Answers whether the language can be drawn now. A font that is there already costs no download. */
+/** Returns whether the language can be drawn now. Installed fonts aren't downloaded again. */
 export async function ensureTranslationFont(language: string): Promise<boolean> {
   const font = translationFontOf(language);
   if (!font) return true;
@@ -21,7 +22,7 @@ export async function ensureTranslationFont(language: string): Promise<boolean> 
   return true;
 }
 
-/** The languages whose fonts may have a letter of the script, the likeliest first. */
+/** For each script, the languages whose fonts may contain its letters, most likely first. */
 const SCRIPTS: readonly [RegExp, readonly string[]][] = [
   [/\p{Script=Han}/u, ['zh-Hans', 'zh-Hant', 'ja']],
   [/[\p{Script=Hiragana}\p{Script=Katakana}]/u, ['ja']],
@@ -30,10 +31,10 @@ const SCRIPTS: readonly [RegExp, readonly string[]][] = [
   [/\p{Script=Devanagari}/u, ['hi']],
   [/\p{Script=Thai}/u, ['th']],
 ];
-/** Each is tried once a run: a letter may be in none of them. */
+/** Each font is tried once per session, because a letter may be in none of them. */
 const tried = new Set<string>();
 
-/** Fetches one font for letters that no font here has. The stage then asks anew, and tells what is still missing. */
+/** Downloads a font for letters that no installed font has. The stage then checks again for missing letters. */
 export async function fetchLetters(letters: string): Promise<void> {
   const languages = SCRIPTS.flatMap(([script, those]) => (script.test(letters) ? those : []));
   const next = languages.find((language) => !tried.has(language));

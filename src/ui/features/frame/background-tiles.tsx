@@ -11,11 +11,11 @@ interface Tile {
   path: string;
   url: string;
   name: string;
-  /** The built-in ones are calm enough as they are. */
+  /** Dims a background picture, in percent. The built-in ones need none. */
   dim: number;
 }
 
-/** One row. Older ones are in the library's own tab. */
+/** One row of tiles. Older pictures are in the library's tab. */
 const OWN_TILES = 8;
 
 async function readTiles(): Promise<Tile[]> {
@@ -36,11 +36,11 @@ async function readTiles(): Promise<Tile[]> {
   ];
 }
 
-/** Whether any cut leaves room around the video. */
+/** Whether any cut leaves space around the video. */
 export const useHasRoom = () =>
   useEditor(({ clip }) => [clip!.design, ...clip!.segments].some(({ layout }) => isPadLayout(layout)));
 
-/** The built-in backgrounds, and the user's latest. */
+/** Tiles for the built-in backgrounds and the user's latest ones. */
 export function BackgroundTiles() {
   const { background } = useDesign();
   const hasRoom = useHasRoom();
@@ -54,7 +54,7 @@ export function BackgroundTiles() {
   function pick({ path, dim }: Tile): void {
     if (path === chosen) return;
     editor.dispatchAll([
-      // In other layouts the video covers the whole frame.
+      // In other layouts the video covers the whole frame, so no background would be visible.
       ...(hasRoom ? [] : [designCommand({ layout: 'original-fit' })]),
       { type: 'set-background', clipId: editor.get().clip!.id, background: { kind: 'image', path, dim } },
     ]);

@@ -1,4 +1,4 @@
-// Further cameras that filmed the same scene, and which of them a cut shows. The sound is always the source's.
+// Additional cameras of the same scene, and the camera that a cut shows. The sound always comes from the source.
 import { Plus, X } from 'lucide-react';
 import { angleCoversSpan } from '#render/cameras/angle-cover.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -13,11 +13,11 @@ import { createStore, useStore } from '#ui/kit/store.ts';
 import styles from './frame.module.css';
 import { ANGLE_FAILURES, ANGLE_TEXTS as TEXTS } from './ko-frame.ts';
 
-/** The source is the first camera. */
+/** The source is camera 1, so these begin with 2. */
 const nameAt = (index: number) => TEXTS.camera(index + 2);
 const anglesNow = () => editor.get().project.angles ?? [];
 
-/** Copying a long film takes a while, and goes on when the tab is left. */
+/** Copying a long video takes a while and continues when the tab is closed. */
 const adding = createStore({ isBusy: false });
 
 async function addCamera(): Promise<void> {
@@ -38,7 +38,7 @@ async function addCamera(): Promise<void> {
   }
 }
 
-/** An offset that was set by hand has no confidence. */
+/** Sets an offset by hand. It has no confidence value. */
 function setOffset(id: string, seconds: number): void {
   const offset = clamp(seconds, -MAX_ANGLE_OFFSET_SECONDS, MAX_ANGLE_OFFSET_SECONDS);
   const angles = anglesNow().map((angle) => {

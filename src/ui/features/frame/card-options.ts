@@ -1,7 +1,7 @@
-// The five options of the video card, and which of them can't be on together.
+// The five options of the video card, and which of them exclude each other.
 import type { VideoCard } from '#shared/project/project-types.ts';
 
-/** What each option sets. */
+/** The fields that each option sets. */
 const OPTION_FIELDS = {
   round: { round: true },
   border: { border: 'auto' },
@@ -18,7 +18,7 @@ const isFrame = (option: FrameOption) => option === 'glass' || option === 'phone
 export const hasFrameOption = (card: VideoCard, option: FrameOption) =>
   isFrame(option) ? card.frame === option : card[option] !== undefined;
 
-/** A soft edge has no line that a border or a frame could follow. What is on can always be turned off. */
+/** A soft edge can't have a border or a frame. An active option can always be switched off. */
 export function frameOptionBlocked(card: VideoCard, option: FrameOption): boolean {
   if (option === 'round' || hasFrameOption(card, option)) return false;
   return Boolean(option === 'soft' ? card.border || card.frame : card.soft);
@@ -31,7 +31,7 @@ export function toggleVideoCardOption(card: VideoCard, option: FrameOption): Vid
   return Object.keys(next).length > 0 ? next : null;
 }
 
-/** In a wide frame the title's room has to be asked for. It is no look, and joins any of them. */
+/** Sets whether a wide frame keeps room for the title. Unlike the looks, this can be combined with any option. */
 export function withTitleRoom({ titleRoom, ...looks }: VideoCard, on: boolean): VideoCard | null {
   if (on) return { ...looks, titleRoom: true };
   return Object.keys(looks).length > 0 ? looks : null;

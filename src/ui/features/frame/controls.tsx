@@ -7,7 +7,7 @@ export function Hint({ children }: { children: ReactNode }) {
   return <p className={styles.hint}>{children}</p>;
 }
 
-/** From a table of names, and one of what each choice does. */
+/** Builds choices from a table of names and a table of their effects. */
 export function choicesOf<Value extends string>(
   names: Record<Value, string>,
   help?: Record<Value, string>,
@@ -19,7 +19,7 @@ export function choicesOf<Value extends string>(
   }));
 }
 
-/** Whether the cut that is shown has a setting of its own. */
+/** Chooses whether a setting applies to the clip or only to the current cut. */
 export function Scope({ isOwn, onChange }: { isOwn: boolean; onChange: (isOwn: boolean) => void }) {
   const { label, ...names } = SCOPE_TEXTS;
   return (

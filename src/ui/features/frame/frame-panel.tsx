@@ -32,10 +32,10 @@ import { PersonBackground, SoundWave, VideoCardOptions } from './look-sections.t
 import { TwoFrames, VideoPlaceToggle } from './place-sections.tsx';
 import { useShownCut } from './use-place.ts';
 
-/** The first pictures of a cut are often blurred. */
+/** Seconds into a cut at which its picture is taken, because the first frames are often blurred. */
 const INTO_CUT_SECONDS = 0.5;
 
-/** Where the video lies in the frame. `lookOnly` leaves out what belongs to one video or one cut. */
+/** Settings for the video's place in the frame. `lookOnly` hides those that belong to a single video or cut. */
 export function VideoPlacePanel({ lookOnly = false }: { lookOnly?: boolean }) {
   const src = useEditor(({ project }) => project.source?.playbackUrl ?? '');
   const cut = useShownCut();

@@ -26,20 +26,20 @@ import { Scope } from './controls.tsx';
 import styles from './frame.module.css';
 import { FRAMING_TEXTS } from './ko-frame.ts';
 
-/** Less room than that is none: windows are rounded to whole pixels. */
+/** Windows are rounded to whole pixels, so less room than this counts as none. */
 const LEAST_ROOM = 0.015;
 
 interface FramingProps {
   cut: Segment;
-  /** Any picture of the source. */
+  /** Any frame of the source. */
   picture: HTMLCanvasElement | undefined;
 }
 
-/** Which part of the source is shown, for the whole clip or the cut under the playhead. */
+/** Chooses which part of the source is visible, for the whole clip or for the cut at the playhead. */
 export function Framing({ cut, picture }: FramingProps) {
   const clip = useClip();
   const { design } = clip;
-  // The section stands there before the picture has come, so that nothing under it jumps.
+  // Uses the source's size until its picture has loaded, so that nothing below moves.
   const size = useEditor(({ project }) => picture ?? project.source);
   const scene = useMemo(() => size && sceneOf(design, size, 1080, cut), [design, size, cut]);
   const framing = scene && framingEditorProps(clip, cut, framingVariantOf(cut, scene), scene);
@@ -109,10 +109,10 @@ interface SourceViewProps extends Pick<FramingProps, 'cut'> {
   framing: FramingEditor;
 }
 
-/** The whole source, with the window on it that the film shows. */
+/** Shows the whole source, with a window around the part that the video shows. */
 function SourceView({ cut, scene, framing }: SourceViewProps) {
   const src = useEditor(({ project }) => project.source?.playbackUrl ?? '');
-  // Taking a picture is too much work for every move of a cut's edge, and for every cut while the clip plays.
+  // Rounded, and kept during playback, because taking a picture of the source is slow.
   const middle = Math.round(cut.sourceStart + cut.sourceEnd) / 2;
   const second = useRef(middle);
   if (!usePlayhead(({ playing }) => playing)) second.current = middle;

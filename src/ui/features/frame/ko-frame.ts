@@ -1,4 +1,4 @@
-// Texts of the tab that places the video.
+// Texts of the tab for the video's place in the frame.
 
 import type { PlaceRest } from '#geometry/video-place.ts';
 import { runningPercent } from '#ui/kit/count-text.ts';
@@ -63,7 +63,7 @@ export const BACKGROUND_TEXTS = {
   dim: '어둡게',
 } as const;
 
-/** By their file's name. */
+/** Names by file name. */
 export const BACKGROUND_PICTURE_NAMES: Record<string, string> = {
   '01-sunset': '노을',
   '02-peach': '복숭아',

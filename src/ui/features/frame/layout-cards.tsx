@@ -18,7 +18,7 @@ const painter = createPlanPainter(() => {});
 interface LayoutPictureProps {
   layout: Layout;
   picture: HTMLCanvasElement;
-  /** The cut whose own layout is chosen. */
+  /** The cut whose own layout is being chosen. */
   cut: Segment | undefined;
 }
 
@@ -39,7 +39,7 @@ function LayoutPicture({ layout, picture, cut }: LayoutPictureProps) {
   return <canvas ref={canvas} />;
 }
 
-/** A blurred ground is a layout of its own, so it must not stay behind when the layout changes. */
+/** Changes the layout and removes a blurred background, which is a layout of its own. */
 function layoutDesign(design: Design, layout: Layout): Design {
   const { background, ...rest } = design;
   return { ...rest, layout, ...(background && background.kind !== 'blur' && { background }) };
@@ -47,11 +47,11 @@ function layoutDesign(design: Design, layout: Layout): Design {
 
 interface LayoutCardsProps {
   picture: HTMLCanvasElement | undefined;
-  /** The cut that may have a layout of its own; without one the clip's is chosen. */
+  /** The cut that may have its own layout. Without one, the clip's layout is chosen. */
   cut?: Segment;
 }
 
-/** The layouts, each with the user's own picture in it. */
+/** One card for each layout, showing the user's own video in it. */
 export function LayoutCards({ picture, cut }: LayoutCardsProps) {
   const { layout = 'blur-background', aspect, background } = useDesign();
   const { x, y } = useMemo(() => geometryFor(aspect).playRes, [aspect]);

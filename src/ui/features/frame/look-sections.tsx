@@ -1,4 +1,4 @@
-// What is drawn around and over the video: its card, the background behind a person, the sound wave.
+// Settings for what is drawn around and over the video: its card, the background behind a person, and the sound wave.
 import { videoCardApplies } from '#layers/card/video-card.ts';
 import { DEFAULT_PERSON_BLUR, personBlurFor } from '#layers/person-blur/person-look.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -65,7 +65,7 @@ export function VideoCardOptions({ cut }: { cut: Segment }) {
           </div>
         </LookRow>
       )}
-      {/* An upright frame has that room already. */}
+      {/* An upright frame always has room for the title. */}
       {layout === 'square-title' && aspect !== '9:16' && (
         <FieldRow label={CARD_TEXTS.titleRoom}>
           <Switch

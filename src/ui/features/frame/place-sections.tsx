@@ -1,4 +1,4 @@
-// Where the video stands when the layout alone doesn't say: in a free box, in two frames, from another camera.
+// Settings for the video's place beyond the layout: a free position, two frames, or another camera.
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { layoutBox, placeRest } from '#geometry/video-place.ts';
 import { roundTo } from '#shared/numbers.ts';
@@ -26,7 +26,7 @@ import { choicesOf, Hint } from './controls.tsx';
 import styles from './frame.module.css';
 import { DUAL_TEXTS, FRAMING_TEXTS, REST_TEXTS } from './ko-frame.ts';
 
-/** A little smaller than the layout has it, so that one sees that it is free. */
+/** Begins slightly smaller than in the layout, so that the user sees that the video can be moved. */
 const FIRST_SIZE = 0.8;
 
 function startingPlace({ layout, aspect }: Design): VideoPlace {
@@ -76,7 +76,7 @@ export function VideoPlaceToggle() {
   );
 }
 
-/** The left of the source above its right. */
+/** The left part of the source above its right part. */
 const SIDE_BY_SIDE: DualFrame = {
   split: 0.5,
   top: { zoom: 1.25, alignX: 0, alignY: 50 },

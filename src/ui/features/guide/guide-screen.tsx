@@ -19,7 +19,7 @@ import { GUIDE } from './ko-guide.ts';
 
 const SCREENS = { make: 'home', connections: 'connections' } as const;
 
-/** The controls that it names in square brackets stand out. */
+/** Highlights the names of controls, which are written in square brackets. */
 const stepParts = (step: string) =>
   // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a fixed text
   step.split(/\[(.+?)\]/).map((part, at) => (at % 2 ? <strong key={at}>{part}</strong> : part));

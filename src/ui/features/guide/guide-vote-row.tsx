@@ -6,9 +6,9 @@ import { VOTE_COPY } from './ko-guide.ts';
 interface GuideVoteRowProps {
   article: string;
   saved?: GuideVote;
-  /** For a reason. */
+  /** The user is being asked for a reason. */
   asking: boolean;
-  /** The thanks are new, and announced. */
+  /** The user has just voted, so the thanks are announced to screen readers. */
   thanked: boolean;
   onYes(): void;
   onNo(): void;

@@ -1,4 +1,4 @@
-// What the own server puts over every screen: a notice, the demand for an update, and the want of an invitation.
+// Messages of the server that cover every screen: notices, required updates, and invitations.
 
 import { useEffect, useRef, useState } from 'react';
 import type { AppAction, AppActionAnswer, Notice } from '#server/requests.ts';
@@ -100,7 +100,7 @@ function VersionGate({ running, needed }: { running: string; needed: string }) {
   );
 }
 
-/** An account that can't be read shows no gate. */
+/** Shows nothing when the account can't be read. */
 function InviteGate() {
   const [isShown, setShown] = useState(false);
   useEffect(() => {

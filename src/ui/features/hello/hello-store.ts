@@ -1,12 +1,12 @@
-// The own server's last word on this version, as the page knows it.
+// The server's latest response about this version of the application.
 import type { HelloView } from '#server/requests.ts';
 import { activity, isMakingFilms } from '#ui/editor/activity.ts';
 import { createStore, useStore } from '#ui/kit/store.ts';
 
-/** No push tells when running work has ended. */
+/** Checks repeatedly whether running work has ended, because no event reports that. */
 const WAIT_POLL_MS = 1000;
 
-/** "wait": an update is demanded, but its gate must not cut running work or stand over an unsaved project. */
+/** "wait": an update is required, but must not interrupt running work or an unsaved project. */
 type GateState = 'show' | 'wait' | null;
 
 export const hello = createStore<{ view: HelloView | null; gate: GateState }>({ view: null, gate: null });

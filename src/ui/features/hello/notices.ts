@@ -1,4 +1,4 @@
-// One notice pops up in a run, unless it is critical. The others go to the inbox.
+// Shows at most one notice per session as a pop-up, plus critical ones. The others go to the inbox.
 import type { HelloView, Notice } from '#server/requests.ts';
 import { asRecord } from '#shared/record.ts';
 import { MAX_NOTICES, markGoneNotices, markRead, pushNotices } from '#ui/features/inbox/inbox-store.ts';
@@ -8,7 +8,7 @@ import { createStore } from '#ui/kit/store.ts';
 const LEVEL_RANKS = { critical: 0, warn: 1, info: 2 };
 
 const inboxIdOf = ({ id }: Notice) => `notice:${id}`;
-/** The notices behind the inbox's rows, which outlive the server's last word. */
+/** Copies of the notices in the inbox, because the server may no longer send them. */
 const COPIES = 'server-notices';
 const isCritical = ({ level }: Notice) => level === 'critical';
 
@@ -31,7 +31,7 @@ function keptCopies(): Notice[] {
   });
 }
 
-/** Without their links: those of a notice that is over open nothing. */
+/** Stores the notices without their links, because links of expired notices must not open. */
 function keepCopies(notices: readonly Notice[]): void {
   if (notices.length === 0) return;
   const older = keptCopies().filter(({ id }) => notices.every((notice) => notice.id !== id));
@@ -69,7 +69,7 @@ export function createNoticeHost(markSeen: (id: string) => void) {
     get: store.get,
     subscribe: store.subscribe,
 
-    /** `blocked`: a gate stands in front. */
+    /** `blocked`: another message covers the screen. */
     take(view: HelloView, blocked: boolean): void {
       live = view.hello?.notices ?? [];
       isBlocked = blocked;
@@ -78,7 +78,7 @@ export function createNoticeHost(markSeen: (id: string) => void) {
       if (!store.get().shown) showNext();
     },
 
-    /** For a row of the inbox, which has the notice's title. */
+    /** Opens the notice of an inbox row, which has the notice's title. */
     open(id: string, title: string): void {
       const known = [...live, ...keptCopies()].find((notice) => notice.id === id);
       store.set({ shown: known ?? { id, title, body: '', level: 'info' } });

@@ -1,4 +1,4 @@
-// A new version of the application: what the updater says, and what the page makes of it.
+// Updates of the application: the updater's state, and what the page shows of it.
 
 import type { UpdateState } from '#server/requests.ts';
 import { updateLine } from '#ui/features/home/home-lines.ts';

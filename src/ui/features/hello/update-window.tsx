@@ -13,7 +13,7 @@ import { type UpdateView, update, updateView } from './update-store.ts';
 
 const OFFER_MS = { first: 800, covered: 1000, busy: 5000 };
 
-/** Situations whose window was open already: it doesn't come back by itself for them. */
+/** Updates whose window was already shown. It doesn't open automatically for them again. */
 const shownKeys = new Set<string>();
 
 const isUserBusy = () =>
@@ -95,11 +95,11 @@ function partsOf(view: UpdateView): WindowParts {
   }
 }
 
-/** Opens by itself once for each new situation, when the user is at nothing else. */
+/** Opens automatically once for each new update, when the user isn't busy. */
 export function UpdateOffer() {
   const { state, open } = useStore(update, (all) => all);
   const view = updateView(state);
-  // A download that runs is nothing to decide on.
+  // A running download needs no decision from the user.
   const key = view && view.kind !== 'downloading' ? `${view.kind} ${view.to}` : null;
 
   useEffect(() => {
@@ -116,7 +116,7 @@ export function UpdateOffer() {
     let timer = setTimeout(offer, OFFER_MS.first);
     return () => clearTimeout(timer);
   }, [key, open]);
-  // It is unmounted when there is nothing to tell any more.
+  // Unmounted when there is nothing left to show.
   useEffect(() => () => update.set({ open: false }), []);
 
   if (!open || !view) return null;

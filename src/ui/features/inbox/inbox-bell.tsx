@@ -19,7 +19,7 @@ import styles from './inbox.module.css';
 import { forgetProject, type InboxNotice, inbox, markRead, ownerOf, shownNotices } from './inbox-store.ts';
 import { INBOX } from './ko-inbox.ts';
 
-/** The other kinds tell of trouble. */
+/** Icons by kind of notice. All other kinds report problems and share one icon. */
 const MARKS: Partial<Record<InboxNotice['kind'], LucideIcon>> = {
   notice: Megaphone,
   'inquiry-reply': MessageCircle,
@@ -29,7 +29,7 @@ const MARKS: Partial<Record<InboxNotice['kind'], LucideIcon>> = {
   'upload-scheduled': Clock,
 };
 
-/** The server's notices and the replies are opened by their own features, which register their kind as a target. */
+/** Server notices and replies are opened by their own features, which register their kind as a target. */
 function destinationOf({ id, kind, target }: InboxNotice) {
   return kind === 'notice' || kind === 'inquiry-reply'
     ? { screen: kind, id: id.slice(kind.length + 1) }

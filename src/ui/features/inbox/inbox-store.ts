@@ -1,4 +1,4 @@
-// Short notices of what happened while the user looked elsewhere: one for each id, newest first, kept on this computer.
+// Short notices about events that the user may have missed: one per id, newest first, stored on this computer.
 import { isOneOf } from '#diagnostics/feedback/formats.ts';
 import type { SocialPlatform } from '#shared/limits.ts';
 import { asRecord } from '#shared/record.ts';
@@ -26,13 +26,13 @@ export const MAX_NOTICES = 100;
 const KEY = 'inbox';
 
 export interface InboxNotice {
-  /** Its kind, a colon and the event's own keys, so that the same event gives the same id. */
+  /** The kind, a colon and the event's own keys, so that the same event always has the same id. */
   id: string;
   kind: (typeof INBOX_KINDS)[number];
   at: string;
   text: string;
   read?: true;
-  /** From `ownerOf`: it is shown only while that user is signed in. */
+  /** From `ownerOf`. The notice is shown only while that user is signed in. */
   owner?: string;
   platform?: SocialPlatform;
   target?: { screen: (typeof SCREENS)[number]; id?: string };
@@ -41,7 +41,7 @@ export interface InboxNotice {
 const isText = (value: unknown, max: number): value is string =>
   typeof value === 'string' && value !== '' && value.length <= max;
 
-/** Null for what is no target. */
+/** Returns null for an invalid target. */
 function targetOf(value: unknown): InboxNotice['target'] | null {
   const { screen, id } = asRecord(value) ?? {};
   if (!isOneOf(SCREENS, screen)) return null;
@@ -59,7 +59,7 @@ export function cleanInboxNotice(value: unknown): InboxNotice | null {
   return target === null ? null : { id, kind, at, text, read, owner, platform, target };
 }
 
-/** Tells users apart without storing their address. */
+/** Identifies a user without storing their address. */
 export function ownerOf(email: string | null | undefined): string | undefined {
   if (!email) return undefined;
   const hash = Array.from(email).reduce((sum, letter) => (sum * 31 + letter.codePointAt(0)!) >>> 0, 0);
@@ -73,7 +73,7 @@ function load() {
   const { notices, gone } = asRecord(readKept(KEY)) ?? {};
   return {
     notices: cleaned(notices),
-    /** Ids of notices that were withdrawn. They keep their read mark, in case they come back. */
+    /** Ids of withdrawn notices. Their read state is kept, in case they return. */
     gone: Array.isArray(gone) ? gone.map(String) : [],
   };
 }
@@ -85,7 +85,7 @@ function change(next: Partial<ReturnType<typeof load>>): void {
   writeKept(KEY, inbox.get());
 }
 
-/** A notice that is there already stays as it is; with `renew`, one that was read comes anew. */
+/** Existing notices aren't changed. With `renew`, notices that were already read become unread again. */
 export function pushNotices(pushed: readonly InboxNotice[], { renew = false } = {}): void {
   const byId = new Map(inbox.get().notices.map((notice) => [notice.id, notice]));
   for (const notice of cleaned(pushed)) {
@@ -102,7 +102,7 @@ export function markRead(id: string): void {
   });
 }
 
-/** The project is gone: what was told of it still happened, but leads nowhere. */
+/** Removes the links to a deleted project from its notices, but keeps the notices. */
 export function forgetProject(projectId: string): void {
   const isOfProject = ({ target }: InboxNotice) => target?.screen === 'project' && target.id === projectId;
   change({
@@ -112,7 +112,7 @@ export function forgetProject(projectId: string): void {
   });
 }
 
-/** Of the server's notices only these are live now: the copies of all others are gone. */
+/** Withdraws all server notices except these. */
 export function markGoneNotices(liveIds: readonly string[]): void {
   const copies = inbox.get().notices.filter(({ kind }) => kind === 'notice');
   change({ gone: copies.map(({ id }) => id).filter((id) => !liveIds.includes(id)) });

@@ -1,7 +1,7 @@
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import type { InboxNotice } from './inbox-store.ts';
 
-/** Any other reason may be a program's own words, which are no notice. */
+/** Other reasons may be a program's own error text, which users shouldn't see. */
 const KNOWN_REASONS = ['space', 'memory', 'network'].map(reasonText);
 
 interface RenderRun {
@@ -13,7 +13,7 @@ interface RenderRun {
   title?: string;
 }
 
-/** At most one notice for what a run made, and one for what it didn't. */
+/** Returns at most one notice for successful exports and one for failed ones. */
 export function renderNotices({ projectId, runKey, made, failed, why = '', title }: RenderRun, now: number) {
   const named = title ? `「${title}」 ` : '';
   const notices: InboxNotice[] = [];

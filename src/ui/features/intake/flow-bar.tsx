@@ -10,15 +10,15 @@ import { wholeInstead } from './whole-instead.ts';
 
 interface FlowBarProps {
   project: Project;
-  /** The place of the step that is shown. */
+  /** Index of the current step. */
   at: number;
-  /** The way of a video that stays long. */
+  /** The video becomes a long cut instead of shorts. */
   long?: boolean;
   onHome: () => void;
   children?: ReactNode;
 }
 
-/** The bar over the screens between home and editor. */
+/** The bar at the top of the screens between home and editor. */
 export function FlowBar({ project: { id, name, source }, at, long, onHome, children }: FlowBarProps) {
   const isWholeInstead = useStore(wholeInstead, ({ projectId }) => projectId === id);
   return (

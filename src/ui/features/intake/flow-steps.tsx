@@ -4,13 +4,13 @@ import styles from './intake.module.css';
 import { STEPS } from './ko-intake.ts';
 
 interface FlowStepsProps {
-  /** The place of the step that is shown now, from 0. */
+  /** Index of the current step, from 0. */
   at: number;
-  /** The way of a long video that stays long. */
+  /** The video becomes a long cut instead of shorts. */
   long?: boolean;
 }
 
-/** Where one is on the way from a video to the editor. */
+/** Shows how far the user is on the way from a video to the editor. */
 export function FlowSteps({ at, long }: FlowStepsProps) {
   const names = [STEPS.source, STEPS.text, long ? STEPS.pickLong : STEPS.pick, STEPS.edit];
   return (

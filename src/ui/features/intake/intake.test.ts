@@ -155,7 +155,7 @@ test('a link is looked at first, and a failed part is offered again with the sam
   await intake.submitLink(LINK);
   expect(intake.get().section).toBeNull();
 
-  // In the library already, or not to be looked at: the download itself tells the rest.
+  // When the video is already in the library or can't be checked first, the download itself reports everything else.
   for (const answer of [
     { ok: true, cached: true, title: 'a' },
     { ok: false, reason: 'failed', code: 'blocked' },
@@ -169,13 +169,13 @@ test('a link is looked at first, and a failed part is offered again with the sam
   expect(projects).toHaveLength(2);
   expect(intake.get().failure?.code).toBe('live');
 
-  // Without a connection only the look tells why.
+  // Without a connection, only the check of the link reports the cause.
   answers.peekYouTube.mockResolvedValueOnce({ ok: false, reason: 'failed', code: 'network' });
   answers.downloadYouTubeVideo.mockResolvedValueOnce({ ok: false, reason: 'failed', code: 'failed' });
   await intake.submitLink(LINK);
   expect(intake.get().failure?.code).toBe('network');
 
-  // A part was asked for, and all of it came.
+  // Only a part was requested, but the whole video was downloaded.
   expect(wholeInstead.get().projectId).toBeNull();
   await intake.startYouTubeDownload(LINK, section);
   expect(wholeInstead.get().projectId).toBe(projects[2]!.id);

@@ -1,4 +1,4 @@
-// How a video comes into a new project: as a file, by a link, or as a sample. One thing at a time.
+// Imports a video into a new project from a file, a link or a sample. Only one import runs at a time.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { INTAKE_TEXT, intakeKind } from '#church/sermon/intake/intake-kinds.ts';
 import type { ConversionStep, SermonRangeAnswer } from '#church/sermon/requests.ts';
@@ -24,50 +24,50 @@ import { isOtherSource, type OtherSource } from './other-source.ts';
 import { isPageLink, type LinkFrom, wholeLink } from './source-links.ts';
 import { wholeInstead } from './whole-instead.ts';
 
-/** A download of these can't succeed, so that none is begun. The others are judged by the download itself. */
+/** Downloads with these errors can't succeed, so they aren't started. Other errors are left to the download. */
 const HOPELESS: readonly FailCode[] = ['live', 'private', 'members', 'age', 'region'];
 
-/** Speech of this length takes a while to hear, so that it pays to take only a part. */
+/** Seconds from which on transcription takes long, so that the user is asked to choose a part. */
 const LONG_SECONDS = 20 * 60;
 
-/** A video behind a link, shown before it is downloaded. */
+/** A linked video, shown before it is downloaded. */
 export interface PeekCard {
   url: string;
   title: string;
   channel: string;
   durationSeconds: number | null;
   thumbnail: string | null;
-  /** In the church edition: where the sermon lies in it. */
+  /** The position of the sermon in the video, in the church edition. */
   sermon?: SermonRangeAnswer | 'looking';
 }
 
 export interface IntakeState {
-  /** "link": it is looked at. "download": it comes. */
+  /** "link": the link is being checked. "download": the video is being downloaded. */
   busy: false | 'sample' | 'file' | 'link' | 'download';
-  /** What is coming in, as the user knows it: a file's name or a sample's id. */
+  /** What is being imported: a file's name or a sample's id. */
   coming: string | null;
-  /** Whether links can be taken at all. */
+  /** Whether links are supported at all. */
   takesLinks: boolean;
   link: string;
   failure: { from: LinkFrom; code: FailCode } | null;
-  /** So many files were dropped with the one that was taken. */
+  /** How many other files were dropped together with the imported one. */
   others: number;
-  /** Why the last file could not be opened, in one sentence. */
+  /** Message on why the last file couldn't be opened. */
   fileFault: string | null;
   sampleFailed: boolean;
   stopped: boolean;
   card: PeekCard | null;
-  /** A long file, before it is known how much of it is wanted. */
+  /** A long file, while the user chooses how much of it to use. */
   file: IntakeFile | null;
-  /** The part of the card's video or of the file that is wanted; null for all of it. */
+  /** The chosen part of the linked video or file; null for all of it. */
   section: TranscribeSection | null;
-  /** Only the church edition has a choice. */
+  /** Only the church edition lets the user choose. */
   quality: Quality;
   progress: DownloadProgress | null;
-  /** A recording is being turned into a video. */
+  /** Progress while a recording is converted to a video. */
   conversion: ConversionStep | null;
   startedAt: number | null;
-  /** When it will be here at the pace so far, in milliseconds of the clock. */
+  /** Estimated end of the download, in milliseconds of the clock. */
   endsAt: number | null;
 }
 
@@ -76,16 +76,16 @@ type IntakeBridge = Pick<QxDesktop, 'sample' | 'project' | 'shorts' | 'church'>;
 interface IntakeOptions {
   bridge: () => IntakeBridge;
   onProject: (project: Project) => void;
-  /** Asks for a sign-in where one is wanted, then runs the action. */
+  /** Asks the user to sign in if needed, then runs the action. */
   gate?: (action: () => void, kind: 'local') => void;
-  /** Whether another part of the application keeps the user waiting. */
+  /** Whether another part of the application is busy. */
   isAppBusy?: () => boolean;
-  /** Whether Google Drive links are taken. */
+  /** Whether Google Drive links are supported. */
   drive?: boolean;
   language?: () => string | undefined;
-  /** The sermon that the user has named for the video that comes in. */
+  /** Returns the sermon that the user has chosen for the imported video. */
   takeSermon?: () => SourceSermon | null;
-  /** Gets what is no video. */
+  /** Receives sources that aren't videos. */
   handOver?: (source: OtherSource) => void;
   now?: () => number;
 }
@@ -104,7 +104,7 @@ const AT_REST = {
 
 const withoutStop = (sentence: string) => sentence.replace(/\.$/, '');
 
-/** The core's own sentence when it wrote one for the user; whatever else it says is not for people. */
+/** Matches error messages that the core wrote for the user. Its other texts are technical. */
 const SENTENCE = /^[가-힣].*요[.?]?$/;
 function sentenceOf(error: unknown): string {
   const text = error instanceof Error ? error.message : '';
@@ -117,7 +117,9 @@ const needsConversion = (name: string) => ['audio', 'broadcast'].includes(intake
 const isTaken = (name: string, takesRecordings: boolean) =>
   VIDEO_EXTENSIONS.includes(extensionOf(name)) || (takesRecordings && needsConversion(name));
 
-/** Of several files the first video, else the first recording, else the first, so that the core can say what is wrong. */
+/**
+ * Returns the first video, else the first recording, else the first file, for which the core then reports the problem.
+ */
 export function videoAmong(files: readonly File[]): File | undefined {
   const video = files.find(({ name }) => VIDEO_EXTENSIONS.includes(extensionOf(name)));
   return video ?? files.find(({ name }) => needsConversion(name)) ?? files[0];
@@ -137,14 +139,14 @@ export function createIntake(options: IntakeOptions) {
     section: null,
     quality: '720p',
   });
-  /** The section of a download that failed, offered again with the same link. */
+  /** The chosen part of a failed download, offered again for the same link. */
   let remembered: { url: string; section: TranscribeSection } | null = null;
   let isStopped = false;
 
   const isFree = () => !store.get().busy && !isAppBusy();
   const createdAt = () => new Date(now()).toISOString();
 
-  /** Runs one thing at a time, with its progress in the store. */
+  /** Runs one task at a time and shows its progress in the store. */
   const during = async (
     busy: Exclude<IntakeState['busy'], false>,
     work: (own: IntakeBridge) => Promise<void>,
@@ -190,7 +192,7 @@ export function createIntake(options: IntakeOptions) {
 
   const openFile = (open: (own: IntakeBridge) => Promise<IntakeFile | null>) =>
     during('file', async (own) => {
-      // Another video's card would cover this one, and what is wrong with it.
+      // Removes the card of another video, which would hide this one and its errors.
       store.set({ file: null, card: null, section: null });
       try {
         const file = await open(own);
@@ -222,7 +224,7 @@ export function createIntake(options: IntakeOptions) {
         const { file } = answer;
         store.set({ link: '' });
         const inFile = !file.section && cleanSection(section, file.mediaInfo?.durationSeconds);
-        // The church edition downloads the whole service, and transcribes only its sermon.
+        // The church edition downloads the whole service but transcribes only the sermon.
         await finish(
           own,
           own.church && inFile ? { ...file, section: inFile, sectionInFile: true } : file,
@@ -234,7 +236,7 @@ export function createIntake(options: IntakeOptions) {
       else showFailure(from, answer?.code ?? 'failed');
     });
 
-  /** `suspected`: why the look at the link failed. A download tells less of a missing connection. */
+  /** `suspected` is why checking the link failed. A download's own error says less about a missing connection. */
   const startYouTubeDownload = (
     url: string,
     section: TranscribeSection | null = null,
@@ -244,7 +246,7 @@ export function createIntake(options: IntakeOptions) {
     const title = card?.url === url ? card.title.trim() : '';
     const fetchFile = async ({ shorts, church }: IntakeBridge, projectId: string) => {
       const entries = readDictionary(await shorts.dictionary.list().catch(() => null));
-      // The core's stop reaches only what has begun.
+      // The core can stop only what has already begun.
       if (isStopped) return { ok: false as const, reason: 'cancelled' };
       const answer = await shorts.downloadYouTubeVideo({
         url,
@@ -261,7 +263,7 @@ export function createIntake(options: IntakeOptions) {
     return download('youtube', url, fetchFile, section);
   };
 
-  /** Presets the card's section, unless the user has chosen one meanwhile. */
+  /** Selects the sermon as the card's section, unless the user has chosen another one meanwhile. */
   const findSermon = async (church: NonNullable<IntakeBridge['church']>, shown: PeekCard) => {
     const { url, durationSeconds: known } = shown;
     const looking: PeekCard = { ...shown, sermon: 'looking' };
@@ -291,7 +293,7 @@ export function createIntake(options: IntakeOptions) {
     get: store.get,
     subscribe: store.subscribe,
 
-    /** A core without downloads doesn't even look at links. */
+    /** When the core can't download, links aren't even checked. */
     async readLinks(): Promise<void> {
       const answer = await bridge()
         .shorts.peekYouTube({ url: '' })
@@ -305,7 +307,7 @@ export function createIntake(options: IntakeOptions) {
     hushOthers: () => store.set({ others: 0 }),
     closeCard: () => store.set({ card: null, file: null, section: null }),
 
-    /** Goes on with the long file, or with the chosen part of it. */
+    /** Continues with the long file or its chosen part. */
     async takeFile(): Promise<void> {
       const { file, section: asked } = store.get();
       const section = cleanSection(asked, file?.mediaInfo?.durationSeconds);
@@ -337,7 +339,7 @@ export function createIntake(options: IntakeOptions) {
       });
     },
 
-    /** Opens the system's dialog. */
+    /** Opens the system's file dialog. */
     pickFile(): void {
       gate(
         () =>
@@ -383,7 +385,7 @@ export function createIntake(options: IntakeOptions) {
       let suspected: FailCode | undefined;
       await during('link', async ({ shorts, church }) => {
         const peek = await shorts.peekYouTube({ url }).catch(() => null);
-        // A service that is here already still needs its sermon found.
+        // A church service that was already downloaded still needs its sermon found.
         if (peek?.ok && (!peek.cached || church) && peek.title) showCard(url, peek);
         else if (peek && !peek.ok && peek.code && HOPELESS.includes(peek.code))
           showFailure('youtube', peek.code);
@@ -397,7 +399,7 @@ export function createIntake(options: IntakeOptions) {
 
     startYouTubeDownload,
 
-    /** Ends whatever is coming in. */
+    /** Stops the current import. */
     async stop(): Promise<void> {
       isStopped = true;
       const { conversion, coming } = store.get();

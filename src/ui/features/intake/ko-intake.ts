@@ -1,4 +1,4 @@
-// Texts of the way in: dropping a file, pasting a link, choosing a part of a long video, signing in.
+// Texts for importing videos: dropping a file, pasting a link, choosing a part of a long video, signing in.
 import type { DriveLinkProblem } from '#projects/drive-link.ts';
 import type { YouTubeLinkProblem } from '#projects/youtube-link.ts';
 import type { FailCode } from '#shared/fail-codes.ts';
@@ -30,7 +30,7 @@ export const INTAKE = {
   ok: '알겠어요',
 } as const;
 
-/** The church edition takes recordings, too. */
+/** Audio recordings are accepted in the church edition, too. */
 export const CONVERSION = {
   drop: '여기에 설교 영상이나 녹음을 끌어다 놓으세요',
   formats: '영상 MP4 · MOV · MKV · MTS · WMV 등, 녹음 MP3 · M4A · WAV · AAC',
@@ -55,7 +55,7 @@ export const LINK_HINTS: Record<LinkProblem | 'file-open' | 'page', string> = {
   'not-youtube': '유튜브 링크만 가져올 수 있어요',
 };
 
-/** Where a download's failure means something else than elsewhere. */
+/** Messages for download errors that differ from the general ones. */
 export const FAILED_LINKS: Record<'youtube' | 'drive', Partial<Record<FailCode, string>>> = {
   youtube: {},
   drive: { blocked: '오늘 이 파일을 받은 사람이 너무 많아요. 내일 다시 하거나 파일로 넣어 주세요' },
@@ -83,7 +83,7 @@ export const SIGN_IN = {
   without: 'AI 없이 계속',
 } as const;
 
-/** The way from a video to the editor. */
+/** The steps from a video to the editor. */
 export const STEPS = {
   label: '지금 단계',
   source: '영상 넣기',

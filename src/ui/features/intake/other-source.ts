@@ -1,4 +1,4 @@
-// What was given where videos come in, but is no video. The page 「영상 없이 만들기」 takes it.
+// Sources that aren't videos but were given to the video import. The page 「영상 없이 만들기」 uses them.
 import { fileKindOf } from '#editing/scratch/asking/input.ts';
 import { go } from '#ui/places/place.ts';
 
@@ -6,7 +6,7 @@ export type OtherSource = { files: readonly File[] } | { link: string };
 
 let given: OtherSource | null = null;
 
-/** Photos and documents. An old kind of photo, too: that page says what to do with it. */
+/** Photos and documents. Outdated photo formats are included, because that page explains what to do with them. */
 export const isOtherSource = ({ name }: File) => ![undefined, 'video'].includes(fileKindOf(name));
 
 export function handOver(source: OtherSource): void {
@@ -14,7 +14,7 @@ export function handOver(source: OtherSource): void {
   go({ screen: 'scratch' });
 }
 
-/** Once, for the page that opens. */
+/** Returns the source once, for the page that opens next. */
 export function takeHandedOver(): OtherSource | null {
   const taken = given;
   given = null;

@@ -9,7 +9,7 @@ import { VideoStill } from '#ui/kit/video-still.tsx';
 import styles from './intake.module.css';
 import { SECTION } from './ko-intake.ts';
 
-/** The part that is proposed first, of the whole length. */
+/** The suggested part, as a share of the whole length. */
 const FIRST_SHARE = 0.3;
 
 interface SectionPickProps {
@@ -20,7 +20,7 @@ interface SectionPickProps {
   copy?: typeof SECTION;
 }
 
-/** The whole video or one part of it. Short videos offer no choice. */
+/** Chooses between the whole video and a part of it. Short videos offer no choice. */
 export function SectionPick({ durationSeconds, section, onChange, copy = SECTION }: SectionPickProps) {
   if (durationSeconds < MIN_SECTION_SOURCE_SECONDS) return null;
   const propose = () =>
@@ -65,7 +65,7 @@ interface LocalSectionCardProps extends Omit<SectionPickProps, 'durationSeconds'
   children?: ReactNode;
 }
 
-/** Asks how much of a long file is wanted. */
+/** Asks how much of a long file the user wants. */
 export function LocalSectionCard({
   file: { name, mediaInfo, playbackUrl },
   section,

@@ -1,11 +1,11 @@
-// Some work is better with a sign-in. The gate asks for one before it starts, and never a second time.
+// Asks the user once to sign in before work that benefits from an account.
 import type { PublicAuthState } from '#server/requests.ts';
 import { createStore } from '#ui/kit/store.ts';
 
 interface GateState {
-  /** Shown in the prompt; null while none is open. */
+  /** The state shown in the prompt; null while it is closed. */
   prompt: Pick<PublicAuthState, 'signedIn'> | null;
-  /** What the prompt holds up. */
+  /** The kind of action that waits for the prompt. */
   kind: string | null;
   checking: boolean;
 }
@@ -18,7 +18,7 @@ interface SignInGateOptions {
 
 const WITHOUT_AI_KEY = 'without-ai';
 
-/** Where nobody can sign in there is nothing to ask. */
+/** Continues without asking when no sign-in is possible. */
 function mayGoOn(state: PublicAuthState | undefined, chosenWithout: boolean): boolean {
   return chosenWithout || state?.loginConfigured === false || state?.signedIn === true;
 }
@@ -65,7 +65,7 @@ export function createSignInGate({ getState, onAuth, storage }: SignInGateOption
       else store.set({ prompt: state ?? { signedIn: false } });
     },
 
-    /** The user has signed in. */
+    /** Called when the user has signed in. */
     complete(state: PublicAuthState): void {
       onAuth?.(state);
       if (state.recommendConfigured === false) store.set({ prompt: state });
@@ -79,12 +79,12 @@ export function createSignInGate({ getState, onAuth, storage }: SignInGateOption
       try {
         storage.setItem(WITHOUT_AI_KEY, '1');
       } catch {
-        // Then it is asked again after the next start.
+        // If storing fails, the user is asked again after the next start.
       }
       resume();
     },
 
-    /** The screen is gone: a late answer must not start anything. */
+    /** The screen was closed, so a late response must not start anything. */
     end(): void {
       isAlive = false;
       pending = null;

@@ -6,7 +6,7 @@ import styles from './intake.module.css';
 import { SIGN_IN } from './ko-intake.ts';
 import type { SignInGate } from './sign-in-gate.ts';
 
-/** Asks once, before the first video, whether to sign in or to go on without an account. */
+/** Asks once, before the first video, whether to sign in or to continue without an account. */
 export function SignInPrompt({ gate }: { gate: SignInGate }) {
   const prompt = useStore(gate, (state) => state.prompt);
   if (!prompt) return null;

@@ -19,7 +19,7 @@ import { intakeLinkHint, isPageLink, isSourceLink } from './source-links.ts';
 
 declare module '#ui/places/feature.ts' {
   interface Slots {
-    /** On the card of a link or a long file, under the choice of its section. */
+    /** On the card of a link or a long file, below the choice of its section. */
     'intake-card': { intake: Intake };
   }
 }
@@ -28,11 +28,11 @@ const wayIn = () => (isChurch() ? CONVERSION : INTAKE);
 
 interface SourceIntakeProps {
   intake: Intake;
-  /** Files hang over the window. */
+  /** The user is dragging files over the window. */
   isOver: boolean;
 }
 
-/** The way in: drop a video, choose one, or paste a link. */
+/** Imports a video that the user drops, chooses or links to. */
 export function SourceIntake({ intake, isOver }: SourceIntakeProps) {
   const state = useStore(intake, (all) => all);
   const { busy, card, file, section, coming, progress, conversion, takesLinks } = state;
@@ -105,7 +105,7 @@ function HintLine({ state }: { state: IntakeState }) {
   });
   if (busy === 'link') return <p className={styles.hint}>{INTAKE.peeking}</p>;
   if (isPageLink(link)) return <p className={styles.hint}>{LINK_HINTS.page}</p>;
-  // Words that are no address have no fault of their own, yet pressing the button does nothing with them.
+  // A text that isn't a link causes no error by itself, but the button can't use it.
   const isNoLink = link.trim() !== '' && !isSourceLink(link);
   const atRest = isNoLink ? LINK_HINTS['not-source'] : wayIn().formats;
   if (!hint) return <p className={styles.hint}>{stopped ? INTAKE.stopped : atRest}</p>;
@@ -124,7 +124,7 @@ function Coming({ state, onStop }: { state: IntakeState; onStop: () => void }) {
   const { busy, coming, progress, conversion, startedAt, endsAt } = state;
   const now = useNow(1000);
   const { phase, receivedBytes, totalBytes, etaSeconds, early } = progress ?? {};
-  // Down, so that 100 means all of it.
+  // Rounded down, so that 100 means complete.
   const exact = conversion ? 100 * (conversion.ratio ?? 0) : progress?.percent;
   const percent = typeof exact === 'number' ? Math.floor(exact) : null;
   const isRead = busy === 'file' && (percent === null || percent >= 100);

@@ -1,4 +1,4 @@
-// Which pasted links lead to a video, and what to say about the others.
+// Decides which pasted links lead to a video, and explains the others.
 import { driveFileId, driveLinkProblem } from '#projects/drive-link.ts';
 import { isYouTubeVideoLink, youTubeLinkProblem } from '#projects/youtube-link.ts';
 import type { FailCode } from '#shared/fail-codes.ts';
@@ -7,7 +7,7 @@ import { FAILED_LINKS, LINK_HINTS, type LinkProblem } from './ko-intake.ts';
 
 export type LinkFrom = 'youtube' | 'drive';
 
-/** People also type or share a link without its beginning. */
+/** Completes links that were typed or shared without "https://". */
 export function wholeLink(typed: string): string {
   const text = typed.trim();
   return /^[a-z0-9-]+(\.[a-z0-9-]+)+\//i.test(text) ? `https://${text}` : text;
@@ -16,7 +16,7 @@ export function wholeLink(typed: string): string {
 export const isSourceLink = (typed: string): boolean =>
   isYouTubeVideoLink(wholeLink(typed)) || driveFileId(wholeLink(typed)) !== null;
 
-/** It leads to a page of neither video service, such as a shop's or a newspaper's. */
+/** Whether a link leads to another website, such as a shop or a newspaper. */
 export const isPageLink = (typed: string): boolean => {
   const link = wholeLink(typed);
   return youTubeLinkProblem(link) === 'not-youtube' && !driveLinkProblem(link) && !driveFileId(link);
@@ -25,7 +25,7 @@ export const isPageLink = (typed: string): boolean => {
 interface LinkHint {
   kind: 'file-open' | FailCode | LinkProblem;
   text: string;
-  /** It tells of an attempt that failed, not of the link's shape. */
+  /** An import has failed, so the message isn't about the link's format. */
   file: boolean;
 }
 
@@ -34,12 +34,12 @@ interface LinkHintFacts {
   failed: FailCode | null;
   failedFrom?: LinkFrom;
   busy: boolean;
-  /** Whether Google Drive links are taken. */
+  /** Whether Google Drive links are supported. */
   drive?: boolean;
   fileFailed?: boolean;
 }
 
-/** The one line under the intake; null when there is nothing to explain. */
+/** Returns the one-line hint below the import field; null when there is nothing to explain. */
 export function intakeLinkHint({
   link: typed,
   failed,

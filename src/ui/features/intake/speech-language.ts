@@ -1,4 +1,4 @@
-// The language that the user's videos are spoken in, remembered for the next one.
+// The language spoken in the user's videos, remembered for the next one.
 import { isMemberOf } from '#shared/project/project-types.ts';
 import { TRANSCRIBE_LANGUAGES, type TranscribeLanguage } from '#transcribe/types.ts';
 
@@ -20,6 +20,6 @@ export function rememberSpeechLanguage(
   try {
     storage.setItem(KEY, language);
   } catch {
-    // Then it is asked for again.
+    // If storing fails, the user chooses again next time.
   }
 }

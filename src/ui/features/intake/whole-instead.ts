@@ -1,4 +1,7 @@
 import { createStore } from '#ui/kit/store.ts';
 
-/** The new project whose whole video came although a part of it was asked for, until the user has read that. */
+/**
+ * A new project whose whole video was downloaded although the user had asked for a part. Cleared when the user has seen
+ * the note.
+ */
 export const wholeInstead = createStore<{ projectId: string | null }>({ projectId: null });

@@ -45,7 +45,7 @@ test('a project tells of its running work, then of what failed, then of what wai
   const line = (...rows: JobRow[]) => projectJobLine(rows, 'p', ['recommend'], 0);
   expect(line(row)).toEqual({ text: '영상을 만드는 중 40%', state: 'running' });
   expect(line({ ...row, ...ended, reason: 'failed' })?.state).toBe('failed');
-  // What the user stopped is no failure, and hides none before it.
+  // A job stopped by the user isn't a failure, and doesn't hide an earlier one.
   const earlier = { ...row, ...ended, startedAt: 1200, reason: 'failed' };
   expect(line(earlier, { ...row, ...ended, reason: 'cancelled' })?.state).toBe('failed');
   expect(line({ ...row, ...ended, reason: 'cancelled' })?.state).toBe('done');
@@ -73,7 +73,7 @@ test('speech recognition on this computer moves on with time, never to its end',
   expect(shownTranscribePercent(heard, 50_000)).toBe(50);
   expect(shownTranscribePercent(heard, 500_000)).toBe(99);
   expect(shownTranscribePercent({ ...heard, provider: 'gemini' }, 50_000)).toBe(10);
-  // Nothing has been heard yet, however long it takes.
+  // While nothing has been recognised, the estimate stays below the next step.
   expect(heardPercent({ ...row, ...heard, percent: 0 }, 500_000)).toBe(5);
   expect(heardPercent({ ...row, ...heard, percent: 98 }, 500_000)).toBe(99);
 });

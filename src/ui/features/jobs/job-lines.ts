@@ -1,4 +1,4 @@
-// The lines that tell how long work is going, on project cards, in the editor and over the whole window.
+// Progress texts for long work, on project cards, in the editor and over the whole window.
 import type { RenderProgress } from '#render/encode/render-progress.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { HeldKind } from '#shell/stores/held-results.ts';
@@ -11,7 +11,7 @@ import { HELD_TEXTS, JOB_LINES, JOB_TEXTS, PROGRESS_LABELS } from './ko-jobs.ts'
 export type RenderKind = keyof typeof PROGRESS_LABELS;
 export type ShownProgress = Pick<RenderProgress, 'percent'> & { index: number; count: number };
 
-/** Rough on purpose: a countdown that jumps is worse than none. */
+/** Formats a rough waiting time, because an exact countdown would jump. */
 export function waitText(seconds: number): string {
   if (seconds < 55) return JOB_LINES.seconds(Math.max(5, Math.round(seconds / 5) * 5));
   return JOB_LINES.minutes(Math.max(1, Math.round(seconds / 60)));
@@ -36,10 +36,10 @@ export function renderProgressText(
 
 // ── The job board ───────────────────────────────────────────────────────────────────────────────────────
 
-/** How long this computer takes for speech of so many seconds, roughly. */
+/** Estimates the seconds that this computer needs to transcribe speech of the given length. */
 const transcribeSeconds = (durationSeconds: number) => 5 + durationSeconds / 4;
 
-/** A server tells how far it is. Speech recognition on this computer tells it seldom, so time fills the gaps. */
+/** A server reports its exact progress. This computer reports rarely, so the percentage is estimated in between. */
 export function shownTranscribePercent(
   {
     percent,
@@ -54,10 +54,10 @@ export function shownTranscribePercent(
   return Math.floor(clamp(Math.max(percent ?? 0, byTime), 0, 99));
 }
 
-/** Speech recognition tells how far it is in steps of so many percent. */
+/** Speech recognition on this computer reports its progress in steps of this many percent. */
 const HEARD_STEP = 5;
 
-/** On a slow computer time runs ahead of what has been heard, so it fills no more than the gap to the next step. */
+/** On a slow computer the estimate would run ahead, so it stays below the next reported step. */
 export const heardPercent = (row: JobRow, now: number): number =>
   Math.min(shownTranscribePercent(row, now), Math.floor(row.percent ?? 0) + HEARD_STEP);
 
@@ -67,7 +67,7 @@ function shownPercent(row: JobRow, now: number): number | null {
 }
 
 const isActive = ({ state }: JobRow) => state === 'waiting' || state === 'running';
-/** Ends that are nobody's failure. */
+/** Reasons for ending that aren't failures. */
 const QUIET_ENDS = ['cancelled', 'stopped', 'skipped'];
 
 interface ProjectLine {
@@ -142,7 +142,7 @@ export function lastFinishedJobLine(
   };
 }
 
-/** Work that people wait for; the rest goes on unseen. */
+/** Kinds of work that users wait for. Others run without a progress bar. */
 const BAR_KINDS: readonly JobKind[] = ['transcribe', 'recommend', 'longform', 'render', 'scratch'];
 
 export function overallJobBar(

@@ -1,4 +1,4 @@
-// The core's long jobs and finished answers as the page knows them, for project cards and waiting screens.
+// The core's long jobs and finished results, for project cards and waiting screens.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { HeldKind } from '#shell/stores/held-results.ts';
 import type { JobRow } from '#shell/stores/job-board.ts';
@@ -6,19 +6,19 @@ import { createStore } from '#ui/kit/store.ts';
 
 interface JobState {
   rows: readonly JobRow[];
-  /** Answers that wait for their project to be opened. */
+  /** Results that wait until their project is opened. */
   held: Readonly<Record<string, readonly HeldKind[]>>;
 }
 
 export const jobs = createStore<JobState>({ rows: [], held: {} });
 
-/** What was held for a project is in it now. */
+/** Removes the results of a project after they were added to it. */
 export function noteTaken(projectId: string): void {
   const { [projectId]: _, ...held } = jobs.get().held;
   jobs.set({ held });
 }
 
-/** Keeps the store up to date until the answered function is called. */
+/** Keeps the store up to date until the returned function is called. */
 export function followJobs({ jobs: board, held }: Pick<QxDesktop, 'jobs' | 'held'>): () => void {
   let isOn = true;
   const take = (rows: readonly JobRow[]) => {

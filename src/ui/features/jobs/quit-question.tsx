@@ -12,17 +12,18 @@ const LOOK_AGAIN_MS = 1000;
 const losses = createStore<{ found: readonly QuitLoss[] }>({ found: [] });
 
 async function mayQuit(reason: CloseReason): Promise<boolean> {
-  // Whatever ends by force leaves half a film behind, and an unanswered question would lead there.
+  // The system is shutting down: an unanswered question would end in a forced quit, which leaves half-written videos
+  // behind.
   if (reason === 'by-system') return true;
-  // The core works on while the page is loaded anew.
+  // The core continues its work while the page reloads.
   const told = (reason === 'close' && (await qxDesktop?.jobs.quitLosses().catch(() => null))) || [];
-  // Of a film whose clip is still got ready the core knows nothing.
+  // The core doesn't know about an export whose clip is still being prepared.
   const found = isMakingFilms() ? new Set<QuitLoss>(['film', ...told]) : told;
   losses.set({ found: [...found] });
   return losses.get().found.length === 0;
 }
 
-/** Before the window closes over work that would be lost. */
+/** Asks before the window closes while unfinished work would be lost. */
 export function QuitQuestion() {
   const { asked, stay } = useHeldClosing(mayQuit);
   const found = useStore(losses, (state) => state.found);

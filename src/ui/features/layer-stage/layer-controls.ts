@@ -1,4 +1,4 @@
-// The keys of layers. The stage does their work while it is shown.
+// Keyboard shortcuts for layers. The stage handles them while it is visible.
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { joinedFromPlayed } from '#shared/clocks.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
@@ -10,7 +10,7 @@ import { createStore } from '#ui/kit/store.ts';
 import type { Control } from '#ui/places/feature.ts';
 import type { LayerClipboard } from './hand/paste-layer.ts';
 
-/** It lasts as long as the page, so that a layer can go to another clip or project. */
+/** Kept until the page closes, so that a layer can be pasted into another clip or project. */
 export const layerClipboard = createStore<{ copied: LayerClipboard | null }>({ copied: null });
 
 const ARROWS = [
@@ -19,7 +19,7 @@ const ARROWS = [
   ['↑', 0, -1],
   ['↓', 0, 1],
 ] as const;
-/** Shares of the frame. */
+/** How far the arrow keys move a layer, in shares of the frame. */
 const STEPS = [
   ['', 0.004],
   ['⇧', 0.04],
@@ -33,7 +33,7 @@ export const NUDGES = ARROWS.flatMap(([arrow, x, y]) =>
   })),
 );
 
-/** Right after a jump the stage still draws the moment before it. The playhead knows better what is to be seen. */
+/** Whether the selected layer is visible at the playhead. The stage may still show the moment before a jump. */
 function isPickedInSight(): boolean {
   const { clip, layerId } = editor.get();
   const layer = clip?.design.layers?.find(({ id }) => id === layerId);
@@ -47,7 +47,7 @@ export const LAYER_CONTROLS: readonly Control[] = [
   ...NUDGES.map(
     ({ id, key }): Control => ({
       id,
-      // Before the playhead's, which have the same keys.
+      // Comes before the playhead's controls, which use the same keys.
       order: 90,
       name: '요소 옮기기',
       keys: [key],

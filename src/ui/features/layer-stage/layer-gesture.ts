@@ -2,11 +2,11 @@ import type { Patch } from '#shared/project/edit-commands.ts';
 import { type Layer, newId } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 
-/** Chooses a layer and leaves the panel as it is: the press may become a drag. */
+/** Selects a layer without changing the panel, because the press may become a drag. */
 export const pickLayer = (layerId: string): void =>
   editor.pick({ layerId, cutId: null, captionId: null, stagePick: null });
 
-/** The changes of one drag, as one undo step however long the pointer rests. */
+/** Merges all changes of one drag into one undo step, however long it takes. */
 export function layerGesture(clipId: string, layerId: string) {
   const key = `layer-drag:${newId()}`;
   let changed = false;

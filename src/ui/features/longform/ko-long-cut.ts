@@ -39,7 +39,7 @@ export const LONG = {
   ready: '이렇게 다듬었어요',
 } as const;
 
-/** Why a cut was made without the plan that was asked for. */
+/** Messages on why a long cut was made without the requested plan. */
 export const PLAN_NOTES = {
   auth: '로그인하지 않아서 쉬는 곳과 군말만 다듬었어요',
   consent: 'AI 사용에 동의하지 않아서 쉬는 곳과 군말만 다듬었어요',

@@ -32,7 +32,7 @@ export function LongCutForm({ project, long }: LongCutProps) {
     <>
       <KeepMapView project={project} settings={settings} plan={null} />
       <FormRow name={LONG.tempo}>
-        {/* Each tempo brings its own pause rule. */}
+        {/* Each tempo has its own rule for pauses. */}
         <Segmented
           label={LONG.tempo}
           value={tempo}
@@ -135,7 +135,7 @@ export function LongCutProgress({ project, long }: LongCutProps) {
   );
 }
 
-/** The whole source as a bar, bright where it stays. */
+/** Shows the whole source as a bar, in which kept parts are bright. */
 function KeepMapView({
   project,
   settings,

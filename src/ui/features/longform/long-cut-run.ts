@@ -1,4 +1,4 @@
-// The making of a long cut. The server's plan is waited for also when the screen is left, and then kept for the project.
+// Makes a long cut. If the user leaves the screen, the server's plan is still awaited and then stored for the project.
 import { useEffect, useRef, useState } from 'react';
 import { type CutSettings, cleanCutSettings, cutSettingsSummary } from '#editing/longform/cut-settings.ts';
 import { type HeldLongform, type LongformAsk, longformCommands } from '#editing/longform/long-cut.ts';
@@ -28,7 +28,7 @@ import type { FlowApply } from '#ui/places/steps.ts';
 import { PLAN_NOTES } from './ko-long-cut.ts';
 
 const SETTINGS_KEY = 'qx.longform.settings';
-/** So long the plan is shown on the map before the editor opens. */
+/** Milliseconds for which the plan is shown before the editor opens. */
 const REVEAL_MS = 1400;
 const NOTES: Partial<Record<string, string>> = {
   ...PLAN_NOTES,
@@ -41,7 +41,7 @@ interface LongRun {
   startedAt: number;
   settings: CutSettings;
   plan: LongformPlan | null;
-  /** Ends the wait for a plan that nobody has asked the server for yet. */
+  /** Aborts waiting for a plan that hasn't been requested from the server yet. */
   skipping: AbortController;
 }
 
@@ -53,12 +53,12 @@ interface PlanWish {
 type OnClips = (clips: PickedClips, flow?: FlowApply) => unknown;
 
 const runs = createStore<Partial<Record<string, LongRun>>>({});
-/** By project, the screen that takes the cut, while it is shown. */
+/** For each project, the visible screen that receives the long cut. */
 const takers = new Map<string, OnClips>();
 
 export const longTitleOf = ({ name }: Project) => planText(name, MAX_LONG_TITLE_CHARS);
 
-/** A kept look is made for shorts: the form and the line length of the long cut go over it. */
+/** A saved look is made for shorts, so the long cut's format and line length replace those of the look. */
 export function longCutClips(commands: EditCommand[], note?: string): Parameters<OnClips> {
   const clipIds = commands.flatMap((command) => (command.type === 'add-clip' ? command.clipId : []));
   return [
@@ -92,7 +92,7 @@ async function askPlan(
   return { ok: answer?.ok === true, plan, note: NOTES[reason ?? ''] ?? PLAN_NOTES.failed };
 }
 
-/** Without a wish no server is asked. Whatever becomes of the plan, there is a cut. */
+/** Without a wish, no server is asked. A cut is made even if the plan fails. */
 export async function askLongformPlan(
   shown: Project,
   ask: LongformAsk,
@@ -134,7 +134,7 @@ export async function askLongformPlan(
   }
 }
 
-/** Goes on without the plan, also where the server hasn't been asked yet. */
+/** Continues without the plan, even before the server has been asked. */
 export function skipPlan(projectId: string): void {
   runs.get()[projectId]?.skipping.abort();
   qxDesktop!.shorts.longform.cancel({ projectId }).catch(() => {});
@@ -161,7 +161,7 @@ export function useLongCut(project: Project, onClips: OnClips) {
     return () => void takers.delete(id);
   }, [id]);
 
-  // The editor's timeline is made while the server plans.
+  // Prepares the editor's timeline while the server works on the plan.
   const { from, to } = wholeRange(project);
   const isRunning = run !== undefined;
   useEffect(

@@ -12,7 +12,7 @@ import styles from './longform.module.css';
 import { approveReviewItems, rejectReviewItem } from './review-actions.ts';
 import { ReviewStyles } from './review-styles.tsx';
 
-/** One hears an item from a little before it. */
+/** Playback starts this many seconds before an item. */
 const LEAD_SECONDS = 1;
 
 export function ReviewPanel() {
@@ -25,7 +25,7 @@ export function ReviewPanel() {
   useEffect(() => list.current?.focus({ preventScroll: true }), []);
   useEffect(() => void list.current?.children[place]?.scrollIntoView({ block: 'nearest' }), [place]);
 
-  // The last cut that shows it: an opening may have shown it before.
+  // Uses the last cut that shows the moment, because the opening may also contain it.
   const playedAt = ({ at }: ReviewItem) => {
     const cut = clip.segments.findLast(({ sourceStart, sourceEnd }) => sourceStart <= at && at < sourceEnd);
     return secondsOf(clip, { sourceSeconds: at, segmentId: cut?.id ?? null });
@@ -48,12 +48,12 @@ export function ReviewPanel() {
   const onKeyDown = (event: KeyboardEvent) => {
     const { key, code, metaKey, ctrlKey, altKey } = event;
     if (key === 'Enter' && event.target !== list.current) return;
-    // A held A decides nothing here, and shall not reach the editor's own A either.
+    // Holding A down approves nothing here, and must not trigger the editor's own shortcut.
     if (reviewKeyAction({ key, code, metaKey, ctrlKey, altKey })) event.preventDefault();
     const action = reviewKeyAction(event);
     if (action && items[place]) ACTIONS[action](items[place]);
   };
-  /** After a press the keys go on from that row. */
+  /** After a click, keyboard control continues from that row. */
   const pressed = (at: number, action: 'approve' | 'reject') => (event: { stopPropagation(): void }) => {
     event.stopPropagation();
     setPlace(at);
@@ -79,7 +79,7 @@ export function ReviewPanel() {
           </div>
         )}
       </header>
-      {/* It stays when it is empty, so that a last key press doesn't fall to the editor. */}
+      {/* Kept even when empty, so that a last key press isn't handled by the editor. */}
       <div
         ref={list}
         className={styles.items}

@@ -1,4 +1,4 @@
-// Which of the user's saved text styles the points and the chapters of a review get.
+// Chooses which saved text style a review's key points and chapters use.
 import { useEffect } from 'react';
 import type { ReviewLooks } from '#editing/longform/review.ts';
 import { asRecord } from '#shared/record.ts';
@@ -12,7 +12,7 @@ import styles from './longform.module.css';
 const KEY = 'qx.longform.styles';
 const KINDS = ['point', 'chapter'] as const;
 
-/** The id of a style by kind. */
+/** The chosen style's id for each kind. */
 const chosen = createStore<Record<string, unknown>>(asRecord(readKept(KEY)) ?? {});
 const styleOf = (kind: string) => savedStyles.get().find(({ id }) => id === chosen.get()[kind]);
 

@@ -3,7 +3,7 @@ import type { Caption } from '#shared/project/project-types.ts';
 import { transcriptOf } from '#shared/testing/sample-project.ts';
 import { captionFramesOf, markFrameJoins } from './caption-frames.ts';
 
-// A word each second, half a second long.
+// One word per second, each half a second long.
 const { words } = transcriptOf('오늘은 바다에 왔어요 정말 좋네요');
 const cut = { sourceStart: 1 };
 const caption: Caption = {

@@ -1,4 +1,4 @@
-// The pieces in which a caption comes on the screen, with their words, and how neighbouring pieces may be joined.
+// The pieces in which a caption appears, with their words, and which neighbours can be joined.
 
 import { tidy } from '#editing/script/speech.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
@@ -12,7 +12,7 @@ import {
   type TranscriptWord,
 } from '#shared/project/project-types.ts';
 
-/** A place between two words. Without a block the piece can be split there. */
+/** A gap between two words. The piece can be split there unless `block` is set. */
 interface FrameGap {
   atSeconds: SourceSeconds | null;
   block: 'short' | 'failed' | null;
@@ -21,11 +21,11 @@ interface FrameGap {
 export interface CaptionFrame {
   words: string[];
   wordAt: SourceSeconds[];
-  /** One for each place between words; null where the times of the words are not known. */
+  /** One for each gap between words; null when the word times are unknown. */
   gaps: FrameGap[] | null;
   start: SourceSeconds;
   end: SourceSeconds;
-  /** Why it can't be joined with the piece before it; null when it can. */
+  /** Why the piece can't be joined with the previous one; null when it can. */
   join: 'locked' | 'long' | 'failed' | null;
 }
 
@@ -36,7 +36,7 @@ export interface CaptionFrameSet {
   hand: boolean;
 }
 
-/** A piece as the core reports it; times count from the caption's start. */
+/** A piece as reported by the core. Its times count from the caption's start. */
 interface FrameRow {
   fromSeconds: number;
   toSeconds: number;
@@ -94,7 +94,7 @@ export function captionFramesOf(
   return { frames, block: null, hand };
 }
 
-/** Pieces that change nothing stay the same objects. */
+/** Unchanged pieces are returned as the same objects. */
 export function markFrameJoins(
   set: CaptionFrameSet,
   { rowsState = 'fresh', lineChars }: { rowsState?: 'fresh' | 'failed'; lineChars?: number | null },

@@ -1,4 +1,4 @@
-// Finished looks for captions. Picking one replaces the whole look of a clip's captions and nothing else.
+// Ready-made looks for captions. Choosing one replaces the captions' whole look and nothing else.
 import { BOX_ANIMATIONS, type CaptionAnimation, traitsOf } from '#shared/project/caption-animations.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import { same } from '#shared/project/fields.ts';
@@ -17,7 +17,7 @@ export interface CaptionPreset {
   id: CaptionPresetId;
   style: CaptionStyle;
   animation?: CaptionAnimation;
-  /** Of the words that light up, or of their boxes. */
+  /** The colour of highlighted words or of their boxes. */
   color?: Color;
   background?: CaptionBackground;
   font?: string;
@@ -32,7 +32,7 @@ export interface CaptionPreset {
 const DEFAULT_FONT = 'pretendard-bold';
 const SOFT_SHADOW: CaptionShadow = { color: 'ink', depth: 6, blur: 10, angle: 90 };
 
-/** The names of the clips that show them in motion, too. */
+/** The keys are also the names of the preview clips. */
 const PRESETS = {
   'preset-plain': { style: 'outline' },
   'preset-karaoke': { style: 'outline', animation: 'karaoke', color: 'green', font: 'pretendard-black' },
@@ -115,7 +115,7 @@ export const CAPTION_PRESETS: readonly CaptionPreset[] = Object.entries(PRESETS)
   ...preset,
 }));
 
-/** What the preset says nothing of is taken away, the user's own caption font included. */
+/** Fields that the preset doesn't set are removed, including the user's own caption font. */
 export function captionPresetPatch(preset: CaptionPreset) {
   const { style, animation, color, background, font = DEFAULT_FONT, text, box, outlines, shadow } = preset;
   return {
@@ -134,7 +134,7 @@ export function captionPresetPatch(preset: CaptionPreset) {
   } satisfies Patch<Design>;
 }
 
-/** The preset that the captions still look like; null once anything of it was changed. */
+/** Returns the preset that matches the captions' look; null after any change to it. */
 export function captionPresetOf(design: Design): CaptionPresetId | null {
   const found = CAPTION_PRESETS.find((preset) =>
     Object.entries(captionPresetPatch(preset)).every(([key, value]) =>
@@ -164,7 +164,7 @@ export function captionBackgroundOf({ captionStyle, captionBackground = 'none' }
   return captionStyle === 'square-card' ? 'card' : captionStyle === 'box' ? 'box' : 'none';
 }
 
-/** A caption has either a box around it or boxes behind its words; the later choice wins. */
+/** A caption has either a box around it or boxes behind its words. The latest choice replaces the other. */
 export function backgroundPatch(design: Design, background: CaptionBackground): Patch<Design> {
   const isBoxed = background === 'box' || background === 'card';
   const wasBoxed = design.captionStyle === 'box' || design.captionStyle === 'square-card';
@@ -187,7 +187,7 @@ export function motionPatch(design: Design, motion: CaptionAnimation): Patch<Des
 
 // ── The drawn sample ────────────────────────────────────────────────────────────────────────────────────
 
-/** Outline and shadow of a look, at the size of a sample; absent where the look has none. */
+/** Outline and shadow at the size of a sample; undefined when the look has none. */
 interface SampleLook {
   stroke?: { width: number; color: Color };
   shadow?: { x: number; y: number; blur: number; color: Color };

@@ -10,19 +10,19 @@ import styles from './looks.module.css';
 interface ColorButtonProps {
   label: string;
   value: Color;
-  /** Tells its undo steps from those of other controls. */
+  /** Identifies this control, so that its changes form their own undo step. */
   name: string;
   commandFor: (color: Color) => EditCommand;
 }
 
-/** A colour that opens its choices. Looking for one in the colour field is one undo step. */
+/** A button that opens a colour picker. Trying several colours is one undo step. */
 export function ColorButton({ label, value, name, commandFor }: ColorButtonProps) {
   const [isOpen, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   const steps = useEditSteps();
   const { brand } = useDesign();
   return (
-    // Presses in the popover pass through here, too.
+    // React also sends presses in the popover through this element.
     <span className={styles.colorButton} onPointerDownCapture={steps.begin} onPointerUpCapture={steps.begin}>
       <button
         ref={button}

@@ -7,9 +7,9 @@ import styles from './looks.module.css';
 
 interface ColorChoicesProps {
   value: Color | undefined;
-  /** Called again and again while a colour is looked for in the colour field. */
+  /** Called repeatedly while the user drags in the colour field. */
   onPick: (color: Color) => void;
-  /** Where the colour field begins without a value of its own. */
+  /** The colour field's initial colour when there is no value. */
   fallback?: string;
   /** The colour of the clip's brand. */
   brand?: string;

@@ -15,15 +15,15 @@ interface Edge {
 interface EdgeFieldsProps {
   kind: keyof typeof EDGE_TEXTS;
   edge: Edge | undefined;
-  /** What it is when it is switched on. */
+  /** The values used when the edge is switched on. */
   first: Edge;
   max: number;
-  /** Tells its undo steps from those of other letters. */
+  /** Identifies this control, so that its changes form their own undo step. */
   name: string;
   commandFor(edge: Edge | null): EditCommand;
 }
 
-/** The line around letters, or their shadow. */
+/** Settings for the outline or the shadow of letters. */
 export function EdgeFields({ kind, edge, first, max, name, commandFor }: EdgeFieldsProps) {
   const texts = EDGE_TEXTS[kind];
   return (

@@ -1,4 +1,4 @@
-// How the panels change the open clip's look.
+// Lets panels change the open clip's look.
 import { useMemo } from 'react';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import type { Design, TitleBlock } from '#shared/project/project-types.ts';
@@ -6,7 +6,7 @@ import { editor, useEditor } from '#ui/editor/editor-store.ts';
 
 const NO_DESIGN: Design = {};
 
-/** The look of the open clip. Panels that need no more stay still while cuts are dragged. */
+/** Returns the open clip's design. Components that use only this don't re-render while cuts are dragged. */
 export function useDesign(): Design {
   return useEditor(({ clip }) => clip?.design ?? NO_DESIGN);
 }
@@ -29,14 +29,14 @@ export const setDesign = (design: Patch<Design>) => editor.dispatch(designComman
 export const setTitle = (title: Patch<TitleBlock>) => editor.dispatch(titleCommand(title));
 
 interface EditSteps {
-  /** Sends what is chosen, typed or dragged now. `name` tells the controls of a clip apart. */
+  /** Sends a change that the user makes. `name` identifies the control within its clip. */
   send(command: EditCommand, name: string): void;
-  /** From here on, until `end`, everything is one undo step, however long the hand rests. */
+  /** All changes until `end` form one undo step, however long they take. */
   begin(): void;
   end(): void;
 }
 
-/** For a control that changes something many times before it is let go. */
+/** For controls that send many changes during one drag. */
 export function useEditSteps(): EditSteps {
   return useMemo(() => {
     let goesOn: boolean | undefined;

@@ -1,21 +1,21 @@
-// From a selection in a line to a word of its own colour.
+// Turns a selection in a line into a word with its own colour.
 import { expandToWordBoundary } from '#ass/emphasis-spans.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import type { Clip, Color, EmphasisKeyword } from '#shared/project/project-types.ts';
 
-/** The film draws no more of them. */
+/** The export draws at most this many. */
 export const MAX_EMPHASIS_WORDS = 10;
 
 interface LineSelection {
   line: number;
   start: number;
   end: number;
-  /** The line as it was when the selection was made. */
+  /** The line at the time of the selection. */
   text?: string;
 }
 
-/** The whole words that a selection touches, so that a particle has the colour of its noun. */
+/** Extends a selection to whole words, so that a Korean particle has the same colour as its noun. */
 export function selectedWordText(
   lines: readonly (string | undefined)[],
   selection: LineSelection | null | undefined,
@@ -41,7 +41,7 @@ interface EmphasisOrigin {
   color: Color;
 }
 
-/** Changes the word that is there already, or makes one of the title's. */
+/** Changes the existing word, or adds it to the title's words. */
 export function emphasisCommandsForText(
   { text, keywords, clipId, newId, color }: EmphasisOrigin,
   fields: Patch<Omit<EmphasisKeyword, 'id' | 'text'>>,
@@ -56,7 +56,7 @@ export function emphasisCommandsForText(
   return [{ type: 'color-title-text', clipId, keywordId, text: word, color }, change(keywordId)];
 }
 
-/** Whether the film would find the word in a caption or in the title. */
+/** Whether the word occurs in a caption or in the title. */
 export function isSaidIn({ design, segments }: Clip, word: string): boolean {
   const { line1, line2, line3 } = design.title ?? {};
   const captions = segments.flatMap((cut) => cut.captions.map(({ text }) => text));

@@ -9,7 +9,10 @@ import { STILL_TEXTS } from './ko-looks.ts';
 
 type StillKind = keyof typeof STILL_TEXTS.names;
 
-/** The address of a still of the open clip. For a card that the clip lacks the core draws a scene, which isn't taken. */
+/**
+ * Returns the URL of a still of the open clip. For a card that the clip doesn't have, the core returns a plain scene,
+ * which is ignored.
+ */
 function useFramePreview(frameKind: StillKind, enabled: boolean) {
   const ask = useCallback(
     async (payload: RenderPayload) => {
@@ -23,13 +26,13 @@ function useFramePreview(frameKind: StillKind, enabled: boolean) {
 
 interface FrameStillProps {
   kind: StillKind;
-  /** What the clip lacks for it; nothing is drawn then. */
+  /** What is missing to draw the still. Nothing is drawn then. */
   lacks?: string | false;
-  /** Stands beside it. */
+  /** Content beside the still. */
   children: ReactNode;
 }
 
-/** A card or the thumbnail as the film will have it. */
+/** Shows a card or the cover picture as it will be exported. */
 export function FrameStill({ kind, lacks, children }: FrameStillProps) {
   const { aspect = '9:16' } = useDesign();
   const { value: url, state } = useFramePreview(kind, !lacks);

@@ -1,4 +1,4 @@
-// Texts of the panels where a clip gets its look: templates, title, captions, frame and transitions.
+// Texts of the panels for a clip's look: templates, title, captions, frame and transitions.
 import type { CaptionAnimation } from '#shared/project/caption-animations.ts';
 import type {
   CAPTION_BACKGROUNDS,
@@ -259,7 +259,7 @@ export const GUIDE_TEXTS: {
   hide: '접기',
 };
 
-/** What to do about an axis that isn't good. */
+/** Suggestions for qualities that aren't rated good. */
 export const GUIDE_FIXES: Record<GuideAxis, string> = {
   size: '글자를 조금 더 키워 보세요',
   color: '글자 색을 바꾸거나 바탕을 깔아 보세요',
@@ -326,7 +326,7 @@ export const TRANSITION_NAMES: Record<CutTransition, string> = {
   'move-dissolve': '움직이며 겹치기',
 };
 
-/** How the two cuts at a boundary lie to each other. */
+/** How the two cuts at a boundary are related. */
 export const BOUNDARY_TEXTS = {
   joined: '말이 그대로 이어져요',
   skipped: '중간을 잘라 낸 곳이에요',

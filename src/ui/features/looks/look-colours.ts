@@ -1,9 +1,9 @@
-// The colours that looks offer: the names that a clip's captions and titles know, and some more beside them.
+// The colours offered for looks: the named colours of captions and titles, and some more.
 
 import { assColorHex, CAPTION_TEXT_COLOR_NAMES } from '#ass/ass-colour.ts';
 import type { Color, PaletteColor } from '#shared/project/project-types.ts';
 
-/** What stands in the film for a colour: a palette name shows its own shade. */
+/** Returns the colour in the exported video. Named colours have their own shades. */
 export function faceOf(color: string): string {
   return (
     (color in CAPTION_TEXT_COLOR_NAMES && assColorHex(CAPTION_TEXT_COLOR_NAMES[color as PaletteColor])) ||
@@ -11,7 +11,7 @@ export function faceOf(color: string): string {
   );
 }
 
-/** Colours with a picture of captions in them; the pictures are called as the rows. */
+/** Colours with a sample picture of captions. The pictures have the same names. */
 export const CAPTION_COLOR_SAMPLES = {
   white: { color: 'white' },
   yellow: { color: 'yellow' },

@@ -6,28 +6,28 @@ import styles from './looks.module.css';
 export interface LookCard<Id extends string> {
   id: Id;
   name: string;
-  /** Names the card for pointers that help the user find it. */
+  /** Names the card for help balloons that point at it. */
   helpSpot?: string;
 }
 
 interface LookGridProps<Id extends string> {
   label: string;
   cards: readonly LookCard<Id>[];
-  /** The card that the clip looks like now. */
+  /** The card that matches the clip's current look. */
   activeId: Id | null;
-  /** How many are shown until the user wants to see more; all of them without it. */
+  /** How many cards are shown until the user asks for more. Without it, all are shown. */
   first?: number;
-  /** Width over height of a picture. */
+  /** A picture's width divided by its height. */
   aspect: number;
-  /** How many stand beside each other; without it as many as there is room for. */
+  /** Number of columns. Without it, as many as fit. */
   columns?: number;
-  /** The narrowest a card may become. */
+  /** The minimum width of a card. */
   minWidth?: number;
   picture: (id: Id) => ReactNode;
   onPick: (id: Id) => void;
 }
 
-/** Looks to choose from by their pictures. */
+/** A grid of looks to choose from by picture. */
 export function LookGrid<Id extends string>({
   label,
   cards,
@@ -42,7 +42,7 @@ export function LookGrid<Id extends string>({
   const [isOpen, setOpen] = useState(false);
   const isLong = cards.length > first;
   const shown = isOpen || !isLong ? cards : cards.slice(0, first);
-  // The chosen one is always in sight.
+  // The selected card is always included.
   const active = cards.find(({ id }) => id === activeId);
   const seen = active && !shown.includes(active) ? [...shown.slice(0, -1), active] : shown;
   return (

@@ -3,15 +3,15 @@ import { playhead } from '#ui/editor/playhead.ts';
 import styles from './looks.module.css';
 
 interface LookLoopProps {
-  /** With the moment to begin at, which is also the picture that stands still: `name.webm#t=1`. */
+  /** The URL with the start time, which is also the time of the still: `name.webm#t=1`. */
   src: string;
-  /** Stands there when the loop can't be played. */
+  /** Shown when the video can't be played. */
   children?: ReactNode;
 }
 
 /**
- * A look in motion. It stands still while the clip plays or something is dragged, which need every frame, out of sight, and
- * for whoever wants no motion.
+ * A looping preview of a look. It pauses out of view, during playback and drags, and for users who prefer reduced
+ * motion.
  */
 export function LookLoop({ src, children }: LookLoopProps) {
   const video = useRef<HTMLVideoElement>(null);

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react';
 import styles from './looks.module.css';
 
-/** A control with its name before it, in line with the sliders around it. */
+/** A labelled control, aligned with the sliders around it. */
 export function LookRow({ label, children }: { label: string; children: ReactNode }) {
   const id = useId();
   return (

@@ -10,16 +10,16 @@ export interface LookSliderProps {
   min: number;
   max: number;
   step?: number;
-  /** Why it can't be moved now. */
+  /** Why the slider is disabled. */
   off?: string | null;
-  /** Tells its undo steps from those of other controls. */
+  /** Identifies this control, so that its changes form their own undo step. */
   name: string;
   commandFor: (value: number) => EditCommand;
-  /** What stands behind the slider: the value in words, or a field to type it. */
+  /** Shown after the slider: the value as text, or a field to type it. */
   children: ReactNode;
 }
 
-/** A labelled slider whose every move is seen at once; one drag is one undo step. */
+/** A labelled slider whose changes are visible immediately. One drag is one undo step. */
 export function LookSlider({ label, name, off, commandFor, children, ...range }: LookSliderProps) {
   const steps = useEditSteps();
   return (

@@ -77,7 +77,7 @@ test('tells what makes captions hard to read', () => {
   const dark = guideOf({ captionColor: 'ink', captionScale: 0.75, captionFontPreset: 'gowun-batang' });
   expect(guideFixes(dark).map(({ axis }) => axis)).toEqual(['size', 'color', 'font']);
   expect(guideSummary(dark).split(' · ')).toHaveLength(2);
-  // The film keeps colours on light canvases readable by itself.
+  // The export chooses readable colours on light backgrounds.
   const onPaper = { layout: 'original-fit', background: { kind: 'color', color: 'white' } } as const;
   expect(guideOf({ ...onPaper, captionColor: 'ink' }).color.grade).toBe('good');
   const hasty = clip.segments.map((cut) => ({

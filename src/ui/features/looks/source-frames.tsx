@@ -2,15 +2,15 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { VideoStill } from '#ui/kit/video-still.tsx';
 import styles from './looks.module.css';
 
-/** Pictures of the source by their seconds. */
+/** Pictures of the source, keyed by second. */
 export type SourceFrames = ReadonlyMap<number, HTMLCanvasElement>;
 
 const NO_FRAMES: SourceFrames = new Map();
-/** As long as nothing comes, the source may still be opening. */
+/** How long to wait for the first picture, because the source may still be opening. */
 const PATIENCE_MS = 4000;
 const SIZE = { width: 320, height: 180 };
 
-/** Somebody before a wall, where the video itself can't be shown. */
+/** Draws a person before a wall, for sources that can't be shown. */
 function standIn(index: number): HTMLCanvasElement {
   const canvas = document.createElement('canvas');
   Object.assign(canvas, SIZE);
@@ -27,9 +27,9 @@ function standIn(index: number): HTMLCanvasElement {
 }
 
 /**
- * Takes pictures out of the source at some moments. Each list of moments is a scene. Seeking is slow, so the first picture
- * of each scene is taken first and stands for the others until all are there; before that `frames` is empty. `taker` has
- * to stand on the page meanwhile.
+ * Takes pictures of the source at certain moments. Each list of moments is a scene. Seeking is slow, so the first
+ * picture of each scene is taken first and stands in for the others; until then, `frames` is empty. `taker` must be
+ * rendered meanwhile.
  */
 export function useSourceFrames(
   src: string,

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { LookLoop } from './look-loop.tsx';
 
-/** A still of a template, which moves while the pointer or the focus is on its card. */
+/** Shows a template's still, which moves while the card has the pointer or the focus. */
 export function TemplatePicture({ id }: { id: string }) {
   const [isAimedAt, setAimedAt] = useState(false);
   const still = useRef<HTMLImageElement>(null);

@@ -1,4 +1,4 @@
-// Finished looks for titles. One replaces fonts, colours, effects and size, and keeps the words and their place.
+// Ready-made looks for titles. One replaces fonts, colours, effects and size, and keeps the words and their place.
 import type { Patch } from '#shared/project/edit-commands.ts';
 import { same } from '#shared/project/fields.ts';
 import {
@@ -7,7 +7,7 @@ import {
   type TitleBlock,
 } from '#shared/project/project-types.ts';
 
-/** All that a look decides; what one says nothing of is taken away. */
+/** The fields that a look controls. Those that it doesn't set are removed. */
 const LOOK_FIELDS = [
   'fontPreset',
   'fontFamily',
@@ -38,7 +38,7 @@ const LOOK_FIELDS = [
   'underline',
 ] as const satisfies (keyof TitleBlock)[];
 
-/** `scale`: fonts are not equally large at the same size. */
+/** `scale` compensates for fonts that look smaller or larger at the same size. */
 type LookTitle = Partial<Pick<TitleBlock, (typeof LOOK_FIELDS)[number] | 'scale'>>;
 
 const LOOKS = {
@@ -118,7 +118,7 @@ const LOOKS = {
   },
 } as const satisfies Record<string, LookTitle>;
 
-/** The catalogue's rows of the families that have to be downloaded. */
+/** Catalogue ids of the fonts that must be downloaded. */
 const CATALOG_IDS: Record<string, string> = {
   'Bagel Fat One': 'bagelfatone',
   Gaegu: 'gaegu',
@@ -139,10 +139,10 @@ export const TITLE_LOOKS: readonly TitleLook[] = Object.entries(LOOKS).map(([id,
   ...('fontFamily' in look && { font: { id: CATALOG_IDS[look.fontFamily]!, family: look.fontFamily } }),
 }));
 
-/** What a title is drawn with that says nothing of it. */
+/** The values used for fields that a title doesn't set. */
 const UNSAID: LookTitle = { fontPreset: 'pretendard-black', line1Color: 'white', line2Color: 'yellow' };
 
-/** The look that the title still has, in whatever size; null once anything else of it was changed. */
+/** Returns the look that the title matches, in any size; null after any other change. */
 export function titleLookOf(title: TitleBlock): TitleLookId | null {
   const saysOf = (look: Partial<TitleBlock>, field: (typeof LOOK_FIELDS)[number]) =>
     (look[field] === 'none' ? undefined : look[field]) || UNSAID[field];
@@ -152,7 +152,7 @@ export function titleLookOf(title: TitleBlock): TitleLookId | null {
   return (found?.[0] as TitleLookId | undefined) ?? null;
 }
 
-/** Whether the film has a title: it is switched on and says something. */
+/** Whether the title is switched on and has text. */
 export function isTitleShown(title: TitleBlock | undefined): boolean {
   return title?.mode !== 'none' && Boolean(title?.line1?.trim() || title?.line2?.trim());
 }
@@ -176,13 +176,13 @@ export function titleSpotOf(preset: TextPositionPreset | undefined): TitleSpot {
 
 export const TITLE_SCALE = { min: 50, max: 200 } as const;
 
-/** A typed size in percent; null while it isn't one. */
+/** Parses a typed size in percent. Returns null for an invalid one. */
 export function readTitleSize(text: string): number | null {
   const size = /^\s*\d{2,3}\s*%?\s*$/.test(text) ? Number.parseInt(text, 10) : Number.NaN;
   return size >= TITLE_SCALE.min && size <= TITLE_SCALE.max ? size : null;
 }
 
-/** In percent, whichever way it was chosen. */
+/** The size in percent, however it was set. */
 export function titleSizeOf({ scale, size = 'normal' }: TitleBlock): number {
   return scale ?? TITLE_SIZE_PERCENT[size];
 }

@@ -2,7 +2,7 @@ import { editor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
 
-/** It brings all drawers with it, which a picker doesn't need to open. */
+/** Loaded on demand, because it imports all animations, which the picker doesn't need. */
 const loadInsert = () => import('./insert-motion.ts');
 
 export function addMotion(template: string): void {

@@ -1,13 +1,13 @@
-// Lets the picker's search follow what is said at the playhead, once the playhead rests.
+// Updates the picker's search with the speech at the playhead, once the playhead rests.
 
 const FOLLOW_DELAY_MS = 400;
 
 export interface FollowState {
-  /** The query that the moment suggests. */
+  /** The search suggested for the playhead's position. */
   here: string;
   typed: boolean;
   playing: boolean;
-  /** The query that the picker has now. */
+  /** The picker's current search. */
   q: string;
 }
 

@@ -12,13 +12,13 @@ import { NEW_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { insertLayer } from '#ui/features/elements/insert-layers.ts';
 
-/** Adds a template with its samples, as its card shows it. */
+/** Adds a template with its sample texts, as its card shows it. */
 export function insertMotion(template: string): void {
   const lines = sampleLines(motionRow(template)!);
   const seconds = motionDefaultSeconds(template, entranceOf({ template, lines }, NEW_LAYER_SECONDS));
   const { renderSize, playRes } = geometryFor(editor.get().clip?.design.aspect);
   const { x, y: usual } = motionDefaultPlace(template);
-  // Nothing fits a chat into the frame, so it begins high enough.
+  // A chat isn't shrunk to fit the frame, so it is placed high enough.
   const chat = template === 'chat' && sizeOnFrame(chatCardSize(lines), renderSize);
   const y = chat ? roundTo(Math.min(usual, 1 - chat.height), 3) : usual;
   const motion = { template, theme: normalizeMotionTheme(null), x, y, lines };

@@ -1,4 +1,4 @@
-// A few motions that suit a long video, a click away from the list of layers.
+// A few animations for long videos, shown directly above the list of layers.
 import { useState } from 'react';
 import { idList } from '#motion/catalogue.ts';
 import { motionRow } from '#motion/rows.ts';
@@ -12,7 +12,9 @@ import { useStore } from '#ui/kit/store.ts';
 import { addMotion } from './add-motion.ts';
 import { LONGFORM_TEXTS } from './ko-motions.ts';
 
-/** A pick holds one of each: who speaks, where the video is, what was said, a number, and a call. */
+/**
+ * The selection has one animation for each purpose: the speaker, the place, a quote, a number, and a call to action.
+ */
 const PURPOSES = [
   'lt-clean lt-side lt-dark name-bar',
   'chapter toc place-band scene-card',
@@ -61,7 +63,7 @@ function LongformMotionPicker({ blocked, onInsert, onAll }: LongformMotionPicker
   );
 }
 
-/** It keeps its pick while a picker or a layer's settings take the tab. */
+/** Keeps its selection while a picker or a layer's settings are open. */
 export function LongformMotions() {
   const blocked = useEditor(whyNoLayer);
   const hasLayer = useEditor(({ layerId }) => layerId !== null);

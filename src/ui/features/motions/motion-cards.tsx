@@ -1,11 +1,11 @@
-// Motions as cards. Each shows a still; only the one under the pointer or the focus plays.
+// Cards for animations. They show stills; only the card with the pointer or the focus plays.
 import { type KeyboardEvent, type ReactNode, type SyntheticEvent, useEffect, useRef } from 'react';
 import { motionRow } from '#motion/rows.ts';
 import { type LookCard, LookGrid } from '#ui/features/looks/look-grid.tsx';
 import { LookLoop } from '#ui/features/looks/look-loop.tsx';
 import { createStore, useStore } from '#ui/kit/store.ts';
 
-/** A template may have two cards, so the card is told by its picture. */
+/** The card that plays, identified by its picture, because a template may have two cards. */
 const playing = createStore<{ picture: Element | null }>({ picture: null });
 
 export const motionCard = (id: string): LookCard<string> => ({ id, name: motionRow(id)!.name });
@@ -53,7 +53,7 @@ export const cardsIn = (area: Element) => [
   ...area.querySelectorAll<HTMLElement>('button:has([data-motion])'),
 ];
 
-/** The next card in reading order, or the nearest one of the next row. */
+/** Returns the next card in reading order, or the nearest one in the next row. */
 function neighbourOf(card: HTMLElement, cards: HTMLElement[], key: string): HTMLElement | undefined {
   const at = cards.indexOf(card);
   if (key === 'ArrowLeft' || key === 'ArrowRight') return cards[at + (key === 'ArrowLeft' ? -1 : 1)];
@@ -73,12 +73,12 @@ const play = ({ target }: SyntheticEvent) =>
 
 interface CardAreaProps {
   className?: string;
-  /** The up arrow was pressed in the first row. */
+  /** Called when the user presses the up arrow in the first row. */
   onLeaveTop?: () => void;
   children: ReactNode;
 }
 
-/** Around grids of motions: it plays their cards and walks through them with the arrow keys. */
+/** Wraps grids of animations, plays their cards and lets the arrow keys move between them. */
 export function CardArea({ className, onLeaveTop, children }: CardAreaProps) {
   useEffect(() => stop, []);
   const walk = (event: KeyboardEvent<HTMLElement>) => {

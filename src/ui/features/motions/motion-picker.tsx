@@ -23,12 +23,12 @@ const CHOICES = [
   { value: 'all' as Shown, label: PICKER_TEXTS.all },
   ...GROUPS.map((group) => ({ value: group, label: GROUP_NAMES[group] })),
 ];
-/** A spoken word leaves the groups in reach. */
+/** At most this many results are shown for a spoken word, so that the groups below stay reachable. */
 const MOST_FOLLOWED = 6;
 
 const loadNameTags = async () => (await import('./name-tag-form.tsx')).NameTagForm;
 
-/** The query, which follows the caption at the playhead until the user types one or is about to. */
+/** The search text. It follows the caption at the playhead until the user focuses the field or types. */
 function useQuery(isInField: boolean) {
   const [query, setQuery] = useState({ q: '', typed: false });
   const clip = useClip();

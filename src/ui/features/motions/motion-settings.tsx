@@ -1,4 +1,4 @@
-// The words, the colour and the few switches of the picked motion.
+// Texts, colour and switches of the selected animation.
 import { type KeyboardEvent, useId, useState } from 'react';
 import { MAX_SET_KICKER, motionLineLimit, normalizeSetKicker, parseSetTemplate } from '#motion/catalogue.ts';
 import { type MotionRow, storedLines } from '#motion/row.ts';
@@ -25,7 +25,7 @@ interface LineFieldProps {
   onChange: (text: string) => void;
 }
 
-/** One line, which wraps in its field so that all of it can be read. */
+/** A single line of text that wraps in its field, so that all of it is visible. */
 function LineField({ label, value, limit, placeholder, hint, onChange }: LineFieldProps) {
   const id = useId();
   const toNextField = (event: KeyboardEvent<HTMLTextAreaElement>) => {
@@ -53,7 +53,7 @@ function LineField({ label, value, limit, placeholder, hint, onChange }: LineFie
   );
 }
 
-/** The fields show what is typed, also gaps and spaces that are never stored, until the focus leaves them all. */
+/** The fields keep exactly what the user types, including spaces that aren't stored, until the focus leaves them. */
 function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
   const steps = useEditSteps();
   const set = parseSetTemplate(layer.template);

@@ -1,4 +1,4 @@
-// The clip's people, a name and a role for each, and one button that gives all of them their tags.
+// A form with a name and a role for each person in the clip, and one button that adds all name tags.
 import { Plus, UserRound } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { stageAvoidBoxes } from '#editing/layers/avoid-boxes.ts';
@@ -31,7 +31,7 @@ import { CardArea, MotionGrid, motionCard } from './motion-cards.tsx';
 import styles from './motions.module.css';
 import { ThemeRow } from './theme-row.tsx';
 
-/** Those who are seen together in the anchor cut, with their pictures; none where faces can't be found. */
+/** The people who are visible together in the longest cut, with their pictures. Empty when faces can't be detected. */
 function usePeople(clip: Clip): PersonSpot[] {
   const projectId = useEditor(({ project }) => project.id);
   const videoPath = useEditor(({ project }) => project.source?.path);
@@ -52,7 +52,7 @@ function usePeople(clip: Clip): PersonSpot[] {
   return people;
 }
 
-/** `seed`: the face for which the name was typed. */
+/** `seed`: the face that the name was typed for. */
 type TypedName = Partial<Pick<NameCard, 'name' | 'role'>> & { seed?: PersonSeed };
 type Row = NameCard & { person?: PersonCandidate<Partial<PersonSpot> & PersonCandidate['face']> };
 
@@ -145,7 +145,7 @@ function ClipTags({ clip, onBack }: { clip: Clip; onBack: () => void }) {
   );
 }
 
-/** Names that were typed for one clip's people don't pass to another's. */
+/** Names typed for one clip's people aren't used for another clip. */
 export function NameTagForm({ onBack }: { onBack: () => void }) {
   const clip = useClip();
   return <ClipTags key={clip.id} clip={clip} onBack={onBack} />;

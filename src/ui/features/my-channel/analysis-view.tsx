@@ -10,7 +10,7 @@ import { Chip } from '#ui/kit/panel.tsx';
 import styles from './analysis.module.css';
 import { CHANNEL } from './ko-my-channel.ts';
 
-/** The server's lists have no ids, and never change their order. */
+/** The server's list items have no ids but a fixed order, so their index serves as key. */
 export const listItems = <Item,>(items: readonly Item[], draw: (item: Item, index: number) => ReactNode) =>
   // biome-ignore lint/suspicious/noArrayIndexKey: see above
   items.map((item, index) => <li key={index}>{draw(item, index)}</li>);
@@ -118,7 +118,7 @@ function Card({ name, title, children }: { name: string; title: string; children
 
 interface AnalysisProps {
   insights: ChannelInsights;
-  /** Stands beside the channel's name. */
+  /** Shown beside the channel's name. */
   aside?: ReactNode;
   isExample?: true;
 }

@@ -17,7 +17,7 @@ import { EXAMPLE } from './example.ts';
 import { CHANNEL } from './ko-my-channel.ts';
 import { PlansTab } from './plans-tab.tsx';
 
-/** The place's `id` names a tab, or a channel to analyse. */
+/** The place's `id` is either a tab or a channel to analyse. */
 export function ChannelPage({ place }: { place: Place }) {
   const state = useStore(channel, (all) => all);
   const { input, analysis } = state;

@@ -1,4 +1,4 @@
-// The screen's state. It outlives the screen: an analysis or a plan that was paid for arrives wherever the user is.
+// The screen's state. It outlives the screen, because a paid analysis or plan may arrive later.
 import type { Answer } from '#bridge/contract.ts';
 import type { SavedVideo } from '#channel/discover/requests.ts';
 import {
@@ -27,22 +27,22 @@ export const channel = createStore({
   tab: 'analysis' as (typeof CHANNEL.tabs)[number]['value'],
   input: '',
   analysis: null as { insights: ChannelInsights; at: string } | null,
-  /** Only while an analysis runs. */
+  /** Results so far; only while an analysis runs. */
   partial: null as PartialInsights | null,
   analysisNote: null as Outcome | null,
 
   saved: [] as readonly SavedVideo[],
-  /** Ids of references, in the order they were ticked. */
+  /** Ids of the selected reference videos, in the order of selection. */
   picked: [] as readonly string[],
   seed: '',
   withScript: false,
   isMaking: false,
   planNote: null as Outcome | null,
   list: null as Answer<'qx:shorts:channel:plans:list'> | null,
-  /** What the core couldn't store, newest first. It is written nowhere. */
+  /** Plans that the core couldn't store, newest first. They exist only in this page. */
   unsaved: [] as readonly ChannelPlan[],
   open: null as string | null,
-  /** Notes that aren't stored yet, by plan. */
+  /** Unsaved notes, by plan. */
   drafts: {} as Readonly<Record<string, string | undefined>>,
   problem: null as string | null,
 });
@@ -73,12 +73,12 @@ export async function analyzeChannel(): Promise<void> {
     const text = failureText(ANALYSIS_FAILURES, answer.ok ? undefined : answer.reason);
     return channel.set({ partial: null, analysisNote: { text, failed: true } });
   }
-  // After a broken stream the answer has no sections, yet those that the user has seen arrive shall stay.
+  // When the connection breaks, the response has no sections, so those received before are kept.
   const insights = { ...told, sections: { ...partial.sections, ...told.sections } };
   channel.set({ partial: null, analysis: { insights, at: new Date().toISOString() } });
 }
 
-/** The videos that can be picked: the analysed channel's recent shorts, then the saved ones. */
+/** The videos that can serve as references: the analysed channel's recent shorts, then the saved ones. */
 export function referencesOf({ analysis, saved }: Pick<ChannelState, 'analysis' | 'saved'>): EvidenceRow[] {
   const mine = analysis?.insights.recentShorts.map(({ id, title, views, publishedAt }) => ({
     id,
@@ -97,7 +97,7 @@ export function referencesOf({ analysis, saved }: Pick<ChannelState, 'analysis' 
   return firstOfEachId([...(mine ?? []), ...others].filter(({ id, title }) => isVideoId(id) && title));
 }
 
-/** Null while no reference is picked. */
+/** Returns null while no reference is selected. */
 function channelPlanRequest(state: ChannelState): ChannelPlanRequest | null {
   const references = referencesOf(state);
   const evidence = state.picked.flatMap((picked) => references.find(({ id }) => id === picked) ?? []);
@@ -168,14 +168,14 @@ export async function savePlanNote({ id, note: stored }: ChannelPlan): Promise<v
   const note = channel.get().drafts[id];
   if (note === undefined || note === stored) return;
   const isStored = await storeChange(qxDesktop!.shorts.channel.plans.note({ id, note }));
-  // What was typed meanwhile is a draft again.
+  // Text typed while saving remains an unsaved draft.
   if (isStored && channel.get().drafts[id] === note) setDraft(id, undefined);
 }
 
 export const markMade = (id: string, on: boolean) =>
   storeChange(qxDesktop!.shorts.channel.plans.made({ id, on }));
 
-/** Answers whether it is gone. */
+/** Returns whether the plan was deleted. */
 export async function removePlan(id: string): Promise<boolean> {
   const { ok } = await qxDesktop!.shorts.channel.plans.remove({ id }).catch(() => NOT_OK);
   if (ok) changeList((items) => items.filter((plan) => plan.id !== id));

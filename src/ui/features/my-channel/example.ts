@@ -1,6 +1,6 @@
 import type { ChannelInsights } from '#channel/plans/insight-records.ts';
 
-/** Shown, marked as an example, before the first analysis. No such channel exists. */
+/** An invented channel, shown as an example before the first analysis. */
 export const EXAMPLE: ChannelInsights = {
   channel: { id: '', title: '동네 산책 일기', subscribers: 3200, videoCount: 86, viewCount: 940_000 },
   recent: { count: 30, averageViews: 8400, medianViews: 5100, shortsShare: 0.7 },

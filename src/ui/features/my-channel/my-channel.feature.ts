@@ -3,7 +3,10 @@ import type { Feature } from '#ui/places/feature.ts';
 
 declare module '#ui/places/feature.ts' {
   interface Slots {
-    /** The tab 새 영상, which `go({ screen: 'channel', id: 'watch' })` opens. `input` is the channel as it was typed. */
+    /**
+     * Content of the tab 새 영상, which `go({ screen: 'channel', id: 'watch' })` opens. `input` is the channel as the user
+     * typed it.
+     */
     'my-channel': { input: string; analysed: { id: string; title: string } | null };
   }
 }

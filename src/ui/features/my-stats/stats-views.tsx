@@ -24,7 +24,7 @@ const readStats = () =>
     () => {},
   );
 
-/** Of all the film's posts on YouTube together. */
+/** The totals of all YouTube posts of this video. */
 export function RowFigures({ item }: { item: LibraryItem }) {
   const items = useStore(stats, ({ view }) => view?.items);
   const jobs = useStore(posts, (all) => all.jobs);
@@ -50,7 +50,7 @@ export function RefreshFigures() {
   const [said, setSaid] = useState<Outcome | null>(null);
   useEffect(() => {
     void readStats();
-    // The refresh of the start may have ended meanwhile.
+    // The statistics may have been refreshed meanwhile.
     window.addEventListener('focus', readStats);
     return () => window.removeEventListener('focus', readStats);
   }, []);

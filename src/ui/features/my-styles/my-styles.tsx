@@ -15,7 +15,7 @@ import css from './my-styles.module.css';
 import { activeStyleId, lookOf, stylePatch } from './style-looks.ts';
 import { useMyStyles } from './use-my-styles.ts';
 
-/** The looks of title or captions that the user has kept for every project. */
+/** The user's saved looks for titles or captions, shared by all projects. */
 export function MyStyles({ kind }: { kind: StyleKind }) {
   const { styles, ready, add, remove } = useMyStyles(kind);
   const [isKeeping, setKeeping] = useState(false);
@@ -111,7 +111,7 @@ function MyStylesGrid({ styles, activeId, onAdd, onPick, onRemove }: MyStylesGri
   );
 }
 
-/** A style that was kept while the stage didn't show its text has no picture, only its colour. */
+/** A style that was saved while its text wasn't visible has no picture, so only its colour is shown. */
 function StyleShot({ thumb, look }: MyStyle) {
   const color = faceOf((look.line1Color ?? look.captionColor ?? 'white') as Color);
   return (

@@ -1,4 +1,4 @@
-// What a kept style holds of a title or of the captions, and how it gets back there.
+// Converts between a saved style and the design of a title or captions.
 import { type MyStyle, STYLE_KEYS, type StyleKind } from '#projects/keep-rules.ts';
 import { same } from '#shared/project/fields.ts';
 import type { Design } from '#shared/project/project-types.ts';
@@ -6,7 +6,7 @@ import { MY_STYLE_TEXTS } from './ko-my-styles.ts';
 
 type Look = MyStyle['look'];
 
-/** The core keeps no empty look, so an untouched one is kept as what it is drawn with. */
+/** The core doesn't store an empty look, so an unchanged one is saved with its default values. */
 const UNTOUCHED: Record<StyleKind, Look> = {
   title: { line1Color: 'white' },
   caption: { captionStyle: 'outline' },
@@ -18,7 +18,7 @@ export function lookOf(kind: StyleKind, design: Design): Look {
   return { ...UNTOUCHED[kind], ...Object.fromEntries(said.map((key) => [key, fields[key]])) };
 }
 
-/** What the style says nothing of is taken away. */
+/** Fields that the style doesn't set are removed. */
 export function stylePatch(kind: StyleKind, look: Look): Look {
   return Object.fromEntries(STYLE_KEYS[kind].map((key) => [key, look[key] ?? null]));
 }

@@ -5,7 +5,7 @@ import type { FailedAnswer } from '#shared/answer.ts';
 import { newId } from '#shared/project/project-types.ts';
 import { nextStyleName } from './style-looks.ts';
 
-/** The user's kept looks of one kind. `add` and `remove` answer whether the core did it. */
+/** The user's saved looks of one kind. `add` and `remove` return whether the core has done it. */
 export function useMyStyles(kind: StyleKind) {
   const keep = globalThis.qxDesktop?.shorts.keep;
   const [kept, setKept] = useState<KeepView | null>(null);

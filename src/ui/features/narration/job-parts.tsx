@@ -7,7 +7,7 @@ import { useStore } from '#ui/kit/store.ts';
 import { NARRATION_TEXTS } from './ko-narration.ts';
 import { type JobPlace, narrating } from './narration-store.ts';
 
-/** Busy while its own job runs, and off while another does. */
+/** Shows that it is busy while its own job runs, and is disabled during others. */
 export function JobButton({ job, off, ...button }: ButtonProps & { job: string }) {
   const busy = useStore(narrating, (state) => state.busy);
   return <Button {...button} busy={busy === job} off={busy && busy !== job ? NARRATION_TEXTS.busy : off} />;
@@ -29,7 +29,7 @@ export function JobOutcome({ place }: { place: JobPlace }) {
   );
 }
 
-/** The open clip's length as its film will have it. */
+/** The length of the open clip when exported. */
 export function useOutputSeconds(): number {
   const plan = useStore(lengthPlan, (state) => state.plan);
   return lengthMeter(useClip(), 0, plan).total;

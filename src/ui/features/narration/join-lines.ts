@@ -1,7 +1,5 @@
-// Lines become one file of the clip's length.
-//
-// When that length changes, the stage has them joined anew for itself and the project only learns of it before a film:
-// an edit that came by itself would stand in the way of every undo.
+// Joins narration lines into one file of the clip's length. When the length changes, the stage joins them again for
+// playback, but the project is updated only before an export: an automatic edit would interfere with undo.
 import { isJoinedForOther, linesIn } from '#editing/narration/lines.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
@@ -21,7 +19,7 @@ import { narrating } from './narration-store.ts';
 
 export type Joined = { narration: Narration } | { failure: string; isGone: boolean };
 
-/** Of the film's body: without the pauses that the render trims. */
+/** Length of the exported clip without cards and without the pauses that the export removes. */
 export async function outputSeconds(project: Project, clip: Clip): Promise<PlayedSeconds> {
   const { silenceTrimMode: mode = 'off' } = clip.design;
   const payload = mode !== 'off' && buildPayload(project, clip.id);
@@ -29,7 +27,7 @@ export async function outputSeconds(project: Project, clip: Clip): Promise<Playe
   return roundSeconds(summary ? summary.modes[mode].seconds : playedLength(clip));
 }
 
-/** Start and volume are those of `before`. A single line needs no track. */
+/** Keeps start and volume of `before`. A single line needs no joined file. */
 export async function stitchNarrationLines(
   lines: NarrationLine[],
   seconds: PlayedSeconds,
@@ -51,7 +49,10 @@ export async function stitchNarrationLines(
   return { failure: isGone ? NARRATION_GONE_MESSAGE : failure, isGone };
 }
 
-/** The narration for the clip's length of now; the same record when it fits, or when the clip is too long to join. */
+/**
+ * Returns the narration fitted to the clip's current length. Returns the same record when it already fits, or when the
+ * clip is too long.
+ */
 export async function fittedNarration(project: Project, clip: Clip, narration: Narration): Promise<Joined> {
   if (narration.seconds === undefined) return { narration };
   const seconds = await outputSeconds(project, clip);
@@ -59,13 +60,13 @@ export async function fittedNarration(project: Project, clip: Clip, narration: N
   return stitchNarrationLines(linesIn(narration, seconds), seconds, narration);
 }
 
-/** Reading a track that was cleared away joins it again, if that can be done. */
+/** Reading a deleted track makes the core join it again, if possible. */
 async function isFileGone(path: string): Promise<boolean> {
   const { tts } = qxDesktop!.shorts;
   return (await tts.keep({ paths: [path] })).kept === 0 && !(await tts.read({ path })).ok;
 }
 
-/** The render would find a narration that is gone by itself, but then the panel wouldn't offer to speak it again. */
+/** The export would also detect a missing narration, but then the panel wouldn't offer to create it again. */
 export const fitNarrations: RenderStep = async ({ project, clipIds }) => {
   const commands: EditCommand[] = [];
   const held: Record<string, string> = {};

@@ -140,7 +140,7 @@ export const REVOICE_TEXTS = {
   trimmed: (count: number) => `${count}줄은 길어서 끝이 잘렸어요`,
 };
 
-/** Where a voice's reason means something else than that of a picture or a video. */
+/** Messages for voices that differ from those for pictures and videos. */
 export const VOICE_FAILURES: Readonly<Record<string, string | undefined>> = {
   invalid: '이 소리나 글로는 만들 수 없어요. 확인하고 다시 해 주세요',
   full: '목소리를 더 만들 수 없어요. 쓰지 않는 목소리를 지워 주세요',

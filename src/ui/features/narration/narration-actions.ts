@@ -1,4 +1,4 @@
-// What the panel's buttons do with a text and with its lines.
+// Actions of the narration panel for its text and lines.
 import { linesIn, repairLines, splitNarrationSentences, spreadLines } from '#editing/narration/lines.ts';
 import { languageName } from '#editing/translation/ko-languages.ts';
 import {
@@ -39,10 +39,13 @@ export function setNarration(clipId: string, design: Pick<Design, 'narration' | 
   noteSoundsPlaced();
 }
 
-/** Where the lines go, for the clip's length and its narration once all is spoken. Null: they no longer belong to it. */
+/**
+ * Places the new lines, given the clip's length and its existing narration. Returns null when they no longer belong to
+ * the clip.
+ */
 type Placing = (room: PlayedSeconds, standing: NarrationLine[]) => NarrationLine[] | null;
 
-/** Answers a failure, or null when the narration was set. */
+/** Returns a failure, or null when the narration was added. */
 async function commit({ now }: Job, place: Placing): Promise<Outcome | null> {
   const clip = now();
   if (!clip) return failure(TEXTS.changed);
@@ -56,7 +59,7 @@ async function commit({ now }: Job, place: Placing): Promise<Outcome | null> {
     return failure(joined.isGone ? TEXTS.gone : joined.failure);
   }
   if (!now()) return failure(TEXTS.changed);
-  // The slider may have been moved meanwhile.
+  // The user may have changed the volume meanwhile.
   const { from, volume }: Narration = now()!.design.narration ?? joined.narration;
   setNarration(clip.id, { narration: { ...joined.narration, from, volume } });
   return null;
@@ -76,7 +79,7 @@ const mannerOf = ({
   styleText,
 });
 
-/** An undo or a removal may come while a line is spoken. */
+/** The narration may have changed through undo or deletion while a line was being created. */
 const hasSameLines = ({ clip }: Job, standing: readonly NarrationLine[]) =>
   `${clip.design.narration?.lines?.map(({ path }) => path)}` === `${standing.map(({ path }) => path)}`;
 
@@ -96,7 +99,9 @@ export function whyNoLines(sentences: readonly string[], seconds: PlayedSeconds)
   return seconds > MAX_STITCH_SECONDS ? TEXTS.longClip : null;
 }
 
-/** A sentence that fails doesn't stop the others; a refusal does. */
+/**
+ * Creates the speech for each sentence. A failed sentence doesn't stop the others, but a refusal by the server does.
+ */
 async function speakEach(job: Job, asked: readonly { text: string; how: Manner }[]) {
   const lines: NarrationLine[] = [];
   const failed: FailedLine[] = [];
@@ -124,7 +129,7 @@ export const speakAllLines = () =>
     const sentences = splitNarrationSentences(textOf(job.clip));
     const unjoinable = whyNoLines(sentences, await outputSeconds(editor.get().project, job.clip));
     if (unjoinable) return failure(unjoinable);
-    // The field must go on holding the sentences that fail.
+    // Keeps the failed sentences in the text field.
     setText(job.clip.id, textOf(job.clip));
     const how = manner.get();
     const { lines, failed, note, why } = await speakEach(
@@ -139,7 +144,7 @@ export const speakAllLines = () =>
       : { text: note ?? TEXTS.done };
   });
 
-/** For a narration whose files were cleared away: each line as it was spoken, where it stood. */
+/** Recreates a narration whose files were deleted: each line with its old voice and place. */
 export const speakAgain = () =>
   runSpeaking('again', 'lines', async (job) => {
     const asked = job.clip.design.narration!.lines!.map((line) => ({ text: line.text, how: mannerOf(line) }));
@@ -156,7 +161,7 @@ export const speakAgain = () =>
     return trouble ?? { text: note ?? TEXTS.done };
   });
 
-/** "again" takes the voice and the style that are chosen now, "speed" keeps the line's own. */
+/** "again" uses the currently selected voice and style, "speed" keeps the line's own. */
 export const redoLine = (index: number, speed: number, mode: 'again' | 'speed') =>
   runSpeaking(`line ${index}`, 'lines', async (job) => {
     const old = job.clip.design.narration!.lines![index]!;
@@ -180,7 +185,7 @@ export const retryFailedLine = (index: number) =>
       hasSameLines(job, standing) ? spreadLines(standing.toSpliced(after, 0, spoken.line), room) : null,
     );
     if (trouble) return trouble;
-    // Of neighbours that failed together, only the later ones now have one more line before them.
+    // Later lines that had also failed now have one more line before them.
     const moved = failed.map((line, place) => (place > index ? { ...line, after: line.after + 1 } : line));
     setFailed(job.clip.id, moved.toSpliced(index, 1));
     return spoken.note ? { text: spoken.note } : null;
@@ -194,7 +199,7 @@ export const writeHookLine = () =>
     return null;
   });
 
-/** Gives the captions what they lack of a language, without showing it. Answers a failure, or null. */
+/** Translates captions that have no translation yet, without showing it. Returns a failure, or null. */
 export async function translateLacking({ clip, now }: Job, language: string): Promise<Outcome | null> {
   const captions = lackingTranslation(clip, language);
   if (captions.length === 0) return null;

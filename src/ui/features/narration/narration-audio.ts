@@ -1,9 +1,9 @@
-// Spoken sound reaches the page as Base64.
+// Reads narration audio, which the page receives as Base64.
 import { roundSeconds } from '#shared/project/project-types.ts';
 
 const METADATA_MS = 5000;
 
-/** The caller revokes the address. */
+/** Returns an object URL, which the caller must revoke. */
 export function narrationAudioUrl(audioBase64: string, type = 'audio/mpeg'): string | undefined {
   try {
     const bytes = Uint8Array.from(atob(audioBase64), (letter) => letter.charCodeAt(0));
@@ -13,13 +13,13 @@ export function narrationAudioUrl(audioBase64: string, type = 'audio/mpeg'): str
   }
 }
 
-/** Nothing when the file is gone. The caller revokes the address. */
+/** Returns undefined when the file is missing. The caller must revoke the URL. */
 export async function readNarration(path: string): Promise<string | undefined> {
   const answer = await qxDesktop!.shorts.tts.read({ path }).catch(() => null);
   return answer?.ok ? narrationAudioUrl(answer.audioBase64, answer.mime) : undefined;
 }
 
-/** Revokes the address. */
+/** Returns the audio's length in seconds and revokes the URL. */
 export function audioSecondsOf(url: string | undefined): Promise<number | null> {
   if (!url) return Promise.resolve(null);
   return new Promise((done) => {

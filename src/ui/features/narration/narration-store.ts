@@ -1,20 +1,20 @@
-// What is typed and chosen in the panel, and the one job that runs. Both outlive the tab.
+// The narration panel's texts, choices and running job. The store outlives the tab.
 import type { Clip, NarrationLine } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import type { Outcome } from '#ui/kit/form.tsx';
 import { createStore } from '#ui/kit/store.ts';
 import { NARRATION_TEXTS } from './ko-narration.ts';
 
-/** How a line is spoken. */
+/** Voice, speed and other settings for speaking a line. */
 export type Manner = Required<Pick<NarrationLine, 'voice' | 'speed' | 'lang' | 'style' | 'styleText'>>;
 
 export interface FailedLine {
   text: string;
-  /** How many spoken lines come before it. */
+  /** How many created lines come before it. */
   after: number;
 }
 
-/** The part of the panel that tells how a job went. */
+/** The part of the panel that shows a job's outcome. */
 export type JobPlace = 'text' | 'lines' | 'own' | 'change' | 'dub';
 
 export const manner = createStore<Manner>({
@@ -26,23 +26,23 @@ export const manner = createStore<Manner>({
 });
 
 export const narrating = createStore({
-  /** By clip, as are `failed`. */
+  /** Typed texts by clip id, like `failed`. */
   texts: {} as Readonly<Record<string, string>>,
   failed: {} as Readonly<Record<string, readonly FailedLine[]>>,
-  /** The name of the button that is at work. */
+  /** The name of the button whose job runs. */
   busy: null as string | null,
-  /** Of a job that can be stopped. */
+  /** Set while a job runs that can be stopped. */
   stopper: null as { place: JobPlace; stop(): void } | null,
   told: null as { clipId: string; place: JobPlace; outcome: Outcome } | null,
-  /** The file of the narration whose sound is no longer there. */
+  /** Path of a narration whose file no longer exists. */
   gonePath: null as string | null,
-  /** Counts the narrations that were set: one that is made again has the name that it had. */
+  /** Counts created narrations, because a recreated file has the same name as before. */
   made: 0,
 });
 
 export const failure = (text: string): Outcome => ({ text, failed: true });
 
-/** Until something is typed, the field holds what the clip's narration says. */
+/** Until the user types, the field contains the text of the clip's narration. */
 export const textOf = ({ id, design }: Clip, { texts } = narrating.get()) =>
   texts[id] ?? design.narration?.lines?.map(({ text }) => text).join(' ') ?? '';
 
@@ -54,14 +54,16 @@ export const setFailed = (clipId: string, lines: readonly FailedLine[]) =>
 
 export interface Job {
   clip: Clip;
-  /** The clip as it is now. Once it is gone, its project left or the job stopped, the job has nothing more to do. */
+  /**
+   * Returns the current clip; undefined when it was deleted, its project closed or the job stopped. The job then ends.
+   */
   now(): Clip | undefined;
   tell(outcome: Outcome): void;
 }
 
 type Work = (job: Job) => Promise<Outcome | null>;
 
-/** One at a time. It goes on when the tab or the clip is left, and a failure is then told in the notice line. */
+/** Runs one job at a time. It continues when the tab or clip is left; a failure then appears in the notice line. */
 export async function runJob(name: string, place: JobPlace, work: Work, canStop = false) {
   const { clip, project } = editor.get();
   if (!clip || narrating.get().busy) return;
@@ -84,10 +86,10 @@ export async function runJob(name: string, place: JobPlace, work: Work, canStop 
     const isSeen = editor.get().clip?.id === clip.id && editor.get().tab === 'audio';
     if (outcome?.failed && !isSeen && now()) editor.say(outcome.text, { tone: 'fail' });
   } finally {
-    // After a stop, another job may be at work by now.
+    // After a stop, another job may already be running.
     if (!isStopped) narrating.set({ busy: null, stopper: null });
   }
 }
 
-/** A stop doesn't wait for the server, and loses nothing: the core keeps each sentence that it has had spoken. */
+/** Stopping doesn't wait for the server and loses nothing, because the core stores each finished sentence. */
 export const runSpeaking = (name: string, place: JobPlace, work: Work) => runJob(name, place, work, true);

@@ -22,7 +22,7 @@ import { type Recorder, recordVoice } from './record-voice.ts';
 import { changeVoice, dubClip } from './revoice.ts';
 
 const RECORDING_SECONDS = { consent: { least: 1, most: 20 }, sample: { least: 30, most: 120 } };
-/** The server's own voices that speech can be changed into. */
+/** The server's own voices for changing the clip's speech. */
 const GIVEN_VOICES = [1, 2, 3, 4].map((number) => ({
   value: `e${number}`,
   label: REVOICE_TEXTS.given(number),
@@ -77,7 +77,7 @@ export function OwnVoiceFold() {
   );
 }
 
-/** A recording that loses its button ends, and is not sent. */
+/** Records a voice. When the button disappears, the recording ends and isn't sent. */
 function RecordButton({ least, most }: { least: number; most: number }) {
   const [seconds, setSeconds] = useState<number | null>(null);
   const [hasNoMicrophone, setNoMicrophone] = useState(false);
@@ -98,7 +98,7 @@ function RecordButton({ least, most }: { least: number; most: number }) {
     setNoMicrophone(!live.recorder);
     if (!live.isShown) live.recorder?.stop();
     const recording = await live.recorder?.done;
-    // Another job may have been started meanwhile; the recording waits for its turn.
+    // Another job may have started meanwhile, so the recording waits.
     while (narrating.get().busy)
       await new Promise<void>((done) => {
         const leave = narrating.subscribe(() => done(void leave()));
@@ -152,7 +152,7 @@ export function ChangeFold() {
   );
 }
 
-/** `option`: what the server calls the chosen voice's kind; none for a voice that can't dub. */
+/** `option` is the server's name for the kind of voice; undefined when it can't be used for dubbing. */
 export function DubFold({ option }: { option: string | undefined }) {
   const isKorean = useStore(manner, ({ lang }) => lang === 'ko');
   const hasCaptions = shownCaptions(useClip()).length > 0;

@@ -1,4 +1,4 @@
-// The user's own AI voices. One is made in three steps: a spoken consent, its check, and a longer recording.
+// The user's own AI voices. Creating one takes three steps: a spoken consent, its check, and a longer recording.
 import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { createStore } from '#ui/kit/store.ts';
@@ -9,14 +9,14 @@ import { askVoice } from './speak-line.ts';
 
 type Making =
   | { step: 'consent'; consentId: string; sentence: string }
-  /** `unsent` is kept until a voice was made of it: nobody should have to talk for a minute twice. */
+  /** `unsent` is kept until the voice was created, so that the user needn't record a minute of speech again. */
   | { step: 'sample'; consentTicket: string; unsent?: VoiceRecording };
 
 export const ownVoices = createStore({ ids: [] as readonly string[], making: null as Making | null });
 
 const idOf = (voice: unknown) => [asRecord(voice)?.id].filter((id) => typeof id === 'string');
 
-/** Nobody asked for the list, so it shows no sheet and tells no failure. */
+/** The list loads automatically, so failures are silent and no sign-in is requested. */
 export async function readOwnVoices(): Promise<void> {
   const answer = await qxDesktop!.shorts.ai.voice({ step: 'list' }).catch(() => null);
   const voices = answer?.ok && 'answer' in answer && answer.answer.voices;
@@ -38,7 +38,7 @@ export const startConsent = () =>
     return null;
   });
 
-/** The recording of the step that is shown. */
+/** Sends the recording of the current step. */
 export const sendRecording = (recording: VoiceRecording | null) =>
   runJob('own', 'own', async () => {
     const { making } = ownVoices.get();

@@ -1,5 +1,5 @@
 const SLICE_MS = 250;
-/** Keeps a spoken consent under the size that the server takes. */
+/** Bit rate that keeps a spoken consent below the server's size limit. */
 const BITS_PER_SECOND = 96_000;
 
 export interface VoiceRecording {
@@ -13,7 +13,10 @@ export interface Recorder {
   done: Promise<VoiceRecording | null>;
 }
 
-/** Null without a microphone. It stops by itself after `maxSeconds`; `onTick` gets the whole seconds so far. */
+/**
+ * Returns null without a microphone. Stops automatically after `maxSeconds`; `onTick` receives the whole seconds so
+ * far.
+ */
 export async function recordVoice(
   maxSeconds: number,
   onTick: (seconds: number) => void,

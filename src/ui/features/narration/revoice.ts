@@ -1,4 +1,4 @@
-// The clip's own speech in another voice or another language. The result takes the place of the source's sound.
+// Changes the clip's speech to another voice or language. The result replaces the source's sound.
 import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { axisToSource, sourceToPlayed, timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { dubLines, dubLinesLeftOut } from '#editing/translation/dub-lines.ts';
@@ -12,7 +12,7 @@ import { setNarration, translateLacking } from './narration-actions.ts';
 import { failure, type Job, manner, runJob } from './narration-store.ts';
 import { askVoice } from './speak-line.ts';
 
-/** What the film keeps of the open clip, where it trims pauses. */
+/** The parts of the open clip that remain in the export when it removes pauses. */
 const trimmedSpans = ({ design: { silenceTrimMode = 'off' } }: Clip) =>
   silenceTrimMode === 'off' ? undefined : lengthPlan.get().plan?.spans;
 

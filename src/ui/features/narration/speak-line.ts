@@ -1,4 +1,4 @@
-// The two ways to a voice: the speech server's own voices, and those that the user has made.
+// Creates speech with the speech server's voices or with the user's own.
 import type { AiVoiceAnswer, AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { MAX_NARRATION_LINE_SECONDS } from '#shared/project/editor-limits.ts';
 import type { NarrationLine } from '#shared/project/project-types.ts';
@@ -9,15 +9,15 @@ import { NARRATION_TEXTS, VOICE_FAILURES } from './ko-narration.ts';
 import { audioSecondsOf, narrationAudioUrl, readNarration } from './narration-audio.ts';
 import type { Manner } from './narration-store.ts';
 
-/** `isRefused`: the next sentence would meet the same. */
+/** `isRefused`: the next sentence would fail for the same reason. */
 type Unspoken = { ok: false; failure: string; isRefused?: true };
 
-/** A user's voice is known by a UUID; no other key is that long. */
+/** The user's voices have UUIDs as keys; no other key has this length. */
 export const isOwnVoice = (voice: string) => voice.length === 36;
 
 type VoiceEnd = Extract<AiVoiceAnswer, { ok: true }> | Unspoken;
 
-/** Asks again after a sign-in or a consent. */
+/** Tries again after the user has signed in or agreed. */
 async function askUntilEnd(request: AiVoiceRequest): Promise<VoiceEnd> {
   for (;;) {
     const answer = await qxDesktop!.shorts.ai.voice(request).catch(() => null);
@@ -31,7 +31,9 @@ async function askUntilEnd(request: AiVoiceRequest): Promise<VoiceEnd> {
 }
 
 const SOUND_STEPS: readonly string[] = ['speak', 'change', 'dub'];
-/** By request. Each of these sounds was paid for: one that a stop or a left project kept out serves the next press. */
+/**
+ * Finished speech by request. It was paid for, so audio that wasn't used after a stop is reused for the next attempt.
+ */
 const unplaced = new Map<string, Promise<VoiceEnd>>();
 export const noteSoundsPlaced = () => unplaced.clear();
 
@@ -63,7 +65,7 @@ async function askSound(
   for (;;) {
     const answer = await qxDesktop!.shorts.tts.speak(request).catch(() => null);
     if (answer?.ok) return answer as Sound;
-    // The core gives no reason for most failures, so the page tells a missing sign-in itself.
+    // The core gives no reason for most failures, so the page checks for a missing sign-in.
     const reason = answer?.reason ?? (auth.get().state?.signedIn === false ? 'auth' : null);
     if (!reason) return { ok: false, failure: NARRATION_TEXTS.failed } as Unspoken;
     const refusal = await answerRefusal(reason);
@@ -71,7 +73,7 @@ async function askSound(
   }
 }
 
-/** `note`: it was spoken otherwise than was asked. */
+/** `note` says how the result differs from the request. */
 export async function speakLine(
   text: string,
   { voice, speed, lang, style, styleText }: Manner,

@@ -23,10 +23,10 @@ import { failure, manner, narrating } from './narration-store.ts';
 import { isOwnVoice } from './speak-line.ts';
 
 export const SPEED_CHOICES = TTS_SPEEDS.map((speed) => ({ value: `${speed}`, label: SPEED_NAMES[speed]! }));
-/** Less than this is only the silence behind the last word. */
+/** A shorter overlap contains only the silence after the last word. */
 const LEAST_CUT_OFF_SECONDS = 0.05;
 
-/** The narration that the clip has. */
+/** Shows and edits the clip's existing narration. */
 export function SpokenSection({ narration }: { narration: Narration }) {
   const { id } = useClip();
   const seconds = useOutputSeconds();
@@ -107,7 +107,7 @@ export function SpokenSection({ narration }: { narration: Narration }) {
   );
 }
 
-/** A changed voice or a dubbing has switched the source's sound off. */
+/** A changed voice or dubbing had muted the source, so its sound is switched on again. */
 function removeNarration(): void {
   setDesign({ narration: null });
   if (editor.get().clip?.design.sourceVolume === 0)

@@ -1,4 +1,5 @@
-// Plays the clip's narration beside the source. It is timed as the film plays, so no speed changes its pace.
+// Plays the clip's narration on the stage. The narration follows the played time, so the clip's speed doesn't change
+// its pace.
 import { playedLength } from '#shared/project/cut-times.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
@@ -9,12 +10,12 @@ import { fittedNarration } from './join-lines.ts';
 import { readNarration } from './narration-audio.ts';
 import { narrating } from './narration-store.ts';
 
-/** Farther off than this, it is set right. Each correction is heard, so small ones are left. */
+/** The narration is corrected only when it is off by more than this, because each correction is audible. */
 const DRIFT_SECONDS = 0.2;
-/** A trim changes the clip's length many times a second. */
+/** Waits until the length rests, because trimming changes it many times per second. */
 const REST_MS = 300;
 
-/** All that decides which file is heard. */
+/** A key of everything that determines the audio file. */
 function soundKeyOf(clip: Clip | null): string {
   const narration = clip?.design.narration;
   if (!narration) return '';
@@ -67,11 +68,11 @@ export function createStageNarration(): StageSound {
       if (!(wanted >= 0 && wanted < player.duration)) return player.pause();
       player.volume = stageLevels(clip.payload).narration;
       const hasDrifted = !player.seeking && Math.abs(player.currentTime - wanted) > DRIFT_SECONDS;
-      // It has played to its end a moment before the playhead, and would start over.
+      // The narration ended slightly before the playhead, and playing it would start it again.
       if (player.ended && !hasDrifted) return;
       if (player.paused || head.jumps !== jumps || hasDrifted) player.currentTime = wanted;
       jumps = head.jumps;
-      // A pause may come before it has started.
+      // Pausing before playback has started rejects this call, which is harmless.
       if (player.paused) player.play().catch(() => {});
     },
 

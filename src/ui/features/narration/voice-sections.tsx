@@ -47,7 +47,7 @@ interface Row {
 const readLanguages = () => qxDesktop!.shorts.translateLanguages();
 const useOffered = (kind: AiKind) => useStore(aiMake, ({ features }) => features?.on.includes(kind) ?? false);
 
-/** Null while it is on its way. */
+/** Null while the list is loading. */
 function useVoiceList(lang: string): [TtsVoiceList | null, () => void] {
   const [told, setTold] = useState<{ lang: string; list: TtsVoiceList } | null>(null);
   const list = told?.lang === lang ? told.list : null;
@@ -65,7 +65,7 @@ function useVoiceList(lang: string): [TtsVoiceList | null, () => void] {
   return [list, () => setTold(null)];
 }
 
-/** The core keeps the samples that it has fetched. */
+/** Plays a sample of a voice. The core caches the samples. */
 function playVoiceSample(voice: string): Promise<void> {
   const read = async () => {
     const answer = await qxDesktop!.shorts.tts.sample({ voice, lang: manner.get().lang }).catch(() => null);
@@ -74,7 +74,7 @@ function playVoiceSample(voice: string): Promise<void> {
   return toggleListening(voice, read, () => editor.say(TEXTS.sampleFailed, { tone: 'fail' }));
 }
 
-/** Who speaks and how, and what else the server does with voices. */
+/** Settings for the narration's voice, and the server's other voice functions. */
 export function VoiceSections() {
   const { voice, lang, speed, style, styleText } = useStore(manner, (state) => state);
   const [offered] = useAnswer(readLanguages);
@@ -112,7 +112,7 @@ export function VoiceSections() {
     hasSample: true,
   }));
 
-  // A voice of another language, or one that was deleted, gives way to the first.
+  // When the selected voice was deleted or has another language, the first one is used.
   const due =
     list && ![...rows, ...premiumRows].some(({ key }) => key === voice) ? (rows[0]?.key ?? '') : voice;
   useEffect(() => manner.set({ voice: due }), [due]);

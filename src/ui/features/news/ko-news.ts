@@ -20,7 +20,7 @@ export const NEWS: readonly NewsItem[] = [
   },
 ];
 
-/** The question how the user likes the application. */
+/** Texts that ask the user to rate the application. */
 export function ratingPromptTexts(productName: string) {
   const scores = ['별로예요', '아쉬워요', '보통이에요', '좋아요', '아주 좋아요'];
   return {

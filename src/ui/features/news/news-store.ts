@@ -1,4 +1,4 @@
-// Whether there is news to tell; it is decided once for each start.
+// Whether there are new features to show, decided once per start.
 import { createStore } from '#ui/kit/store.ts';
 import { NEWS } from './ko-news.ts';
 import { type NewsItem, whatsNewToShow } from './whats-new.ts';
@@ -15,14 +15,14 @@ export function markNewsSeen(): void {
   try {
     localStorage.setItem(SEEN_KEY, news.get().appVersion);
   } catch {
-    // Then it is told once more.
+    // If storing fails, the news are shown once more.
   }
 }
 
 export async function readNews(): Promise<void> {
   const { shorts } = qxDesktop!;
   const [runtime, tour] = await Promise.all([shorts.getRuntimeInfo(), shorts.onboarding.get()]);
-  // A build from the sources has all that its release will have.
+  // A development build contains everything of the next release.
   const appVersion = runtime.appVersion.replace(/-dev$/, '');
   const seenTour = tour.ok && tour.seenTour;
   const { show, markSeen } = whatsNewToShow(

@@ -15,7 +15,7 @@ interface NewsProps {
   onSee: (item: NewsItem) => void;
 }
 
-/** In the first project that has a clip; without one the way begins at home. */
+/** Opens the feature in the first project with a clip, or the home screen if there is none. */
 async function see({ tab }: NewsItem): Promise<void> {
   await projectList.refresh();
   const project = projectList.get().rows?.find(({ clipCount }) => clipCount > 0);

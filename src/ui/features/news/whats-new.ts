@@ -4,11 +4,11 @@ const MAX_SHOWN = 5;
 
 export interface NewsItem {
   id: string;
-  /** The version that brought it. */
+  /** The version that introduced the feature. */
   version: string;
   name: string;
   line: string;
-  /** The editor's tab where it is seen. */
+  /** The editor tab with the feature. */
   tab: string;
 }
 
@@ -18,7 +18,7 @@ interface NewsFacts {
   seenTour: boolean;
 }
 
-/** What is shown is marked as seen only when its window closes. */
+/** News count as seen only when their window is closed. */
 export function whatsNewToShow(
   { appVersion, seenVersion, seenTour }: NewsFacts,
   news: readonly NewsItem[],
@@ -29,7 +29,7 @@ export function whatsNewToShow(
     const order = compareVersions(seen, appVersion);
     if (order >= 0) return { show: [], markSeen: order > 0 };
   } else if (!seenTour) {
-    // To a newcomer everything is new.
+    // For a new user all features are new, so no news are shown.
     return { show: [], markSeen: true };
   }
   const show = news

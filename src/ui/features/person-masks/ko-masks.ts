@@ -1,4 +1,4 @@
-// What is said while the person is looked for, so that the background can change.
+// Messages while the person is being detected for a background effect.
 export const MASK_TEXTS = {
   stop: '그만',
   again: '다시 찾기',

@@ -1,4 +1,4 @@
-// Keeps the open clip supplied with masks, and tells by the stage how that is going.
+// Requests missing masks for the open clip, and shows the progress beside the stage.
 import { useEffect } from 'react';
 import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
 import { jobLabel } from '#ui/features/jobs/job-lines.ts';
@@ -11,7 +11,7 @@ import { useStore } from '#ui/kit/store.ts';
 import { MASK_TEXTS } from './ko-masks.ts';
 import { maskRangesOf, maskSearch } from './mask-search.ts';
 
-/** A cut that is being dragged would have a mask made for every second it passes. */
+/** Waits until a dragged cut rests, so that no masks are made for positions it only passes. */
 const REST_MS = 500;
 
 function supplyOpenClip(): void {
@@ -35,7 +35,7 @@ export function MaskRow() {
     const timer = setTimeout(supplyOpenClip, REST_MS);
     return () => clearTimeout(timer);
   }, [wanted, trouble, clip.id]);
-  // With the clip still open, this row only goes because the look was switched off.
+  // If the clip is still open, this row disappears only because the effect was switched off.
   useEffect(() => () => maskSearch.leave(editor.get().clip?.id === clip.id), [clip.id]);
 
   if (job) {

@@ -1,4 +1,5 @@
-// Has the core make the person masks that cuts lack: for the open clip by itself, and for any clip before its film.
+// Requests missing person masks from the core: automatically for the open clip, and for other clips before their
+// export.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { personBlurFor } from '#layers/person-blur/person-look.ts';
@@ -11,9 +12,9 @@ import type { MaskRange } from '#vision/masks/mask-recipe.ts';
 import type { MakeAnswer } from '#vision/masks/mask-requests.ts';
 import { MASK_TEXTS } from './ko-masks.ts';
 
-/** A transition goes on showing a cut behind its end. */
+/** A transition shows a cut for a moment after its end. */
 const TAIL_SECONDS = 1;
-/** A make from before the page was loaded anew may still run. */
+/** After the page reloads, an earlier request may still be running. */
 const BUSY_RETRY_MS = 1000;
 
 const REFUSALS: Record<string, string> = {
@@ -25,13 +26,13 @@ const REFUSALS: Record<string, string> = {
 
 function troubleOf(answer: MakeAnswer): string {
   if (answer.ok && answer.cancelled) return MASK_TEXTS.stopped;
-  // Nothing failed: the mask grew beyond its limit, and would again.
+  // Not an error: the mask exceeded its size limit, and would again.
   if (answer.ok && !answer.detail) return MASK_TEXTS.tooBusy;
   if (answer.detail === 'probe' || answer.detail === 'cut-off') return MASK_TEXTS.noSource;
   return (!answer.ok && REFUSALS[answer.reason ?? '']) || errorText(answer.detail) || MASK_TEXTS.failed;
 }
 
-/** The stretches of the source whose background a clip changes. A second camera has no masks. */
+/** The parts of the source whose background a clip changes. Second cameras have no masks. */
 export function maskRangesOf({ source }: Project, { design, segments }: Clip): MaskRange[] {
   return segments.flatMap(({ sourceStart: start, sourceEnd, angle, personBlur }, index) => {
     if (!source || angle || !personBlurFor(design.personBlur, personBlur)) return [];
@@ -46,18 +47,18 @@ type MaskBridge = Pick<QxDesktop['shorts']['personMask'], 'make' | 'status' | 'c
 
 export function createMaskSearch(bridge: () => MaskBridge) {
   const inTurn = createSerialQueue();
-  /** Why the open clip still lacks masks. While it stands, nothing is searched unasked. */
+  /** Why the open clip still lacks masks. While this is set, no automatic search starts. */
   const store = createStore<{ trouble: string | null }>({ trouble: null });
-  /** A stop also holds for the searches that wait. */
+  /** Counts the stops, because a stop also cancels waiting searches. */
   let stops = 0;
-  /** The newest search for the open clip; older ones that still wait are dropped. */
+  /** The latest search for the open clip. Older searches that still wait are dropped. */
   let newest: object | null = null;
-  /** The project in which masks are being made for the open clip. */
+  /** The project whose open clip is getting masks. */
   let supplying: string | null = null;
 
-  /** Answers which ranges have a mask at the end, and why not all of them. */
+  /** Returns which ranges have a mask in the end, and why others don't. */
   function search(project: Project, ranges: readonly MaskRange[], mayMake = () => true) {
-    // Ids of cuts are unique only within their clip.
+    // The ids of cuts are unique only within a clip, so indexes are used instead.
     const segments = ranges.map((range, index) => ({ ...range, id: String(index) }));
     const request = { projectId: project.id, videoPath: project.source?.path ?? '', segments };
     const stopsBefore = stops;
@@ -114,7 +115,7 @@ export function createMaskSearch(bridge: () => MaskBridge) {
     ...store,
     beforeBake,
 
-    /** Makes what the open clip lacks. */
+    /** Makes the masks that the open clip lacks. */
     async supply(project: Project, clip: Clip): Promise<void> {
       const own = {};
       newest = own;
@@ -125,7 +126,10 @@ export function createMaskSearch(bridge: () => MaskBridge) {
       if (newest === own) store.set({ trouble });
     },
 
-    /** The clip is no longer shown with the look. Its masks are still finished, unless the look was switched off. */
+    /**
+     * Called when the clip no longer shows the effect. Its masks are still finished, unless the effect was switched
+     * off.
+     */
     leave(isOff: boolean): void {
       if (isOff && supplying) cancel(supplying);
       newest = null;

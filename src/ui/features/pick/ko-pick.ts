@@ -1,4 +1,4 @@
-// Texts of the screen on which scenes are chosen.
+// Texts of the screen for choosing scenes.
 import type { RecommendGenre } from '#shared/project/recommendation.ts';
 
 export const PICK = {
@@ -30,10 +30,10 @@ export const PICK = {
   unsaved: '저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
 } as const;
 
-/** Empty for the name that `ownClip` gives, and for a copy of it: no viewer should read that. */
+/** Returns an empty text for an automatic clip name or a copy of it, because viewers shouldn't see it. */
 export const givenTitle = (title: string) => (/^쇼츠 \d+(?: 복사본)*$/.test(title) ? '' : title);
 
-/** The ways from a transcript to a draft. */
+/** The methods for making a draft from a transcript. */
 export const MAKE = {
   title: '이 영상으로 무엇을 만들까요?',
   ways: {
@@ -106,7 +106,7 @@ export const GENRE_NAMES: Record<RecommendGenre, string> = {
   current: '시사',
 };
 
-/** Calls to the server. */
+/** Messages about requests to the server. */
 export const RUN = {
   waiting: 'AI가 좋은 장면을 찾고 있어요',
   leave: '홈으로 나가도 계속 찾아요.',

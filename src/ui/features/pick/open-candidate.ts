@@ -2,7 +2,7 @@ import { applyFlowCommands } from '#ui/editor/clip-steps.ts';
 import type { Editor } from '#ui/editor/editor-store.ts';
 import { flowOfSession, pickedCommands, proposalsOf } from './pick.ts';
 
-/** Opens the clip of a proposed scene, and makes it first if there is none. A call during another one is dropped. */
+/** Opens the clip of a proposed scene, and creates it if necessary. Ignored while another call runs. */
 export async function openCandidate(editor: Editor, candidateId: string): Promise<void> {
   const { project } = editor.get();
   const session = project.source && proposalsOf(project);

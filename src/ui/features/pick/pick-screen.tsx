@@ -44,31 +44,31 @@ import {
   viewOf,
 } from './pick.ts';
 
-/** So many scenes are prepared before the user has shown which he likes. */
+/** How many scenes are prepared before the user has chosen any. */
 const PREPARED_AHEAD = 3;
 
-/** How the cards share the room: each a whole row of text beside its picture, at their own size, or as many as fit. */
+/** The layout of the cards depends on their number: wide rows, normal size, or as many as fit. */
 const roomOf = (count: number) => (count <= 3 ? 'wide' : count === 4 ? undefined : 'full');
 
 declare module '#ui/places/feature.ts' {
   interface Slots {
-    /** Other ways to make clips, before the screen's own buttons. */
+    /** Buttons for other ways of making clips, before the screen's own buttons. */
     'pick-foot': Pick<PickScreenProps, 'project' | 'onClips'>;
   }
 }
 
 export interface PickScreenProps {
   project: Project;
-  /** Null when nothing was said. */
+  /** Null when the video contains no speech. */
   session: RecommendSession | null;
   offers: Offers;
   hasServer: boolean;
   /** Makes the clips and opens the first of them. */
   onClips: (clips: PickedClips, flow?: FlowApply) => void;
-  /** To the form that asks how clips shall be made. */
+  /** Opens the form for how clips are made. */
   onAsk?: () => void;
   onHome: () => void;
-  /** Back to the clips that the project has already. */
+  /** Returns to the project's existing clips. */
   onResume?: () => void;
 }
 
@@ -204,7 +204,7 @@ function Cards(props: CardsProps) {
   );
   useCardMoves(list, candidates.map(({ id }) => id).join());
 
-  // The timeline of what is likely to be edited is made while the user still chooses.
+  // Prepares the timeline of the scenes that the user will probably edit.
   useEffect(() => {
     const likely = [
       ...candidates.filter(({ id }) => view.picked.includes(id)),

@@ -49,7 +49,7 @@ test('chosen scenes become clips once, in the order of the talk, and the project
     clipIds: [both.clipIds[0]],
   });
 
-  // A clip that the user threw away can be had again.
+  // The user can make a deleted clip again.
   const without = applyCommand(withOne, { type: 'remove-clip', clipId: one.clipIds[0]! });
   expect(pickedCommands(without, kept, new Set([second!])).commands).not.toEqual([]);
 });

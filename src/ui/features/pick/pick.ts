@@ -1,4 +1,4 @@
-// From proposed scenes to clips: those that the user chose, or one of his own.
+// Turns proposed scenes into clips, or makes an empty clip for the user.
 
 import { aspectOfSource } from '#editing/longform/long-cut.ts';
 import { storedSession, wholeRange } from '#editing/proposals/asking/ask.ts';
@@ -26,12 +26,12 @@ import { auth } from '#ui/features/sign-in/auth-store.ts';
 import type { FlowApply } from '#ui/places/steps.ts';
 import { PICK } from './ko-pick.ts';
 
-/** A first cut is long enough to say something and short enough to be looked through. */
+/** Length of the first cut when the user cuts by hand. */
 const OWN_CUT_SECONDS = 30;
-/** A video that is no longer is a short already, and stays whole. */
+/** Videos up to this length already are shorts and are used whole. */
 const WHOLE_SECONDS = 60;
 
-/** The proposals that the project keeps, as long as they fit its transcript; else scenes from the text itself. */
+/** Returns the project's stored proposals if they fit its transcript, otherwise scenes found in the text. */
 export function proposalsOf(project: Project): RecommendSession | null {
   const { transcript, source } = project;
   return (
@@ -40,11 +40,11 @@ export function proposalsOf(project: Project): RecommendSession | null {
   );
 }
 
-/** Proposals are no edit: going back in the history doesn't take them away. */
+/** Proposals aren't edits, so undo doesn't remove them. */
 export const saveSession = (session: RecommendSession) =>
   editor.note({ type: 'set-recommendations', session });
 
-/** Does nothing once the project was left. */
+/** Does nothing after the project was closed. */
 export function changeSession(
   projectId: string,
   change: (session: RecommendSession) => Partial<RecommendSession>,
@@ -54,11 +54,11 @@ export function changeSession(
   if (session) saveSession({ ...session, ...change(session) });
 }
 
-/** Scenes of the text have no score, and follow the talk. */
+/** Scenes found in the text have no score, so they are sorted by time. */
 export const viewOf = (session: RecommendSession): CandidateView =>
   session.view ?? { picked: [], sort: isTextSession(session) ? 'time' : 'score', length: 'all' };
 
-/** In seconds: longer than the first, up to the second. */
+/** Limits in seconds: more than the first, up to the second. */
 const LENGTH_FILTERS: Record<CandidateView['length'], [number, number]> = {
   all: [0, Number.POSITIVE_INFINITY],
   short: [0, 30],
@@ -78,7 +78,7 @@ export function shownCandidates(
   return sortCandidateRows(rows, sort).map((row) => row.candidate);
 }
 
-/** The language into which the session's new clips are translated, when they can be. */
+/** The language that the session's new clips are translated into, if translation is possible. */
 export function translationOf(
   { transcript }: Project,
   { translate = 'keep', translateTo }: RecommendSession,
@@ -103,13 +103,13 @@ export function flowOfSession(
   return { talk, translate: { language }, after: session.translate === 'only' ? alone : [] };
 }
 
-/** The clip that was made of a candidate, while the project still has it. */
+/** The clip made from a candidate, if the project still has it. */
 export function clipOfCandidate({ clips }: Project, session: RecommendSession, id: string): string | null {
   const clipId = session.clipIds[id];
   return clips.some((clip) => clip.id === clipId) ? (clipId ?? null) : null;
 }
 
-/** The cuts that a clip of the scene will have: they begin and end with its speech. */
+/** The cuts of a clip made from the scene. They begin and end with its speech. */
 export const cutsOfScene = (
   candidate: RecommendCandidate,
   { source, transcript }: Pick<Project, 'source' | 'transcript'>,
@@ -117,7 +117,7 @@ export const cutsOfScene = (
 
 const MAX_FIRST_CHARS = 320;
 
-/** What is said first in a scene, without the sentence that its title repeats: a line for each sentence. */
+/** The first sentences of a scene, one per line, without the one that its title repeats. */
 export function firstWords({ sentences }: Transcript, candidate: RecommendCandidate): string {
   const [range] = candidateRanges(candidate);
   const said = sentences
@@ -130,13 +130,13 @@ export function firstWords({ sentences }: Transcript, candidate: RecommendCandid
 
 export interface PickedClips {
   commands: EditCommand[];
-  /** Of all candidates that were chosen, in their order; those made earlier included. */
+  /** Ids of all chosen candidates' clips in order, including those made earlier. */
   clipIds: string[];
-  /** What the user should know of them. */
+  /** A message about the clips for the user. */
   note?: string;
 }
 
-/** To be applied as one step. */
+/** All commands belong to one undo step. */
 export function pickedCommands(
   project: Project,
   session: RecommendSession,
@@ -171,7 +171,7 @@ export function pickedCommands(
   return { commands: [...commands, { type: 'set-recommendations', session: extended }], clipIds };
 }
 
-/** A clip for those who cut by themselves: it begins with the first words. */
+/** Makes a clip for cutting by hand. It begins with the first words. */
 export function ownClipCommands({ source, transcript, clips }: Project): PickedClips {
   const duration = source?.durationSeconds ?? 0;
   const sentences = transcript?.sentences ?? [];
@@ -185,7 +185,7 @@ export function ownClipCommands({ source, transcript, clips }: Project): PickedC
   return { commands: [{ type: 'add-clip', clipId, title, segments }], clipIds: [clipId], note };
 }
 
-/** All of the video in one cut, in its own form. */
+/** Makes a clip of the whole video, in the video's own format. */
 export function wholeClipCommands(project: Project): PickedClips {
   const { from, to } = wholeRange(project);
   const clipId = newId();

@@ -1,11 +1,11 @@
-// The music of each proposed scene. Cards and new clips both ask here, so a clip gets the track that its card named.
+// Chooses music for each proposed scene. Cards and new clips both use this, so a clip gets the track shown on its card.
 import { assignClipMusic, type ClipMusicChoice } from '#editing/music/music-choice.ts';
 import { candidateCommands } from '#editing/proposals/candidate-cuts.ts';
 import type { MusicTrack } from '#media/music/types.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Clip, Project, RecommendSession } from '#shared/project/project-types.ts';
 
-/** The clips that the candidates would become, each under its candidate's id. */
+/** Temporary clips for the candidates, each with its candidate's id. */
 export function sceneClips(project: Project, { candidates }: Pick<RecommendSession, 'candidates'>): Clip[] {
   const context = {
     sourceDuration: project.source?.durationSeconds ?? 0,
@@ -18,7 +18,7 @@ export function sceneClips(project: Project, { candidates }: Pick<RecommendSessi
   return adds.reduce(applyCommand, { ...project, clips: [] }).clips;
 }
 
-/** By candidate. The user's own picks come first, so that no other scene takes their track. */
+/** Music by candidate id. The user's own choices are assigned first, so that no other scene gets their track. */
 export function sceneMusic(
   clips: readonly Clip[],
   tracks: readonly MusicTrack[],

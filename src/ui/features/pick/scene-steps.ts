@@ -1,4 +1,4 @@
-// What a clip gets because it was made of a card: the choices that its session keeps.
+// Applies the session's options to clips that are made from cards.
 import { musicCommand } from '#editing/music/music-choice.ts';
 import { storedSession } from '#editing/proposals/asking/ask.ts';
 import { hookCommands } from '#editing/proposals/opening-hook.ts';

@@ -1,4 +1,4 @@
-// What the inbox tells of posts and connections. The same event always gives the same id.
+// Inbox notices about posts and connections. The same event always has the same id.
 import { dayText, scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import { failureReasonOf, isPreUploaded, type JobReason } from '#channel/publish/rules/job-reasons.ts';
 import { REASON_LABELS } from '#channel/publish/rules/ko-jobs.ts';
@@ -25,7 +25,7 @@ function failureText(title: string | undefined, platform: SocialPlatform, reason
     : `${where} 올리지 못했어요 · ${REASON_LABELS[reason]}`;
 }
 
-/** They are shown only while this user is signed in. */
+/** The notices are shown only while this user is signed in. */
 export function pushOwnNotices(notices: readonly InboxNotice[]): void {
   const owner = ownerOf(auth.get().state?.email);
   if (notices.length > 0) pushNotices(notices.map((notice) => ({ ...notice, owner })));
@@ -34,7 +34,7 @@ export function pushOwnNotices(notices: readonly InboxNotice[]): void {
 export const jobNotices = (jobs: readonly SocialJob[], now: number) =>
   jobs.flatMap((job): InboxNotice[] => {
     const { id, status, platform, title } = job;
-    // What the platform held was done days ago, and is seen only from its time on.
+    // A post that was uploaded early is reported only from its publishing time on.
     const shownFrom = (status === 'done' && job.preUploaded && Date.parse(job.scheduledAt ?? '')) || 0;
     const at = Math.max(shownFrom, Date.parse(job.updatedAt ?? job.createdAt ?? ''));
     const hasEnded = status === 'failed' || (status === 'done' && !isPreUploaded(job, now));
@@ -48,7 +48,7 @@ export const jobNotices = (jobs: readonly SocialJob[], now: number) =>
     return [{ id: `${kind}:${id}`, kind, at: iso(at), text, read, platform, target: SCHEDULE }];
   });
 
-/** A post that goes out now is told of later, by its job. */
+/** Immediate posts are reported later, through their jobs. */
 export const publishNotices = (results: readonly PublishResult[], now: number) =>
   results.flatMap((result): InboxNotice[] => {
     const { job, item, payload } = result;
@@ -93,6 +93,6 @@ export const revokeNotice = ({ id, platform }: SocialAccount, now: number): Inbo
   target: CONNECTIONS,
 });
 
-/** The platforms on which a permission is still to be removed by hand. */
+/** The platforms on which the user still has to remove a permission manually. */
 export const revokeReminders = (notices: readonly InboxNotice[]) =>
   new Set(notices.flatMap(({ id, platform }) => (id.startsWith(REVOKE_ID) && platform) || []));

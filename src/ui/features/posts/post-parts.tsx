@@ -1,4 +1,4 @@
-// What the screens of posts have in common.
+// Shared parts of the screens about posts.
 import { CircleAlert, CircleCheck, CircleHelp, Clock, ExternalLink, LogIn } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { canTakeBack, type JobTone } from '#channel/publish/rules/job-reasons.ts';
@@ -28,7 +28,7 @@ const TONE_ICONS = { plain: CircleHelp, fail: CircleAlert, done: CircleCheck, wa
 
 const openLink = (url: string) => void qxDesktop!.shorts.openLink(url).catch(() => {});
 
-/** A screen's title, and its content once somebody is signed in. */
+/** Shows a screen's title, and its content when the user is signed in. */
 export function SignedInScreen({
   title,
   tools,
@@ -96,12 +96,12 @@ interface HandUploadProps {
   job: SocialJob | null;
   texts: PostTexts;
   off?: string | false;
-  /** For a send that the ledger doesn't know. */
+  /** For a post that isn't in the ledger. */
   filePath?: string;
   onOutcome(outcome: Outcome): void;
 }
 
-/** A job that still waits is taken back first, on a second press; only then may the user post it. */
+/** Lets the user upload by hand. If a job is still waiting, it is cancelled first, after a second press. */
 export function HandUploadButton({ platform, job, texts, off, filePath, onOutcome }: HandUploadProps) {
   const [armed, setArmed] = useArmed('[data-hand-upload]');
   const [isBusy, setBusy] = useState(false);
@@ -118,7 +118,7 @@ export function HandUploadButton({ platform, job, texts, off, filePath, onOutcom
       () => HAND.copied,
       () => HAND.notCopied,
     );
-    // By its job the core notes that the user has taken it over.
+    // The job's id lets the core note that the user has taken over the post.
     const { social, showOutput } = qxDesktop!.shorts;
     const shown = job && (await social.reveal({ jobId: job.id }).catch(() => null));
     if (!shown?.ok && filePath) await showOutput(filePath).catch(() => {});

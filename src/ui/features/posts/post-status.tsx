@@ -1,4 +1,4 @@
-// Where the finished films stand on the platforms, for their list.
+// Shows in the list of exported videos where each was posted.
 import { useMemo, useState } from 'react';
 import { type PostStatus, postRecordsOf, rowPostStatus } from '#channel/publish/rules/publish-seen.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
@@ -30,7 +30,7 @@ export function usePostTable(items: readonly LibraryItem[]) {
     isShown: (item: LibraryItem) => bucket === 'all' || statusOf(item).bucket === bucket,
     isPosted: ({ marks }: LibraryItem) =>
       postRecordsOf(marks, table.jobs, Date.now()).some(({ kind }) => kind === 'posted'),
-    /** Nothing for a user who has never posted. */
+    /** Hidden for users who have never posted. */
     filters: hasPosts && (
       <div className={styles.filters}>
         <Segmented label={POSTS.state} value={bucket} choices={BUCKETS} onChange={setBucket} />

@@ -37,6 +37,6 @@ test.each([
   expect(inbox.get().notices).toMatchObject([
     { id: 'upload-done:job', kind: 'upload-done', read: undefined },
   ]);
-  // A look a day, one when it was due, and none after it.
+  // One check per day, one at the due time, and none afterwards.
   expect(jobs.mock.calls.length).toBeLessThan(6);
 });

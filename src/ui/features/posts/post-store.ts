@@ -1,4 +1,4 @@
-// The server's jobs and the core's ledger, as last read: one copy for every screen that shows posts.
+// The server's jobs and the core's ledger as last read, shared by all screens that show posts.
 import { useEffect } from 'react';
 import type { LedgerView } from '#channel/publish/requests.ts';
 import { jobTone } from '#channel/publish/rules/job-reasons.ts';
@@ -8,20 +8,20 @@ import { createStore, useStore } from '#ui/kit/store.ts';
 import { jobNotices, pushOwnNotices } from './post-notices.ts';
 
 const POLL_MS = { busy: 2500, resting: 60_000 };
-/** A timer can't count to a day that is weeks ahead. */
+/** Limits a single wait, because timers can't run for weeks. */
 const LONGEST_WAIT_MS = 86_400_000;
 const NO_LEDGER: LedgerView = { entries: [], unsure: [] };
 const UNREAD = {
   loaded: false,
   jobs: [] as readonly SocialJob[],
-  /** The last read of the jobs failed; those of the read before it stay. */
+  /** The jobs couldn't be read again; the previous ones are kept. */
   isOffline: false,
   ledger: NO_LEDGER,
   broken: false,
 };
 
 export const posts = createStore(UNREAD);
-/** Held by the publish page and by the calendar while they send: neither knows what the other is about to post. */
+/** Taken by the publish page or the calendar while it sends, because neither knows what the other is about to post. */
 export const sendGuard = createStore({ isTaken: false });
 export const useSendGuard = () => useStore(sendGuard, ({ isTaken }) => isTaken);
 
@@ -30,7 +30,7 @@ let reading: Promise<void> = Promise.resolve();
 
 let watcher: ReturnType<typeof setTimeout> | undefined;
 
-/** The inbox tells how a post ended, although no screen that shows posts may be open by then. */
+/** Checks again when a post is due, because the inbox reports the outcome even when no such screen is open. */
 function lookAgainWhenDue(jobs: readonly SocialJob[], now: number): void {
   clearTimeout(watcher);
   const open = jobs.filter((job) => ['busy', 'wait'].includes(jobTone({ job }, now)));
@@ -69,7 +69,7 @@ async function read(number: number): Promise<void> {
   lookAgainWhenDue(posts.get().jobs, Date.now());
 }
 
-/** Resolves when the store holds a read that began no earlier than this call. */
+/** Resolves after a read that began no earlier than this call. */
 export async function refreshPosts(): Promise<void> {
   reading = read(++reads);
   for (let awaited: unknown; awaited !== reading; ) {
@@ -78,11 +78,11 @@ export async function refreshPosts(): Promise<void> {
   }
 }
 
-/** A job as the server has just answered it. Should the next read fail, its old state would offer it again. */
+/** Stores a job from the server's response. If the next read fails, its old state would otherwise be offered again. */
 export const keepJob = (job: SocialJob) =>
   posts.set({ jobs: posts.get().jobs.map((old) => (old.id === job.id ? job : old)) });
 
-/** Reads them when a screen opens, and again and again while a job is on its way. */
+/** Reads the posts when a screen opens, and repeatedly while a job is being processed. */
 export function usePosts() {
   const state = useStore(posts, (all) => all);
   const email = useStore(auth, (known) => known.state?.email);

@@ -5,7 +5,7 @@ import styles from './prepare.module.css';
 import { type FailChoice, failChoices } from './prepare.ts';
 
 interface FailChoicesProps {
-  /** Null when nothing failed: the user stopped. */
+  /** Null when the user stopped the transcription. */
   code: FailCode | null;
   canLocal: boolean;
   onRetry: () => void;
@@ -14,7 +14,7 @@ interface FailChoicesProps {
   onSkip: () => void;
 }
 
-/** What can be done instead; what helps most stands first. */
+/** Alternatives after a failure, the most helpful first. */
 export function FailChoices({ code, canLocal, onRetry, onLocal, onAttach, onSkip }: FailChoicesProps) {
   const run: Record<FailChoice, () => void> = {
     retry: onRetry,

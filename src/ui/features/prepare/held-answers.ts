@@ -1,4 +1,4 @@
-// Answers of the server that came while their project was closed.
+// Adds server results to their project that arrived while it was closed.
 import { useEffect, useRef, useState } from 'react';
 import { heldLongformCommands } from '#editing/longform/long-cut.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
@@ -11,7 +11,7 @@ import { putArrival } from '#ui/features/pick/flow/recommend-run.ts';
 
 const inTurn = createSerialQueue();
 
-/** The core gives each answer once. One whose project was left while it was read goes back. */
+/** The core hands out each result once. If the project is closed meanwhile, the result is given back. */
 function takeHeldAnswers(
   projectId: string,
   makeLongform?: (commands: EditCommand[]) => unknown,
@@ -35,7 +35,7 @@ function takeHeldAnswers(
   }).catch(() => {});
 }
 
-/** False until the open project has got what was held for it. */
+/** Returns false until the open project has received its waiting results. */
 export function useHeldAnswers(makeLongform?: (commands: EditCommand[]) => unknown): boolean {
   const projectId = useEditor(({ project }) => project.id);
   const [isTaken, setTaken] = useState(false);
@@ -45,7 +45,7 @@ export function useHeldAnswers(makeLongform?: (commands: EditCommand[]) => unkno
   return isTaken;
 }
 
-/** In the editor, further scenes join the list of clips. */
+/** In the editor, new scenes are added to the list of clips. */
 export function HeldAnswers() {
   useHeldAnswers();
   return null;

@@ -1,4 +1,4 @@
-// What is said while a video is being prepared for the editor.
+// Messages while a video is prepared for the editor.
 import type { TranscribeJob, TranscribeLanguage } from '#transcribe/types.ts';
 import { waitText } from '#ui/features/jobs/job-lines.ts';
 
@@ -18,7 +18,7 @@ export const PREPARE = {
   home: '홈으로',
 } as const;
 
-/** The speech model, which comes once on every computer. */
+/** Texts about the speech model, which is downloaded once per computer. */
 export const MODEL = {
   title: '음성 인식 파일을 받고 있어요',
   why: '처음 한 번만 받으면 돼요. 홈으로 가도 계속 받아요.',

@@ -2,8 +2,8 @@ import { editor } from '#ui/editor/editor-store.ts';
 import type { FlowApply } from '#ui/places/steps.ts';
 
 /**
- * The editor opens the project anew, which ends what was said and begun for its new clips. Once it has, the note is said
- * again, a long cut shows its review, and translation goes on.
+ * Opening a project in the editor clears earlier messages and running work for its new clips. Afterwards this shows the
+ * message again, opens the review of a long cut, and continues the translation.
  */
 export function continueInEditor(
   clipIds: readonly string[],
@@ -17,7 +17,7 @@ export function continueInEditor(
     if (!wasClosed || project.id === '') return;
     leave();
     if (project.id !== id) return;
-    // Behind the opening, which sets the tab too.
+    // Runs after the project has opened, because opening also selects a tab.
     queueMicrotask(async () => {
       if (note) editor.say(note);
       if (clip?.plan && clipIds.includes(clip.id)) editor.openTab('review');

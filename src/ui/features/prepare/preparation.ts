@@ -1,5 +1,5 @@
-// From a video to its transcript: the speech model comes first where it is missing, then the speech is heard. It goes on
-// while the user looks elsewhere, and whoever opens the project again finds it where it is.
+// Transcribes a video, after downloading the speech model if needed. It continues in the background, and reopening the
+// project shows its current state.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { type DictionaryPair, dictionaryPrompt } from '#editing/script/dictionary-prompt.ts';
 import type { FailCode } from '#shared/fail-codes.ts';
@@ -13,21 +13,21 @@ import { createStore } from '#ui/kit/store.ts';
 import { type ChunkTexts, collectChunkTexts } from './prepare.ts';
 
 export interface PreparationState {
-  /** "idle": nothing was asked for yet. */
+  /** "idle": not started yet. */
   step: 'idle' | 'model' | 'speech' | 'stopped' | 'failed' | 'done';
-  /** Bytes of the speech model. */
+  /** Downloaded and total bytes of the speech model. */
   model: Amount | null;
   job: TranscribeJob | null;
-  /** The last words that this computer has heard. */
+  /** The latest words recognised on this computer. */
   heard: string;
   chunks: ChunkTexts | null;
-  /** When it will have ended at the pace so far, in milliseconds of the clock. */
+  /** Estimated end, in milliseconds of the clock. */
   endsAt: number | null;
   failure: { code: FailCode; of: 'model' | 'speech' } | null;
-  /** Speech can go to a server as well as to this computer. */
+  /** Whether a server can transcribe, too. */
   hasServer: boolean;
   transcript: Transcript | null;
-  /** The corrections that belong to the transcript. */
+  /** The user's corrections, sent with the transcription. */
   entries: readonly DictionaryPair[];
 }
 
@@ -50,9 +50,9 @@ type PreparationBridge = Pick<QxDesktop, 'transcribe'>;
 
 interface StartChoice {
   entries?: readonly DictionaryPair[];
-  /** Without it the speech is Korean. */
+  /** Korean if undefined. */
   language?: TranscribeLanguage;
-  /** Keeps the speech on this computer. */
+  /** Transcribes on this computer instead of a server. */
   local?: boolean;
 }
 
@@ -89,7 +89,7 @@ export function createPreparation(
     });
   };
 
-  /** Resolves when nobody downloads the model any more. */
+  /** Resolves when no model download is running. */
   const modelAtRest = () =>
     new Promise<void>((done) => {
       const end = transcribe.onState(({ model }) => {
@@ -99,7 +99,7 @@ export function createPreparation(
       });
     });
 
-  /** Whether the speech model is here in the end. */
+  /** Downloads the speech model if needed and returns whether it is installed. */
   const bringModel = async (mine: () => boolean): Promise<boolean> => {
     for (;;) {
       const state = await transcribe.getState();
@@ -117,7 +117,7 @@ export function createPreparation(
         return false;
       }
       if (answer.reason !== 'busy') return fail('model', answer.code);
-      // Another project waits for the same model.
+      // Another project is downloading the same model.
       await modelAtRest();
     }
   };
@@ -129,12 +129,12 @@ export function createPreparation(
     if (!mine()) return;
     const hasServer = Boolean(state?.cloud);
     store.set({ hasServer });
-    // The state names no server before the user has consented, and it is the start that asks for the consent.
+    // The state names no server before the user has agreed, and starting a transcription asks for that agreement.
     const triesServer = !local && (hasServer || auth.get().state?.signedIn === true);
     if (!triesServer && !(await bringModel(mine))) return;
     pace = createPace(now);
     store.set({ step: 'speech', model: null, endsAt: null });
-    // A hearing that began on a link's sound is under way, and its next push may be far off.
+    // The transcription may have begun during the download, and its next report may take a while.
     if (state) show(state);
     const answer = await transcribe.start({
       videoPath,
@@ -144,7 +144,7 @@ export function createPreparation(
       entries: [...entries],
       language,
       durationSeconds: source?.durationSeconds,
-      // What was downloaded in part is already no more than that part.
+      // If only a part was downloaded, the file contains nothing else.
       section: source?.sectionInFile ? source.section : undefined,
       ...(local && { provider: 'whisper' }),
     });
@@ -155,7 +155,7 @@ export function createPreparation(
       if (!mine()) return;
       return next === 'stop' ? store.set(STOPPED) : run({ ...choice, local: next === 'local' }, mine);
     }
-    // The speech stays here after all, and this computer has no model yet.
+    // The server can't be used after all, and this computer has no speech model yet.
     if (!answer.ok && answer.reason === 'model-not-ready' && triesServer) {
       return run({ ...choice, local: true }, mine);
     }
@@ -168,7 +168,7 @@ export function createPreparation(
     get: store.get,
     subscribe: store.subscribe,
 
-    /** Does nothing while it runs. Resolves when it has ended, however it did. */
+    /** Does nothing while a transcription runs. Resolves when it has ended, in whatever way. */
     async start(choice: StartChoice = {}): Promise<void> {
       const { step } = store.get();
       if (step === 'model' || step === 'speech') return;
@@ -190,7 +190,7 @@ export function createPreparation(
       turn += 1;
       store.set(STOPPED);
       if (step !== 'model') await transcribe.cancel({ projectId: id });
-      // Another project may wait for the same model.
+      // The model download continues if another project waits for it.
       else if (![...running.values()].some((each) => each.get().step === 'model'))
         await transcribe.cancelDownload();
     },
@@ -199,7 +199,7 @@ export function createPreparation(
 
 const running = new Map<string, Preparation>();
 
-/** The one preparation of a project, for as long as the page lives. */
+/** Returns the project's preparation. There is one per project until the page closes. */
 export function preparationOf(bridge: PreparationBridge, project: Project): Preparation {
   const known = running.get(project.id);
   if (known) return known;
@@ -210,5 +210,5 @@ export function preparationOf(bridge: PreparationBridge, project: Project): Prep
 
 export const knownPreparation = (projectId: string): Preparation | undefined => running.get(projectId);
 
-/** The transcript is in the project, or the project is gone. */
+/** Call this when the project has its transcript or was deleted. */
 export const forgetPreparation = (projectId: string) => void running.delete(projectId);

@@ -32,12 +32,12 @@ const LANGUAGE_CHOICES = (Object.keys(LANGUAGES) as TranscribeLanguage[]).map((v
 interface PrepareScreenProps {
   project: Project;
   onTranscript: (transcript: Transcript, entries: readonly DictionaryPair[]) => void;
-  /** Goes on without a transcript. */
+  /** Continues without a transcript. */
   onSkip: () => void;
   onHome: () => void;
 }
 
-/** Speech becomes text. Starts by itself and goes on when the screen is left. */
+/** Transcribes the video. It starts automatically and continues when the screen is closed. */
 export function PrepareScreen({ project, onTranscript, onSkip, onHome }: PrepareScreenProps) {
   const preparation = preparationOf(qxDesktop!, project);
   const state = useStore(preparation, (all) => all);
@@ -114,7 +114,7 @@ export function PrepareScreen({ project, onTranscript, onSkip, onHome }: Prepare
   );
 }
 
-/** What went wrong or was stopped, and what to do next. */
+/** Shows what failed or was stopped, and what the user can do next. */
 function Trouble({ state, children }: { state: PreparationState; children: ReactNode }) {
   const { step, failure } = state;
   const [title, text] = failure
@@ -137,7 +137,7 @@ const troubleText = ({ of, code }: NonNullable<PreparationState['failure']>) =>
 interface WorkProps {
   project: Project;
   state: PreparationState;
-  /** What can be done meanwhile. */
+  /** What the user can do in the meantime. */
   children: ReactNode;
 }
 
@@ -187,7 +187,7 @@ interface WorkFrameProps {
   title: string;
   text: string;
   project: Project;
-  /** How much of the video has been heard: its picture follows. */
+  /** The share of the video that was transcribed. The picture shows that position. */
   share?: number;
   caption?: string;
   view?: TranscribeProgressView | null;
@@ -200,7 +200,7 @@ interface WorkFrameProps {
 function Work({ title, text, project: { source }, share = 0, ...shown }: WorkFrameProps) {
   const { caption, view = null, percent, phase, endsAt, children } = shown;
   const now = useNow(1000);
-  // Of a file that is wanted in part, only that part is heard.
+  // When the user chose a part of the file, only that part is transcribed.
   const part = source?.sectionInFile && source.section;
   const { from, to } = part || { from: 0, to: source?.durationSeconds ?? 0 };
   return (
@@ -228,7 +228,7 @@ function Work({ title, text, project: { source }, share = 0, ...shown }: WorkFra
   );
 }
 
-/** The lines as they come, the latest at the bottom. */
+/** Shows recognised lines as they arrive, the latest at the bottom. */
 function Heard({ lines }: { lines: readonly string[] }) {
   const end = useRef<HTMLLIElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls with every line

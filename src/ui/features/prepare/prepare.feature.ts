@@ -4,7 +4,7 @@ import { preload } from '#ui/places/placed.tsx';
 const road = async () => (await import('./project-road.tsx')).ProjectRoad;
 
 export const feature: Feature = {
-  // From the video to the first clips; the project itself tells how far it has come.
+  // Leads from a video to its first clips. The project's content determines the current step.
   screens: [{ id: 'road', order: 0, view: road }],
   parts: [
     {

@@ -1,4 +1,4 @@
-// What a user sees while speech becomes text: how far it is, what has been heard, and what to do when it fails.
+// What the user sees during transcription: progress, recognised text, and the options after a failure.
 
 import { endsSentence, tidy } from '#editing/script/speech.ts';
 import { parseSubtitleFile, type SubtitleCue } from '#editing/script/subtitle-file.ts';
@@ -18,7 +18,7 @@ export interface ProgressCell {
   peaks: string | null;
 }
 
-/** The server tells of every piece; this computer only how much of the whole is done. */
+/** A server reports each piece. This computer reports only the total progress. */
 export type TranscribeProgressView =
   | { mode: 'cells'; cells: ProgressCell[]; done: number; of: number; duration: number }
   | { mode: 'fill'; filled: number; duration: number };
@@ -57,14 +57,14 @@ function cellView({ spans, state, peaks, of }: ChunkView, sourceDuration: number
 // ── What has been heard ─────────────────────────────────────────────────────────────────────────────────
 
 export interface ChunkTexts {
-  /** Of the job that the texts belong to. */
+  /** The job that the texts belong to. */
   key: string;
   texts: Readonly<Record<number, readonly ChunkSentence[]>>;
-  /** The places of the pieces, in the order in which their texts came. */
+  /** Indexes of the pieces, in the order in which their texts arrived. */
   order: readonly number[];
 }
 
-/** Adds what a state brings; the very same record when it brings nothing new. The first text of a piece stays. */
+/** Adds new texts from a state, and returns the same record when there are none. The first text of a piece is kept. */
 export function collectChunkTexts(
   previous: ChunkTexts | null,
   job: TranscribeJob | null | undefined,
@@ -88,7 +88,7 @@ export function collectChunkTexts(
   };
 }
 
-/** A text that has few marks or none, sentence by sentence; the last one may be on its way. */
+/** Splits a text with little or no punctuation into sentences. The last one may be incomplete. */
 export function sentencesOf(text: string): string[] {
   const sentences: string[][] = [[]];
   for (const word of text.split(/\s+/).filter(Boolean)) {
@@ -102,7 +102,10 @@ export function sentencesOf(text: string): string[] {
 
 export type FailChoice = 'retry' | 'local' | 'attach' | 'skip';
 
-/** What helps comes first: trying again is no use to a file that can't be read, nor to a full memory. */
+/**
+ * Returns the options after a failure, the most helpful first. Retrying doesn't help with an unreadable file or too
+ * little memory.
+ */
 export function failChoices(code: FailCode | null, canLocal: boolean): FailChoice[] {
   const again: FailChoice[] = canLocal ? ['retry', 'local'] : ['retry'];
   if (code === 'file') return ['attach', 'skip', 'retry'];
@@ -116,7 +119,7 @@ export function failChoices(code: FailCode | null, canLocal: boolean): FailChoic
 const SUBTITLE_NAME = /\.(?:srt|vtt|txt)$/i;
 const SECONDS_PER_LINE = 3;
 
-/** Lines without times follow one another, the longer ones for longer. */
+/** Gives lines without times a duration in proportion to their length. */
 export function spreadTextLines(text: string, seconds: number): SubtitleCue[] {
   const lines = text
     .replace(/^\uFEFF/, '')
@@ -137,13 +140,13 @@ export interface AttachedSubtitles {
   cues: SubtitleCue[];
   summary: {
     lines: number;
-    /** How much of the video's length they span; null when the file has no times. */
+    /** How much of the video the subtitles cover, in percent; null when the file has no times. */
     matchPercent: number | null;
     text: string;
   };
 }
 
-/** Null for a file of another kind. */
+/** Returns null for other kinds of files. */
 export function readAttachedSubtitles(
   name: string,
   text: string,
@@ -162,6 +165,8 @@ export function readAttachedSubtitles(
   return { cues, summary: { lines: cues.length, matchPercent, text: line } };
 }
 
-/** Subtitles that run on after the end belong to another video as surely as those that end too soon. */
+/**
+ * Subtitles that continue after the video's end are as likely to belong to another video as those that end too soon.
+ */
 const spanPercent = (end: number, sourceSeconds: number) =>
   Math.round((100 * Math.min(end, sourceSeconds)) / Math.max(end, sourceSeconds));

@@ -4,7 +4,7 @@ import { PREPARE } from './ko-prepare.ts';
 import styles from './prepare.module.css';
 import type { ProgressCell, TranscribeProgressView } from './prepare.ts';
 
-/** The pieces that a server hears side by side, or one bar for this computer. */
+/** Shows the pieces that a server transcribes in parallel, or one bar for this computer. */
 export function ProgressPicture({
   view,
   percent,

@@ -24,7 +24,7 @@ import { continueInEditor } from './on-editor.ts';
 import { forgetPreparation } from './preparation.ts';
 import { PrepareScreen } from './prepare-screen.tsx';
 
-/** A project on its way into the editor: first it gets its transcript, then its clips. */
+/** Guides a project to the editor: first it gets its transcript, then its clips. */
 export function ProjectRoad({ place }: { place: Place }) {
   const opening = useOpenProject(place.projectId!, undefined);
   if (!opening) return <PanelState kind="loading" title={PREPARE.opening} />;
@@ -45,7 +45,10 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
   const [fault, setFault] = useState<string | null>(null);
   const question = useLeaveGuard(saver);
 
-  /** The editor reads the project from the disk, so that it has to be there. Without a clip: the one that was open last. */
+  /**
+   * Opens the editor, which reads the project from the disk, so it must be saved first. Without `clipId`, the last open
+   * clip is shown.
+   */
   const openEditor = async (clipId?: string) => {
     const isSaved = await saver.flush();
     setFault(isSaved ? null : PICK.unsaved);
@@ -55,7 +58,7 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
     const flow = { note, ...wishes };
     try {
       editor.hush();
-      // A step that refuses says why on the editor's notice line, which this screen doesn't have.
+      // When a step refuses, its message is in the editor's notice line, which isn't visible here.
       if (!(await applyFlowCommands(editor, commands, flow))) setFault(editor.get().notice?.text ?? null);
       else if (clipIds[0]) {
         continueInEditor(clipIds, flow);
@@ -73,7 +76,7 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
   const isHeard = Boolean(project.transcript);
   useEffect(() => (isHeard ? () => dropGraft(project.id) : undefined), [isHeard, project.id]);
 
-  // A new video without sound has nothing to hear and nothing to pick from.
+  // A new video without sound has nothing to transcribe or to choose from.
   const [goesStraight] = useState(
     () => project.source?.silent && !project.transcript && project.clips.length === 0,
   );
@@ -103,7 +106,7 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
             });
             forgetPreparation(project.id);
             followGraft(entries);
-            // Until it is on the disk, the core keeps it, too.
+            // The core keeps the result until the project is saved.
             if (!(await saver.flush())) return;
             await qxDesktop!.held.drop({ projectId: project.id, kind: 'transcript' });
             noteTaken(project.id);

@@ -8,11 +8,11 @@ import { useFileDrop } from '#ui/kit/use-file-drop.ts';
 import { SUBTITLE_FILE } from './ko-prepare.ts';
 import { type AttachedSubtitles, readAttachedSubtitles } from './prepare.ts';
 
-/** Subtitles that cover less of the video most likely belong to another one. */
+/** Subtitles that cover less of the video, in percent, probably belong to another one. */
 const SURE_PERCENT = 70;
 const MOST_BYTES = 20 * 1024 * 1024;
 
-/** Korean subtitle files are often older than Unicode's victory. */
+/** Reads a subtitle file. Older Korean files often don't use Unicode. */
 async function textOf(file: File): Promise<string> {
   const bytes = await file.arrayBuffer();
   const [first, second] = new Uint8Array(bytes);
@@ -36,7 +36,7 @@ interface SubtitleInputProps {
   onTranscript: (transcript: Transcript) => void;
 }
 
-/** Lets the user choose or drop a subtitle file, and asks when it doesn't seem to belong to the video. */
+/** Lets the user choose or drop a subtitle file, and asks for confirmation when it doesn't seem to fit the video. */
 export function SubtitleInput({ ref, sourceSeconds, onTranscript }: SubtitleInputProps) {
   const input = useRef<HTMLInputElement>(null);
   const [fault, setFault] = useState<string | null>(null);
@@ -45,7 +45,7 @@ export function SubtitleInput({ ref, sourceSeconds, onTranscript }: SubtitleInpu
   useImperativeHandle(ref, () => ({ open }));
 
   const read = async (file: File) => {
-    // What is dropped may be a video of many gigabytes, or a folder.
+    // The dropped item may be a huge video or a folder.
     const text = file.size <= MOST_BYTES ? await textOf(file).catch(() => null) : null;
     const attached = text === null ? null : readAttachedSubtitles(file.name, text, sourceSeconds);
     if (!attached) return setFault(SUBTITLE_FILE.otherKind);

@@ -5,8 +5,7 @@ import { type DictionaryPair, readDictionary } from '#editing/script/dictionary-
 const LATE_MS = 1500;
 
 /**
- * The user's dictionary goes with a transcription, but never holds it up for long. Entries that arrive late are there
- * for the next one.
+ * Waits briefly for the user's dictionary before a transcription. Entries that arrive late are used for the next one.
  */
 export function useDictionaryWait(
   dictionary: QxDesktop['shorts']['dictionary'],

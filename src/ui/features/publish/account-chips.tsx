@@ -28,7 +28,7 @@ export function marksFor({ marks }: Pick<PublishSet, 'marks'>, account: SocialAc
     .sort((one, other) => Date.parse(one.at) - Date.parse(other.at));
 }
 
-/** Why an account can't be posted to now. */
+/** Why an account can't be used now. */
 export function accountBlock(
   account: SocialAccount,
   creator: CreatorState | null,
@@ -73,7 +73,7 @@ function PlatformChip({ account, set, list, creator }: ChipsProps & { account: S
   const name = PLATFORM_NAMES[platform];
   const block = accountBlock(account, creator);
   if (block === 'reconnect') {
-    // An account on another Bluesky server is found by its handle, which that screen asks for.
+    // An account on another Bluesky server needs its handle, which the connections screen asks for.
     const needsHandle = platform === 'bluesky';
     return (
       <Button
@@ -90,7 +90,7 @@ function PlatformChip({ account, set, list, creator }: ChipsProps & { account: S
   const toggle = () =>
     changeSet({
       chosen: isChosen ? chosen.filter((other) => other !== id) : [...chosen, id],
-      // The confirmation is now about an earlier post as well.
+      // Selecting an account with an earlier post of this video requires a new confirmation.
       form: { ...set.form, agreed: set.form.agreed && !mark },
     });
   const nickname = platform === 'tiktok' && creator?.kind === 'ok' && creator.info.nickname;

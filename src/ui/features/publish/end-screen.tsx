@@ -39,7 +39,7 @@ export function SendingLine() {
   );
 }
 
-/** Follows the jobs until they settle. */
+/** Shows the jobs until they have ended. */
 export function EndScreen({ sent, note }: { sent: readonly PublishResult[]; note: string | null }) {
   const { isOffline, ledger } = usePosts();
   const results = sent.map((result) => withLedger(result, ledger, Date.now()));

@@ -1,4 +1,4 @@
-// Edits of the form. The texts of a single film are kept at once, so that no failure loses them.
+// Edits of the publish form. The texts of a single video are saved immediately, so that no failure loses them.
 import { parseTags, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
 import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
@@ -40,12 +40,12 @@ const subjectOf = ({ row, title }: PublishItem) => ({
   language: row.language,
 });
 
-/** Fills the empty form of a single film, unless the user begins to write first. */
+/** Fills in the empty form of a single video with AI texts, unless the user starts writing first. */
 export async function fillEmptyTexts({ id, items, form, results }: PublishSet): Promise<void> {
   if (items.length !== 1 || results || form.description || form.tagText || !(await mayWriteUnasked())) return;
   await prefill(subjectOf(items[0]!), qxDesktop!.shorts.copy);
   const { set, sending } = publishing.get();
-  // What the user has confirmed is what goes out.
+  // Texts must not change after the user has confirmed them.
   if (set?.id !== id || sending || set.form.agreed || set.form.description || set.form.tagText) return;
   const filled = textsOf([set.items[0]!.row], set.form);
   changeSet({ form: filled.form });
@@ -53,11 +53,11 @@ export async function fillEmptyTexts({ id, items, form, results }: PublishSet): 
   if (mayReplaceTitle(set.items[0]!)) changeItem(0, { title, aiTitle });
 }
 
-/** Not one that the user wrote. */
+/** A title that the user wrote isn't replaced. */
 const mayReplaceTitle = ({ row, title, aiTitle }: PublishItem) =>
   !title.trim() || title === givenTitle(row.title) || title === aiTitle;
 
-/** On a press. Answers the texts that the AI's took the place of, or why there are none. */
+/** Writes texts on the user's request. Returns the texts that were replaced, or an error message. */
 export async function writeTexts({ id, items }: PublishSet): Promise<OwnText | string> {
   const answer = await qxDesktop!.shorts.copy.generate(uploadRequest(subjectOf(items[0]!))).catch(() => null);
   const { set } = publishing.get();

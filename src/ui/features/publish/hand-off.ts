@@ -1,4 +1,4 @@
-// The ways into the publish page: from the list of finished films, from the editor, and back from a new export.
+// Opens the publish page: from the list of exported videos, from the editor, or after a new export.
 import { tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import type { PublishForm } from '#channel/publish/rules/upload-form.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
@@ -35,14 +35,14 @@ export const isPublishable = ({ fileState }: LibraryItem) => fileState === 'ok';
 export const draftKeyOf = ({ id, projectId, clipId }: LibraryItem) =>
   projectId && clipId ? clipKeyOf(projectId, clipId) : id;
 
-/** Null when it is gone or can't be read. */
+/** Returns null when the project is missing or unreadable. */
 export async function loadProject(id: string): Promise<Project | null> {
   if (editor.get().project.id === id) return editor.get().project;
   const answer = await qxDesktop!.project.load({ id }).catch(() => null);
   return answer?.ok ? normalizeProject(answer.project) : null;
 }
 
-/** What is kept of a single film fills the form; several films each bring their own texts. */
+/** Saved texts of a single video fill the form. With several videos, each uses its own texts. */
 export function textsOf(rows: readonly LibraryItem[], form: PublishForm) {
   const drafts = readUploadDrafts();
   const items = rows.map((row): PublishItem => {
@@ -63,7 +63,7 @@ export function textsOf(rows: readonly LibraryItem[], form: PublishForm) {
   return { items, form: filled };
 }
 
-/** A send that is under way keeps its set. */
+/** While posts are being sent, the current videos stay. */
 export async function publishFromLibrary(rows: readonly LibraryItem[]): Promise<void> {
   const { state } = auth.get();
   if (state?.loginConfigured && !state.signedIn && (await openSheet('sign-in')) !== 'yes') return;
@@ -88,19 +88,19 @@ async function listFilms(): Promise<LibraryItem[]> {
 const newestFilm = async (projectId: string, clipId: string) =>
   (await listFilms()).find((row) => row.latest && row.projectId === projectId && row.clipId === clipId);
 
-/** The done rows of a batch, as the list of finished films knows them. */
+/** Returns a batch's finished videos as rows of the library. */
 export async function finishedUploads(projectId: string, clipIds: readonly string[]): Promise<LibraryItem[]> {
   const rows = (await listFilms()).filter((row) => row.latest && row.projectId === projectId);
   return clipIds.flatMap((id) => rows.find(({ clipId }) => clipId === id) ?? []);
 }
 
-/** The open clip's new film; nothing when it failed or was given up. A film that was posted is never overwritten. */
+/** Exports the open clip. Returns undefined when that failed or was cancelled. A posted file is never overwritten. */
 async function exportOpenClip(earlier: LibraryItem | undefined): Promise<LibraryItem | undefined> {
   const { project, clip } = editor.get();
   const before = makeJobs.get().finished;
   await makeJobs.exportOneClip({ replace: earlier?.marks.length === 0 ? earlier.path : undefined });
   await new Promise<void>((done) => {
-    // A film is told of a moment after its render has ended.
+    // The library lists a video shortly after its export has ended.
     const look = () =>
       setTimeout(() => {
         if (makeJobs.get().running || makeJobs.get().waiting) return;
@@ -119,14 +119,14 @@ async function exportOpenClip(earlier: LibraryItem | undefined): Promise<Library
 
 const isOpen = (projectId: string) => editor.get().project.id === projectId;
 
-/** Posts the open clip's film, and makes a new one first unless the last still shows the clip as it is. */
+/** Posts the open clip's video. It is exported first, unless the last export is still up to date. */
 export async function reuseOrReExport(): Promise<void> {
   const { project, clip } = editor.get();
   if (!clip) return;
   const earlier = await newestFilm(project.id, clip.id);
   const isCurrent = earlier && !earlier.differs && earlier.digest === clipDigest(project, clip.id);
   const row = isCurrent ? earlier : await exportOpenClip(earlier);
-  // Who has gone elsewhere meanwhile isn't pulled back.
+  // If the user has gone elsewhere meanwhile, the publish page doesn't open.
   if (row && isOpen(project.id)) await publishFromLibrary([row]);
 }
 
@@ -145,7 +145,7 @@ export function startReExport(index: number): void {
   go({ screen: 'editor', projectId, clipId });
 }
 
-/** For the editor, once the ticket's clip is open. */
+/** Called in the editor once the ticket's clip is open. */
 export async function finishReExport(ticket: ReExportTicket): Promise<void> {
   const { publishId, index, projectId } = ticket;
   if (publishing.get().ticket !== ticket) return;

@@ -84,7 +84,7 @@ function Form({ set }: { set: PublishSet }) {
     void refreshSeen();
     void fillEmptyTexts(publishing.get().set!);
   }, []);
-  // Only accounts of which the ledger says that they have none of the films start ticked.
+  // Initially selects only accounts to which none of the videos was posted, according to the ledger.
   useEffect(() => {
     if (chosen || !list || !marks) return;
     const fresh = list.accounts.filter(
@@ -117,7 +117,7 @@ function Form({ set }: { set: PublishSet }) {
     ),
   );
   const formFacts = {
-    // Credits and chapters come with the facts.
+    // Credits and chapters are loaded together with the other facts.
     serverCheck: server.check === 'done' && (!facts || isReadingMarks) ? 'loading' : server.check,
     hasAccount: accounts.length > 0,
     hasTitles: videos.every(({ title }) => title.trim()),

@@ -1,4 +1,4 @@
-// What publishing puts on other screens.
+// The publish buttons on other screens.
 import { Send } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { LibraryItem } from '#exports/library/requests.ts';
@@ -47,7 +47,7 @@ export function PublishBatch({
   );
 }
 
-/** Makes the film that the publish page asked for, as soon as its clip is open. */
+/** Runs the export that the publish page has requested, as soon as its clip is open. */
 export function ReExport() {
   const ticket = useStore(publishing, (state) => state.ticket);
   const isOpen = useStore(

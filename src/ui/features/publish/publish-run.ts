@@ -1,4 +1,4 @@
-// Sends posts, strictly one after another. Only a press starts it, and nothing is ever sent again by itself.
+// Sends posts one after another. Only a button press starts this, and nothing is ever sent again automatically.
 import { isAhead } from '#channel/publish/rules/calendar-days.ts';
 import { REPEAT_REFUSALS } from '#channel/publish/rules/ko-jobs.ts';
 import { mergeJobs, type PublishResult, publishResultOf } from '#channel/publish/rules/publish-results.ts';
@@ -14,10 +14,10 @@ import { changeSet, publishing } from './publish-store.ts';
 
 type Send = Parameters<typeof publishResultOf>[0];
 
-/** The core looks at so many files in one request. */
+/** Maximum number of files that the core checks per request. */
 const SEEN_FILES = 50;
 
-/** A call that broke off may have arrived. */
+/** When a call breaks off, the post may have been sent anyway. */
 const lost = (): PublishAnswer => ({ ok: false, uncertain: true });
 
 let markReads = 0;
@@ -25,7 +25,7 @@ let markReads = 0;
 async function readMarks(rows: readonly LibraryItem[]) {
   const { social, library } = qxDesktop!.shorts;
   await refreshPosts();
-  // A job that had failed at an earlier read may have run again since, and so may one whose repeat got no answer.
+  // A job that failed earlier may have run again since, as may one whose retry got no response.
   const { isOffline, jobs, ledger } = posts.get();
   const sure = isOffline ? [] : jobs.filter(({ id }) => !ledger.unsure.includes(id));
   const films = await library.list().catch(() => null);
@@ -36,7 +36,7 @@ async function readMarks(rows: readonly LibraryItem[]) {
     const seen = await social.seen({ filePaths: some.map(({ path }) => path) }).catch(() => null);
     areMarksBroken ||= !seen?.ok;
     for (const { id, group, path } of some) {
-      // A clip that is made anew is another file, but to its viewers the same video.
+      // A new export of a clip is another file, but the same video to viewers.
       const versions = films?.ok ? films.items.filter((film) => film.group === group && film.id !== id) : [];
       const own = (seen?.ok && seen.marks[path]) || [];
       marks[path] = countedMarks([...versions.flatMap((film) => film.marks), ...own], sure);
@@ -45,7 +45,7 @@ async function readMarks(rows: readonly LibraryItem[]) {
   return { marks, areMarksBroken };
 }
 
-/** A mark that is new takes the tick from its account, and the confirmation with it. */
+/** Reloads the marks of earlier posts. An account with a new mark is deselected, and the user must confirm again. */
 export async function refreshSeen(): Promise<void> {
   const asked = publishing.get().set;
   if (!asked) return;
@@ -70,7 +70,7 @@ export async function refreshSeen(): Promise<void> {
   publishing.set({ isReadingMarks: false });
 }
 
-/** A repeat whose time has passed goes out at once. */
+/** A retry whose scheduled time has passed is sent immediately. */
 async function sendOne({ payload, job }: Send): Promise<PublishAnswer> {
   const { social } = qxDesktop!.shorts;
   if (job) {
@@ -82,14 +82,17 @@ async function sendOne({ payload, job }: Send): Promise<PublishAnswer> {
   return social.publish({ ...payload, scheduledAt }).catch(lost);
 }
 
-/** What the user can mend at once, when surely nothing was sent. */
+/** Returns a message for problems the user can solve at once, when certainly nothing was sent. */
 async function refusalOf(answer: PublishAnswer): Promise<string | null> {
   if (answer.ok || answer.uncertain) return null;
   if (answer.reason === 'terms' || answer.reason === 'consent') return answer.reason;
   return (await hasSignInEnded()) ? 'auth' : null;
 }
 
-/** Answers a sentence when the user didn't sign in or give the consent: nothing was sent then. */
+/**
+ * Sends a post, asking for a sign-in or consent if needed. Returns a message when the user refused; then nothing was
+ * sent.
+ */
 async function sendWithConsent(send: Send): Promise<PublishResult | string> {
   const answer = await sendOne(send);
   const reason = await refusalOf(answer);
@@ -98,7 +101,10 @@ async function sendWithConsent(send: Send): Promise<PublishResult | string> {
   return refusal.next === 'stop' ? refusal.text : sendWithConsent(send);
 }
 
-/** Answers why it ended early, or null. Takes the guard before its first wait: two presses would both go out. */
+/**
+ * Sends all posts. Returns why it ended early, or null. Takes the guard before it waits for anything, so that a second
+ * press can't send twice.
+ */
 async function sendAll(sends: readonly Send[], onResult: (result: PublishResult, place: number) => void) {
   sendGuard.set({ isTaken: true });
   publishing.set({ sending: { done: 0, all: sends.length, isStopping: false } });
@@ -125,7 +131,7 @@ export async function publishNow(sends: readonly Send[]): Promise<void> {
   const results: PublishResult[] = [];
   const note = await sendAll(sends, (result) => results.push(result));
   if (!note) pushOwnNotices(publishNotices(results, Date.now()));
-  // Without the end screen only the marks tell what went out, and the ledger may have missed it.
+  // After an early end, accounts already posted to are deselected, because the ledger may have missed the post.
   const sentTo = note ? results.map(({ payload }) => payload.accountId) : [];
   const chosen = set.chosen?.filter((id) => !sentTo.includes(id));
   changeSet({ note, chosen, results: note ? null : results, form: { ...set.form, agreed: false } });
@@ -159,7 +165,7 @@ export function stopSending(): void {
   if (sending) publishing.set({ sending: { ...sending, isStopping: true } });
 }
 
-// Whoever has sent, the marks are old now.
+// Reloads the marks whenever somebody has finished sending.
 sendGuard.subscribe(() => void (sendGuard.get().isTaken || refreshSeen()));
 
 posts.subscribe(() => {

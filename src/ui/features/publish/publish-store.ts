@@ -1,4 +1,4 @@
-// The films that were handed over for posting, and the form about them. Both outlive the screen.
+// The videos to be posted and the form for them. The store outlives the screen.
 import type { PublishResult } from '#channel/publish/rules/publish-results.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
@@ -6,13 +6,13 @@ import { createStore } from '#ui/kit/store.ts';
 
 export interface PublishItem extends Partial<OwnText> {
   row: LibraryItem;
-  /** As edited. */
+  /** The title as edited by the user. */
   title: string;
-  /** The title that an AI wrote last. */
+  /** The latest title written by the AI. */
   aiTitle?: string;
-  /** Credit lines that the user took out. */
+  /** Credit lines that the user has removed. */
   creditsOff?: readonly string[];
-  /** Its clip was opened, and nothing tells whether the film still matches it. */
+  /** The clip was opened, so the video may no longer match it. */
   unsure?: boolean;
   reExportFailed?: boolean;
 }
@@ -23,14 +23,14 @@ export interface PublishSet {
   form: PublishForm;
   /** TikTok's switch for commercial content. */
   disclose: boolean;
-  /** The ticked accounts, in the order of their ticks; null until accounts and marks are known. */
+  /** The selected accounts in order of selection; null until accounts and marks are loaded. */
   chosen: readonly string[] | null;
-  /** By path, with those of the clip's other versions; null until they are read. */
+  /** Earlier posts by file path, including other versions of the clip; null until they are loaded. */
   marks: Readonly<Record<string, SeenMark[]>> | null;
   areMarksBroken: boolean;
-  /** With them the end screen is shown. */
+  /** The end screen is shown when this is set. */
   results: readonly PublishResult[] | null;
-  /** Why the last send ended early. */
+  /** Why sending ended early. */
   note: string | null;
 }
 
@@ -44,12 +44,12 @@ export interface ReExportTicket {
 export const publishing = createStore({
   set: null as PublishSet | null,
   sending: null as { done: number; all: number; isStopping: boolean } | null,
-  /** The marks at hand may miss a post. */
+  /** The marks are being reloaded, so a post may be missing from them. */
   isReadingMarks: false,
   ticket: null as ReExportTicket | null,
 });
 
-/** With `id`, only while that set is still the one. */
+/** With `id`, applies the change only if that set is still current. */
 export function changeSet(change: Partial<PublishSet>, id?: number): void {
   const { set } = publishing.get();
   if (set && (id ?? set.id) === set.id) publishing.set({ set: { ...set, ...change } });

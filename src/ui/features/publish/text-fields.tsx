@@ -23,7 +23,7 @@ interface TextPairProps {
   name: string;
   texts: OwnText;
   onChange(change: Partial<OwnText>): void;
-  /** Tools beside the name. */
+  /** Buttons beside the name. */
   children?: ReactNode;
 }
 
@@ -55,14 +55,14 @@ export function TextPair({ name, texts: { description, tagText }, onChange, chil
   );
 }
 
-/** The shared texts, and an own one for each chosen platform that wants it. */
+/** Fields for the shared texts, and separate ones for each selected platform that needs them. */
 export function PostTextFields({ set, fits }: { set: PublishSet; fits: readonly PlatformFit[] }) {
   const { form, items } = set;
   const [isOffered] = useAnswer(isCopyOffered);
   const [language, setLanguage] = useState(uploadLanguage);
   const [isWriting, setWriting] = useState(false);
   const [failure, setFailure] = useState<string | null>(null);
-  /** What the AI's texts took the place of. */
+  /** The user's texts that the AI's replaced. */
   const [replaced, setReplaced] = useState<OwnText | null>(null);
   const write = async () => {
     setWriting(true);

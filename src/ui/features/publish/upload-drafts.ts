@@ -1,4 +1,4 @@
-// The texts of a clip's post, kept on this computer: what the user wrote, and what an AI wrote ahead of them.
+// Saved texts for posting a clip, on this computer: written by the user, or prepared by an AI.
 import { SOCIAL_PLATFORM_KEYS, type SocialPlatform } from '#shared/limits.ts';
 import { asRecord } from '#shared/record.ts';
 import type { PostTexts } from '#shared/social.ts';
@@ -9,7 +9,7 @@ const MAX_CLIPS = 100;
 const SLOTS = ['all', ...SOCIAL_PLATFORM_KEYS] as const;
 
 interface UploadDraft extends PostTexts {
-  /** Written ahead by an AI, and untouched since. */
+  /** Prepared by an AI and not edited since. */
   prefilled?: true;
 }
 
@@ -24,7 +24,7 @@ function cleanUploadDraft(value: unknown): UploadDraft | null {
   return { title, description, tags: texts, prefilled: prefilled === true || undefined };
 }
 
-/** In the order of their last save. */
+/** Ordered by the time of their last save. */
 export function readUploadDrafts(): Map<string, DraftSlots> {
   const pairs = readKept(KEY);
   const drafts = new Map<string, DraftSlots>();
@@ -37,7 +37,7 @@ export function readUploadDrafts(): Map<string, DraftSlots> {
   return drafts;
 }
 
-/** Replaces all that is kept of a clip. Texts that nobody touched make room first. */
+/** Replaces all saved texts of a clip. When the storage is full, unedited AI texts are deleted first. */
 export function saveUploadDraft(clipKey: string, slots: DraftSlots): void {
   const drafts = readUploadDrafts();
   drafts.delete(clipKey);

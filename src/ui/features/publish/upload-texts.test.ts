@@ -32,7 +32,7 @@ test('a lost request is sent again under its id, and what the user wrote meanwhi
     b: { all: MINE },
   });
 
-  // A full store drops the AI's texts before older ones of the user.
+  // Full storage drops AI texts before older texts of the user.
   saveUploadDraft('a', readUploadDrafts().get('a')!);
   for (let at = 0; at < 99; at += 1) saveUploadDraft(`${at}`, { all: MINE });
   expect(['a', 'b'].map((key) => readUploadDrafts().has(key))).toEqual([false, true]);

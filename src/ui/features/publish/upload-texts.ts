@@ -1,4 +1,4 @@
-// Has the server's AI write the texts of a post.
+// Asks the server's AI to write the texts of a post.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { parseTags } from '#channel/publish/rules/platform-fit.ts';
 import { copyTextOf } from '#editing/copy/copy-requests.ts';
@@ -16,7 +16,7 @@ import { clipKeyOf, readUploadDrafts, saveUploadDraft } from './upload-drafts.ts
 
 const LANGUAGE_KEY = 'upload-language';
 const RETRY_MS = 3000;
-/** After these the clip may be asked for again. */
+/** Temporary errors, after which a clip may be requested again. */
 const PASSING = ['unavailable', 'network', 'busy', 'failed'];
 
 export type UploadLanguage = keyof typeof TEXTS.languages;
@@ -26,7 +26,7 @@ interface Subject {
   clipKey: string;
   text: string;
   title: string;
-  /** Of what is said. */
+  /** The spoken language. */
   language?: string;
 }
 
@@ -46,7 +46,7 @@ export const uploadRequest = ({ text, title, language }: Subject): CopyRequest =
   language: uploadLanguage() === 'auto' ? language || 'ko' : uploadLanguage(),
 });
 
-/** Null for a result that is of no use. */
+/** Returns null for an unusable result. */
 export function readUploadText(result: unknown): PostTexts | null {
   const uploads = asRecord(result)?.uploads;
   const { title, description, hashtags } = asRecord(Array.isArray(uploads) && uploads[0]) ?? {};
@@ -58,7 +58,7 @@ export function readUploadText(result: unknown): PostTexts | null {
   };
 }
 
-/** The same for the same ask, so that the server knows a request that is sent twice. */
+/** The same request always gets the same id, so that the server recognises duplicates. */
 async function prefillRequestId(askKey: string): Promise<string> {
   const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(`upload-prefill:${askKey}`));
   const bytes = new Uint8Array(digest, 0, 16);
@@ -68,13 +68,13 @@ async function prefillRequestId(askKey: string): Promise<string> {
   return hex.replace(/(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
 }
 
-/** What nobody asked for must raise no question. */
+/** Automatic requests are allowed only when they cause no question to the user. */
 export async function mayWriteUnasked(): Promise<boolean> {
   const meta = (await qxDesktop!.shorts.consent.get().catch(() => null))?.meta;
   return !!meta && !needsAdult(meta) && !needsTerms(meta);
 }
 
-/** One request at a time for the whole page. Never fails, and never replaces what the user wrote. */
+/** Runs one automatic request at a time. Never throws, and never replaces the user's texts. */
 export function prefill(subject: Subject, copyClient: CopyBridge, wait = RETRY_MS): Promise<void> {
   const { clipKey } = subject;
   const request = uploadRequest(subject);
@@ -99,7 +99,7 @@ export function prefill(subject: Subject, copyClient: CopyBridge, wait = RETRY_M
   }).catch(() => {});
 }
 
-/** For those of the clips that were proposed. */
+/** Prepares texts for those clips that were made from proposals. */
 export async function prefillUploadTexts(
   project: Project,
   clipIds: readonly string[],

@@ -1,4 +1,4 @@
-// What the publish page reads when it opens: of the server, of TikTok's account, and of each film's project.
+// Data that the publish page loads when it opens: from the server, TikTok's account, and each video's project.
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { type ClipFacts, clipFacts } from '#channel/publish/rules/clip-facts.ts';
 import { type CreatorState, cleanCreatorInfo } from '#channel/publish/rules/tiktok-review.ts';
@@ -12,16 +12,16 @@ import type { SocialAccount } from '#shared/social.ts';
 import { loadProject } from './hand-off.ts';
 import { VIDEO } from './ko-publish.ts';
 
-/** A still of a few frames before the content moves no chapter. */
+/** A still of a few frames before the content doesn't shift the chapters. */
 const LEAD_SECONDS = 0.5;
 
 export interface FilmFacts extends ClipChapters {
-  /** Null when the clip is gone. */
+  /** Null when the clip no longer exists. */
   clip: ClipFacts | null;
-  /** The clip has changed since the film was made. */
+  /** The clip has changed since its export. */
   stale: boolean;
   youtubeStandard: boolean;
-  /** Lines that the user may leave out. */
+  /** Credit lines that the user may remove. */
   credits: string[];
 }
 
@@ -109,7 +109,7 @@ async function readFacts(rows: readonly LibraryItem[]) {
   );
 }
 
-/** Null until they are read. Silences come later, since a long source takes a while to measure. */
+/** Null until the facts are loaded. Silences follow later, because measuring a long source takes a while. */
 export function useFilmFacts(rows: readonly LibraryItem[]): FilmFacts[] | null {
   const [read, setRead] = useState<Awaited<ReturnType<typeof readFacts>> | null>(null);
   const [silences, setSilences] = useState<Record<string, Parameters<typeof clipFacts>[1]>>({});

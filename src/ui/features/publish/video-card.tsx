@@ -31,7 +31,7 @@ import type { PublishItem } from './publish-store.ts';
 import { TextPair } from './text-fields.tsx';
 import type { FilmFacts } from './use-page-facts.ts';
 
-/** Where the diagnosis book treats each review line. */
+/** The chapters of the diagnosis book that explain each review line. */
 const CHAPTERS: Record<ReviewLine['id'], string> = {
   'title-chars': '04-title',
   'rights-over-minute': '07-rights',

@@ -32,7 +32,7 @@ const NEW_BOARD: RankSlotBoard = { count: 5, slots: Array.from({ length: RANK_CO
 
 interface RankingDialogProps {
   project: Project;
-  /** The second of the source that is shown first. */
+  /** The position in the source that is shown first, in seconds. */
   startAt: number;
   onClips: (clips: PickedClips, flow: FlowApply) => void;
   onClose: () => void;
@@ -41,9 +41,9 @@ interface RankingDialogProps {
 export function RankingDialog({ project, startAt, onClips, onClose }: RankingDialogProps) {
   const [board, setBoard] = useState(NEW_BOARD);
   const [at, setAt] = useState(startAt);
-  /** Keys of scenes that the user has sent away: they aren't offered again. */
+  /** Keys of scenes that the user has rejected. They aren't offered again. */
   const [refused, setRefused] = useState<readonly string[]>([]);
-  /** The board to which no scene was found. */
+  /** The board for which no scene was found. */
   const [stuck, setStuck] = useState<RankSlotBoard | null>(null);
   const scenes = useMemo(() => rankingScenes(project, proposalsOf(project)?.candidates ?? []), [project]);
   const { playbackUrl: src = '', durationSeconds = 0 } = project.source ?? {};
@@ -64,7 +64,7 @@ export function RankingDialog({ project, startAt, onClips, onClose }: RankingDia
   const swap = (place: number, { ranges }: RankScene) => {
     const keys = [...refused, ...scenes.filter((scene) => same(scene.ranges, ranges)).map(({ key }) => key)];
     const offered = scenes.filter(({ key }) => !keys.includes(key));
-    // With the other empty slots out of the way, this one takes the best that is left.
+    // Without the other empty slots, this one gets the best remaining scene.
     const others = slots.filter((slot, index) => index !== place && slot.scene);
     const { scene } = fillRankingSlots({ count: others.length + 1, slots: [{}, ...others] }, offered)
       .slots[0]!;

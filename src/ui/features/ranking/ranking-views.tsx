@@ -1,4 +1,4 @@
-// The two ways to the dialog: from the proposed scenes, and from the editor's palette.
+// Opens the ranking dialog from the proposed scenes or from the editor's command palette.
 import { ListOrdered } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { applyFlowCommands } from '#ui/editor/clip-steps.ts';

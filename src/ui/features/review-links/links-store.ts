@@ -1,4 +1,4 @@
-// What the page knows of review links. It outlives the form, so that an upload goes on behind a closed one.
+// Review links and their uploads. The store outlives the form, so that an upload continues after it closes.
 
 import type { NewLink } from '#channel/share/requests.ts';
 import type { ShareLink } from '#channel/share/share-records.ts';
@@ -10,17 +10,17 @@ import { createStore } from '#ui/kit/store.ts';
 import { LINK_FAILURES, LINKS } from './ko-review-links.ts';
 
 interface RowState {
-  /** Only while its film goes up. */
+  /** Upload progress; only while the video is being uploaded. */
   percent?: number;
   outcome?: Outcome;
-  /** Newer than what the library's row holds. */
+  /** A new link that the library's row doesn't contain yet. */
   made?: ShareLink;
 }
 
 export const links = createStore({
-  /** By the id of the library's row. */
+  /** Keyed by the id of the library's row. */
   rows: {} as Readonly<Record<string, RowState>>,
-  /** The links that the server has told of, by their id. */
+  /** Links reported by the server, by id. */
   known: {} as Readonly<Record<string, ShareLink>>,
 });
 
@@ -35,7 +35,7 @@ export function noteLinks(shares: readonly ShareLink[]): void {
   });
 }
 
-/** The link of a row that can be opened now. */
+/** Returns the row's link if it can still be opened. */
 export function liveLinkOf({ rows, known }: ReturnType<typeof links.get>, item: LibraryItem) {
   const link = rows[item.id]?.made ?? item.share;
   const told = link && known[link.id];
@@ -48,7 +48,7 @@ export const linkFailure = (reason?: string): Outcome => ({
   failed: reason !== 'cancelled',
 });
 
-/** Answers whether the link was made. */
+/** Returns whether the link was created. */
 export async function createReviewLink(libraryId: string, fields: NewLink): Promise<boolean> {
   const { share } = qxDesktop!.shorts;
   if (links.get().rows[libraryId]?.percent !== undefined) return false;

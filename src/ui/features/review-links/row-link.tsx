@@ -111,7 +111,7 @@ function LinkForm({ libraryId, periods, onMade }: { libraryId: string; periods: 
   const disabled = percent !== undefined;
 
   const create = async () => {
-    // An empty field with the switch on would make an open link that the user believes to be locked.
+    // An empty password would create an open link that the user believes to be protected.
     const tooShort = hasPassword && typed.length < PASSWORD_MIN;
     setShort(tooShort);
     if (tooShort) return;

@@ -26,7 +26,7 @@ import styles from './say.module.css';
 import { sayTurns } from './say-turns.ts';
 import { latestStep, sayFacts } from './typed-requests.ts';
 
-/** What a layer keeps free of the frame's edge, as a share of the frame. */
+/** Minimum distance between a layer and the frame's edge, as a share of the frame. */
 const MARGIN = 0.06;
 
 function stepCommand(adjust: SayAdjust, clip: Clip, facts: SayFacts, isUp: boolean): EditCommand | null {
@@ -60,7 +60,7 @@ const colorCommand = (target: 'title' | 'caption', color: Color) =>
     ? titleCommand({ line1Color: color, line2Color: color, line3Color: null })
     : designCommand({ captionColor: color });
 
-/** Nudges what the last request was about. All its changes join that request's undo step. */
+/** Buttons that adjust the result of the last request. All adjustments belong to that request's undo step. */
 export function AdjustChip() {
   const turns = useStore(sayTurns, (state) => state.turns);
   const clip = useEditor((state) => state.clip);

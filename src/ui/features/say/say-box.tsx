@@ -12,7 +12,7 @@ import { MISS_TEXTS, SAY_TEXTS } from './ko-say.ts';
 import styles from './say.module.css';
 import { sayTurns } from './say-turns.ts';
 
-// The rules and their word lists are read when the box is first used.
+// The language rules are loaded when the user first uses the box.
 const turnList = async () => (await import('./turn-list.tsx')).TurnList;
 const adjustChip = async () => (await import('./adjust-chip.tsx')).AdjustChip;
 
@@ -31,7 +31,7 @@ function leaveEditor() {
   sayTurns.set({ turns: [] });
 }
 
-/** The box in which the user types what to change. Its turns are shown while he is at it. */
+/** A text box for requests in plain language. Earlier requests are shown while it is in use. */
 export function SayBox() {
   const box = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
@@ -45,7 +45,7 @@ export function SayBox() {
   useEffect(() => leaveEditor, []);
   useEffect(() => {
     if (!isOpen) return;
-    // Not by blur: a button that was clicked gives up the focus, or is gone with its card.
+    // The blur event isn't used, because a clicked button loses the focus or disappears with its card.
     const closeOutside = ({ target }: Event) => setOpen(box.current?.contains(target as Node) ?? false);
     const listening = new AbortController();
     for (const type of ['click', 'focusin'])
@@ -65,7 +65,7 @@ export function SayBox() {
     if (key === 'Enter') submit();
     else if (text) return;
     else if (key === 'ArrowUp' && lastText) setText(lastText);
-    // In the empty box, undo is about what the request did.
+    // In the empty box, undo applies to the last request.
     else if (code === 'KeyZ' && (hasCommandKey() ? event.metaKey : event.ctrlKey))
       actions.run(shiftKey ? 'redo' : 'undo');
     else return;

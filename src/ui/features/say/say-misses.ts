@@ -1,4 +1,4 @@
-// What a turn tells of the clauses that it didn't run, and where it sends the user for them.
+// Explains which parts of a request weren't done, and suggests where the user can do them.
 import { WHY_TEXTS } from '#editing/say/ko-say.ts';
 import { SECONDS } from '#editing/say/read/amounts.ts';
 import { plainOf } from '#editing/say/read/clauses.ts';
@@ -14,14 +14,14 @@ import { registered, tabFor } from '#ui/places/register.ts';
 import { MISS_TEXTS, REASON_TEXTS, SAY_TEXTS } from './ko-say.ts';
 
 export interface SayMissLine {
-  /** The clause; empty when it is the whole request. */
+  /** The part of the request; empty when it is the whole one. */
   line: string;
   why: string;
-  /** By the ids of palette rows. */
+  /** Rows of the command palette, by id. */
   go: { id: string; label: string }[];
 }
 
-/** `why`: of a step that was read, and couldn't run. */
+/** `why` explains a step that was understood but couldn't run. */
 export interface Missed {
   step: SayStep;
   why?: string;
@@ -47,31 +47,31 @@ const TAB_NEEDLES: [tab: string, RegExp][] = [
   ['looks', words('꾸며|꾸미')],
 ];
 const SUGGESTIONS = 2;
-/** 「30초로 줄여줘」 doesn't say which part may go. */
+/** Requests for a shorter clip, such as 「30초로 줄여줘」, which don't say what to remove. */
 const SHORTER = words('길이|줄여|줄이|짧게|짜리|이내|안으로|맞춰', 'shorten|long');
 
-/** Some things that a request may be about are no tab of their own, and have a tool. */
+/** Some subjects of requests have no tab of their own, but a tool. */
 const rowOfTab = (rows: readonly PaletteRow[], tab: string) =>
   rows.find(({ id }) => id === `tab:${tabFor(tab)?.id}`) ?? rows.find(({ id }) => id === `control:${tab}`);
 
-/** The tools that cut at the playhead. */
+/** Returns the tools that cut at the playhead. */
 function cuttingRows(plain: string, rows: readonly PaletteRow[]): PaletteRow[] {
   const edge = edgeIn(plain);
   const ids = ['splitCut', edge === 'start' && 'trimBefore', edge === 'end' && 'trimAfter'];
   return ids.flatMap((id) => rows.find((row) => row.id === `control:${id}`) ?? []);
 }
 
-/** 「자막 올려줘」 asks for a place. */
+/** Requests to upload. 「자막 올려줘」 isn't one: it asks to move the captions up. */
 const UPLOAD = words(String.raw`(?:유튜브|인스타|틱톡|쇼츠)\S* (?:바로 )?올[려리]|업로드`, 'upload');
-/** Where the film shall go names no tool: 「틱톡에 맞게」 asks for its shape. */
+/** Platform names don't refer to tools: 「틱톡에 맞게」 asks for a format. */
 const PLATFORM = words('유튜브|인스타(?:그램)?|릴스|틱톡|페이스북', 'youtube|instagram|reels|tiktok');
 const DRAW = words('그려|그리');
-/** Fit the names of many tools. */
+/** Words that match the names of too many tools. */
 const ANY_ONE = words('다른|새로운?|모든|이런|그런|작은|큰|보내');
 const VERB_END =
   /(?:(?:해|하|할|시켜|시키)(?:[줘주라래봐].*|[고자요게]|달라.*)?|[줘주].*|[고자요게]|달라.*)$/;
 
-/** The row that a word of a request names, or two of them: 가로 as it stands, 저장해줘 by 저장. */
+/** Returns the row named by one or two words of a request, with or without a Korean verb ending: 저장해줘 matches 저장. */
 function rowNamed(named: string, rows: readonly PaletteRow[]): PaletteRow | undefined {
   const bare = bareWord(named);
   const forms = [bare, splitParticle(bare).stem, bare.replace(VERB_END, '')];
@@ -88,28 +88,28 @@ function rowNamed(named: string, rows: readonly PaletteRow[]): PaletteRow | unde
   return (startsIn((text) => [text]) ?? startsIn((text) => text.split(' ')))?.row;
 }
 
-/** Rows of the palette that may do what a text asks for. */
+/** Returns rows of the command palette that may do what a text asks for. */
 function suggestSayTabs(text: string, rows: readonly PaletteRow[], said: string): PaletteRow[] {
   const plain = plainOf(text);
   const others = rows.filter(({ id }) => id !== 'control:say');
   const control = (name: string) => rows.find(({ id }) => id === `control:${name}`);
-  // 「컷 추가해줘」 and 「컷 넘어갈 때」 name the cuts, and cut nothing.
+  // 「컷 추가해줘」 and 「컷 넘어갈 때」 mention cuts but don't ask for cutting.
   if (isTrimText(plain) && !has(plain, ADD, BETWEEN_CUTS)) return cuttingRows(plain, rows);
   const typed = plain.split(/\s+/);
   const found = [
     has(plain, START_OVER) && control('history'),
     has(plain, UNDO) && control('undo'),
-    // Without an account the film is made here, and uploaded by hand.
+    // Without a connected account, the video is exported here and uploaded by hand.
     has(plain, UPLOAD) && (control('upload') ?? control('exportOne')),
     ...typed.map((word) => rowOfTab(rows, TAB_NEEDLES.find(([, needle]) => has(word, needle))?.[0] ?? '')),
-    // 「자막 파일」 and 「채널 이름」 say more than their words.
+    // Pairs such as 「자막 파일」 and 「채널 이름」 are more specific than their single words.
     ...typed.slice(1).map((word, place) => rowNamed(`${typed[place]} ${word}`, others)),
     ...typed.map((word) => rowNamed(word, others)),
   ];
   const isSaid = (word: string) => word.length > 1 && !knowsAll(word) && said.includes(word);
   if (!found.some(Boolean)) {
     if (has(plain, ADD, DRAW)) found.push(rowOfTab(rows, 'layer'));
-    // Words that the clip says are changed and cut out in its script.
+    // Words that occur in the clip's speech can be changed or cut in its script.
     else if (stemsOf(text).some(isSaid)) found.push(rowOfTab(rows, 'script'));
   }
   const fitting = [...new Set(found.flatMap((row) => row || []))].slice(0, SUGGESTIONS);
@@ -131,13 +131,13 @@ function ownTabOf({ args: { reason }, text, near }: SayStep<'unknown'>): string 
 interface MissContext {
   request: string;
   rows: readonly PaletteRow[];
-  /** What the clip's captions say. */
+  /** The text of the clip's captions. */
   said: string;
-  /** The tab that the turn as a whole is about. */
+  /** The tab that the whole request refers to. */
   near: string | null;
-  /** Said of what nobody could read, in place of the general line. */
+  /** Replaces the general message for parts that weren't understood. */
   fallback?: string | undefined;
-  /** The step that the adjust chip stands for. */
+  /** The step that the adjustment buttons refer to. */
   adjusted?: SayStep | undefined;
 }
 
@@ -156,9 +156,9 @@ export function sayMissLines(
       why = reason ? REASON_TEXTS[reason] : own.length > 0 ? MISS_TEXTS.byHand : (fallback ?? why);
       if (step === adjusted) why = MISS_TEXTS.byChip;
       go = own.length > 0 || reason ? own : tabRows([near ?? step.near]);
-      // Whoever says what not to do needs no way to do it.
+      // A request not to do something needs no suggestion.
       if (go.length === 0 && reason !== 'not') {
-        // 「효과음 뿅 하고 넣어줘」: what a clause doesn't name, the request does.
+        // In 「효과음 뿅 하고 넣어줘」 a part alone doesn't name the tool, but the whole request does.
         const named = knowsAll(plainOf(step.text), ADD) ? [] : suggestSayTabs(step.text, rows, said);
         go = named.length > 0 ? named : suggestSayTabs(request, rows, said);
       }
@@ -171,7 +171,7 @@ export function sayMissLines(
       go: go.map(({ id, kind, name }) => ({ id, label: kind === 'tab' ? SAY_TEXTS.goTo(name) : name })),
     };
   });
-  // Both ends of one trim are missed in the same words.
+  // Trimming both ends may fail with the same message, which is shown once.
   return lines.filter(
     ({ line, why }, at) => lines.findIndex((other) => other.line === line && other.why === why) === at,
   );

@@ -1,4 +1,4 @@
-// The requests that were typed in this editor, with what came of each.
+// The requests typed in this editor, and their results.
 import type { AdjustedTurn } from '#editing/say/say-adjust.ts';
 import type { SayNearTab, SayStep } from '#shared/say-types.ts';
 import { createStore } from '#ui/kit/store.ts';
@@ -6,18 +6,18 @@ import type { SayMissLine } from './say-misses.ts';
 
 export interface SayTurn extends AdjustedTurn {
   text: string;
-  /** `asking`: the server reads it. `plan`: a question card waits. `unknown`: nothing ran. */
+  /** `asking`: the server is interpreting it. `plan`: it waits for the user's choices. `unknown`: nothing was done. */
   state: 'asking' | 'plan' | 'done' | 'unknown';
-  /** What was done. */
+  /** Messages on what was done. */
   lines: string[];
-  /** Those that wait for the picks, which are by a step's place among them. */
+  /** Steps that wait for the user's choices. `picks` uses their indexes. */
   steps: SayStep[];
   picks: Record<number, string>;
-  /** What wasn't read. */
+  /** Steps that weren't understood. */
   rest: SayStep[];
   near: SayNearTab | null;
   misses: SayMissLine[];
-  /** Where what was done can be seen. */
+  /** Tabs that show the result. */
   tabs: string[];
 }
 

@@ -2,7 +2,7 @@ import type { SAY_RUNNERS } from '#editing/say/say-runners.ts';
 import type { Feature, Intent } from '#ui/places/feature.ts';
 import { SAY_TEXTS } from './ko-say.ts';
 
-/** Where the same can be done by hand. */
+/** Tabs in which the user can do the same by hand. */
 const TABS: Record<keyof typeof SAY_RUNNERS, string[]> = {
   'trim-edge': [],
   speed: ['speed'],

@@ -12,7 +12,7 @@ import { type SayTurn, sayTurns } from './say-turns.ts';
 import { fitsOpenClip, runPlannedCard } from './typed-requests.ts';
 
 interface Writing {
-  /** Gives the keyboard back to the box, with a text if one is named. */
+  /** Returns the focus to the text box, optionally with a new text. */
   write(text?: string): void;
 }
 

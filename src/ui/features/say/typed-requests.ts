@@ -1,4 +1,5 @@
-// From a typed request to its turn: the page's rules read it, the server what they leave, and all steps run as one undo step.
+// Runs typed requests. Local rules interpret them first, the server interprets the rest, and all steps form one undo
+// step.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { WHY_TEXTS } from '#editing/say/ko-say.ts';
 import { parseSayText, unknownStep } from '#editing/say/read/parse-say-text.ts';
@@ -31,7 +32,7 @@ import { type SayTurn, sayTurns } from './say-turns.ts';
 
 const TURNS_KEPT = 20;
 
-/** Of the open clip. */
+/** The facts about the open clip that requests need. */
 export function sayFacts(): SayFacts {
   const { clip, project, layerId } = editor.get();
   const { layers = [], aspect = '9:16' } = clip!.design;
@@ -54,19 +55,19 @@ const update = (id: string, change: Partial<SayTurn>) =>
     turns: sayTurns.get().turns.map((turn) => (turn.id === id ? { ...turn, ...change } : turn)),
   });
 
-/** Pictures can go into whichever clip is open; everything else was meant for the one it was typed for. */
+/** Pictures can be added to any open clip. All other steps apply only to the clip for which they were requested. */
 export const fitsOpenClip = ({ clipId }: SayTurn, steps: readonly SayStep[]) =>
   editor.get().clip?.id === clipId ||
   (editor.get().clip !== null && steps.every(({ intent }) => intent === 'image-add'));
 
-/** Each step is planned on the project as the ones before it leave it. */
+/** Each step is planned on the project as changed by the previous steps. */
 async function runSteps(steps: readonly SayStep[], key: string) {
   const { clip: open, project: before, cutsLocked, layersLocked } = editor.get();
   const tooLong = trimsTooLong(steps, sayFacts());
   const outcomes = new Map<SayStep, { line: string } | { why: string }>();
   const commands: EditCommand[] = [];
   let project = before;
-  // 「앞 3초」 are the seconds that the user sees now, before another step changes the speed or the cuts.
+  // 「앞 3초」 means the seconds that the user sees now, so these steps run before others change the speed or the cuts.
   const cutsEdge = (step: SayStep) => Number(step.intent === 'trim-edge' && !step.args.mode);
   for (const step of steps.toSorted((one, other) => cutsEdge(other) - cutsEdge(one))) {
     const clip = project.clips.find(({ id }) => id === open!.id)!;
@@ -85,7 +86,7 @@ async function runSteps(steps: readonly SayStep[], key: string) {
   const now = editor.get();
   const isStale = now.clip !== open || now.cutsLocked !== cutsLocked || now.layersLocked !== layersLocked;
   const changed = !isStale && editor.dispatchAll(commands, key);
-  // The turn tells what was done, and offers the undo.
+  // The request's own entry shows what was done and offers undo, so the notice is hidden.
   if (changed) editor.hush();
   const done: { step: SayStep; line: string }[] = [];
   const missed: Missed[] = [];
@@ -134,7 +135,7 @@ async function finish(turn: SayTurn, steps: readonly SayStep[], fallback?: strin
     ? await runSteps(steps, undoKey)
     : { done: [], missed: steps.map((step) => ({ step, why: MISS_TEXTS.changed })) };
   const facts = editor.get().clip && sayFacts();
-  // A colour that was only named needs the chip more than a size that is set already.
+  // Steps that weren't finished, such as a colour without a value, get the adjustment buttons first.
   const adjustable = [...turn.rest, ...done.map(({ step }) => step).toReversed()];
   const adjusted = facts ? adjustable.find((step) => sayAdjustTarget(step, facts)) : undefined;
   update(turn.id, {
@@ -151,7 +152,7 @@ async function finish(turn: SayTurn, steps: readonly SayStep[], fallback?: strin
 
 type SayServer = Pick<QxDesktop['shorts'], 'saySupported' | 'sayAsk'>;
 
-/** What the server reads in a text; a reason when it doesn't answer. */
+/** Returns the server's interpretation of a text, or the reason for a failure. */
 async function askServer(server: SayServer, text: string) {
   const facts = sayFacts();
   const request = {
@@ -178,7 +179,7 @@ export async function answerTypedRequest(
   if (!text || !clip) return;
   const parsed = parseSayText(text, sayFacts().titleLines.join('\n'));
   const read = parsed.length > 0 ? parsed : [unknownStep(text, clauseRefusal(text))];
-  // 「자막이 작아요, 키워줘」 is one step.
+  // 「자막이 작아요, 키워줘」 is one step, not two.
   let steps = read.filter(
     (step, at) => isKnown(step) && read.findIndex((other) => isSameWish(other, step)) === at,
   );
@@ -213,7 +214,7 @@ export async function answerTypedRequest(
       );
     }
   }
-  // The editor was left meanwhile.
+  // The editor was closed meanwhile.
   if (!turnOf(turn.id)) return;
   if (steps.some((step) => step.ask && intentOf(step)) && fitsOpenClip(turn, steps))
     update(turn.id, {
@@ -226,10 +227,10 @@ export async function answerTypedRequest(
   else await finish(turn, steps, fallback);
 }
 
-/** The cards whose steps are running: each is answered once. */
+/** Cards whose steps are running, so that each card runs only once. */
 const running = new Set<string>();
 
-/** Notes picks of a question card, and runs it once all its questions have one. */
+/** Stores the user's choices on a card, and runs its steps once all questions are answered. */
 export async function runPlannedCard(id: string, given: SayTurn['picks']): Promise<void> {
   const turn = turnOf(id);
   if (turn?.state !== 'plan' || running.has(id) || !fitsOpenClip(turn, turn.steps)) return;

@@ -1,4 +1,4 @@
-// What the calendar does with a job. One thing at a time: the guard is taken in the press, before the first wait.
+// The calendar's actions on a job, one at a time. The guard is taken immediately on the press, before any waiting.
 import { movedTime, scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import { REASON_LABELS, REPEAT_REFUSALS } from '#channel/publish/rules/ko-jobs.ts';
 import type { PostTexts, PublishAnswer, SocialJob } from '#shared/social.ts';
@@ -15,7 +15,7 @@ export const calendarWork = createStore({
 
 const failure = (text: string): Outcome => ({ text, failed: true });
 
-/** Answers whether it worked. */
+/** Returns whether the action succeeded. */
 async function alone({ id }: SocialJob, work: () => Promise<Outcome>, isSending = false): Promise<boolean> {
   if (calendarWork.get().working || (isSending && sendGuard.get().isTaken)) return false;
   if (isSending) sendGuard.set({ isTaken: true });

@@ -50,7 +50,8 @@ export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
   const [isEdited, setEdited] = useState(false);
   const { entry, retried, byHand, retry, direct } = jobRetryState(job, ledger, now);
   const title = job.title || entry?.text.title || CALENDAR_COPY.untitled;
-  // The server's texts may have been edited since the ledger's. An edit without either would erase them.
+  // The texts on the server may be newer than those in the ledger. An edit without description or tags would delete
+  // them.
   const { description = entry?.text.description, tags = entry?.text.tags } = job;
   const texts = description !== undefined && tags ? { title, description, tags } : null;
   const canChange = isChangeable(job, now);

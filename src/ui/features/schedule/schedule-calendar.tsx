@@ -96,7 +96,7 @@ function Calendar({ view, shown, selected, onSelect }: CalendarProps) {
     [jobs],
   );
   useEffect(() => {
-    // A failure stays until it is closed.
+    // An error message stays until the user closes it.
     if (!outcome || outcome.failed) return;
     const timer = setTimeout(() => calendarWork.set({ outcome: null }), SAID_MS);
     return () => clearTimeout(timer);
@@ -131,7 +131,7 @@ function Calendar({ view, shown, selected, onSelect }: CalendarProps) {
       setOver(null);
     },
   });
-  /** The list follows a job that is moved by its buttons, so that the next press finds it. */
+  /** When a job is moved by its buttons, the list scrolls to it, so that the user can press again. */
   const move = async (job: SocialJob, key: string) => {
     const isInView = !selected && days.map(dayKey).includes(key);
     if ((await dropOnDay(job, key)) && !isInView) onSelect(key);

@@ -213,7 +213,7 @@ const OF_SERVER = {
   space: FULL_DISK,
 };
 
-/** By the core's reason. */
+/** Messages by the core's reason. */
 export const FAILURES = {
   link: {
     blocked: '이 링크는 읽을 수 없어요. 내용을 복사해서 붙여 넣어 주세요',

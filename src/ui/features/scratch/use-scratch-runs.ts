@@ -4,7 +4,7 @@ import type { JobRow } from '#shell/stores/job-board.ts';
 
 const NONE: readonly RunRow[] = [];
 
-/** The unfinished flows, kept up to date by their progress. */
+/** Returns the unfinished runs with their progress. */
 export function useScratchRuns(jobRows: readonly JobRow[], on: boolean): readonly RunRow[] {
   const [rows, setRows] = useState(NONE);
   const [ends, setEnds] = useState(0);

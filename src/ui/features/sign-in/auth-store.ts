@@ -1,39 +1,39 @@
-// Who is signed in, as far as the page knows.
+// The state of the user's sign-in.
 import type { LoginProvider, PublicAuthState } from '#server/requests.ts';
 import { createStore, selected, useStore } from '#ui/kit/store.ts';
 
 interface AuthState {
-  /** Null until it has been read. */
+  /** Null until the state has been read. */
   state: PublicAuthState | null;
-  /** A sign-in that waits for the browser or the mail. It outlives its form. */
+  /** A sign-in that waits for the browser or an e-mail. It outlives its form. */
   waiting: { provider: LoginProvider; email?: string } | null;
   hasFailed: boolean;
-  /** The sign-in has ended without the user's doing. */
+  /** The sign-in ended without the user signing out. */
   isLost: boolean;
 }
 
 export const auth = createStore<AuthState>({ state: null, waiting: null, hasFailed: false, isLost: false });
 export const useAuth = () => useStore(auth, ({ state }) => state);
 
-/** For screens that can do nothing in a build without servers. True until the state is read, so that no row comes late. */
+/** For screens that need a server. True until the state has been read, so that their rows don't appear late. */
 export const mayHaveServer = selected(auth, ({ state }) => state?.recommendConfigured !== false);
 
-/** For what needs an account: a guest is offered the sign-in, and a build without one has nothing to offer. */
+/** For functions that need an account. False in builds without a sign-in. */
 export const canSignIn = selected(
   auth,
   ({ state }) => state?.loginConfigured === true || state?.signedIn === true,
 );
 
-/** Counts what the user did, so that a read from before it is dropped. */
+/** Counts the user's actions, so that an older read is ignored. */
 let turn = 0;
 
-/** For a change that the user asked for. */
+/** Sets the state after the user's own action. */
 export function takeAuth(state: PublicAuthState): void {
   turn += 1;
   auth.set({ state, isLost: false });
 }
 
-/** No push tells of a failed renewal, so the state is read again on focus and after a refused call. */
+/** Reads the state again on focus and after a refused call, because no event reports a failed renewal. */
 export async function refreshAuth(): Promise<void> {
   const asked = turn;
   const state = await globalThis.qxDesktop?.shorts.auth.getState().catch(() => null);
@@ -42,7 +42,7 @@ export async function refreshAuth(): Promise<void> {
   auth.set({ state, isLost: !state.signedIn && (isLost || before?.signedIn === true) });
 }
 
-/** For a failure that has no reason: a sign-in that has ended looks like a broken connection. */
+/** For a failure without a reason, because an expired sign-in looks like a broken connection. */
 export async function hasSignInEnded(): Promise<boolean> {
   await refreshAuth();
   return auth.get().state?.signedIn === false;
@@ -50,13 +50,13 @@ export async function hasSignInEnded(): Promise<boolean> {
 
 let isStopped = false;
 
-/** Ends the sign-in that waits, so that the user can try another way. */
+/** Cancels a waiting sign-in, so that the user can try another method. */
 export function stopSignIn(): void {
   isStopped = true;
   qxDesktop!.shorts.auth.logout({ scope: 'local' }).catch(() => {});
 }
 
-/** Null when it failed or was stopped, or another sign-in still waits. */
+/** Returns null when the sign-in failed or was cancelled, or when another one is still waiting. */
 export async function signIn(
   request: Parameters<NonNullable<typeof qxDesktop>['shorts']['auth']['login']>[0],
 ) {
@@ -70,14 +70,14 @@ export async function signIn(
   return state;
 }
 
-/** The core forgets the sign-in at once; nobody waits until the service has heard of it. */
+/** The core signs out immediately, without waiting for the server. */
 export function signOut(scope?: 'local'): void {
   const { state } = auth.get();
   if (state) takeAuth({ ...state, signedIn: false, email: null });
   qxDesktop!.shorts.auth.logout({ scope }).then(refreshAuth, refreshAuth);
 }
 
-/** Calls back whenever another user, or nobody, is signed in; also for the first state that is read. */
+/** Calls the listener when another user or nobody is signed in, and for the first state that is read. */
 export function onUserChange(listener: (state: PublicAuthState) => void): void {
   let user: string | undefined;
   const look = () => {

@@ -16,7 +16,7 @@ interface SheetProps {
   end: (how: SheetEnd) => void;
 }
 
-/** A press that takes a while and may come to nothing. */
+/** Runs an action that may take a while or fail. */
 function useAttempt(work: () => Promise<boolean>, onDone: () => void) {
   const [step, setStep] = useState<'busy' | 'failed' | null>(null);
   const attempt = async () => {
@@ -34,7 +34,7 @@ function TermsSheet({ canLocal, end }: SheetProps) {
   const [ticks, setTicks] = useState(NOTHING_TICKED);
   const [step, agree] = useAttempt(
     async () => {
-      // What the account could not take still counts for this run.
+      // Consent that couldn't be saved to the account still counts for this session.
       await qxDesktop!.shorts.consent.set(ticks);
       await refreshAuth();
       return true;
@@ -95,7 +95,7 @@ function UnreadableSheet({ canLocal, end }: SheetProps) {
   );
 }
 
-/** The "no" has the keyboard, so that a stray Enter confirms nothing. */
+/** The "no" button has the focus, so that an accidental Enter confirms nothing. */
 function QuestionSheet({ kind, end }: { kind: ConsentKind; end: SheetProps['end'] }) {
   const { title, text, yes, no } = QUESTIONS[kind];
   return (

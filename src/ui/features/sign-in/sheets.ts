@@ -1,11 +1,11 @@
-// The sheets at the page root, and the one way from a refused call to the right one of them.
+// Dialogs for sign-in and consent, and the function that opens the right one after a refused call.
 import { type ConsentKind, needsTerms } from '#server/consent/consent-meta.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { auth, refreshAuth } from './auth-store.ts';
 import { REFUSALS } from './ko-sign-in.ts';
 
-/** "local": the user would rather have the speech heard on this computer. */
+/** "local": the user prefers to transcribe on this computer. */
 export type SheetEnd = 'yes' | 'no' | 'local';
 
 interface Sheet {
@@ -15,11 +15,11 @@ interface Sheet {
   end(how: SheetEnd): void;
 }
 
-/** The first one is shown. */
+/** Waiting dialogs, of which the first is shown. */
 export const sheets = createStore({ waiting: [] as readonly Sheet[] });
 let count = 0;
 
-/** One answer ends all sheets of its kind. */
+/** Opens a dialog. One response closes all dialogs of the same kind. */
 export function openSheet(kind: Sheet['kind'], canLocal = false): Promise<SheetEnd> {
   count += 1;
   return new Promise((end) =>
@@ -33,17 +33,17 @@ export function endSheets(kind: Sheet['kind'], how: SheetEnd): void {
   for (const sheet of waiting) if (sheet.kind === kind) sheet.end(how);
 }
 
-/** Which sheet the account calls for. */
+/** Returns the dialog that the account requires. */
 export async function termsSheetDue(): Promise<'terms' | 'unreadable' | null> {
   const answer = await qxDesktop!.shorts.consent.get().catch(() => null);
-  // The read may have been the one whose renewal failed.
+  // Reading the account may have revealed that the sign-in has expired.
   await refreshAuth();
   if (!auth.get().state?.signedIn) return null;
   if (!answer || answer.unknown) return 'unreadable';
   return needsTerms(answer.meta) ? 'terms' : null;
 }
 
-/** "yes" when nothing stands in the way any more: the user has agreed, or is a guest now. */
+/** Returns "yes" when nothing blocks the call any more: the user has agreed or is signed out. */
 export async function settleTerms(canLocal = false): Promise<SheetEnd> {
   const due = await termsSheetDue();
   if (!due) return 'yes';
@@ -54,8 +54,8 @@ export async function settleTerms(canLocal = false): Promise<SheetEnd> {
 export type Refusal = { next: 'retry' | 'local' } | { next: 'stop'; text: string };
 
 /**
- * For every screen whose call to the own server was refused. It shows the sheet that the reason calls for, and answers
- * whether to call again or which sentence to show. `canLocal` also offers hearing on this computer.
+ * Handles a call that the server refused: opens the dialog for its reason, and returns whether to try again or which
+ * message to show. `canLocal` also offers transcription on this computer.
  */
 export async function answerRefusal(reason: string | undefined, { canLocal = false } = {}): Promise<Refusal> {
   await refreshAuth();

@@ -57,7 +57,7 @@ export function SignInForm({ onSignedIn }: { onSignedIn?: (state: PublicAuthStat
           size="large"
           icon={<Mail size={16} />}
           value={typed}
-          // Who comes back from waiting has an address to mend.
+          // A user who returns from waiting probably needs to correct the address.
           autoFocus={typed !== ''}
           onChange={setTyped}
           onKeyDown={({ key, nativeEvent }) =>

@@ -8,11 +8,11 @@ function followSignIn(): Promise<void> {
   consent.onAsk(async ({ id, kind }) => {
     const yes = (await openSheet(kind)) === 'yes';
     const wasWaiting = await consent.answer({ id, yes }).catch(() => true);
-    // The request has gone on without it after two minutes, but the user shall not be asked again.
+    // The request continued without consent after two minutes, but the answer is stored for next time.
     if (yes && !wasWaiting) consent.set({ [kind]: true }).catch(() => {});
   });
   onUserChange(({ signedIn }) => {
-    // A guest is asked for nothing.
+    // Users who aren't signed in are asked nothing.
     if (!signedIn) {
       for (const kind of ['terms', 'unreadable'] as const) endSheets(kind, 'yes');
       for (const kind of ['adult', 'sns'] as const) endSheets(kind, 'no');

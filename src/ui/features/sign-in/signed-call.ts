@@ -3,7 +3,7 @@ import { auth } from './auth-store.ts';
 import { REFUSALS } from './ko-sign-in.ts';
 import { answerRefusal } from './sheets.ts';
 
-/** For a press that needs an account: a guest is offered the sign-in first, and missing terms are asked for. Never fails. */
+/** Runs a call that needs an account. Asks the user to sign in or to agree first, if needed. Never throws. */
 export async function signedCall<Answer extends { ok: true } | FailedAnswer>(
   call: () => Promise<Answer>,
 ): Promise<Answer | FailedAnswer> {
@@ -15,7 +15,10 @@ export async function signedCall<Answer extends { ok: true } | FailedAnswer>(
   return (await answerRefusal(answer.reason)).next === 'retry' ? attempt() : answer;
 }
 
-/** The sentence for a failed call: the screen's own for that reason, else the account's, else the screen's `failed`. */
+/**
+ * Returns the message for a failed call: the screen's own for that reason, or else the account's, or else the screen's
+ * `failed`.
+ */
 export const failureText = (
   texts: Readonly<Record<string, string> & { failed: string }>,
   reason = 'failed',

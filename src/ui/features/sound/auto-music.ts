@@ -1,4 +1,4 @@
-// Music that the application chooses: for new clips, for all clips at once, and for a typed request.
+// Chooses music automatically: for new clips, for all clips at once, and for typed requests.
 import { assignClipMusic, musicCommand } from '#editing/music/music-choice.ts';
 import { tracksNamed } from '#editing/music/named-music.ts';
 import type { MusicTrack } from '#media/music/types.ts';
@@ -10,7 +10,7 @@ import { musicTaste, musicTracks } from './music-store.ts';
 
 const QUIET_VOLUME = 0.1;
 
-/** The clips that keep their music come first, so that the others get another. */
+/** Clips that keep their music are processed first, so that the others get different tracks. */
 function chooseFor(
   { clips, transcript }: Project,
   wanted: readonly Clip[],
@@ -32,7 +32,7 @@ function chooseFor(
 export const musicForClips = (project: Project, clips: readonly Clip[], skip?: number): EditCommand[] =>
   chooseFor(project, clips, skip).map(({ clip, track }) => musicCommand(clip, track.id));
 
-/** Music that came with the look stays. */
+/** Music that came with a template stays. */
 export const musicStep: NewClipStep = {
   async commands({ project, clipIds }) {
     if (!musicTaste.get().auto) return [];
@@ -42,7 +42,7 @@ export const musicStep: NewClipStep = {
   },
 };
 
-/** A clip that has music gets another track. */
+/** A clip that already has music gets another track. */
 export const addMusic: IntentRunner<'bgm-add'> = async ({ args, text }, { project, clip }) => {
   await musicTracks.reload();
   const { bgm } = clip.design;

@@ -1,4 +1,4 @@
-// The clip's sound effects, for the panel and the lane.
+// The clip's sound effects, for the panel and the timeline.
 import { markerLanes, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { SFX_CATALOG } from '#media/sfx-catalog.ts';
 import { MAX_SFX } from '#shared/project/editor-limits.ts';
@@ -8,11 +8,11 @@ import { lengthOf, momentAt, playhead } from '#ui/editor/playhead.ts';
 import { setDesign } from '#ui/features/looks/edit-look.ts';
 import { EFFECT_TEXTS } from './ko-sound.ts';
 
-/** At the clip's very end an effect would never be heard. */
+/** An effect needs at least this many seconds before the clip's end to be heard. */
 const LAST_SECONDS = 0.2;
 const ENTRIES = new Map(SFX_CATALOG.map((entry) => [entry.id, entry]));
 
-/** In the order of the axis. `outside`: its moment was cut away. */
+/** Sorted by time. `outside`: the effect's moment was cut out. */
 export function cuesOn(cues: readonly SfxCue[], axis: TimelineAxis) {
   const markers = cues.map(({ id, at }, index) => ({ id: id ?? String(index), at }));
   return markerLanes(markers, axis)

@@ -19,7 +19,7 @@ import { ListenButton, PercentSlider } from './sound-controls.tsx';
 
 const CATEGORIES = SFX_CATEGORIES.map(({ id, label }) => ({ value: id, label }));
 
-/** The clip's own stand below, so that the buttons stay in their place while effects are added. */
+/** The clip's own effects are listed below, so that the buttons don't move when one is added. */
 export function EffectsView() {
   return (
     <>

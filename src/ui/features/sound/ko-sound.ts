@@ -99,7 +99,7 @@ export const EFFECT_TEXTS = {
   full: (most: number) => `효과음은 ${most}개까지 넣을 수 있어요`,
 };
 
-/** What is done to the source's sound, in a few words; null when nothing is. */
+/** A short summary of the changes to the source's sound; null when there are none. */
 export function soundSwitchesLabel({
   voiceEnhance,
   removeMusic,

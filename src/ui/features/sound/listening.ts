@@ -1,4 +1,4 @@
-// The one track or effect that is tried out.
+// Plays a track or effect as a preview, one at a time.
 import { useEffect } from 'react';
 import { playhead } from '#ui/editor/playhead.ts';
 import { createStore } from '#ui/kit/store.ts';
@@ -16,7 +16,7 @@ export function stopListening(): void {
   listening.set({ id: null });
 }
 
-/** What is tried out gives way to the clip, and ends with the panel. */
+/** Stops the preview when the clip plays or the panel closes. */
 export function useListeningEnds(): void {
   useEffect(() => {
     const leave = playhead.subscribe(() => playhead.get().playing && stopListening());
@@ -27,7 +27,7 @@ export function useListeningEnds(): void {
   }, []);
 }
 
-/** Starts it, or stops it when it is the one that plays. `onUnplayed` hears of what can't be played. */
+/** Starts a preview, or stops it when it is already playing. `onUnplayed` is called when it can't be played. */
 export async function toggleListening(
   id: string,
   urlOf: () => Promise<string | undefined> | string,

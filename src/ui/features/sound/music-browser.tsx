@@ -26,7 +26,7 @@ interface MusicBrowserProps {
   tracks: readonly MusicTrack[];
   currentId: string | undefined;
   picker: MusicPicker;
-  /** Tells how a press went. */
+  /** Shows the outcome of an action. */
   say: (text: string, options?: { tone: 'fail' }) => void;
 }
 

@@ -1,4 +1,4 @@
-// Picking a track, by hand or by the AI.
+// Selects a track, by hand or by AI.
 import { musicCommand, scriptOf } from '#editing/music/music-choice.ts';
 import type { MusicTrack } from '#media/music/types.ts';
 import { COPY_TRACK_CHARS, MAX_COPY_TRACKS } from '#shared/copy-types.ts';
@@ -18,7 +18,7 @@ const FETCH_FAILURES: Record<string, string> = {
 
 export type MusicPicker = ReturnType<typeof createMusicPicker>;
 
-/** One for each panel. `onPick` hears of the latest pick alone, once its track can be used. */
+/** Each panel has its own. `onPick` receives only the latest selection, once its track is ready. */
 export function createMusicPicker(onPick: (id: string) => void) {
   const state = createStore({ downloads: {} as Record<string, number | undefined>, error: '' });
   const fetched = new Set<string>();
@@ -54,14 +54,14 @@ export function createMusicPicker(onPick: (id: string) => void) {
       noteRecent(id);
       onPick(id);
     },
-    /** A download goes on in the core, but no longer becomes the clip's music. */
+    /** The core finishes the download, but the track doesn't become the clip's music. */
     drop(): void {
       latest = null;
     },
   };
 }
 
-/** Answers the note to show. */
+/** Returns the message to show. */
 export async function askAiMusicPick(): Promise<Outcome | null> {
   const { clip } = editor.get();
   const tracks = musicTracks
@@ -86,7 +86,7 @@ export async function askAiMusicPick(): Promise<Outcome | null> {
   const { id, why } = written.value;
   if (!id) return { text: why ? `${MUSIC_TEXTS.aiUnfit} — ${why}` : MUSIC_TEXTS.aiUnfit };
 
-  // The clip may have been changed or removed meanwhile.
+  // The clip may have been changed or deleted meanwhile.
   const now = editor.get().project.clips.find((each) => each.id === clip.id);
   if (!now) return null;
   editor.dispatchAll(

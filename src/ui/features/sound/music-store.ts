@@ -1,4 +1,4 @@
-// The tracks that the core knows, and what the user likes of them.
+// The available tracks and the user's favourites.
 import type { MusicGenre } from '#media/music/bgm-genres.ts';
 import type { MusicTrack } from '#media/music/types.ts';
 import { readChoices, rememberChoices } from '#ui/editor/remembered-choices.ts';
@@ -23,9 +23,9 @@ function keptIds(key: string): string[] {
 
 export const musicTaste = createStore({
   favorites: keptIds(KEYS.favorites),
-  /** The latest first. */
+  /** The most recent track comes first. */
   recent: keptIds(KEYS.recent),
-  /** New clips get music by themselves. */
+  /** Whether new clips get music automatically. */
   auto: readChoices().bgmAuto === true,
 });
 
@@ -47,7 +47,7 @@ export function setAutoMusic(auto: boolean): void {
   rememberChoices({ bgmAuto: auto });
 }
 
-/** The track that the stage can't play, and why. */
+/** A track that the stage can't play, and the reason. */
 export const unplayedMusic = createStore<{
   id: string | null;
   why: 'gone' | 'unheard' | 'broken' | 'fetchFailed';
@@ -56,7 +56,7 @@ export const unplayedMusic = createStore<{
   why: 'unheard',
 });
 
-/** The caller revokes the address. */
+/** Returns an object URL, which the caller must revoke. */
 export async function readTrack(id: string, preview: boolean): Promise<{ url?: string; reason?: string }> {
   const answer = await globalThis.qxDesktop?.shorts.readBgm({ id, preview }).catch(() => null);
   if (!answer?.ok) return { reason: answer?.reason };

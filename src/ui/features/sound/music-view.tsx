@@ -31,7 +31,7 @@ export function MusicView() {
   const error = useStore(picker.state, (state) => state.error);
 
   useEffect(() => {
-    // Files may have been put into the folder by hand.
+    // The user may have added files to the folder by hand.
     const reload = () => void musicTracks.reload();
     reload();
     musicGenres.ensure();
@@ -41,7 +41,7 @@ export function MusicView() {
       picker.drop();
     };
   }, [picker]);
-  // The list is long: a line in the panel could be out of sight.
+  // The list is long, so an error inside the panel could be out of view.
   useEffect(() => void (error && editor.say(error, { tone: 'fail' })), [error]);
 
   return (
@@ -107,7 +107,7 @@ function Suggestions({ tracks, picker }: { tracks: readonly MusicTrack[]; picker
     return recommendMusicTracks(tracks, { clipId: clip.id, pace, clipSeconds: playedLength(clip) });
   }, [tracks, clip, language]);
 
-  /** Each press brings other tracks. */
+  /** Each press suggests other tracks. */
   const presses = useRef(0);
   const fillAll = () => {
     const { project } = editor.get();
@@ -141,7 +141,7 @@ function Suggestions({ tracks, picker }: { tracks: readonly MusicTrack[]; picker
   );
 }
 
-/** Only where the server writes copy. */
+/** Shown only when the server can write texts. */
 function AiPick() {
   const isOffered = useStore(copyOffered, (is) => is);
   const [isBusy, setBusy] = useState(false);

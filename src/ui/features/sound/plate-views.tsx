@@ -44,7 +44,10 @@ export function SourceMusic() {
   );
 }
 
-/** Stands by the stage while the open clip wants a plate: has it played, or offers to make it. */
+/**
+ * Shown below the stage when the open clip should play without its music: plays the separated voice, or offers to make
+ * it.
+ */
 export function PlateRow() {
   const { choice, percent, trouble, revision } = usePlate();
   const projectId = useEditor(({ project }) => project.id);

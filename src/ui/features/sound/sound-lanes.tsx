@@ -11,7 +11,7 @@ import { musicTracks } from './music-store.ts';
 import styles from './sound.module.css';
 import { openSound } from './sound-view.ts';
 
-/** The track beneath would take the press for its playhead. */
+/** Otherwise the track below would handle the press and move the playhead. */
 export const keepPress = (event: PointerEvent) => event.stopPropagation();
 
 export function MusicLane({ clip, axis, scale: { pxPerSecond } }: LaneProps) {

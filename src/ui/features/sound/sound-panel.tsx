@@ -28,7 +28,7 @@ const KINDS = (['music', 'effects', 'narration', 'source'] as const).map((value)
 export function SoundPanel() {
   const kind = useStore(soundView, (view) => view.kind);
   const clipId = useEditor(({ clip }) => clip?.id);
-  // A build without servers can make none, but shows the one that a clip has.
+  // Builds without a server can't create a narration, but show an existing one.
   const speaks = useStore(mayHaveServer, (has) => has);
   const isSpoken = useEditor(({ clip }) => clip?.design.narration !== undefined);
   const kinds = speaks || isSpoken ? KINDS : KINDS.filter(({ value }) => value !== 'narration');

@@ -3,7 +3,7 @@ import { createStore } from '#ui/kit/store.ts';
 
 type SoundKind = 'music' | 'effects' | 'narration' | 'source';
 
-/** What the tab shows. */
+/** The open view of the tab. */
 export const soundView = createStore<{ kind: SoundKind }>({ kind: 'music' });
 
 export function openSound(kind: SoundKind): void {

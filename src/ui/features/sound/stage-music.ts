@@ -1,4 +1,4 @@
-// Plays the clip's music beside the source: repeated, faded and lowered under the voice as in the film.
+// Plays the clip's music on the stage: repeated, faded and lowered under speech as in the export.
 import { duckingGain, fadeGain } from '#audio/music-level.ts';
 import { loopSeconds } from '#media/music/music-loop.ts';
 import { normalizeBgmSelection } from '#render/encode/sound-inputs.ts';
@@ -9,7 +9,7 @@ import { stageLevels } from '#ui/features/stage/beside/volume-mix.ts';
 import type { StageSound } from '#ui/places/stage-parts.ts';
 import { musicTracks, readTrack, unplayedMusic } from './music-store.ts';
 
-/** Farther off than this, the music is set right. Each correction is heard, so small ones are left. */
+/** The music is corrected only when it is off by more than this, because each correction is audible. */
 const DRIFT_SECONDS = 0.4;
 const GLIDE_SECONDS = 0.02;
 
@@ -80,7 +80,7 @@ export function createStageMusic(): StageSound {
       const hasDrifted = !player.seeking && Math.min(off, loop - off) > DRIFT_SECONDS;
       if (player.paused || head.jumps !== jumps || hasDrifted) player.currentTime = wanted;
       jumps = head.jumps;
-      // A pause may come before it has started.
+      // Pausing before playback has started rejects this call, which is harmless.
       if (player.paused) player.play().catch(() => {});
     },
 

@@ -13,7 +13,7 @@ import { ListenButton } from './sound-controls.tsx';
 
 interface TrackRowProps {
   track: MusicTrack;
-  /** Takes the place of the track's facts. */
+  /** Shown instead of the track's details. */
   why?: string;
   isPicked: boolean;
   picker: MusicPicker;

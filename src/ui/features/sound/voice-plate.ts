@@ -1,4 +1,4 @@
-// Has the music taken out of the source, and changes the clip only once that is done.
+// Removes the music from the source's sound, and changes the clip only after that has succeeded.
 import type { PlateFailure, PlateProgress } from '#audio/plates/requests.ts';
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
@@ -23,9 +23,9 @@ export const levelOf = (choice: MusicChoice) => MUSIC_DESIGNS[choice].musicLevel
 
 interface PlateState {
   running: { ratio: number } | null;
-  /** Why a clip's music stayed as it was. It holds while the clip has this choice. */
+  /** Why a clip's music wasn't removed. Valid while the clip has this choice. */
   line: { clipId: string; choice: MusicChoice; text: string } | null;
-  /** Counts the plates that were made. */
+  /** Counts the separated voices that were made. */
   revision: number;
 }
 
@@ -40,7 +40,7 @@ export function createVoicePlates(editor: Editor, voice: () => QxDesktop['shorts
   const store = createStore<PlateState>({ running: null, line: null, revision: 0 });
   let choices = 0;
 
-  /** Null when the plate is there, else the sentence. */
+  /** Returns null when the separated voice is ready, or an error message. */
   async function separate(level?: number): Promise<string | null> {
     if (store.get().running) return PLATE_TEXTS.busy;
     const { id: projectId, source } = editor.get().project;
@@ -70,13 +70,13 @@ export function createVoicePlates(editor: Editor, voice: () => QxDesktop['shorts
     get: store.get,
     subscribe: store.subscribe,
 
-    /** For a clip that wants a plate which isn't there. */
+    /** Makes a missing separated voice for a clip that uses it. */
     async separateVoiceForClip(clip: Clip): Promise<void> {
       tell(clip, null);
       tell(clip, await separate(levelOf(musicChoiceOf(clip.design))));
     },
 
-    /** A choice that was overtaken, by another one or by an undo, changes nothing. */
+    /** If the choice was changed or undone meanwhile, nothing happens. */
     async setDesignWithVoicePlate(clip: Clip, design: Patch<Design>): Promise<void> {
       const wanted = musicChoiceOf(design);
       if (wanted !== 'whole' && store.get().running) return tell(clip, PLATE_TEXTS.busy);

@@ -15,11 +15,11 @@ interface PauseStepProps {
   name: string;
   value: number;
   limits: PauseStepLimits;
-  /** Also gets typed values outside the limits: the receiver holds them. */
+  /** May receive typed values outside the limits; the caller limits them. */
   onChange: (value: number) => void;
 }
 
-/** Seconds between two buttons. */
+/** A number of seconds between a minus and a plus button. */
 export function PauseStep({ name, value, limits: { min, max, step }, onChange }: PauseStepProps) {
   const [typed, setTyped] = useState<string | null>(null);
   const shown = fixedText(value, 1);

@@ -10,7 +10,7 @@ import styles from './speed-panel.module.css';
 
 const estimate = async (payload: RenderPayload) => qxDesktop!.shorts.silence.estimate(payload);
 
-/** How much silence the film leaves out by itself. The numbers are read off the very plans that it would be made from. */
+/** Shows how much silence each setting removes. The numbers come from the same plans as the export. */
 export function SilenceChips() {
   const { silenceTrimMode: chosen = 'off' } = useDesign();
   const isLocked = useEditor((state) => state.cutsLocked);

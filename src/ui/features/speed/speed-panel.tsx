@@ -20,7 +20,7 @@ import { nextSpeed, readSpeed } from './speeds.ts';
 
 type Scope = 'cut' | 'clip';
 
-/** How fast the clip and its cuts play, and how long it may be silent. */
+/** Settings for the speed of the clip and its cuts, and for pauses. */
 export function SpeedPanel() {
   return (
     <>

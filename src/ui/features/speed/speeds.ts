@@ -1,4 +1,4 @@
-// Speeds as people type them.
+// Parses speeds that the user types.
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { MAX_SPEED, MIN_SPEED } from '#shared/project/project-types.ts';
 
@@ -8,7 +8,7 @@ const BIG_STEP = 5 * STEP;
 
 const onGrid = (speed: number) => roundTo(Math.round(clamp(speed, MIN_SPEED, MAX_SPEED) * GRID) / GRID, 2);
 
-/** null for what is no number at all. */
+/** Returns null for a text that isn't a number. */
 export function readSpeed(text: string): { speed: number; wasOutside: boolean } | null {
   const number = Number(/^\s*(\d*[.,]?\d+)\s*(?:[x×배]|$)/i.exec(text)?.[1]?.replace(',', '.') ?? Number.NaN);
   if (Number.isNaN(number)) return null;

@@ -1,5 +1,5 @@
-// The pictures of emoji cells. They come through the same few connections as the stage's video, and each may wait long
-// for the network: so only some load at once, and a cell that has left the screen gives up its turn.
+// Loads the pictures of emoji cells. They share a few connections with the stage's video and may be slow, so only some
+// load at once, and cells that scroll out of view give up their turn.
 import { useEffect, useState } from 'react';
 import { createStore, useStore } from '#ui/kit/store.ts';
 
@@ -9,7 +9,7 @@ const arrived = new Set<string>();
 const waiting = new Set<() => void>();
 let loading = 0;
 
-/** `missing`: the cells on the screen whose picture didn't come. `round` grows with each new try. */
+/** `missing` counts the visible cells whose picture failed to load. `round` increases with each retry. */
 export const cellPictures = createStore({ missing: 0, round: 0 });
 export const retryCellPictures = () => cellPictures.set({ round: cellPictures.get().round + 1 });
 const countMissing = (step: number) => cellPictures.set({ missing: cellPictures.get().missing + step });
@@ -22,7 +22,7 @@ function startNext(): void {
   }
 }
 
-/** Answers how to give it up. */
+/** Returns a function that cancels the loading. */
 function load(src: string, onEnd: (hasCome: boolean) => void): () => void {
   let image: HTMLImageElement | null = null;
   function release() {
@@ -32,7 +32,7 @@ function load(src: string, onEnd: (hasCome: boolean) => void): () => void {
     if (!image.complete) image.removeAttribute('src');
     image = null;
     loading -= 1;
-    // Cells leave together: the next in line may be on its way out too.
+    // Several cells leave together, so the next in line may be leaving as well.
     queueMicrotask(startNext);
   }
   function start() {

@@ -8,7 +8,7 @@ import { errorText } from '#ui/kit/ko-reasons.ts';
 import { stickerFailure } from './ko-stickers.ts';
 import type { Cell } from './sticker-sections.ts';
 
-/** At the width of an emoji, a sticker that is so flat couldn't be read. */
+/** A sticker flatter than this would be unreadable at an emoji's width. */
 const FLAT_RATIO = 0.6;
 const FLAT_WIDENING = 1.8;
 
@@ -33,8 +33,8 @@ function insertPicture(path: string, ratio: number, animated?: AnimatedMeta): vo
 }
 
 /**
- * Puts a sticker at the playhead, or says why not. `ratio`: its height over its width. `isWanted` is asked when its
- * picture has come, which may take a while.
+ * Adds a sticker at the playhead, or explains why not. `ratio` is its height divided by its width. `isWanted` is called
+ * after its picture has loaded, which may take a while.
  */
 export async function insertSticker(
   { source }: Cell,

@@ -36,9 +36,9 @@ function RemotePicture({ url, name }: Cell) {
 }
 
 interface Picking {
-  /** The cell whose picture is being fetched for a layer. */
+  /** The cell whose picture is being downloaded for a layer. */
   busyId: string | null;
-  /** `ratio`: the picture's height over its width. */
+  /** `ratio` is the picture's height divided by its width. */
   onPick(cell: Cell, ratio: number): void;
 }
 
@@ -76,11 +76,11 @@ export interface GridHandle {
 interface GridProps extends Picking {
   sections: readonly Section[];
   ref: Ref<GridHandle>;
-  /** Hears which section stands at the top. */
+  /** Receives the title of the topmost visible section. */
   onSection(title: string): void;
 }
 
-/** Only the rows that can be seen exist, so only their pictures are fetched. */
+/** Renders only visible rows, so that only their pictures are loaded. */
 export function StickerGrid({ sections, ref, onSection, busyId, onPick }: GridProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const rows = useMemo(() => rowsOf(sections), [sections]);
@@ -88,7 +88,7 @@ export function StickerGrid({ sections, ref, onSection, busyId, onPick }: GridPr
     count: rows.length,
     getScrollElement: () => scroller.current,
     estimateSize: (index) => rows[index]!.height,
-    // One more row, for the keyboard to go on to.
+    // One extra row, so that keyboard focus can move on.
     overscan: 1,
     onChange: ({ range }) => range && onSection(rows[range.startIndex]!.title),
   });

@@ -19,7 +19,7 @@ const SHELVES = (['built-in', '2d', '3d', 'anim'] as const).map((value) => ({
 const GROUP_ICONS = [Smile, Hand, PawPrint, Pizza, Plane, Trophy, Lightbulb, Hash, Flag];
 const TONE_FACES = ['#ffc83d', '#f7d7c4', '#d8b094', '#bb9167', '#8e562e', '#613d30'];
 
-/** Kept while the application runs: the picker closes with every sticker that is put in. */
+/** Kept while the application runs, because the picker closes whenever a sticker is added. */
 const picker = createStore<{ stock: Stock | 'failed' | null; shelf: Shelf; tone: number }>({
   stock: null,
   shelf: 'built-in',
@@ -48,7 +48,7 @@ export function StickerPicker() {
   return <PanelState kind="failed" title={STICKER_TEXTS.notLoaded} action={again} />;
 }
 
-/** Only the last press counts, and none after the picker was closed. */
+/** Only the latest press counts, and none after the picker was closed. */
 function usePicking() {
   const [busyId, setBusyId] = useState<string | null>(null);
   const presses = useRef(0);

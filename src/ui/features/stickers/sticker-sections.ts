@@ -1,4 +1,4 @@
-// What the picker shows of the built-in stickers and the emoji catalogue.
+// The picker's sections, made from the built-in stickers and the emoji catalogue.
 import type { EmojiCatalog, EmojiRow, EmojiStyle, PictureRow } from '#media/emoji/requests.ts';
 import { STYLE_BITS } from '#media/emoji/style-bits.ts';
 import { DRAWN_NAMES } from '#ui/editor/ko-sticker-names.ts';
@@ -16,17 +16,17 @@ export interface Cell {
   name: string;
   words: string;
   url: string;
-  /** Its picture comes over the network. */
+  /** The picture is loaded from the network. */
   isRemote?: boolean;
   hasTones?: boolean;
-  /** A file that is there, or what the core has to fetch or bake. */
+  /** An existing file, or an emoji that the core has to download or render. */
   source: { path: string } | { code: string; style: EmojiStyle };
 }
 
 export interface Section {
   title: string;
   cells: Cell[];
-  /** For pictures with words in them. */
+  /** Shown larger, because the picture contains words. */
   isLarge?: boolean;
 }
 
@@ -50,7 +50,7 @@ function builtInSections({ stickers, catalog }: Stock): Section[] {
 
 function emojiSections({ emoji, groups, animated }: EmojiCatalog, style: EmojiStyle): Section[] {
   function cellsOf([code, name, words, kinds]: EmojiRow): Cell[] {
-    // A moving emoji is far too large for a cell, which shows its still.
+    // Animated emoji are too large for a cell, so their still is shown.
     const url = `qx-media://emoji/${style === '2d' ? '2d' : '3d'}/72/${code}`;
     const cell: Cell = { id: code, name, words, url, isRemote: true, source: { code, style } };
     if (style !== 'anim') return [cell];
@@ -66,7 +66,7 @@ function emojiSections({ emoji, groups, animated }: EmojiCatalog, style: EmojiSt
   }));
 }
 
-/** Cells that hold every word: the one named so first, and those that only have it inside a longer word last. */
+/** Returns cells that match every word. Exact names come first, and matches inside longer words last. */
 function matching(cells: readonly Cell[], wanted: readonly string[]): Cell[] {
   const rank = ({ name, words }: Cell) =>
     4 * Number(name === wanted[0]) +
@@ -77,7 +77,7 @@ function matching(cells: readonly Cell[], wanted: readonly string[]): Cell[] {
     .sort((one, other) => rank(other) - rank(one));
 }
 
-/** A search from the built-in shelf goes on among the emoji. No section is empty. */
+/** A search among the built-in stickers also includes emoji. Empty sections are left out. */
 export function stickerSections(stock: Stock, shelf: Shelf, query: string): Section[] {
   const wanted = query.normalize().toLowerCase().split(/\s+/).filter(Boolean);
   const isBuiltIn = shelf === 'built-in';

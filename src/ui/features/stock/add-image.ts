@@ -13,13 +13,13 @@ import { gatherBroll } from './gather-broll.ts';
 import { BY_WORDS, FILL } from './ko-stock.ts';
 import { stockStatus } from './stock-status.ts';
 
-/** In English where the word list knows the words: the sources find more with it. */
+/** Translates the search to English if the dictionary knows the words, because the sources then find more. */
 function queryOf(subject: string): string | null {
   const known = termsOf(subject).flatMap(({ label, query }) => (label === query ? [] : query));
   return normalizeText(PICTURE_WORDS.get(subject) ?? (known.join(' ') || subject));
 }
 
-/** Or the sentence that tells why there is none. */
+/** Returns a photo, or an error message. */
 async function findPhoto(subject: string): Promise<StockAsset | string> {
   const { sources } = stockStatus.get();
   if (sources.length === 0) return BY_WORDS.noStock;
@@ -29,7 +29,10 @@ async function findPhoto(subject: string): Promise<StockAsset | string> {
   return answer.ok ? (answer.got[0]?.asset ?? BY_WORDS.none(subject)) : FILL.failed;
 }
 
-/** 「고양이 사진 넣어줘」: the first stock photo becomes a layer at the playhead; an AI's picture only when the user chose it. */
+/**
+ * Handles requests such as 「고양이 사진 넣어줘」: adds the first stock photo at the playhead, or an AI picture if the user chose
+ * that.
+ */
 export const addImage: IntentRunner<'image-add'> = async (
   { args: { subject, via } },
   { project, clip, layersLocked },

@@ -7,10 +7,10 @@ import { noteAdded } from '#ui/features/library/library-store.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { fetchFailure, STOCK } from './ko-stock.ts';
 
-/** The item that is on its way. `percent` is null while its size is unknown. */
+/** The item being downloaded. `percent` is null while its size is unknown. */
 export const fetching = createStore({ key: null as string | null, percent: null as number | null });
 
-/** Brings an item into the library, and into the clip at the playhead if the user is still waiting for it. */
+/** Downloads an item into the library, and adds it at the playhead if the user is still waiting for it. */
 export async function fetchStockItem(item: StockItem): Promise<void> {
   const { stock } = qxDesktop!.shorts;
   const [key, running] = [stockKeyOf(item), fetching.get().key];

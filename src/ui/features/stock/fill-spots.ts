@@ -13,7 +13,7 @@ import { stockStatus } from './stock-status.ts';
 
 export const filling = createStore({ run: null as { done: number; count: number } | null });
 
-/** It covers the frame, below the captions. */
+/** A layer that covers the frame below the captions. */
 function spotLayer({ from, to }: BrollSpot, asset: StockAsset, clip: Clip): Layer {
   const kind = asset.kind === 'videos' ? 'video' : 'image';
   const end = roundSeconds(Math.min(to, from + (asset.durationSeconds || Number.POSITIVE_INFINITY)));
@@ -21,7 +21,7 @@ function spotLayer({ from, to }: BrollSpot, asset: StockAsset, clip: Clip): Laye
   return { id: newId(), kind, path: asset.path, from, to: end, ...place, fill: true };
 }
 
-/** Lays stock videos and photos over the places where the open clip speaks of them, as one undo step. */
+/** Adds stock videos and photos where the open clip's speech mentions them, as one undo step. */
 export async function fillStockSpots(): Promise<void> {
   const { clip, project } = editor.get();
   if (!clip || filling.get().run) return;

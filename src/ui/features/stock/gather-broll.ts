@@ -7,13 +7,13 @@ type Gathered<Spot> =
   { ok: true; got: { spot: Spot; asset: StockAsset }[] } | { ok: false; reason: 'failed' | 'gone' };
 
 interface GatherOptions {
-  /** In the order in which they are tried. */
+  /** Kinds of items, in the order in which they are tried. */
   kinds: readonly StockKind[];
   onStep?(done: number): void;
   alive?(): boolean;
 }
 
-/** Fetches one item for each spot, and none twice. A spot for which nothing is found is left out. */
+/** Downloads a different item for each spot. Spots without a result are left out. */
 export async function gatherBroll<Spot extends { query: string }>(
   stock: Stock,
   spots: readonly Spot[],

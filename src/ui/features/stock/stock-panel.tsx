@@ -27,12 +27,12 @@ import { stockStatus } from './stock-status.ts';
 import { StockTile } from './stock-tile.tsx';
 
 const search = createStockSearch(() => qxDesktop!.shorts.stock);
-/** What the user chose last. The words belong to one clip; another one begins with its own. */
+/** The user's last choices. The search words belong to one clip; another clip starts with its own. */
 const chosen = createStore({
   kind: 'photo' as StockKind,
   source: 'pexels' as StockSource,
   q: '',
-  /** What the user typed or picked; a search that the clip's own words began leaves the field empty. */
+  /** What the user typed or picked. Empty for an automatic search with the clip's own words. */
   typed: '',
   clipId: '',
 });

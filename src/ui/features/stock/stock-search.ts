@@ -1,4 +1,4 @@
-// What was searched and found. It outlasts the panel, which gives way to the settings of every layer that is added.
+// The current search and its results. The store outlives the panel, which closes whenever a layer is added.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { failed } from '#shared/answer.ts';
 import { isStockItem, normalizeText, type StockItem, type StockQuery } from '#shared/stock.ts';
@@ -10,7 +10,7 @@ const MAX_RECENT = 4;
 
 interface StockResults {
   items: readonly StockItem[];
-  /** What the last page was asked with. */
+  /** The query of the last loaded page. */
   query: StockQuery;
   next: boolean;
   stale: boolean;
@@ -29,7 +29,7 @@ export function createStockSearch(stock: () => Pick<QxDesktop['shorts']['stock']
   const store = createStore<SearchState>({ results: null, isSearching: false, failure: null, recent });
   let latest = 0;
 
-  /** Blank words ask for the popular list. Only the latest call's answer counts. */
+  /** An empty search returns the popular list. Only the latest call's result counts. */
   async function searchStock({ kind, source, q: typed, page }: StockQuery): Promise<void> {
     const ticket = ++latest;
     const q = typed.trim() === '' ? '' : normalizeText(typed);
@@ -42,7 +42,7 @@ export function createStockSearch(stock: () => Pick<QxDesktop['shorts']['stock']
       .catch(() => failed('unavailable'));
     if (ticket !== latest) return;
     if (!answer.ok) {
-      // A source may have no popular list.
+      // Some sources have no popular list, which isn't an error.
       const isQuiet = q === '' && answer.reason === 'invalid';
       return store.set({ isSearching: false, failure: isQuiet ? null : (answer.reason ?? 'failed') });
     }

@@ -8,7 +8,10 @@ const SOURCES_KEY = 'qx-stock-sources';
 const isSource = (value: unknown): value is StockSource => STOCK_SOURCES.some((source) => source === value);
 const kept = readKept(SOURCES_KEY);
 
-/** The sources for which the server has a key. Until it answers, those of last time: a late tab would move the others. */
+/**
+ * The sources available on the server. Until it responds, the last known ones are used, because a late tab would move
+ * the others.
+ */
 export const stockStatus = createStore({
   sources: (Array.isArray(kept) ? kept.filter(isSource) : []) as readonly StockSource[],
 });
@@ -24,7 +27,7 @@ async function readStatus(): Promise<void> {
   writeKept(SOURCES_KEY, status.sources);
 }
 
-/** Asks when the editor opens, and whenever the window comes back. */
+/** Asks when the editor opens, and whenever the window gets the focus. */
 export function StockWatch(): null {
   useEffect(() => {
     void readStatus();

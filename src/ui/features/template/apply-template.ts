@@ -1,4 +1,4 @@
-// Puts a template on the open clip or on all clips, as one undo step.
+// Applies a template to the open clip or to all clips, as one undo step.
 import { CAPTION_FONT_METRICS } from '#captions/caption-font-table.ts';
 import { FONT_PRESET_ORDER } from '#media/shorts-font-presets.ts';
 import { BUILT_IN_TEMPLATES, type Template } from '#shared/project/templates.ts';
@@ -8,7 +8,7 @@ import { APPLY, LOST_NAMES, PART_NAMES, SAVE } from './ko-templates.ts';
 import { lookOnly, type Present, partOf, type TemplatePart, withoutLost } from './template-parts.ts';
 import { reloadTemplates, sayFailure } from './template-store.ts';
 
-/** The ids of the templates that bring all they carry. The others bring only their look. */
+/** Ids of the templates that apply everything they contain. Others apply only their look. */
 export const directions = createStore({ whole: [] as readonly string[] });
 
 export function toggleDirection(id: string): void {
@@ -39,7 +39,7 @@ export async function readPresent(): Promise<Present> {
   return { paths, fonts: families, tracks };
 }
 
-/** The note is about one step: the next edit takes it away. */
+/** The message belongs to one undo step, so the next edit removes it. */
 function sayUntilEdited(text: string): void {
   editor.say(text, { undo: true });
   const { notice, project } = editor.get();
@@ -62,7 +62,7 @@ function putOn(chosen: Template, present: Present | null, { allClips, part }: Ap
   const wanted = part ? partOf(directed, part, {}) : directed;
   const { template, lost } = present ? withoutLost(wanted, present) : { template: wanted, lost: [] };
   const clips = allClips ? project.clips : [clip!];
-  // One channel's clips share its colour, also those in which it was never chosen.
+  // All clips of a channel share its brand colour, even those in which it was never chosen.
   const brandColor = project.clips.find(({ design }) => design.brand?.color)?.design.brand?.color;
   const changed = editor.dispatchAll(
     clips.map(({ id, design }) => ({
@@ -80,7 +80,7 @@ function putOn(chosen: Template, present: Present | null, { allClips, part }: Ap
   else editor.say(text);
 }
 
-/** One of the user's is read again first, since it may have changed or gone. */
+/** One of the user's templates is read again first, because it may have been changed or deleted. */
 export async function applyTemplateById(id: string, options: ApplyOptions = {}): Promise<void> {
   const clipId = editor.get().clip?.id;
   if (!clipId) return;

@@ -1,4 +1,4 @@
-// The look that the user keeps for all that is made from now on.
+// The look that the user has saved as the default for new clips.
 import type { KeptLook } from '#projects/keep-rules.ts';
 import { cleanDesign } from '#shared/project/design-normalize.ts';
 import type { Design } from '#shared/project/project-types.ts';
@@ -7,7 +7,7 @@ import type { NewClipStep } from '#ui/places/steps.ts';
 
 const NAMES = { id: 'kept-look', name: '' };
 
-/** Without the title's words, and without the part of the picture that was chosen for this one video. */
+/** Removes the title's words and the picture section chosen for this video. */
 export function keepableLook(design: Design): KeptLook {
   const whole = templateFromDesign(design, NAMES, { keepAssets: true }).design;
   const { title, videoZoom, videoAlignX, videoAlignY, dualFrame, ...look } = whole;
@@ -18,7 +18,9 @@ export function keepableLook(design: Design): KeptLook {
 
 export const designOfKept = (look: KeptLook): Design => cleanDesign(look) ?? {};
 
-/** A template that was chosen together with the clips wins. A look that can't be read costs only the look. */
+/**
+ * A template chosen together with the clips has priority. If the default look can't be read, clips are made without it.
+ */
 export const keptLookStep: NewClipStep = {
   async commands({ clipIds }, flow) {
     const kept = flow.look ? null : await qxDesktop!.shorts.keep.get().catch(() => null);

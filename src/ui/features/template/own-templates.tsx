@@ -25,7 +25,7 @@ import {
   whyNoRoom,
 } from './template-store.ts';
 
-/** So many are shown at first, so that the built-in ones stay within reach. */
+/** How many templates are shown at first, so that the built-in ones stay within reach. */
 const FIRST = 6;
 const PART_ITEMS = Object.entries(PART_NAMES).map(([id, name]) => ({
   id,

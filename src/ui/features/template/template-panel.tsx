@@ -26,7 +26,7 @@ const TAGS = (['all', ...TEMPLATE_TAGS] as const).map((value) => ({
   label: value === 'all' ? TEMPLATE_TEXTS.all : TEMPLATE_TEXTS.tags[value],
 }));
 
-/** Everything at once: layout, type and motion of the whole clip. */
+/** Chooses a template for layout, text and animation of the whole clip. */
 export function TemplatePanel() {
   const [tag, setTag] = useState<Tag>('all');
   const [scope, setScope] = useState<'one' | 'all'>('one');
@@ -36,7 +36,7 @@ export function TemplatePanel() {
   const { mine, keptLook } = useTemplates();
   const canRead = useCanRead();
   const allClips = scope === 'all';
-  // The clip looks like a template as long as putting it on again changes nothing.
+  // A clip matches a template when applying it again would change nothing.
   const [ownId, builtInId] = useMemo(() => {
     const clip = { ...editor.get().clip!, design };
     const fits = (template: Template) => same(applyTemplate(clip, lookOnly(template)).design, design);

@@ -1,4 +1,5 @@
-// What of a template reaches a clip: its look or all of it, one part alone, and nothing that is gone from this machine.
+// Decides what a template changes in a clip: its look, everything, or one part. Files that don't exist on this computer
+// are left out.
 import { MARK_FILE_RE } from '#church/hub/server/records.ts';
 import type { Design } from '#shared/project/project-types.ts';
 import { CLIP_KEYS, type Template, without } from '#shared/project/templates.ts';
@@ -13,7 +14,7 @@ const PART_KEYS: Record<TemplatePart, RegExp> = {
   frame: /^(?:aspect|layout|background|video(?:Zoom|Align.|Place|Card)|dualFrame|faceFollow|audioWave)$/,
 };
 
-/** The clip's own look with one part of the template's. */
+/** Returns the clip's own look with one part of the template's. */
 export function partOf(template: Template, part: TemplatePart, own: Design): Template {
   const fields = (design: Design, isOfPart: boolean) =>
     Object.entries(design).filter(([key]) => PART_KEYS[part].test(key) === isOfPart);
@@ -32,7 +33,7 @@ export const lookOnly = (template: Template): Template => ({
   design: without(template.design, ['bgm', 'intro', 'outro']),
 });
 
-/** What this machine has. Null stands for a list that couldn't be read: a doubt drops nothing. */
+/** The files on this computer. Null means that a list couldn't be read; then nothing is left out. */
 export interface Present {
   paths: ReadonlySet<string> | null;
   fonts: ReadonlySet<string> | null;
@@ -52,7 +53,7 @@ export function withoutLost(whole: Template, { paths, fonts, tracks }: Present) 
   if (isGone('font', design.captionFontFamily, fonts)) delete design.captionFontFamily;
   if (isGone('font', title?.fontFamily, fonts)) delete title!.fontFamily;
   if (isGone('font', brand?.nameFont, fonts)) delete brand!.nameFont;
-  // A church's own mark is on no list, and is never removed.
+  // A church's own logo isn't listed and never deleted.
   const isChurchMark = MARK_FILE_RE.test(brand?.markPath?.split(/[/\\]/).at(-1) ?? '');
   if (!isChurchMark && isGone('logo', brand?.markPath, paths)) delete brand!.markPath;
   if (background?.kind === 'image' && isGone('background', background.path, paths)) delete design.background;

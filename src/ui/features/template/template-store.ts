@@ -1,4 +1,4 @@
-// The page's copy of the user's templates, and what can be done to one. Each action tells how it went.
+// The user's templates and the actions on them. Each action reports its outcome.
 import { useEffect } from 'react';
 import type { KeptLook } from '#projects/keep-rules.ts';
 import { numberedName } from '#shared/numbered-name.ts';
@@ -14,7 +14,7 @@ import { keepableLook } from './kept-look.ts';
 import { MENU, MINE, SAVE } from './ko-templates.ts';
 
 interface TemplatesState {
-  /** The one that was used last comes first. Null until they are read. */
+  /** Ordered by last use; null until they are loaded. */
   mine: readonly Template[] | null;
   fault: 'corrupt' | 'unreadable' | null;
   keptLook: KeptLook | null;
@@ -36,13 +36,13 @@ export const sayFailure = (text: string) => editor.say(text, { tone: 'fail' });
 
 let latestRead = 0;
 
-/** Cards don't move under the pointer: those that are shown keep their order, and new ones come first. */
+/** Visible cards keep their order, and new ones come first, so that cards don't move under the pointer. */
 function inShownOrder(list: Template[]): Template[] {
   const places = new Map(templates.get().mine?.map(({ id }, place) => [id, place]));
   return list.sort((one, other) => (places.get(one.id) ?? -1) - (places.get(other.id) ?? -1));
 }
 
-/** A list that can't be read now stays as it was last seen. */
+/** If the list can't be read, the last known one stays. */
 async function readTemplates(order: (list: Template[]) => Template[]): Promise<readonly Template[]> {
   const read = ++latestRead;
   const [listed, kept] = await Promise.all([orNull(shorts().templates.list()), orNull(shorts().keep.get())]);
@@ -76,7 +76,7 @@ const REFUSALS: Record<string, string> = {
   unreadable: MINE.unreadable,
 };
 
-/** Answers whether it is written. `after` may answer another sentence, for a failure of its own. */
+/** Returns whether the change was saved. `after` may return another message, for a failure of its own. */
 async function write(call: Promise<SaveAnswer>, done: string, after?: () => Promise<string | null>) {
   let failure: string | null | undefined;
   let isWritten = false;
@@ -106,11 +106,11 @@ const save = (template: Template, done: string, asDefault = false) =>
     !asDefault || (await keepAsDefault(template)) ? null : SAVE.savedOnly,
   );
 
-/** It stays on this machine, so it may name files of the library. */
+/** The template stays on this computer, so it may refer to files of the library. */
 export const ownDesignOf = (design: Design) =>
   templateFromDesign(design, { id: '', name: '' }, { keepAssets: true }).design;
 
-/** Answers the new template's id; null when nothing was saved. */
+/** Returns the new template's id; null when it wasn't saved. */
 export async function saveDesignAsTemplate(
   design: Design,
   typed = '',

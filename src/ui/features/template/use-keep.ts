@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { KeepView } from '#projects/keep-store.ts';
 import { createPoller, type PollState } from '#ui/kit/poller.ts';
 
-/** Reads what the user keeps: at once, whenever the window comes back, and for every new `refreshKey`. */
+/** Reads the user's saved defaults: immediately, when the window gets the focus, and when `refreshKey` changes. */
 export function useKeep(refreshKey: unknown, onRead: (kept: KeepView) => void): PollState {
   const [state, setState] = useState<PollState>('loading');
   const latest = useRef(onRead);

@@ -1,4 +1,4 @@
-// The aligner's model in the tab 자막. It is large, so only a press fetches it.
+// The model for exact word times, in the tab 자막. It is large, so it is downloaded only on request.
 import { Download, Trash2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { AlignState } from '#captions/align/requests.ts';
@@ -55,7 +55,7 @@ function Model({ model, download, lastError }: AlignState) {
       </>
     );
   }
-  // A failed alignment is told by the stage.
+  // A failed alignment is shown below the stage instead.
   const failure = lastError && lastError !== 'align-failed' ? ALIGNER.failed(lastError) : null;
   return (
     <>

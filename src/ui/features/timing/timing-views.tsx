@@ -7,7 +7,7 @@ import { CONFIRM, TIMING } from './ko-timing.ts';
 
 type Progress = Parameters<typeof StatusRow>[0]['progress'];
 
-/** Tells by the stage how far the word times are. */
+/** Shows the progress of exact word times below the stage. */
 export function TimingLine() {
   const { pass, percent, isStopped, failure } = useStore(timing, (state) => state);
   const row = (text: string, action: string, onClick: () => void, progress?: Progress) => (
@@ -20,7 +20,7 @@ export function TimingLine() {
   if (isStopped) return row(TIMING.stopped, TIMING.resume, timing.resume);
   if (pass) {
     const label = TIMING.passes[pass];
-    // What was heard badly is heard again, which no percent counts.
+    // After 100 percent, unclear parts are transcribed again, whose progress is unknown.
     const known = percent && percent < 100 ? percent : null;
     return row(known ? `${label} · ${known}%` : label, TIMING.stop, timing.stop, { label, percent: known });
   }

@@ -14,7 +14,7 @@ import styles from './title.module.css';
 
 const WAIT_MS = 8000;
 
-/** It is shown for as long as the title stands where it says. */
+/** Shown while the title is at the place that the message describes. */
 interface Note {
   clipId: string;
   preset: TitleBlock['positionPreset'];
@@ -36,7 +36,7 @@ export function AutoPlaceButton({ title }: { title: TitleBlock }) {
     const options = await measureTitlePlaceOptions(payload, textRectsOf).catch(() => null);
     await finding;
     setBusy(false);
-    // What the user did meanwhile wins.
+    // The user's own changes made meanwhile have priority.
     if (editor.get().clip !== clip) return;
     if (!options)
       return setNote({ clipId: clip.id, preset: title.positionPreset, text: TITLE_TEXTS.autoFailed });

@@ -1,4 +1,5 @@
-// Finds the place where the title is least in the way, by asking the writer of the film's texts where each would put them.
+// Finds the place where the title covers least, by asking the subtitle renderer for the text positions of each
+// candidate.
 import type { Box } from '#geometry/crop-framing.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
@@ -10,11 +11,11 @@ import { COVERED, textRectSummary } from '#ui/features/stage/chrome/chrome-layou
 import { firstCuts } from '#ui/features/stage/known-faces.ts';
 
 interface TitlePlaceOption {
-  /** Empty: where the title's look has it. */
+  /** Empty for the look's default place. */
   spot: TitleSpot;
-  /** The captions' nudge that goes with it. */
+  /** The captions' vertical offset for this place. */
   captionOffsetY: number;
-  /** Fractions of the frame. */
+  /** In fractions of the frame. */
   title: TextRect;
   captions: TextRect | null;
 }
@@ -22,19 +23,21 @@ type RectsOf = (payload: RenderPayload) => Promise<StageTextRects | null | undef
 
 /** Where a speaker's face is in most videos. */
 const USUAL_FACE: TextRect = { x: 0.3, y: 0.33, w: 0.4, h: 0.24 };
-/** `platform`: the title stands under a platform's own texts. `moved`: captions leave the place that the user gave them. */
+/**
+ * `platform`: the title is covered by a platform's own texts. `moved`: captions leave the place that the user chose.
+ */
 const WEIGHTS = { caption: 3, face: 1, moved: 0.3, platform: 0.2 };
-/** So much of a head is hair: a title that only touches it stays where it is. */
+/** The top of a head is hair, so a title may cover this share of it. */
 const MAX_TOUCHED = 0.12;
 
-/** Below the middle a title can go down to the captions. */
+/** Candidate places for the title, from top to bottom. */
 const SPOTS: readonly TitleSpot[] = [
   { positionPreset: TITLE_SPOTS.top },
   ...[0, 15, 30, 45].map((offsetY) => ({ positionPreset: TITLE_SPOTS.middle, offsetY })),
   { positionPreset: TITLE_SPOTS.bottom },
 ];
 
-/** Null when a place shows no title. */
+/** Returns null when no title is visible at a place. */
 async function measured(
   base: RenderPayload,
   spots: readonly TitleSpot[],
@@ -53,7 +56,7 @@ async function measured(
   return options;
 }
 
-/** Those that leave the captions where the user put them come first. */
+/** Candidates that leave the captions in their place come first. */
 export async function measureTitlePlaceOptions(
   base: RenderPayload,
   rectsOf: RectsOf,
@@ -68,7 +71,7 @@ export async function measureTitlePlaceOptions(
   return options;
 }
 
-/** How much of the first lies under the second. */
+/** The share of the first box that the second one covers. */
 function hiddenShare(one: Box | null, other: Box | null): number {
   if (!one || !other) return 0;
   const across = Math.min(one.x + one.w, other.x + other.w) - Math.max(one.x, other.x);
@@ -79,7 +82,7 @@ function hiddenShare(one: Box | null, other: Box | null): number {
 const hiddenFaces = ({ title, captions }: TitlePlaceOption, faces: readonly Box[]) =>
   faces.reduce((sum, face) => sum + hiddenShare(face, title) + hiddenShare(face, captions), 0) / faces.length;
 
-/** The first of those that hide least. `faces`: where each cut shows its face. */
+/** Returns the first place that covers least. `faces` contains each cut's face. */
 export function bestTitlePlace(
   options: readonly TitlePlaceOption[],
   faces: readonly Box[] = [],
@@ -98,10 +101,10 @@ export function bestTitlePlace(
 
 // ── By itself ───────────────────────────────────────────────────────────────────────────────────────────
 
-/** Of each cut: enough to see where captions stand. */
+/** Number of lines per clip: enough to know where captions are. */
 const MOST_LINES = 20;
 
-/** The first lines of a clip, without its elements: its texts stand where they do in the whole clip. */
+/** A clip with only its first lines and no layers. Its texts have the same places as in the whole clip. */
 const sketchOf = (clip: Clip): Clip => ({
   ...clip,
   autoTitle: {},
@@ -109,7 +112,9 @@ const sketchOf = (clip: Clip): Clip => ({
   segments: firstCuts(clip).map((cut) => ({ ...cut, captions: cut.captions.slice(0, MOST_LINES) })),
 });
 
-/** Where the title hides none of these faces; empty when it doesn't where its look has it. Null: no title to place. */
+/**
+ * Returns a place where the title covers none of these faces; empty for the look's default place, null without a title.
+ */
 export async function freeTitleSpot(
   project: Project,
   clip: Clip,

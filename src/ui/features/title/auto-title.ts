@@ -1,4 +1,4 @@
-// Keeps titles that the user hasn't placed off the faces: in the open clip, and in every clip before its film.
+// Keeps automatically placed titles off faces, in the open clip and in every clip before its export.
 import { useEffect } from 'react';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { same } from '#shared/project/fields.ts';
@@ -9,16 +9,16 @@ import { firstCuts, knownHeads, lookForFaces } from '#ui/features/stage/known-fa
 import type { RenderStep } from '#ui/places/steps.ts';
 import { freeTitleSpot } from './auto-title-place.ts';
 
-/** So long after an edit the title looks for its place. */
+/** Milliseconds after an edit before the title is placed again. */
 const REST_MS = 700;
 const AGAIN_AFTER_MS = 10_000;
-/** A film takes longer than that. */
+/** How long an export waits for the title's place, in milliseconds. */
 const FILM_WAIT_MS = 30_000;
 
 export const textRectsOf = async (payload: RenderPayload) =>
   (await qxDesktop!.shorts.stage.captions(payload)).textRects;
 
-/** None when the title stands where it should, or where the user has put it. */
+/** Returns no commands when the title is in the right place, or when the user has placed it. */
 async function placeCommands(project: Project, clip: Clip): Promise<EditCommand[]> {
   if (!clip.autoTitle) return [];
   const faces = knownHeads(project, clip, firstCuts(clip));
@@ -36,10 +36,10 @@ export const placeTitles: RenderStep = async ({ project, clipIds }) => {
   return { measured };
 };
 
-/** Sources in which nobody can look for faces. */
+/** Sources in which faces can't be detected. */
 const refused = new Set<string>();
 
-/** Draws nothing. Elements find the faces that it has looked for, too. */
+/** Renders nothing. New elements also use the faces found here. */
 export function AutoTitle() {
   const clip = useEditor((state) => state.clip);
   useEffect(() => {

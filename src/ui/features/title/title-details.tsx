@@ -12,7 +12,7 @@ import styles from './title.module.css';
 
 const BACKGROUNDS = TITLE_BACKGROUNDS.map((value) => ({ value, label: TITLE_BACKGROUND_NAMES[value] }));
 
-/** What the looks decide together, one by one. */
+/** Separate controls for everything that the title looks set. */
 export function TitleDetails({ title }: { title: TitleBlock }) {
   const { background = 'none', boxOn, boxColor = '#000000', line2BoxColor = boxColor, outline } = title;
   const { shadow, letterSpacing = 0, lineSpacing = 0 } = title;

@@ -26,13 +26,13 @@ import { useLinePick } from '#ui/kit/use-line-pick.ts';
 import styles from './title.module.css';
 import { WordLookRow } from './word-look-row.tsx';
 
-/** As the film colours lines that have no colour of their own. */
+/** The colour that the export uses for a line without its own. */
 function lineColorOf(title: TitleBlock, line: TitleLine): Color {
   const { line1Color = 'white', line2Color = 'yellow', line3Color = line2Color } = title;
   return { line1: line1Color, line2: line2Color, line3: line3Color }[line];
 }
 
-/** The words of the title, and the colour of a line or of a single word. */
+/** Edits the title's words, and the colour of a line or a single word. */
 export function TitleLines({ title }: { title: TitleBlock }) {
   const { picked, pickProps } = useLinePick();
   const [hasThird, setThird] = useState(false);
@@ -101,7 +101,7 @@ function LineField({ line, title, autoFocus, onSelect }: LineFieldProps) {
   );
 }
 
-/** The colour, size and font of the word that is selected in a line. */
+/** Colour, size and font of the word that is selected in a line. */
 function WordLook({ word, lineColor }: { word: string; lineColor: Color }) {
   const { emphasis = [], brand } = useDesign();
   const steps = useEditSteps();

@@ -40,7 +40,7 @@ export function TitleLookCards({
   );
 }
 
-/** Some looks fetch their font when they are first picked. */
+/** Some looks download their font when they are first chosen. */
 export function TitleLookGrid({ title }: { title: TitleBlock }) {
   const [failure, setFailure] = useState<string | null>(null);
 
@@ -50,7 +50,7 @@ export function TitleLookGrid({ title }: { title: TitleBlock }) {
     const clipId = editor.get().clip?.id;
     const installed = await installFont(font.id);
     if ('failure' in installed) setFailure(installed.failure);
-    // Meanwhile the user may have gone to another clip, or chosen another look.
+    // The user may have opened another clip or chosen another look meanwhile.
     const { clip } = editor.get();
     if (clip?.id !== clipId || titleLookOf(clip?.design.title ?? title) !== titleLookOf(title)) return;
     setTitle({ ...patch, fontFamily: 'family' in installed ? installed.family : null });

@@ -31,10 +31,10 @@ import { TitleLookGrid } from './title-look-grid.tsx';
 import { TitleSizeField } from './title-size-field.tsx';
 
 const NO_TITLE: TitleBlock = { mode: 'fixed' };
-/** Nudges up and down, in the film's own steps. */
+/** Limits for moving the title up and down, in the export's own units. */
 const HEIGHT = { min: -50, max: 50 };
 
-/** The title's lines and how they look. `lookOnly` leaves out the help with one video's words. */
+/** Edits the title's lines and their look. `lookOnly` hides the help for writing a title. */
 export function TitlePanel({ lookOnly = false }: { lookOnly?: boolean }) {
   const { title = NO_TITLE } = useDesign();
   const isOn = title.mode !== 'none';
@@ -140,7 +140,7 @@ function TitlePlace({ title }: { title: TitleBlock }) {
   );
 }
 
-/** The emphasised words of the captions, in a row under the title. */
+/** The captions' emphasised words, shown in a row below the title. */
 function TitleTags({ color, lookOnly }: { color: Color | undefined; lookOnly: boolean }) {
   const { emphasis = [] } = useDesign();
   const hasWords = lookOnly || emphasis.some(({ applyTo }) => applyTo !== 'title');

@@ -4,7 +4,7 @@ import { RENDER_ORDER } from '#ui/places/steps.ts';
 
 declare module '#ui/places/feature.ts' {
   interface Slots {
-    /** Under the title's lines. */
+    /** Below the title's lines. */
     'title-words': object;
   }
 }

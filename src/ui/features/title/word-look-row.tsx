@@ -9,7 +9,7 @@ const FONTS = [
 ];
 
 interface WordLookRowProps {
-  /** Against the size of its line. */
+  /** The word's size relative to its line. */
   scale: number;
   fontPreset: string | undefined;
   /** Why nothing can be changed. */

@@ -34,9 +34,9 @@ const CHOICES = {
   audio: { field: 'format', values: AUDIO_FORMATS },
 };
 
-/** In tenths of a second. The last one may reach past the video's end, and a whole one must remain. */
+/** In tenths of a second. The last tenth may reach past the video's end, so two are needed to keep a whole one. */
 const TRIM_GAP = 2;
-/** The picture at the end itself is the first that goes. */
+/** Shows the last frame that is kept, because the frame at the end itself is removed. */
 const LAST_KEPT_SECONDS = 0.05;
 
 interface TrimProps {
@@ -147,7 +147,7 @@ export function RevealButton({ file }: { file: SavedFile }) {
   );
 }
 
-/** How far the run is, or what came of the last one. */
+/** Shows the progress of the running tool, or the last outcome. */
 export function RunLine({ video }: { video: PickedVideo }) {
   const { run, result, outcome } = useStore(tools, (state) => state);
   if (run) {

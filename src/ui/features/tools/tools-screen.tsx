@@ -41,7 +41,7 @@ function pickFor(tab: ToolTab): void {
   void pickVideo();
 }
 
-/** What is typed on the board stays while another tool is looked at. */
+/** Texts typed on the board are kept while another tool is open. */
 function VideoTools({ video }: { video: PickedVideo }) {
   const tab = useStore(tools, (state) => state.tab);
   const [board] = useState(() => createBoard(video, qxDesktop!.shorts.tools));

@@ -1,4 +1,4 @@
-// The picked video and the tool that runs on it. Both outlive the screen, as they do in the core.
+// The selected video and the tool that runs on it. The store outlives the screen, like the core's work.
 
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import type { Tool, ToolOptions } from '#shared/video-tools.ts';
@@ -15,7 +15,7 @@ export const tools = createStore({
   isPicking: false,
   pickOutcome: null as Outcome | null,
   tab: 'compress' as ToolTab,
-  /** `ratio` is null until ffmpeg has told one. */
+  /** `ratio` is null until ffmpeg reports its progress. */
   run: null as { ratio: number | null } | null,
   result: null as (SavedFile & { sizeBytes: number }) | null,
   outcome: null as Outcome | null,

@@ -1,14 +1,17 @@
-// The places between the cuts of a clip, where one goes over into the next.
+// The boundaries between a clip's cuts, where transitions play.
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, CutTransition, Segment, TransitionLength } from '#shared/project/project-types.ts';
 
-/** joined: the speech goes on. skipped: something in between is left out. moved: the order is another one. */
+/**
+ * joined: the speech continues. skipped: something in between was cut out. moved: the cuts are in another order than in
+ * the source.
+ */
 export type BoundKind = 'joined' | 'skipped' | 'moved';
 
 interface CutBound {
-  /** The cut behind it, which holds the transition. */
+  /** The cut after the boundary, which stores the transition. */
   cut: Segment;
-  /** Its place in the clip, from 1 on. */
+  /** The boundary's position in the clip, from 1. */
   index: number;
   kind: BoundKind;
 }
@@ -43,7 +46,7 @@ export const transitionOf = ({
   sound: transitionSound ?? null,
 });
 
-/** Lets all cuts come in as one of them does. */
+/** Gives all cuts the transition of one of them. */
 export function everywhereCommands(clip: Clip, cut: Segment): EditCommand[] {
   const { transition, length, sound } = transitionOf(cut);
   return clip.segments.slice(1).flatMap(({ id: segmentId }): EditCommand[] => {

@@ -2,7 +2,7 @@ import type { SourceFrames } from '#ui/features/looks/source-frames.tsx';
 import { createSurface, fitSurface } from '#ui/features/stage/draw-plan.ts';
 
 const SIDE = 8;
-/** Mean difference of the channels, up to 255. */
+/** Mean difference of the colour channels, up to 255. Below it, two pictures count as alike. */
 const ALIKE = 24;
 
 function pixelsOf(picture: HTMLCanvasElement): Uint8ClampedArray {
@@ -20,8 +20,8 @@ function greyed(picture: HTMLCanvasElement): HTMLCanvasElement {
 }
 
 /**
- * Where two cuts show the same speaker, nobody could see how one goes over into the other. The pictures of the first then
- * lose their colours.
+ * When two cuts look almost the same, their transition would be invisible in a preview, so the first cut's pictures are
+ * shown without colour.
  */
 export function tellApart(
   frames: SourceFrames,

@@ -9,7 +9,7 @@ import { type BoundKind, cutBounds } from './cut-bounds.ts';
 import { TransitionPicker } from './transition-picker.tsx';
 import styles from './transitions.module.css';
 
-/** The places between the cuts; each opens the choice of its transition. */
+/** Buttons at the boundaries between cuts, which open the choice of a transition. */
 export function TransitionBounds() {
   const clip = useClip();
   const picked = useEditor((state) => state.cutId);
@@ -43,7 +43,7 @@ interface TransitionBoundProps {
   isOn: boolean;
 }
 
-/** Stays as it is while other cuts change: a clip without its pauses has hundreds of them. */
+/** Memoised, because a clip without pauses has hundreds of cuts. */
 const TransitionBound = memo(function TransitionBound({
   cutId,
   index,

@@ -47,12 +47,12 @@ const SOUNDS = [
 
 interface TransitionPickerProps {
   anchor: RefObject<HTMLElement | null>;
-  /** The cut that comes in with the transition; it isn't the clip's first. */
+  /** The cut that begins with the transition; never the clip's first. */
   cutId: string;
   onClose: () => void;
 }
 
-/** How a cut comes in, chosen by seeing it with the clip's own pictures. */
+/** Chooses a transition by previews with the clip's own pictures. */
 export function TransitionPicker({ anchor, cutId, onClose }: TransitionPickerProps) {
   const clip = useClip();
   const index = clip.segments.findIndex(({ id }) => id === cutId);
@@ -133,7 +133,7 @@ export function TransitionPicker({ anchor, cutId, onClose }: TransitionPickerPro
   );
 }
 
-/** Plays every kind with the pictures around a boundary. */
+/** Plays every transition with the pictures around a boundary. */
 function usePreviews(index: number, length: TransitionLength | null, sourceDuration: number) {
   const clip = useClip();
   const src = useEditor(({ project }) => project.source?.playbackUrl ?? '');
@@ -142,7 +142,7 @@ function usePreviews(index: number, length: TransitionLength | null, sourceDurat
   const { before, after, shots } = useMemo(() => {
     const pairOf = (kind: CutTransition) =>
       transitionPair(cuts, { index: Math.max(1, index) }, kind, length, sourceDuration)!;
-    // The moving one needs the pictures of all others, and some more.
+    // The moving transition uses the pictures of all others, and some more.
     const times = previewFrameTimes(pairOf('move-dissolve'), speed);
     const kinds = TRANSITIONS.map((kind) => [kind, previewShot(pairOf(kind), speed)] as const);
     const plain = previewShot(pairOf('zoom'), speed);

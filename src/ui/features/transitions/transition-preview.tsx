@@ -6,12 +6,12 @@ import { drawTransition } from '#ui/features/stage/draw-transition.ts';
 import styles from './transitions.module.css';
 
 const SIZE = { width: 160, height: 90 };
-/** How long the new cut stands before the preview begins again. */
+/** Milliseconds for which the new cut is shown before the preview repeats. */
 const REST_MS = 500;
-/** Cards this near to the list run already. */
+/** Previews this close to the visible part of the list already play. */
 const NEAR = '40px';
 
-/** One picture of a preview. `held` is the last picture of the cut before, for transitions that blend it in. */
+/** Draws one picture of a preview. `held` is the last picture of the previous cut, for transitions that blend it in. */
 function drawPreviewFrame(
   target: Surface,
   frame: HTMLCanvasElement,
@@ -30,7 +30,7 @@ function drawPreviewFrame(
 const scratch = createSurface();
 const old = createSurface();
 
-/** Plays a transition again and again with pictures of the clip, as long as it is in sight. */
+/** Repeats a transition with pictures of the clip while it is visible. */
 export function TransitionPreview({ shot, frames }: { shot: PreviewShot; frames: SourceFrames }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   useEffect(() => {
@@ -40,7 +40,7 @@ export function TransitionPreview({ shot, frames }: { shot: PreviewShot; frames:
       const { still, transition } = shot.frames[place]!;
       const frame = frames.get(still);
       if (!frame) return;
-      // The last picture of the cut before moves on where there is more of it.
+      // The previous cut continues during the transition, if there is more of it.
       const held = frames.get(shot.tails[place] ?? shot.held ?? Number.NaN);
       if (held) {
         fitSurface(old, width, height);
@@ -48,7 +48,7 @@ export function TransitionPreview({ shot, frames }: { shot: PreviewShot; frames:
       }
       drawPreviewFrame(target, frame, held ? old.canvas : null, transition, scratch, width, height);
     };
-    // In the middle of it one sees best what it does.
+    // The still shows the middle of the transition, where its effect is most visible.
     const middle = shot.frames.findIndex(({ transition }) => transition && transition.amount <= 0.6);
     draw(Math.max(0, middle));
     if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;

@@ -1,4 +1,4 @@
-// The languages on offer, and the ones used last.
+// The available translation languages and the recently used ones.
 import { useMemo } from 'react';
 import { TRANSLATION_LANGUAGES, type TranslationLanguage } from '#shared/translation.ts';
 import { useAnswer } from '#ui/kit/form.tsx';
@@ -6,7 +6,7 @@ import { readKept, writeKept } from '#ui/kit/page-storage.ts';
 
 const RECENT_KEY = 'qx.recent-languages';
 const MAX_RECENT = 3;
-/** What a server translates that doesn't say. */
+/** Languages assumed for a server that doesn't list its own. */
 const USUAL_LANGUAGES = TRANSLATION_LANGUAGES.slice(0, 8);
 
 function recentLanguages(): unknown[] {
@@ -20,7 +20,7 @@ export function rememberLanguage(language: string): void {
 
 const readOffered = async () => (await qxDesktop!.shorts.translateLanguages()).translate;
 
-/** Without the one that is spoken; those used last come first. */
+/** Excludes the spoken language. Recently used ones come first. */
 export function useTranslationLanguages(spoken: string | undefined): TranslationLanguage[] {
   const [told] = useAnswer(readOffered);
   return useMemo(() => {

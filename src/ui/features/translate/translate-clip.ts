@@ -1,4 +1,4 @@
-// What the two buttons of the section do. Both go on when the tab or the clip is left.
+// Translates the open clip, or makes a translated copy. Both continue when the tab or the clip is left.
 import { languageName } from '#editing/translation/ko-languages.ts';
 import {
   captionsOf,
@@ -30,14 +30,14 @@ import { rememberLanguage } from './languages.ts';
 
 const TITLE_LINES = ['line1', 'line2', 'line3'] as const;
 
-/** One run at a time; `outcome` is of the clip that it was started in. */
+/** One translation runs at a time. `outcome` belongs to the clip in which it was started. */
 export const translating = createStore({
   busy: null as 'clip' | 'copy' | null,
   clipId: '',
   outcome: null as Outcome | null,
 });
 
-/** The core gives no reason for a failure, so the page tells a missing sign-in itself. */
+/** The core gives no reason for a failure, so the page checks for a missing sign-in. */
 export const translate: Translate = async (request) => {
   const answer = await qxDesktop!.shorts.translate(request);
   return answer.ok || answer.reason || auth.get().state?.signedIn !== false
@@ -64,7 +64,7 @@ async function run(busy: 'clip' | 'copy', language: string, work: (clip: Clip) =
   }
 }
 
-/** A refusal that the user settles, by signing in or agreeing, starts the run again. */
+/** After a refusal, tries again if the user signs in or agrees. */
 export async function translateAsking(
   clipId: string,
   captions: readonly Caption[],
@@ -86,7 +86,7 @@ export async function translateAsking(
   }
 }
 
-/** Only what is missing of a language that has been begun; all lines when none or all of them have it. */
+/** Translates only the missing lines if some are translated; otherwise all lines. */
 export const translateClip = (language: string) =>
   run('clip', language, async (clip) => {
     const all = captionsOf(clip);
@@ -103,7 +103,7 @@ export const translateClip = (language: string) =>
     return failure(partial ? TRANSLATE_TEXTS.partial : why);
   });
 
-/** The title's lines that came back; null when the request failed. */
+/** Returns the title's translated lines; null when the request failed. */
 async function translateTitle({ design: { title } }: Clip, language: string) {
   const sent = TITLE_LINES.map((name, at) => ({
     name,
@@ -117,14 +117,14 @@ async function translateTitle({ design: { title } }: Clip, language: string) {
   const came = Object.fromEntries(
     sent.map(({ name, lines: own }) => [name, read(own)]).filter(([, text]) => text),
   );
-  // No built-in font writes these scripts, and a title must not depend on the machine's.
+  // No built-in font supports these scripts, and a title must not depend on the computer's fonts.
   const fontFamily = Object.keys(came).length > 0 && translationFontOf(language)?.family;
   return fontFamily
     ? { ...came, fontFamily, line1FontPreset: null, line2FontPreset: null, line3FontPreset: null }
     : came;
 }
 
-/** The copy is made when the answers are there, as one undo step. Without any answer there is no copy. */
+/** Makes the copy as one undo step after the translation has arrived. Without any translation, no copy is made. */
 export const makeTranslatedCopy = (language: string) =>
   run('copy', language, async (clip) => {
     const captions = captionsOf(clip);
@@ -145,7 +145,7 @@ export const makeTranslatedCopy = (language: string) =>
       newClipId: clipId,
       title: `${clip.title} · ${name}`,
     };
-    // The copy's captions have ids of their own, and stand in the same order.
+    // The copy's captions have new ids but the same order.
     const copy = applyCommand(editor.get().project, duplicate).clips.at(-1)!;
     const copied = captionsOf(copy);
     const copyIds = new Map(captionsOf(now).map(({ captionId }, at) => [captionId, copied[at]!.captionId]));

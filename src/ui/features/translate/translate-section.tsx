@@ -100,7 +100,7 @@ function Ask({ own }: { own: string | null }) {
 function MissingFont({ language }: { language: string }) {
   const isMissing = useStore(fontTrouble, ({ languages }) => languages.includes(language));
   const [isBusy, setBusy] = useState(false);
-  // The project may come from a run in which the font could not be fetched.
+  // The font may be missing, because an earlier download failed.
   useEffect(() => void ensureTranslationFont(language), [language]);
   const retry = async () => {
     setBusy(true);

@@ -1,4 +1,4 @@
-// Translation that nobody presses a button for: of new clips, and of what a clip lacks when its film is made.
+// Automatic translation: of new clips, and of missing lines before an export.
 import { languageName } from '#editing/translation/ko-languages.ts';
 import {
   fillClipTranslations,
@@ -17,7 +17,7 @@ import type { NewClipStep, RenderStep } from '#ui/places/steps.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
 import { translate, translating } from './translate-clip.ts';
 
-/** New clips that are being translated. A film waits for them, so that no line is sent twice. */
+/** New clips that are being translated. An export waits for them, so that no line is sent twice. */
 let newClipRuns: Promise<unknown> = Promise.resolve();
 
 export const translateNewClips: NewClipStep = {
@@ -27,7 +27,7 @@ export const translateNewClips: NewClipStep = {
     ),
 
   start({ project, clipIds }, { translate: wish, exportNow }) {
-    // A batch translates its clips itself, and tells how far it is.
+    // A batch translates its clips itself and shows the progress.
     if (!wish || exportNow) return;
     const isOpen = () => editor.get().project.id === project.id;
     const key = `translate-auto:fill:${Date.now()}`;
@@ -45,7 +45,7 @@ export const translateNewClips: NewClipStep = {
   },
 };
 
-/** Null for a clip whose film shows no translation: nothing can be missing there. */
+/** Returns null for a clip that shows no translation, because nothing can be missing. */
 const shownLanguageOf = (clip: Clip) =>
   clip.design.captionBilingual && clip.design.captionStyle !== 'none' ? translationLanguageOf(clip) : null;
 
@@ -58,7 +58,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
   await newClipRuns;
   const commands: EditCommand[] = [];
   const held: Record<string, string> = {};
-  /** Editing goes on meanwhile. */
+  /** The user may go on editing meanwhile. */
   const latest = () => {
     const { project: open } = editor.get();
     return commands.reduce(applyCommand, open.id === project.id ? open : project);
@@ -74,7 +74,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
   });
 
   const due = shown.filter(({ clip, language }) => lackingTranslation(clip, language).length > 0);
-  /** After a failure the other clips aren't tried: each would wait for the same dead server. */
+  /** After a failure the other clips are skipped, because each would wait for the same unreachable server. */
   let why: string | null = null;
   for (const [at, { clip, language }] of due.entries()) {
     if (why === null) {
@@ -96,7 +96,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
     if (now && lackingTranslation(now, language).length > 0) held[clip.id] = why ?? TRANSLATE_TEXTS.missing;
   }
 
-  // The section's word of a run that broke off is no longer true.
+  // Clears an earlier error message, which is no longer true.
   if (due.length > 0 && why === null) translating.set({ outcome: null });
 
   const drawn = shown.filter(({ clip }) => !(clip.id in held) && !clip.design.translationFontFamily);

@@ -16,7 +16,7 @@ import { goHome } from '#ui/places/place.ts';
 import { DRAFTS, EXAMPLE, RUN_REFUSALS } from './ko-watch.ts';
 import styles from './watch.module.css';
 
-/** The stills of the drafts are drawn by `scripts/draft-pictures.mjs`. */
+/** `scripts/draft-pictures.mjs` draws the stills of the drafts. */
 const CHIPS: readonly ExampleChip[] = SAMPLES.map(({ id, kind, title, picture }) => ({
   id,
   name: kind,
@@ -30,7 +30,7 @@ const CHIPS: readonly ExampleChip[] = SAMPLES.map(({ id, kind, title, picture })
   credit: EXAMPLE.credit(title),
 }));
 
-/** Asks once more when the user has made up for what was missing. */
+/** Tries once more after the user has solved the problem. */
 async function runNow(): Promise<Outcome> {
   const ask = () =>
     qxDesktop!.shorts.autoDraft.runNow().catch((): RunNowAnswer => ({ ok: false, reason: 'failed' }));
@@ -41,7 +41,7 @@ async function runNow(): Promise<Outcome> {
   return answer.ok ? { text: DRAFTS.queued } : { text: RUN_REFUSALS[answer.reason], failed: true };
 }
 
-/** Read anew with every state of the drafts. Null while it is read for the first time. */
+/** Reads the runs again whenever the drafts' state changes. Null until the first read has ended. */
 function useRuns(state: unknown) {
   const [runs, setRuns] = useState<AutoDraftRun[] | 'unread' | null>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above

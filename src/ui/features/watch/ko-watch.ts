@@ -8,7 +8,7 @@ export const WATCH = {
   count: (count: number, max: number) => `${count} / ${max}`,
   field: '채널 주소나 @핸들',
   placeholder: '유튜브 채널 주소나 @핸들을 붙여 넣어 주세요',
-  // Without a server nobody can tell whose handle it is.
+  // Without a server, a channel can't be found by its handle.
   plainField: '채널 주소나 채널 ID',
   plainPlaceholder: 'youtube.com/channel/UC… 주소나 채널 ID를 붙여 넣어 주세요',
   add: '추가',
@@ -38,7 +38,7 @@ export const ADD_REFUSALS: Readonly<Record<AddRefusal, string>> = {
 
 const PLAIN_ONLY =
   '채널을 알아보지 못했어요. @핸들 대신 youtube.com/channel/UC… 주소나 UC로 시작하는 채널 ID를 넣어 주세요';
-/** For a build without a server. */
+/** Messages for a build without a server. */
 export const PLAIN_REFUSALS: typeof ADD_REFUSALS = {
   ...ADD_REFUSALS,
   invalid: PLAIN_ONLY,

@@ -18,7 +18,7 @@ import styles from './watch.module.css';
 
 const watch = () => qxDesktop!.shorts.channelWatch;
 
-/** What was typed stays while the user looks elsewhere. */
+/** Keeps the typed text while the user is on another screen. */
 const field = createStore<{ typed: string | null }>({ typed: null });
 
 function useWatchState() {
@@ -55,7 +55,7 @@ export function WatchCard(props: Slots['my-channel']) {
 
 type Asked = { input: string } | { id: string; title: string };
 
-/** The own server knows whose handle it is, and a guest is offered the sign-in for it. */
+/** The server finds a channel by its handle, which needs a sign-in. */
 async function addChannel(channel: Asked) {
   const answer = await watch().add(channel);
   if (answer.ok || answer.reason !== 'login') return answer;

@@ -13,7 +13,7 @@ import { reportFailure } from '#ui/places/report-failure.ts';
 import { type ClipFilter, type ClipSort, changedClipIds, isExported, sortClipList } from './clip-order.ts';
 import styles from './top-bar.module.css';
 
-/** Fewer clips are seen at a glance. */
+/** Fewer clips need no filters. */
 const MANY_CLIPS = 3;
 const USUAL_VIEW: { sort: ClipSort; filter: ClipFilter } = { sort: 'made', filter: 'all' };
 const view = createStore(USUAL_VIEW);
@@ -64,7 +64,7 @@ export function ClipList() {
   );
 }
 
-/** The proposed scenes that are no clips yet. */
+/** Proposed scenes that have no clip yet. */
 export function OtherScenes() {
   const project = useEditor((state) => state.project);
   const others = useMemo(() => {

@@ -1,4 +1,4 @@
-// Which clips the clip menu lists, and in what order.
+// Filters and sorts the clips in the clip menu.
 import { clipDigest } from '#shared/project/clip-digest.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import { lengthOf } from '#ui/editor/playhead.ts';
@@ -16,7 +16,7 @@ export type ClipFilter = 'all' | 'done' | 'todo';
 export const isExported = ({ id, exportedAt }: Clip, changedIds: ReadonlySet<string>) =>
   exportedAt !== undefined && !changedIds.has(id);
 
-/** `keepId` stays whatever the filter says. `changedIds`: edited since their film was made. */
+/** The clip `keepId` is always included. `changedIds` are the clips edited since their export. */
 export function sortClipList(
   clips: readonly Clip[],
   sort: ClipSort,
@@ -33,7 +33,7 @@ export function sortClipList(
     .sort((one, other) => key(one) - key(other));
 }
 
-/** The clips whose film would now differ from the one that was made. */
+/** The clips that have changed since their export. */
 export function changedClipIds(project: Project): Set<string> {
   const isChanged = ({ id, exportedDigest }: Clip) =>
     exportedDigest && exportedDigest !== clipDigest(project, id);

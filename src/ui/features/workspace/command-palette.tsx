@@ -9,7 +9,7 @@ import { Key } from '#ui/kit/panel.tsx';
 import { usePopupKeys } from '#ui/kit/popup-keys.ts';
 import styles from './command-palette.module.css';
 
-/** Ids of the rows that were run, the latest first, for as long as the page lives. */
+/** Ids of recently used rows, latest first, kept until the page closes. */
 let recent: string[] = [];
 
 export function CommandPalette({ onClose }: { onClose: () => void }) {
@@ -69,7 +69,7 @@ export function CommandPalette({ onClose }: { onClose: () => void }) {
             setAt(0);
           }}
           onKeyDown={onKeyDown}
-          // The field keeps the keyboard for as long as the palette is open.
+          // The field keeps the focus while the command palette is open.
           onBlur={(event) => event.target.focus()}
         />
       </div>

@@ -42,7 +42,7 @@ test('cut tools work where the playhead stands, and the playhead stays on its pi
     [3, 3.7],
     [5, 10],
   ]);
-  // Too near to an edge: nothing happens, and the tool says why.
+  // The playhead is too close to an edge to split: nothing happens, and the tool explains why.
   head.seek(0.2);
   expect(actions.why('splitCut')).toBeTruthy();
   actions.run('splitCut');

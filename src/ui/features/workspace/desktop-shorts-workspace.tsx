@@ -23,7 +23,10 @@ import { TabRail } from './tab-rail.tsx';
 import { TopBar } from './top-bar.tsx';
 import { useEditorKeys } from './use-editor-keys.ts';
 
-/** The editor: one open project and one open clip of it. A place without a clip opens the one that was open last; its `id` names a tab. */
+/**
+ * The editor for one open project and one of its clips. Without a clip, it opens the last one. The place's `id` selects
+ * a tab.
+ */
 export function DesktopShortsWorkspace({ place }: { place: Place }) {
   const opening = useOpenProject(place.projectId!, place.clipId);
   const hasClip = useEditor((state) => state.clip !== null);

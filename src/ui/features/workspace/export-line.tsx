@@ -16,13 +16,13 @@ import { useStore } from '#ui/kit/store.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import styles from './export-line.module.css';
 
-/** How the film is getting on, and what to do with it. It stands in the top bar, so that editing goes on under it. */
+/** Shows an export's progress and outcome. It is part of the top bar, so that the user can go on editing. */
 export function ExportLine() {
   const { running, waiting, failure, finished, isMoving, preview } = useStore(makeJobs, (state) => state);
   const [plays, setPlays] = useState(false);
   const projectId = useEditor((state) => state.project.id);
   const clipId = useEditor((state) => state.clip?.id);
-  /** What is done again is done with the open clip. Any other has to be named. */
+  /** Retrying applies to the open clip. Other clips are named. */
   const isOpen = (of: { projectId: string; clipId: string }) =>
     of.projectId === projectId && of.clipId === clipId;
   const named = (of: { projectId: string; clipId: string; title: string }, text: string) =>

@@ -7,7 +7,7 @@ import { readKept, writeKept } from '#ui/kit/page-storage.ts';
 
 const BEGUN_KEY = 'films-begun';
 
-/** The bell keeps a failed export for a user who has left the editor. */
+/** Adds a failed export to the inbox if the user has left the editor. */
 export async function noticeFailedExports(): Promise<void> {
   let told: unknown = null;
   makeJobs.subscribe(() => {
@@ -17,12 +17,12 @@ export async function noticeFailedExports(): Promise<void> {
     const { projectId, title, detail: why } = failure;
     pushNotices(renderNotices({ projectId, runKey: Date.now(), made: 0, failed: 1, why, title }, Date.now()));
   });
-  // Films go on while the page is loaded anew. By this answer the page has heard of them.
+  // Exports continue while the page reloads. After this response, the page knows about them.
   await qxDesktop!.jobs.get().catch(() => {});
   noticeCutOffFilms();
 }
 
-/** The projects whose films are being made now. */
+/** The projects that are being exported now. */
 const beingMade = () => [
   ...new Set(
     jobs
@@ -33,7 +33,7 @@ const beingMade = () => [
   ),
 ];
 
-/** A quit ends the films that are being made, and nobody is there to be told: the next start tells it. */
+/** Reports at the next start that quitting had interrupted exports. */
 export function noticeCutOffFilms(): void {
   const begun = readKept(BEGUN_KEY);
   const goesOn = beingMade();

@@ -36,7 +36,7 @@ export function HistoryButton() {
   );
 }
 
-/** Stays open after a jump: one looks for the right step by trying. */
+/** Stays open after a jump, because users try several steps to find the right one. */
 function HistoryPanel() {
   const history = useEditor((state) => state.history);
   const now = new Date(useNow(TICK_MS));

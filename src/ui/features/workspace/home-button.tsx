@@ -5,7 +5,7 @@ import { Button, IconButton } from '#ui/kit/button.tsx';
 import { Popover } from '#ui/kit/popup.tsx';
 import styles from './top-bar.module.css';
 
-/** `background`: work goes on without the editor. `ask`: so many films would not be made. */
+/** `background`: work continues without the editor. `ask`: this many videos would not be exported. */
 type Leave = { mode: 'go' | 'background' } | { mode: 'ask'; count: number };
 
 export function HomeButton({ onHome, leave }: { onHome: () => void; leave: Leave }) {

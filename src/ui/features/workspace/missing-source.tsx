@@ -4,10 +4,10 @@ import { editor } from '#ui/editor/editor-store.ts';
 import { SOURCE_TEXTS } from '#ui/editor/ko-editor.ts';
 import { PanelState } from '#ui/kit/panel.tsx';
 
-/** Another take of the same video may differ by so much. */
+/** Another copy of the same video may differ in length by this many seconds. */
 const SAME_LENGTH_SECONDS = 1;
 
-/** Lets the user show where the project's video is now; answers what is wrong with the one they chose. */
+/** Lets the user locate the project's video. Returns an error message if the chosen file doesn't fit. */
 async function findSource(): Promise<string | null> {
   const { id, source } = editor.get().project;
   const picked = await qxDesktop!.shorts.selectVideo();
@@ -33,7 +33,7 @@ async function findSource(): Promise<string | null> {
   return null;
 }
 
-/** In place of the stage while the project's video isn't where it was. */
+/** Replaces the stage when the project's video can't be found. */
 export function MissingSource() {
   const [busy, setBusy] = useState(false);
   const find = async () => {

@@ -10,7 +10,7 @@ import styles from './notice-line.module.css';
 
 const SHOWN_MS = 5000;
 
-/** The one line that tells how the last action went. What isn't saved is told until it is. */
+/** Shows the outcome of the last action in one line. A failed save is shown until it succeeds. */
 export function NoticeLine({ saver }: { saver: ProjectSaver }) {
   const failure = useStore(saver, (state) => state.failure);
   const notice = useEditor((state) => state.notice);

@@ -23,7 +23,7 @@ export function SidePanel() {
   };
   const widthAt = (event: PointerEvent) =>
     heldWidth(box.current!.getBoundingClientRect().right - event.clientX);
-  // The panel follows the pointer by its style alone; only where it is let go becomes state.
+  // During a drag only the panel's style changes; its final width is stored in the state.
   const drag = (event: PointerEvent<HTMLElement>) => {
     if (event.currentTarget.hasPointerCapture(event.pointerId))
       box.current!.style.width = `${widthAt(event)}px`;

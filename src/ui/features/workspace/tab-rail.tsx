@@ -5,7 +5,7 @@ import type { Tab } from '#ui/places/feature.ts';
 import { useRegistered } from '#ui/places/register.ts';
 import styles from './desktop-shorts-workspace.module.css';
 
-/** The first one stands in for a tab that is no longer there. */
+/** Returns the first tab when the selected one no longer exists. */
 export function useOpenTab(): Tab {
   const id = useEditor((state) => state.tab);
   const tabs = useRegistered('tabs');

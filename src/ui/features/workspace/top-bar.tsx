@@ -52,7 +52,7 @@ export function TopBar({ saver }: { saver: ProjectSaver }) {
   );
 }
 
-/** A film that is being made goes on without its project; one that still waits needs it open. */
+/** A running export continues without its project, but a waiting one needs the project open. */
 function WayHome() {
   const mode = useStore(makeJobs, ({ waiting, running }) =>
     waiting ? 'ask' : running ? 'background' : 'go',
@@ -64,14 +64,14 @@ function WayHome() {
   return <HomeButton onHome={leave} leave={mode === 'ask' ? { mode, count: 1 } : { mode }} />;
 }
 
-/** `step`: what it would take back or do again. */
+/** `step` names the edit that would be undone or redone. */
 function HistoryTool({ control, icon, step }: { control: string; icon: ReactNode; step?: string }) {
   const { name, key, why, run } = useControl(control);
   const title = `${name}${step ? `: ${step}` : ''} (${key})`;
   return <IconButton icon={icon} label={name} title={title} off={why} onClick={run} />;
 }
 
-/** Says where the film goes when no dialog will ask. */
+/** Shows the target folder when no dialog will ask for it. */
 function ExportButton() {
   const { name, title, why, run } = useControl('exportOne');
   const folder = useStore(makeJobs, (state) => state.quickFolder);
@@ -120,13 +120,13 @@ function ExportRow({ control }: { control: string }) {
   );
 }
 
-/** Says "saved" only while the disk holds all that the editor shows. */
+/** Shows "saved" only while all changes are on the disk. */
 function SaveLine({ saver }: { saver: ProjectSaver }) {
   const state = useStore(saver, ({ saved, failure }) => (saved ? 'saved' : failure ? 'unsaved' : 'saving'));
   return <span className={styles.saved}>{BAR_TEXTS[state]}</span>;
 }
 
-/** A button that opens a menu; a press on one of its rows closes it. */
+/** A button that opens a menu. Pressing one of its rows closes the menu. */
 function MenuButton({
   label,
   face,
@@ -140,9 +140,9 @@ function MenuButton({
   face?: ReactNode;
   kind: 'plain' | 'quiet';
   className?: string;
-  /** For a menu that something else opens, too. */
+  /** For a menu that can also be opened from elsewhere. */
   openness?: Store<{ isOpen: boolean }>;
-  /** Settings over the rows. */
+  /** Settings above the menu's rows. */
   above?: ReactNode;
   children: ReactNode;
 }) {
@@ -174,7 +174,7 @@ function MenuButton({
   );
 }
 
-/** Reads of the clip no more than it shows: the clip is another one at every move of a drag. */
+/** Reads only the clip's displayed values, because the clip object changes with every move of a drag. */
 function ClipPicker() {
   const clipId = useEditor((state) => state.clip!.id);
   const title = useEditor((state) => state.clip!.title);

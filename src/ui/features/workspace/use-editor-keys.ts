@@ -6,19 +6,19 @@ import { registered } from '#ui/places/register.ts';
 
 const SLIDER_KEYS = /^(?:Arrow|Home$|End$|Page)/;
 
-/** Whether what has the focus needs the key itself. */
+/** Whether the focused element needs the key itself. */
 function belongsTo(target: EventTarget | null, { key }: KeyboardEvent): boolean {
   if (!(target instanceof HTMLElement)) return false;
   if (takesTyping(target)) return true;
   if (target instanceof HTMLInputElement && target.type === 'range') return SLIDER_KEYS.test(key);
-  // A button that was reached by keys is pressed by them.
+  // A button focused by keyboard handles its own keys.
   return (
     key === ' ' &&
     target.matches('button:focus-visible, [role="button"]:focus-visible, summary:focus-visible')
   );
 }
 
-/** Fields keep what was typed when they are left, and a save or a film has to have it. */
+/** Fields store their text when they lose the focus, so this happens before a save or export. */
 function withTypedText(target: EventTarget | null, run: () => void): void {
   const field = target instanceof HTMLElement && takesTyping(target) ? target : null;
   field?.blur();
@@ -27,7 +27,8 @@ function withTypedText(target: EventTarget | null, run: () => void): void {
 }
 
 /**
- * The editor's keys, wherever the focus is. Areas that use a key themselves stop its event, popups take all of them.
+ * The editor's keyboard shortcuts, wherever the focus is. Areas with their own keys stop the event, and popups take all
+ * keys.
  */
 export function useEditorKeys(): void {
   useEffect(() => {
@@ -42,10 +43,10 @@ export function useEditorKeys(): void {
       if (!why) withTypedText(event.target, () => actions.run(control.id));
       else if (control.tellsWhy) editor.say(why);
     };
-    // A tool that was clicked gives the keyboard back, so that the space bar plays and doesn't press it again.
+    // After a click on a tool, the focus is removed, so that the space bar plays instead of pressing it again.
     const onClick = (event: MouseEvent) => {
       const { activeElement } = document;
-      // What the click has opened may hold the focus by now.
+      // Something that the click opened may have the focus now.
       const isTool =
         activeElement instanceof HTMLButtonElement && activeElement.contains(event.target as Node);
       if (event.detail > 0 && isTool) activeElement.blur();

@@ -8,18 +8,18 @@ import { preload } from '#ui/places/placed.tsx';
 import { registered } from '#ui/places/register.ts';
 import { clipMenu, exportMenu, historyMenu } from './bar-menus.ts';
 
-/** The editor comes in one piece with what it shows first: nothing jumps, and its keys work at once. */
+/** Loads the editor together with its first views, so that nothing moves and its keys work immediately. */
 async function workspace() {
   const lanes = registered('lanes');
   const slots = registered('parts').filter(({ slot }) => slot === 'under-stage' || slot === 'top-bar');
   const parts = [...lanes, ...slots, ...registered('overlays'), ...registered('tabs').slice(0, 1)];
   const views = [...parts.map(({ view }) => view), ...lanes.map(({ grip }) => grip)];
-  // A view that can't be loaded shows its own failure line.
+  // A view that fails to load shows its own error message.
   const shown = Promise.allSettled(views.map((view) => view && preload(view)));
   const [{ DesktopShortsWorkspace }] = await Promise.all([
     import('./desktop-shorts-workspace.tsx'),
     shown,
-    // The export button names the folder.
+    // The export button shows the folder's name.
     makeJobs.readPlace(),
   ]);
   return DesktopShortsWorkspace;
@@ -77,7 +77,7 @@ export const feature: Feature = {
       keys: ['Esc'],
       run: () => editor.pick({ cutId: null, captionId: null, layerId: null, stagePick: null }),
     },
-    // In a field this key would offer to save the page as a file.
+    // Works in fields, too, where the browser would otherwise offer to save the page.
     { id: 'save', order: 320, name: '저장하기', keys: ['⌘S'], inFields: true },
     { id: 'palette', order: 330, name: '할 일 찾기', keys: ['⌘K'] },
     {

@@ -1,13 +1,16 @@
-// The two ways by which files come in.
+// Files chosen in the system's dialog or dropped on the page.
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 
-/** None when the dialog was closed. */
+/** Returns an empty list when the user closed the dialog. */
 export async function pickedPaths(): Promise<string[]> {
   const answer = await answered(church().photoPick({ clips: true }));
   return answer.ok ? answer.files : [];
 }
 
-/** What has no path, as a picture dragged out of another program, goes by its name, so that its refusal names it. */
+/**
+ * A picture dragged from another program may have no path. Its name is used instead, so that the error message can name
+ * it.
+ */
 export const droppedPaths = (files: readonly File[]) =>
   Promise.all(
     files.map(async (file) => (await qxDesktop!.shorts.getPathForFile(file).catch(() => '')) || file.name),

@@ -1,4 +1,4 @@
-// The core runs one photo job at a time. What is prepared on the side gives way to what the user asks for.
+// The core runs one photo job at a time. Background preparation yields to what the user asks for.
 import { frameSizeOf } from '#church/photo/frame-size.ts';
 import type { PhotoProgress } from '#church/photo/requests.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
@@ -6,7 +6,7 @@ import { createPace } from '#ui/kit/pace.ts';
 import type { Store } from '#ui/kit/store.ts';
 import { type Job, planOf, type WorkState } from './state.ts';
 
-/** A span that has stood for so long is taken as settled. */
+/** A clip's range that hasn't changed for this long is treated as final. */
 const SETTLED_MS = 3000;
 
 const cancel = () => answered(church().photoCancel());
@@ -17,7 +17,10 @@ export function createJobs(store: Store<WorkState>, runIdNow: () => string | und
 
   const show = (change: Partial<Job>) => store.set({ job: { ...store.get().job!, ...change } });
 
-  /** Only the picked clip: a frame set is large, and stays until the run ends. */
+  /**
+   * Extracts the frames of the selected clip in advance. Others aren't prepared, because frames are large and stay on
+   * disk until the run ends.
+   */
   function prepare(): void {
     const state = store.get();
     const [runId, plan] = [runIdNow(), planOf(state)];
@@ -36,7 +39,9 @@ export function createJobs(store: Store<WorkState>, runIdNow: () => string | und
       timer = setTimeout(prepare, SETTLED_MS);
     },
 
-    /** Null while another job runs. `before` counts what earlier requests of this job have done. */
+    /**
+     * Returns null while another job runs. `before` counts the steps that earlier requests of this job have finished.
+     */
     async run<Answer>(
       stage: PhotoProgress['stage'],
       total: number,
@@ -47,11 +52,11 @@ export function createJobs(store: Store<WorkState>, runIdNow: () => string | und
       const progress = { before: 0 };
       const pace = createPace(Date.now);
       const unsubscribe = church().onPhotoProgress((told) => {
-        // A stop that came before the core had begun found nothing to stop.
+        // The user may have pressed stop before the core had started, so the stop is sent again.
         if (store.get().job?.isStopping) void cancel();
         if (told.stage === 'join') return show({ stage: 'join', done: total, endsAt: null });
         const done = progress.before + told.done;
-        // The wait for the first step, with windows that open, says nothing of the pace.
+        // The time before the first step includes opening windows, so it isn't used to estimate the pace.
         show({ done, endsAt: done > 0 ? pace({ done, of: total }) : null });
       });
       try {

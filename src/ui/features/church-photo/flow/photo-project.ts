@@ -1,4 +1,4 @@
-// A baked photo video becomes an ordinary project.
+// Turns a finished photo video into an ordinary project.
 import type { PhotoContent } from '#church/photo-stage/plan/photo-content.ts';
 import { projectFromSource } from '#editing/proposals/new-project.ts';
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
@@ -14,7 +14,10 @@ interface Baked {
   musicBaked: boolean;
 }
 
-/** One clip over the whole video. The video is finished, so the steps of new clips, which add looks, don't run. */
+/**
+ * Makes one clip of the whole video. The steps for new clips are skipped, because they would add effects to a finished
+ * video.
+ */
 export function photoProject(
   { video, fingerprint, seconds, musicBaked }: Baked,
   { title, aspect, bgmId }: PhotoContent,
@@ -22,12 +25,12 @@ export function photoProject(
   createdAt: string,
 ): Project {
   const name = title.trim() || WORK.unnamed;
-  // The stored file is still named after a step of the bake.
+  // The stored file has a temporary name, so the project's name is used.
   const begun = projectFromSource({ ...video, name: `${name}.mp4` }, fingerprint, id, createdAt);
   const design: Design = {
     aspect,
     layout: 'original-fit',
-    // A dark paper is no black bar.
+    // Keeps dark paper backgrounds from being cropped as black bars.
     keepSourceBars: true,
     captionStyle: 'none',
     voiceEnhance: 'off',

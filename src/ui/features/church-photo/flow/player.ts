@@ -1,4 +1,4 @@
-// The preview's clock: it keeps the stage on the newest plan, and the music beside it.
+// The preview's clock. It keeps the stage on the latest plan and the music in time.
 import { fadeGain } from '#audio/music-level.ts';
 import type { StagePlan, StageScene } from '#church/photo-stage/plan/stage-plan.ts';
 import type { MountedStage } from '#church/photo-stage/runtime/mount-stage.ts';
@@ -14,12 +14,12 @@ import { restingMoment, showPreview } from './show-preview.ts';
 import { planOf } from './state.ts';
 import type { Work } from './work.ts';
 
-/** Farther off than this many seconds, the music is set right. Each correction is heard. */
+/** The music is corrected only when it is off by more than this many seconds, because each correction is audible. */
 const MUSIC_DRIFT = 0.2;
-/** About what the film's mix leaves of the music under a clip's sound. */
+/** Approximate music volume under a clip's own sound, as in the exported video. */
 const DUCKED = 0.4;
 
-/** Finds a moment in whichever plan is the newest; undefined while that has no such thing. */
+/** Finds a moment in the latest plan; undefined when the plan doesn't contain it. */
 type Aim = (plan: StagePlan) => number | undefined;
 
 const atScene =
@@ -29,7 +29,7 @@ const atScene =
     return scene && restingMoment(scene);
   };
 
-/** A film's first frame is still empty. */
+/** The moment shown first. The first frame of the video itself is still empty. */
 const OPENING = atScene(() => true);
 
 function musicLevel({ sound = [], total }: StagePlan, t: number): number {
@@ -49,7 +49,7 @@ export function createPlayer({ store: work, tell }: Work) {
   let isMounting = false;
   let aim: Aim | null = OPENING;
   let frame = 0;
-  /** The clock's time, in milliseconds, at which the playing film stood at its start. */
+  /** The clock's time, in milliseconds, that corresponds to the start of the video. */
   let zero = 0;
 
   function stand(t: number): void {
@@ -74,7 +74,7 @@ export function createPlayer({ store: work, tell }: Work) {
     const off = Math.abs(music.currentTime - wanted);
     if (music.paused || (!music.seeking && Math.min(off, loop - off) > MUSIC_DRIFT))
       music.currentTime = wanted;
-    // A pause may come before it has started.
+    // Pausing before the music has started rejects this call, which is harmless.
     if (music.paused) music.play().catch(() => {});
   }
 
@@ -99,7 +99,7 @@ export function createPlayer({ store: work, tell }: Work) {
     advance();
   }
 
-  /** One at a time: of the changes that come meanwhile only the last is drawn. */
+  /** Draws one plan at a time. When several changes arrive meanwhile, only the last is drawn. */
   async function mount(): Promise<void> {
     if (isMounting) return;
     isMounting = true;
@@ -136,7 +136,7 @@ export function createPlayer({ store: work, tell }: Work) {
   }
   music.onerror = () => tell({ text: MUSIC_TEXTS.broken, failed: true });
 
-  /** The stage stays there through later changes, until the user plays or scrubs. */
+  /** Keeps the preview at this moment, even after later changes, until the user plays or scrubs. */
   function aimAt(wanted: Aim): void {
     pause();
     aim = wanted;
@@ -155,14 +155,14 @@ export function createPlayer({ store: work, tell }: Work) {
     showText: (key: string) => aimAt(atScene(({ texts }) => texts.some((text) => text.key === key))),
     showMedia: (id: string) => aimAt(atScene(({ media }) => media.some((cell) => cell.id === id))),
 
-    /** Draws into the element until the answered function is called. */
+    /** Draws into the element until the returned function is called. */
     attach(element: HTMLElement): () => void {
       box = element;
       let timer: ReturnType<typeof setTimeout> | undefined;
       const follow = () => {
         if (work.get().job) pause();
         void loadMusic(work.get().content.bgmId);
-        // After the typed letter has been drawn.
+        // Waits until the typed letter has been drawn.
         clearTimeout(timer);
         timer = setTimeout(mount, 40);
       };

@@ -1,4 +1,4 @@
-// What is kept of a photo video to open it again.
+// The stored settings from which a photo video can be opened again.
 import {
   emptyContent,
   type PhotoCell,
@@ -36,7 +36,7 @@ function cellOf(value: unknown): PhotoCell[] {
   ];
 }
 
-/** The store only knows that the text is JSON. A field that makes no sense gets its usual value. */
+/** The stored text is only known to be JSON. Invalid fields get their default value. */
 export function readRecipe(json: string): Recipe | null {
   let stored: Readonly<Record<string, unknown>> | null | undefined;
   try {

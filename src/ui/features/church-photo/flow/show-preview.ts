@@ -1,9 +1,9 @@
-// A plan in the main window, with the run's small pictures.
+// Shows a plan in the main window, with the run's small pictures.
 import type { PageLook } from '#church/photo-stage/plan/photo-look.ts';
 import type { StagePlan, StageScene } from '#church/photo-stage/plan/stage-plan.ts';
 import { showPlan } from '#church/photo-stage/runtime/show-plan.ts';
 
-/** The closing's last 2.4 seconds go dark. */
+/** The closing scene fades to black in its last 2.4 seconds. */
 const BEFORE_DARK = 2.5;
 
 async function fontSource(file: string): Promise<BufferSource> {
@@ -20,7 +20,7 @@ export function showPreview(box: HTMLElement, plan: StagePlan, looks: readonly P
   return showPlan(box, plan, Object.fromEntries(assets), { mode: 'preview', fontSource, at });
 }
 
-/** When all of a scene has come in, and nothing has begun to leave. */
+/** The moment when a scene is fully visible, before anything leaves. */
 export function restingMoment({ part, start, seconds }: StageScene): number {
   if (part === 'close') return start + Math.max(0, seconds - BEFORE_DARK);
   return start + (part === 'name-plate' ? Math.min(2.5, 0.9 * seconds) : 0.85 * seconds);

@@ -1,4 +1,4 @@
-// One photo video in the making, and what follows from it.
+// The state of one photo video being made, and values derived from it.
 import type { PhotoFailure, PhotoProgress, Refusal } from '#church/photo/requests.ts';
 import type { PageLook } from '#church/photo-stage/plan/photo-look.ts';
 import { templateOf } from '#church/photo-stage/plan/templates.ts';
@@ -12,7 +12,7 @@ import type { Recipe } from './recipe.ts';
 
 export interface Job extends Omit<PhotoProgress, 'stage'> {
   stage: PhotoProgress['stage'] | 'project';
-  /** In milliseconds of the clock; null until the pace is known. */
+  /** Estimated end in milliseconds of the clock; null until the pace is known. */
   endsAt: number | null;
   isStopping: boolean;
 }
@@ -20,7 +20,7 @@ export interface Job extends Omit<PhotoProgress, 'stage'> {
 export interface Notice {
   text: string;
   failed?: boolean;
-  /** By picked path. */
+  /** The affected files, by the path that the user picked. */
   files?: { file: string; text: string }[];
 }
 
@@ -31,15 +31,15 @@ export interface WorkState extends Recipe {
   picked: string | null;
   job: Job | null;
   notice: Notice | null;
-  /** Nothing was changed since it was opened from its recipe, or saved. */
+  /** Nothing has changed since the work was opened or saved. */
   isSaved: boolean;
-  /** The project that was made, while its recipe is still unwritten. */
+  /** The id of the finished project while its recipe isn't saved yet. */
   unkept: string | null;
 }
 
 export const nameOf = (file: string) => file.split(/[\\/]/).at(-1)!;
 
-/** The last answer is kept while the fields that it was made from are the same. */
+/** Caches a derived value until one of the given fields changes. */
 function derived<Value>(keys: readonly (keyof WorkState)[], make: (state: WorkState) => Value) {
   let last: { state: WorkState; value: Value } | null = null;
   return (state: WorkState): Value => {
@@ -52,21 +52,21 @@ export const arrangementOf = derived(['looks', 'content'], ({ looks, content }) 
   arrangeMedia(looks, content),
 );
 
-/** Null while there is no photo. */
+/** Null while there are no photos. */
 export const planOf = derived(['looks', 'content', 'templateId', 'beats'], (state) => {
   const { looks, content, templateId, beats } = state;
   if (content.media.length === 0) return null;
   return makePlan({ looks, content, theme: templateOf(templateId).theme, music: beats });
 });
 
-/** All cells as the film orders them. Those set aside keep their places, for when they are taken back. */
+/** All cells in the order of the video. Excluded cells keep their places, in case the user includes them again. */
 export function orderedCells({ looks, content }: WorkState) {
   const media = content.media.map((cell) => ({ ...cell, kept: true }));
   const { shown, aside } = arrangeMedia(looks, { media, reordered: content.reordered });
   return [...shown, ...aside].map((shot) => content.media[media.indexOf(shot.cell as (typeof media)[0])]!);
 }
 
-/** A file of a recipe was readable once, so one that can't be read now has gone. */
+/** The files of a recipe were readable before, so an unreadable one was probably moved or deleted. */
 export function refusalNotice(refused: readonly Refusal[], isRecipe: boolean): Notice | null {
   if (refused.length === 0) return null;
   return {

@@ -16,7 +16,7 @@ const VIDEO = {
   mediaInfo: { durationSeconds: 900, width: 1920, height: 1080 },
 };
 
-/** The number in a file's name is the hour at which it was taken. */
+/** The number in the file name is the hour at which the photo was taken. */
 function lookOf(file: string): PageLook {
   const size = { width: 400, height: 300, faces: [] };
   const video = { ...size, duration: 9, hasAudio: true, motion: [], cuts: [] };
@@ -124,7 +124,7 @@ test.each([true, false])('the project adds nothing but unbaked music (baked: %s)
   church.photoRender.mockResolvedValue({ ok: true, video: VIDEO, musicBaked });
   await Promise.all([work.add(['/1.jpg', '/2.jpg']), musicTracks.reload()]);
   work.edit({ title: '수련회', aspect: '16:9' });
-  // The save doesn't outrun the beat.
+  // Saving must wait until the music's beat has been analysed.
   work.chooseMusic('hymn.m4a');
   await work.save();
 

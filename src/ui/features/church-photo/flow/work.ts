@@ -1,4 +1,4 @@
-// What can be done with a photo video in the making. It owns the core's run from the first look until it is closed.
+// All actions on a photo video being made. This object owns the core's run from the first analysis until it is closed.
 import type { PhotoFailure, Refusal } from '#church/photo/requests.ts';
 import {
   emptyContent,
@@ -17,16 +17,16 @@ import { photoProject } from './photo-project.ts';
 import { readRecipe } from './recipe.ts';
 import { failureNotice, type Notice, orderedCells, planOf, refusalNotice, type WorkState } from './state.ts';
 
-/** The most that the core takes in one look. */
+/** The core analyses at most this many files in one request. */
 const LOOK_FILES = 100;
 const CANCELED: PhotoFailure = { ok: false, reason: 'canceled' };
 
 export type Work = ReturnType<typeof createWork>;
 
-/** What the start screen hands to the work screen. */
+/** Passes the new work from the start screen to the work screen. */
 export const handed: { work: Work | null } = { work: null };
 
-/** `onSaved` hears of the project, unless the work was closed meanwhile. */
+/** `onSaved` receives the project's id, unless the work was closed meanwhile. */
 export function createWork(onSaved: (projectId: string) => void) {
   const store = createStore<WorkState>({
     templateId: PHOTO_TEMPLATES[0]!.id,
@@ -59,7 +59,7 @@ export function createWork(onSaved: (projectId: string) => void) {
     runId = undefined;
   }
 
-  /** Answers whether all were looked at. `kept`: the cells of a recipe. */
+  /** Analyses files and returns whether all were processed. `kept` holds the cells of a recipe. */
   async function look(files: readonly string[], kept?: readonly PhotoCell[]): Promise<boolean> {
     const refused: Refusal[] = [];
     const ended = await jobs.run('look', files.length, async (progress) => {
@@ -81,7 +81,7 @@ export function createWork(onSaved: (projectId: string) => void) {
       }
       return { ok: true } as const;
     });
-    // A first look opens its run only after the screen may have been left.
+    // The user may have left the screen before the first analysis opened its run.
     if (isClosed) endRun();
     if (ended) tell(ended.ok ? refusalNotice(refused, kept !== undefined) : failureNotice(ended, 'look'));
     return ended?.ok === true && !isClosed;
@@ -106,7 +106,7 @@ export function createWork(onSaved: (projectId: string) => void) {
     });
   }
 
-  /** Answers the project's id. */
+  /** Makes the video and returns the project's id, or a notice when it fails. */
   async function bake(): Promise<string | Notice> {
     await measuring;
     const { content } = store.get();
@@ -140,7 +140,7 @@ export function createWork(onSaved: (projectId: string) => void) {
 
   async function keepRecipe(projectId: string): Promise<void> {
     const state = store.get();
-    // In the film's order, since the first photo becomes the cover.
+    // Sent in the order of the video, because the first photo becomes the cover.
     const content = { ...state.content, media: orderedCells(state) };
     const json = JSON.stringify({ templateId: state.templateId, content });
     if ((await answered(church().photoRecipeSave({ projectId, json }))).ok) openSaved(projectId);
@@ -157,7 +157,7 @@ export function createWork(onSaved: (projectId: string) => void) {
     openSaved,
     stop: jobs.stop,
 
-    /** Answers whether it could be opened, even without any of its files. */
+    /** Returns whether the work could be opened, even when all of its files are missing. */
     async reopen(projectId: string): Promise<boolean> {
       const [loaded, tracks] = await Promise.all([
         answered(church().photoRecipeLoad({ projectId })),
@@ -182,7 +182,10 @@ export function createWork(onSaved: (projectId: string) => void) {
       return true;
     },
 
-    /** The profile may answer late. It never replaces what was typed, or what a recipe holds. */
+    /**
+     * Fills in the church's name from the profile, which may load late. It never replaces typed text or a recipe's
+     * value.
+     */
     offerChurch(name: string): void {
       if (name && !isChurchSet) edit({ church: name.slice(0, TEXT_LIMITS.church) });
     },
@@ -210,7 +213,7 @@ export function createWork(onSaved: (projectId: string) => void) {
       edit({ media: content.media.filter((cell) => cell.id !== id) });
     },
 
-    /** To the place of another cell, which gives way. */
+    /** Moves a cell to the place of another, and shifts the others. */
     move(id: string, to: string): void {
       const media = orderedCells(store.get());
       const [from, place] = [id, to].map((wanted) => media.findIndex((cell) => cell.id === wanted));

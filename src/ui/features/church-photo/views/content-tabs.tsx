@@ -1,4 +1,5 @@
-// The tabs for the film's texts, for one photo or clip, and for the music. A field's `name` is its text's key on the stage.
+// Tabs for the video's texts, for a selected photo or clip, and for the music. A field's `name` is the key of its text
+// on the stage.
 import { ArrowLeft, ArrowRight, Images, Trash2, X } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { captionKey, TEXT_LIMITS } from '#church/photo-stage/plan/photo-content.ts';
@@ -71,7 +72,7 @@ function ClipSettings({ work, shot: { cell, look } }: { work: Work; shot: Shot }
     [SHOT.start, 'start', start, 0, Math.max(0, facts.duration - SPAN.shortest)],
     [SHOT.length, 'seconds', seconds, SPAN.shortest, Math.min(SPAN.longest, facts.duration - start)],
   ] as const;
-  // The wished length outlasts a start that is dragged to the clip's end and back.
+  // Remembers the wanted length, so that it returns after the start was dragged to the clip's end and back.
   const wished = { start, seconds: cell.span?.seconds ?? seconds };
   return (
     <>

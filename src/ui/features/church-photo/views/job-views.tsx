@@ -1,4 +1,4 @@
-// How a running job and its outcome look, on both screens.
+// Shows a running job and its outcome, on both screens.
 
 import { CircleAlert, Info, X } from 'lucide-react';
 import { waitText } from '#ui/features/jobs/job-lines.ts';
@@ -23,7 +23,7 @@ export function JobProgress({ job, onStop }: { job: Job; onStop: () => void }) {
   return (
     <div className={styles.job}>
       <ProgressBar percent={done > 0 ? percent : null} label={JOB[stage]} />
-      {/* It takes a dialog's keyboard, so that a stray key doesn't stop minutes of work. */}
+      {/* Takes the dialog's initial focus, so that a stray key press doesn't stop minutes of work. */}
       <span className="figures" tabIndex={-1} data-start>
         {[amount, left].filter(Boolean).join(' · ')}
       </span>

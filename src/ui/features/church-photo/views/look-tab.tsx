@@ -19,7 +19,7 @@ interface SampleProps {
   palette: number;
 }
 
-/** One of the user's own photos as the template shows it. */
+/** Shows one of the user's photos in a template's style. */
 function Sample({ template: { theme, label }, look, aspect, palette }: SampleProps) {
   const box = useRef<HTMLSpanElement>(null);
   useEffect(() => {
@@ -28,7 +28,7 @@ function Sample({ template: { theme, label }, look, aspect, palette }: SamplePro
     const content = { ...emptyContent(1), title: label, media, aspect, palette };
     const plan = makePlan({ looks, content, theme, music: null });
     const scene = plan.scenes.find((each) => each.media.length > 0) ?? plan.scenes[0]!;
-    // The card keeps its paper colour, and the large preview tells why.
+    // When the sample can't be drawn, the card keeps its paper colour, and the large preview shows the error.
     const shown = showPreview(box.current!, plan, looks, restingMoment(scene)).catch(() => null);
     return () => void shown.then((stage) => stage?.destroy());
   }, [theme, label, look, aspect, palette]);

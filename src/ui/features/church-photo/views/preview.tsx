@@ -10,7 +10,7 @@ import type { Work } from '../flow/work.ts';
 import { PREVIEW, WORK } from '../ko-photo.ts';
 import styles from './work.module.css';
 
-/** The slider's steps in a second. It is drawn again only so often. */
+/** Steps of the slider per second, which also limit how often it is redrawn. */
 const STEPS = 10;
 
 function Transport({ player }: { player: Player }) {
@@ -44,7 +44,7 @@ function Transport({ player }: { player: Player }) {
 interface PreviewProps {
   work: Work;
   player: Player;
-  /** A text on the stage was clicked. */
+  /** Called when the user clicks a text on the stage. */
   onText: (key: string) => void;
 }
 

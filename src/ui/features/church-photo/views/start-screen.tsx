@@ -20,7 +20,7 @@ import styles from './start.module.css';
 
 const newWork = () => createWork((projectId) => go({ screen: 'editor', projectId }));
 
-/** With the title that each recipe holds. Null when they can't be listed. */
+/** Reads the recent recipes with their titles. Returns null when they can't be listed. */
 async function readRecent(): Promise<{ rows: (RecipeRow & { title: string })[] | null }> {
   const listed = await answered(church().photoRecipes());
   if (!listed.ok) return { rows: null };
@@ -61,7 +61,7 @@ export function StartScreen() {
   const isBeginning = useRef(false);
   useEffect(() => () => void (handed.work !== work && work.close()), [work]);
 
-  /** Every try begins anew, so nothing of a stopped one is left in the next. */
+  /** Each attempt starts with a new work, so that nothing of a stopped attempt remains. */
   async function begin(fill: (fresh: Work) => Promise<boolean>): Promise<void> {
     if (isBeginning.current) return;
     isBeginning.current = true;

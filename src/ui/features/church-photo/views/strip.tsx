@@ -11,7 +11,7 @@ import type { Work } from '../flow/work.ts';
 import { STRIP } from '../ko-photo.ts';
 import styles from './work.module.css';
 
-/** From one tile to the next, in pixels. */
+/** Distance between neighbouring tiles, in pixels. */
 const PITCH = 72;
 const ARROWS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
 
@@ -21,7 +21,7 @@ interface Drag {
   px: number;
 }
 
-/** The dragged tile follows the pointer, and those that it has passed give way. */
+/** The dragged tile follows the pointer, and the tiles that it has passed move aside. */
 function shiftOf(drag: Drag | null, place: number): number {
   if (!drag) return 0;
   if (place === drag.from) return drag.px;
@@ -56,7 +56,7 @@ export function Strip({ work, onPick }: { work: Work; onPick: (id: string) => vo
       onEnd({ canceled }) {
         setDrag(null);
         if (canceled) return;
-        // A drag takes the focus away, but the arrows and Delete are meant for the tile that was pressed.
+        // Dragging removes the focus, but the arrow keys and Delete must act on the pressed tile.
         tileAt(from)?.focus();
         work.move(ids[from]!, ids[to]!);
         onPick(ids[from]!);

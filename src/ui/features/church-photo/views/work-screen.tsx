@@ -93,7 +93,7 @@ function Dialogs({ work }: { work: Work }) {
   );
 }
 
-/** The space bar plays and pauses, unless it types or presses a button that was reached by keys. */
+/** The space bar plays and pauses, except in text fields and on buttons focused by keyboard. */
 function useSpaceBar(player: Player): void {
   useEffect(() => {
     let isByKeys = false;
@@ -124,11 +124,11 @@ export function WorkScreen() {
   useSpaceBar(player);
   useEffect(() => work.offerChurch(churchName), [work, churchName]);
   useEffect(() => {
-    // The work lives only in this page until it is saved, so no update may restart it.
+    // The work exists only in this page until it is saved, so no update may restart the application.
     activity.set({ isSaving: true });
     return () => {
       activity.set({ isSaving: false });
-      // A development build mounts every view twice.
+      // Development builds mount every view twice, so the work is closed only when the screen was really left.
       if (placeNow().screen !== 'photo-work') work.close();
     };
   }, [work]);
@@ -144,7 +144,7 @@ export function WorkScreen() {
     const { t } = player.store.get();
     flushSync(() => (cell ? pickShot(cell.id) : setTab('texts')));
     document.getElementsByName(key)[0]?.focus();
-    // A text may stand in several scenes. The one that was clicked stays in view.
+    // A text may appear in several scenes, so the preview stays at the one that was clicked.
     player.seek(t);
   }
 

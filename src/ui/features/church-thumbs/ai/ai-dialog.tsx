@@ -39,7 +39,10 @@ function Still({ still: { t, bytes }, isBest, isChosen, onChoose }: StillProps) 
   );
 }
 
-/** Three steps: the link, the title, the still. `onCardLeft` hears of a card that was finished after it closed. */
+/**
+ * Makes a thumbnail in three steps: link, title and still. `onCardLeft` receives a card that was finished after the
+ * dialog closed.
+ */
 export function AiDialog({ onClose, onCardLeft }: { onClose: () => void; onCardLeft: () => void }) {
   const [step, setStep] = useState<'link' | 'check' | 'choose'>('link');
   const [link, setLink] = useState('');

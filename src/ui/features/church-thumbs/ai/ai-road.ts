@@ -1,5 +1,5 @@
-// From a sermon's link to a card. What the server adds is welcome but not needed: only a link that can't be read, a
-// lapsed sign-in and a card that can't be written end the road.
+// Makes a thumbnail from a sermon's link. Most server steps are optional: only an unreadable link, an expired sign-in
+// or a failed save stop the process.
 import type { ThumbStepBody, ThumbSteps } from '#church/thumbs/ai/steps.ts';
 import type { SermonSpan, SermonStill } from '#church/thumbs/requests.ts';
 import { CARD_TITLE_MAX, firstLetters, oneLine, PREACHER_FIELD_MAX } from '#church/thumbs/thumb-limits.ts';
@@ -13,13 +13,13 @@ import { cutOut, keepPicture } from '../pictures.ts';
 import { type ThumbDoc, withBackground, withPhoto, withText } from '../thumb-doc.ts';
 
 const STILLS = 12;
-/** For a video that doesn't tell its length. */
+/** Assumed length in seconds of a video that doesn't state its own. */
 const GUESSED_SECONDS = 600;
 const ROLE = /^(.+?)\s*((?:담임|원로|협동|부)?(?:목사|전도사|강도사|선교사|장로))님?$/;
 
 export interface Watcher {
   tell(work: keyof typeof AI.work, percent?: number | null): void;
-  /** The user has left: no further step is paid for. */
+  /** Aborted when the user leaves, so that no further step is paid for. */
   signal: AbortSignal;
 }
 
@@ -83,7 +83,7 @@ export async function readSermon(
   };
 }
 
-/** `best` is the time of the still that the server likes most. */
+/** `best` is the time of the still that the server rates highest. */
 export async function gatherStills(
   { url, span }: Sermon,
   { tell, signal }: Watcher,
@@ -117,7 +117,7 @@ async function drawBackground(
   return kept && (kept.ok || kept.reason !== 'not-picture') ? kept : failed('failed');
 }
 
-/** `notes` say what the card had to do without. */
+/** `notes` list what is missing from the card. */
 export async function makeCard(
   { url, text }: Sermon,
   { t, cuts }: { t: number; cuts: boolean },
@@ -138,7 +138,7 @@ export async function makeCard(
   }
   tell('bg');
   const background = await drawBackground(text, signal);
-  // A background that was paid for gets its card, even when nobody waits for it any more.
+  // When a background was already paid for, its card is made even if the user has left.
   if (!background.ok && signal.aborted) return background;
   if (background.ok) doc = withBackground(doc, background.id);
   else notes.push(AI.noBackground(failureOf(background).text));

@@ -24,7 +24,7 @@ import type { Session } from './session.ts';
 
 const ACCENTS = ['#ffffff', '#ffd75e', '#ff9d7a', '#8ff0dc', '#9cc4ff'];
 
-/** A theme brings its own font, colour and places. */
+/** A theme replaces font, colour and positions. */
 const withTheme = (doc: ThumbDoc, theme: ThemeId) =>
   withoutMoves({ ...doc, theme, font: null, accent: null }, 'text', 'person');
 
@@ -96,7 +96,7 @@ export function TextTab({ session: { store, edit } }: { session: Session }) {
   );
 }
 
-/** New stickers go round these places, so that none hides the one before. */
+/** New stickers are placed at these positions in turn, so that none hides the previous one. */
 const STICKER_PLACES = [
   { dx: 0.36, dy: 0.32 },
   { dx: 0.04, dy: 0.32 },
@@ -112,7 +112,7 @@ export function StickerTab({ session: { store, edit } }: { session: Session }) {
     const { length } = doc.stickers;
     if (length >= MAX_STICKERS)
       return store.set({ outcome: { failed: true, text: EDITOR.tooManyStickers(MAX_STICKERS) } });
-    // The underscore keeps it from looking like a photo's id.
+    // The underscore distinguishes a sticker's key from a photo's id.
     const key = `s_${crypto.randomUUID().slice(0, 8)}`;
     const place = STICKER_PLACES[length % STICKER_PLACES.length]!;
     edit(() => withMove({ ...doc, stickers: [...doc.stickers, { key, id }] }, size, key, place));

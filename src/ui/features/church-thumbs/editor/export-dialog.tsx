@@ -17,7 +17,7 @@ import type { Session } from './session.ts';
 
 const FORMATS = { png: 'PNG', jpg: 'JPG' };
 const JPEG_QUALITY = 0.92;
-/** Of the pictures that show what each size will be. */
+/** Scale of the pictures that preview each size. */
 const SAMPLE_SCALE = 0.3;
 
 async function saveFiles(doc: ThumbDoc, sizes: ThumbSize[], format: keyof typeof FORMATS) {
@@ -70,7 +70,7 @@ export function ExportDialog({ session, onClose }: { session: Session; onClose: 
           {end?.path && (
             <Button onClick={() => church().thumbReveal({ path: end.path! })}>{EDITOR.reveal}</Button>
           )}
-          {/* Last, so that it stays under the pointer when the other one comes. */}
+          {/* Placed last, so that it doesn't move when the other button appears. */}
           <Button kind="main" busy={isBusy} off={sizes.length === 0 && EDITOR.needsSize} onClick={save}>
             {EDITOR.save}
           </Button>

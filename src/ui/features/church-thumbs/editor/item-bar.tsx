@@ -9,7 +9,10 @@ import styles from './editor.module.css';
 import { withNewPhoto } from './photo-work.ts';
 import type { Session } from './session.ts';
 
-/** Under the picture: size and turn of what is picked. Its list reaches also what lies behind something else. */
+/**
+ * Controls below the picture for size and rotation of the selected item. Its list also selects items hidden behind
+ * others.
+ */
 export function ItemBar({ session: { store, edit, endRun } }: { session: Session }) {
   const [shipped] = useAnswer(shippedPictures);
   const stickers = useStore(store, ({ doc }) => doc.stickers);

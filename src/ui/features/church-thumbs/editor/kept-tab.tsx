@@ -64,7 +64,7 @@ export function KeptTab({ session: { store, edit } }: { session: Session }) {
   if (!kept?.ok) return null;
   const { looks, preachers, defaultLookId } = kept;
   const newName = lookName.trim() || THEMES[theme].label;
-  // Saving the same person again brings their row up to date.
+  // Saving a preacher of the same name updates the existing entry.
   const otherPreachers = preachers.filter((preacher) => preacher.name !== name);
 
   async function keep(change: Partial<ThumbStore>) {

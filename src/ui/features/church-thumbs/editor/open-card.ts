@@ -7,10 +7,10 @@ import { createComposer } from '../paint/painter.ts';
 import { docOf } from '../thumb-doc.ts';
 import { createSession, type Session } from './session.ts';
 
-/** What the editor is to say first about the card that it opens next. */
+/** The message that the editor shows with the next card it opens. */
 let greeting: Outcome | null = null;
 
-/** Without an id, a new one. */
+/** Opens a card, or a new one without an id. */
 export function goToCard(id?: string, outcome: Outcome | null = null): void {
   greeting = outcome;
   go({ screen: 'church-thumb', id });

@@ -16,7 +16,7 @@ import { cutPerson, takeFile, withNewPhoto } from './photo-work.ts';
 import type { Session } from './session.ts';
 import { StillDialog } from './still-dialog.tsx';
 
-/** What a browser can draw. */
+/** Picture formats that a browser can show. */
 const PICTURE_ENDINGS = ['.jpg', '.jpeg', '.png', '.webp', '.gif', '.avif', '.bmp'];
 
 function FileButton({ label, onFile }: { label: string; onFile: (file: File) => Promise<void> }) {

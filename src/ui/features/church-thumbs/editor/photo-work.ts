@@ -1,4 +1,4 @@
-// What the editor does with photos. Each piece of work ends in one edit or in one sentence.
+// The editor's work on photos. Each action ends in one edit or one message.
 import type { OkAnswer } from '#shared/answer.ts';
 import { failureOf } from '../ko-thumbs.ts';
 import { cutOut, keepPicture } from '../pictures.ts';
@@ -25,7 +25,7 @@ export async function cutPerson(session: Session, photo: string): Promise<void> 
   session.store.set({ outcome: null });
   const answer = await cutOut(photo, (cutting) => session.store.set({ cutting }));
   session.store.set({ cutting: null });
-  // Another photo may have been chosen meanwhile.
+  // The user may have chosen another photo meanwhile.
   settle(session, answer, (doc, { id, box }) =>
     doc.photos.photo === photo ? withPhoto(doc, photo, id, box) : doc,
   );

@@ -1,4 +1,4 @@
-// The open thumbnail: its document with undo, and the card that follows it by itself.
+// The open thumbnail: its document with undo, and automatic saving to its card.
 import type { ThumbSize } from '#church/thumbs/thumb-limits.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import type { Outcome } from '#ui/kit/form.tsx';
@@ -11,7 +11,7 @@ const UNDO_STEPS = 100;
 
 export interface CardWriter {
   preview(doc: ThumbDoc, size: ThumbSize): Promise<Uint8Array | null>;
-  /** Never fails. */
+  /** Never throws. */
   save(card: {
     doc: ThumbDoc;
     size: ThumbSize;
@@ -23,13 +23,13 @@ export interface CardWriter {
 interface SessionState {
   doc: ThumbDoc;
   size: ThumbSize;
-  /** The key of what is being placed. */
+  /** The key of the item that the user is placing. */
   picked: string | null;
   past: readonly ThumbDoc[];
   future: readonly ThumbDoc[];
-  /** A new card is written with its first change. */
+  /** "new": not stored yet. A new card is stored with its first change. */
   saving: 'new' | 'waiting' | 'saved' | 'failed';
-  /** How the last piece of work went wrong. */
+  /** Why the last action failed. */
   outcome: Outcome | null;
   cutting: CutoutStep | null;
 }
@@ -45,7 +45,7 @@ export function createSession(
   let timer: ReturnType<typeof setTimeout> | undefined;
   let wasExported = false;
   let isClosed = false;
-  /** Counts the changes, so that a write knows whether it has the last one. */
+  /** Counts the changes, so that a save knows whether it included the last one. */
   let version = 0;
   let writing: Promise<unknown> = Promise.resolve();
 
@@ -55,7 +55,7 @@ export function createSession(
     if (!isUnsaved()) return;
     const painted = version;
     const preview = withPreview ? await writer.preview(store.get().doc, store.get().size) : null;
-    // Read only now: what is sent is never older than what was sent before.
+    // Read as late as possible, so that an older state never overwrites a newer one.
     const { doc, size } = store.get();
     const saved = wasExported;
     const { ok } = await writer.save({ doc, size, saved, preview });
@@ -63,7 +63,7 @@ export function createSession(
     if (painted === version) store.set({ saving: ok ? 'saved' : 'failed' });
   }
 
-  /** Answers whether everything is on disk. */
+  /** Saves and returns whether everything is on disk. */
   async function flush(): Promise<boolean> {
     do {
       clearTimeout(timer);
@@ -91,14 +91,14 @@ export function createSession(
   return {
     store,
     flush,
-    /** Work that ends later, such as a cutout, must not write over a card that was opened again or removed since. */
+    /** Ends the session, so that late work such as a cutout can't overwrite a card that was reopened or deleted. */
     close() {
       isClosed = true;
     },
-    /** The page is going away: there is no time to paint a preview. */
+    /** Saves without a preview, because the page is closing. */
     saveAtOnce: () => void write(false),
 
-    /** Changes of the same `runName`, such as one drag or one field's typing, are one step for undo. */
+    /** Changes with the same `runName`, such as those of one drag or of typing in one field, form one undo step. */
     edit(change: (doc: ThumbDoc) => ThumbDoc, runName?: string): void {
       const { doc, past } = store.get();
       const next = change(doc);

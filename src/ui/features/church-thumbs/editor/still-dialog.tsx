@@ -12,7 +12,7 @@ import { answered, church } from '../core-calls.ts';
 import { EDITOR, failureOf } from '../ko-thumbs.ts';
 import styles from './editor.module.css';
 
-/** There is no frame at the very end of a video. */
+/** Seconds before the end: a video has no frame at its very end. */
 const END_GAP = 0.2;
 
 const projectsWithVideo = async () =>
@@ -26,7 +26,7 @@ async function takeStill(projectId: string, second: number): Promise<OkAnswer<{ 
     : failed('missing');
 }
 
-/** A frame of a project's video as the photo. */
+/** Lets the user take a frame of a project's video as the photo. */
 export function StillDialog({ onStill, onClose }: { onStill: (id: string) => void; onClose: () => void }) {
   const [projects] = useAnswer(projectsWithVideo);
   const [chosenId, choose] = useState('');

@@ -30,7 +30,7 @@ const TABS = { theme: ThemeTab, text: TextTab, photo: PhotoTab, stickers: Sticke
 
 const toList = () => go({ screen: 'church-thumbs' });
 
-/** Saves before the screen is left. Where that fails it holds the way out, for the user to decide. */
+/** Saves before the screen is left. When saving fails, the user decides whether to leave. */
 function useSavedLeaving(session: Session) {
   const [held, hold] = useState<{ leave: () => void } | null>(null);
   useEffect(() => {
@@ -56,7 +56,7 @@ function useSavedLeaving(session: Session) {
   return [held, () => hold(null)] as const;
 }
 
-/** In a text field the keys are the field's own. */
+/** Undo keys for the thumbnail. Text fields keep their own undo. */
 function useUndoKeys({ undo, redo }: Session) {
   useEffect(() => {
     const onKey = ({ metaKey, ctrlKey, shiftKey, code, target }: KeyboardEvent) => {

@@ -1,4 +1,4 @@
-// The picture that is being made. It follows the session by itself, so that a drag renders nothing.
+// The thumbnail being edited. It follows the session without React, so that dragging causes no renders.
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react';
 import { clamp } from '#shared/numbers.ts';
 import { startDrag } from '#ui/kit/drag.ts';
@@ -11,7 +11,7 @@ import styles from './editor.module.css';
 import type { Session } from './session.ts';
 
 const FRAME_COLOUR = '#ff7a52';
-/** Shares of the picture for one press of an arrow key. */
+/** How far one press of an arrow key moves an item, as a share of the picture. */
 const [NUDGE, LONG_NUDGE] = [0.004, 0.03];
 const ARROWS: Record<string, [number, number]> = {
   ArrowLeft: [-1, 0],
@@ -20,7 +20,7 @@ const ARROWS: Record<string, [number, number]> = {
   ArrowDown: [0, 1],
 };
 
-/** Paints the newest state, and skips those that came while it was busy. */
+/** Paints the latest state, and skips states that arrived while it was painting. */
 function follow(canvas: HTMLCanvasElement, { store }: Session, onScene: (scene: Scene) => void) {
   const pen = canvas.getContext('2d', { alpha: false })!;
   const compose = createComposer();
@@ -75,7 +75,7 @@ export function ThumbStage({ session }: { session: Session }) {
     [session],
   );
 
-  /** The item's middle stays in the picture, so that it can always be taken hold of again. */
+  /** Keeps the item's middle inside the picture, so that the user can always grab it again. */
   function moveTo({ key, box }: Scene['items'][number], dx: number, dy: number) {
     const { width, height } = PIXELS[size];
     const [x, y] = [(box.x + box.width / 2) / width, (box.y + box.height / 2) / height];

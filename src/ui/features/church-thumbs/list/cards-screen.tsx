@@ -19,7 +19,7 @@ import { failureOf, LIST } from '../ko-thumbs.ts';
 import { usePictureUrl } from '../pictures.ts';
 import styles from './cards.module.css';
 
-/** Waits for a change of a card, tells of its failure, and shows the list anew. */
+/** Waits for a change to a card, reports a failure, and reloads the list. */
 type Act = (call: Promise<OkAnswer>) => Promise<void>;
 
 const readCards = () => answered(church().thumbCards());

@@ -1,4 +1,4 @@
-// Where a theme puts things, and how a title is broken into lines.
+// Where a theme places its items, and how titles are broken into lines.
 import type { ThumbSize } from '#church/thumbs/thumb-limits.ts';
 import type { Point } from '#shared/render/caption-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -36,7 +36,7 @@ const WIDE: Record<TextSide, Zones> = {
   ],
 };
 const UNDER_SYMBOL: Zone = [0.09, 0.41, 0.82, 0.53];
-/** The platforms' own buttons lie over the top and the foot of a tall picture. */
+/** Platforms show their own buttons over the top and bottom of a tall picture, so these areas stay free. */
 const STACKED: Record<'tall' | 'square', Record<'plain' | 'band', Zones>> = {
   tall: {
     plain: [
@@ -63,10 +63,10 @@ export const BAND_TOP = 0.6;
 
 export interface Layout {
   text: Rect;
-  /** Of the person, or of the symbol. */
+  /** Place of the person or the symbol. */
   figure: Rect;
   align: 'left' | 'center';
-  /** The edge of the picture that the text is nearest to. */
+  /** The edge of the picture nearest to the text. */
   edge: 'left' | 'right' | 'top' | 'band';
 }
 
@@ -78,7 +78,7 @@ export function layoutOf(size: ThumbSize, side: TextSide, shows: 'person' | 'sym
     width: w * width,
     height: h * height,
   });
-  // A person needs a side of the picture, so a centred text gives way.
+  // A person needs one side of the picture, so centred text moves to the left.
   const wideSide = side === 'center' && shows === 'person' ? 'left' : side;
   const [text, figure] = size === 'wide' ? WIDE[wideSide] : STACKED[size][side === 'band' ? 'band' : 'plain'];
   const beside = size === 'wide' && (wideSide === 'left' || wideSide === 'right') ? wideSide : null;
@@ -94,10 +94,10 @@ export function layoutOf(size: ThumbSize, side: TextSide, shows: 'person' | 'sym
 export const LINE_HEIGHT = 1.2;
 const SMALLEST = 10;
 
-/** The width of a text whose letters are one unit high. */
+/** Measures a text's width in units of its font size. */
 type Measure = (text: string) => number;
 
-/** A word that is wider than a line is cut. */
+/** Breaks a text into lines. A word wider than a line is cut. */
 function wrap(paragraph: string, room: number, measure: Measure): string[] {
   const lines = [''];
   for (const word of paragraph.split(' ')) {
@@ -112,7 +112,7 @@ function wrap(paragraph: string, room: number, measure: Measure): string[] {
   return lines;
 }
 
-/** As many lines as the room needs, but of even length. */
+/** Uses as few lines as possible, of similar length. */
 function wrapEvenly(paragraph: string, room: number, measure: Measure): string[] {
   let lines = wrap(paragraph, room, measure);
   const widestWord = Math.max(...paragraph.split(' ').map(measure));
@@ -125,8 +125,8 @@ function wrapEvenly(paragraph: string, room: number, measure: Measure): string[]
 }
 
 /**
- * The largest letters with which the whole title fits. Down to half the largest size, the user's own lines and all
- * words stay whole.
+ * Finds the largest font size at which the whole title fits. Down to half the largest size, the user's own line breaks
+ * and all words are kept.
  */
 export function fitTitle(title: string, room: Size, largest: number, measure: Measure) {
   const paragraphs = title.split('\n').flatMap((line) => line.replace(/\s+/g, ' ').trim() || []);

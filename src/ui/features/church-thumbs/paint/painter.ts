@@ -1,4 +1,4 @@
-// The one painter: editor, preview and files all show what `paintScene` draws.
+// Draws thumbnails. The editor, previews and exported files all use `paintScene`.
 import type { ThumbSize } from '#church/thumbs/thumb-limits.ts';
 import type { Point } from '#shared/render/caption-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -9,18 +9,18 @@ import { layoutOf, PIXELS } from './layout.ts';
 import { bandOf, cutoutOf, drawn, fittedIn, framedOf, groundOf, type Sprite, textOf } from './sprites.ts';
 import { artId, FONT_FILES, THEMES, type Theme } from './themes.ts';
 
-/** Of the picture's short side. */
+/** Size as a share of the picture's shorter side. */
 const STICKER_SHARE = 0.3;
 
 export interface Scene extends Size {
   ground: OffscreenCanvas;
-  /** From the back to the front. One with a key can be moved. */
+  /** Ordered from back to front. Items with a key can be moved. */
   items: (Sprite & { key?: string })[];
-  /** The document names a picture that can't be read. */
+  /** A picture of the document can't be read. */
   lacksPicture: boolean;
 }
 
-/** Keeps the pieces of its last scene, and draws again only those that changed. */
+/** Keeps the pieces of the last scene and redraws only changed ones. */
 export function createComposer() {
   let kept = new Map<string, unknown>();
 
@@ -80,14 +80,14 @@ export function createComposer() {
     const text = once(['text', doc.text, doc.theme, fontFile, accent, layout, scale], () =>
       textOf(doc.text, { theme, family: fontFamilyOf(fontFile), accent }, layout, scale),
     );
-    // Paper and tape are meant to lie under the text.
+    // Stickers such as paper and tape belong below the text.
     items.push({ key: 'text', ...text });
     kept = used;
     return { ...pixels, ground, items, lacksPicture: refs.some((ref, index) => ref && !pictures[index]) };
   };
 }
 
-/** From an item's own pixels, whose origin is its middle, to the picture's. */
+/** Converts from an item's own pixels, with their origin in its middle, to the picture's pixels. */
 export function matrixOf(
   scene: Scene,
   { key = '', box }: Scene['items'][number],
@@ -101,7 +101,7 @@ export function matrixOf(
     .scale(scale);
 }
 
-/** Fills the pen's canvas. */
+/** Paints the whole canvas. */
 export function paintScene(
   pen: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
   scene: Scene,
@@ -118,7 +118,7 @@ export function paintScene(
   }
 }
 
-/** What a press at a point of the picture takes hold of. A sticker goes before the text over it, which is far larger. */
+/** Returns the item at a point of the picture. A sticker is preferred to the much larger text above it. */
 export function itemAt(scene: Scene, doc: ThumbDoc, size: ThumbSize, point: Point) {
   const hits = scene.items.filter((item) => {
     const { x, y } = matrixOf(scene, item, doc, size).inverse().transformPoint(point);
@@ -127,7 +127,7 @@ export function itemAt(scene: Scene, doc: ThumbDoc, size: ThumbSize, point: Poin
   return hits.findLast(({ key }) => key !== 'text' && key !== 'person') ?? hits.at(-1);
 }
 
-/** At its own size, or no larger than `longSide`. */
+/** Paints at full size, or smaller when `longSide` is given. */
 export function paintedCanvas(
   scene: Scene,
   doc: ThumbDoc,

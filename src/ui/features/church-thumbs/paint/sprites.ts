@@ -1,4 +1,4 @@
-// The pieces of a thumbnail, each drawn once on a canvas of its own, so that a drag only moves them.
+// The pieces of a thumbnail. Each is drawn once on its own canvas, so that a drag only moves it.
 import type { ShareBox } from '#church/thumbs/requests.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -9,13 +9,13 @@ import type { Theme } from './themes.ts';
 const OUTLINE_STAMPS = 16;
 const OUTLINE_PX = 9;
 const DEFOCUS_PX = 22;
-/** Around a piece, for its outline and shadow. */
+/** Pixels around a piece for its outline and shadow. */
 const MARGIN = 36;
 const SMALL_FAMILY = '"Pretendard Variable"';
 
 type Pen = OffscreenCanvasRenderingContext2D;
 
-/** `box` is where it stands in the picture, without its margin. */
+/** `box` is its place in the picture, without the margin. */
 export interface Sprite {
   image: OffscreenCanvas | ImageBitmap;
   box: Rect;
@@ -34,7 +34,7 @@ export async function encoded(canvas: OffscreenCanvas, type: string, quality?: n
   return new Uint8Array(await (await canvas.convertToBlob({ type, quality })).arrayBuffer());
 }
 
-/** `scale` is how much larger it will be shown: it gets as many more pixels. */
+/** `scale` is the enlargement at which the piece is shown, so that it gets enough pixels. */
 function spriteOf(box: Rect, scale: number, draw: (pen: Pen) => void): Sprite {
   const size = { width: (box.width + 2 * MARGIN) * scale, height: (box.height + 2 * MARGIN) * scale };
   const image = drawn(size, (pen) => {
@@ -45,7 +45,7 @@ function spriteOf(box: Rect, scale: number, draw: (pen: Pen) => void): Sprite {
   return { image, box, margin: MARGIN };
 }
 
-/** As large as fits, in the middle of the zone or standing on its foot. */
+/** Fits a shape into a zone as large as possible, either in its middle or at its bottom. */
 export function fittedIn(zone: Rect, shape: Size, share = 1, stands = false): Rect {
   const scale = share * Math.min(zone.width / shape.width, zone.height / shape.height);
   const [width, height] = [shape.width * scale, shape.height * scale];
@@ -62,7 +62,7 @@ function wash(pen: Pen, line: [number, number, number, number], ...colours: stri
 
 interface Ground {
   picture?: ImageBitmap;
-  /** The user's own may be busy anywhere; the themes' leave room for the text. */
+  /** The user's own pictures may have details anywhere, while the themes' pictures leave room for the text. */
   isOwn: boolean;
   symbol?: ImageBitmap;
   hasPerson: boolean;
@@ -80,7 +80,7 @@ export function groundOf(
   return drawn(size, (pen) => {
     wash(pen, [0, 0, 0, height], ...theme.ground);
     if (picture && !isOwn && edge === 'top' && width === height) {
-      // Cutting a square out of a wide scene would put its subject under the text, so its sky grows instead.
+      // Cropping a wide scene to a square would put its subject under the text, so its sky is extended instead.
       const top = height - (width * picture.height) / picture.width;
       pen.drawImage(picture, 0, 0, picture.width, 1, 0, 0, width, top + 1);
       pen.drawImage(picture, 0, top, width, height - top);
@@ -90,7 +90,7 @@ export function groundOf(
       const [w, h] = [picture.width * cover, picture.height * cover];
       const place = [(width - w) / 2, (height - h) / 2, w, h] as const;
       pen.drawImage(picture, ...place);
-      // The person stands where the scene has its subject. Out of focus it is light behind them, not horns or wings.
+      // Blurs the scene behind a person, so that its subject isn't mistaken for a part of them.
       if (hasPerson && !isOwn && edge !== 'band') {
         pen.filter = `blur(${DEFOCUS_PX}px)`;
         pen.drawImage(picture, ...place);
@@ -121,7 +121,7 @@ export function bandOf({ width, height }: Size, theme: Theme, accent: string): S
 }
 
 function castShadow(pen: Pen, blur: number, colour = '#00000070'): void {
-  // A shadow doesn't follow the pen's scale.
+  // Canvas shadows ignore the pen's scale.
   const { a: scale } = pen.getTransform();
   Object.assign(pen, { shadowColor: colour, shadowBlur: blur * scale, shadowOffsetY: (blur * scale) / 5 });
 }
@@ -168,7 +168,7 @@ export function cutoutOf(
   });
 }
 
-/** A photo that isn't cut out stands in a white frame. */
+/** Puts a photo that isn't cut out into a white frame. */
 export function framedOf(picture: ImageBitmap, zone: Rect, scale: number): Sprite {
   const box = fittedIn(zone, picture, 0.86);
   return spriteOf(box, scale, (pen) => {
@@ -201,7 +201,7 @@ interface TextLook {
   accent: string;
 }
 
-/** From the top: a small line, the title with its last line in the accent colour, the verse and the preacher. */
+/** From top to bottom: a small line, the title with its last line in the accent colour, the verse and the preacher. */
 function textRows(text: ThumbDoc['text'], { theme, family, accent }: TextLook, { text: zone, edge }: Layout) {
   const ruler = new OffscreenCanvas(1, 1).getContext('2d')!;
   const measure = (font: string) => (line: string) => {

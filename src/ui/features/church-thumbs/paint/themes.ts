@@ -1,6 +1,6 @@
-// The thirteen looks that a thumbnail starts from. `scripts/thumb-pictures` draws three pictures for each.
+// The thirteen themes for thumbnails. `scripts/thumb-pictures` draws three pictures for each.
 
-/** Where the text stands on a wide picture. The person or the symbol takes the other side. */
+/** Where the text is on a wide picture. The person or the symbol is on the other side. */
 export type TextSide = 'left' | 'right' | 'center' | 'band';
 
 export const FONT_FILES = {
@@ -17,9 +17,9 @@ export interface Theme {
   font: FontId;
   ink: string;
   accent: string;
-  /** From the top to the foot. The first one also calms a photo behind the text. */
+  /** Gradient from top to bottom. The first colour also dims a photo behind the text. */
   ground: readonly [string, string];
-  /** The line above the title stands on a plate. */
+  /** The line above the title has a coloured background. */
   badge?: true;
 }
 

@@ -16,7 +16,7 @@ import { surroundingsOf } from './surroundings.ts';
 
 type Tone = keyof typeof TONE_NAMES;
 
-/** Shows the first of the cards that the commands have made, and the list of all. */
+/** Opens the first card that the commands have added, together with the list of all. */
 function apply(commands: readonly EditCommand[], text: string): void {
   editor.say(text, { undo: editor.dispatchAll(commands) });
   panelView.set({ picker: null });
@@ -24,7 +24,7 @@ function apply(commands: readonly EditCommand[], text: string): void {
   if (first) showEntered(first);
 }
 
-/** All cards stand in one place, so a new set replaces the cards that are there. */
+/** All cards share one position, so a new set replaces the existing cards. */
 function withoutCards(clip: Clip, keptId?: string): { rest: Clip; removals: EditCommand[] } {
   const gone = new Set(commentCardsOf(clip).flatMap(({ id }) => (id === keptId ? [] : id)));
   const layers = clip.design.layers?.filter(({ id }) => !gone.has(id));

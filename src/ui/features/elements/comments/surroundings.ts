@@ -4,7 +4,7 @@ import { type Clip, newId } from '#shared/project/project-types.ts';
 import { headsUnder } from '../heads.ts';
 import { stageDocument } from '../stage-facts.ts';
 
-/** What new comment cards have to keep clear of on the stage. */
+/** Finds the elements on the stage that new comment cards must not cover. */
 export function surroundingsOf(clip: Clip) {
   const canvas = geometryFor(clip.design.aspect).renderSize;
   const texts = stageAvoidBoxes(stageDocument()?.captions?.textRects, canvas);

@@ -4,7 +4,7 @@ import { aspectOf, layersOf } from '#ui/editor/layer-actions.ts';
 import { defaultLayerRect } from '#ui/editor/layer-boxes.ts';
 import { ELEMENT_TEXTS } from '../ko-elements.ts';
 
-/** Replaces a tall picture by a copy that the library has cut to the frame's shape. */
+/** Replaces a tall picture by a copy cropped to the frame's shape. */
 export async function cropImageToStrip(layerId: string): Promise<void> {
   const { clip } = editor.get();
   const layer = clip && layersOf(clip).find(({ id }) => id === layerId);
@@ -15,7 +15,7 @@ export async function cropImageToStrip(layerId: string): Promise<void> {
   );
   if (!answer?.ok) return editor.say(ELEMENT_TEXTS.cropFailed, { tone: 'fail' });
   const place = defaultLayerRect('image', aspect, Number(answer.height) / Number(answer.width));
-  // The copy is one still picture.
+  // The copy isn't animated.
   const patch = { ...place, path: String(answer.path), animated: null };
   const undo = editor.dispatch({ type: 'update-layer', clipId: clip.id, layerId, patch });
   editor.say(undo ? ELEMENT_TEXTS.cropped : ELEMENT_TEXTS.gone, { undo });

@@ -30,7 +30,7 @@ interface SideProps {
   max: number;
 }
 
-/** A side as a share of the frame. */
+/** A slider for one side's length, as a share of the frame. */
 function SideSlider({ layer, label, field = 'w', value, max }: SideProps) {
   return (
     <LayerSlider
@@ -47,7 +47,7 @@ function SideSlider({ layer, label, field = 'w', value, max }: SideProps) {
   );
 }
 
-/** A picture that has the frame's shape is a rounded pixel off it. */
+/** A picture with the frame's shape may differ from it by rounding. */
 const CROPPED_TALLNESS = 1.01;
 
 export function ImageSettings({ layer }: { layer: ImageLayer }) {

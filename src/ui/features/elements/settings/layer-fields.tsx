@@ -1,4 +1,4 @@
-// The controls from which the settings of every kind of layer are made.
+// Controls shared by the settings of all kinds of layers.
 import { type Ref, useState } from 'react';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import type { Color, Layer } from '#shared/project/project-types.ts';
@@ -45,7 +45,7 @@ export function OpacitySlider({ layer }: { layer: Layer & { opacity?: number } }
   );
 }
 
-/** A field that is true or absent. */
+/** A switch for a field that is either true or missing. */
 export function FlagRow<Own extends Layer>({
   layer,
   field,
@@ -68,7 +68,7 @@ export function FlagRow<Own extends Layer>({
 
 interface SelectRowProps<Value extends string> {
   label: string;
-  /** The choice `none` stands for a field that is absent. */
+  /** The choice `none` means that the field is missing. */
   names: Partial<Record<Value | 'none', string>>;
   value: Value | null | undefined;
   onPick: (value: Value | null) => void;
@@ -114,13 +114,15 @@ interface LinesFieldProps {
   label: string;
   value: string;
   placeholder?: string;
-  /** What `value` becomes when this is typed; empty when it can't be stored. */
+  /** Returns the value to store for a typed text; empty when it can't be stored. */
   stored: (typed: string) => string;
   onChange: (typed: string) => void;
   ref?: Ref<HTMLTextAreaElement>;
 }
 
-/** Shows what is typed as it is typed, also an empty line that is never stored, until the value changes from outside. */
+/**
+ * Keeps showing exactly what the user types, even empty lines that aren't stored, until the value changes elsewhere.
+ */
 export function LinesField({ label, value, placeholder, stored, onChange, ref }: LinesFieldProps) {
   const [draft, setDraft] = useState<{ typed: string; standsFor: string } | null>(null);
   const text = draft?.standsFor === value ? draft.typed : value;

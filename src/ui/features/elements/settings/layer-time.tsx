@@ -15,7 +15,7 @@ import styles from '../elements.module.css';
 import { layerCommand } from '../insert-layers.ts';
 import { ELEMENT_TEXTS } from '../ko-elements.ts';
 
-/** When a layer is on, in the seconds that the playhead shows. */
+/** Start and end of a layer, in the same seconds as the playhead. */
 export function LayerTime({ layer }: { layer: Layer }) {
   const clip = useClip();
   const steps = useEditSteps();

@@ -1,4 +1,4 @@
-// The text styles that the user keeps for all projects, the one that was used last first.
+// The user's saved text styles for all projects, last used first.
 import type { TextLook } from '#editing/layers/text-styles.ts';
 import type { TextStyle } from '#projects/keep-rules.ts';
 import { newId } from '#shared/project/project-types.ts';
@@ -20,7 +20,7 @@ async function changed(request: Promise<{ ok: boolean }>): Promise<boolean> {
   return answer?.ok === true;
 }
 
-/** A style of the same name is replaced. */
+/** Saves a style, and replaces one of the same name. */
 export function saveStyle(name: string, look: TextStyle['look']): Promise<boolean> {
   const id = savedStyles.get().find((style) => style.name === name)?.id ?? newId();
   return changed(qxDesktop!.shorts.keep.addTextStyle({ style: { id, name, look } }));
@@ -28,7 +28,7 @@ export function saveStyle(name: string, look: TextStyle['look']): Promise<boolea
 
 export const forgetStyle = (id: string) => changed(qxDesktop!.shorts.keep.removeTextStyle({ id }));
 
-/** Answers the style's look. Stored again, the style moves to the front of the list. */
+/** Returns the style's look and moves the style to the front of the list. */
 export function takeStyle(style: TextStyle): TextLook {
   if (savedStyles.get()[0] !== style) void changed(qxDesktop!.shorts.keep.addTextStyle({ style }));
   return style.look as TextLook;

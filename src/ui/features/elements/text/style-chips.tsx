@@ -8,7 +8,7 @@ import styles from '../elements.module.css';
 import { TEXT_TEXTS } from '../ko-elements.ts';
 import { forgetStyle, savedStyles, takeStyle } from './saved-styles.ts';
 
-/** Fewer styles are seen at a glance. */
+/** The search field appears from this many styles on. */
 const SEARCH_FROM = 7;
 const WEIGHTS: Record<string, number> = {
   'pretendard-light': 300,

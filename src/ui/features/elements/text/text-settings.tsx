@@ -112,7 +112,7 @@ function Font({ layer }: Props) {
 
 function Shape({ layer }: Props) {
   const isCentred = layer.align === 'center';
-  // The layer's x is the text's middle or its left edge: it moves, so that the text stays where it is.
+  // The layer's x is the text's middle or its left edge, so it changes to keep the text in place.
   const toggleAlign = () => {
     const half = (stageDocument()?.captions?.layerRects[layer.id]?.w ?? 0) / 2;
     const x = layer.x + (isCentred ? -half : half);

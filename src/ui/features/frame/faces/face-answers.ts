@@ -1,4 +1,4 @@
-// From what the core found of faces to edits and sentences.
+// Turns detected faces into edits and messages.
 import type { OkAnswer } from '#shared/answer.ts';
 import { MAX_FACE_CUTS } from '#shared/limits.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -12,8 +12,8 @@ import { FACE_TEXTS } from '../ko-frame.ts';
 type Found = Pick<TrackedFaces, 'faces' | 'people'> & Partial<TrackedFaces>;
 
 /**
- * Asks for a long clip in several requests and answers as one. `ask` gets the share of the cuts that came before. What
- * was found before a request failed is kept, as a partial answer.
+ * Splits a request for a long clip into several and merges the results. `ask` receives the share of cuts already done.
+ * When a request fails, earlier results are returned as partial.
  */
 export async function inBatches<Cut, Answer extends Found>(
   cuts: readonly Cut[],
@@ -65,8 +65,8 @@ export function trackCommands(clipId: string, { faces, tracks }: TrackedFaces): 
 }
 
 /**
- * The pieces of a cut that was split at its shots have inherited one face for all cameras. Each gets its own, on which it
- * stands when it has no way to glide.
+ * After a cut is split at its camera changes, its pieces share one face position. Gives each piece its own, which is
+ * used when the crop doesn't move.
  */
 export function facesOfPieces({ id: clipId, segments }: Clip, splits: readonly EditCommand[]): EditCommand {
   const ids = splits.flatMap((split) =>

@@ -100,7 +100,7 @@ export function QueuedTalkRow() {
   );
 }
 
-/** Only while the server offers it to this user. */
+/** Shown only while the server offers this to the user. */
 function PreciseTalk({ off }: { off: string | false }) {
   const signedIn = useAuth()?.signedIn;
   const [isOffered, setOffered] = useState(false);

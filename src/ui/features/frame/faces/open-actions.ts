@@ -2,7 +2,7 @@ import { editor } from '#ui/editor/editor-store.ts';
 import type { NewClipStep } from '#ui/places/steps.ts';
 import { createPlaceActions } from './place-actions.ts';
 
-/** Those of the open project. */
+/** Actions for the open project. */
 export const actions = createPlaceActions(editor, () => qxDesktop!.shorts);
 
 export const talkStep: NewClipStep = {

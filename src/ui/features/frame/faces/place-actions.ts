@@ -1,5 +1,5 @@
-// What the tab has the core look for in the picture, and the edits that follow. Each action is one undo step, and an
-// answer that comes for another clip or source is dropped.
+// Actions that search the picture for faces and other content, and the resulting edits. Each action is one undo step.
+// Results for another clip or source are ignored.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { PLACE_NOTES } from '#editing/place/ko-place.ts';
 import { type PlaceFindings, placeLayoutResult, splitAtShots } from '#editing/place/place-layouts.ts';
@@ -40,11 +40,11 @@ type FollowMode = NonNullable<Design['faceFollow']> | 'off';
 
 interface PlaceState {
   busy: 'faces' | 'voices' | 'bars' | 'product' | null;
-  /** Of a run on faces or voices, from 0 to 1. */
+  /** Progress of a search for faces or voices, from 0 to 1. */
   ratio: number | null;
-  /** The clip in which several faces were last seen at once, be they a pair or not. */
+  /** The last clip in which several faces were visible at once, even if they weren't a pair. */
   manyIn?: string;
-  /** The people of a clip's longest cut, and those of them that are chosen for two frames. */
+  /** The people in a clip's longest cut, and the two that are chosen for two frames. */
   found: { clipId: string; cutKey: string; people: PersonSpot[]; pair: PersonSpot[] } | null;
 }
 
@@ -53,7 +53,7 @@ type FoundPeople = Pick<PlaceFindings, 'anyFace' | 'people'>;
 export const showsSeveral = ({ id, segments }: Clip, manyIn?: string) =>
   segments.some((cut) => id === manyIn || cut.faceTrackPeople?.length);
 
-/** Both are in sight at the cut's middle. */
+/** Whether both people are visible in the middle of the cut. */
 function showsBoth(cut: Segment): boolean {
   const middle = (cut.sourceStart + cut.sourceEnd) / 2;
   return [0, 1]
@@ -76,13 +76,15 @@ const peopleRowsOf = ({ tracks }: TrackedFaces) =>
 
 export function createPlaceActions(editor: Editor, finders: () => Finders) {
   const store = createStore<PlaceState>({ busy: null, ratio: null, found: null });
-  /** The last two frames that were set by themselves, with what they were made from. */
+  /** The last two frames that were set automatically, and the data they were based on. */
   let autoLayout: (FoundPeople & { clipId: string; dualFrame: unknown }) | null = null;
 
-  /** The core takes one request about faces at a time, and nobody sees this one run. */
+  /**
+   * Waits for the previous search, because the core handles one request about faces at a time and this one runs unseen.
+   */
   let lookingForPeople: Promise<unknown> = Promise.resolve();
 
-  /** The two of the last talk, where the user has chosen them. */
+  /** The two people the user chose for the latest two-person layout. */
   let chosenPair: { clipId: string; pair?: PersonSeed[] } | null = null;
   let isStopped = false;
 
@@ -106,7 +108,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     if (note) editor.say(note, { undo });
   };
 
-  /** Null when the answer is no longer wanted; a call that throws has failed. */
+  /** Returns null when the result is no longer needed. A call that throws counts as failed. */
   async function ask<Answer>(busy: PlaceState['busy'], call: () => Promise<Answer>) {
     const about = () => [sourceNow(), editor.get().clip?.id];
     const before = about();
@@ -116,7 +118,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     return same(before, about()) ? answer : null;
   }
 
-  /** Null when the action ends here, which the user has been told. A stopped run keeps the cuts that it finished. */
+  /** Returns null when the action ends here, after telling the user why. A stopped run keeps the finished cuts. */
   async function trackFaces(cuts: readonly Segment[], wishes: TrackWishes) {
     const { id: clipId, design } = openClip();
     const source = sourceNow();
@@ -144,11 +146,11 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     return null;
   }
 
-  /** The open clip as these commands would leave it. */
+  /** The open clip as it would be after these commands. */
   const clipAfter = (commands: readonly EditCommand[]) =>
     commands.reduce(applyCommand, editor.get().project).clips.find(({ id }) => id === openClip().id)!;
 
-  /** `warning` is told whatever else there is to tell. */
+  /** `warning` is shown in addition to any other message. */
   function applyFollowDesign(
     before: readonly EditCommand[],
     design: Patch<Design>,
@@ -219,7 +221,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
       : null;
   }
 
-  /** Two frames, and in the same step the whole picture for whoever speaks. */
+  /** Sets two frames and, in the same undo step, shows the speaker in the whole picture. */
   async function applyTalk(
     run: TrackedFaces,
     before: readonly EditCommand[],
@@ -252,13 +254,13 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
       }),
     );
     if (!plan) return;
-    // Splits that were planned for other cuts would land in the wrong places.
+    // Checks that the cuts haven't changed since the splits were planned.
     const fits = 'commands' in plan && same(asked(segments), asked(openClip().segments));
     if (fits) applyLayout('talk', found, [...before, ...plan.commands], warning ?? plan.note);
     else applyLayout('talk', found, before, TALK_TEXTS.bothFrames(TALK_TEXTS.notSplit()));
   }
 
-  /** `labels` join the step. */
+  /** `labels` are commands that join the undo step. */
   async function runLayout(
     kind: 'speaker' | 'talk',
     pair?: PersonSeed[],
@@ -269,7 +271,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     const run = await trackFaces(segments, { pair, follow, ...(kind === 'talk' && { mouth: true }) });
     if (!run) return;
     const commands = [...labels, ...run.commands];
-    // Two who are never seen together may be one who walks, so their two frames are only offered.
+    // Two people who are never visible together may be one person who walks, so two frames are only offered.
     const isDoubtful = kind === 'talk' && run.people && !run.many && !pair;
     if (kind === 'talk' && !isDoubtful) {
       chosenPair = { clipId, pair };
@@ -282,7 +284,10 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     editor.say(PLACE_NOTES.noPair, { action: { label: FACE_TEXTS.talkAnyway, onClick: talkByHand } });
   }
 
-  /** Each of these clips gets its talk once it is open and nothing else is looked for, also after the project was left. */
+  /**
+   * Arranges each of these clips for two speakers once it is open and no other search runs, even after the project was
+   * closed and opened again.
+   */
   function queueTalk(clipIds: readonly string[]): void {
     const waiting = new Set(clipIds);
     const projectId = editor.get().project.id;
@@ -293,19 +298,19 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
       else if (project.id === projectId && clip && waiting.has(clip.id) && isFree) {
         queuedTalk.set({ isRunning: true });
         await runLayout('talk');
-        // The answer for a clip that was left has been dropped.
+        // The result for a clip that is no longer open was dropped, so that clip stays in the queue.
         if (editor.get().clip?.id === clip.id) waiting.delete(clip.id);
         queuedTalk.set({ isRunning: false });
       }
     }
-    // Not at once: an action is between two of its steps whenever it stops being busy.
+    // Delayed, because an action is briefly not busy between two of its steps.
     const following = [editor, store, queuedTalk].map(({ subscribe }) =>
       subscribe(() => void setTimeout(next)),
     );
     void next();
   }
 
-  /** Has the server tell who speaks, and lays the talk out by that. */
+  /** Asks the server who speaks when, and arranges the talk accordingly. */
   async function labelSpeakersPrecisely(): Promise<void> {
     const used = clipSourceRanges(openClip());
     if (!used) return;
@@ -333,7 +338,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     else await labelSpeakersPrecisely();
   }
 
-  /** The faces come first: a head moves too, and would be taken for the product. */
+  /** Finds the faces first, because a moving head could be mistaken for the product. */
   async function findProduct(): Promise<void> {
     const { segments } = openClip();
     if (segments.length === 0) return;
@@ -358,7 +363,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     apply([...run.commands, setDesign(design), ...focuses], run.note ?? note);
   }
 
-  /** Once some cut has shown several persons. Of the cuts that show both of a pair, the longest is looked at. */
+  /** Runs once a cut has shown several people. It searches the longest cut that shows both people of a pair. */
   async function findPeople(): Promise<void> {
     const { id: clipId, segments, design } = openClip();
     if (!showsSeveral(openClip(), store.get().manyIn)) return;
@@ -404,7 +409,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
       );
   }
 
-  /** Without a crop the user keeps the bars. */
+  /** Without a crop, the black bars stay. */
   function applySourceCrop(crop: SourceCrop | null, note?: string): void {
     const clip = openClip();
     const { width = 0, height = 0 } = editor.get().project.source ?? {};

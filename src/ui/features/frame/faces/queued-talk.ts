@@ -1,4 +1,4 @@
 import { createStore } from '#ui/kit/store.ts';
 
-/** Whether the open clip's talk is being laid out by itself, whichever tab is open. */
+/** Whether the open clip is being arranged for two speakers automatically, whichever tab is open. */
 export const queuedTalk = createStore({ isRunning: false });

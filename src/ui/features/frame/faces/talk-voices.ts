@@ -1,4 +1,5 @@
-// Finds out who speaks when in the open clip: from the labels that the project has, else by splitting the voices here.
+// Finds out who speaks when in the open clip, from the project's speaker labels or by separating the voices on this
+// computer.
 import type { Range } from '#audio/speakers/ranges.ts';
 import { mouthBothTalk } from '#audio/speakers/turns/mouth-turns.ts';
 import type { PeopleRows } from '#audio/speakers/turns/mouths.ts';
@@ -19,9 +20,9 @@ import { TALK_TEXTS } from '../ko-frame.ts';
 interface TalkRun {
   project: Project;
   clip: Clip;
-  /** Of the clip's cuts, with their mouth scores. */
+  /** The people in the clip's cuts, with scores for their mouth movement. */
   peopleRows: PeopleRows;
-  /** The same for another stretch of the source; null when they can't be had. */
+  /** The same data for another part of the source; null when it isn't available. */
   trackMouths(range: Range): Promise<PeopleRows | null>;
   talkLocal: QxDesktop['shorts']['talkLocal'];
   isStopped(): boolean;
@@ -29,7 +30,7 @@ interface TalkRun {
 
 const wait = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
 
-/** A text tells why nothing is known. */
+/** Returns an error message when the voices can't be told apart. */
 async function findVoices(run: TalkRun, ranges: readonly Range[]): Promise<TalkVoices | string> {
   const { project, clip, peopleRows, isStopped } = run;
   const marks = speakerMarks(project, ranges);
@@ -53,7 +54,7 @@ async function findVoices(run: TalkRun, ranges: readonly Range[]): Promise<TalkV
 
   const around = await split([window]);
   if (!around.ok) return TALK_TEXTS.notSplit(around.reason);
-  // Without two voices around it, the clip's own are not believed either.
+  // When the surrounding audio doesn't have two voices, the result for the clip itself isn't trusted either.
   if (!around.speakers) return { ...voices, speakers: [] };
   const isWhole = ranges.length === 1 && ranges[0]!.from <= window.from && ranges[0]!.to >= window.to;
   const rows = isWhole ? peopleRows : await run.trackMouths(window);
@@ -62,7 +63,7 @@ async function findVoices(run: TalkRun, ranges: readonly Range[]): Promise<TalkV
   return { ...voices, speakers: own.speakers ?? around.speakers, wide };
 }
 
-/** Where it is unsure both frames stay, and the note tells why. */
+/** Where the speaker is uncertain, both frames stay, and the note says so. */
 export async function planTalk(run: TalkRun): Promise<{ commands: EditCommand[]; note: string }> {
   const { project, clip, peopleRows } = run;
   const bothFrames = (why: string) => ({

@@ -6,11 +6,11 @@ import { uprightVerdict } from '#vision/detect/upright-verdict.ts';
 import { UPRIGHT_TEXTS } from '../ko-frame.ts';
 import styles from './upright-notice.module.css';
 
-/** The stage and the timeline get their pictures first. */
+/** Milliseconds to wait, so that the stage and the timeline load their pictures first. */
 const PROBE_AFTER_MS = 1500;
 const AGAIN_AFTER_MS = 10_000;
 
-/** "busy": it gave way to other finders. One that fails leaves nothing, and is tried again when the project next opens. */
+/** Returns "busy" when another search runs. After a failure, it is tried again when the project is next opened. */
 async function probe(): Promise<'busy' | undefined> {
   const { id: projectId, source } = editor.get().project;
   if (!source || source.upright) return;
@@ -27,7 +27,7 @@ async function probe(): Promise<'busy' | undefined> {
   });
 }
 
-/** Clips that the user has turned stay as they are. */
+/** Rotates the clips that the user hasn't rotated. */
 function turnClips(rotate: Rotation): void {
   const lying = editor.get().project.clips.filter(({ design }) => !design.rotate);
   const undo = editor.dispatchAll(lying.map(({ id }) => ({ type: 'set-rotate', clipId: id, rotate })));
@@ -39,7 +39,7 @@ function dismiss(): void {
   editor.note({ type: 'set-source-upright', sourcePath: path, upright: { ...upright, dismissed: true } });
 }
 
-/** Offers to turn a source that was filmed on its side. Nothing turns by itself. */
+/** Offers to rotate a source that was filmed sideways. Nothing is rotated automatically. */
 export function UprightNotice() {
   const path = useEditor(({ project }) => project.source?.path);
   const turn = useEditor(({ project, clip }) => {

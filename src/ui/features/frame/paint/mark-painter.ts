@@ -1,4 +1,4 @@
-// The round brand mark on the stage, at the place that the core has worked out for the film.
+// Draws the round brand mark on the stage, at the position that the core has computed for the export.
 import { MARK_OPACITY } from '#render/picture/brand-row.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
@@ -16,7 +16,7 @@ export function createMarkPainter({ invalidate }: StageHost): Painter {
         shownUrl = url;
         picture.src = mediaSrc(url);
       }
-      // A film that is joined from pieces gets its mark once, by the clip's layout.
+      // An export that is joined from several pieces gets its mark once, based on the clip's layout.
       const isOnePiece = map.spans.length === 1 && map.spans[0]!.rate === undefined;
       const layout = (isOnePiece && scene.cut.layout) || payload.layout;
       const place = places[layout ?? 'blur-background'];

@@ -1,4 +1,4 @@
-// The pictures of the person masks, decoded a few at a time.
+// Decodes the pictures of the person masks, a few at a time.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { RenderCut, RenderPayload } from '#shared/render/render-payload.ts';
 import {
@@ -8,11 +8,11 @@ import {
   pngFrameOffsets,
 } from '#vision/masks/person-mask.ts';
 
-/** So many frames are decoded ahead of the one that is shown. */
+/** How many frames are decoded ahead of the visible one. */
 const AHEAD = 4;
-/** Of the cut that plays and those around it; one may hold tens of megabytes. */
+/** Number of masks in memory: those of the current cut and its neighbours. One may need tens of megabytes. */
 const KEPT_MASKS = 4;
-/** A mask that is missing may be in the making. */
+/** A missing mask may still be in the making, so it is requested again after this time. */
 const ASK_AGAIN_MS = 3000;
 
 interface LoadedMask {
@@ -21,17 +21,17 @@ interface LoadedMask {
   pngs: Uint8Array[];
 }
 
-/** Where one cut stands in its mask. In a transition two cuts read the same mask at different places. */
+/** The position of one cut in its mask. During a transition, two cuts read the same mask at different positions. */
 interface Reader {
   mask: LoadedMask;
   cutId: string | undefined;
   wanted: number;
-  /** By frame; null while it is decoded. */
+  /** Decoded frames by index; null while one is being decoded. */
   decoded: Map<number, OffscreenCanvas | null>;
   shown: OffscreenCanvas | null;
 }
 
-/** Opaque where the background is. */
+/** Returns a canvas that is opaque where the background is. */
 async function decodeWeight(png: Uint8Array): Promise<OffscreenCanvas> {
   const grey = await createImageBitmap(new Blob([png as Uint8Array<ArrayBuffer>]), {
     colorSpaceConversion: 'none',
@@ -48,21 +48,21 @@ async function decodeWeight(png: Uint8Array): Promise<OffscreenCanvas> {
 }
 
 interface MaskFrames {
-  /** The background's weight at a moment; null while it is on its way. */
+  /** Returns the background mask at a moment; null while it is loading. */
   at(
     payload: RenderPayload,
     cut: Partial<RenderCut>,
     seconds: SourceSeconds,
   ): OffscreenCanvas | 'missing' | null;
-  /** Masks were made: those that were missing are asked for at once. */
+  /** Call this after masks were made, so that missing ones are requested at once. */
   askAgain(): void;
 }
 
-/** `onReady`: something has come that was waited for. */
+/** `onReady` is called when a missing mask has loaded. */
 export function createMaskFrames(onReady: () => void): MaskFrames {
   let masks: LoadedMask[] = [];
   const asked = new Map<string, { missingSince: number | null; isPending: boolean }>();
-  /** Of the cut that was drawn last, and of the one before. */
+  /** Readers of the cut that was drawn last and of the one before. */
   let readers: Reader[] = [];
 
   async function load(projectId: string, videoPath: string, start: SourceSeconds, end: SourceSeconds) {
@@ -93,11 +93,11 @@ export function createMaskFrames(onReady: () => void): MaskFrames {
           if (decoded.has(next)) decoded.set(next, weight);
           if (next === reader.wanted) onReady();
         },
-        // A damaged picture leaves the one before it standing.
+        // When a picture is damaged, the previous one stays.
         () => {},
       );
     }
-    // On a slow machine the newest picture that is ready stands in.
+    // On a slow computer, the newest decoded frame is used instead.
     for (let before = index - AHEAD; before <= index; before += 1)
       reader.shown = decoded.get(before) ?? reader.shown;
     return reader.shown;

@@ -1,4 +1,5 @@
-// Person blur on the stage: the changed background is laid over the untouched picture, as in the film.
+// Blurs or dims the background behind a person on the stage. As in the export, the changed background is drawn over the
+// original picture.
 
 import {
   blurPlane,
@@ -16,7 +17,9 @@ import { createMaskFrames } from './mask-frames.ts';
 
 const OPAQUE_ID = 'opaque-alpha';
 
-/** Makes every pixel opaque, which divides a weighted colour by its weight. Made once for the page. */
+/**
+ * An SVG filter that makes every pixel opaque, which divides a weighted colour by its weight. Created once per page.
+ */
 function opaqueFilter(): string {
   if (!document.getElementById(OPAQUE_ID)) {
     const add = (parent: Element, name: string, attributes: Record<string, string> = {}) => {
@@ -32,7 +35,7 @@ function opaqueFilter(): string {
   return `url(#${OPAQUE_ID})`;
 }
 
-/** Replaces what a surface holds by a picture at this size. */
+/** Clears a surface and draws a picture at the given size. */
 function replace(surface: Surface, picture: CanvasImageSource, { width, height }: Size, filter = 'none') {
   fitSurface(surface, width, height);
   surface.clearRect(0, 0, width, height);
@@ -51,7 +54,7 @@ function keepWhere(surface: Surface, weight: OffscreenCanvas): HTMLCanvasElement
   return canvas;
 }
 
-/** No more pixels than the stage shows of the source. */
+/** Works with no more pixels than the stage shows of the source. */
 function workSize({ natural, plan }: StageScene): Size {
   const scale = Math.min(1, Math.max(...plan.parts.map(({ source, dest }) => dest.w / source.w)));
   return { width: Math.ceil(natural.width * scale), height: Math.ceil(natural.height * scale) };
@@ -67,7 +70,7 @@ export function createPersonPainter({ invalidate }: StageHost): Painter {
   });
   const [small, blur, background, out] = [createSurface(), createSurface(), createSurface(), createSurface()];
 
-  /** Without the person in it, or their colours would lie around them as a halo. */
+  /** Blurs the background without the person, whose colours would otherwise form a halo. */
   const blurred = (picture: CanvasImageSource, weight: OffscreenCanvas, amount: number) => {
     const plane = blurPlane(weight);
     const weighted = keepWhere(replace(small, picture, plane), weight);
@@ -89,7 +92,7 @@ export function createPersonPainter({ invalidate }: StageHost): Painter {
       if (mode === 'blur') layer = blurred(canvas, weight, amount);
       if (mode === 'mono')
         layer = keepWhere(replace(background, canvas, size, `grayscale(${monoStrength(amount)})`), weight);
-      // The weight itself is black.
+      // The mask itself is black, so it can be drawn to dim the background.
       out.globalAlpha = mode === 'dim' ? 1 - dimKeep(amount) : 1;
       out.drawImage(layer, 0, 0, size.width, size.height);
       out.globalAlpha = 1;

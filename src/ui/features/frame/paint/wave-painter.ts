@@ -1,5 +1,5 @@
-// The sound wave on the stage. The film draws the very samples; the stage knows how loud each frame is, and shows a
-// wave of that height in the film's box.
+// Draws the sound wave on the stage. The export draws the real samples. The stage only knows the loudness of each
+// frame, and shows a wave of that height in the same place.
 import { assColorHex, getAssColor } from '#ass/ass-colour.ts';
 import {
   audioWaveRect,
@@ -14,12 +14,12 @@ import { levelsOf } from '#ui/features/stage/beside/source-levels.ts';
 import { filmSize } from '#ui/features/stage/live-stage.ts';
 import type { Painter } from '#ui/places/stage-parts.ts';
 
-/** The peaks of a voice rise so far above its root mean square. */
+/** Typical ratio between the peaks of a voice and its root mean square. */
 const VOICE_PEAK = 3;
-/** Pixels of the film for one column of the line. */
+/** Width of one column of the line, in pixels of the exported video. */
 const COLUMN_PX = 3;
 
-/** From 0 to 1, like a voice: a tone with an overtone, at another phase in every frame. */
+/** A value from 0 to 1 that looks like a voice: a tone with an overtone, with another phase in each frame. */
 const swing = (along: number, frame: number) =>
   Math.abs(0.7 * Math.sin(along * 31 + frame * 2.4) + 0.3 * Math.sin(along * 83 + frame * 1.1));
 

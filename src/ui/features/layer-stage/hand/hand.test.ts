@@ -12,7 +12,7 @@ import { movedLayer, resizedLayer, snapLinesOf } from './place-drag.ts';
 const at = { id: 'a', from: 2, to: 4, x: 0.1, y: 0.1 };
 const picture: Layer = { ...at, kind: 'image', path: '/a.png', w: 0.4 };
 const box = { x: 0.1, y: 0.1, w: 0.4, h: 0.2 };
-/** Its anchor is the middle of its upper edge. */
+/** The layer's position is the middle of its upper edge. */
 const text: Layer = { ...at, kind: 'text', text: '글', x: 0.3, size: 60, align: 'center' };
 const snap = { ...snapLinesOf([{ x: 0, y: 0.62, w: 1, h: 0.3 }]), distance: { x: 0.02, y: 0.02 } };
 
@@ -23,7 +23,7 @@ it('moves a box inside the frame, and lets its middle and edges catch', () => {
   });
   expect(movedLayer(text, box, { x: 0.19, y: 0 }).patch).toMatchObject({ x: 0.49, y: 0.1 });
   expect(movedLayer(text, box, { x: -1, y: 1 }).patch).toMatchObject({ x: 0.2, y: 0.8 });
-  // One that reaches over the edge doesn't jump inside, and goes no further out.
+  // A layer that reaches over the frame's edge stays there, but can't be moved further out.
   const over = { ...box, h: 0.95 };
   expect(movedLayer(picture, over, { x: 0, y: 0.1 }).patch).toMatchObject({ y: 0.1 });
 });

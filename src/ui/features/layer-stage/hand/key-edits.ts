@@ -1,4 +1,4 @@
-// What the keys do with the chosen layer.
+// Keyboard commands for the selected layer.
 
 import { newId } from '#shared/project/project-types.ts';
 import type { Point } from '#shared/render/caption-types.ts';
@@ -55,7 +55,7 @@ function paste(): void {
   }
 }
 
-/** By the id of their control. */
+/** Keyed by the id of their control. */
 export const keyEdits = {
   ...Object.fromEntries(NUDGES.map(({ id, by }) => [id, () => nudge(by)])),
   copyLayer: copy,

@@ -30,12 +30,15 @@ import { type Dragged, isSizable, movedLayer, resizedLayer, snapLinesOf } from '
 
 const SNAP_PX = 6;
 const WHOLE = { x: 1, y: 1 };
-/** A new document is drawn a little after it has come. */
+/** Milliseconds between the arrival of a new subtitle document and its drawing. */
 const DRAWN_AFTER_MS = 90;
-/** A drag that changed nothing brings no new document. */
+/** Ends the wait, because a drag that changed nothing causes no new document. */
 const LONGEST_MS = 1500;
 
-/** The subtitle document is too slow to follow the pointer. For these a picture of them stands in; effects reach too far. */
+/**
+ * Layers drawn by the subtitle renderer, which is too slow for dragging. A picture of them follows the pointer instead.
+ * Effects are excluded because they cover too large an area.
+ */
 const isWritten = ({ kind }: Layer) => kind === 'text' || kind === 'rank' || kind === 'motion';
 const isFilled = (layer: Layer) => 'fill' in layer;
 
@@ -43,7 +46,7 @@ interface Drag extends Dragged {
   id: string;
   start: Box;
   ghost: SurfaceSnapshot | null;
-  /** The document that was there when the user let go; it doesn't hold the edit yet. */
+  /** The subtitle document from the end of the drag, which doesn't contain the change yet. */
   outdated?: StageCaptions;
 }
 
@@ -59,7 +62,7 @@ function factsOf(
   return { box: boxOf(layer), hPerW: h / w, unmeasured: 'path' in layer && !ratio };
 }
 
-/** The layers on a stage that stands still: chosen by a click, dragged, and pulled at their corner. */
+/** Lets the user select, move and resize layers on the paused stage. */
 export function LayerOverlay({ live }: OverlayProps) {
   const captions = useStore(live, (view) => view.document.captions);
   const own = useEditor(({ clip, tab }) => (layersActUnder(tab) ? clip?.design.layers : undefined));
@@ -77,7 +80,7 @@ export function LayerOverlay({ live }: OverlayProps) {
     const box = drag?.id === id ? drag.rect : facts.box;
     return { layer, facts, box, area: roundTo(facts.box.w * facts.box.h, 6) };
   });
-  // The smaller ones lie on top, or they couldn't be reached.
+  // Smaller layers come on top, because they couldn't be clicked otherwise.
   const shown = boxed.toSorted((one, other) => other.area - one.area);
   const picked = shown.find(({ layer }) => layer.id === pickedId);
 
@@ -124,7 +127,7 @@ export function LayerOverlay({ live }: OverlayProps) {
       w: start.w * playRes.x,
       h: start.h * playRes.y,
     };
-    // Right after a drag the texts are still drawn where they were.
+    // Right after a drag, the texts are still drawn at their old place.
     const takesGhost = isWritten(layer) && drag === null;
     let last: Drag | null = null;
     startDrag(event, currentTarget, {
@@ -177,7 +180,7 @@ export function LayerOverlay({ live }: OverlayProps) {
           title={stageBoxTip(locked)}
           style={placeOf(box, WHOLE)}
           onPointerDown={press(layer, box, movedLayer)}
-          // With the keyboard; presses of the pointer are told apart from drags above.
+          // Handles keyboard presses only. Pointer presses are handled above, where they are distinguished from drags.
           onClick={(event) => event.detail === 0 && openLayer(layer.id)}
         />
       ))}
@@ -208,5 +211,5 @@ export function LayerOverlay({ live }: OverlayProps) {
   );
 }
 
-/** A handle stays where it can be pressed. */
+/** Keeps a handle inside the visible area. */
 const percentInside = (share: number) => `min(${share * 100}%, 100% - 5px)`;

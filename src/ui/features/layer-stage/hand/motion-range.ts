@@ -1,4 +1,4 @@
-// How far a motion can be moved. The engine that knows it is loaded only when a motion is on the stage.
+// Limits how far an animation can be moved. The animation engine is loaded only when the stage shows an animation.
 import { geometryFor } from '#geometry/render-geometry.ts';
 import type { AnchorRange, motionRange } from '#motion/motion-size.ts';
 import type { Clip, Layer } from '#shared/project/project-types.ts';
@@ -16,7 +16,7 @@ export function prepareMotionRanges(): void {
   );
 }
 
-/** Undefined for a layer that may go anywhere. */
+/** Undefined for a layer that can be moved anywhere. */
 export function anchorRangeOf(layer: Layer, { design: { aspect } }: Clip): AnchorRange | undefined {
   if (layer.kind !== 'motion' || !measure) return undefined;
   const key = JSON.stringify([{ ...layer, x: 0, y: 0 }, aspect]);

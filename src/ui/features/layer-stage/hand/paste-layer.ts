@@ -11,7 +11,7 @@ import { stageDocument } from '#ui/features/elements/stage-facts.ts';
 export interface LayerClipboard {
   layer: Layer;
   projectId: string;
-  /** It lasted for all of the clip that it came from. */
+  /** The layer lasted as long as its original clip. */
   spannedClip: boolean;
 }
 
@@ -22,13 +22,13 @@ interface PasteTarget {
   clip: Clip;
   at: JoinedSeconds;
   id: string;
-  /** What a zoomed stage shows of the frame, in shares of it. */
+  /** The part of the frame that a zoomed stage shows, in shares of the frame. */
   view: Box;
 }
 
 const isCredit = (layer: Layer) => layer.kind === 'motion' && layer.template === 'source';
 
-/** The copy begins at the playhead; one that spanned its clip spans this one, too. */
+/** Pastes a layer at the playhead. A layer that covered its whole clip covers the new clip as well. */
 export function pasteLayer(
   copied: LayerClipboard,
   { projectId, clip, at, id, view }: PasteTarget,
@@ -44,7 +44,7 @@ export function pasteLayer(
   const staysPut = isCredit(layer) || (layer.kind === 'blur' && copied.spannedClip);
   if (staysPut) return { layer: copy };
   const inView = intoView(copy, aspectOf(clip), view);
-  // A copied picture stays by its original, a little to the side.
+  // A copied picture is placed slightly beside its original.
   if (copy.kind === 'image' || copy.kind === 'video')
     return { layer: nudgeNewLayer(inView, layers, aspectOf(clip)) };
   const measured = stageDocument()?.captions?.layerRects[copied.layer.id];

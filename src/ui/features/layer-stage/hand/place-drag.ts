@@ -1,4 +1,4 @@
-// Where a layer goes when its box is moved or pulled. All places are shares of the frame.
+// Computes a layer's place when the user moves or resizes it. All positions are shares of the frame.
 import type { Box } from '#geometry/crop-framing.ts';
 import { textSizeOf } from '#layers/model/layer-values.ts';
 import type { AnchorRange, AxisRange } from '#motion/motion-size.ts';
@@ -20,13 +20,13 @@ export interface Dragged extends SnappedRect {
   patch: Patch<Layer>;
 }
 
-/** The brand's row would put its layer back, so one that is placed by hand leaves the row. */
+/** Removes a layer from the automatic brand row, which would otherwise move it back. */
 const BY_HAND = { brandRow: null } as const;
 const WHOLE_AXIS: AxisRange = { least: 0, most: 1, gain: 1 };
 const ANYWHERE: AnchorRange = { x: WHOLE_AXIS, y: WHOLE_AXIS };
 const NO_LINES = { x: null, y: null };
 
-/** Edges and middles of the frame and of other boxes. */
+/** Returns the edges and middles of the frame and of other boxes. */
 export function snapLinesOf(boxes: readonly Box[]): SnapLines {
   const all = [{ x: 0, y: 0, w: 1, h: 1 }, ...boxes];
   return {
@@ -35,7 +35,10 @@ export function snapLinesOf(boxes: readonly Box[]): SnapLines {
   };
 }
 
-/** Along one axis. A box stays inside the frame as far as it was; an anchor outside its range is drawn as at its end. */
+/**
+ * Moves a box along one axis. It can't leave the frame further than it already did. A position outside the allowed
+ * range counts as the range's end.
+ */
 function slide(
   anchor: number,
   { least, most, gain }: AxisRange,
@@ -78,7 +81,7 @@ export function movedLayer(layer: Layer, box: Box, by: Point, snap?: Snapping, r
 
 export const isSizable = (layer: Layer) => layer.kind === 'text' || ('w' in layer && !('fill' in layer));
 
-/** The lower right corner is pulled; the upper left one stays. */
+/** Resizes a layer by its lower right corner. The upper left corner stays in place. */
 export function resizedLayer(layer: Layer, box: Box, by: Point, snap?: Snapping): Dragged {
   const { x, y } = box;
   const snapped = (rect: Box, ratio?: number) =>
@@ -90,7 +93,7 @@ export function resizedLayer(layer: Layer, box: Box, by: Point, snap?: Snapping)
     const { rect, lines } = snapped({ x, y, w: side(box.w + by.x, 1 - x), h: side(box.h + by.y, 1 - y) });
     return { rect, lines, patch: { w: layerShare(rect.w), h: layerShare(rect.h) } };
   }
-  // The pointer counts as far as it has gone along the box's diagonal.
+  // Only the pointer's movement along the box's diagonal counts.
   const factor = 1 + (by.x * box.w + by.y * box.h) / (box.w ** 2 + box.h ** 2);
   if (layer.kind === 'text') {
     const size = textSizeOf(Math.round(textSizeOf(layer.size) * factor));

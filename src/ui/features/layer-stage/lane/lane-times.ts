@@ -1,4 +1,4 @@
-// Between the clock of the layers and the timeline's ruler.
+// Converts between the layers' times and the timeline's ruler.
 import type { TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -7,7 +7,7 @@ import { type Clip, clipSpeed, roundSeconds } from '#shared/project/project-type
 import type { LayerSpan } from '#ui/editor/layer-actions.ts';
 import { nearestLine } from '#ui/editor/layer-boxes.ts';
 
-/** Where a span lies on the ruler. On the source it falls apart with the cuts. */
+/** Where a layer's time appears on the ruler. On the source's ruler it is split at the cuts. */
 export function partsOn(axis: TimelineAxis, clip: Clip, { from, to }: LayerSpan): LayerSpan[] {
   if (axis.kind === 'output') {
     const [speed, end] = [clipSpeed(clip), joinedLength(clip)];
@@ -25,14 +25,14 @@ export function partsOn(axis: TimelineAxis, clip: Clip, { from, to }: LayerSpan)
 export const layerSecondAt = (axis: TimelineAxis, clip: Clip, position: number): JoinedSeconds =>
   axis.kind === 'output' ? position * clipSpeed(clip) : outputTimeAt(position, cutSpans(clip));
 
-/** Where the cuts begin and end. */
+/** The times at which cuts begin and end. */
 export function cutBorders(clip: Clip): JoinedSeconds[] {
   const borders = [0];
   for (const cut of cutSpans(clip)) borders.push(borders.at(-1)! + spanLength(cut));
   return borders;
 }
 
-/** A span moved as a whole inside its clip. The end that is nearer to a candidate catches. */
+/** Moves a layer's time inside its clip. The end nearest to a snapping point snaps to it. */
 export function movedSpan(
   { from, to }: LayerSpan,
   by: number,

@@ -19,7 +19,7 @@ import styles from './lane.module.css';
 import { cutBorders, layerSecondAt, movedSpan, partsOn } from './lane-times.ts';
 import { layerRows } from './layer-rows.ts';
 
-/** In a lower row no letter can be read. */
+/** Rows lower than this show no text, because it would be unreadable. */
 const READABLE_PX = 14;
 
 const ICONS: Record<LayerKind, ReactNode> = {
@@ -32,12 +32,12 @@ const ICONS: Record<LayerKind, ReactNode> = {
   motion: <Shapes size={12} />,
 };
 
-/** When each layer is on. A block is dragged as a whole or by its ends. */
+/** Shows when each layer is visible. The user can drag a layer's block or its ends. */
 export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
   const layers = useEditor((state) => state.clip?.design.layers) ?? [];
   const pickedId = useEditor((state) => state.layerId);
   const locked = useEditor((state) => state.layersLocked);
-  /** While one is dragged, all keep their rows. `line`: the place on the ruler that has caught it. */
+  /** All layers keep their rows during a drag. `line` is the place on the ruler that the block has snapped to. */
   const [drag, setDrag] = useState<{ rows: number[]; line: number | null } | null>(null);
   const now = layerRows(layers);
   const rows = drag && Math.max(...drag.rows) <= Math.max(...now.rows) ? drag.rows : now.rows;
@@ -64,7 +64,7 @@ export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
           ? layerEdgeDrag({ layer, edge, pointerOutput, segments: cutSpans(clip), candidates, zoom })
           : movedSpan(layer, by, joinedLength(clip), candidates, LAYER_SNAP_PX / zoom.pxPerSecond);
         const span = { from: layer.from, to: layer.to, ...patch };
-        // A pinned layer would be stretched again at once.
+        // A pinned layer always covers the whole clip, so changing its time unpins it.
         if (!layer.pinned || span.from !== layer.from || span.to !== layer.to)
           gesture.update({ ...span, pinned: null });
         const [part] = snapped === null ? [] : partsOn(axis, clip, { from: snapped, to: snapped + 1 });

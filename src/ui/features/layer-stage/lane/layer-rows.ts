@@ -1,12 +1,12 @@
-// Layers that are on at the same time stand in rows.
+// Arranges layers that overlap in time in separate rows.
 import { clamp } from '#shared/numbers.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 
 const ROW_PX = { most: 24, least: 8 };
-/** More rows get lower, so that the stage keeps its room. */
+/** With more rows, each becomes lower, so that the stage keeps its size. */
 const LANE_PX = 72;
 
-/** `rows` runs parallel to the layers. Each takes the first row that has room for it. */
+/** Returns each layer's row, in the order of the layers. A layer uses the first row with room for it. */
 export function layerRows(layers: readonly Pick<Layer, 'from' | 'to'>[] = []) {
   const ends: number[] = [];
   const rows: number[] = [];

@@ -1,4 +1,4 @@
-// Single frames of moving stickers. An image element would play them by its own clock.
+// Decodes single frames of animated stickers. An image element would play them at its own pace.
 
 interface Entry {
   decoder: ImageDecoder | null;
@@ -26,7 +26,7 @@ export function createApngFrameCache(onFrame: () => void) {
     Object.assign(entry, { shown: null, decoder: null });
   };
 
-  /** One decode at a time; the newest wish wins. */
+  /** Decodes one frame at a time, and then the latest requested one. */
   const decode = async (url: string, entry: Entry) => {
     entry.pending = true;
     try {
@@ -46,7 +46,7 @@ export function createApngFrameCache(onFrame: () => void) {
   };
 
   return {
-    /** The frame at hand: an earlier one while the wanted one is decoded. */
+    /** Returns the decoded frame, or an earlier one while it is still being decoded. */
     frameAt(url: string, frameIndex: number): VideoFrame | null {
       if (isDead) return null;
       const entry = entries.get(url) ?? {

@@ -7,10 +7,10 @@ import {
   type Surface,
 } from '#ui/features/stage/draw-plan.ts';
 
-/** A wider blur is made on a smaller copy. */
+/** Stronger blurs are computed on a smaller copy. */
 const WIDEST_SIGMA_PX = 4;
 
-/** Answers a function that blurs a box of what is drawn so far, mirrored at its edges as the film's filter does it. */
+/** Returns a function that blurs a box of the drawn picture. Edges are mirrored, as in the export's filter. */
 export function createMosaicPainter() {
   const [cell, tile, around, out] = [createSurface(), createSurface(), createSurface(), createSurface()];
 
@@ -35,7 +35,7 @@ export function createMosaicPainter() {
     around.fillStyle = around.createPattern(tile.canvas, 'repeat')!;
     around.fillRect(-pad, -pad, width + 2 * pad, height + 2 * pad);
 
-    // With a rim of one pixel, from which the edges are scaled up.
+    // Includes a border of one pixel, which is needed when scaling the edges.
     fitSurface(out, width + 2, height + 2);
     blurAsFilm(out, around.canvas, pad - 1, blurPx);
     target.imageSmoothingQuality = 'low';

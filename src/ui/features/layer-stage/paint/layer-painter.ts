@@ -1,4 +1,4 @@
-// Pictures, videos and mosaics on the stage, in the film's order and at its pixels.
+// Draws pictures, videos and mosaics on the stage, in the same order and at the same pixels as the export.
 import type { Box } from '#geometry/crop-framing.ts';
 import { blurSigma, getBlurGeometry } from '#layers/model/blur-geometry.ts';
 import { type ImageMotion, imageMotionAt, mostHeight } from '#layers/model/image-motion.ts';
@@ -13,15 +13,15 @@ import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
 import { createMosaicPainter } from './draw-mosaic.ts';
 import { createLayerPictures, hasFile, type LayerPicture } from './layer-pictures.ts';
 
-/** So long before a layer comes on its file is opened, and so long after it is kept. */
+/** A layer's file is opened this long before the layer appears, and closed this long after. */
 const NEAR_SECONDS = 2;
 
 const fills = (layer: Layer) => hasFile(layer) && layer.fill === true;
 
-/** The film lays things on even pixels, for its colours have half its size. */
+/** The export places pictures on even pixels, because its colour channels have half the resolution. */
 const even = (value: number) => 2 * Math.floor(value / 2);
 
-/** Where a picture rests, in pixels of the film. */
+/** The place of a picture without animation, in pixels of the exported video. */
 function restingBox(layer: ImageLayer | VideoLayer, picture: Size, { width, height }: Size): Box {
   if (layer.fill) return { x: 0, y: 0, w: width, h: height };
   const w = Math.max(2, Math.round(layer.w * width));
@@ -30,11 +30,11 @@ function restingBox(layer: ImageLayer | VideoLayer, picture: Size, { width, heig
   return { x: Math.round(layer.x * width), y: Math.round(layer.y * height), w, h };
 }
 
-/** The same in its animation, before it is turned, and rounded as the film's filters round it. */
+/** The place during an animation before rotation, rounded like the export's filters. */
 function movedBox({ x, y, w, h }: Box, { dx, dy, scale, angle }: ImageMotion): Box {
   const width = scale === 1 ? w : Math.max(2, even(w * scale));
   const height = scale === 1 ? h : Math.max(2, 2 * Math.round((width * h) / w / 2));
-  // What turns is laid on as the square around it.
+  // A rotating picture is drawn in the square that surrounds it.
   const side = Math.round(Math.hypot(w, h));
   const [outerW, outerH] = angle === 0 ? [width, height] : [side, side];
   const restH = angle === 0 ? (height * w) / width : Math.sqrt(side ** 2 - w ** 2);
@@ -46,7 +46,7 @@ function movedBox({ x, y, w, h }: Box, { dx, dy, scale, angle }: ImageMotion): B
   };
 }
 
-/** Draws the middle of a picture so that it covers a box. */
+/** Draws a picture so that it covers a box, centred. */
 function drawCovering(target: Surface, { image, width, height }: LayerPicture, { x, y, w, h }: Box): void {
   const scale = Math.min(width / w, height / h);
   target.drawImage(
@@ -65,7 +65,7 @@ function drawCovering(target: Surface, { image, width, height }: LayerPicture, {
 export function createLayerPainter({ invalidate }: StageHost): Painter {
   const pictures = createLayerPictures(invalidate);
   const drawBlurLayer = createMosaicPainter();
-  /** Scaling a photo down takes long, so it is kept at the size at which it is shown. */
+  /** Caches photos at the size in which they are shown, because scaling them down is slow. */
   const shrunk = new WeakMap<CanvasImageSource, { surface: Surface; width: number }>();
 
   const atWidth = (picture: LayerPicture, wanted: number): LayerPicture => {
@@ -139,7 +139,7 @@ export function createLayerPainter({ invalidate }: StageHost): Painter {
           drawBlurLayer(target, box, blurSigma(radius) * scale);
         }
         if (!hasFile(layer)) continue;
-        // One that is off waits at its start.
+        // A video that isn't visible yet waits at its start.
         const since = isOn ? Math.max(0, second - layer.from) : 0;
         const picture = pictures.at(layer, since, isOn && playing ? map.playbackSpeed : undefined);
         if (!picture) continue;

@@ -1,4 +1,4 @@
-// What a picture or video layer shows at a moment. Only the files of layers near the playhead are held.
+// Provides the current picture of a picture or video layer. Only files of layers near the playhead stay open.
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { apngFrameAt } from '#media/animated-picture.ts';
 import { mediaSrc } from '#shared/media-src.ts';
@@ -9,7 +9,7 @@ import { createCoreStills } from '#ui/kit/core-stills.ts';
 import { createApngFrameCache } from './apng-frames.ts';
 
 const STILL_PIXELS = 1280;
-/** Times in files are rounded: a picture that is due a hair after a frame belongs to it. */
+/** Times in files are rounded, so a picture that begins slightly after a frame still belongs to it. */
 const EARLY_SECONDS = 0.001;
 
 export interface LayerPicture extends Size {
@@ -17,7 +17,7 @@ export interface LayerPicture extends Size {
 }
 
 interface Reader<Kind> {
-  /** `since`: seconds since the layer came on. `pace`: how fast it plays; absent while the stage stands. */
+  /** `since`: seconds since the layer appeared. `pace`: its playback speed; undefined while paused. */
   at(layer: Kind, since: number, pace?: number): LayerPicture | null;
   end?(): void;
 }
@@ -45,7 +45,7 @@ function openAnimated(src: string, onPicture: () => void): Reader<ImageLayer> {
 
 function openVideo(url: string, onPicture: () => void): Reader<VideoLayer> {
   const side = createSideVideo(onPicture);
-  /** While it seeks, it still has its last picture. */
+  /** While the video seeks, its previous picture is still shown. */
   let video: HTMLVideoElement | null = null;
   let still: ImageBitmap | null = null;
   const stills = createCoreStills((taken) => {
@@ -65,7 +65,7 @@ function openVideo(url: string, onPicture: () => void): Reader<VideoLayer> {
         video = side.follow(mediaSrc(url), second, pace) ?? video;
         return video && { image: video, width: video.videoWidth, height: video.videoHeight };
       }
-      // The core takes the first picture from a moment on, and is too slow to follow a clip that plays.
+      // Used only while paused: the core extracts single pictures and is too slow for playback.
       if (pace === undefined || !hasAsked)
         stills.show({ url, at: Math.max(0, second - 2 * EARLY_SECONDS), mostPixels: STILL_PIXELS });
       hasAsked = true;

@@ -25,5 +25,5 @@ const TELLING: Partial<Record<LayerEffect, number>> = {
   zzz: 1.4,
 };
 
-/** The second of an effect's card that shows it best. It is the icon, and the picture that stands still. */
+/** The second at which an effect's preview looks most typical. It is used for the icon and the still. */
 export const tellingSecond = (effect: LayerEffect) => TELLING[effect] ?? 0.5;

@@ -26,7 +26,7 @@ export function EffectIcon({ effect, size = 48 }: { effect: string; size?: numbe
 
 interface EffectChoice {
   effect: LayerEffect;
-  /** The colour that it was designed in. */
+  /** The colour that the effect was designed with. */
   color: Color;
 }
 
@@ -64,7 +64,7 @@ export function EffectPicker({ value, onPick }: EffectPickerProps) {
   );
 }
 
-/** The chosen effect; it unfolds into the picker. */
+/** Shows the chosen effect and opens the picker. */
 export function EffectField({ value, onPick }: EffectPickerProps & { value: LayerEffect }) {
   const [isOpen, setOpen] = useState(false);
   return (

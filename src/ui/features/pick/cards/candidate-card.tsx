@@ -20,9 +20,9 @@ import { cutsOfScene, firstWords } from '../pick.ts';
 import { CandidatePlayer } from './candidate-player.tsx';
 import { CardLines } from './card-extras.tsx';
 
-/** The background only has to give colours: it is blurred. */
+/** The background is blurred, so a tiny picture is enough. */
 const BACKGROUND_WIDTH = 32;
-/** A word has to be spoken before a face looks like speaking. */
+/** Seconds into the speech at which the still is taken, because a person should look as if speaking. */
 const STILL_DELAY_SECONDS = 0.4;
 
 interface CandidateCardProps {
@@ -30,17 +30,17 @@ interface CandidateCardProps {
   source: ProjectSource;
   transcript: Transcript;
   isPicked: boolean;
-  /** The clip is in the editor already. */
+  /** The scene already has a clip in the editor. */
   isMade: boolean;
-  /** Its clip will open with the line that the server marked. */
+  /** The clip will begin with the sentence that the server has marked. */
   hasHook: boolean;
-  /** The name of the genre, when it lies where the talk is most like that genre. */
+  /** The genre's name, when the scene is the one that fits it best. */
   genreFit?: string;
-  /** What its clip will be translated into. */
+  /** The language that the clip will be translated into. */
   language?: string;
   withScript: boolean;
   muted: boolean;
-  /** The page can't play the source's picture. */
+  /** The page can't play the source's video, so stills are shown. */
   byStills: boolean;
   onToggle: (id: string) => void;
   onEdit: (id: string) => void;
@@ -133,7 +133,7 @@ export function CandidateCard({
   );
 }
 
-/** The scene in the look that a new clip has: the whole picture before itself, blurred. */
+/** Shows the scene in the look of a new clip: the whole picture over a blurred copy of itself. */
 function Preview({ source, at, children }: { source: ProjectSource; at: number; children: ReactNode }) {
   const background = useRef<HTMLCanvasElement>(null);
   const paintBackground = (still: HTMLCanvasElement) => {
@@ -163,7 +163,7 @@ interface PlayerProps {
   byStills: boolean;
 }
 
-/** Plays the scene over and over, with what is said in it. */
+/** Plays the scene in a loop, with its captions. */
 function Player({ source, ranges, transcript, muted, byStills }: PlayerProps) {
   const [line, setLine] = useState('');
   const [round, setRound] = useState(0);

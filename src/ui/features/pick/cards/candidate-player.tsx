@@ -2,16 +2,16 @@ import { useEffect, useRef } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
 import type { SourceSpan } from '#shared/project/project-types.ts';
 
-/** As often as an element tells its time. */
+/** Milliseconds between updates, as often as a media element reports its time. */
 const COUNT_MS = 250;
 
 interface CandidatePlayerProps {
   url: string;
-  /** Played in their order, over the gaps between them. */
+  /** Played in this order, skipping the gaps between them. */
   ranges: readonly SourceSpan[];
   muted: boolean;
   className?: string;
-  /** Where in the source it plays. */
+  /** Receives the position in the source. */
   onTime?: (seconds: number) => void;
   onEnd?: () => void;
 }
@@ -33,7 +33,7 @@ export function CandidatePlayer({ url, ranges, muted, className, onTime, onEnd }
       video.currentTime = ranges[0].start;
       video.play().catch(() => {});
     };
-    /** Answers where to go on, when that is elsewhere. */
+    /** Returns the position to jump to, if playback must jump. */
     const reach = (seconds: number): number | undefined => {
       const range = ranges[place];
       heard.current.onTime?.(seconds);
@@ -46,7 +46,7 @@ export function CandidatePlayer({ url, ranges, muted, className, onTime, onEnd }
       const next = reach(video.currentTime);
       if (next !== undefined) video.currentTime = next;
     };
-    // Where the file can't be opened the time is counted, so that stills and lines still follow the scene.
+    // When the file can't be played, the time is simulated, so that stills and captions still follow the scene.
     let counted = ranges[0]?.start ?? 0;
     const counter = setInterval(() => {
       if (video.error) counted = reach(counted) ?? counted + COUNT_MS / 1000;
@@ -61,7 +61,7 @@ export function CandidatePlayer({ url, ranges, muted, className, onTime, onEnd }
       video.pause();
     };
   }, [ranges]);
-  // An element that goes away keeps its connection until it loads nothing.
+  // A removed media element keeps its connection open until its source is unloaded.
   useEffect(() => {
     const video = element.current!;
     video.src = mediaSrc(url);

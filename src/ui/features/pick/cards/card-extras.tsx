@@ -1,4 +1,4 @@
-// What a card shows of the choices for new clips: its music, and its lines in another language.
+// What a card shows of the options for new clips: its music and its translated lines.
 
 import { Download, Languages, Play, SkipForward, Square } from 'lucide-react';
 import { useState } from 'react';
@@ -73,7 +73,7 @@ export function CardMusic({ track, better, onNext, onPick }: CardMusicProps) {
 
 const cache = createTranslateLinesCache();
 
-/** `language`: what they can be translated into at a press. */
+/** `language`: the language that the lines can be translated into. */
 export function CardLines({
   id,
   lines,

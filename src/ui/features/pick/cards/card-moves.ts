@@ -5,7 +5,7 @@ type CardBox = Record<'left' | 'top' | 'width' | 'height', number>;
 
 const MOVE = { duration: 180, easing: 'ease-out' };
 
-/** A card slides to its new place from where it was. */
+/** Animates a card from its old to its new place. */
 function cardMoveFrames(was: CardBox, is: CardBox): Keyframe[] {
   const scaleOf = (side: 'width' | 'height') => (was[side] > 0 && is[side] > 0 ? was[side] / is[side] : 1);
   const transformAt = (rest: number) => {
@@ -23,7 +23,7 @@ function cardMoveFrames(was: CardBox, is: CardBox): Keyframe[] {
   ];
 }
 
-/** `order` changes whenever the list's children may have changed their places. */
+/** `order` must change whenever the order of the list's children may have changed. */
 export function useCardMoves(list: RefObject<HTMLElement | null>, order: string): void {
   const boxes = useRef(new WeakMap<Element, CardBox>());
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above

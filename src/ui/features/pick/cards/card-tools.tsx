@@ -14,13 +14,13 @@ interface CardToolsProps {
   project: Project;
   session: RecommendSession;
   view: CandidateView;
-  /** The most that a wish may say, and why none can be sent now. Null without a server that takes one. */
+  /** The maximum length of a wish, and why none can be sent now. Null when the server doesn't support wishes. */
   wish: { limit: number; off: string | false } | null;
   onView: (change: Partial<CandidateView>) => void;
   children: ReactNode;
 }
 
-/** Over the cards: look for other scenes, and put those that are there in order. */
+/** Controls above the cards, for finding more scenes and sorting the existing ones. */
 export function CardTools({ project, session, view, wish, onView, children }: CardToolsProps) {
   const [query, setQuery] = useState('');
   const { sentences, language } = project.transcript!;

@@ -1,4 +1,4 @@
-// What the clips get that are made of the cards.
+// Options for the clips that are made from the cards.
 import { SlidersHorizontal } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { languageName } from '#editing/translation/ko-languages.ts';
@@ -18,7 +18,7 @@ import { changeSession } from '../pick.ts';
 
 export type CoverSearch = ReturnType<typeof useCoverSearch>;
 
-/** Looks for subtitles that are burned into the source. Only the latest search counts. */
+/** Searches for subtitles in the source's picture. Only the latest search counts. */
 export function useCoverSearch({ id: projectId, source }: Project) {
   const [state, setState] = useState<'running' | 'failed' | null>(null);
   const turn = useRef(0);

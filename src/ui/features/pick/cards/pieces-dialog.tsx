@@ -1,4 +1,5 @@
-// The pieces of a bundle before it becomes a clip: one can give way to a range of the user's own, and come back.
+// Shows the pieces of a combined scene before it becomes a clip. The user can replace a piece by another range, and
+// restore it.
 import { useState } from 'react';
 import { sentencesIn, wholeRange } from '#editing/proposals/asking/ask.ts';
 import { replaceCandidatePiece, restoreCandidatePiece } from '#editing/proposals/candidate-cuts.ts';

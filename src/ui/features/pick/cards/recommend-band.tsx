@@ -10,7 +10,7 @@ const FRAME_WIDTH = 84;
 interface BandSpan {
   key: string;
   title: string;
-  /** From 0: scenes that share a part of the source lie one under the other. */
+  /** The row, from 0. Scenes that overlap in the source are placed below each other. */
   lane: number;
   from: number;
   to: number;
@@ -21,14 +21,14 @@ interface RecommendBandProps {
   source: ProjectSource;
   sentences: readonly SourceSpan[];
   spans?: readonly BandSpan[];
-  /** The span whose card the pointer is on. */
+  /** The scene whose card is under the pointer. */
   activeKey?: string | null;
-  /** All of it is bright, as no scene stands out yet. */
+  /** Shows the whole strip bright, because no scene is highlighted yet. */
   lit?: boolean;
   onSpan?: (key: string) => void;
 }
 
-/** The whole source as a strip of pictures, with its speech under them and the proposed scenes in their places. */
+/** Shows the whole source as a strip of pictures, with its speech and the proposed scenes. */
 export function RecommendBand({ source, sentences, spans = [], activeKey, lit, onSpan }: RecommendBandProps) {
   const { playbackUrl, durationSeconds } = source;
   const speech = useMemo(

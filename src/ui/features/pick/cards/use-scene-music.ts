@@ -6,7 +6,7 @@ import { useStore } from '#ui/kit/store.ts';
 import { changeSession } from '../pick.ts';
 import { sceneClips, sceneMusic } from '../scene-music.ts';
 
-/** Empty while new clips get no music. */
+/** Returns an empty list while new clips get no music. */
 export function useSceneMusic(project: Project, { candidates, bgm }: RecommendSession) {
   const isOn = useStore(musicTaste, ({ auto }) => auto);
   const tracks = useStore(musicTracks, (all) => all);
@@ -21,7 +21,7 @@ export function useSceneMusic(project: Project, { candidates, bgm }: RecommendSe
     [clips, tracks, bgm, language],
   );
 
-  /** The other cards keep what they show. */
+  /** The other cards keep their tracks. */
   const shownBeside = (id: string) =>
     Object.fromEntries(
       [...choices].flatMap(([other, { track }]) => (track && other !== id ? [[other, track.id]] : [])),

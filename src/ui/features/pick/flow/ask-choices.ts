@@ -1,4 +1,4 @@
-// What the form for proposals offers, and what it begins with.
+// The form for requesting proposals: its options and initial values.
 import { type RecommendAsk, sentencesIn, wholeRange } from '#editing/proposals/asking/ask.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { isChurch } from '#shared/edition.ts';
@@ -21,7 +21,7 @@ import { ASK } from '../ko-pick.ts';
 const LAST_KEY = 'qx.recommend.last';
 const USUAL_GENRE: RecommendGenre = 'talk';
 export const MAX_LENGTHS = 2;
-/** Every server knows them. */
+/** The genres that every server supports. */
 const FIRST_GENRES = RECOMMEND_GENRES.slice(0, RECOMMEND_GENRES.indexOf('church'));
 
 export interface Offers {
@@ -48,13 +48,13 @@ async function readOffers(): Promise<Offers> {
 
 export const useOffers = (): Offers => useAnswer(readOffers)[0] ?? PLAIN_OFFERS;
 
-/** A genre from another day may be one that this server doesn't know. */
+/** Checks a stored genre, because the current server may not support it. */
 export async function offeredGenre(genre: RecommendGenre): Promise<RecommendGenre> {
   if (FIRST_GENRES.includes(genre)) return genre;
   return (await qxDesktop!.shorts.recommendGenres2Supported().catch(() => false)) ? genre : USUAL_GENRE;
 }
 
-/** As the session was asked for; without one of the server's, as the last video was. */
+/** Uses the choices of the current proposals if they came from the server, otherwise those for the last video. */
 export function askOf(project: Project, session: RecommendSession | null): RecommendAsk {
   const own = session && !isTextSession(session) ? session : null;
   const last = own
@@ -69,7 +69,7 @@ export function askOf(project: Project, session: RecommendSession | null): Recom
   };
 }
 
-/** Tells from where on the server hears nothing of a talk with too many sentences. */
+/** When a talk has too many sentences, says from where on the server ignores it. */
 export function cutOffNote({ transcript }: Project, { range }: RecommendAsk): string | null {
   const unsent = transcript && sentencesIn(transcript, range)[MAX_RECOMMEND_SENTENCES];
   return unsent ? ASK.cutOff(clockText(unsent.start)) : null;

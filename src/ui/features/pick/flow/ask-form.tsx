@@ -34,7 +34,7 @@ export function AskForm({ project, ask, offers, onChange }: AskFormProps) {
   const [notes] = useState(() => readChoices().lastAskNote?.slice(0, SHOWN_NOTES) ?? []);
   const cutOff = cutOffNote(project, ask);
   const change = (fields: Partial<RecommendAsk>) => onChange({ ...ask, ...fields });
-  /** One always stays, and a third takes the place of the oldest. */
+  /** At least one length stays selected. A third selection replaces the oldest. */
   const toggleLength = (length: string) => {
     const others = lengths.filter((other) => other !== length);
     if (others.length > 0)

@@ -1,6 +1,6 @@
-// Whether the first proposals for a video are asked of the server without a press.
+// Decides whether the first proposals for a video are requested automatically.
 
-/** Of local storage; a set mark is "1". */
+/** Keys in local storage. The value "1" means true. */
 export const AUTO_ASK_KEYS = {
   asked: (fingerprint: string) => `recommend-asked:${fingerprint}`,
   /** The user chose to cut this project by hand. */
@@ -10,15 +10,15 @@ export const AUTO_ASK_KEYS = {
 interface AutoAskFacts {
   projectId: string;
   fingerprint: string;
-  /** The switch of the account screen. */
+  /** The setting on the account screen. */
   on: boolean;
-  /** The project is being drafted unattended, and that run asks by itself. */
+  /** The project is being drafted automatically, which requests its own proposals. */
   autoDraft: boolean;
   signedIn: boolean;
   canCall: boolean;
 }
 
-/** Asking costs the user something: what can't be read counts as no. */
+/** Requests cost the user something, so an unreadable setting counts as off. */
 export function appAutoAsk(
   storage: Pick<Storage, 'getItem'>,
   { projectId, fingerprint, on, autoDraft, signedIn, canCall }: AutoAskFacts,

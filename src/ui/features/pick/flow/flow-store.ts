@@ -1,19 +1,19 @@
-// Where each project stands between its transcript and its clips. It outlives the screen, as the server's call does.
+// The state of each project between transcript and clips. The store outlives the screen, like the server requests.
 import type { RecommendAsk } from '#editing/proposals/asking/ask.ts';
 import type { Howto } from '#ui/editor/remembered-choices.ts';
 import type { Outcome } from '#ui/kit/form.tsx';
 import { createStore, useStore } from '#ui/kit/store.ts';
 
 export interface FlowState {
-  /** The cards, or the way of making clips whose form is shown. Null until the user or an answer has decided. */
+  /** Either the cards or the form of a method for making clips. Null until the user or a result has decided. */
   view: 'cards' | Howto | null;
-  /** What the form holds. It stays after a failure. */
+  /** The form's values. They are kept after a failure. */
   draft: RecommendAsk | null;
   busy: 'ask' | 'more' | null;
   startedAt: number;
-  /** How the last call or search went. */
+  /** The outcome of the last request or search. */
   outcome: Outcome | null;
-  /** The card to scroll to; a new record each time. */
+  /** The card to scroll to. A new object scrolls again. */
   shown: { id: string } | null;
 }
 

@@ -6,10 +6,10 @@ import { MAKE } from '../ko-pick.ts';
 import styles from './flow.module.css';
 
 const ICONS: Record<Howto, LucideIcon> = { ai: Sparkles, long: WandSparkles, whole: Film, hand: Scissors };
-/** Roughly what a second of film takes to make at the fast setting. */
+/** Seconds needed to export one second of video with the fast setting. */
 const FAST_BAKE_SHARE = 0.5;
 
-/** How long a way takes until there is a draft. */
+/** Estimates how long a method takes to produce a draft. */
 function makeChoiceTimes(estimatedSeconds: number, kind: Howto, { longUsesAi = false } = {}): string {
   if (kind === 'ai' || (kind === 'long' && longUsesAi)) return MAKE.aiTime;
   if (kind === 'long') return MAKE.longTime;

@@ -35,7 +35,7 @@ type RecommendFlowProps = Pick<PickScreenProps, 'project' | 'onClips' | 'onHome'
 
 const hasSpeech = ({ transcript }: Project) => Boolean(transcript?.sentences.length);
 
-/** Whoever can't ask the server, or has cards already, begins with the cards. */
+/** Starts with the cards when the server can't be asked, or when there are cards already. */
 function firstView(project: Project): 'cards' | Howto {
   const { state } = auth.get();
   if (!hasSpeech(project)) return 'cards';
@@ -68,7 +68,7 @@ function flowAutoAsk(project: Project): boolean {
   });
 }
 
-/** From a transcript to clips: what kind they shall be, the wait for the server, and its cards. */
+/** Leads from a transcript to clips: choosing their kind, waiting for the server, and its cards. */
 export function RecommendFlow(props: RecommendFlowProps) {
   const { project, onClips, onHome, onResume } = props;
   const { id, source } = project;
@@ -82,7 +82,7 @@ export function RecommendFlow(props: RecommendFlowProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only on arrival
   useEffect(() => {
     const { view, busy } = flowOf(id);
-    // A form that has made its clips is done with.
+    // After its clips were made, the form is closed.
     if (view !== null && (busy || long.run || project.clips.length === 0)) return;
     setFlow(id, { view: firstView(project) });
     if (flowAutoAsk(project)) void runRecommend(project, askOf(project, null), { unbidden: true });

@@ -1,4 +1,4 @@
-// Calls for proposals from the page. They go on when their screen is left, and what they bring waits for the project.
+// Requests for clip proposals. They continue when the screen is closed, and the results wait for their project.
 import type { RecommendBody } from '#ai/recommend/requests.ts';
 import {
   askCandidates,
@@ -25,15 +25,15 @@ import { askOf, cutOffNote, offeredGenre } from './ask-choices.ts';
 import { AUTO_ASK_KEYS } from './auto-ask.ts';
 import { type FlowState, flowOf, setFlow } from './flow-store.ts';
 
-/** The reasons that a sheet may settle, by the name it knows them by. */
+/** Maps error reasons to the dialogs that may solve them. */
 const SHEET_REASONS: Partial<Record<string, string>> = { 'signed-out': 'auth', terms: 'terms', age: 'age' };
 
-/** By project, the call whose answer is still wanted. */
+/** The latest request for each project. Results of earlier ones are ignored. */
 const wanted = new Map<string, object>();
 
 const refusalText = (refused: string) => REFUSALS[refused] ?? reasonText(refused);
 
-/** Why one of two lengths brought nothing, where the user can do something about it. */
+/** Explains why one of two requested lengths gave no result, if the user can do something about it. */
 function partialNote(reason = ''): string {
   const refused = SHEET_REASONS[reason];
   const why = refused ? refusalText(refused) : reason === 'too-long' && RUN.tooLong;
@@ -42,7 +42,7 @@ function partialNote(reason = ''): string {
 
 const isOpen = (projectId: string) => editor.get().project.id === projectId;
 
-/** Puts an answer into the open project, and answers the ids of the cards that it brought. */
+/** Adds a result to the open project, and returns the ids of its cards. */
 export function putArrival(arrival: unknown): string[] | null {
   const { project } = editor.get();
   const before = storedSession(project);
@@ -80,7 +80,7 @@ function failureOf(reason: string | undefined, { wish }: RecommendAsk): Partial<
   return { view: 'cards', outcome: { text: RUN.failed, failed: true } };
 }
 
-/** One call at a time for a project. `unbidden`: nobody pressed for it, so no sheet asks to sign in. */
+/** Runs one request at a time per project. `unbidden`: the request is automatic, so the user isn't asked to sign in. */
 export async function runRecommend(
   shown: Project,
   ask: RecommendAsk,
@@ -125,7 +125,7 @@ export function cancelRecommend(projectId: string, more: boolean): void {
   qxDesktop!.shorts.recommendCancel({ projectId, more }).catch(() => {});
 }
 
-/** As the session was asked for, with its first length, and away from what it holds. */
+/** Repeats the session's request with its first length, and excludes the scenes it already has. */
 function furtherAsk(project: Project, session: RecommendSession): RecommendAsk {
   const ask = askOf(project, session);
   return { ...ask, lengths: ask.lengths.slice(0, 1), avoid: avoidRangesOf(session.candidates) };
@@ -134,7 +134,7 @@ function furtherAsk(project: Project, session: RecommendSession): RecommendAsk {
 export const askMoreCandidates = (project: Project, session: RecommendSession) =>
   runRecommend(project, furtherAsk(project, session));
 
-/** Asks for scenes that hold a wish: behind the server's cards, or as its first ones. */
+/** Requests scenes that match the user's wish. They are added after the server's cards, or become the first ones. */
 export async function askWish(
   project: Project,
   session: RecommendSession | null,

@@ -1,4 +1,4 @@
-// The search that needs no server.
+// Finds scenes in the transcript without a server.
 import { isNeeded, secondsOfLength, sentencesIn, withCandidates } from '#editing/proposals/asking/ask.ts';
 import { withRoomFor } from '#editing/proposals/asking/candidate-sets.ts';
 import { searchTranscript } from '#editing/proposals/search/search.ts';
@@ -23,7 +23,7 @@ export function searchIntoCandidates(project: Project, session: RecommendSession
   if (hits.length === 0) return say(searchTerms(query).length > 0 ? SEARCH.none(query.trim()) : SEARCH.vague);
 
   const key = queryKeyOf(query);
-  // The scenes of a long text fill the list by themselves, and nobody asked for them.
+  // Automatically found scenes may be removed, because the user didn't ask for them.
   const mayGo = ({ id, origin }: RecommendSession['candidates'][number]) => !origin && !isNeeded(session, id);
   const earlier = session.candidates.filter(({ id, origin }) => origin && !isNeeded(session, id));
   const current = isTextSession(session)

@@ -1,4 +1,4 @@
-// Asks the server for question cards and for the script.
+// Requests questions and the script from the server.
 import { hasTooManyPages, isEmptyInput, missingNeeds } from '#editing/scratch/asking/input.ts';
 import { answerLines, cleanQuestions, planRequest } from '#editing/scratch/asking/plan-request.ts';
 import { planWithPicks } from '#editing/scratch/plan/picks.ts';
@@ -22,7 +22,7 @@ import { sceneModelOf } from './scene-model.ts';
 
 const questionKey = ({ template, input }: PageState) => `${template.id} ${input.text.trim()}`;
 
-/** The cards that belong to the template and the text as they are now. */
+/** The questions, if they still match the current template and text. */
 export const shownQuestions = (state: PageState) =>
   state.questions?.key === questionKey(state) ? state.questions.cards : null;
 

@@ -1,4 +1,4 @@
-// Other takes of the made video.
+// Makes other versions of a finished video.
 
 import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
 import { BASE_FEEL, baseFeel, FEELS, feelChoices, feelRunRequest } from '#editing/scratch/run/feels.ts';
@@ -12,7 +12,7 @@ import { scratchBridge, thisVisit } from './page-state.ts';
 import { startRun } from './run-flow.ts';
 import { type FirstTake, runs, type Take } from './run-state.ts';
 
-/** The server's takes of a script are asked for once, whichever of them is made. */
+/** The server's variants of a script, requested once for all versions. */
 const written = new WeakMap<FirstTake['run'], unknown[]>();
 
 export const choicesOf = ({ first, feel }: Take) => feelChoices(feel, written.get(first.run), first.run);
@@ -34,7 +34,7 @@ export async function askFeels(): Promise<void> {
   if (runs.get().feels === loading) runs.set({ feels: { state: written.has(run) ? 'ready' : 'failed' } });
 }
 
-/** The pictures that were changed in the editor go into the new take too. */
+/** Pictures that the user changed in the editor are used in the new version as well. */
 async function seed(projectId: string, flow: string, scenes: number[]): Promise<Seeded | null> {
   const loaded = await qxDesktop!.project.load({ id: projectId });
   const swaps = swapsOf(loaded.ok ? (loaded.project as Project).source?.scratch : undefined);
@@ -47,7 +47,7 @@ export async function runFeel(): Promise<void> {
   const choice = made?.take && choicesOf(made.take).find(({ key }) => key === feels?.picked);
   const first = made?.take?.first;
   if (!choice || !first?.projectId || !feels || feels.isStarting || progress) return;
-  // It has been made and paid for.
+  // This version already exists, so it is only opened.
   if (choice.key === BASE_FEEL.id) return openProject(first.projectId);
 
   const [flow, isHere] = [newId(), thisVisit()];

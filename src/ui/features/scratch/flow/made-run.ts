@@ -1,4 +1,4 @@
-// From the core's answer to a saved project.
+// Turns the core's result into a saved project.
 import { projectFromRun } from '#editing/scratch/made/made-project.ts';
 import { reviewNotes } from '#editing/scratch/made/review-notes.ts';
 import type { RunAnswer } from '#shared/scratch/run.ts';
@@ -10,7 +10,9 @@ export type BuiltAnswer = Extract<RunAnswer, { ok: true }>;
 
 export const openProject = (projectId: string) => go({ screen: 'editor', projectId });
 
-/** The project's id. `create` overwrites, so a project that merely can't be read just now is left alone. */
+/**
+ * Returns the project's id. `create` overwrites, so it must not run when the project is only temporarily unreadable.
+ */
 async function madeProjectOf(result: BuiltAnswer): Promise<string | null> {
   const id = result.projectId ?? result.build?.projectId;
   if (!id) return null;
@@ -22,11 +24,11 @@ async function madeProjectOf(result: BuiltAnswer): Promise<string | null> {
   return (await qxDesktop!.project.create({ id, name: project.name, project })).ok ? id : null;
 }
 
-/** Saves the run's project unless it is there, and finishes the flow. Answers the project's id, and never fails. */
+/** Saves the run's project unless it exists, and marks the run as finished. Returns the project's id. Never throws. */
 export async function openMadeRun(result: BuiltAnswer): Promise<string | null> {
   const projectId = await madeProjectOf(result).catch(() => null);
   if (!projectId) return null;
-  // Without it the flow stays listed, and the next press finds the project.
+  // If this fails, the run stays listed, and opening it again finds the project.
   await qxDesktop!.shorts.scratch.made({ flow: result.flow, projectId }).catch(() => {});
   const notes =
     'plan' in result ? reviewNotes(result.plan, result.language, result.build.reel, result.sceneFacts) : [];
@@ -34,7 +36,7 @@ export async function openMadeRun(result: BuiltAnswer): Promise<string | null> {
   return projectId;
 }
 
-/** What the video lacks of its script, in one line. */
+/** A one-line summary of what the video lacks compared to its script. */
 export function lacksOf(result: BuiltAnswer): string | null {
   if (!('plan' in result)) return null;
   const { silent = [], fellBack, plan } = result;

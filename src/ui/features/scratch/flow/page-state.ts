@@ -1,4 +1,4 @@
-// The page's input and script. They are lost with the page; a run and its result are not (`run-state`).
+// The page's input and script. They are lost when the page closes, unlike a run and its result (`run-state`).
 import {
   EMPTY_INPUT,
   type ItemEntry,
@@ -19,33 +19,33 @@ const ITEMS = 5;
 export interface Script {
   planned: ScratchPlanned;
   request: ScratchPlanRequest;
-  /** The input that it was written from. */
+  /** The input that the script was written from. */
   input: ScratchInput;
   settings: Omit<RunSettings, 'voiceId'>;
 }
 
-/** A message stands where its press was. */
+/** A message is shown beside the button that caused it. */
 export type Message = Outcome & { at: 'input' | 'settings' | 'plan' | number };
 
 const emptyPage = () => ({
-  /** The same for as long as the page is shown. An answer that finds another one has come too late. */
+  /** Identifies one visit to the page. Responses for an earlier visit are ignored. */
   visit: null as object | null,
   input: EMPTY_INPUT,
-  /** What the link told of its product. */
+  /** Facts about the product that the link leads to. */
   linkProduct: undefined as ProductFacts | undefined,
   items: Array.from({ length: ITEMS }, (): ItemEntry => ({ name: '' })),
   template: FIRST_TEMPLATE,
   seconds: 30 as FitSeconds,
   voiceId: undefined as string | undefined,
-  /** Rises with every change of the input. */
+  /** Increases with every change of the input. */
   revision: 0,
   reading: 0,
   message: null as Message | null,
-  /** `key`: the template and text that they were asked for. */
+  /** `key`: the template and text that the questions were made for. */
   questions: null as { key: string; cards: readonly PlanQuestion[] } | null,
   asking: null as 'questions' | 'plan' | null,
   script: null as Script | null,
-  /** The scene whose voice is being fetched, and those whose picture is. */
+  /** The scene whose voice is loading, and the scenes whose pictures are. */
   listening: null as number | null,
   drawing: [] as readonly number[],
 });
@@ -53,13 +53,13 @@ const emptyPage = () => ({
 export type PageState = ReturnType<typeof emptyPage>;
 export const page = createStore(emptyPage());
 
-/** Answers the function that closes it. */
+/** Returns the function that closes the page. */
 export function openPage(): () => void {
   page.set({ visit: {} });
   return () => page.set(emptyPage());
 }
 
-/** Answers whether the page that is shown now is still shown. */
+/** Returns a function that tells whether the current visit still lasts. */
 export function thisVisit(): () => boolean {
   const { visit } = page.get();
   return () => visit !== null && page.get().visit === visit;
@@ -79,7 +79,7 @@ export const editInput = (change: Partial<ScratchInput>) =>
 export const wholeInput = ({ input, items, template }: PageState) =>
   template.hasItems ? withItems(input, items) : input;
 
-/** Scenes must keep their places while an answer for one of them is on its way. */
+/** Scenes must not be reordered while a voice or picture for one of them is loading. */
 export const isPreviewing = ({ listening, drawing }: PageState) => listening !== null || drawing.length > 0;
 
 export function editPlan(edit: (planned: ScratchPlanned) => ScratchPlanned): void {
@@ -87,13 +87,13 @@ export function editPlan(edit: (planned: ScratchPlanned) => ScratchPlanned): voi
   if (script) page.set({ script: { ...script, planned: edit(script.planned) } });
 }
 
-/** What was heard in the old voice must not be spoken among the new one. */
+/** Deletes voice previews, so that the old voice isn't mixed with the new one. */
 export function chooseVoice(voiceId: string | undefined): void {
   page.set({ voiceId });
   editPlan((planned) => ({ ...planned, voices: [] }));
 }
 
-/** A photo that was taken out since the script was written stays in its scene, but is shown nowhere else. */
+/** A photo that the user removed after the script was written stays in its scene, but isn't used elsewhere. */
 export function preparedRun(
   { planned, request, input, settings }: Script,
   now: Pick<PageState, 'input' | 'voiceId'>,

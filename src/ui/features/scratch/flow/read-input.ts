@@ -1,4 +1,4 @@
-// Links and files go to the core to be read. Nothing of them leaves this computer before a script is asked for.
+// Sends links and files to the core for reading. They don't leave this computer until the user asks for a script.
 import {
   type FileKind,
   fileKindOf,
@@ -34,7 +34,7 @@ import {
 
 const FAILED = { ok: false, reason: 'failed' } as const;
 
-/** Null when the page has gone meanwhile. */
+/** Returns null when the page was closed meanwhile. */
 async function read<Kind extends ScratchReadRequest['kind']>(request: ScratchReadRequest & { kind: Kind }) {
   const isHere = thisVisit();
   page.set({ reading: page.get().reading + 1 });
@@ -61,7 +61,7 @@ function sayLinkFailure({ reason, shop, place }: LinkFailure, at: Message['at'])
 
 let linkReads = 0;
 
-/** Answers whether the link was taken. */
+/** Returns whether the link was accepted. */
 export async function readInputLink(url: string): Promise<boolean> {
   const own = ++linkReads;
   const answer = await readLink(url, 'input');
@@ -134,7 +134,7 @@ async function addDoc(path: string | undefined): Promise<void> {
   editInput({ doc });
 }
 
-/** With `asPages` its photos are of a bulletin. */
+/** With `asPages`, the photos show pages of a church bulletin. */
 export async function dropFiles(files: readonly File[], { asPages = false } = {}): Promise<void> {
   const isHere = thisVisit();
   const ofKind = (kind: FileKind) => files.filter(({ name }) => fileKindOf(name) === kind);

@@ -1,4 +1,4 @@
-// Starts, follows, stops and resumes a run.
+// Starts, follows, stops and resumes the making of a video.
 import { BASE_FEEL } from '#editing/scratch/run/feels.ts';
 import type { RunAnswer, RunProgress } from '#shared/scratch/run.ts';
 import { projectList } from '#ui/features/home/home-store.ts';
@@ -9,7 +9,7 @@ import { type BuiltAnswer, lacksOf, openMadeRun, openProject } from './made-run.
 import { isPreviewing, page, preparedRun, scratchBridge } from './page-state.ts';
 import { forgetRun, type RunView, runs, type Take, UNAVAILABLE } from './run-state.ts';
 
-/** The core has no record that it could go on from. */
+/** Reasons after which the core can't resume a run. */
 const DEAD_ENDS = ['broken', 'notfound'];
 
 export const canResume = (reason: string) => !DEAD_ENDS.includes(reason);
@@ -21,7 +21,7 @@ function takeProgress({ flow, done, all, percent, board }: RunProgress): void {
   runs.set({ progress: { ...before, ...counts, board: board ?? before.board } });
 }
 
-/** The editor opens only for somebody who waits on the page. */
+/** The editor opens automatically only if the user is still waiting on the page. */
 function finish(result: BuiltAnswer, projectId: string, view: RunView, take?: Take): void {
   const pictures = view.board?.cards.map(({ image }) => image) ?? [];
   const [title, lacks] = ['plan' in result ? result.plan.title : view.title, lacksOf(result)];
@@ -37,9 +37,9 @@ interface Start {
   flow: string;
   title?: string;
   take?: Take;
-  /** What was shown of it before a pause. */
+  /** The progress shown before a pause. */
   before?: RunView;
-  /** The core has the flow already. */
+  /** The core already knows the run. */
   isResume?: boolean;
 }
 
@@ -56,7 +56,7 @@ export async function startRun(
   const attempt = () => call().catch((): RunAnswer => UNAVAILABLE);
   let answer = await attempt();
   const needsUser = !answer.ok && (answer.reason === 'terms' || answer.reason === 'auth') && answer.reason;
-  // The pause is told first. A sheet comes only with the next press.
+  // The pause is shown first. A sign-in or terms dialog opens only on the next press.
   if (needsUser && (needsUser === 'terms' || isResume) && (await answerRefusal(needsUser)).next === 'retry')
     answer = await attempt();
   const projectId = answer.ok ? await openMadeRun(answer) : null;
@@ -70,19 +70,19 @@ export async function startRun(
   runs.set({ progress: null, paused: { view: { ...view, ...told }, reason, hasRecord, take } });
 }
 
-/** The make button. */
+/** Runs when the user presses the make button. */
 export async function runScript(): Promise<void> {
   const state = page.get();
   if (!state.script || state.asking || isPreviewing(state) || runs.get().progress) return;
   const run = preparedRun(state.script, state);
   const take = { first: { request: state.script.request, run }, feel: BASE_FEEL.id };
   await startRun({ flow: run.flow, title: run.plan.title, take }, () => scratchBridge().run(run));
-  // Once the core has written the flow down, a change of the script would have no effect.
+  // Once the core has stored the run, changes to the script would have no effect.
   const { paused } = runs.get();
   if (page.get().script === state.script && paused?.hasRecord !== false) page.set({ script: null });
 }
 
-/** Goes on with a paused flow, or joins a running one. */
+/** Resumes a paused run, or follows a running one. */
 export async function resumeRun(flow: string): Promise<void> {
   const { paused } = runs.get();
   const known = paused?.view.flow === flow ? paused : null;

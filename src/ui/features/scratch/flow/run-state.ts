@@ -1,5 +1,5 @@
-// The run that this window follows, and what it made. Both outlive the page: the made project opens in the editor at
-// once, and its other feels are offered on the way back.
+// The run that this window follows, and its result. The store outlives the page: the finished project opens in the
+// editor, and other versions are offered when the user returns.
 import type { ScratchPlanRequest } from '#editing/scratch/asking/plan-request.ts';
 import type { ScratchBoard, ScratchRunRequest } from '#shared/scratch/run.ts';
 import { createStore } from '#ui/kit/store.ts';
@@ -12,22 +12,22 @@ export interface RunView {
   board: ScratchBoard | null;
   done: number;
   all: number;
-  /** Of the bake. */
+  /** Progress of the final rendering. */
   percent: number | null;
   startedAt: number;
   isStopping?: true;
 }
 
-/** The first video of a script. Every feel is another take of this one. */
+/** The first video made from a script. All other versions are derived from it. */
 export interface FirstTake {
   request: ScratchPlanRequest;
   run: ScratchRunRequest;
-  /** Known once it is made. */
+  /** Set once the video is finished. */
   projectId?: string;
   pictures?: readonly (string | null)[];
 }
 
-/** A run that was resumed from the home list has none: its input is gone. */
+/** One version being made. A run resumed from the home screen has none, because its input is lost. */
 export interface Take {
   first: FirstTake;
   feel: string;
@@ -46,13 +46,13 @@ export interface FeelsPanel {
   state: 'loading' | 'ready' | 'failed';
   picked?: string;
   isStarting?: boolean;
-  /** Why the picked one didn't start. */
+  /** Why the selected version didn't start. */
   failure?: string;
 }
 
 const NO_RUN = {
   made: null as Made | null,
-  /** `hasRecord`: the core has written the flow down, so it can be resumed. */
+  /** `hasRecord`: the core has stored the run, so it can be resumed. */
   paused: null as { view: RunView; reason: string; hasRecord: boolean; take?: Take } | null,
   feels: null as FeelsPanel | null,
 };

@@ -1,4 +1,4 @@
-// A scene's voice and picture ahead of the run. Both are paid for, so the run takes them over.
+// Creates previews of a scene's voice and picture. Both are paid for, so the final run reuses them.
 import { promptWithNote } from '#editing/scratch/run/prompts.ts';
 import type { MaterialFailure } from '#scratch/channels/requests.ts';
 import { isChurch } from '#shared/edition.ts';
@@ -11,13 +11,13 @@ import { editPlan, page, preparedRun, type Script, sayFailure, scratchBridge } f
 import { runs, UNAVAILABLE } from './run-state.ts';
 
 interface Asked {
-  /** By request: the id of a press whose end nobody knows. The server makes one job of one id. */
+  /** Ids of requests whose outcome is unknown, by request. The server creates only one job per id. */
   openIds: Map<string, string>;
-  /** By file: the sound in Base64. */
+  /** Audio in Base64, by file. */
   sounds: Map<string, string>;
 }
 
-/** It goes with its script. */
+/** Discarded together with its script. */
 const askedFor = new WeakMap<Script['settings'], Asked>();
 
 function askedOf({ settings }: Script): Asked {
@@ -25,7 +25,7 @@ function askedOf({ settings }: Script): Asked {
   return askedFor.get(settings)!;
 }
 
-/** With these the server may have taken the job, or have the result waiting. */
+/** After these errors, the server may have accepted the job or already have the result. */
 const UNSETTLED = ['unavailable', 'auth', 'terms', 'age', 'off', 'canceled', 'busy', 'space'];
 
 const isSettled = ({ reason = 'unavailable', refunded, jobId, paidFetchFailed }: Partial<MaterialFailure>) =>
@@ -84,7 +84,7 @@ export async function listenScene(scene: number): Promise<void> {
   play(script, file);
 }
 
-/** Answers whether the picture came. */
+/** Returns whether the picture was created. */
 export async function previewScene(scene: number, note = ''): Promise<boolean> {
   const script = editableScript();
   if (!script || page.get().drawing.includes(scene)) return false;
@@ -107,7 +107,7 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
     text: check ? told.text : undefined,
   } as const;
   page.set({ drawing: [...page.get().drawing, scene], message: null });
-  // The line only serves the check: editing it asks for no other picture.
+  // The spoken line is only used for a check, so editing it requires no new picture.
   const { answer, requestId } = await callOnce(script, [prompt, request.ref], (id) =>
     scratchBridge().asset({ ...request, requestId: id }),
   );

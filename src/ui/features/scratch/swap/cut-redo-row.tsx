@@ -9,7 +9,7 @@ import styles from './swap.module.css';
 
 export interface RedoAction {
   label: string;
-  /** Why it can't be done now. */
+  /** Why the scene can't be made again now. */
   why?: string;
   run(note: string): unknown;
 }
@@ -19,14 +19,14 @@ interface CutRedoRowProps extends HTMLAttributes<HTMLDivElement> {
   clip?: RedoAction;
   placeholder: string;
   busy: boolean;
-  /** The note's box stays behind a toggle. */
+  /** Hides the note's text field behind a toggle. */
   fold?: boolean;
-  /** Without it the row keeps the note itself, and empties it at every press. */
+  /** If undefined, the row manages the note itself and clears it after each press. */
   note?: string;
   onNote?(note: string): void;
 }
 
-/** Has a scene made again, with a few words on how. */
+/** Makes a scene again, with an optional note on what to change. */
 export function CutRedoRow({
   scene,
   clip,

@@ -7,10 +7,10 @@ import { useStore } from '#ui/kit/store.ts';
 import { reviewStore } from '../review-store.ts';
 import styles from './swap.module.css';
 
-/** In seconds. On the very edge of a scene the one before it may still be shown. */
+/** Seconds after a scene's start, because exactly at its edge the previous scene may still be visible. */
 const INSIDE = 0.02;
 
-/** The scenes that are worth a second look. Each row leads to its scene. */
+/** Lists scenes that the user should check. Each row jumps to its scene. */
 export function ReviewList({ scenes, shown }: { scenes: readonly ScratchScene[]; shown: number }) {
   const clip = useClip();
   const projectId = useEditor(({ project }) => project.id);

@@ -20,7 +20,7 @@ import { ReviewList } from './review-list.tsx';
 import styles from './swap.module.css';
 import { readScenes, type SwapWork, stopSwap, swapScene, swapView } from './swap-flow.ts';
 
-/** So far into a scene its transition is over. */
+/** Seconds into a scene after which its transition has ended. */
 const STILL_SECONDS = 0.4;
 
 function SceneHead({
@@ -107,7 +107,7 @@ function OtherPictures({ panel: { choices, otherWhy }, scene, busy }: ActionsPro
 
 function MakeAnew({ panel, scene, busy, model }: ActionsProps & { model?: string }) {
   const { videoOnly, videoText, redrawText, redrawWhy, lost } = panel;
-  // A wish stays until it has been met, so that a refused one can be changed.
+  // A note stays until it was applied, so that the user can change a refused one.
   const [note, setNote] = useState('');
   const actionOf = (way: 'new' | 'video', label: string, why?: string): RedoAction => ({
     label,
@@ -172,7 +172,7 @@ function SceneActions({ source: { scratch }, scene }: { source: ProjectSource; s
   );
 }
 
-/** The scene under the playhead, and what else it could show. */
+/** Shows the scene at the playhead and alternatives for its picture. */
 export function ScenePanel() {
   const clip = useClip();
   const source = useEditor(({ project }) => project.source);
@@ -184,7 +184,7 @@ export function ScenePanel() {
       scenes.findLastIndex(({ start }) => start <= sourceSeconds),
     );
   });
-  // The server may have come or gone since the project was opened.
+  // The server's availability may have changed since the project was opened.
   useEffect(() => void Promise.all([readAiFeatures(), readScenes()]), []);
   if (!source || scenes.length === 0) return null;
   return (

@@ -64,7 +64,7 @@ test('a parked result is one undo step, and the core hears of it only when the p
   editor.undo();
   activity.set({ isSaving: false });
   await vi.waitUntil(() => !swapView.get().work);
-  // The core still hands it out, as after a notice that it couldn't write down.
+  // The core still returns the result, as after a confirmation that it couldn't store.
   await readScenes();
   expect([editor.get().project.source, notes()]).toEqual([source, undefined]);
   expect(core.swapLanded.mock.calls).toMatchObject([[{ key: 'land-1', applied: true }]]);

@@ -1,5 +1,5 @@
-// The swaps of the open project. A result reaches it as the answer to a press, or later as the landing that the core
-// has parked; either way the core is told only once the project is on the disk.
+// Replaces scenes of the open project. A result arrives as the response to a request, or later from the core's storage.
+// The core deletes it only after the project was saved.
 import { SWAP_TEXTS } from '#editing/scratch/made/ko-swap.ts';
 import { type ReviewNote, reviewNotes } from '#editing/scratch/made/review-notes.ts';
 import { applySwap, swapFailText, swapsOf } from '#editing/scratch/made/swap-panel.ts';
@@ -21,15 +21,15 @@ export interface SwapWork {
   isStopping?: true;
 }
 
-/** One opening of a project. An answer that finds another one has come too late, and leaves its result parked. */
+/** One opening of a project. Responses for an earlier one are ignored, and their results stay stored in the core. */
 interface Visit {
   projectId: string;
   reads: number;
-  /** The way of this page's own press, or "landing" while a parked result is being taken. */
+  /** The kind of the running request, or "landing" while a stored result is being applied. */
   doing: SwapRequest['way'] | 'landing' | null;
-  /** Keys of the landings that have been dealt with. */
+  /** Keys of stored results that were already handled. */
   taken: Set<string>;
-  /** By the reel's fingerprint, so that undo brings a reel's notes back with it. */
+  /** Review notes by the video's fingerprint, so that undo restores the matching notes. */
   notes: Map<string, readonly ReviewNote[]>;
 }
 
@@ -61,7 +61,10 @@ function tell(outcome: Outcome): void {
   if (editor.get().tab !== SWAP_TAB) editor.say(outcome.text, { tone: outcome.failed ? 'fail' : undefined });
 }
 
-/** Whether the project has the new reel now. It may have had it before: the core ended between the save and the notice. */
+/**
+ * Returns whether the project now has the new video. It may already have had it, when the application quit between
+ * saving and confirming.
+ */
 function putIn({ projectId, notes }: Visit, result: SwapResult): boolean {
   const { source } = editor.get().project;
   const { base, build, plan, language, sceneFacts, scene } = result;
@@ -108,7 +111,7 @@ export async function readScenes(): Promise<void> {
   await finish(here);
 }
 
-/** The work's line stays until the panel shows what came of it. */
+/** Clears the progress line only after the panel shows the result. */
 async function finish(here: Visit): Promise<void> {
   here.doing = null;
   if (visit === here) await readScenes();
@@ -122,7 +125,7 @@ function takeProgress({ projectId, phase, percent }: SwapProgress): void {
   if (work) swapView.set({ work: { ...work, phase: phase === 'bake' ? phase : making, percent } });
 }
 
-/** For as long as a made project is open. Answers the function that ends it. */
+/** Runs while a made project is open. Returns the function that ends it. */
 export function followSwaps(projectId: string): () => void {
   const here: Visit = { projectId, reads: 0, doing: null, taken: new Set(), notes: new Map() };
   visit = here;
@@ -147,13 +150,13 @@ function failureOf({ reason = 'failed', held, why }: Partial<SwapFailure>): Outc
   return { text: swapFailText(why === 'unchecked' ? why : reason, held), failed: reason !== 'cancelled' };
 }
 
-/** Answers whether a new reel came. */
+/** Returns whether the scene was replaced. */
 export async function swapScene(asked: Omit<SwapRequest, 'projectId' | 'swaps' | 'base'>): Promise<boolean> {
   const here = visit;
   if (!here || here.doing || swapView.get().work) return false;
   here.doing = asked.way;
   swapView.set({ work: { scene: asked.scene, phase: 'start' }, outcome: null });
-  // Read at the call: a sign-in may lie between the press and it.
+  // Reads the state at the time of the call, because the user may have signed in since the press.
   const call = async (): Promise<SwapAnswer> => {
     const { source } = editor.get().project;
     if (visit !== here || !source || swapView.get().work?.isStopping)

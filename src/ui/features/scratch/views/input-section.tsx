@@ -43,7 +43,7 @@ function Picker({ kind }: { kind: keyof typeof PICKER_ICONS }) {
   );
 }
 
-/** A pasted link is read at once, a typed one with Enter. */
+/** A pasted link is read immediately, a typed one after Enter. */
 function LinkField({
   label,
   hint,
@@ -91,7 +91,7 @@ interface TakenProps {
   icon: ReactNode;
   name: string;
   size: string;
-  /** Only its beginning was read. */
+  /** Only the beginning of the text was read. */
   isCut?: boolean;
   dropLabel: string;
   onDrop(): void;

@@ -7,7 +7,10 @@ import { madeNews } from '../made-news.ts';
 
 const close = () => madeNews.set({ news: null });
 
-/** It stays until it is closed or the project has been visited: a scene without a voice must not be found out only after posting. */
+/**
+ * Stays until the user closes it or opens the project, so that a scene without a voice isn't noticed only after
+ * posting.
+ */
 export function MadeToast() {
   const news = useStore(madeNews, (state) => state.news);
   const place = usePlace();

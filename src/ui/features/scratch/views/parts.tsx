@@ -1,4 +1,4 @@
-// What all sections of the page are made of.
+// Shared parts of the page's sections.
 import { type ReactNode, type Ref, useEffect, useRef } from 'react';
 import { useStore } from '#ui/kit/store.ts';
 import { type Message, page } from '../flow/page-state.ts';
@@ -35,7 +35,7 @@ export function MessageLine({ at }: { at: Message['at'] }) {
   );
 }
 
-/** Brings its element into sight whenever `what` is something new. */
+/** Scrolls to the element whenever `what` changes to a new value. */
 export function useScrollTo(what: unknown, block: ScrollLogicalPosition = 'start') {
   const ref = useRef<HTMLElement>(null);
   useEffect(() => {

@@ -24,7 +24,7 @@ export function PlanSection({ script }: { script: Script }) {
   const { planned, request } = script;
   const { title, hook, scenes, asks, brandAsk } = planned.plan;
   const seconds = plannedSeconds(scenes, request.language);
-  // Down to the length that was asked for, and else by one scene.
+  // Reduces the scenes to the requested length, or by one scene.
   const fewer = Math.max(
     SCENES_MIN,
     Math.min(scenes.length - 1, Math.round((scenes.length * request.seconds) / seconds)),

@@ -42,7 +42,7 @@ function RunLine({ row, off }: { row: RunRow; off: string | false }) {
   );
 }
 
-/** The videos that were begun and are no project yet. */
+/** Lists videos that were started and have no project yet. */
 export function RunLines() {
   const rows = useScratchRuns(
     useStore(jobs, (state) => state.rows),

@@ -5,19 +5,19 @@ import { templates, whyNoRoom } from '../template-store.ts';
 export interface TemplateMenuItem {
   id: string;
   label: string;
-  /** Why it can't be picked. */
+  /** Why the item can't be selected. */
   why?: string | null;
   hint?: string;
   checked?: boolean;
-  /** A line stands between two groups. */
+  /** Items of different groups are separated by a line. */
   group?: string;
-  /** What can't be taken back is picked twice. */
+  /** Needs a second press, because it can't be undone. */
   asksTwice?: true;
-  /** It changes the menu itself. */
+  /** The menu stays open, because the item changes the menu itself. */
   staysOpen?: true;
 }
 
-/** `current`: whether the template has the open clip's look; absent where no clip is open. */
+/** `current` is whether the open clip has the template's look; undefined when no clip is open. */
 export function templateMenuItems({ id, builtIn }: Template, current?: boolean): TemplateMenuItem[] {
   const { mine, defaultId } = templates.get();
   const why = builtIn ? MENU.builtIn : null;

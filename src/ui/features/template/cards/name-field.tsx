@@ -5,14 +5,14 @@ interface NameFieldProps {
   label: string;
   name: string;
   maxLength: number;
-  /** Null when the user has given up. `byKey`: the keyboard is still in the field. */
+  /** `typed` is null when the user cancelled. `byKey`: the focus is still in the field. */
   onEnd(typed: string | null, byKey: boolean): void;
 }
 
-/** A name that is typed in place: Enter and leaving keep it, Escape doesn't. */
+/** A field for editing a name in place. Enter and leaving the field save it, Escape cancels. */
 export function NameField({ label, name, maxLength, onEnd }: NameFieldProps) {
   const [typed, setTyped] = useState(name);
-  /** What a key has ended, the loss of the focus must not end again. */
+  /** After a key has ended the editing, losing the focus must not end it again. */
   const isEnded = useRef(false);
   return (
     <TextField

@@ -1,6 +1,6 @@
 const mixed = (lane: number, shift: number, factor: number) => Math.imul(lane ^ (lane >>> shift), factor);
 
-/** A short fingerprint of a text: its length and two lanes of 32 bits, in base 36. */
+/** A short hash of a text: its length and two 32-bit values, in base 36. */
 export function nameHash(text: string): string {
   let [one, two] = [0xdeadbeef, 0x41c6ce57];
   for (let at = 0; at < text.length; at += 1) {

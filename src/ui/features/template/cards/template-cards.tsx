@@ -27,9 +27,9 @@ import { TemplateMenu } from './template-menu.tsx';
 interface CardActions {
   onPick(template: Template): void;
   menuOf(template: Template): TemplateMenuItem[];
-  /** Gets the picks that the screen has added to the menu. */
+  /** Receives the menu items that the screen has added. */
   onMenuPick(template: Template, id: string): void;
-  /** Whether a press puts the template on a clip. */
+  /** Whether pressing a card applies the template to a clip. */
   applies?: boolean;
 }
 
@@ -40,7 +40,7 @@ interface TemplateCardsProps extends CardActions {
   minWidth: number;
 }
 
-/** Enough to fill a large window. The rest of a long list follows once these are on the screen. */
+/** Enough to fill a large window. The rest of a long list is rendered afterwards. */
 const FIRST_CARDS = 24;
 
 const ACTIONS: Record<string, (template: Template) => unknown> = {
@@ -145,7 +145,7 @@ function DirectionChip({ id }: { id: string }) {
   );
 }
 
-/** Stands where the user's templates would, while there are none to show. */
+/** Shown instead of the user's templates when there are none, or while they load. */
 export function ListState() {
   const { mine, fault } = useStore(templates, (state) => state);
   if (!fault) return mine?.length ? null : <p className={styles.hint}>{mine ? MINE.empty : MINE.loading}</p>;

@@ -18,18 +18,18 @@ import styles from './template-face.module.css';
 
 const NO_TITLE: TitleBlock = { mode: 'fixed' };
 
-/** Cards of like looks are easier to tell apart when each keeps a scene of its own. */
+/** Each template always has the same scene, so that similar cards are easier to distinguish. */
 export const sceneOf = (id: string) =>
   `./samples/${SAMPLE_IDS[Number.parseInt(nameHash(id).split('.')[1]!, 36) % SAMPLE_IDS.length]}.jpg`;
 
-/** The font's own file draws the letters, once it is there. */
+/** Uses the font's own file for the letters once it has loaded. */
 function useFace(builtInFamily: string, ownFamily: string | undefined): string | undefined {
   const own = useStore(fontShelf, ({ mine }) => mine?.find(({ family }) => family === ownFamily)?.file);
   const file = own ?? getCaptionFontMetrics(builtInFamily)?.file ?? '';
   return useFontFaces(file).has(file) ? fontFamilyOf(file) : undefined;
 }
 
-/** By the first digit of each channel. A black edge would blot dark letters. */
+/** Estimated from the first digit of each colour channel. Dark letters get no black outline. */
 const isDark = (hex: string) => /^#(?:[0-7]{3}|(?:[0-7].){3})$/.test(hex);
 
 function letters(named: string, box: string | false, stroke: Stroke | undefined): CSSProperties {
@@ -39,7 +39,7 @@ function letters(named: string, box: string | false, stroke: Stroke | undefined)
   return { color, WebkitTextStroke: hasEdge ? `0.14em ${faceOf(stroke?.color ?? '#000000')}` : undefined };
 }
 
-/** A look in its own fonts and colours over a sample picture. The page draws it by itself. */
+/** Shows a look with its own fonts and colours over a sample picture, drawn by the page alone. */
 export const TemplateFace = memo(function TemplateFace({
   design,
   scene,

@@ -1,4 +1,4 @@
-// The user's own drawers for templates. They live on this computer alone, and have nothing to do with a template's tag.
+// The user's own categories for templates. They exist only on this computer and are unrelated to a template's tag.
 import { cleanTemplateName } from '#shared/project/template-check.ts';
 import { asRecord } from '#shared/record.ts';
 import { editor } from '#ui/editor/editor-store.ts';
@@ -14,15 +14,15 @@ export const MAX_CATEGORY_NAME = 20;
 
 interface TemplateCategories {
   names: readonly string[];
-  /** From a template's id to its category. */
+  /** Maps a template's id to its category. */
   of: ReadonlyMap<string, string>;
 }
 
 interface CategoryState extends TemplateCategories {
-  /** The category that the list is narrowed to. */
+  /** The category that the list shows. */
   filter: string | null;
   expanded: boolean;
-  /** The name field is open: for a new category when it is empty, else to rename this one. */
+  /** Set while the name field is open: empty for a new category, otherwise the one being renamed. */
   naming: string | null;
 }
 
@@ -74,7 +74,7 @@ export function categoryMenuItems(
   return items.map((item) => ({ ...item, group: 'tag' }));
 }
 
-/** A refused name leaves the field open. */
+/** The field stays open when a name is rejected. */
 export function submitCategoryName(typed: string): void {
   const { names, of, filter, naming: old } = categories.get();
   const name = cleanTemplateName(typed, MAX_CATEGORY_NAME);
@@ -91,7 +91,7 @@ export function submitCategoryName(typed: string): void {
   }
 }
 
-/** `listed`: the ids of the templates that exist. */
+/** `listed` contains the ids of all existing templates. */
 export function onCategoryPick(templateId: string, action: string, listed: readonly string[]): void {
   const { names, of, filter } = categories.get();
   const current = of.get(templateId);

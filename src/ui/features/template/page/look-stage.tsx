@@ -6,7 +6,7 @@ import stage from '#ui/features/stage/stage.module.css';
 import { PAGE } from '../ko-templates.ts';
 import styles from './page.module.css';
 
-/** The sample clip in a look, drawn by the editor's own stage and so as its film would be. It fills the room that it is given. */
+/** Shows the sample clip in a look, drawn by the editor's stage like a real export. It fills the available space. */
 export function LookStage() {
   const aspect = useEditor(({ clip }) => clip?.design.aspect ?? '9:16');
   const canvas = useRef<HTMLCanvasElement>(null);
@@ -22,7 +22,7 @@ export function LookStage() {
         canvas: canvas.current!,
         blendPlace: blendPlace.current!,
         textPlace: textPlace.current!,
-        // A look is shown without the film's fades.
+        // The preview doesn't show fades.
         veil: document.createElement('div'),
         top: top.current!,
         report: (message) => qxDesktop!.shorts.diag.report({ message }).catch(() => {}),

@@ -1,4 +1,4 @@
-// A few seconds of a sample video with a title and one caption: the clip on which the page shows and edits looks.
+// A few seconds of sample video with a title and a caption, used to show and edit templates.
 import { useEffect, useState } from 'react';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { type IntakeFile, projectFromSource } from '#editing/proposals/new-project.ts';
@@ -17,7 +17,7 @@ import { sayFailure } from '../template-store.ts';
 
 const clipId = 'look';
 const [FROM, TO] = [2, 6];
-/** The moment that the core draws as a still of the clip: the caption has come in. */
+/** The second used for a still of the clip, when the caption is fully visible. */
 const SHOWN_SECONDS = 0.45;
 const [line1, line2] = MINE.sampleTitle;
 
@@ -44,7 +44,7 @@ export interface Sample {
   present: Present;
 }
 
-/** The church edition shows its looks on a sermon. */
+/** The church edition uses a sermon as its sample. */
 async function sampleFile(): Promise<IntakeFile | null> {
   const { church, sample } = qxDesktop!;
   const answer = await (church ? church.templateSample() : sample.open({}));
@@ -69,7 +69,7 @@ async function openSample(): Promise<Sample | null> {
   return { project: SAMPLE_CLIP.reduce(applyCommand, project), present };
 }
 
-/** Lends the page's editor to the sample for as long as the screen is shown. Nothing of it is ever saved. */
+/** Opens the sample in the page's editor while the screen is shown. It is never saved. */
 export function useSample(): Sample | 'opening' | 'failed' {
   const [sample, setSample] = useState<Sample | 'opening' | 'failed'>('opening');
   useEffect(() => {
@@ -86,7 +86,7 @@ export function useSample(): Sample | 'opening' | 'failed' {
   return sample;
 }
 
-/** The sample in a template's look; the sample's words stand in for a title that has none. */
+/** Applies a template's look to the sample. The sample's words are used when the template has no title. */
 function dressed({ project, present }: Sample, whole: Template): Project {
   const { template } = withoutLost(whole, present);
   const { title = { mode: 'fixed' } } = template.design;
@@ -105,7 +105,7 @@ export function showLook(sample: Sample, template: Template): void {
   if (notice) editor.say(notice.text, { tone: notice.tone });
 }
 
-/** The look as it was edited, without the sample's words. */
+/** Returns the edited look without the sample's words. */
 export function editedLook(): Design {
   const { design } = editor.get().clip!;
   const { title } = design;
@@ -113,7 +113,7 @@ export function editedLook(): Design {
   return title ? { ...design, title: without(title, borrowed) as typeof title } : design;
 }
 
-/** Has the core draw each template as a film would show it, and copy those stills among the downloads. */
+/** Has the core draw a still of each template and copy the stills to the downloads folder. */
 export async function saveShots(
   sample: Sample,
   shown: readonly Template[],

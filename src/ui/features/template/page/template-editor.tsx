@@ -22,7 +22,7 @@ const TABS = (Object.keys(PART_NAMES) as TemplatePart[]).map((value) => ({
   label: PART_NAMES[value],
 }));
 
-/** The editor's own controls on the sample clip, around the page's stage. `onEnd` gets the id of the template that was saved. */
+/** Shows the editor's controls for the sample clip. `onEnd` receives the id of the saved template. */
 export function TemplateEditor({ onEnd }: { onEnd(savedId?: string): void }) {
   const [part, setPart] = useState<TemplatePart>('title');
   const [name, setName] = useState('');

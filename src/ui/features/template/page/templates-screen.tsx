@@ -39,7 +39,7 @@ export function TemplatesScreen() {
   const canRead = useCanRead();
   const [search, setSearch] = useState('');
   const [pickedId, setPickedId] = useState<string>();
-  /** What the template editor began with, while it is open. */
+  /** The template being edited, while the template editor is open. */
   const [edited, setEdited] = useState<Template | null>(null);
 
   const sample = typeof opened === 'string' ? null : opened;
@@ -61,7 +61,7 @@ export function TemplatesScreen() {
     setEdited(null);
     if (savedId) showNew(savedId);
   };
-  // A copy, so that the sample is dressed anew when the editor opens and when it closes.
+  // Makes a copy, because a new object applies the look to the sample again.
   const edit = (template: Template) => setEdited({ ...template });
   return (
     <>
@@ -91,7 +91,7 @@ export function TemplatesScreen() {
             </div>
           </>
         )}
-        {/* One stage for list and editor: a new one would be black until it has opened the video again. */}
+        {/* List and editor share one stage, because a new one would be black until it has loaded the video. */}
         <aside className={edited ? styles.edited : styles.preview} aria-label={PAGE.stage}>
           {sample ? (
             <LookStage />
@@ -153,7 +153,7 @@ function PageMenu({ sample, shown }: { sample: Sample | null; shown: readonly Te
   );
 }
 
-/** The controls and the templates' actions tell here what they tell in the editor. */
+/** Shows messages that the editor would show in its notice line. */
 function PageNotice() {
   const notice = useEditor((state) => state.notice);
   useEffect(() => {

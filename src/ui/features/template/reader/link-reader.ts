@@ -1,5 +1,5 @@
-// Reading a look takes up to a minute, and goes on while the user moves between screens. What it brings belongs to the
-// screen that asked, which is named by a key.
+// Reads a look from a link, which takes up to a minute and continues while the user changes screens. The result goes to
+// the screen that asked, identified by a key.
 import type { Template } from '#shared/project/templates.ts';
 import type { ReferenceAnswer } from '#templates/requests.ts';
 import { createStore } from '#ui/kit/store.ts';
@@ -59,7 +59,7 @@ export function createTemplateLinkReader() {
       if (!reading()) begin({ kind: 'failed', reason });
     },
 
-    /** `receive` gets a template that was read for this key, once. Answers the way to leave. */
+    /** `receive` gets a template that was read for this key, once. Returns the function that unregisters it. */
     enter(key: string, receive: (template: Template) => void): () => void {
       const { owner, linkOwner } = store.get();
       take = receive;

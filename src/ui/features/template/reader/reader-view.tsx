@@ -31,7 +31,7 @@ async function readPictures(files: readonly File[]): Promise<void> {
   await reader.start(() => read({ kind: 'image', images }), dataUrlOf(images[0]!));
 }
 
-/** Whether the server reads looks. */
+/** Whether the server can read looks from links. */
 export function useCanRead(): boolean {
   const [canRead, setCanRead] = useState(false);
   useEffect(() => void qxDesktop!.shorts.design.supported().then(setCanRead, () => {}), []);
@@ -39,7 +39,7 @@ export function useCanRead(): boolean {
 }
 
 interface ReaderViewProps {
-  /** Names the screen, or the clip, that gets the template. */
+  /** Identifies the screen or clip that receives the template. */
   place: string;
   takesPictures?: boolean;
   onTemplate(template: Template): void;

@@ -1,10 +1,10 @@
 import { isReferenceImage, type ReferenceImage } from '#templates/reference/reference-images.ts';
 
-/** Enough to read letters, and well below what the core takes. */
+/** Enough to read letters, and well below the core's limit. */
 const LONG_SIDE = 1280;
 const QUALITY = 0.8;
 
-/** Null for a file that is no picture. */
+/** Returns null for a file that isn't a picture. */
 export async function referencePicture(file: File): Promise<ReferenceImage | null> {
   const bitmap = await createImageBitmap(file).catch(() => null);
   if (!bitmap) return null;

@@ -18,7 +18,7 @@ const REASONS = (Object.keys(REDO_REASONS) as RedoReason[]).map((value) => ({
   label: BOARD_TEXTS.reasons[value],
 }));
 
-/** Without a server that makes pictures it only shows those that have arrived. */
+/** When the server can't make pictures, only existing ones are shown. */
 export function AiThumbs({ board }: { board: Board }) {
   const state = useStore(board.store, (all) => all);
   const { shown, busy, items, holds, words, reason } = state;

@@ -1,4 +1,4 @@
-// What the board asks the core with, and how it orders what comes back.
+// The thumbnail board's requests to the core, and the order of their results.
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
@@ -16,18 +16,21 @@ import type { KeptThumb } from '#templates/thumbs/requests.ts';
 import type { PickedVideo } from '#templates/tools/requests.ts';
 import { TITLE_LOOKS, TITLE_SCALE, type TitleLookId } from '#ui/features/looks/title-looks.ts';
 
-/** A thumbnail is read when it is small, so its title is large. In the upper left corner it leaves a face in the middle free. */
+/**
+ * Default title of a thumbnail: large, because thumbnails are shown small, and in the upper left corner, to keep a face
+ * in the middle free.
+ */
 const BASE_TITLE: Patch<TitleBlock> = {
   positionPreset: 'title-top-caption-bottom',
   align: 'left',
   offsetY: -10,
   scale: TITLE_SCALE.max,
-  // The lines of a clip's title stand too close for this size.
+  // The default line spacing of a clip's title is too narrow at this size.
   lineSpacing: 60,
 };
 const OUTLINE = { color: 'ink', width: 8 } as const;
 
-/** Each line has at most 71 characters: two full title lines leave no more of the prompt's 500. */
+/** Each text has at most 71 characters, because two full title lines leave no more of the prompt's 500. */
 export const REDO_REASONS = {
   letters: 'The Korean letters were wrong; draw each one exactly as quoted.',
   face: 'The faces looked unnatural; keep them natural and undistorted.',
@@ -37,7 +40,7 @@ export type RedoReason = keyof typeof REDO_REASONS;
 
 export interface BoardLook {
   presetId: TitleLookId;
-  /** Of the second line; without it the look's own. */
+  /** Colour of the second line; null uses the look's own. */
   color: string | null;
 }
 
@@ -59,26 +62,26 @@ const tidy = (text: string) => text.replace(/[\p{Cc}\s]+/gu, ' ').trim();
 
 export const titleLinesOf = ({ line1, line2 }: BoardDraft) => [line1, line2].map(tidy).filter(Boolean);
 
-/** Cut between characters. */
+/** Cuts the text to its limit without splitting a character. */
 export const aiThumbEditWords = (typed: string) =>
   tidy(typed)
     .slice(0, AI_EDIT_MAX)
     .replace(/\s*[\ud800-\udbff]?$/, '');
 
-/** Null without a title. The core puts the video's path in. */
+/** Returns null without a title. The core adds the video's path. */
 export function boardPreviewPayload(draft: BoardDraft, video: PickedVideo): RenderPayload | null {
   const [title] = titleLinesOf(draft);
   const look = TITLE_LOOKS.find(({ id }) => id === draft.presetId)?.patch;
   if (!title || !look) return null;
   const { name, durationSeconds, width, height } = video;
   const source = { path: 'video', name, durationSeconds, fingerprint: 'thumb-board', playbackUrl: '' };
-  // A shorter cut would be refused. The core draws the chosen second, wherever in the cut it lies.
+  // The core rejects shorter cuts. It draws the chosen second wherever it is in the cut.
   const sourceStart = clamp(roundTo(draft.second, 2), 0, Math.max(0, durationSeconds - MIN_SEGMENT_SECONDS));
   const titles: Patch<TitleBlock>[] = [
     { mode: 'fixed', line1: tidy(draft.line1), line2: tidy(draft.line2) },
     look,
     BASE_TITLE,
-    // A box or a glow sets the letters off already.
+    // With a box or a glow, the letters need no outline.
     look.outline || look.background || look.glow ? {} : { outline: OUTLINE },
     draft.color ? { line2Color: draft.color.toLowerCase() as HexColor } : {},
   ];
@@ -113,13 +116,13 @@ export function thumbAiPrompt(lines: readonly string[], aspect: ThumbAspect, red
   ].join('\n');
 }
 
-/** Its head is short, as the tail can take 298 of the prompt's 500 characters. */
+/** The fixed beginning is short, because the title lines can take 298 of the prompt's 500 characters. */
 export function thumbEditPrompt(lines: readonly string[], aspect: ThumbAspect, words: string): string {
   const head = `YouTube thumbnail, ${ASPECT_WORDS[aspect]}. Its Korean title is exactly these lines, and it has no other text:`;
   return [head, ...lines.map(quoted)].join('\n') + editTail(words);
 }
 
-/** The latest set with what was made after it, and the last two chat edits since then. */
+/** Returns the latest set with its later versions, and the last two edits by chat since then. */
 export function arrangeAiShots(kept: readonly KeptThumb[]) {
   const sorted = kept.toSorted((one, other) => one.seq - other.seq);
   const ofSets = sorted.filter(({ mode }) => mode === 'set');

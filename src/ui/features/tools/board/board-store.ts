@@ -1,4 +1,4 @@
-// One video's board. Each press takes a number, and only the latest press's answer is shown.
+// The thumbnail board of one video. Each action has a number, and only the latest action's result is shown.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { editWordsOf, linesOf, THUMB_LINE_MAX, type ThumbMode, thumbAspectOf } from '#shared/thumb-rules.ts';
@@ -35,13 +35,13 @@ const FAILURES: Readonly<Record<string, string | undefined>> = BOARD_FAILURES;
 
 interface Shown extends ThumbItem {
   label: string;
-  /** What a preview was drawn from. An AI picture has none. */
+  /** The data that a preview was drawn from. AI pictures have none. */
   key?: string;
 }
 
 interface BoardState extends BoardDraft {
   shown: Shown | null;
-  /** "waiting": for a request that was running when the board opened. */
+  /** "waiting": an earlier request was still running when the board opened. */
   busy: 'preview' | 'waiting' | ThumbMode | null;
   isSaving: boolean;
   status: (Outcome & { saved?: SavedFile }) | null;
@@ -58,7 +58,7 @@ export const previewKeyOf = ({ presetId, color, second, line1, line2 }: BoardDra
   JSON.stringify([presetId, color, second, line1, line2]);
 export const isAiPicture = (shown: Shown | null): shown is Shown => shown !== null && !shown.key;
 
-/** Why these title lines can't go to the AI; null when they can. */
+/** Why these title lines can't be sent to the AI; null when they can. */
 export function linesFault(lines: string[]): string | null {
   if (lines.length === 0) return BOARD_TEXTS.needText;
   return linesOf(lines).length === 0 ? BOARD_TEXTS.tooLong(THUMB_LINE_MAX) : null;
@@ -90,7 +90,7 @@ export function createBoard(video: PickedVideo, bridge: BoardBridge) {
   let presses = 0;
   let reads = 0;
 
-  /** Answers the test of whether it is still the latest. */
+  /** Returns a function that tells whether this is still the latest action. */
   function countPress(busy: BoardState['busy']): () => boolean {
     const press = ++presses;
     store.set({ busy, status: null });
@@ -101,7 +101,7 @@ export function createBoard(video: PickedVideo, bridge: BoardBridge) {
     store.set({ shown: { ticket, url, bundle, label: lines.join(' / ') } });
   }
 
-  /** The core's record is the one list of pictures and held requests. */
+  /** Reads pictures and waiting requests from the core, which stores them. */
   async function readAiState(wait = false): Promise<void> {
     const read = ++reads;
     const answer = await bridge.thumbAiState({ token, wait }).catch(broken);
@@ -112,7 +112,7 @@ export function createBoard(video: PickedVideo, bridge: BoardBridge) {
     const { shown, busy } = store.get();
     store.set({ items, holds: running ? [] : holds });
     if (lost > 0) store.set({ status: fault(BOARD_FAILURES.lost) });
-    // Another account's picture.
+    // The shown picture belongs to another account, so it is removed.
     if (isAiPicture(shown) && !items.some(({ ticket }) => ticket === shown.ticket))
       store.set({ shown: null });
     const [first] = arrangeAiShots(items).shots;
@@ -136,11 +136,11 @@ export function createBoard(video: PickedVideo, bridge: BoardBridge) {
       busy: null,
       ...(answer.ok ? { shown: { ...answer, ...made } } : { status: failure(answer) }),
     });
-    // The AI press that this one has overtaken goes on in the core.
+    // The core continues an AI request that this action replaced on the board.
     if (draft.busy) void readAiState();
   }
 
-  /** A refusal may be mended by signing in and by agreeing. */
+  /** After a refusal, the request is repeated if the user signs in or agrees. */
   async function ask(request: ThumbAiRequest, mends = 2): Promise<ThumbAiAnswer & { text?: string }> {
     const answer: ThumbAiAnswer = await bridge.thumbAi(request).catch(broken);
     if (answer.ok) return answer;
@@ -174,7 +174,7 @@ export function createBoard(video: PickedVideo, bridge: BoardBridge) {
     else if (answer.resumed && !asked.resume) store.set({ status: { text: BOARD_TEXTS.resumed } });
   }
 
-  /** The board's title, or the one that the shown AI picture was made with. */
+  /** The board's title, or the title of the displayed AI picture. */
   function linesNow(): string[] {
     const { shown, items } = store.get();
     const typed = titleLinesOf(store.get());
@@ -196,7 +196,7 @@ export function createBoard(video: PickedVideo, bridge: BoardBridge) {
     const words = aiThumbEditWords(typed) || held?.words;
     if (!words || !(held || from)) return;
     const why = linesFault(linesNow());
-    // A held edit is sent as it was, whatever the board shows now.
+    // A waiting edit is sent unchanged, whatever the board shows now.
     if (held)
       return send({ mode: 'edit', lines: why ? (held.lines ?? []) : linesNow(), words, from, resume: true });
     const refusal = why ?? (editWordsOf(words) ? null : BOARD_TEXTS.blockedWords);

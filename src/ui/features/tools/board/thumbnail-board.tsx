@@ -30,7 +30,7 @@ function BoardControls({ board }: { board: Board }) {
     const { presetId } = state;
     const installed = font && !isInstalled(font.family) && (await installFont(font.id));
     if (installed && 'failure' in installed) store.set({ status: { text: installed.failure, failed: true } });
-    // Meanwhile the user may have chosen another look.
+    // The user may have chosen another look meanwhile.
     else if (store.get().presetId === presetId) board.setLook({ presetId: id });
   };
   const previewOnEnter = ({ key, nativeEvent }: KeyboardEvent) =>
