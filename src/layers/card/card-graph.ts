@@ -1,6 +1,6 @@
 /**
- * The video card in a filter graph. Corners, border, soft edge and frame are each painted once, on the first picture of
- * the scaled video, and repeated from then on: nothing is computed per frame, and the card's size need not be known.
+ * The video card in an ffmpeg filter graph. Corners, border, soft edge and frame are painted once, on the first picture
+ * of the scaled video, and then repeated. This saves work per frame, and the card's size needn't be known.
  */
 
 import {
@@ -29,11 +29,11 @@ import {
 interface CardComposition extends Omit<PlacedChain, 'rect'> {
   card: DrawnCard;
   canvasLight: boolean;
-  /** The square room is on. */
+  /** Whether the square layout keeps room for the title. */
   room: boolean;
 }
 
-/** Without the bare `scale`, the still's pixel format would reach back through the split and turn the video grey. */
+/** Without the plain `scale`, the still's pixel format would also apply to the video and turn it grey. */
 const FIRST_PICTURE = 'trim=end_frame=1,scale';
 
 const paint = ([r, g, b]: readonly (string | number)[], alpha: string) =>
@@ -44,7 +44,7 @@ const insideOf = (distance: string) => `clip(0.5-${distance},0,1)`;
 const fromBorderOut = ({ radius, border }: VideoCardGeometry) =>
   outsideOf(`${signedDistance(radius)}+${border}`);
 
-/** The frame, on a picture that is `pad` larger than the card on every side. */
+/** Draws the frame on a picture that is `pad` pixels larger than the card on every side. */
 function frameDeco({ frame, radius, pad = 0 }: VideoCardGeometry): string {
   const outer = signedDistance(radius + pad);
   const ring = `${insideOf(outer)}*${outsideOf(signedDistance(radius, pad))}`;
@@ -65,10 +65,10 @@ function frameDeco({ frame, radius, pad = 0 }: VideoCardGeometry): string {
   return paint(colour, `max(${ring},${insideOf(pill)})`);
 }
 
-/** A place that is a number moves out with the frame; an expression centres the larger picture by itself. */
+/** A fixed position is moved by the frame's width. An expression centres the larger picture by itself. */
 const frameAt = (place: string, pad: number) => (/^\d+$/.test(place) ? String(Number(place) - pad) : place);
 
-/** Goes on a chain without a label and lays the frame over it, painted on the first picture of `[vcf]`. */
+/** Continues a chain without a label and overlays the frame, which is painted on the first picture of `[vcf]`. */
 function withFrame(
   chain: string,
   geometry: VideoCardGeometry,
@@ -84,11 +84,11 @@ function withFrame(
   ].join(';');
 }
 
-/** The video as `[vc0]`, with a copy for its edge and one for its frame. */
+/** Labels the video `[vc0]`, and adds a copy for its edge and one for its frame. */
 const copies = (video: string, { frame }: VideoCardGeometry) =>
   frame ? `${video},split=3[vc0][vc1][vcf]` : `${video},split=2[vc0][vc1]`;
 
-/** The card with clear corners, to be laid over a picture. */
+/** Draws the card with transparent corners, for placing it on a picture. */
 function buildCardAlpha(video: string, geometry: VideoCardGeometry, border: Rgb | null): string {
   const shape = geometry.soft ? softAlphaExpr(geometry) : insideOf(signedDistance(geometry.radius));
   const mask = `format=gray,geq=lum='255*${shape}'`;
@@ -104,7 +104,7 @@ function buildCardAlpha(video: string, geometry: VideoCardGeometry, border: Rgb 
   return [copies(video, geometry), ...edge].join(';');
 }
 
-/** On a plain colour the corners are painted over, which is cheaper than cutting them out. */
+/** On a plain colour the corners are painted over, which is faster than making them transparent. */
 function coverOn(canvas: Rgb, geometry: VideoCardGeometry, border: Rgb | null): string {
   if (geometry.soft) return paint(canvas, `(1-${softAlphaExpr(geometry)})`);
   const outside = outsideOf(signedDistance(geometry.radius));
@@ -113,7 +113,7 @@ function coverOn(canvas: Rgb, geometry: VideoCardGeometry, border: Rgb | null): 
   return paint(blended, fromBorderOut(geometry));
 }
 
-/** The card on its background, ending without a label; null where the layout takes none. */
+/** Draws the card on its background, without a label at the end. Returns null when the layout has no card. */
 export function buildVideoCardComposition(
   layout: string | undefined,
   params: CardComposition,
@@ -137,7 +137,7 @@ export function buildVideoCardComposition(
     return withFrame(`${picture};${cutOut}[fg];[bg][fg]${overlay}`, geometry, place);
   }
 
-  // The tone lands where the same layout has it without a card.
+  // The colour correction is applied to the same part as in this layout without a card.
   const [videoTone, frameTone] = layout === 'bottom-info' ? [toneFilter, ''] : ['', toneFilter];
   const border = borderRgb(card, { lightCanvas: params.canvasLight });
   const onColour = [

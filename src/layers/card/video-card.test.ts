@@ -36,7 +36,7 @@ test('a filled frame and two frames get no card', () => {
 const RED = [255, 0, 0];
 const PAPER = [247, 247, 245];
 
-// The square lies from (0, 280) to (720, 1000), and the card 26 pixels inside it.
+// The square reaches from (0, 280) to (720, 1000), and the card is 26 pixels inside it.
 test.each<[VideoFilterOptions, [x: number, y: number, colour: number[]][]]>([
   [
     { videoCard: { round: true, border: 'auto' } },

@@ -1,4 +1,4 @@
-/** The video as a card inside the frame's margin: which layouts take one, and its measures for film, texts and stage. */
+/** The video as a card with a margin: the layouts that support it, and its measures for export, texts and stage. */
 
 import { assColorHex, colorChannels, normalizeCaptionTextColor } from '#ass/ass-colour.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -9,20 +9,20 @@ import type { Size } from '#shared/render/render-types.ts';
 type CardFrame = (typeof CARD_FRAMES)[number];
 export type Rgb = readonly [red: number, green: number, blue: number];
 
-/** The layouts that show a margin around the video. */
+/** The layouts that can show a margin around the video. */
 const CARD_LAYOUTS: readonly Layout[] = ['blur-background', 'original-fit', 'square-title', 'bottom-info'];
 
-// Shares of the frame's short side.
+// In shares of the frame's shorter side.
 const CARD_MARGIN = 0.035;
 const CARD_RADIUS = 0.06;
 const CARD_BORDER = 0.007;
 const CARD_SOFT = 0.05;
 const FRAME_PAD: Record<CardFrame, number> = { glass: 0.03, phone: 0.022 };
 
-/** White, more opaque along its outer rim. `rim` is in pixels of the film. */
+/** White, and more opaque along its outer edge. `rim` is in pixels of the exported video. */
 export const GLASS = { alpha: 0.24, rimAlpha: 0.6, rim: 3 } as const;
 
-/** The notch's sides are shares of the card's width; it is at least `leastHeight` bezels high. */
+/** The notch's sides are shares of the card's width. Its height is at least `leastHeight` times the bezel. */
 export const PHONE = {
   bezel: [17, 19, 24],
   rimColour: [60, 63, 68],
@@ -30,7 +30,7 @@ export const PHONE = {
   notch: { width: 0.28, height: 0.045, leastHeight: 1.1 },
 } as const;
 
-/** A card that draws something. */
+/** The settings of a visible card. */
 export interface DrawnCard {
   round: boolean;
   border: string | null;
@@ -39,7 +39,7 @@ export interface DrawnCard {
 }
 
 export interface VideoCardGeometry {
-  /** What the card takes off the layout's box on every side, its frame included. */
+  /** The distance between the layout's box and the video on every side, including the card's frame. */
   margin: number;
   radius: number;
   border: number;
@@ -49,7 +49,7 @@ export interface VideoCardGeometry {
   feather?: number;
 }
 
-/** Of a palette name or a hex colour, with `#`, `0x` or nothing in front. */
+/** Converts a palette name or a hex colour, with `#`, `0x` or no prefix. */
 export function colorRgb(value: unknown): Rgb | null {
   if (typeof value !== 'string') return null;
   const hex = assColorHex(normalizeCaptionTextColor(value.replace(/^\s*0x/i, '#')));
@@ -72,7 +72,7 @@ export function videoCardApplies(layout: unknown, { dualFrame }: { dualFrame?: u
   return !dualFrame && isMemberOf(CARD_LAYOUTS, layout);
 }
 
-/** The card that a cut in this layout shows, or null. */
+/** Returns the card that a cut in this layout shows, or null. */
 export function videoCardFor(
   layout: unknown,
   options: { videoCard?: unknown; dualFrame?: unknown },
@@ -80,7 +80,7 @@ export function videoCardFor(
   return videoCardApplies(layout, options) ? normalizeVideoCard(options.videoCard) : null;
 }
 
-/** In pixels of the size that is given. */
+/** Returns measures in pixels of the given size. */
 export function videoCardGeometry({ width, height }: Size, card: DrawnCard): VideoCardGeometry {
   const short = Math.min(width, height) || 0;
   const evenShare = (share: number) => Math.max(2, Math.round((short * share) / 2) * 2);
@@ -95,7 +95,7 @@ export function videoCardGeometry({ width, height }: Size, card: DrawnCard): Vid
   };
 }
 
-/** `lightCanvas`: the card stands on a plain light colour. */
+/** `lightCanvas`: the card is on a plain light background. */
 export function borderRgb({ border }: DrawnCard, { lightCanvas = false } = {}): Rgb | null {
   if (border !== 'auto') return colorRgb(border);
   return colorRgb(lightCanvas ? 'ink' : 'white');
@@ -103,13 +103,14 @@ export function borderRgb({ border }: DrawnCard, { lightCanvas = false } = {}): 
 
 // ── The edge, as ffmpeg's `geq` computes it and as the stage does ───────────────────────────────────────
 
-/** How far a pixel lies outside a rounded box, from how far it lies beside and above the box of the corners' centres. */
+/** Distance of a pixel outside a rounded box, computed from its distances to the box between the corners' centres. */
 export const roundedDistance = (qx: string, qy: string, radius: string | number) =>
   `(min(max(${qx},${qy}),0)+hypot(max(${qx},0),max(${qy},0))-${radius})`;
 
 /**
- * From a pixel's centre to the card's edge, negative inside. The card fills the picture but for `pad` on every side.
- * It is written out wherever it is needed: the variables of several `geq` filters in one graph get mixed up.
+ * Distance from a pixel's centre to the card's edge, negative inside. The card fills the picture except for `pad` on
+ * every side. The formula is repeated wherever it is needed, because variables of several `geq` filters in one graph
+ * interfere.
  */
 export function signedDistance(radius: number, pad = 0): string {
   const inset = pad > 0 ? `${pad}-${radius}` : radius;
@@ -121,7 +122,7 @@ export function softAlphaExpr({ radius, feather }: VideoCardGeometry): string {
   return `(${t}*${t}*(3-2*${t}))`;
 }
 
-/** What `softAlphaExpr` gives for one pixel of a card. */
+/** Computes `softAlphaExpr` for one pixel of a card. */
 export function softEdgeAlpha(
   x: number,
   y: number,

@@ -1,6 +1,6 @@
 /**
- * Blends the effects of one mode with the video. Only the frames in their windows are worked on: the video is cut into
- * pieces and joined again. Laying a blended stream over it would hold back all frames until the first window.
+ * Blends the effects of one mode with the video. To process only the frames with effects, the video is cut into pieces
+ * and joined again. Overlaying a blended stream would delay all frames until the first effect.
  */
 
 import { SOLID_COLOURS } from '#media/ffmpeg/solid-colours.ts';
@@ -9,20 +9,23 @@ import { stepSum } from '#shared/render/step-sum.ts';
 import { BLEND_CHAINS, type BlendMode } from '../model/blend-modes.ts';
 import { SPARE_FRAME, type Span, secondsText } from './filter-text.ts';
 
-/** Takes the frame at a window's end into it. */
+/** Seconds added so that the frame at an effect's end is included. */
 const WINDOW_TAIL = 0.001;
-/** The body may be a little longer than it is said to be. */
+/** The video may be slightly longer than its stated length. */
 const LENGTH_MARGIN_SECONDS = 0.5;
 
-/** Both ways by BT.601, in which graphs draw: ffmpeg would heed a tag on the way in only, and shift all colours. */
+/**
+ * Converts between YUV and RGB with BT.601, which the filter graph uses. ffmpeg would otherwise use the source's tag in
+ * only one direction, and shift all colours.
+ */
 const TO_RGB = 'scale=in_color_matrix=bt601:in_range=tv,format=gbrp';
 const FROM_RGB = 'scale=out_color_matrix=bt601:out_range=tv,format=yuv420p';
 
 const filled = (level: number) => `lutrgb=r=${level}:g=${level}:b=${level}`;
-/** What an effect is drawn on. */
+/** The backgrounds on which an effect is drawn. */
 const PLATES = { black: filled(0), gray: filled(128), white: filled(255), video: 'null' };
 
-/** In order, and without overlaps. */
+/** Returns sorted time ranges without overlaps. */
 function blendWindows(spans: readonly Span[]): Span[] {
   const windows: Span[] = [];
   for (const { from, to } of spans.toSorted((a, b) => a.from - b.from)) {
@@ -35,7 +38,7 @@ function blendWindows(spans: readonly Span[]): Span[] {
 
 interface Piece {
   start: number;
-  /** Absent: to the video's end. */
+  /** Undefined: until the video's end. */
   end?: number;
   blended?: true;
 }
@@ -56,7 +59,7 @@ function trimOf({ start, end }: Piece): string {
   return `trim=${bounds.filter(Boolean).join(':')}`;
 }
 
-/** Goes on from frames in RGB, and ends without a label. */
+/** Continues with RGB frames, and ends without a label. */
 function blendedFrames(n: number, mode: BlendMode, burn: string): string {
   const rule = BLEND_CHAINS[mode];
   const [video, under, forBlack, forWhite, black, blackAgain, white, mask, share, effect, blended, cutOut] =
@@ -65,7 +68,7 @@ function blendedFrames(n: number, mode: BlendMode, burn: string): string {
   if ('neutral' in rule) {
     return `split${video}${under};${under}${PLATES[rule.neutral]},${burn}${effect};${video}${effect}${blend}`;
   }
-  // libass writes no alpha. It follows from what the effect looks like on black and on white.
+  // libass writes no alpha channel, so it is computed from the effect's appearance on black and on white.
   return [
     `split=4${video}${under}${forBlack}${forWhite}`,
     `${forBlack}${PLATES.black},${burn},split${black}${blackAgain}`,
@@ -80,14 +83,14 @@ function blendedFrames(n: number, mode: BlendMode, burn: string): string {
 
 interface BlendChainOptions {
   mode: BlendMode;
-  /** The filter that burns in the mode's document. */
+  /** The filter that draws the subtitle document of this mode. */
   burn: string;
   spans: readonly Span[];
   totalSeconds?: number;
   frameRate: number;
 }
 
-/** Fragment `n` of the overlay chain: takes `[lv<n>]` and ends without a label. */
+/** Fragment `n` of the overlay chain: reads `[lv<n>]` and ends without a label. */
 export function blendChain(
   n: number,
   { mode, burn, spans, totalSeconds, frameRate }: BlendChainOptions,
@@ -101,8 +104,8 @@ export function blendChain(
   const splitInto = (labels: string[]) => `split=${labels.length}${labels.join('')}`;
   const inputsOf = (blended?: true) =>
     pieces.filter((piece) => piece.blended === blended).map(({ input }) => input);
-  // One chain serves all windows, since its filters keep their buffers to the end. It takes a frame more behind
-  // each: a piece knows that it has ended only when a later frame comes.
+  // One chain handles all time ranges, because its filters keep their buffers until the end. Each range gets one extra
+  // frame, because a piece ends only when a later frame arrives.
   const margin = 1.5 / frameRate;
   const wanted = windows.map(({ from, to }) => ({
     from: from - WINDOW_TAIL,
@@ -113,8 +116,8 @@ export function blendChain(
     `[lv${n}]${SPARE_FRAME},fps=${rate},settb=AVTB,format=yuv420p,${splitInto([`[lbq${n}]`, ...inputsOf()])}`,
     `[lbq${n}]select='${stepSum('t', wanted)}',${TO_RGB},${blendedFrames(n, mode, burn)},${FROM_RGB},${splitInto(inputsOf(true))}`,
     ...pieces.map((piece) => `${piece.input}${trimOf(piece)},setpts=PTS-STARTPTS${piece.output}`),
-    // `concat` guesses how long a piece lasts, and takes one of a single frame for none. So the frames are counted
-    // anew, for which `fps` has seen to it that none is missing.
+    // `concat` estimates how long a piece lasts, and treats a single frame as empty. So the frames are numbered again,
+    // which works because `fps` has filled all gaps.
     `${pieces.map(({ output }) => output).join('')}concat=n=${pieces.length}:v=1:a=0,setpts=round(N/(${rate}*TB))`,
   ].join(';');
 }

@@ -1,6 +1,6 @@
 /**
- * libass only lays pictures over one another, so blended effects can't stand in the clip's subtitle document. Each
- * mode gets a document of its own beside it, which the film's graph and the stage blend with the video.
+ * libass can only draw pictures over one another, so blended effects need separate subtitle documents, one per mode.
+ * The export's filter graph and the stage blend them with the video.
  */
 import type { AssEventOwner } from '#ass/ass-freeze.ts';
 import { documentText, layoutResLines } from '#ass/ass-lines.ts';
@@ -9,7 +9,7 @@ import type { PlayRes } from '#shared/render/caption-types.ts';
 import { EFFECT_STYLE } from '../effects/effect-drawing.ts';
 import { type BlendMode, blendedLayers, blendModeOf } from '../model/blend-modes.ts';
 
-/** The effects of one mode; `owners` runs parallel to `events`. */
+/** The effects of one blend mode; `owners` has the same indexes as `events`. */
 export interface BlendTrack {
   mode: BlendMode;
   events: string[];
@@ -18,13 +18,13 @@ export interface BlendTrack {
 
 export const blendAssName = (mode: BlendMode) => `layer-blend-${mode}.ass`;
 
-/** The names of the files, the lowest first. */
+/** Names of the files, from the lowest to the highest. */
 export const blendAssOrder = (layers: readonly Layer[]) =>
   [...blendedLayers(layers).keys()].map(blendAssName);
 
 export const blendModeOfAss = (text: string) => blendModeOf(/^; qx-blend: ([a-z]+)$/m.exec(text)?.[1]);
 
-/** `freeze` makes the events stand still, for a still. */
+/** `freeze` stops the animations, for a still picture. */
 export function blendAssFiles(
   tracks: readonly BlendTrack[],
   playRes: PlayRes,

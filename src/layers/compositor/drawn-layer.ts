@@ -1,9 +1,9 @@
-/** What the layers have in common that are drawn as subtitles. */
+/** Shared code of the layers that are drawn as subtitles. */
 
-/** Above titles and captions. */
+/** The subtitle layer above titles and captions. */
 export const TOP_ASS_LAYER = 3;
 
-/** Each event sets its own colours. */
+/** Default colours, because each event sets its own. */
 export const LAYER_STYLE_COLOURS = {
   primary: '&H00FFFFFF',
   outlineColour: '&H00000000',
@@ -11,9 +11,9 @@ export const LAYER_STYLE_COLOURS = {
 };
 
 export interface DrawnLayer {
-  /** The style lines that its events name. Of two with one name, the first in the document stands. */
+  /** The style lines that the events refer to. When two have the same name, the first one in the document is used. */
   styles: string[];
   events: string[];
-  /** Seconds until it has fully come in, where its drawer knows that. */
+  /** Seconds until the entrance animation has ended, if known. */
   settle?: number;
 }

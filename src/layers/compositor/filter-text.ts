@@ -1,6 +1,6 @@
 import { fixedText } from '#shared/numbers.ts';
 
-/** On the joined time line, in seconds. */
+/** A time range on the joined timeline, in seconds. */
 export interface Span {
   from: number;
   to: number;
@@ -8,12 +8,15 @@ export interface Span {
 
 export const secondsText = (seconds: number) => fixedText(Math.max(0, seconds), 3);
 
-/** The option that switches a filter on for a span, both ends included. A bare comma would end the filter. */
+/**
+ * Returns the option that enables a filter during a time range, including both ends. The comma is escaped, because it
+ * would end the filter.
+ */
 export const buildEnable = ({ from, to }: Span) =>
   `enable='between(t\\,${secondsText(from)}\\,${secondsText(to)})'`;
 
 /**
- * Behind an `overlay` nobody knows any more when the video ends, and an `fps` drops the last frame. This gives it one to
- * drop; where that is one too many, it lies behind the film's length.
+ * After an `overlay`, the end of the video is unknown, and a following `fps` drops the last frame. This adds one frame
+ * to be dropped; if none is dropped, the extra one lies after the exported length.
  */
 export const SPARE_FRAME = 'tpad=stop=1:stop_mode=clone';

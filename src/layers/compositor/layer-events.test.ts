@@ -28,7 +28,7 @@ test.each<[object, string]>([
     String.raw`\c&HFFFFFF&\3c&H281C14&\3a&H00&\bord14\shad0\4c&H0000FF&\4a&H00&\shad3\b1}`,
   ],
   [{ anim: 'slide-left' }, String.raw`{\move(52,384,108,384,0,260)\an7\fs48\c&HFFFFFF&\fad(260,200)}`],
-  // The outline stays half clear, as without an entrance.
+  // The outline stays half transparent, as without an entrance animation.
   [
     { anim: 'typing', text: '\n가 나' },
     String.raw`\fad(0,200)}{\alpha&HFF&\t(0,1,\1a&H00&\3a&HAA&\4a&H00&)}가{\alpha&HFF&\t(55,56,\1a&H00&\3a&HAA&\4a&H00&)} {`,
@@ -97,7 +97,7 @@ test('the bars of a ranking follow its values, else its places, and hold their t
   ]);
   expect(board('blue', 1)[1]).toContain('\\c&HFFFFFF&');
 
-  // The second bar grows to its name and value, and the third stays the shortest.
+  // The second bar grows to fit its name and value, and the third remains the shortest.
   const [first, second, third] = ranked('수제 불고기 버거', 'ink', 100, 40, 10).flatMap(
     (line) => /b \d+ 0 (\d+) 21/.exec(line)?.[1] ?? [],
   );

@@ -1,4 +1,4 @@
-/** The layers that the subtitle document draws: texts, motion graphics and rank boards on top, effects below captions. */
+/** Layers drawn by the subtitle document: texts, animations and rankings on top, effects below the captions. */
 
 import type { AssEventOwner } from '#ass/ass-freeze.ts';
 import type { Layer, LayerKind } from '#shared/project/project-types.ts';
@@ -14,19 +14,19 @@ import { rankBoardEvents } from './rank-board.ts';
 import { type TextStyleNames, textLayerEvents } from './text-layer.ts';
 
 interface LayerEventOptions {
-  /** As a plan has cleaned them. */
+  /** The validated layers of a render plan. */
   layers: readonly Layer[];
   playRes: PlayRes;
-  /** Without a preset: the captions' family. */
+  /** Returns the font family of a preset, or that of the captions without one. */
   resolveFontFamily: (preset?: string) => string;
-  /** Widths of texts in pixels of the grid; null for a family that can't be measured. */
+  /** Measures text widths in pixels of the grid. Returns null for a family that can't be measured. */
   measureText?: (family: string) => ((text: string, size: number) => number) | null;
 }
 
 interface LayerEvents {
   assStyles: string[];
   assEvents: string[];
-  /** Parallel to the events. */
+  /** Has the same indexes as the events. */
   assEventOwners: AssEventOwner[];
   blendTracks: BlendTrack[];
 }

@@ -1,4 +1,4 @@
-/** Runs the graphs through ffmpeg, on a small plate. */
+/** Runs the filter graphs with ffmpeg on a small test video. */
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -29,7 +29,7 @@ function file(name: string, source: string, ...args: string[]): string {
   return join(dir, name);
 }
 const picture = (name: string, size: string) => file(name, `color=white:s=${size}`, '-frames:v', '1');
-/** Frame n is 20 + 8 n bright. */
+/** The brightness of frame n is 20 + 8 n. */
 const counting = (rate: number, frames: number) =>
   `color=s=64x32:r=${rate},trim=end_frame=${frames},format=gbrp,geq=r=20+8*N:g=20+8*N:b=20+8*N`;
 
@@ -54,7 +54,7 @@ const layersOf = (...sent: object[]) =>
     { isAllowed: () => true },
   ).layers;
 
-/** The frames of a plate with the layers on it, as RGB. */
+/** Returns the frames of a test video with the layers drawn on it, as RGB. */
 async function draw(layers: Layer[], seconds: number, source = 'color=black:'): Promise<Buffer[]> {
   const playRes = { x: 1080, y: 1080 };
   const { blendTracks } = buildLayerEvents({ layers, playRes, resolveFontFamily: String });
@@ -73,11 +73,11 @@ async function draw(layers: Layer[], seconds: number, source = 'color=black:'): 
     retimed: true,
   });
   const graph = [
-    // Newer releases of ffmpeg would take the range of what is laid over it.
+    // Newer ffmpeg versions would otherwise adopt the colour range of the overlaid picture.
     `${source}s=${SIDE}x${SIDE}:r=${RATE}:d=${seconds},format=yuv420p,setparams=range=tv`,
     under && `[lf0];${under};[lfout]null`,
     over && `[lv0];${over};[lvout]null`,
-    // As a change of speed does: frames with the same stamp are lost here.
+    // Imitates a change of speed, which loses frames with identical timestamps.
     `,fps=${RATE},scale=flags=accurate_rnd+full_chroma_int,format=rgb24`,
   ];
   const bytes = ffmpeg(
@@ -99,10 +99,10 @@ const stillAt = async (layers: Layer[], second: number) =>
 const pixel = (frame: Buffer, x = 8, y = 8) => [
   ...frame.subarray(3 * (y * SIDE + x), 3 * (y * SIDE + x + 1)),
 ];
-/** Which frame of a counting file shows; below 0 for none. */
+/** Returns which frame of a counting video is visible; negative for none. */
 const counted = (frame: Buffer) => Math.max(-1, Math.round((pixel(frame)[1]! - 20) / 8) + 0);
 
-/** Left, top, right and bottom of what is bright. */
+/** Returns the left, top, right and bottom edge of the bright area. */
 function litBox(frame: Buffer, least = 128): number[] {
   const lit = Array.from({ length: SIDE * SIDE }, (_, at) => at).filter((at) => frame[3 * at + 1]! > least);
   const [xs, ys] = [lit.map((at) => at % SIDE), lit.map((at) => Math.floor(at / SIDE))];
@@ -114,7 +114,7 @@ const furthest = (ones: number[], others: number[]) =>
 test('a film has its frames with layers as without, and the same ones outside their times', async () => {
   const flash = { kind: 'effect', effect: 'flash', blend: 'difference' };
   const layers = layersOf(
-    // Windows and gaps of a single frame.
+    // Effects and gaps of a single frame.
     { ...flash, from: 0.02, to: 0.05 },
     { ...flash, from: 0.09, to: 0.21 },
     { kind: 'image', path: wide, w: 0.5, anim: 'spin', round: true, from: 0.3, to: 0.41 },
@@ -140,7 +140,7 @@ test.each(IMAGE_LAYER_ANIMS)('%s moves in film and still as on the stage', async
     return [x - w, y - h, x + w, y + h];
   };
   const frames = await draw(layers, 0.8);
-  // Overlays stand on even pixels, and sizes are even.
+  // Overlays have even positions and sizes.
   for (let n = 11; n < frames.length; n += 1) {
     expect(furthest(litBox(frames[n]!), expected(n / RATE - 0.31)), `frame ${n}`).toBeLessThan(3.5);
   }
@@ -216,7 +216,7 @@ test('a video from a phone stands upright in its own colours, and a thin picture
   expect(furthest(litBox((await draw(layersOf(tall), 0.1))[0]!), [0, 80, SIDE, SIDE])).toBeLessThan(3);
 });
 
-/** Writes the matrix of the track's header, as phones do. */
+/** Writes a rotation into the track's header, as phones do. */
 function turnedClockwise(mp4: Buffer): Buffer {
   const matrix = mp4.indexOf('tkhd') + 44;
   for (const [place, value] of [0, 1, 0, -1, 0].entries())
@@ -226,7 +226,7 @@ function turnedClockwise(mp4: Buffer): Buffer {
 
 const hardLight = (under: number, over: number) =>
   over <= 0.5 ? 2 * under * over : 1 - 2 * (1 - under) * (1 - over);
-/** As the W3C's compositing rules have them. */
+/** Blend formulas from the W3C compositing rules. */
 const FORMULAS: Record<BlendMode, (under: number, over: number) => number> = {
   screen: (under, over) => under + over - under * over,
   multiply: (under, over) => under * over,

@@ -1,6 +1,6 @@
 /**
- * The layers that a filter graph draws, under the subtitle document and before the clip's speed. From the bottom:
- * pictures and videos that fill the frame, the other ones and the mosaics in their order, the blended effects.
+ * Layers drawn by the filter graph, below the subtitle document and before the speed change. From bottom to top:
+ * pictures and videos that fill the frame, other ones and mosaics in their order, and blended effects.
  */
 
 import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';
@@ -16,35 +16,38 @@ import { blurChain, imageOverlay, type Plate, videoOverlay } from './picture-lay
 import { burnAtTime } from './stretch.ts';
 
 interface LayerBuildOptions {
-  /** As a plan has cleaned them. */
+  /** The validated layers of a render plan. */
   layers: readonly LayerAtMoment[];
   plate: Plate;
-  /** Files that it refuses are not drawn. */
+  /** Files for which this returns false are not drawn. */
   isAllowed?: (path: string) => boolean;
-  /** EXIF orientation of a photo. */
+  /** Returns the EXIF orientation of a photo. */
   imageOrientation?: (path: string) => number;
-  /** By path. */
+  /** Facts about videos, by path. */
   videos?: Readonly<Record<string, LayerVideo>>;
-  /** Where the blend file of this name lies; null when there is none. */
+  /** Returns the path of a blend file, or null when there is none. */
   findBlendFile?: (name: string) => string | null;
   fontsDir?: string | null;
-  /** Length of the body, where it is known. */
+  /** Length of the clip without cards in seconds, if known. */
   blendTotalSeconds?: number;
-  /** When the picture begins in the film. The layers' times are its own, those of the documents the film's. */
+  /**
+   * When this picture begins in the exported video. Layer times are relative to the picture, those of subtitle
+   * documents to the whole video.
+   */
   at?: number;
-  /** The graph goes on to change the video's speed. */
+  /** The graph changes the video's speed afterwards. */
   retimed?: boolean;
 }
 
-/** Each is empty when it has nothing to draw. */
+/** Each chain is empty when it has nothing to draw. */
 export interface LayerChains {
-  /** Pictures and videos over the whole frame, `[lf0]` to `[lfout]`. */
+  /** Pictures and videos that fill the frame, from `[lf0]` to `[lfout]`. */
   under: string;
-  /** All others, `[lv0]` to `[lvout]`. */
+  /** All other layers, from `[lv0]` to `[lvout]`. */
   over: string;
 }
 
-/** Gives each fragment the label that the next one takes. */
+/** Connects fragments by giving each one the label that the next one reads. */
 function chainText(label: 'lf' | 'lv', fragments: readonly string[]): string {
   return fragments.map((text, n) => `${text}[${label}${n + 1 < fragments.length ? n + 1 : 'out'}]`).join(';');
 }
@@ -75,7 +78,7 @@ export function buildLayerFilters(options: LayerBuildOptions): LayerChains {
   for (const [mode, spans] of blendedLayers(layers)) {
     const path = findBlendFile?.(blendAssName(mode));
     if (!path) continue;
-    // Each burn holds its own copy of all fonts, which few effects need.
+    // Every subtitle filter loads its own copy of all fonts, so fonts are passed only for effects with letters.
     const hasLetters = spans
       .flatMap((layer) => effectLayerEvents(layer))
       .some((event) => event.includes('\\fn'));

@@ -1,4 +1,7 @@
-/** A motion layer's events. Every edit of a clip writes its whole document, so those of unchanged layers are kept. */
+/**
+ * The subtitle events of an animation layer. Every edit writes the clip's whole document again, so the events of
+ * unchanged layers are cached.
+ */
 
 import { escapeAssText, formatAssTime } from '#ass/ass-text.ts';
 import type { Box } from '#geometry/crop-framing.ts';
@@ -11,10 +14,10 @@ import type { PlayRes } from '#shared/render/caption-types.ts';
 type DrawnMotion = Readonly<MotionEvents> & { box(): Box | null };
 
 const MOST_KEPT = 3 * MAX_LAYERS;
-/** Its width tells one measure from another. */
+/** A sample text whose width distinguishes one font from another. */
 const MEASURED = '가나 Ab1';
 
-/** The one used last comes last. */
+/** The most recently used entry is at the end. */
 const kept = new Map<string, DrawnMotion>();
 
 function draw(

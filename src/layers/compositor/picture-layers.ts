@@ -1,4 +1,4 @@
-/** Pictures, second videos and mosaics as pieces of a filter graph. Outside its times, none of them is worked on. */
+/** Pictures, second videos and mosaics as parts of a filter graph. Each is processed only during its time. */
 import { exifTurnSuffix } from '#geometry/exif-turn.ts';
 import { rotateFilter } from '#geometry/turn-mirror.ts';
 import { animLoops, apngFrameAt } from '#media/animated-picture.ts';
@@ -11,22 +11,22 @@ import { getBlurGeometry } from '../model/blur-geometry.ts';
 import { imageMotionFilter, MOTION, mostHeight } from '../model/image-motion.ts';
 import { buildEnable, secondsText } from './filter-text.ts';
 
-/** A stream goes on for so long behind its layer, so that its last frame is sure to show. */
+/** Seconds for which a stream continues after its layer's end, so that the last frame is surely shown. */
 const SPARE_SECONDS = 0.1;
-/** For streams: without it, `overlay` copies every frame of the film while it waits for their next one. */
+/** For streams: without this option, `overlay` copies every frame of the video while it waits for the next one. */
 const UNTIL_IT_ENDS = 'eof_action=pass:';
-/** With fewer, the sum of box blurs is no longer a bell. */
+/** With fewer passes, the combined box blurs no longer resemble a Gaussian blur. */
 const LEAST_BLUR_PASSES = 6;
 const BLUR_CHOICES = 6;
-/** Times in files are rounded: a picture that is due a hair after a frame belongs to it. */
+/** Times in files are rounded, so a picture that begins slightly after a frame still belongs to it. */
 const EARLY_SECONDS = 0.0005;
 
-/** The video that the layers lie on. */
+/** The video below the layers. */
 export interface Plate extends Size {
   frameRate: number;
 }
 
-/** A picture that is ready, without its label, and the options of the `overlay` that lays it on. */
+/** A prepared picture without its label, and the `overlay` options that place it. */
 interface Overlay {
   picture: string;
   options: string;
@@ -39,9 +39,10 @@ const cover = ({ width, height }: Size) =>
   `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
 const seeThrough = (opacity = 1) => `format=rgba,colorchannelmixer=aa=${fixedText(opacity, 2)}`;
 
-/** For each frame of the film from a second on, the picture that a player shows then. */
+/** For each frame of the exported video from a given second on, selects the picture that a player would show. */
 function onFilmFrames(from: number, { frameRate }: Plate): string {
-  // `fps` counts from its start, which therefore lies on a frame; just before it, since it is rounded up too.
+  // `fps` counts from its start time, so that must be on a frame. It is set slightly earlier because `fps` also rounds
+  // it up.
   const start = Math.ceil((from - EARLY_SECONDS) * frameRate) / frameRate - EARLY_SECONDS / 5;
   return `fps=${decimalText(frameRate)}:start_time=${fixedText(start, 5)}:round=up`;
 }
@@ -58,7 +59,7 @@ function imageSource(
   const length = to - from + SPARE_SECONDS;
   const skip = apngFrameAt(animatedSince, animated);
   return [
-    // Endless loops would keep the graph from ending.
+    // Repeats a limited number of times, because an endless loop would keep the graph from ending.
     `${movie(path)}:f=apng:loop=${animLoops(length + skip / animated.fps, animated)}`,
     skip > 0 && `trim=start_frame=${skip}`,
     `setpts=N/(${animated.fps}*TB)+(${fixedText(from - EARLY_SECONDS, 4)})/TB,trim=duration=${secondsText(length)}`,
@@ -67,13 +68,13 @@ function imageSource(
     .join(',');
 }
 
-/** How long before the layer's start its animation began: in a still, that long before the moment. */
+/** Seconds between the animation's start and the layer's start. In a still picture, the animation has already begun. */
 function headStart({ anim, animatedSince }: MovingImage): number {
   if (animatedSince === undefined) return 0;
   return anim === 'pop' ? Math.max(animatedSince, MOTION.pop.settle) : animatedSince;
 }
 
-/** `orientationOf` tells how a photo was held. */
+/** `orientationOf` returns the EXIF orientation of a photo. */
 export function imageOverlay(
   layer: MovingImage,
   plate: Plate,
@@ -100,7 +101,7 @@ export function imageOverlay(
   };
 }
 
-/** Without its sound. When the file ends, the layer is gone. */
+/** Overlays a video without its sound. The layer disappears when the file ends. */
 export function videoOverlay(
   layer: VideoLayer,
   plate: Plate,
@@ -113,7 +114,7 @@ export function videoOverlay(
     start > 0 ? `${movie(copy)}:seek_point=${secondsText(start)}` : movie(copy),
     ...plain,
     `settb=AVTB,setpts=PTS+(${fixedText(from - start - EARLY_SECONDS, 4)})/TB`,
-    // The seek has landed on an earlier picture.
+    // Seeking has found an earlier picture, so later ones are selected here.
     onFilmFrames(from, plate),
     `trim=end=${secondsText(to + SPARE_SECONDS)}`,
     rotateFilter(turn) + (fill ? cover(plate) : `scale=${width}:'max(round(ow*ih/iw/2)*2,2)'`),
@@ -127,8 +128,8 @@ export function videoOverlay(
 }
 
 /**
- * A mosaic is as blurred as `radius` passes of that radius make it. Fewer and wider passes look the same and take a
- * fraction of the time. Answers radius and passes for a plane with this shorter side.
+ * Returns radius and number of passes for a plane with this shorter side. The result looks like `radius` passes of that
+ * radius, but fewer and wider passes are much faster.
  */
 function blurPasses(radius: number, side: number): string {
   const spread = radius * radius * (radius + 1);
@@ -138,7 +139,7 @@ function blurPasses(radius: number, side: number): string {
   const choices = Array.from({ length: BLUR_CHOICES }, (_, more) => {
     const passes = least + more;
     const wider = Math.round(Math.sqrt(spread / passes + 0.25) - 0.5);
-    // `boxblur` divides by its width in 16 bits, and what is rounded there tints the picture with every pass.
+    // `boxblur` divides by its width with 16 bits, and the rounding would tint the picture with every pass.
     const width = 2 * wider + 1;
     return { passes, wider, tint: passes * Math.abs(Math.round(2 ** 16 / width) * width - 2 ** 16) };
   });
@@ -146,13 +147,13 @@ function blurPasses(radius: number, side: number): string {
   return `${wider}:${passes}`;
 }
 
-/** Fragment `n` of the overlay chain: takes `[lv<n>]` and ends without a label. */
+/** Fragment `n` of the overlay chain: reads `[lv<n>]` and ends without a label. */
 export function blurChain(n: number, layer: BlurLayer, { width, height }: Size): string {
   const { cropW, cropH, cropX, cropY, radius } = getBlurGeometry(layer, width, height);
   const enable = buildEnable(layer);
   const side = Math.min(cropW, cropH);
   const passes = `${blurPasses(radius, side)}:${blurPasses(radius, side / 2)}`;
-  // `overlay` wants alpha from the box. Without a conversion here, ffmpeg would give it to the whole video.
+  // `overlay` needs an alpha channel for the box. Without the conversion here, ffmpeg would add one to the whole video.
   const box = `crop=${cropW}:${cropH}:${cropX}:${cropY},boxblur=${passes}:${enable},scale,format=yuva420p`;
   return [
     `[lv${n}]split[lyra${n}][lyrb${n}]`,

@@ -1,4 +1,7 @@
-/** A ranking: one rounded bar for each item, growing out from first place down, with its texts inside. */
+/**
+ * A ranking with one rounded bar for each item. The bars grow one after another, from first place down, and contain the
+ * texts.
+ */
 import { assColorHex, colorLuminance, getAssColor, getAssOverrideColor } from '#ass/ass-colour.ts';
 import { styleLine } from '#ass/ass-lines.ts';
 import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
@@ -8,12 +11,12 @@ import { MAX_RANK_ITEMS, MAX_RANK_LABEL, type RankLayer } from '#shared/project/
 import type { PlayRes } from '#shared/render/caption-types.ts';
 import { type DrawnLayer, LAYER_STYLE_COLOURS, TOP_ASS_LAYER } from './drawn-layer.ts';
 
-/** Shares of the frame's width, the heights too: bars keep their shape on every frame. */
+/** In shares of the frame's width. Heights use the width, too, so that bars keep their shape in every format. */
 export const RANK_WIDTH = 0.84;
 const RANK_ROW = 0.085;
 const RANK_GAP = 0.017;
 
-/** Where a name begins and a value ends, as shares of the bar's height. */
+/** Positions of a name's start and a value's end, in shares of the bar's height. */
 const LABEL_AT = 1.05;
 const END_MARGIN = 0.36;
 
@@ -23,17 +26,20 @@ const VALUE_FADE_MS = 160;
 const FADE_OUT = '\\fad(0,200)';
 const RANK_STYLE_NAME = 'RankBoard';
 
-/** Of a full bar. Without values, each place is a step shorter. */
+/** Minimum length of a bar, as a share of the longest. Without values, each place is shorter by the same amount. */
 const SHORTEST_BAR = 0.34;
 const PLACE_STEP = 0.12;
 
-/** As a share of the frame's width. */
+/** Returns the height as a share of the frame's width. */
 export function rankBoardHeight(count: number): number {
   const rows = clamp(Math.round(count) || 1, 1, MAX_RANK_ITEMS);
   return rows * RANK_ROW + (rows - 1) * RANK_GAP;
 }
 
-/** `needs`: the share that each bar's texts take. Where one needs more, all get longer, so that their order still shows. */
+/**
+ * Returns the bars' lengths. `needs` is the share that each bar's texts require. When one requires more, all bars grow,
+ * so that their order remains visible.
+ */
 function rankBarShares(items: RankLayer['items'], needs: readonly number[]): number[] {
   const top = Math.max(0, ...items.map(({ value }) => value ?? 0));
   const shares = items.map(({ value = -1 }, place) =>
@@ -57,12 +63,12 @@ function pillPath(width: number, height: number): string {
   ].join(' ');
 }
 
-/** Never ends in half an emoji. */
+/** Shortens a name without splitting an emoji. */
 const shortLabel = (label: string) => label.slice(0, MAX_RANK_LABEL).replace(/[\ud800-\udbff]$/, '');
 
 const fadeIn = (from: number, to: number) => `\\alpha&HFF&\\t(${from},${to},\\alpha&H00&)`;
 
-/** Until the last value has faded in. */
+/** Seconds until the last value has faded in. */
 const rankBoardSettle = ({ items }: RankLayer) =>
   ((items.length - 1) * STAGGER_MS + GROW_MS + VALUE_FADE_MS) / 1000;
 
@@ -104,7 +110,7 @@ export function rankBoardEvents(
       inside(4, row * LABEL_AT, '', reveal, escapeAssText(name), nameSize),
     ];
     if (!number) return lines;
-    // Any earlier, the value would float beside its growing bar.
+    // The value appears late, because it would otherwise float beside its growing bar.
     return [
       ...lines,
       inside(6, bar - row * END_MARGIN, '\\b1', fadeIn(grown, grown + VALUE_FADE_MS), number),

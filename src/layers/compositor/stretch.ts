@@ -1,31 +1,37 @@
-/** A stretch of the body whose pictures are timed from 0, although they lie later in the film. */
+/** Draws a part of the clip whose pictures have times from 0, although it comes later in the exported video. */
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import type { LayerAtMoment } from '../model/layers-at-moment.ts';
 
 /**
- * So many in a second that each picture lasts a whole number of them, at any speed of the clip. Times that are cut short
- * lie a hair before their picture, and moving layers would show the one before.
+ * Ticks per second. Each picture lasts a whole number of them at any speed. With rounded times, moving layers would be
+ * drawn one picture too early.
  */
 const TICKS = 90_000;
 const BY_TICKS = `settb=1/${TICKS}`;
 
-/** Times the pictures from 0 on. */
+/** Sets the pictures' times to start from 0. */
 export const fromStart = (picturesPerSecond: number) =>
   `${BY_TICKS},setpts=N*${Math.round(TICKS / picturesPerSecond)}`;
 
-/** Gives filters the time that the pictures have in the film. */
+/** Gives filters the times that the pictures have in the exported video. */
 export function atTime(at: number, filters: string): string {
   const ticks = Math.round(at * TICKS);
   return ticks > 0 ? `${BY_TICKS},setpts=PTS+${ticks},${filters},setpts=PTS-${ticks}` : filters;
 }
 
-/** Burns in a subtitle document. Its times are cut short to milliseconds, and texts would come a picture late. */
+/**
+ * Draws a subtitle document. The small offset compensates for times that are cut off to milliseconds, which would delay
+ * texts by one picture.
+ */
 export const burnAtTime = (at: number, burn: string) => atTime(at + 0.0005, burn);
 
-/** A layer is on at both its ends, however its times are rounded. */
+/** A layer includes both its ends, even after rounding. */
 const EDGE_SECONDS = 0.001;
 
-/** The layers that are on in the stretch, on its own time. One that came on earlier begins before 0. */
+/**
+ * Returns the layers of this part with their times relative to its start. Layers that began earlier have a negative
+ * start.
+ */
 export function layersOfStretch(
   layers: readonly LayerAtMoment[],
   at: JoinedSeconds,
@@ -35,7 +41,7 @@ export function layersOfStretch(
     .filter(({ from, to }) => from <= at + seconds && to >= at)
     .map((layer) => {
       const moved = { ...layer, from: layer.from - at - EDGE_SECONDS, to: layer.to - at + EDGE_SECONDS };
-      // What a video showed before is never read.
+      // The already shown part of a video is skipped.
       return moved.kind === 'video' && moved.from < 0
         ? { ...moved, from: 0, start: (moved.start ?? 0) - moved.from }
         : moved;

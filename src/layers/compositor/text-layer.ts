@@ -1,4 +1,4 @@
-/** A free text: one subtitle event, and the box that it covers. Lengths are pixels of the document's grid. */
+/** A text layer: one subtitle event, and the box that it covers. Lengths are in pixels of the document's grid. */
 
 import { alphaText, getAssOverrideColor } from '#ass/ass-colour.ts';
 import { styleLine } from '#ass/ass-lines.ts';
@@ -14,19 +14,21 @@ import { type DrawnLayer, LAYER_STYLE_COLOURS, TOP_ASS_LAYER } from './drawn-lay
 
 const TEXT_ANIM_IN_MS = 260;
 const TEXT_ANIM_OUT_MS = 200;
-/** On the upright grid. */
+/** In pixels of the upright grid. */
 const TEXT_SLIDE_PX = 56;
 const TEXT_TYPING_STEP_MS = 55;
 
-/** What a text has that was given neither box nor outline. */
+/** The outline of a text for which neither box nor outline was chosen. */
 const PLAIN_OUTLINE = { width: 4, alpha: 0xaa, colour: '&HAA000000' };
 const BOX_STYLE_OUTLINE = 12;
-/** How wide a letter is taken to be that can't be measured, in font sizes. */
+/** Assumed width of a letter that can't be measured, as a share of the font size. */
 const LETTER_WIDTH = 0.9;
 
 const boxReach = (size: number) => Math.round(size * 0.28);
 
-/** The names of the text styles of one document, by family and box. No tag can switch a box on. */
+/**
+ * Names of the text styles in a document, by family and box. A box requires a style, because no tag can switch it on.
+ */
 export type TextStyleNames = Map<string, string>;
 
 function styleNameFor(names: TextStyleNames, family: string, boxed: boolean): string {
@@ -48,7 +50,7 @@ function lookTags({ box, outline, shadow, bold, italic }: TextLayer, size: numbe
     .join('');
 }
 
-/** Letters, edge and shadow as they show once the text is there. */
+/** Opacity of letters, outline and shadow after the entrance animation. */
 function alphaTags({ box, outline, opacity = 1 }: TextLayer): string {
   const faded = (alpha: number) => alphaText(255 - Math.round((255 - alpha) * opacity));
   return `\\1a${faded(0)}\\3a${faded(box || outline ? 0 : PLAIN_OUTLINE.alpha)}\\4a${faded(0)}`;
@@ -68,7 +70,7 @@ function typedLetter(letter: string): string {
   return beforeTags(escapeAssText(letter));
 }
 
-/** Trimmed as every other text is, so that it ends up where that one stands. */
+/** The text is trimmed like all others, so that it ends at the same place. */
 function typedText(layer: TextLayer): string {
   const shown = alphaTags(layer);
   return Array.from(graphemesOf(layer.text.trim()), (letter, index) => {
@@ -112,7 +114,7 @@ export function textLayerEvents(
   };
 }
 
-/** In shares of the frame, from the layer's own place. */
+/** In shares of the frame, relative to the layer's position. */
 export interface TextLayerRect {
   offsetX: number;
   offsetY: number;
@@ -125,7 +127,7 @@ export function textLayerRect(
   { playRes, widthOf }: { playRes: PlayRes; widthOf?: (row: string, size: number) => number | null },
 ): TextLayerRect {
   const size = textSizeOf(layer.size);
-  // White space around the text is not drawn.
+  // White space around the text isn't drawn.
   const rows = layer.text.trim().split('\n');
   const widest = Math.max(
     ...rows.map((row) => widthOf?.(row, size) ?? Array.from(row).length * size * LETTER_WIDTH),

@@ -1,10 +1,7 @@
 import type { LayerEffect } from '#shared/project/effect-catalogue.ts';
 import type { HexColor } from '#shared/project/project-types.ts';
 
-/**
- * The effects that take a chosen colour, each with the colour that it was designed in: a new layer starts with that
- * one. All others keep their own colours, whatever is chosen.
- */
+/** The effects whose colour can be chosen, with their default colours. All others always keep their own colours. */
 export const EFFECT_COLORS: Readonly<Partial<Record<LayerEffect, HexColor>>> = {
   'focus-lines': '#ffffff',
   'speed-lines': '#ffffff',

@@ -1,4 +1,4 @@
-/** How the parts of an effect are written as subtitle events. Lengths are pixels of the document's grid. */
+/** Writes the parts of an effect as subtitle events. Lengths are in pixels of the document's grid. */
 import { alphaText, getAssOverrideColor } from '#ass/ass-colour.ts';
 import { shapeStyleLine } from '#ass/ass-lines.ts';
 import { dialogueLine } from '#ass/ass-text.ts';
@@ -10,28 +10,28 @@ export const EFFECT_STYLE_NAME = 'EffectLines';
 export const EFFECT_STYLE = shapeStyleLine(EFFECT_STYLE_NAME, '&H00FFFFFF', '&H00000000');
 
 export const FLICKER_MS = 80;
-/** So many drawings take turns in a flicker. */
+/** Number of drawings that alternate in a flicker. */
 export const VARIANTS = 3;
 
-/** What a recipe draws on. */
+/** The area, time and settings for drawing an effect. */
 export interface Scene {
   from: number;
   to: number;
   W: number;
   H: number;
-  /** A 1080th of the frame's shorter side. */
+  /** The unit of lengths: 1/1080 of the frame's shorter side. */
   U: number;
-  /** The effect's point. */
+  /** The centre of the effect. */
   cx: number;
   cy: number;
-  /** `#rrggbb`: the chosen colour, else the effect's own. */
+  /** As `#rrggbb`: the chosen colour, or the effect's own. */
   tint: string;
   random: Random;
-  /** Loops stop when they have made so many parts. */
+  /** Loops stop after this many events. */
   maxEvents: number;
 }
 
-/** One event of an effect; without times it lasts as long as the scene. */
+/** One event of an effect. Without times, it lasts as long as the scene. */
 export interface Part {
   start?: number;
   end?: number;
@@ -44,33 +44,33 @@ type Place = { pos: XY; move?: never } | { move: readonly [from: XY, to: XY]; po
 
 export type Drawing = Place & {
   path: string;
-  /** `#rrggbb`. */
+  /** As `#rrggbb`. */
   color: string;
   opacity?: number;
-  /** Degrees and percent, at the event's start and end. */
+  /** Rotation in degrees and scale in percent, at the event's start and end. */
   rot?: Range;
   scale?: Range;
   blur?: number;
-  /** Milliseconds in and out. */
+  /** Durations of fading in and out, in milliseconds. */
   fade?: Range;
-  /** An outline in the same colour. */
+  /** Width of an outline in the same colour. */
   border?: number;
   fill?: false;
-  /** 7: the path's own (0, 0) lies on the place. Otherwise the middle of its box does. */
+  /** 7: the path's origin (0, 0) is at the position. Otherwise the middle of its box is. */
   an?: 7;
-  /** What it turns about. */
+  /** The centre of rotation. */
   org?: XY;
   tags?: string;
 };
 
-/** For paths that are given in the frame's own coordinates. */
+/** For paths in the frame's own coordinates. */
 export const ON_FRAME = { an: 7, pos: [0, 0] } as const;
 
 export const ass = (hex: string) => getAssOverrideColor(hex);
 export const alpha = (opacity: number) => alphaText(Math.round((1 - clamp(opacity, 0, 1)) * 255));
 export const sized = (percent: number) => whole`\\fscx${percent}\\fscy${percent}`;
 
-/** From one size through others, each reached at its millisecond. */
+/** Changes the size in several steps, each reached at its millisecond. */
 export function growing(start: number, ...steps: [ms: number, percent: number][]): string {
   const changes = steps.map(
     ([ms, percent], index) => `${whole`\\t(${steps[index - 1]?.[0] ?? 0},${ms},`}${sized(percent)})`,
@@ -83,7 +83,7 @@ export const durationMs = ({ from, to }: Pick<Scene, 'from' | 'to'>) => Math.rou
 export const effectLine = (start: number, end: number, text: string) =>
   dialogueLine({ layer: 0, start, end, style: EFFECT_STYLE_NAME, text });
 
-/** libass places a drawing by its box, so the box has to begin at (0, 0). */
+/** libass places a drawing by its box, so the path is moved until its box begins at (0, 0). */
 export function normalizePath(path: string): { path: string; least: XY } {
   const number = /-?\d+(?:\.\d+)?/g;
   const values = (path.match(number) ?? []).map(Number);
@@ -119,7 +119,7 @@ export function drawing(spec: Drawing, start?: number, end?: number): Part {
   return { start, end, text: `{${tags.filter(Boolean).join('')}}${path}{\\p0}` };
 }
 
-/** A bold letter with a black outline. */
+/** Draws a bold letter with a black outline. */
 export function glyph(
   spec: Place & { text: string; size: number; color: string; border: number; tags: string },
   start?: number,
@@ -130,8 +130,8 @@ export function glyph(
 }
 
 /**
- * Shows one of several drawings in its turns, within one event. A switch takes a millisecond: libass would spread a
- * transition of no length over the whole event.
+ * Alternates between several drawings within one event. Each switch takes a millisecond, because libass would spread a
+ * transition without a duration over the whole event.
  */
 export function flicker(
   variant: number,
@@ -148,7 +148,7 @@ export function flicker(
   return tags;
 }
 
-/** Multiplies how strongly everything in the events shows. */
+/** Multiplies the opacity of all events. */
 export function fadeEvents(events: string[], opacity: number): string[] {
   if (opacity >= 1) return events;
   const faded = (transparency: number) => alphaText(Math.round(255 - (255 - transparency) * opacity));

@@ -1,4 +1,4 @@
-/** The one way to draw an effect, for layers and for emphasised captions. The same arguments give the same events. */
+/** Draws an effect, for layers and for emphasised captions. The same arguments always give the same events. */
 import { assColorHex, getAssColor } from '#ass/ass-colour.ts';
 import { parseAssTime } from '#ass/ass-freeze.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
@@ -20,16 +20,16 @@ export interface EffectOptions extends Partial<Tune> {
   effect: unknown;
   from: number;
   to: number;
-  /** A palette name or a hex colour; without one the effect keeps its own. */
+  /** A palette name or a hex colour. Without it, the effect keeps its own. */
   color?: unknown;
-  /** The effect's point, in shares of the frame. */
+  /** The centre of the effect, in shares of the frame. */
   x?: number;
   y?: number;
   playRes?: PlayRes;
   seed?: number;
 }
 
-/** Events in the style `EFFECT_STYLE`, under titles and captions. */
+/** Returns events in the style `EFFECT_STYLE`, below titles and captions. */
 export function effectEvents(options: EffectOptions): string[] {
   const { effect, from, to, color, x = 0.5, y = 0.45, playRes = UPRIGHT, seed = 1 } = options;
   if (!isMemberOf(LAYER_EFFECTS, effect) || !Number.isFinite(to - from) || to <= from) return [];
@@ -53,16 +53,16 @@ export function effectEvents(options: EffectOptions): string[] {
   return fadeEvents(events, tune.opacity);
 }
 
-/** The layer's id decides how its shapes are scattered. */
+/** The layer's id determines the random places of its shapes. */
 export function effectLayerEvents(layer: EffectLayer, playRes?: PlayRes): string[] {
   return effectEvents({ ...layer, color: layer.color ?? 'white', playRes, seed: seedFrom(layer.id) });
 }
 
-/** When an effect has used up its events before its layer ends; null for one that lasts. */
+/** Returns when an effect reaches its limit of events before its layer ends; null when it lasts. */
 export function effectRunsOutAt(layer: EffectLayer): JoinedSeconds | null {
   const events = effectLayerEvents(layer);
   if (events.length < maxEventsAt(tuneOf(layer).rate)) return null;
   const end = Math.max(...events.map((event) => parseAssTime(event.split(',', 3)[2]!) ?? 0));
-  // Events end on hundredths of a second.
+  // Event times are rounded to hundredths of a second.
   return end < layer.to - 0.01 ? end : null;
 }

@@ -1,4 +1,4 @@
-/** The lines of comics. Three scatterings of them take turns, which makes them shake. */
+/** Speed and focus lines as in comics. Three random versions alternate, which makes them shake. */
 import type { LINE_EFFECTS } from '#shared/project/effect-catalogue.ts';
 import { ass, durationMs, effectLine, FLICKER_MS, flicker, VARIANTS } from './effect-drawing.ts';
 import type { EffectSetting } from './overlay-effects.ts';
@@ -8,13 +8,13 @@ import { polygon, TURN, times, wedge } from './shapes.ts';
 const FOCUS_WEDGES = 80;
 const SPEED_WEDGES = 44;
 
-/** From the point to the frame's border, along one axis. */
+/** Distance from the point to the frame's edge, along one axis. */
 function wayOut(at: number, side: number, direction: number): number {
   if (direction === 0) return Number.POSITIVE_INFINITY;
   return (direction > 0 ? side - at : -at) / direction;
 }
 
-/** Wedges from just outside the border towards the point, around which they leave an oval free. */
+/** Wedges from outside the frame towards the point. An oval around the point stays free. */
 function focusLinesPath({ W, H, U, cx, cy }: EffectSetting, random: Random): string {
   const wedges = times(FOCUS_WEDGES, (i) => {
     const [turn, depth, short, width] = [random(), random(), random(), random()];
@@ -23,14 +23,14 @@ function focusLinesPath({ W, H, U, cx, cy }: EffectSetting, random: Random): str
     const edge = Math.min(wayOut(cx, W, dx), wayOut(cy, H, dy));
     const inner = (1 / Math.hypot(dx / (0.3 * W), dy / (0.22 * H))) * (1 + depth * 0.6);
     if (edge - inner <= 40 * U) return [];
-    // Some stop short, or the oval would be too crisp.
+    // Some wedges are shorter, because the oval's edge would otherwise look too sharp.
     const tip = short < 0.25 ? inner + (edge - inner) * 0.45 : inner;
     return wedge(angle, edge + 24 * U, (3 + width * 8) * U, tip, [cx, cy]);
   });
   return wedges.flat().join(' ');
 }
 
-/** Wedges from the left and the right; shorter at mid-height, where the face is. */
+/** Wedges from the left and right edges, shorter at mid-height, where the face is. */
 function speedLinesPath({ W, H, U }: EffectSetting, random: Random): string {
   const wedges = times(SPEED_WEDGES, (i) => {
     const y = ((i + random()) / SPEED_WEDGES) * H;

@@ -1,4 +1,4 @@
-/** The three handles of an effect: how strongly it shows, how fast it plays, and whether it begins again. */
+/** The three settings of an effect: opacity, speed, and whether it repeats. */
 import { clamp, finiteNumber } from '#shared/numbers.ts';
 import type { OverlayEffect } from '#shared/project/effect-catalogue.ts';
 
@@ -6,7 +6,7 @@ const TUNE_OPACITY_MIN = 0.1;
 export const TUNE_RATE_MIN = 0.5;
 export const TUNE_RATE_MAX = 2;
 
-/** Seconds of one lap at rate 1, for the effects that happen once. The others last or repeat by themselves. */
+/** Duration in seconds of effects that happen once, at normal speed. Other effects last or repeat on their own. */
 export const EFFECT_LAPS: Readonly<Partial<Record<OverlayEffect, number>>> = {
   flash: 1,
   burst: 1,

@@ -1,4 +1,4 @@
-/** Plays the recipe of an effect over a stretch of time: at its rate, lap after lap, and within the cap of events. */
+/** Plays an effect for a given time: at its speed, with repetitions, and within the limit of events. */
 import type { OverlayEffect } from '#shared/project/effect-catalogue.ts';
 import { effectLine, type Recipe, type Scene } from './effect-drawing.ts';
 import { EFFECT_LAPS, type Tune } from './effect-tune.ts';
@@ -7,19 +7,19 @@ import { POINT_RECIPES } from './point-recipes.ts';
 import { SCREEN_RECIPES } from './screen-recipes.ts';
 import { seededRandom } from './seeded-random.ts';
 
-/** Keeps the document of a long effect small. */
+/** Keeps the subtitle document of a long effect small. */
 const MAX_EVENTS = 260;
 const SHORTEST_LAP_SECONDS = 0.1;
 
 const RECIPES: Record<OverlayEffect, Recipe> = { ...PARTICLE_RECIPES, ...POINT_RECIPES, ...SCREEN_RECIPES };
 
-/** Where, when and in which colour an effect plays. */
+/** Place, time and colour of an effect. */
 export type EffectSetting = Omit<Scene, 'random' | 'maxEvents'> & { seed: number };
 
 /** A faster effect needs more events for the same time. */
 export const maxEventsAt = (rate: number) => Math.ceil(MAX_EVENTS * Math.max(1, rate));
 
-/** Transitions without times span their event, and need no change. */
+/** Transitions without times last as long as their event, so they need no change. */
 function scaleTagTimes(text: string, rate: number): string {
   const scaled = (ms: string) => Math.round(Number(ms) / rate);
   return text
@@ -30,7 +30,7 @@ function scaleTagTimes(text: string, rate: number): string {
     .replace(/\\fad\((\d+),(\d+)\)/g, (_, fadeIn, fadeOut) => `\\fad(${scaled(fadeIn)},${scaled(fadeOut)})`);
 }
 
-/** At another rate, the effect is built for a time so much longer and then played so much faster. */
+/** At another speed, the effect is built for a proportionally longer time and then played faster. */
 function buildEffect(effect: OverlayEffect, setting: EffectSetting, rate: number): string[] {
   const { from, seed } = setting;
   const tuned = rate !== 1;

@@ -1,4 +1,4 @@
-/** How particles are born and how they move. */
+/** Creates particles and their movements. */
 import { type Drawing, drawing, growing, type Part, type Scene, sized } from './effect-drawing.ts';
 import { between, lerp, pick, type Range } from './seeded-random.ts';
 import { along, TURN, whole, type XY } from './shapes.ts';
@@ -6,14 +6,17 @@ import { along, TURN, whole, type XY } from './shapes.ts';
 const SHORTEST_PARTICLE_SECONDS = 0.1;
 export const MULTI = ['#ff4d6d', '#ffd23f', '#3ec1f0', '#7bd389', '#b388ff', '#ff9f1c'];
 
-/** A particle lives for `span` seconds, of which its event shows the part from share `p0` to share `p1`. */
+/** A particle lives for `span` seconds. Its event shows the part from share `p0` to share `p1` of its life. */
 export interface Life {
   span: number;
   p0: number;
   p1: number;
 }
 
-/** `rate`: births a second. They begin before the scene does, so that its first picture is full already. */
+/**
+ * `rate` is the number of new particles per second. They begin before the scene, so that its first picture already has
+ * all of them.
+ */
 export function particles(
   { from, to, random, maxEvents }: Scene,
   rate: number,
@@ -34,13 +37,13 @@ export function particles(
 }
 
 export interface Particle {
-  /** Sizes, drifts and outlines are in units. */
+  /** Size, drift and outline are in units of the scene. */
   size: Range;
   shape: (size: number) => string;
   colors: readonly string[];
-  /** Sideways, over its whole life. */
+  /** Sideways movement during the whole life. */
   drift?: Range;
-  /** Degrees. */
+  /** In degrees. */
   turn?: Range;
   opacity?: number;
   border?: number;
@@ -71,13 +74,13 @@ function lookOf({ U, random }: Scene, size: number, particle: Particle) {
   };
 }
 
-/** What the event shows of a change over the whole life. */
+/** Returns the part of a lifelong change that the event shows. */
 export const shownOf = ({ p0, p1 }: Life, from: number, to: number): Range => [
   lerp(from, to, p0),
   lerp(from, to, p1),
 ];
 
-/** Draws size, place and drift of a particle that crosses the frame. */
+/** Computes size, place and drift of a particle that crosses the frame. */
 function crossing(scene: Scene, life: Life, particle: Particle, heights: (size: number) => Range) {
   const { random, W } = scene;
   const size = between(random, inUnits(scene, particle.size));
@@ -91,7 +94,7 @@ function crossing(scene: Scene, life: Life, particle: Particle, heights: (size: 
   return { size, move };
 }
 
-/** `turn` is how far it spins, from any angle. */
+/** `turn` is the total rotation, starting from a random angle. */
 export const falling: Motion = (scene, life, particle) => {
   const { turn, fade = [0, 250] } = particle;
   const { size, move } = crossing(scene, life, particle, (size) => [-size, scene.H + size]);
@@ -100,7 +103,7 @@ export const falling: Motion = (scene, life, particle) => {
   return { move, rot: turn && shownOf(life, first, last), fade, ...lookOf(scene, size, particle) };
 };
 
-/** `turn` is the range in which it sways. */
+/** `turn` is the range of the swaying rotation. */
 export const rising: Motion = (scene, life, particle) => {
   const { turn, fade = [200, 300] } = particle;
   const { size, move } = crossing(scene, life, particle, (size) => [scene.H + size, -2 * size]);
@@ -109,10 +112,10 @@ export const rising: Motion = (scene, life, particle) => {
   return { move, rot: turn && rot, fade, ...lookOf(scene, size, particle) };
 };
 
-/** Anywhere but in the lowest tenth. */
+/** A random place, except in the lowest tenth of the frame. */
 export const scattered = ({ random, W, H }: Scene): XY => [random() * W, random() * 0.9 * H];
 
-/** Grows and shrinks in its place, and turns to the end of `turn`. */
+/** Grows and shrinks in place, and rotates to the end of `turn`. */
 export const twinkling: Motion = (scene, { span }, particle) => {
   const size = between(scene.random, inUnits(scene, particle.size));
   const pos = scattered(scene);
@@ -124,13 +127,13 @@ export const twinkling: Motion = (scene, { span }, particle) => {
 
 interface Burst extends Pick<Particle, 'size' | 'shape' | 'colors'> {
   count: number;
-  /** In units. */
+  /** In units of the scene. */
   reach: number;
-  /** Degrees, either way. */
+  /** In degrees, in a random direction. */
   spin?: number;
 }
 
-/** Particles that fly out of one point and sink a little. */
+/** Particles that fly out of one point and sink slightly. */
 export function burstFrom(scene: Scene, centre: XY, start: number, end: number, burst: Burst): Part[] {
   const { random, U } = scene;
   const { count, spin } = burst;
@@ -150,7 +153,7 @@ export function burstFrom(scene: Scene, centre: XY, start: number, end: number, 
   });
 }
 
-/** Something that happens again about every so many seconds, evenly over the scene. */
+/** Repeats something about every so many seconds, evenly over the scene. */
 export function repeating(
   { from, to, maxEvents }: Scene,
   { every, lasts, shortest = 0.2 }: { every: number; lasts: number; shortest?: number },

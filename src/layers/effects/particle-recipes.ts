@@ -1,4 +1,4 @@
-/** Effects that are made of many particles. */
+/** Effects made of many particles. */
 import type { OverlayEffect } from '#shared/project/effect-catalogue.ts';
 import { growing, type Recipe, type Scene, sized } from './effect-drawing.ts';
 import {
@@ -41,7 +41,7 @@ const PINKS = ['#ffb3c6', '#ff8fab', '#ffc2d1', '#fbb1bd'];
 const AUTUMN = ['#e76f51', '#f4a261', '#e9c46a', '#bc4b2c'];
 const BUBBLE = '#e0f7ff';
 
-/** So many births a second, each living for so many seconds. */
+/** Creates so many particles per second, each of which lives for so many seconds. */
 const run =
   (motion: Motion, rate: number, life: Range, particle: (scene: Scene, life: Life) => Particle): Recipe =>
   (scene) =>
@@ -51,7 +51,7 @@ const banknote = (size: number) => `${rect(size, 0.46 * size)} ${rect(0.3 * size
 const coin = (size: number) =>
   `${disc(size)} ${ellipseReverse(0, 0, 0.3 * size, 0.3 * size)} ${circle(0.22 * size)}`;
 
-/** Two beats in its life. */
+/** Two wing beats per life. */
 const wingBeats = ({ span }: Life) =>
   times(4, (k) => whole`\\t(${span * 250 * k},${span * 250 * (k + 1)},\\fscx${k % 2 ? 100 : 60})`).join('');
 
@@ -113,7 +113,7 @@ export const PARTICLE_RECIPES = {
   fireworks,
 } satisfies Partial<Record<OverlayEffect, Recipe>>;
 
-/** Bubbles that grow in their place, then swell and vanish. */
+/** Bubbles that grow in place, then swell and vanish. */
 function bubblePop(scene: Scene) {
   return particles(scene, 5, [0.9, 1.4], ({ span }) => {
     const ms = Math.round(span * 1000);
@@ -146,7 +146,7 @@ function bokeh(scene: Scene) {
   });
 }
 
-/** Tongues that shrink as they rise from the lower edge. */
+/** Flames that shrink as they rise from the lower edge. */
 function fireBottom(scene: Scene) {
   const { random, W, H, U } = scene;
   return particles(scene, 26, [0.7, 1.2], (life) => {

@@ -1,4 +1,4 @@
-/** Effects that stand at or come out of one point: the marks of comics, and lights. */
+/** Effects at a single point or starting from it: comic symbols and lights. */
 import { decimalText } from '#shared/numbers.ts';
 import type { OverlayEffect } from '#shared/project/effect-catalogue.ts';
 import {
@@ -40,10 +40,10 @@ import {
 const WHITE = '#ffffff';
 const FADE_OUT = [0, 200] as const;
 
-/** So many units from the effect's point. */
+/** A place relative to the effect's centre, in units of the scene. */
 const beside = ({ cx, cy, U }: Scene, dx = 0, dy = 0): XY => [cx + dx * U, cy + dy * U];
 
-/** Three marks one after another, again and again. */
+/** Repeats three symbols that appear one after another. */
 function inThrees(
   { from, to, maxEvents }: Scene,
   { every, apart, lasts }: { every: number; apart: number; lasts: number },
@@ -59,11 +59,11 @@ function inThrees(
   return parts;
 }
 
-/** Once, at the scene's start. */
+/** Happens once, at the scene's start. */
 const flyingOut = (scene: Scene, seconds: number, burst: Parameters<typeof burstFrom>[4]) =>
   burstFrom(scene, beside(scene), scene.from, Math.min(scene.to, scene.from + seconds), burst);
 
-/** Where each lies on the way through the frame's middle, its radius, colour and opacity. */
+/** For each lens flare: position on the line through the frame's middle, radius, colour and opacity. */
 const FLARES = [
   [0, 70, '#fff9e6', 0.8],
   [0.3, 34, '#ffd6a5', 0.35],
@@ -99,7 +99,7 @@ export const POINT_RECIPES = {
 
   burst(scene) {
     const { U, tint, random } = scene;
-    // Its point mostly lies on the speaker, so the spikes stand around a face.
+    // The centre is usually on the speaker, so the spikes leave room for a face.
     const star = times(32, (i) => along((i / 32) * TURN, (i % 2 ? 0.7 + 0.1 * random() : 1) * 460 * U));
     const path = `${outline(star)} ${ellipseReverse(0, 0, 310 * U, 310 * U)}`;
     const tags = growing(0, [140, 112], [240, 100]);

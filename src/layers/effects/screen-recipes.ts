@@ -1,4 +1,4 @@
-/** Looks of the whole frame. A texture is one event with many figures. */
+/** Effects that cover the whole frame. A texture is one event with many shapes. */
 import type { OverlayEffect } from '#shared/project/effect-catalogue.ts';
 import {
   type Drawing,
@@ -32,7 +32,7 @@ const [WHITE, BLACK] = ['#ffffff', '#000000'];
 const RAINBOW = ['#ff595e', '#ff924c', '#ffca3a', '#8ac926', '#1982c4', '#6a4c93'];
 const PRISM = ['#ff595e', '#ffca3a', '#8ac926', '#1982c4', '#6a4c93'];
 
-/** Radii and way in shares of the frame; blur in units. */
+/** Radii and movements in shares of the frame; blur in units of the scene. */
 const LEAKS = [
   { radii: [0.45, 0.28], from: [0.1, 0.2], to: [0.4, 0.35], color: '#ff8a3d', opacity: 0.38, blur: 140 },
   { radii: [0.4, 0.22], from: [0.95, 0.75], to: [0.7, 0.6], color: '#ff4d8d', opacity: 0.3, blur: 140 },
@@ -45,7 +45,7 @@ const CORNERS: XY[] = [
   [1, 1],
 ];
 const BURNS: XY[] = [...CORNERS, [0, 0.5], [1, 0.5]];
-/** In units. */
+/** In units of the scene. */
 const SHAKES: XY[] = [
   [0, 0],
   [10, -8],
@@ -57,7 +57,7 @@ const anywhere = ({ random, W, H }: Scene): XY => [random() * W, random() * H];
 const full = ({ W, H }: Scene) => boxAt(0, 0, W, H);
 const figures = (count: number, make: (index: number) => string) => times(count, make).join(' ');
 
-/** Heights in units. */
+/** Heights are in units of the scene. */
 const strips = ({ W, H, U }: Scene, height: number, every: number) =>
   figures(Math.ceil(H / (every * U)), (i) => boxAt(0, i * every * U, W, height * U));
 
@@ -68,7 +68,7 @@ const specks = (scene: Scene, count: number, least: number, more: number) =>
     return boxAt(x, y, side, side);
   });
 
-/** Three drawings over the frame that take turns. */
+/** Three drawings of the whole frame that alternate. */
 function takingTurns(
   scene: Scene,
   stepMs: number,
@@ -81,7 +81,7 @@ function takingTurns(
   });
 }
 
-/** What a camera writes into its picture. */
+/** A text like those in a camera's viewfinder. */
 const label = ({ U }: Scene, an: number, [x, y]: XY, edge: string, text: string): Part => ({
   text: `${whole`{\\an${an}\\pos(${x},${y})\\fnPretendard\\fs${44 * U}`}\\b1\\1c&HFFFFFF&${edge}}${text}`,
 });
@@ -177,7 +177,7 @@ export const SCREEN_RECIPES = {
 
   rainbow: ({ W, H, U }) =>
     RAINBOW.map((color, i) => {
-      // Measured by the width of a wide frame, the bow would pass above its corners unseen.
+      // Based on the shorter side. On a wide frame, an arc based on the width would be invisible above the corners.
       const outer = 0.62 * Math.min(W, H) - 26 * U * i;
       const arc = (radius: number) => times(25, (k) => along(Math.PI + (k / 24) * Math.PI, radius));
       const path = outline([...arc(outer), ...arc(outer - 26 * U).reverse()]);

@@ -1,17 +1,17 @@
-/** Effects scatter their shapes by a seed, so that the stage and every render draw the same ones. */
+/** Effects place their shapes with a fixed random seed, so that the stage and every export look the same. */
 
-/** The next number from 0 up to 1. What a drawing looks like hangs on the order in which it asks. */
+/** Returns the next number from 0 up to 1. A drawing depends on the order of these calls. */
 export type Random = () => number;
 export type Range = readonly [low: number, high: number];
 
-/** FNV-1a over the text's code points. */
+/** An FNV-1a hash of the text's code points. */
 export function seedFrom(text = ''): number {
   let hash = 2166136261;
   for (const letter of text) hash = Math.imul(hash ^ letter.codePointAt(0)!, 16777619);
   return hash >>> 0;
 }
 
-/** Mulberry32. */
+/** The Mulberry32 generator. */
 export function seededRandom(seed: number): Random {
   let state = seed >>> 0;
   return () => {

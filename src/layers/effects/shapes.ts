@@ -1,18 +1,18 @@
-/** The figures of effects, as paths of subtitle drawings. They stand around (0, 0) unless they are given places. */
+/** Shapes of effects, as paths of subtitle drawings. They are centred on (0, 0) unless a place is given. */
 import { roundTo } from '#shared/numbers.ts';
 import type { Random } from './seeded-random.ts';
 
 export type XY = readonly [x: number, y: number];
 
-/** How far the handles of a Bézier curve reach that makes a quarter circle. */
+/** Length of the Bézier handles that approximate a quarter circle. */
 const K = 0.5523;
 export const TURN = 2 * Math.PI;
 
-/** One for each index. */
+/** Makes one item for each index. */
 export const times = <Item>(count: number, make: (index: number) => Item): Item[] =>
   Array.from({ length: count }, (_, index) => make(index));
 
-/** A text with its numbers rounded to whole ones. */
+/** A template tag that rounds its numbers to integers. */
 export function whole(parts: TemplateStringsArray, ...values: number[]): string {
   return parts.reduce((text, part, index) => `${text}${roundTo(values[index - 1]!)}${part}`);
 }
@@ -24,10 +24,10 @@ export const along = (angle: number, distance: number, [x, y]: XY = [0, 0]): XY 
 
 const pointText = ([x, y]: XY) => whole`${x} ${y}`;
 
-/** With a command for each side. */
+/** Writes a separate command for each side. */
 export const polygon = (...corners: XY[]) => `m ${corners.map(pointText).join(' l ')}`;
 
-/** With one command for all sides. */
+/** Writes one command for all sides. */
 export const outline = ([first, ...others]: XY[]) =>
   `m ${pointText(first!)} l ${others.map(pointText).join(' ')}`;
 
@@ -36,14 +36,14 @@ export const boxAt = (x: number, y: number, w: number, h: number) =>
 
 export const rect = (w: number, h: number) => boxAt(-w / 2, -h / 2, w, h);
 
-/** A thin triangle on a ray from `centre`: its base lies across the ray at one distance, its tip at another. */
+/** A thin triangle on a ray from `centre`: its base crosses the ray at one distance, and its tip is at another. */
 export function wedge(angle: number, base: number, half: number, tip: number, centre?: XY): string {
   const [x, y] = along(angle, base, centre);
   const [px, py] = [-Math.sin(angle) * half, Math.cos(angle) * half];
   return polygon([x + px, y + py], [x - px, y - py], along(angle, tip, centre));
 }
 
-/** `winding` -1 goes the other way round, which makes a hole in the figure before it. */
+/** `winding` -1 reverses the direction, which cuts a hole into the previous shape. */
 function oval(cx: number, cy: number, rx: number, ry: number, winding: 1 | -1): string {
   const [left, right, near, far] = [cx - rx, cx + rx, cy + winding * ry, cy - winding * ry];
   const [kx, ky] = [rx * K, winding * ry * K];
@@ -66,7 +66,7 @@ export function ring(radius: number, width: number): string {
   return `${circle(radius)} ${ellipseReverse(0, 0, inner, inner)}`;
 }
 
-/** A figure whose numbers are multiples of half its size. */
+/** A shape whose coordinates are multiples of half its size. */
 const figure =
   (...paths: string[]) =>
   (size: number) =>
@@ -109,7 +109,7 @@ export function star(size: number, points = 5, inner = 0.45): string {
   );
 }
 
-/** A thick Z. */
+/** A thick letter Z. */
 export function zee(size: number, thickness = 0.28): string {
   const s = size / 2;
   const t = thickness * s;
@@ -123,7 +123,7 @@ export function zee(size: number, thickness = 0.28): string {
   return polygon(...half, ...half.map(([x, y]): XY => [-x, -y]));
 }
 
-/** The four bent veins of a comic's anger. */
+/** The four curved lines that mean anger in comics. */
 export function anger(size: number, thickness = 0.24): string {
   const s = size / 2;
   const near = 0.18 * s;
@@ -143,18 +143,18 @@ export function butterfly(size: number): string {
   return `${wings(0.9 * s, -0.8 * s)} ${wings(0.6 * s, 0.6 * s)} ${rect(0.12 * s, 1.1 * s)}`;
 }
 
-/** A ragged blot of paint. */
+/** An irregular splash of paint. */
 export const blob = (size: number, random: Random) =>
   outline(times(12, (i) => along((i / 12) * TURN, (size / 2) * (0.7 + 0.45 * random()))));
 
-/** A band inside the frame's edge, which reaches as far beyond it. */
+/** A band along the inside of the frame's edge that extends equally far outside. */
 export function frameBand(W: number, H: number, inset: number, [ox, oy]: XY = [0, 0]): string {
   const [left, top, right, bottom] = [ox + inset, oy + inset, ox + W - inset, oy + H - inset];
   const hole = polygon([left, top], [left, bottom], [right, bottom], [right, top]);
   return `${boxAt(ox - inset, oy - inset, W + 2 * inset, H + 2 * inset)} ${hole}`;
 }
 
-/** A jagged ribbon, twice as wide as `width`. */
+/** A jagged lightning bolt, twice as wide as `width`. */
 export function bolt([x0, y0]: XY, [x1, y1]: XY, width: number, random: Random): string {
   const steps = 7;
   const [dx, dy] = [x1 - x0, y1 - y0];

@@ -1,4 +1,4 @@
-/** The own moving stickers as subtitle documents: one second, drawn frame by frame, whose end leads into its start. */
+/** Our own animated stickers as subtitle documents: one second, drawn frame by frame, which loops smoothly. */
 import { documentText, shapeStyleLine } from '#ass/ass-lines.ts';
 import { dialogueLine } from '#ass/ass-text.ts';
 import { ANIM_FPS } from '#media/animated-picture.ts';
@@ -21,7 +21,7 @@ import {
 } from './shapes.ts';
 
 interface Element {
-  /** A path around (0, 0). */
+  /** A path centred on (0, 0). */
   shape: string;
   color: string;
   opacity?: number;
@@ -32,7 +32,7 @@ interface Element {
   scale?: number;
   sx?: number;
   sy?: number;
-  /** Degrees, clockwise. */
+  /** In degrees, clockwise. */
   rot?: number;
 }
 
@@ -46,11 +46,11 @@ const PURPLE = '#9b6bff';
 const WHITE = '#ffffff';
 
 const wave = (turns: number, phase = 0) => Math.sin(TURN * (turns + phase));
-/** From 0 to 1 in the life of one of several things that follow each other. */
+/** The progress from 0 to 1 of one of several things that follow each other. */
 const lifeOf = (t: number, lead: number) => (t + lead) % 1;
 const fading = (life: number, from: number, before = 1) => (life < from ? before : (1 - life) / (1 - from));
 
-// These reach from about -1 to 1, and get their size as a scale.
+// These paths reach from about -1 to 1, and are scaled to their size.
 const FLAME =
   'm 0 -1 b 0.35 -0.5 0.75 -0.1 0.7 0.35 b 0.65 0.85 -0.65 0.85 -0.7 0.35 ' +
   'b -0.75 -0.05 -0.3 -0.25 -0.15 -0.6 b -0.05 -0.35 0.1 -0.3 0 -1';
@@ -60,7 +60,7 @@ const ARROW_DOWN = 'm -0.28 -1 l 0.28 -1 l 0.28 0 l 0.7 0 l 0 1 l -0.7 0 l -0.28
 const arc = (radius: number) => times(19, (step) => along(TURN * (0.5 + (0.75 * step) / 18), radius));
 const HOOK = `${outline([...arc(110), ...arc(50).reverse()])} ${boxAt(-30, 100, 60, 75)}`;
 
-/** What a frame shows at `t`, from 0 to 1; later elements lie above earlier ones. */
+/** The elements of a frame at `t`, from 0 to 1. Later elements are drawn above earlier ones. */
 const DRAWINGS: Record<StickerId, (t: number) => Element[]> = {
   'heart-pop': (t) => [
     { shape: heart(240), color: RED, y: 300, scale: 1 + 0.1 * wave(2 * t), border: 10 },
@@ -144,7 +144,7 @@ const DRAWINGS: Record<StickerId, (t: number) => Element[]> = {
   ],
 };
 
-/** The element's path on the square, in whole pixels. */
+/** Returns the element's path on the square, in whole pixels. */
 function place({ shape, x = SIZE / 2, y = SIZE / 2, scale = 1, sx = 1, sy = 1, rot = 0 }: Element): string {
   const [cos, sin] = along((rot / 360) * TURN, 1);
   return shape.replace(/(-?[\d.]+) (-?[\d.]+)/g, (_, across, down) => {

@@ -1,19 +1,19 @@
-/** How an effect can be blended with the video: the modes in which ffmpeg and the browser give the same picture. */
+/** The blend modes for effects and video that give the same picture in ffmpeg and in the browser. */
 import type { EffectLayer, Layer } from '#shared/project/project-types.ts';
 
 interface BlendRule {
-  /** As `mix-blend-mode` calls it. */
+  /** The name in CSS `mix-blend-mode`. */
   css: string;
-  /** ffmpeg takes the effect as its first input for this mode, and the video for the others. */
+  /** For this mode, ffmpeg expects the effect as the first input; for the others, the video. */
   effectFirst?: true;
   /**
-   * What leaves the video as it is in this mode. Where there is one, the effect drawn on it can be blended as a whole
-   * picture, with the same result as by its alpha.
+   * The background that leaves the video unchanged in this mode. With one, the effect can be drawn on it and blended as
+   * a whole picture, without an alpha channel.
    */
   neutral?: 'black' | 'gray' | 'white' | 'video';
 }
 
-/** By the names of ffmpeg's `blend` filter. */
+/** Keyed by the names in ffmpeg's `blend` filter. */
 export const BLEND_CHAINS = {
   screen: { css: 'screen', neutral: 'black' },
   multiply: { css: 'multiply', neutral: 'white' },
@@ -34,7 +34,7 @@ export function blendModeOf(value: unknown): BlendMode | null {
   return typeof value === 'string' && Object.hasOwn(BLEND_CHAINS, value) ? (value as BlendMode) : null;
 }
 
-/** The blended effects by their mode, the lowest mode first. */
+/** Groups blended effects by mode, from the lowest to the highest. */
 export function blendedLayers(layers: readonly Layer[]): Map<BlendMode, EffectLayer[]> {
   const byMode = new Map<BlendMode, EffectLayer[]>();
   for (const layer of layers.filter((each) => each.kind === 'effect')) {

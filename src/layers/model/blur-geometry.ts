@@ -1,10 +1,10 @@
-/** The box that a mosaic layer blurs, and how strongly, in pixels of the frame. */
+/** The box that a mosaic layer blurs, and the strength, in pixels of the frame. */
 import { clamp } from '#shared/numbers.ts';
 import type { BlurLayer } from '#shared/project/project-types.ts';
 import { blurStrengthOf, shareOf } from './layer-values.ts';
 
 const MIN_BLUR_CROP = 4;
-/** The radius of strength 1, as a share of the frame's width: films of all sizes look alike. */
+/** The radius at strength 1, as a share of the frame's width, so that videos of all sizes look alike. */
 const RADIUS_SHARE = { pixels: 10, ofWidth: 720 };
 
 interface BlurGeometry {
@@ -15,12 +15,12 @@ interface BlurGeometry {
   radius: number;
 }
 
-/** Even, so that the colour planes, which are half as large, stay whole. */
+/** Rounds to an even size, because colour planes have half the resolution. */
 function toEvenSize(value: number, limit: number): number {
   return Math.max(MIN_BLUR_CROP, 2 * Math.floor(Math.min(Math.round(value), limit) / 2));
 }
 
-/** A box that reaches over an edge is moved inside and keeps its size. */
+/** A box that extends over an edge is moved inside and keeps its size. */
 export function getBlurGeometry(
   layer: Pick<BlurLayer, 'x' | 'y' | 'w' | 'h' | 'strength'>,
   width: number,
@@ -31,7 +31,7 @@ export function getBlurGeometry(
   const wanted = Math.round(
     (blurStrengthOf(layer.strength) * RADIUS_SHARE.pixels * width) / RADIUS_SHARE.ofWidth,
   );
-  // ffmpeg stops at a radius above half a colour plane.
+  // ffmpeg fails when the radius is larger than half a colour plane.
   const ceiling = Math.floor(Math.min(cropW, cropH) / 4) - 1;
   return {
     cropW,
@@ -43,8 +43,8 @@ export function getBlurGeometry(
 }
 
 /**
- * The Gaussian blur that looks like the film's, which blurs the box `radius` times over and mirrors it at its edges.
- * Colours are blurred twice as far.
+ * Returns the Gaussian blur that looks like the export's mosaic, which blurs the box `radius` times and mirrors it at
+ * its edges. Colours are blurred twice as far.
  */
 export function blurSigma(radius: number): number {
   return radius * Math.sqrt((radius + 1) / 3);

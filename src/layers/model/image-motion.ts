@@ -1,6 +1,6 @@
 /**
- * The animations of pictures, twice from one table: as numbers for the stage and as expressions for ffmpeg. `u` is the
- * time since the layer came on.
+ * Animations of pictures, from one table: as numbers for the stage and as expressions for ffmpeg. `u` is the time since
+ * the layer appeared.
  */
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import { decimalText, roundTo } from '#shared/numbers.ts';
@@ -8,7 +8,7 @@ import { IMAGE_LAYER_ANIMS, isMemberOf } from '#shared/project/project-types.ts'
 
 type ImageAnim = (typeof IMAGE_LAYER_ANIMS)[number];
 
-/** Distances are shares of the drawn width, angles radians, rates cycles a second, times seconds. */
+/** Distances are shares of the drawn width, angles are in radians, rates in cycles per second, times in seconds. */
 export const MOTION = {
   bounce: { rate: 1.8, amount: 0.12 },
   float: { rate: 0.45, amount: 0.06 },
@@ -28,8 +28,8 @@ export function normalizeImageAnim(value: unknown): ImageAnim | null {
 }
 
 /**
- * The most that is drawn of a picture's height: all of it, but for one that turns. Its plate is a square of its
- * diagonal, which for a long screenshot would take gigabytes, so what hangs far below the frame is cut off.
+ * The maximum drawn height of a picture. Only rotating pictures are limited: they need a square as large as their
+ * diagonal, which would take gigabytes for a long screenshot, so the part far below the frame is cut off.
  */
 export function mostHeight(anim: unknown, frameHeight: number): number {
   return anim === 'spin' || anim === 'wiggle' ? Math.round(1.25 * frameHeight) : Number.POSITIVE_INFINITY;
@@ -37,7 +37,7 @@ export function mostHeight(anim: unknown, frameHeight: number): number {
 
 // ---- For the stage ----------------------------------------------------------------------------------------
 
-/** Offsets in shares of the drawn width; scale and clockwise angle about the picture's centre. */
+/** Offsets are shares of the drawn width. Scale and clockwise angle are relative to the picture's centre. */
 export interface ImageMotion {
   dx: number;
   dy: number;
@@ -75,8 +75,8 @@ export function imageMotionAt(anim: unknown, u: number): ImageMotion {
 // ---- For the film -----------------------------------------------------------------------------------------
 
 /**
- * `rotate` smears a picture's outermost pixels outwards and ends them in steps. With a clear rim the edge is smooth and
- * in its place; colours are weighted by their alpha meanwhile, or the rim's black would show.
+ * `rotate` smears a picture's outermost pixels. A transparent border keeps the edge smooth and in place. Colours are
+ * multiplied by their alpha meanwhile, because the border's black would otherwise be visible.
  */
 const CLEAR_RIM = ',format=gbrap,premultiply=inplace=1,pad=iw+4:ih+4:2:2:black@0';
 
@@ -96,29 +96,29 @@ function scaleExpr(anim: 'pulse' | 'heartbeat' | 'pop', u: string): string {
   return `max(${LEAST_POP},if(lt(${since},${up}),${over}*${since}/${up},if(lt(${since},${settle}),${back},1)))`;
 }
 
-/** Repeats a still picture for each frame of the film from `from` to `to`, and for no other. */
+/** Repeats a still picture for each frame of the exported video between `from` and `to`. */
 function repeated(from: number, to: number, frameRate: number): string {
   const first = Math.max(0, Math.floor(from * frameRate));
   const count = Math.max(1, Math.ceil(to * frameRate) - first);
-  // A picture's own time base is 1/25, in which frames would share their stamps.
+  // A still has a time base of 1/25 second, in which several frames would get the same timestamp.
   return `,loop=loop=${count}:size=1:start=0,settb=AVTB,setpts=(N+${first})/(${decimalText(frameRate)}*TB)`;
 }
 
 interface MotionOptions {
-  /** When the animation began; in a still, before the picture's own 0. */
+  /** When the animation began. In a still, that is before 0. */
   from: number;
   to: number;
   drawWidth: number;
-  /** Of the top left corner at rest. */
+  /** The left edge without animation. */
   x: number;
   y: number;
-  /** The picture moves by itself, and has its frames already. */
+  /** The file itself is animated and already has its frames. */
   streamed?: boolean;
-  /** Of the video under it. */
+  /** Frame rate of the video below. */
   frameRate?: number;
 }
 
-/** `chain` goes last on the picture's chain; `x` and `y` are the options of the `overlay` that places it. */
+/** `chain` belongs at the end of the picture's chain; `x` and `y` are options of the `overlay` that places it. */
 export function imageMotionFilter(
   anim: unknown,
   { from, to, drawWidth, x, y, streamed, frameRate = FINAL_FRAME_RATE }: MotionOptions,
@@ -128,10 +128,10 @@ export function imageMotionFilter(
   const atRest = { chain: '', x: String(x), y: String(y) };
   const reach = ({ amount }: { amount: number }) => computed(amount * width);
   const stream = streamed ? '' : repeated(from, to, frameRate);
-  // The centre is kept by the size of the frame that arrives: the formula once more would be a pixel off at times.
+  // Centres the picture by its actual size, because calculating the size again could be off by a pixel.
   const centredX = `'${x}+(${width}-w)/2'`;
   const turned = (angle: string) => ({
-    // Corners that stay unpainted would show the frames before.
+    // Unpainted corners would show earlier frames, so they are filled with transparency.
     chain: `${CLEAR_RIM}${stream},rotate=a='${angle}':c=black@0:ow='hypot(iw-4,ih-4)':oh=ow,unpremultiply=inplace=1`,
     x: centredX,
     y: `'${y}+(sqrt(max(0,w*w-${width * width}))-h)/2'`,

@@ -1,7 +1,7 @@
 /**
- * What a kind of layer is on the frame. The compiler asks for the rest of a new one: how it is stored
- * (`shared/project/layer-normalize`), cleaned for a render (`layer-model`) and drawn (`compositor/layer-events` for
- * kinds of the subtitle document, `compositor/layer-filters` for the others), its name, icon and settings on the page.
+ * Place and size of each kind of layer. A new kind must also be stored (`shared/project/layer-normalize`), validated
+ * for a render (`layer-model`), drawn (`compositor/layer-events` for the subtitle document, `compositor/layer-filters`
+ * otherwise), and given a name, an icon and settings on the page. The compiler reports what is missing.
  */
 import type { Box } from '#geometry/crop-framing.ts';
 import { WHOLE } from '#motion/catalogue.ts';
@@ -10,23 +10,26 @@ import type { Layer, LayerKind } from '#shared/project/project-types.ts';
 import { RANK_WIDTH, rankBoardHeight } from '../compositor/rank-board.ts';
 
 export interface LayerMeasures {
-  /** Height over width of the layer's picture. */
+  /** Height of the layer's picture divided by its width. */
   ratio?: number;
-  /** The measured box of a text or a motion, from the layer's own place. */
+  /** The measured box of a text or animation, relative to the layer's position. */
   text?: { offsetX: number; offsetY: number; w: number; h: number } | null;
 }
 
 interface KindRules<Kind extends LayerKind> {
-  /** The film draws the planes one over the other, whatever the order of the list. */
+  /** Layers on a higher plane are drawn above lower ones, whatever their order in the list. */
   plane: 1 | 2 | 3;
   drawnBy: 'subtitles' | 'filters';
-  /** In shares of a frame whose width over height is `shape`. Null where only the measured text tells. */
+  /**
+   * Returns the box in shares of a frame; `shape` is the frame's width divided by its height. Null when only a measured
+   * text has a box.
+   */
   box(layer: Extract<Layer, { kind: Kind }>, shape: number, measures: LayerMeasures): Box | null;
 }
 
-/** A picture's height over its width, where it isn't known. */
+/** Assumed height of a picture divided by its width, until it is known. */
 export const USUAL_RATIOS = { image: 1, video: 9 / 16 } as const;
-/** The side of an effect, and of a text that isn't measured yet. */
+/** The side of an effect, and of a text that hasn't been measured yet. */
 const USUAL_SIDE = 0.2;
 const FRAME: Box = { x: 0, y: 0, w: 1, h: 1 };
 
@@ -64,12 +67,12 @@ const LAYER_KINDS = {
   motion: {
     plane: 3,
     drawnBy: 'subtitles',
-    // Any other is where its events are, which the core measures.
+    // Other animations have the box of their events, which the core measures.
     box: ({ template }) => (WHOLE.includes(template) && template !== 'place-band' ? FRAME : null),
   },
 } as const satisfies { [Kind in LayerKind]: KindRules<Kind> };
 
-/** The kinds that are drawn in one of the two ways. */
+/** The kinds of layers that are drawn in one of the two ways. */
 export type KindsDrawnBy<Way extends KindRules<LayerKind>['drawnBy']> = {
   [Kind in LayerKind]: (typeof LAYER_KINDS)[Kind]['drawnBy'] extends Way ? Kind : never;
 }[LayerKind];
@@ -81,10 +84,10 @@ export const isAssLayer = (layer: Layer): layer is SubtitleLayer =>
 
 export const fillsFrame = (layer: Layer): boolean => 'fill' in layer && layer.fill === true;
 
-/** One that fills the frame lies under all others. */
+/** A layer that fills the frame is drawn below all others. */
 export const planeOf = (layer: Layer): number => (fillsFrame(layer) ? 0 : LAYER_KINDS[layer.kind].plane);
 
-/** The box that a layer covers, in shares of a frame whose width over height is `shape`. */
+/** Returns the box that a layer covers, in shares of a frame; `shape` is the frame's width divided by its height. */
 export function layerBox<Kind extends LayerKind>(
   layer: Extract<Layer, { kind: Kind }>,
   shape: number,

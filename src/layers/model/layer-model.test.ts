@@ -121,7 +121,7 @@ test('layers stay on their scenes when cuts are split, dropped, widened and sped
     [1, 4.2, 1, 4],
     [10.5, 11, 9.5, 9.5],
     [11, 13, 9.5, 11],
-    // On the border, although that lies 0.4 ms later: the layer covers what the cut was widened by.
+    // The time counts as being on the border 0.4 ms later, so the layer also covers the extension of the cut.
     [12, 99, 9.5, 15],
     [12.5, 17, 10.5, 15],
     [18, 19, 15, 15],

@@ -1,6 +1,6 @@
 /**
- * The layers of a render request, rebuilt field by field. What can't be drawn is dropped, so that a plan holds exactly
- * what the film shows; what is off or at its default is left out.
+ * Validates the layers of a render request and builds them again field by field. Layers that can't be drawn are
+ * removed, so that a plan contains exactly what the export shows. Default values are left out.
  */
 
 import { normalizeAnimated } from '#media/animated-picture.ts';
@@ -41,7 +41,7 @@ type LayerWarning = 'layer-limit' | 'layer-unavailable';
 type Fields = Record<string, unknown>;
 
 const MIN_TEXT_OPACITY = 0.1;
-/** What a comment card can do without. */
+/** Optional parts of a comment card. */
 const COMMENT_PARTS = ['date', 'likes'];
 
 const anyText = text();
@@ -50,7 +50,7 @@ const isVisible = (value: unknown) => typeof value === 'string' && value.trim() 
 const secondsOf = (value: unknown) => roundTo(clampedOr(value, 0, Number.MAX_SAFE_INTEGER, 0), 3);
 const opacityOf = (value: unknown) => clampedOr(value, 0, 1, 1);
 
-/** An outline or a shadow: its colour, and how far it reaches. */
+/** An outline or a shadow: its colour and its width or depth. */
 function textAmount(value: unknown, key: 'width' | 'depth', max: number): Fields | null {
   const { color, [key]: amount } = asRecord(value) ?? {};
   if (!someText(color) || !Number.isFinite(looseNumber(amount))) return null;
@@ -79,7 +79,10 @@ function rankItems(value: unknown): Fields[] {
     .map(({ label, value }) => patched({ label }, { value: anyNumber(looseNumber(value)) }));
 }
 
-/** The fields of each kind, null for those that are left out; no record at all for a layer with nothing to draw. */
+/**
+ * Validates the fields of each kind. Fields with null are left out; null instead of an object means that there is
+ * nothing to draw.
+ */
 const OWN_FIELDS: Record<LayerKind, (layer: Fields) => Fields | null> = {
   image: (layer) => ({
     path: layer.path,
@@ -165,7 +168,7 @@ function drawableLayer(value: unknown): Layer | null {
   return own && (patched(common, own) as unknown as Layer);
 }
 
-/** `isAllowed` tells which files a render may read; without it, none. */
+/** `isAllowed` decides which files a render may read. Without it, none are allowed. */
 export function normalizeLayers(
   value: unknown,
   { isAllowed }: { isAllowed?: (path: string) => boolean } = {},

@@ -1,6 +1,6 @@
 /**
- * Layers are placed on the cuts as the user joined them; the film shows those cuts trimmed, widened and split. A layer
- * stays on its scene by going through the source's time.
+ * Converts layer times. The user places layers on the joined cuts, but the export trims, extends and splits those cuts.
+ * Converting by the source's time keeps each layer on its scene.
  */
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { looseNumber, roundTo } from '#shared/numbers.ts';
@@ -11,7 +11,7 @@ import { rateOf, segmentRate } from '#timing/segment-speed.ts';
 type Cut = Pick<RenderCut, 'id' | 'sourceStartSeconds' | 'sourceEndSeconds' | 'speed'>;
 type Piece = Pick<PlanSegment, 'id' | 'startSeconds' | 'endSeconds' | 'rate'>;
 
-/** A stretch of the source, and where it lies on a joined time line. */
+/** A part of the source and its place on a joined timeline. */
 interface Stretch {
   id: string;
   sourceStart: number;
@@ -23,7 +23,10 @@ interface Stretch {
 
 type PlacedCut = Stretch & { pieces: Stretch[] };
 
-/** Layer times are whole milliseconds and cut borders are not: so near to a border, a time lies on it. */
+/**
+ * Layer times are rounded to milliseconds but cut borders aren't, so a time this close to a border counts as being on
+ * it.
+ */
 const ON_BORDER_SECONDS = 0.0005 + 1e-9;
 
 function endToEnd(stretches: Omit<Stretch, 'from' | 'to'>[]): Stretch[] {
@@ -43,7 +46,7 @@ function onPiece({ pieces }: PlacedCut, second: number): number | undefined {
   return piece && piece.from + (second - piece.sourceStart) / piece.rate;
 }
 
-/** What was trimmed away moves a start forward. */
+/** Moves a start forward when its moment was trimmed away. */
 function mapStart(time: number, cuts: PlacedCut[], total: number): number {
   const cut = cuts.find(({ to, pieces }) => time < to - ON_BORDER_SECONDS && pieces.length > 0);
   if (!cut) return total;
@@ -55,7 +58,7 @@ function mapStart(time: number, cuts: PlacedCut[], total: number): number {
   );
 }
 
-/** And an end back. */
+/** Moves an end back when its moment was trimmed away. */
 function mapEnd(time: number, cuts: PlacedCut[]): number {
   const cut = cuts.findLast(({ from, pieces }) => time > from + ON_BORDER_SECONDS && pieces.length > 0);
   if (!cut) return 0;
@@ -65,7 +68,7 @@ function mapEnd(time: number, cuts: PlacedCut[]): number {
   return onPiece(cut, second) ?? pieces.findLast((piece) => piece.sourceEnd < second)?.to ?? pieces[0]!.from;
 }
 
-/** A layer whose whole scene is gone comes back with an end that is not after its start. */
+/** When a layer's whole scene was removed, the returned end isn't after the start. */
 export function remapLayerTimes<Timed extends { from: JoinedSeconds; to: JoinedSeconds }>(
   layers: Timed[],
   cuts: readonly Cut[],

@@ -1,4 +1,4 @@
-/** The ranges of a layer's numbers, and what stands for one that is missing. */
+/** Ranges and default values of a layer's numbers. */
 import { clamp, looseNumber } from '#shared/numbers.ts';
 
 export const MIN_TEXT_SIZE = 24;
@@ -9,13 +9,13 @@ export const MAX_TEXT_SHADOW = 12;
 export const MIN_BLUR_STRENGTH = 1;
 export const MAX_BLUR_STRENGTH = 3;
 
-/** A loose value pulled into its range; the fallback when it spells no number. */
+/** Limits a value to its range. Returns the fallback when it isn't a number. */
 export function clampedOr(value: unknown, min: number, max: number, fallback: number): number {
   const number = looseNumber(value);
   return Number.isFinite(number) ? clamp(number, min, max) : fallback;
 }
 
-/** A share of the frame. */
+/** A share of the frame, from 0 to 1. */
 export const shareOf = (value: unknown) => clampedOr(value, 0, 1, 0);
 
 export const textSizeOf = (size: unknown) =>

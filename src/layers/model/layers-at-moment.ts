@@ -1,6 +1,6 @@
 /**
- * A still is the first picture of a short film that begins at the chosen moment. These pick the layers that are on at
- * that moment, so that they look there as they do in the clip.
+ * Selects the layers for a still picture. A still is the first picture of a short video that begins at the chosen
+ * moment, and layers must look as they do in the clip at that moment.
  */
 import { MOMENT_SLACK } from '#ass/ass-freeze.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
@@ -9,15 +9,15 @@ import type { Layer } from '#shared/project/project-types.ts';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
 import { isAssLayer } from './layer-kinds.ts';
 
-/** In a still, a picture that moves knows how many seconds it has been on. */
+/** In a still, an animated picture needs to know for how many seconds it has been visible. */
 export type LayerAtMoment = Layer & { animatedSince?: number };
 
-/** Both ends count, as in the film. */
+/** Includes both ends, as in the export. */
 export function isLayerOn({ from, to }: Pick<Layer, 'from' | 'to'>, moment: JoinedSeconds): boolean {
   return from - MOMENT_SLACK <= moment && moment <= to + MOMENT_SLACK;
 }
 
-/** For the filter graph: copies that last for the whole short film. Null when no layer is on. */
+/** For the filter graph: returns copies that last for the whole short video, or null when no layer is visible. */
 export function layersAtMoment(
   layers: readonly Layer[],
   moment: JoinedSeconds,
@@ -34,7 +34,7 @@ export function layersAtMoment(
   });
 }
 
-/** For the subtitle document. The layers keep their times, which tell how far each has come. */
+/** For the subtitle document: layers keep their times, which determine the progress of their animations. */
 export function frameAssExtras(
   layers: readonly Layer[],
   moment: JoinedSeconds,

@@ -1,4 +1,4 @@
-/** Finds the mask for one drawing of a cut. Without one the cut is drawn plain, and the render warns. */
+/** Finds the person mask for a cut. Without one, the cut is drawn without the effect, and the render adds a warning. */
 
 import type { DecodedPicture } from '#media/ffmpeg/media-probe.ts';
 import type { PersonBlurOptions } from '#render/encode/draw-cut.ts';
@@ -33,7 +33,7 @@ export function createPersonBlurOptions(services: PersonBlurServices): PersonBlu
   return async function personBlurOptions(payload, cut, where) {
     const { angle, at, coverStart, coverEnd, cache, warn } = where;
     const look = personBlurFor(payload.personBlur, cut.personBlur);
-    // Masks belong to the source, not to a second camera.
+    // Masks exist only for the source, not for second cameras.
     if (!look || angle) return {};
     const missing = (reason: string) => {
       const range = `${Math.round(coverStart * 1000)}-${Math.round(coverEnd * 1000)}ms`;
@@ -44,7 +44,7 @@ export function createPersonBlurOptions(services: PersonBlurServices): PersonBlu
 
     const { personMaskProject: projectId, videoPath } = payload;
     if (!isValidId(projectId) || typeof videoPath !== 'string' || !videoPath) return missing('bad-id');
-    // Kept while it is pending, so that the cuts of one render share it.
+    // The promise is cached, so that all cuts of a render share it.
     const key = `${projectId}|${videoPath}`;
     if (!cache.has(key)) cache.set(key, contextOf(projectId, videoPath));
     const context = (await cache.get(key)) as MaskContext;
@@ -53,7 +53,7 @@ export function createPersonBlurOptions(services: PersonBlurServices): PersonBlu
     const { fingerprint, source, masks } = context;
     const mask = coverFor(masks, fingerprint, coverStart, coverEnd);
     if (!mask) return missing('no-cover');
-    // Timed by its frame numbers, the mask would drift away from such a source.
+    // With a variable frame rate, a mask without frame times would drift away from the picture.
     if (!hasFrameTimes(mask) && !source.uniform) return missing('no-times-vfr');
     const startFrame = startFrameFor(mask, at);
     const { path, fps, width, height } = mask;

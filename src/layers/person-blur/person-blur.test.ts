@@ -50,7 +50,7 @@ test.each([
 ])(
   'the mask keeps time with an uneven source of %s range, and only the background changes',
   async (_, format) => {
-    // Of ten pictures a second, the fourth to the eighth are missing.
+    // Of ten pictures per second, the fourth to the eighth are missing.
     const videoPath = join(root, `${format}.mp4`);
     const source = `color=0x20c040:s=160x90:r=10:d=1.2,select='not(between(n,3,7))',scale=out_color_matrix=bt709`;
     const tags = ['-pix_fmt', format, '-colorspace', 'bt709', '-video_track_timescale', '1000'];
@@ -64,7 +64,7 @@ test.each([
       log() {},
     });
 
-    /** The three planes of the second picture from 0.2 s on, which is the mask's fourth. */
+    /** Returns the three colour planes of the second picture from 0.2 s on, which belongs to the mask's fourth. */
     const pixelsWith = async (look?: PersonBlur) => {
       const where = { angle: null, at: 0.2, coverStart: 0.2, coverEnd: 1.2, cache: new Map() };
       const { personBlur } = look ? await personBlurOptions(payloadOf(videoPath, look), CUT, where) : {};

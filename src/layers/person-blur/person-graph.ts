@@ -1,6 +1,6 @@
 /**
- * Person blur in a filter graph. It stands before every crop and turn, where source and mask share their coordinates.
- * The source is the base of the composite, so a person keeps their very pixels.
+ * Blurs or dims the background behind a person in a filter graph. This comes before all crops and rotations, where
+ * source and mask have the same coordinates. The person's pixels come unchanged from the source.
  */
 
 import { decimalText, roundTo } from '#shared/numbers.ts';
@@ -11,10 +11,10 @@ import { blurPlane, blurSigma, dimKeep, monoStrength } from './person-look.ts';
 
 type EscapePath = (path: string) => string;
 
-/** The weights of the `grayscale` filter that the stage draws with. */
+/** The same weights as in the browser's `grayscale` filter, which the stage uses. */
 const LUMA = { r: 0.2126, g: 0.7152, b: 0.0722 };
 
-/** Of the dim and the grey look. */
+/** Returns the filters for the dimmed and the grey look. */
 function lookChain({ mode, amount }: PersonBlur): string {
   const channels = Object.keys(LUMA);
   const strength = monoStrength(amount);
@@ -28,7 +28,7 @@ function lookChain({ mode, amount }: PersonBlur): string {
   return `format=gbrp,colorchannelmixer=${terms.join(':')}`;
 }
 
-/** The time of frame `N`. A run of equal steps is one term. */
+/** Returns an expression for the time of frame `N`. Consecutive equal steps share one term. */
 export function ticksExpression(ticks: readonly number[]): string {
   const terms: StepTerm[] = [];
   for (let first = 0; first < ticks.length; ) {
@@ -47,7 +47,7 @@ export function ticksExpression(ticks: readonly number[]): string {
 }
 
 function maskSource({ path, startFrame, fps, tb, ticks }: PersonMask, escapePath: EscapePath): string {
-  // A frame behind the listed times would get the time 0, so the mask ends with them.
+  // Frames after the listed times would get the time 0, so the mask ends there.
   const clock =
     tb && ticks
       ? `:end_frame=${startFrame + ticks.length},settb=${tb},setpts='${ticksExpression(ticks)}'`
@@ -55,16 +55,16 @@ function maskSource({ path, startFrame, fps, tb, ticks }: PersonMask, escapePath
   return `movie='${escapePath(path)}':f=png_pipe,trim=start_frame=${startFrame}${clock},format=gray`;
 }
 
-/** From `[pbb]` to the background `[pbl]` and the mask `[pbm0]`. */
+/** Converts `[pbb]` to the background `[pbl]` and the mask `[pbm0]`. */
 function lookBranch(look: PersonBlur, mask: PersonMask, escapePath: EscapePath): string[] {
   const masks = maskSource(mask, escapePath);
-  // Left to itself ffmpeg goes to RGB by the source's matrix and comes back by another, which shifts the colours.
+  // Without explicit settings, ffmpeg converts to RGB and back with different matrices, which shifts the colours.
   const toRgb = `in_color_matrix=${mask.sourceMatrix}`;
   const fromRgb = `scale=out_color_matrix=${mask.sourceMatrix}:out_range=tv,format=yuv420p`;
   if (look.mode !== 'blur')
     return [`[pbb]scale=${toRgb},${lookChain(look)},${fromRgb}[pbl]`, `${masks}[pbm0]`];
 
-  // The blur is weighted by the background's share, or a person's colours would lie around them as a halo.
+  // The blur is weighted by the background's share, because the person's colours would otherwise form a halo.
   const plane = blurPlane(mask);
   const small = `scale=${plane.width}:${plane.height}:flags=area`;
   const blur = `gblur=sigma=${blurSigma(look.amount, plane)}`;
@@ -79,12 +79,12 @@ function lookBranch(look: PersonBlur, mask: PersonMask, escapePath: EscapePath):
   ];
 }
 
-/** Reads `[0:v]` and gives it `count` times, from `[pbv0]` on. */
+/** Reads `[0:v]` and returns `count` copies, starting with `[pbv0]`. */
 function personBlurHead(look: PersonBlur, mask: PersonMask, escapePath: EscapePath, count: number): string {
   const outputs = Array.from({ length: count }, (_, index) => `[pbv${index}]`).join('');
-  // Without such names ffmpeg 9 lays the two over each other in the mask's colours, which shifts the person's.
+  // Without an explicit matrix, ffmpeg 9 combines both in the mask's colours, which shifts the person's.
   const named = `scale=in_color_matrix=${mask.sourceMatrix}:out_color_matrix=${mask.sourceMatrix}:out_range=tv`;
-  // The rest of the graph counts on the source's own range of brightness.
+  // The rest of the graph expects the source's original brightness range.
   const range = mask.sourceFullRange ? ',scale=out_range=pc,format=yuvj420p' : '';
   return [
     `[0:v]setpts=PTS-STARTPTS,split=2[pbp0][pbb];[pbp0]${named}[pbf]`,
@@ -95,7 +95,7 @@ function personBlurHead(look: PersonBlur, mask: PersonMask, escapePath: EscapePa
   ].join(';');
 }
 
-/** Lets a finished graph read the source through the person blur; the same text without one. */
+/** Makes a finished graph read the source with the person effect. Returns the same text when there is none. */
 export function applyPersonBlurToFilter(
   filter: string,
   personBlur: VideoFilterOptions['personBlur'],

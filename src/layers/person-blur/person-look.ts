@@ -1,4 +1,4 @@
-/** What happens to the picture around a person, in the numbers that film and stage share. */
+/** The look of the background behind a person, in numbers that export and stage share. */
 
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { isMemberOf, PERSON_BLUR_MODES, type PersonBlur } from '#shared/project/project-types.ts';
@@ -13,23 +13,23 @@ function normalizePersonBlur(value: unknown): PersonBlur | null {
   return isMemberOf(PERSON_BLUR_MODES, mode) ? { amount: clamp(Math.round(amount), 0, 100), mode } : null;
 }
 
-/** Whatever a cut says of its own wins over the clip, also when it says false. */
+/** A cut's own setting replaces that of the clip, even when it is false. */
 export function personBlurFor(clipValue: unknown, cutValue: unknown): PersonBlur | null {
   return normalizePersonBlur(cutValue ?? clipValue);
 }
 
-/** The small copy that is blurred: half the mask, in even pixels. */
+/** Size of the copy that is blurred: half the mask, rounded to even pixels. */
 export function blurPlane({ width, height }: Size): Size {
   const halved = (side: number) => Math.max(2, 2 * Math.round(side / 4));
   return { width: halved(width), height: halved(height) };
 }
 
-/** In pixels of the plane. It is a share of the shorter side, so that every source looks alike. */
+/** In pixels of that copy. It depends on the shorter side, so that every source looks alike. */
 export function blurSigma(amount: number, { width, height }: Size): number {
   return roundTo(roundTo((1 + 0.11 * amount) / 360, 6) * Math.min(width, height), 2);
 }
 
-/** The share of the brightness that is kept. */
+/** The share of the brightness that remains. */
 export const dimKeep = (amount: number) => roundTo(1 - 0.007 * amount, 3);
 
 export const monoStrength = (amount: number) => roundTo(amount / 100, 2);

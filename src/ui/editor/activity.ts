@@ -1,4 +1,4 @@
-// What the page is in the middle of. No update restarts the application over it.
+// Work in progress on the page, during which no update may restart the application.
 import { createStore } from '#ui/kit/store.ts';
 
 export const activity = createStore({
@@ -8,11 +8,11 @@ export const activity = createStore({
   isScheduling: false,
 });
 
-/** Also while the clips are got ready, of which the core knows nothing. */
+/** Returns true also while clips are being prepared for export, which the core doesn't know about. */
 export function isMakingFilms(): boolean {
   const { isExporting, isInBatch, isScheduling } = activity.get();
   return isExporting || isInBatch || isScheduling;
 }
 
-/** The films that were finished since the page was loaded, alone or in a batch. */
+/** The exports finished since the page was loaded, single or in a batch. */
 export const films = createStore({ made: 0, last: null as { projectId: string; clipId: string } | null });

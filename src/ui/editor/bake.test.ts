@@ -49,7 +49,7 @@ test('elements of a clip that isn’t open keep to their scenes when its pauses 
     { type: 'add-layer', clipId: 'clip', layer: layer as never },
     { type: 'set-design', clipId: 'clip', design: { pauseAuto: { overSeconds: 0.4, keepSeconds: 0.1 } } },
   );
-  // The words of the sample sound for the first half of each second.
+  // The sample's words sound during the first half of each second.
   const levels = Array.from({ length: 600 }, (_, step) => (step % 30 < 15 ? 0.7 : 0));
   const bridge = { shorts: { getAudioLevels: async () => ({ step: LEVEL_STEP_SECONDS, levels }) } };
   const bake = createBake(createEditor(), () => bridge as never, Date.now);

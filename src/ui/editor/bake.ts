@@ -1,4 +1,4 @@
-// What comes before and after the film of a clip, alone or in a batch. The project may be left at any moment.
+// Work before and after the export of a clip, single or in a batch. The project may be closed at any moment.
 
 import type { QxDesktop } from '#bridge/contract.ts';
 import { applyPauseRules } from '#editing/cuts/pause-batch.ts';
@@ -15,7 +15,9 @@ import { applyEdits } from './edit-rules.ts';
 import type { Editor } from './editor-store.ts';
 import { MAKE_TEXTS } from './ko-editor.ts';
 
-/** Levels of a long source take a while to measure the first time. */
+/**
+ * How long to wait for the loudness of a source, in milliseconds. Measuring a long source takes a while the first time.
+ */
 const LEVELS_MS = { least: 20_000, perSourceSecond: 50 } as const;
 
 export interface BakeBridge {
@@ -26,10 +28,10 @@ export interface BakeBridge {
 export function createBake(editor: Editor, bridge: () => BakeBridge | undefined, now: () => number) {
   const isOpen = (projectId: string) => editor.get().project.id === projectId;
   const latestOf = (project: Project) => (isOpen(project.id) ? editor.get().project : project);
-  /** Notes of a project that isn't open read and write all of it, so they take turns. */
+  /** Changes to a project that isn't open rewrite the whole file, so they run one after another. */
   let lastNote: Promise<unknown> = Promise.resolve();
 
-  /** As the editor holds it, else as the disk does; null when it is gone. */
+  /** Returns the project from the editor or else from the disk; null when it no longer exists. */
   const projectOf = async (id: string): Promise<Project | null> => {
     if (isOpen(id)) return editor.get().project;
     const answer = await bridge()!.project.load({ id });
@@ -37,8 +39,8 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
   };
 
   /**
-   * Cuts the pauses that the clips' rules find, once for each rule. The cuts go into the open project, so that the next
-   * film has them, too.
+   * Cuts the pauses that the clips' rules find, once for each rule. The open project gets the cuts, too, so that the
+   * next export contains them.
    */
   const applyPauseAutoBeforeBake = async (project: Project, clipIds: readonly string[]): Promise<Project> => {
     const isDue = ({ id, design }: Clip) => clipIds.includes(id) && design.pauseAuto && !design.pauseAuto.ran;
@@ -64,7 +66,7 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
     return editor.get().project;
   };
 
-  /** What the steps did goes into the open project, too. */
+  /** Applies the results of the steps to the open project as well. */
   const take = (projectId: string, steps: Pick<ReadyClips, 'measured' | 'commands'>) => {
     if (!isOpen(projectId)) return;
     for (const command of steps.measured) editor.amend(command);
@@ -74,7 +76,7 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
   return {
     projectOf,
 
-    /** The project to build the payloads from. `held`: clips that can't be made now, each with its sentence. */
+    /** Returns the project to export. `held` maps clips that can't be exported to the reason. */
     async prepareClipsForBake(project: Project, clipIds: readonly string[], wishes?: BatchWishes) {
       const { project: stepped, held, ...steps } = await runRenderSteps(project, clipIds, wishes);
       take(project.id, steps);
@@ -85,7 +87,7 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
       return { project: last.project, held: { ...held, ...last.held } };
     },
 
-    /** Writes into the project that a film was made of the clip as `meta` describes it. Never fails. */
+    /** Notes in the project that the clip was exported in the state that `meta` describes. Never throws. */
     noteExported({ projectId, clipId, digest }: ClipRecord): Promise<unknown> {
       films.set({ made: films.get().made + 1, last: { projectId, clipId } });
       const exportedAt = new Date(now()).toISOString();
@@ -109,17 +111,17 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
 
 type ClipRecord = ReturnType<typeof libraryRecord>;
 
-/** The line that a Creative Commons source asks of every post. */
+/** The credit line required in every post that uses a Creative Commons source. */
 function sourceCredit(source: Project['source']): string | undefined {
   const { license, channelName, originalTitle } = source?.credit ?? {};
   if (license !== 'cc-by') return undefined;
   return `출처: ${[originalTitle, channelName].filter(Boolean).join(' · ') || source?.name} (CC BY)`;
 }
 
-/** Moving emoji ask for a credit, unlike the moving stickers of our own (`qx-…`) that lie beside them. */
+/** Animated emoji require a credit, unlike our own animated stickers (`qx-…`) in the same folder. */
 export const isCreditedEmoji = (path: string) => /[/\\]anim-512[/\\]emoji_u(?!qx-)/.test(path);
 
-/** What the list of finished films keeps of a clip. */
+/** What the list of exported videos stores about a clip. */
 export function libraryRecord(project: Project, clipId: string) {
   const { title, segments, design } = project.clips.find(({ id }) => id === clipId)!;
   const lines = segments.flatMap(({ captions }) =>

@@ -39,7 +39,7 @@ test('typed words are one step, and a word corrected twice the same way goes int
   expect(line().text).toBe('오늘은 산에 왔어요');
   expect(type('오늘은 산에 왔어요')).toBe(false);
 
-  // The other clip says the same words, one of them in a line of the user's own.
+  // The copied clip contains the same words, one of them in a line that the user has edited.
   editor.dispatch({ type: 'duplicate-clip', clipId: 'clip', newClipId: 'copy', title: '' });
   const texts = () =>
     editor

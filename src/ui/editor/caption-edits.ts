@@ -1,5 +1,5 @@
-// What follows when somebody types into a caption line, on the picture or in the script: one undo step, one notice, and
-// a dictionary that learns what is heard wrong again and again.
+// What happens when the user edits a caption on the stage or in the script: one undo step, one notice, and frequent
+// corrections are added to the dictionary.
 
 import { type CaptionEdit, captionEditCommands, captionEditNotice } from '#editing/script/caption-inline.ts';
 import { noteCorrection, readHintState, type WordSpot } from '#editing/script/dictionary-hints.ts';
@@ -13,7 +13,7 @@ import { CAPTION_TEXTS } from './ko-editor.ts';
 
 const HINTS_KEY = 'dictionary-hints';
 
-/** The one word that two texts differ in. */
+/** Returns the only word in which two texts differ. */
 function changedWord(before: string, after: string): [wrong: string, right: string] | null {
   const words = tidy(before).split(' ');
   const next = tidy(after).split(' ');
@@ -25,15 +25,15 @@ function changedWord(before: string, after: string): [wrong: string, right: stri
 
 interface CaptionEdits {
   /**
-   * `edits` hold each line as it was when it was opened. `clipId` is the clip in which that was: its text never lands in
-   * another one. Tells whether anything changed.
+   * `edits` contain each line as it was when its field opened, in the clip `clipId`. The text is never applied to
+   * another clip. Returns whether anything changed.
    */
   apply(clipId: string, edits: readonly CaptionEdit[]): boolean;
-  /** Writes another word in some places of any clips. */
+  /** Replaces a word at the given places in any clips. */
   replace(spots: readonly WordSpot[], word: string, replacement: string): void;
 }
 
-/** The dictionary for all projects, with which later videos are heard. */
+/** The dictionary for all projects, which is used to transcribe later videos. */
 interface SharedDictionary {
   add(entry: DictionaryEntry): Promise<unknown>;
   remove(word: { from: string }): Promise<unknown>;
@@ -44,10 +44,10 @@ export function createCaptionEdits(
   storage: () => Pick<Storage, 'getItem' | 'setItem'>,
   dictionary: () => SharedDictionary | undefined,
 ): CaptionEdits {
-  /** What was learned since the page began, and whether the shared dictionary has it. */
+  /** Words learned since the page was loaded, and whether the shared dictionary contains them. */
   const learned: { entry: DictionaryEntry; projectId: Project['id']; isShared: boolean }[] = [];
 
-  // Undo takes a word back everywhere.
+  // Undoing a correction removes its word from both dictionaries.
   editor.subscribe(() => {
     const { project } = editor.get();
     for (const word of learned) {
@@ -59,7 +59,7 @@ export function createCaptionEdits(
     }
   });
 
-  /** What is to go into the dictionary, once a word was corrected the same way often enough. */
+  /** Returns the command that adds a word to the dictionary, once it was corrected in the same way often enough. */
   const learn = (wrong: string, right: string): CommandOf<'add-dictionary-entry'> | null => {
     const { project } = editor.get();
     const known = [...project.dictionary, ...learned.map(({ entry }) => entry)].map(({ from }) => from);
@@ -69,7 +69,7 @@ export function createCaptionEdits(
       if (state !== stored) storage().setItem(HINTS_KEY, JSON.stringify(state));
       if (!ready) return null;
     } catch {
-      // Without a storage nothing is learned.
+      // Without storage, corrections can't be counted.
       return null;
     }
     const entry = { from: wrong, to: right, addedAt: new Date().toISOString() };

@@ -8,7 +8,7 @@ import { createEditor } from './editor-store.ts';
 
 const step = <Step>(order: number, loaded: Step) => ({ id: String(order), order, load: async () => loaded });
 
-/** Adds a letter to the names of the clips. */
+/** A test step that adds a letter to the clips' names. */
 const marking =
   (letter: string) =>
   ({ project, clipIds }: ClipsAtWork): EditCommand[] =>

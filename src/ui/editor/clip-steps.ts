@@ -1,4 +1,4 @@
-// Runs the steps that features have registered for new clips and for clips that are about to be rendered.
+// Runs the steps that features have registered for new clips and for clips about to be exported.
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { capture } from '#ui/kit/capture.ts';
@@ -8,16 +8,16 @@ import { applyEdits } from './edit-rules.ts';
 import type { Editor } from './editor-store.ts';
 
 export interface ReadyClips {
-  /** With the commands applied. */
+  /** The project after the commands. */
   project: Project;
   commands: EditCommand[];
-  /** Measurements, which are no edits. */
+  /** Measured values, which are no edits and can't be undone. */
   measured: EditCommand[];
-  /** Clips that can't be made now, by id, each with its sentence. Later steps don't get them. */
+  /** Clips that can't be exported, by id, with the reason. Later steps don't receive them. */
   held: Record<string, string>;
 }
 
-/** Changes nothing itself, and throws when a step does: a film without that step's work would be a wrong one. */
+/** Doesn't change the open project. Throws when a step does, because an export without that step would be wrong. */
 export async function runRenderSteps(
   project: Project,
   wanted: readonly string[],
@@ -41,7 +41,7 @@ export async function runRenderSteps(
 
 const newClipSteps = () => Promise.all(registered('newClipSteps').map(({ load }) => load()));
 
-/** The project with the clips that `own` makes, and with all that the steps give them. It needn't be the open one. */
+/** Returns the project with new clips and everything that the steps add to them. The project needn't be open. */
 export async function withNewClips(before: Project, own: readonly EditCommand[], flow: FlowApply = {}) {
   let project = await applyEdits(before, own);
   const clipIds = own.flatMap((command) => (command.type === 'add-clip' ? command.clipId : []));
@@ -57,8 +57,9 @@ export async function withNewClips(before: Project, own: readonly EditCommand[],
 let isApplying = false;
 
 /**
- * Makes clips in the open project, with all that the steps add, as one undo step. False when nothing was applied: another
- * call still runs, a step didn't allow it, or the project was left meanwhile. Throws, with nothing applied, when a step does.
+ * Adds clips to the open project with everything that the steps add, as one undo step. Returns false when nothing was
+ * applied: another call is running, a step refused, or the project was closed. When a step throws, this does too, and
+ * nothing is applied.
  */
 export async function applyFlowCommands(
   editor: Editor,

@@ -7,7 +7,7 @@ import { followGraft, withGraft } from './dict-graft.ts';
 import { editor } from './editor-store.ts';
 
 const first = talkTranscript();
-// Its sentences end elsewhere, so what was kept for the first hearing would not fit it.
+// The second transcript has other sentences, so proposals for the first one would not fit.
 const grafted = { ...first, sentences: first.sentences.slice(0, -1) };
 const sentenceCount = ({ transcript } = editor.get().project) => transcript!.sentences.length;
 

@@ -1,5 +1,5 @@
-// The second hearing with the user's dictionary ends some time after the transcript is there. What it finds is taken as
-// long as no clip was made of the first one.
+// A second transcription that uses the user's dictionary ends some time after the first. Its result replaces the first
+// transcript as long as no clip was made.
 import { storedSession } from '#editing/proposals/asking/ask.ts';
 import type { DictionaryPair } from '#editing/script/dictionary-prompt.ts';
 import { splitLongSentences } from '#editing/script/transcript-tools.ts';
@@ -8,20 +8,20 @@ import { transcriptKeyOf } from '#shared/project/recommendation.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { editor } from './editor-store.ts';
 
-/** A call to the server waits for a hearing that will end within this time. */
+/** Requests to the server wait for a second transcription that will end within this time. */
 const WAIT_BUDGET_MS = 8000;
 
 interface Hearing {
   projectId: string;
-  /** The project's transcript, which the hearing improves. */
+  /** The project's transcript, which the second transcription improves. */
   first: Transcript | undefined;
   entries: readonly DictionaryPair[];
-  /** When it is expected to end; null while nobody can tell. */
+  /** Estimated end of the transcription; null while unknown. */
   endsAt: number | null;
   grafted: Transcript | null;
 }
 
-/** Of the open project. */
+/** The second transcription of the open project. */
 export const dictGraft = createStore({ hearing: null as Hearing | null });
 let unlisten = () => {};
 
@@ -30,7 +30,7 @@ function forget(): void {
   dictGraft.set({ hearing: null });
 }
 
-/** To be called when the open project has got its transcript. */
+/** Call this when the open project has received its transcript. */
 export function followGraft(entries: readonly DictionaryPair[]): void {
   forget();
   const { id: projectId, transcript: first } = editor.get().project;
@@ -51,13 +51,16 @@ export function followGraft(entries: readonly DictionaryPair[]): void {
   dictGraft.set({ hearing: { projectId, first, entries, endsAt: null, grafted: null } });
 }
 
-/** Nobody would take what the hearing finds any more, and it keeps the machine busy for long. */
+/** Stops a second transcription whose result isn't needed any more, because it uses the computer for a long time. */
 export function dropGraft(projectId: string): void {
   if (dictGraft.get().hearing?.projectId === projectId) forget();
   qxDesktop!.transcribe.cancel({ projectId, only: 'dict' }).catch(() => {});
 }
 
-/** Not while an answer about the first transcript is awaited: it would no longer fit. Proposals that are there stay. */
+/**
+ * Applies the second transcript, unless a request about the first one is running, whose result would no longer fit.
+ * Existing proposals stay.
+ */
 export function takeGraft(): void {
   const { hearing } = dictGraft.get();
   if (!hearing?.grafted) return;
@@ -72,7 +75,7 @@ export function takeGraft(): void {
   editor.note({ type: 'set-recommendations', session: { ...session, transcriptKey } });
 }
 
-/** The project to ask the server about: with the second hearing when that is there, or comes in time. */
+/** Returns the project for a request to the server, with the second transcript if that is ready in time. */
 export async function withGraft(project: Project, budgetMs = WAIT_BUDGET_MS): Promise<Project> {
   if (dictGraft.get().hearing?.projectId !== project.id) return project;
   const deadline = Date.now() + budgetMs;

@@ -26,7 +26,7 @@ function frozen<Value>(value: Value): Value {
   return value;
 }
 
-/** Every word that is heard in a cut has to stand in one caption line, under an id that no other line has. */
+/** Every word in a cut must belong to exactly one caption line, and each line needs a unique id. */
 function wordsWithoutTheirLine({ clips, transcript }: Project): unknown[] {
   return clips.flatMap(({ segments }) => {
     const ids = segments.flatMap(({ captions }) => captions.map((caption) => caption.captionId));

@@ -1,5 +1,5 @@
-// The open project with the way it came here. Commands with the same key that follow each other closely are one
-// step, so that a drag, or everything one button did, is undone at once.
+// The open project with its undo history. Commands with the same key in quick succession form one step, so that a drag
+// or a button press is undone at once.
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { HISTORY_LIMIT, HISTORY_WINDOW_MS } from '#shared/project/editor-limits.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
@@ -8,20 +8,23 @@ import { HISTORY } from './ko-history.ts';
 
 export interface HistoryState {
   present: Project;
-  /** Oldest first. */
+  /** Ordered from oldest to newest. */
   past: Project[];
-  /** The next redo first. */
+  /** The state for the next redo comes first. */
   future: Project[];
-  /** The key of the step that made `present`, and when it was made. */
+  /** The key and time of the step that made `present`. */
   lastKey: string | null;
   lastAt: number | null;
-  /** How many of the oldest states are gone. */
+  /** How many of the oldest states were deleted. */
   dropped: number;
 }
 
 export interface HistoryOptions {
   windowMs?: number;
-  /** The command tells where the whole step ends, so it takes the place of those before it: a drag may come back. */
+  /**
+   * The command describes the whole step, so it replaces the step's earlier commands. This allows a drag to return to
+   * its start.
+   */
   isWhole?: boolean;
   limit?: number;
 }
@@ -30,7 +33,7 @@ export function startHistory(project: Project): HistoryState {
   return { present: project, past: [], future: [], lastKey: null, lastAt: null, dropped: 0 };
 }
 
-/** Applies a command. An edit that changes nothing answers the very history it was given. */
+/** Applies a command. If it changes nothing, the same history object is returned. */
 export function pushHistory(
   history: HistoryState,
   command: EditCommand,
@@ -53,7 +56,7 @@ export function pushHistory(
   return { present, past: past.slice(over), future: [], lastKey, lastAt, dropped: history.dropped + over };
 }
 
-/** Goes back (negative) or forward by so many states, as far as there are any. The next edit is a new step. */
+/** Moves back (negative) or forward by some states, as far as possible. The next edit starts a new step. */
 function travel(history: HistoryState, steps: number): HistoryState {
   const states = [...history.past, history.present, ...history.future];
   const place = Math.min(states.length - 1, Math.max(0, history.past.length + steps));
@@ -71,7 +74,7 @@ function travel(history: HistoryState, steps: number): HistoryState {
 export const undo = (history: HistoryState) => travel(history, -1);
 export const redo = (history: HistoryState) => travel(history, 1);
 
-/** `depth` as `historySteps` gives it: counted from the first state ever. */
+/** `depth` is a value from `historySteps`, counted from the very first state. */
 export function jumpTo(history: HistoryState, depth: number): HistoryState {
   return travel(history, depth - history.dropped - history.past.length);
 }
@@ -81,10 +84,10 @@ export function jumpTo(history: HistoryState, depth: number): HistoryState {
 interface StepMeta {
   label: string;
   at: number;
-  /** The key that the step was made under. */
+  /** The key used for the step's commands. */
   key?: string;
 }
-/** By the state that a step made; kept beside the history. */
+/** Names of the steps, by the state that each has made. Stored outside the history. */
 export type HistoryMeta = WeakMap<Project, StepMeta>;
 
 export interface HistoryStep {
@@ -105,7 +108,7 @@ export function historyLabel(command: EditCommand): string {
   return known ?? HISTORY.families.find(([word]) => command.type.includes(word))?.[1] ?? HISTORY.anyEdit;
 }
 
-/** After the history's states were replaced (by a save or a merge), their labels move to the new ones. */
+/** Moves the steps' names to new state objects, after a save or merge has replaced the old ones. */
 export function carryHistoryMeta(
   meta: HistoryMeta,
   before: HistoryState | null,

@@ -1,5 +1,5 @@
-// Tells when a change took something from caption lines that somebody had set by hand: a text, times, or that they are
-// hidden. Lines are compared by the words that they were built from.
+// Warns when a change removes something that the user set in caption lines: a text, times, or that they are hidden.
+// Lines are matched by the words that they consist of.
 
 import { type EditNotice, editNotice } from '#editing/script/caption-inline.ts';
 import { tidy } from '#editing/script/speech.ts';
@@ -10,14 +10,14 @@ import type { Caption, Clip, Project, Transcript } from '#shared/project/project
 import { wordPlaces } from '#shared/project/word-fixes.ts';
 import { momentAt, secondsOf } from './playhead.ts';
 
-/** A moment that is surely in a cut, and not at the end of the one before it. */
+/** Seconds after a cut's start that surely belong to that cut and not to the previous one. */
 const INSIDE_SECONDS = 0.05;
-/** From here on one sees that lips and voice don't belong together. */
+/** From this difference on, in seconds, viewers notice that lips and voice don't match. */
 const OFF_SECONDS = 0.1;
 
 type WordLine = Caption & { wordStart: number; wordEnd: number };
 
-/** A clip whose cuts changed, with all its lines before and after. */
+/** A clip whose cuts have changed, with all its lines before and after. */
 interface Change {
   next: Clip;
   before: { line: Caption; cutId: string }[];
@@ -33,7 +33,8 @@ function changesBetween(before: Project, after: Project): Change[] {
   return before.clips.flatMap((clip) => {
     const changed = next.get(clip.id);
     if (!changed || changed.segments === clip.segments) return [];
-    // Lines that nobody has touched have nothing to lose, and a long clip has thousands at each move of an edge.
+    // Clips whose lines were never edited are skipped, because a long clip has thousands of lines and this runs for
+    // each move of a drag.
     if (!clip.segments.some((cut) => cut.captions.some(isSetByHand))) return [];
     const lines = changed.segments.flatMap((cut) => cut.captions);
     return {
@@ -45,7 +46,7 @@ function changesBetween(before: Project, after: Project): Change[] {
   });
 }
 
-/** Words were given new times, as opposed to a transcript that was replaced. */
+/** Whether words only got new times, as opposed to a new transcript. */
 function isAlignment(before: Transcript | undefined, after: Transcript | undefined): boolean {
   if (!after) return false;
   const { timing, timingVersion, precisionRanges, retimeRanges } = after;
@@ -62,7 +63,7 @@ function isAlignment(before: Transcript | undefined, after: Transcript | undefin
   return !timing && retimeRanges !== undefined && !same(retimeRanges, before?.retimeRanges);
 }
 
-/** Run after every change of the open project. `quiet`: the change says itself what it did. */
+/** Runs after every change of the open project. `quiet`: the change shows its own message. */
 export function editNoticeFor(before: Project, after: Project, quiet = false): EditNotice | null {
   if (quiet || before === after || before.id !== after.id) return null;
   const revoiced = after.clips.filter((clip) =>
@@ -74,7 +75,7 @@ export function editNoticeFor(before: Project, after: Project, quiet = false): E
   return lineNotice(before, after) ?? editNotice('voiceOff', revoiced.length, true);
 }
 
-/** Another voice that took the place of the speech doesn't go with the cuts. */
+/** A voice that replaces the speech isn't cut together with the video. */
 function leavesVoiceBehind(was: Clip | undefined, clip: Clip): boolean {
   const { narration, sourceVolume } = clip.design;
   const isRevoiced = narration && !narration.lines && sourceVolume === 0;
@@ -137,7 +138,7 @@ function revertedLines(
   const shown = new Set(after.filter(isShown).map((line) => tidy(line.text)));
   return gone.filter((line) => {
     if (shown.has(tidy(line.text))) return false;
-    // Words that another script doesn't have were said where its words of the same places are said.
+    // Words that don't exist in the other transcript are matched by their times.
     const words = Array.from({ length: line.wordEnd - line.wordStart + 1 }, (_, step) => {
       const word = line.wordStart + step;
       return placeOf(word) ?? word;
@@ -173,7 +174,7 @@ function unhiddenLines(
   const changed = before.flatMap(({ line }) => {
     if (!line.hidden || line.excluded || !hasWords(line)) return [];
     const other = afterById.get(line.captionId);
-    // The same line with the same words is only ever shown again on purpose.
+    // A hidden line with the same words reappears only when the user wants it.
     return hasSameWords(line, other, placeOf) && (other?.hidden || isSameScript) ? [] : line;
   });
   if (changed.length === 0) return 0;

@@ -1,4 +1,4 @@
-// What has to go with every edit, whether its project is open or not.
+// Changes that must accompany every edit, in open and closed projects.
 import { followCuts } from '#editing/layers/follow-cuts.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
@@ -8,7 +8,10 @@ import type { Editor } from './editor-store.ts';
 
 const featureRules = () => Promise.all(registered('editRules').map(({ load }) => load()));
 
-/** Applies edits to a project that needn't be open, with what must follow them. The open one's `dispatch` does the same. */
+/**
+ * Applies edits and the changes that must follow them to a project that needn't be open. `dispatch` does the same for
+ * the open one.
+ */
 export async function applyEdits(before: Project, commands: readonly EditCommand[]): Promise<Project> {
   let project = commands.reduce(applyCommand, before);
   if (project === before) return before;
@@ -18,7 +21,7 @@ export async function applyEdits(before: Project, commands: readonly EditCommand
   return project;
 }
 
-/** Adds the features' rules to the open project's edits, until the returned function is called. */
+/** Applies the features' edit rules to the open project until the returned function is called. */
 export function followFeatureRules(editor: Editor): () => void {
   let ends: (() => void)[] | null = [];
   void featureRules().then((rules) => {

@@ -1,4 +1,4 @@
-// Where the editor was left in a project: the clip, the moment in it and the tab.
+// Remembers where the user left a project: the clip, the time and the tab.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { Project, Segment } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
@@ -7,9 +7,9 @@ import { panelMemory, rememberPanel } from './editor-prefs.ts';
 import { type EditorState, editor } from './editor-store.ts';
 import { momentAt, playhead, secondsOf } from './playhead.ts';
 
-/** A moment that was meant as the start of a cut may have been rounded to just before it. */
+/** The saved time of a cut's start may have been rounded to just before it. */
 const SNAP_SECONDS = 0.05;
-/** While the clip plays, the moment is written no more often. */
+/** During playback, the position is saved at most this often. */
 const WRITE_MS = 2000;
 
 const shows = ({ sourceStart, sourceEnd }: Segment, moment: SourceSeconds) =>
@@ -41,7 +41,7 @@ export function restoreEditorContext(
   };
 }
 
-/** A clip that is asked for by its id begins at its start. */
+/** A clip that was requested by id starts from its beginning. */
 export function openWhereLeft(project: Project, clipId: string | undefined): void {
   const { tab, playhead: last } = panelMemory(localStorage, project.id) ?? {};
   const tabs = registered('tabs').map(({ id }) => id);
@@ -54,14 +54,14 @@ export function openWhereLeft(project: Project, clipId: string | undefined): voi
   editor.openTab(left?.tab ?? 'script');
   const { clip } = editor.get();
   if (!left || !clip || clipId) return;
-  // The clip may show that moment twice.
+  // The clip may show the same moment twice, so the cut is looked up first.
   const cut = clip.segments.find((each) => each.id === last?.segmentId && shows(each, left.playhead));
   playhead.seek(secondsOf(clip, { sourceSeconds: left.playhead, segmentId: cut?.id ?? null }));
 }
 
-/** Keeps the place in the panel memory until the answered function is called. */
+/** Saves the user's place until the returned function is called. */
 export function rememberEditorContext(): () => void {
-  /** By the time it is written, the project may be closed. */
+  /** Kept here, because the project may be closed before this is saved. */
   let last: { state: EditorState; seconds: number } | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const write = () => {

@@ -1,11 +1,11 @@
-// A dialog that a control opens over the editor. Its view is loaded then, and it closes when its clip does.
+// A dialog that a control opens over the editor. It is loaded when opened, and closes together with its clip.
 import { createElement } from 'react';
 import { createStore, selected } from '#ui/kit/store.ts';
 import type { SlotPart, View } from '#ui/places/feature.ts';
 import { editor } from './editor-store.ts';
 import { playhead } from './playhead.ts';
 
-/** `part` goes into the feature's `parts`. */
+/** The returned `part` belongs in the feature's `parts`. */
 export function editorDialog(id: string, load: View<{ onClose(): void }>): { part: SlotPart; open(): void } {
   const shown = createStore({ isOpen: false });
   let unfollow = () => {};

@@ -1,4 +1,4 @@
-// What the editor remembers of each project across runs: the open clip, the open panel and how wide it was, the
+// What the editor remembers about each project between sessions: the open clip, the open panel and its width, the
 // bookmarks and the playhead.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -9,7 +9,7 @@ const MAX_PROJECTS = 40;
 export const PANEL_WIDTH = { min: 320, usual: 392, max: 560 } as const;
 
 interface PanelMemory {
-  /** When it was last written. */
+  /** The time of the last save. */
   at: number;
   clipId?: string;
   tab?: string;
@@ -58,7 +58,7 @@ export function panelMemory(storage: Pick<Storage, 'getItem'>, projectId: string
   return readPanels(storage)[projectId] ?? null;
 }
 
-/** `ctxWidth: null` forgets the width. */
+/** `ctxWidth: null` deletes the saved width. */
 export function rememberPanel(
   storage: Pick<Storage, 'getItem' | 'setItem'>,
   projectId: string,
@@ -87,6 +87,6 @@ export function rememberPanel(
   try {
     storage.setItem(PANELS_KEY, JSON.stringify(Object.fromEntries(newest.slice(0, MAX_PROJECTS))));
   } catch {
-    // A full or forbidden storage costs a memory, not the edit.
+    // When the storage is full or blocked, only this preference is lost.
   }
 }

@@ -1,5 +1,5 @@
-// The open project with its history, the open clip and what is picked in it. One project is open at a time, so the
-// page has one `editor`. Components read it with `useEditor` and `useClip`; handlers call it straight.
+// The open project with its history, the open clip and the selection. Only one project is open at a time, so the page
+// has one `editor`. Components read it with `useEditor` and `useClip`; event handlers call it directly.
 
 import { followCuts } from '#editing/layers/follow-cuts.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -22,29 +22,29 @@ import {
 } from './edit-history.ts';
 import { editNoticeFor } from './edit-notices.ts';
 
-/** What the next action is about. Picks that are gone from the clip fall away by themselves. */
+/** The selection for the next action. Items that were removed from the clip are deselected automatically. */
 interface Picked {
   cutId: string | null;
   captionId: string | null;
   layerId: string | null;
-  /** A text that was picked on the picture. */
+  /** A text that is selected on the stage. */
   stagePick: 'title' | 'caption' | null;
 }
 
 interface Notice {
   text: string;
   tone?: 'fail';
-  /** The project as the action left it; undo is offered as long as it is still so. */
+  /** The project after the action. Undo is offered while the project is unchanged. */
   undoes?: Project;
-  /** What the edit took from lines that somebody had set by hand. */
+  /** What the edit removed from lines that the user had changed. */
   loss?: string;
-  /** What the user may want to do next. */
+  /** A button for a possible next action. */
   action?: { label: string; onClick(): void };
 }
 
 export interface EditorState extends Picked {
   history: HistoryState;
-  /** The history's present; one without an id while none is open. */
+  /** The current state of the project. Without an id when no project is open. */
   project: Project;
   clip: Clip | null;
   /** The id of the open tab. */
@@ -58,44 +58,47 @@ export interface Editor extends Readable<EditorState> {
   open(project: Project, clipId?: string | null): void;
   close(): void;
   openClip(clipId: string): void;
-  /** One command, one undo step. All three tell whether anything changed. */
+  /** Applies one command as one undo step. All `dispatch` functions return whether anything changed. */
   dispatch(command: EditCommand): boolean;
   /**
-   * Commands with the same key that follow each other closely are one undo step: a drag, a run of key presses.
-   * `goesOn`: whether it is the same drag as before, however long the pointer rested or however soon it came back.
-   * `isWhole`: the command takes the place of the step's earlier ones, so that nothing is lost on the way there and back.
+   * Commands with the same key in quick succession form one undo step, such as a drag or repeated key presses. `goesOn`
+   * states explicitly whether the same drag continues, however long the pointer rested. `isWhole`: the command replaces
+   * the step's earlier ones, so that a drag can return to its start without losses.
    */
   dispatchCoalesced(
     command: EditCommand,
     key: string,
     options?: { goesOn?: boolean; isWhole?: boolean },
   ): boolean;
-  /** Everything that one press of a button does, as one undo step. */
+  /** Applies all commands of one button press as one undo step. */
   dispatchAll(commands: readonly EditCommand[], key?: string): boolean;
-  /** A fact rather than an edit, such as that a clip was exported: it holds however far one goes back. */
+  /** Applies a fact that undo doesn't change, such as that a clip was exported. */
   note(command: EditCommand): void;
-  /** A measurement that came by itself. It is no undo step; the other states get it when they are shown. */
+  /**
+   * Applies an automatic measurement, which is no undo step. Other states of the history receive it when they are
+   * shown.
+   */
   amend(command: EditCommand): void;
-  /** What has to go with every edit: its commands join the edit's step. Until the answered function is called. */
+  /** Registers a rule whose commands join the undo step of each edit. The returned function removes it. */
   follow(rule: EditRule): () => void;
   undo(): void;
   redo(): void;
-  /** To a step of `historySteps`. */
+  /** Jumps to a step of `historySteps`. */
   jumpTo(depth: number): void;
   pick(picked: Partial<Picked>): void;
-  /** A tab that nobody has registered doesn't open. */
+  /** Does nothing for an unregistered tab. */
   openTab(id: string): void;
   lock(locks: Partial<Pick<EditorState, 'cutsLocked' | 'layersLocked'>>): void;
-  /** Shows the one notice line. `undo`: offers to take the last step back. */
+  /** Shows a message in the notice line. `undo` adds a button that undoes the last step. */
   say(text: string, options?: { undo?: boolean } & Pick<Notice, 'tone' | 'action'>): void;
   hush(): void;
-  /** What each step is called, by the project that it made. */
+  /** Names of the steps, by the state that each has made. */
   readonly steps: HistoryMeta;
 }
 
 const NOTHING_PICKED: Picked = { cutId: null, captionId: null, layerId: null, stagePick: null };
 
-/** What of the picks the clip still holds. */
+/** Returns the selected items that the clip still contains. */
 function stillPicked({ cutId, captionId, layerId, stagePick }: Picked, clip: Clip | null): Picked {
   const cut = clip?.segments.some(({ id }) => id === cutId);
   const line =
@@ -110,7 +113,7 @@ function stillPicked({ cutId, captionId, layerId, stagePick }: Picked, clip: Cli
   };
 }
 
-/** A step back or forward that leaves the open clip as it is shows the clip that it changed. */
+/** When undo or redo doesn't change the open clip, the clip that it changed is opened. */
 function clipToSee(before: Project, after: Project, openId: string | undefined): string | undefined {
   const changed = after.clips.filter((clip) => !before.clips.includes(clip));
   return changed.some(({ id }) => id === openId) ? openId : (changed[0]?.id ?? openId);
@@ -130,10 +133,10 @@ export function createEditor(now: () => number = Date.now): Editor {
   });
   const steps: HistoryMeta = new WeakMap();
   const rules = new Set<EditRule>();
-  /** Amendments that a state of the history still lacks. New word times for all states at once would take seconds. */
+  /** Measurements that a state of the history hasn't received yet. Updating all states at once would take seconds. */
   const owed = new WeakMap<Project, readonly EditCommand[]>();
 
-  /** Shows a history; the clip stays open while the project has it, else the one that stands in its place opens. */
+  /** Shows a history. The open clip stays open if the project contains it; otherwise the clip at its position opens. */
   const show = (history: HistoryState, clipId: string | null | undefined, change?: Partial<EditorState>) => {
     const project = history.present;
     const before = store.get();
@@ -147,7 +150,7 @@ export function createEditor(now: () => number = Date.now): Editor {
   const dispatchAll = (commands: readonly EditCommand[], key = newId(), given: HistoryOptions = {}) => {
     const { history: before, clip } = store.get();
     const at = now();
-    // A measurement that came during a drag is only in what the drag has made.
+    // A measurement that arrived during a drag exists only in the drag's own states, so these can't be replaced.
     const isWhole = given.isWhole && !owed.has(before.past.at(-1)!);
     const options = { ...given, isWhole };
     const edited = commands.reduce((state, command) => pushHistory(state, command, key, at, options), before);
@@ -160,7 +163,7 @@ export function createEditor(now: () => number = Date.now): Editor {
     const history = { ...edited, present };
     if (present !== start) steps.set(present, { label: historyLabel(commands[0]!), at, key });
     show(history, clip?.id);
-    // Counted from before the whole step, so that a drag tells at its end what it took in all.
+    // Compares with the state before the whole step, so that a drag finally reports everything it removed.
     const told = editNoticeFor(start, present);
     if (!told && goesOn && store.get().notice?.loss) store.set({ notice: null });
     if (told) {
@@ -169,13 +172,13 @@ export function createEditor(now: () => number = Date.now): Editor {
     }
     return true;
   };
-  /** The same history with these commands applied to its present. */
+  /** Returns the history with these commands applied to its current state. */
   const amended = (before: HistoryState, commands: readonly EditCommand[]) => {
     const history = { ...before, present: commands.reduce(applyCommand, before.present) };
     carryHistoryMeta(steps, before, history);
     return history;
   };
-  /** Shows other states in the place of the same steps. An offer to undo stays. */
+  /** Replaces states without changing the steps. An offer to undo remains valid. */
   const showInPlace = (history: HistoryState) => {
     const { project, clip, notice } = store.get();
     const undoes = notice?.undoes === project && history.present;
@@ -276,7 +279,7 @@ function openClipOf({ clip }: EditorState): Clip {
   return clip;
 }
 
-/** The open clip, for everything that is only shown while there is one: stage, timeline and panels. */
+/** Returns the open clip. Use this only in components that are shown while a clip is open. */
 export function useClip(): Clip {
   return useEditor(openClipOf);
 }

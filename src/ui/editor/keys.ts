@@ -1,4 +1,4 @@
-// Keys as controls name them: which press fits one, and how it is shown.
+// Matches key presses to controls, and formats keys for display.
 import type { Control } from '#ui/places/feature.ts';
 
 interface KeyPattern {
@@ -46,13 +46,14 @@ function fits(
   const command = hasCommandKey ? press.metaKey : press.ctrlKey;
   const other = hasCommandKey ? press.ctrlKey : press.metaKey;
   if (command !== Boolean(metaKey) || other || press.altKey !== Boolean(altKey)) return false;
-  // A sign such as + may need Shift to be typed; letters are told by their place, as they are others in Korean.
+  // Signs such as + may need Shift. Letters are compared by their physical key, because a Korean layout produces other
+  // characters.
   const isSign = !code && /^[!-~]$/.test(key);
   if (!isSign && press.shiftKey !== Boolean(shiftKey)) return false;
   return code ? press.code === code : press.key === key;
 }
 
-/** The control that a press means. `hasCommandKey`: this is a Mac. */
+/** Returns the control for a key press. `hasCommandKey` is true on a Mac. */
 export function controlOfKey(
   controls: readonly Control[],
   press: KeyPress,
@@ -65,7 +66,7 @@ export function controlOfKey(
   return controls.find(({ keys, claimsKey }) => keys?.some(isPressed) && (claimsKey?.() ?? true)) ?? null;
 }
 
-/** A key as this system's users know it: "⇧⌘Z" or "Ctrl+Shift+Z". */
+/** Formats a key for the user's system: "⇧⌘Z" or "Ctrl+Shift+Z". */
 export function keyLabel(label: string, hasCommandKey: boolean): string {
   if (hasCommandKey) return label;
   return `${label.includes('⌘') ? 'Ctrl+' : ''}${label.includes('⌥') ? 'Alt+' : ''}${label.includes('⇧') ? 'Shift+' : ''}${label.replace(/[⌥⇧⌘]/g, '')}`;
@@ -73,7 +74,7 @@ export function keyLabel(label: string, hasCommandKey: boolean): string {
 
 const TYPED_INPUTS = /^(?:text|search|number|email|url|password|tel|date|time)$/;
 
-/** Whether an element takes the keys itself because one types into it. */
+/** Whether the user can type into an element, which then needs the keys itself. */
 export function takesTyping(target: unknown): boolean {
   const { tagName, type, isContentEditable } = (target ?? {}) as Partial<HTMLInputElement>;
   if (isContentEditable || tagName === 'TEXTAREA' || tagName === 'SELECT') return true;

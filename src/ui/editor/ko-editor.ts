@@ -1,8 +1,8 @@
-// Texts of the editor's frame: why controls are off, and what happens to a film.
+// Texts of the editor itself: why controls are disabled, and the states of an export.
 import type { Aspect } from '#shared/project/project-types.ts';
 import type { PaletteHit } from './palette.ts';
 
-/** Why a control can't be used now. */
+/** Why a control is disabled. */
 export const OFF_TEXTS = {
   cutsLocked: '컷이 잠겨 있어요. 타임라인에서 자물쇠를 풀어 주세요',
   layersLocked: '요소가 잠겨 있어요. 타임라인에서 자물쇠를 풀어 주세요',

@@ -1,12 +1,12 @@
 import type { CommandType } from '#shared/project/edit-commands.ts';
 
-/** How the list of steps calls each edit. */
+/** Names of edits in the list of undo steps. */
 export const HISTORY: {
   types: Partial<Record<CommandType, string>>;
-  /** For changes of a look: the first pattern that fits one of the changed fields. */
+  /** For design changes: the first pattern that matches a changed field decides. */
   design: readonly (readonly [RegExp, string])[];
   anyDesign: string;
-  /** For all other commands: by a word in their type. */
+  /** For all other commands: a word in the command's type decides. */
   families: readonly (readonly [string, string])[];
   anyEdit: string;
   start: string;

@@ -1,4 +1,4 @@
-/** The stickers of our own drawing, by their file's name without its number: a name, and words to find it by. */
+/** Our own stickers, by file name without its number: a name and search words. */
 export const DRAWN_NAMES: Record<string, readonly [name: string, words: string]> = {
   subscribe: ['구독', '버튼 채널'],
   like: ['좋아요', '버튼 엄지 따봉'],

@@ -1,4 +1,4 @@
-// What can be done to a layer in one press, why it can't be done now, and the commands that do it.
+// Quick actions for a layer: why one is disabled, and the commands that it runs.
 
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
@@ -25,10 +25,10 @@ type HomeBox = Pick<Box, 'x' | 'y'> & Partial<Box>;
 export const aspectOf = (clip: Clip): Aspect => clip.design.aspect ?? '9:16';
 export const layersOf = (clip: Clip): readonly Layer[] => clip.design.layers ?? [];
 
-/** Stickers and emoji, by the folders in which the library keeps them. */
+/** Matches stickers and emoji by their folders in the library. */
 const SMALL_PICTURE = /[\\/](?:stickers|emoji[^\\/]*)[\\/]/;
 
-/** Where a layer stands when it is new. `hPerW`: the height of its box over its width, in shares of the frame. */
+/** The initial place of a layer. `hPerW` is its box's height divided by its width, in shares of the frame. */
 export function layerHomeBox(layer: Layer, aspect: Aspect, hPerW?: number): HomeBox | null {
   const { width, height } = geometryFor(aspect).renderSize;
   const ratio = hPerW ? (hPerW * height) / width : undefined;
@@ -54,7 +54,7 @@ export function layerHomeBox(layer: Layer, aspect: Aspect, hPerW?: number): Home
 
 // ── Order ───────────────────────────────────────────────────────────────────────────────────────────────
 
-/** The index just past the next layer that this one can cover or be covered by. The list's end is the front. */
+/** Returns the index after the next layer that overlaps this one. The end of the list is the front. */
 function stepIndex(clip: Clip, layer: Layer, way: 'front' | 'back'): number | null {
   const layers = layersOf(clip);
   const own = layers.findIndex(({ id }) => id === layer.id);
@@ -76,14 +76,14 @@ export function spansWholeClip({ from, to }: LayerSpan, clip: Clip): boolean {
   return length > 0 && from <= SAME_SECONDS && to >= length - SAME_SECONDS;
 }
 
-/** So many seconds from the playhead on, moved back where the clip ends before. */
+/** A time range that begins at the playhead. It is moved back when the clip ends too early. */
 export function spanAt(clip: Clip, at: JoinedSeconds, seconds: number = NEW_LAYER_SECONDS): LayerSpan {
   const length = Math.max(joinedLength(clip), MIN_LAYER_SECONDS);
   const from = roundSeconds(clamp(at, 0, Math.max(0, length - seconds)));
   return { from, to: roundSeconds(Math.min(from + seconds, length)) };
 }
 
-/** Turns "the whole clip" on or off. The caller keeps `remember` and hands it back as `previous`. */
+/** Switches "the whole clip" on or off. The caller stores `remember` and passes it back as `previous`. */
 export function wholeClipSpan(
   layer: Layer,
   clip: Clip,
@@ -102,12 +102,12 @@ export function wholeClipSpan(
 }
 
 interface Spread {
-  /** The other clips that can take a copy, each with the copy's time. */
+  /** Other clips that can receive a copy, with the copy's time. */
   targets: { clipId: string; span: LayerSpan }[];
   skipped: number;
 }
 
-/** A clip is skipped when it is full or empty, or has the same layer already. */
+/** Skips clips that are full or empty, or already contain the same layer. */
 export function planSpread(clips: readonly Clip[], clip: Clip, layer: Layer): Spread {
   const others = clips.filter(({ id }) => id !== clip.id);
   const targets = others.flatMap((other) => {
@@ -148,9 +148,9 @@ interface LayerAction {
 /** What the stage has measured of a layer. */
 export interface BoxFacts {
   box: Box;
-  /** The box's height over its width. */
+  /** The box's height divided by its width. */
   hPerW?: number;
-  /** The picture hasn't come yet, so that the box is a guess. */
+  /** The picture hasn't loaded yet, so the box is an estimate. */
   unmeasured?: boolean;
 }
 
@@ -159,7 +159,7 @@ type LayerFacts = BoxFacts & { clip: Clip; layer: Layer };
 const SAME_PLACE = 0.0015;
 const share = (value: number) => roundTo(clamp(value, 0, 1), 3);
 
-/** Null when the layer stands there already. */
+/** Returns null when the layer is already at that place. */
 function placePatch(layer: Layer, place: Partial<Box>): Patch<Layer> | null {
   const now: Partial<Box> = layer;
   const keys = Object.keys(place) as (keyof Box)[];
@@ -194,7 +194,7 @@ function patchOf(
   }
 }
 
-/** Null when there is nothing to do, and for the two actions on time, which `spreadLayer` does. */
+/** Returns null when there is nothing to do, and for the two time actions, which `spreadLayer` handles. */
 export function layerActionCommand(id: LayerActionId, facts: LayerFacts): EditCommand | null {
   const { clip, layer } = facts;
   if (id === 'front' || id === 'back') {

@@ -1,5 +1,5 @@
-// Where layers stand on the frame: where a new one lands, which box each covers, and how a box snaps while it is
-// resized. Places are shares of the frame, so that they keep their meaning when its shape changes.
+// Computes where layers are on the frame: the place of a new layer, the box of an existing one, and snapping during a
+// resize. Values are shares of the frame, so that they stay valid in another format.
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { type LayerMeasures, layerBox, USUAL_RATIOS } from '#layers/model/layer-kinds.ts';
@@ -7,14 +7,14 @@ import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
 import type { Aspect, ImageLayer, Layer, VideoLayer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 
-/** Top left corner and width; the height follows from the picture. */
+/** Top left corner and width. The height follows from the picture's shape. */
 type LayerPlace = Pick<Box, 'x' | 'y' | 'w'>;
 type PictureKind = 'image' | 'video';
 
 const GRAIN = 3;
 const SLACK = 1e-9;
 
-/** On an upright frame. */
+/** Places on an upright frame. */
 const NEW_PLACES: Record<PictureKind, LayerPlace> = {
   image: { x: 0.6, y: 0.14, w: 0.34 },
   video: { x: 0.15, y: 0.3, w: 0.7 },
@@ -33,7 +33,7 @@ export function shapeOf(aspect: Aspect): number {
   return width / height;
 }
 
-/** Where a picture or a video lands when it is added. `ratio` is its height over its width. */
+/** The initial place of a picture or video. `ratio` is its height divided by its width. */
 export function defaultLayerRect(kind: PictureKind, aspect: Aspect, ratio?: number): LayerPlace {
   const place = NEW_PLACES[kind];
   if (aspect === '9:16') return place;
@@ -42,7 +42,7 @@ export function defaultLayerRect(kind: PictureKind, aspect: Aspect, ratio?: numb
   return kind === 'image' ? besideTheMiddle(tall) : inTheMiddle(tall, aspect);
 }
 
-/** `tall`: the height for each unit of width, in shares of the frame. */
+/** `tall` is the height for each unit of width, in shares of the frame. */
 function besideTheMiddle(tall: number): LayerPlace {
   const { height, least, most, step, top, right } = PICTURE;
   const steps = (length: number) => Math.floor(length / step + SLACK) * step;
@@ -59,12 +59,12 @@ function inTheMiddle(tall: number, aspect: Aspect): LayerPlace {
   return { x: rounded((1 - w) / 2), y: rounded(y), w: rounded(w) };
 }
 
-/** The box that a layer covers on a frame of any size. */
+/** Returns the box that a layer covers, in pixels of a given frame. */
 export function layerPixelRect(layer: Layer, frame: Size, measures?: LayerMeasures): Box {
   return layerBox(layer, frame.height > 0 ? frame.width / frame.height : 1, measures);
 }
 
-/** The same where only the shape of the frame is known. */
+/** Returns the box that a layer covers, in shares of the frame. */
 export function layerFrameRect(layer: Layer, aspect: Aspect, measures?: LayerMeasures): Box {
   return layerPixelRect(layer, { width: shapeOf(aspect), height: 1 }, measures);
 }
@@ -72,7 +72,7 @@ export function layerFrameRect(layer: Layer, aspect: Aspect, measures?: LayerMea
 export const overlapsInTime = (one: Layer, other: Layer) => one.from < other.to && other.from < one.to;
 const isSame = (one: number, other: number) => Math.abs(one - other) < SAME_PLACE;
 
-/** Moves a new layer off one of its kind that stands in the very same place. */
+/** Moves a new layer slightly when another of its kind is at exactly the same place. */
 export function nudgeNewLayer<New extends Layer>(
   layer: New,
   layers: readonly Layer[],
@@ -100,7 +100,7 @@ export function nudgeNewLayer<New extends Layer>(
   return moved;
 }
 
-/** Between a new layer and the one that it makes room for. */
+/** Distance between a new layer and the one it avoids. */
 const GAP = 0.01;
 
 const meets = (one: Box, other: Box) =>
@@ -110,7 +110,7 @@ const meets = (one: Box, other: Box) =>
   other.y < one.y + one.h - SLACK;
 
 /**
- * How far a box moves down or up to cover nothing that is taken; null when it finds no such place between `top` and
+ * Returns how far a box must move down or up to overlap nothing; null when there is no such place between `top` and
  * `bottom`.
  */
 export function wayClear(
@@ -124,7 +124,7 @@ export function wayClear(
     const moved = { ...box, y: box.y + way };
     return moved.y >= top && moved.y + box.h <= bottom && !taken.some((other) => meets(moved, other));
   });
-  // The ways down come first, and stay there when the way up is as long.
+  // When both ways are equally long, the box moves down.
   return free.sort((one, other) => rounded(Math.abs(one) - Math.abs(other)))[0] ?? null;
 }
 
@@ -135,11 +135,11 @@ export interface SnapLines {
 
 export interface SnappedRect {
   rect: Box;
-  /** The lines that hold it, null on an axis without one. */
+  /** The lines that the box has snapped to; null for an axis without one. */
   lines: { x: number | null; y: number | null };
 }
 
-/** The nearest line that an edge can snap to. */
+/** Returns the nearest line within reach of an edge. */
 export function nearestLine(edge: number, lines: readonly number[], reach: number): number | null {
   const near = lines.filter((line) => Math.abs(line - edge) <= reach);
   return near.length > 0
@@ -147,7 +147,10 @@ export function nearestLine(edge: number, lines: readonly number[], reach: numbe
     : null;
 }
 
-/** Snaps the right and lower edge of a box whose top left corner stays. `ratio`: its height over its width is fixed. */
+/**
+ * Snaps the right and lower edge of a box whose top left corner is fixed. `ratio` is its fixed height divided by its
+ * width.
+ */
 export function snapResizeRect(
   rect: Box,
   { xs, ys }: SnapLines,

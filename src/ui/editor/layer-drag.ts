@@ -1,4 +1,4 @@
-// The start and the end of a layer follow the pointer, inside the clip and never too near to each other.
+// Moves the start or end of a layer with the pointer. Both stay inside the clip and keep a minimum distance.
 
 import type { Edge } from '#editing/cuts/trim-drag.ts';
 import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
@@ -16,10 +16,10 @@ interface LayerDrag {
   pointerSource?: SourceSeconds;
   pointerOutput?: JoinedSeconds;
   segments: readonly CutSpan[];
-  /** Times of the same clock as the pointer's. */
+  /** Snapping points, on the same clock as the pointer's time. */
   candidates: readonly number[];
   zoom: Zoom;
-  /** Nothing catches. */
+  /** Switches snapping off. */
   free?: boolean;
 }
 

@@ -8,16 +8,19 @@ import { captionEdits } from './workspace-actions.ts';
 interface LineFieldProps {
   clipId: string;
   caption: Caption;
-  /** What is marked at first, so that typing replaces it; without it the cursor stands at the end. */
+  /** The text that is selected at first. Without it, the cursor is at the end. */
   marked?: TextRange;
-  /** `next`: the line to go on with, when the user asked for one. */
+  /** `next` is the direction in which the user wants to continue editing. */
   onClose: (next?: 1 | -1) => void;
 }
 
-/** A line while one types into it. React leaves its text alone, so a syllable in the making is never disturbed. */
+/**
+ * The field for editing a caption line. React doesn't change its text, because that would interrupt the input of Korean
+ * syllables.
+ */
 export function LineField({ clipId, caption, marked, onClose }: LineFieldProps) {
   const field = useRef<HTMLSpanElement>(null);
-  /** The clip and the line as they were when the field opened: the text belongs there, whatever is open by now. */
+  /** The clip and the line when the field opened. The text belongs to them, even if another clip is open now. */
   const opened = useRef({ clipId, caption, isDone: false });
 
   const keep = () => {
@@ -42,14 +45,14 @@ export function LineField({ clipId, caption, marked, onClose }: LineFieldProps) 
   }, [marked]);
   useEffect(() => {
     const element = field.current!;
-    // The field may be taken away and put back at once.
+    // React may remove the field and add it again immediately.
     opened.current.isDone = false;
-    // The window closes with the field open. The project is written right after this.
+    // When the window closes with an open field, its text must be stored before the project is saved.
     const leave = () => latest.current();
     window.addEventListener('pagehide', leave, true);
     return () => {
       window.removeEventListener('pagehide', leave, true);
-      // The clip or the panel went away under it.
+      // Also stores the text when the clip or panel was closed.
       field.current = element;
       latest.current();
     };
@@ -57,7 +60,7 @@ export function LineField({ clipId, caption, marked, onClose }: LineFieldProps) 
 
   const onKeyDown = (event: KeyboardEvent) => {
     const { key, shiftKey, nativeEvent } = event;
-    // Enter and the arrows belong to the syllable while it is being put together.
+    // While a syllable is being composed, Enter and the arrow keys belong to the input method.
     if (nativeEvent.isComposing || nativeEvent.keyCode === 229) return;
     if (key !== 'Enter' && key !== 'Tab' && key !== 'Escape') return;
     event.preventDefault();

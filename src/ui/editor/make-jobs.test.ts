@@ -30,7 +30,7 @@ function open() {
     onRenderProgress: () => () => {},
     getAudioLevels: async () => ({
       step: LEVEL_STEP_SECONDS,
-      // Each word of the sample sounds for the first half of its second.
+      // Each word of the sample sounds during the first half of its second.
       levels: Array.from({ length: 600 }, (_, step) => (step % 30 < 15 ? 0.7 : 0)),
     }),
     diag: { report: vi.fn(async () => ({ ok: true })) },
@@ -130,7 +130,7 @@ test('an export whose words are still being timed waits with its ticket; a newer
   expect(jobs.get().waiting?.ticket).toBe('newer');
   expect(editor.get().notice?.text).toContain(sampleProject.clips[0]!.title);
   editor.hush();
-  // The film is made all the same when the project is left meanwhile.
+  // The export continues when the project is closed meanwhile.
   editor.close();
   timing.release();
   await vi.waitFor(() => expect(renders).toHaveLength(1));

@@ -1,4 +1,4 @@
-// Making films from the editor: the place is asked at the press, then the film is made while editing goes on.
+// Exports from the editor. The user chooses the file's place first, and can then go on editing.
 
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { MovedOutput } from '#exports/batch/requests.ts';
@@ -15,7 +15,7 @@ import type { Editor } from './editor-store.ts';
 import { MAKE_TEXTS, OFF_TEXTS } from './ko-editor.ts';
 import type { FilmTiming } from './timing/timing.ts';
 
-/** So much has to be done before its pace tells anything. */
+/** The remaining time is estimated only from this percentage on. */
 const KNOWN_PERCENT = 3;
 
 interface OfClip {
@@ -27,16 +27,16 @@ interface OfClip {
 interface RunningMake extends OfClip {
   kind: RenderKind;
   progress: ShownProgress | null;
-  /** The first progress after the preparations, from which the time left is reckoned. */
+  /** The first progress after the preparations, from which the remaining time is estimated. */
   first: { at: number; percent: number } | null;
 }
 
 interface ExportRequest extends OfClip {
-  /** When it was asked; also its identity. */
+  /** The time of the request, which also identifies it. */
   key: number;
-  /** Without one the core asks for the place when it renders. */
+  /** Without a ticket, the core asks for the place when the export starts. */
   ticket?: string;
-  /** The name of the folder, when nobody was asked for it. */
+  /** Name of the folder, if it was chosen automatically. */
   folder?: string;
 }
 
@@ -44,14 +44,14 @@ interface FinishedMake extends OfClip {
   filePath: string;
   url: string;
   warnings?: readonly string[];
-  /** The name of its folder, when it went there without a dialog or was moved there. */
+  /** Name of the folder, if the file was saved without a dialog or moved there. */
   folder?: string;
-  /** That its AI label is missing, or what came of the last try to move it. */
+  /** A note that the AI label is missing, or the outcome of the last attempt to move the file. */
   note?: string;
 }
 
 interface ExportOptions {
-  /** The clip's earlier film, to be overwritten without a question. */
+  /** The clip's earlier file, which is overwritten without asking. */
   replace?: string;
   /** "dialog": the user wants to choose the place this time. */
   mode?: 'auto' | 'dialog';
@@ -59,12 +59,12 @@ interface ExportOptions {
 
 interface MakeState {
   running: RunningMake | null;
-  /** An export whose clip is not ready yet. */
+  /** An export whose clip isn't ready yet. */
   waiting: ExportRequest | null;
   failure: (OfClip & { kind: RenderKind; detail: string }) | null;
   finished: FinishedMake | null;
   isMoving: boolean;
-  /** The name of the folder into which the next film goes without a dialog. */
+  /** Name of the folder in which the next export is saved without a dialog. */
   quickFolder: string | null;
   preview: (OfClip & { url: string; warnings?: readonly string[] }) | null;
 }
@@ -90,24 +90,24 @@ export interface MakeJobsOptions {
 
 interface MakeJobs extends Readable<MakeState> {
   exportOneClip(options?: ExportOptions): Promise<void>;
-  /** Asks for another folder for the last film; the next ones go there, too. */
+  /** Moves the last exported file to another folder, which is then also used for later exports. */
   moveLastOutput(): Promise<void>;
-  /** Hears that a film was moved by something else. */
+  /** Call this when something else has moved an exported file. */
   followMove(move: { from: string; to: string; url: string }): void;
-  /** Brings `quickFolder` up to date. */
+  /** Updates `quickFolder`. */
   readPlace(): Promise<unknown>;
   renderFullPreview(): Promise<void>;
   /**
-   * The open clip as its film would be made now. Fails with a sentence when it isn't ready; null when it is gone, and as
-   * soon as `signal` says that nobody waits any more.
+   * Returns the export data of the open clip. Throws an error with a message when the clip isn't ready. Returns null
+   * when the clip was deleted or `signal` was aborted.
    */
   readyPayload(signal?: AbortSignal): Promise<RenderPayload | null>;
   cancelWaiting(): void;
-  /** Takes away what is told of the last film. */
+  /** Hides the outcome of the last export. */
   dismiss(): void;
 }
 
-/** What keeps the open clip from being rendered. */
+/** Returns why the open clip can't be exported; null when it can. */
 export function renderWhy(project: Project, clip: Clip | null): string | null {
   if (!project.source) return OFF_TEXTS.noSource;
   return clip?.segments.length ? null : OFF_TEXTS.noCuts;
@@ -135,9 +135,9 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     preview: null,
   });
   const bake = createBake(editor, bridge, now);
-  /** From the press until the place is chosen. */
+  /** True from the button press until a place is chosen. */
   let isAsking = false;
-  /** Ends the wait for the word times of the export that waits. */
+  /** Aborts the waiting export's wait for exact word times. */
   let timingWait: AbortController | undefined;
 
   const openClip = (): OfClip | null => {
@@ -157,7 +157,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       .catch(() => {});
   };
 
-  /** Runs one render with its progress in the store; answers null when it failed or its clip is gone. */
+  /** Runs one export and shows its progress. Returns null when it failed or its clip was deleted. */
   const render = async <Answer>(
     kind: RenderKind,
     of: OfClip,
@@ -167,7 +167,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     store.set({ running: { ...of, kind, progress: null, first: null }, failure: null, finished: null });
     const unsubscribe = shorts.onRenderProgress((progress) => {
       const { running } = store.get();
-      // A batch tells of its own progress meanwhile.
+      // A batch export shows its own progress.
       if (!running || progress.runKey !== undefined) return;
       const { percent } = progress;
       const first = running.first ?? (percent > 0 ? { at: now(), percent } : null);
@@ -185,7 +185,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     }
   };
 
-  /** The project with the clip ready for its film; null when it is gone. */
+  /** Returns the project with the clip prepared for export; null when it was deleted. */
   const readyProject = async ({ projectId, clipId }: OfClip) => {
     const latest = await bake.projectOf(projectId);
     if (!latest) return null;
@@ -204,7 +204,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       const answer = await shorts.renderShort(payload, { saveTicket: ticket, projectId, library });
       return answer.canceled ? null : { answer, library };
     });
-    // A folder that was chosen twice is the one of quick saves from now on.
+    // After the user has chosen a folder twice, later exports go there automatically.
     void readPlace();
     if (!made) return;
     const { outputPath: filePath, outputUrl: url, warnings, aiLabel } = made.answer;
@@ -221,7 +221,10 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     return place;
   };
 
-  /** The first road that gives a ticket: the clip's earlier file, the folder of quick saves, the dialog. */
+  /**
+   * Returns the first available place: the clip's earlier file, the automatic folder, or the user's choice in the
+   * dialog.
+   */
   const placeFor = async (shorts: MakeBridge, of: OfClip, { replace, mode }: ExportOptions) => {
     const ticketFor = async (question: PickSavePathPayload) => {
       const answer = await shorts.pickSavePath(question);
@@ -250,7 +253,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     timingWait?.abort();
     store.set({ waiting });
   };
-  /** The newest request takes the place of the one that waits. */
+  /** A new request replaces the one that is waiting. */
   const ask = (request: ExportRequest): Promise<void> | undefined => {
     const { waiting } = store.get();
     if (waiting && waiting !== request) editor.say(MAKE_TEXTS.dropped(waiting.title));
@@ -322,7 +325,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       const prepare = async () => {
         const of = openClip();
         if (!of) return null;
-        // It can take minutes, in which nothing else would tell that the press was heard.
+        // Waiting can take minutes, so the user gets a message.
         if (timing.pendingFor(of.projectId, of.clipId)) editor.say(MAKE_TEXTS.waiting);
         await timing.settled(of.projectId, [of.clipId], signal);
         const project = signal?.aborted ? null : await readyProject(of);

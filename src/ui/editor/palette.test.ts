@@ -39,7 +39,7 @@ test('rows are found by any way of typing them, best ones first', () => {
   const find = (query: string, recent: string[] = []) =>
     searchPalette(rows, query, recent).map(({ row }) => row.name);
   expect(find('대본')[0]).toBe('대본');
-  // Half a syllable, the keyboard left on Latin letters, first consonants, another word for it.
+  // Finds a row by half a syllable, by Latin letters typed instead of Korean, by first consonants, and by another word.
   expect(['난', 'sksn', 'ㄴㄴㄱ', 'split'].map((query) => find(query)[0])).toEqual(Array(4).fill('나누기'));
   expect(find('멈추기')[0]).toBe('멈추기');
   expect(find('trim', ['control:trimAfter'])).toEqual(['뒤 자르기', '앞 자르기']);

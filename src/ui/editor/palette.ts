@@ -1,4 +1,4 @@
-// Everything that the editor can do, whether it can be done now, and how the command palette finds it.
+// The rows of the command palette: all commands of the editor, whether each can run now, and the search.
 
 import { initialsOf, isInitials, jamo, jamoOfKeys } from '#editing/script/hangul.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
@@ -12,7 +12,7 @@ export interface PaletteFacts {
   clip: Clip | null;
   cutLocked: boolean;
   playhead: SourceSeconds;
-  /** The cut that plays: the source moment alone may lie in two. */
+  /** The cut that is playing, because the same source moment may be in two cuts. */
   cutId: string | null;
   canPlay: boolean;
   playing: boolean;
@@ -20,7 +20,7 @@ export interface PaletteFacts {
   canRedo: boolean;
 }
 
-/** Why a control can't be used now; null when it can. */
+/** Returns why a control is disabled; null when it isn't. */
 export const controlWhy = ({ why }: Control, facts: PaletteFacts): string | null => why?.(facts) ?? null;
 
 export const controlName = ({ name }: Control, facts: PaletteFacts): string =>
@@ -31,23 +31,23 @@ export const controlName = ({ name }: Control, facts: PaletteFacts): string =>
 export interface PaletteRow {
   id: string;
   kind: 'tab' | 'control';
-  /** The id of the tab or the control. */
+  /** The id of the tab or control. */
   target: string;
   name: string;
   group: 'tab' | ControlGroup;
   keys: readonly string[] | null;
-  /** Why it can't run now. */
+  /** Why the command can't run now. */
   why: string | null;
-  /** Other words that find it. */
+  /** Other search words. */
   aliases: readonly string[];
 }
 
 const GROUPS: readonly ControlGroup[] = ['play', 'cut', 'edit', 'view', 'make'];
 
-/** The tab whose cards are the registered elements. */
+/** The tab that shows the registered elements as cards. */
 const ELEMENTS_TAB = 'layer';
 
-/** A tab is also found by what stands in it, whichever feature brought that. */
+/** A tab is also found by the names of its contents, whichever feature has added them. */
 const contentsOf = (tab: string): string[] => [
   ...registered('sections').flatMap((section) => (section.tab === tab && section.aliases) || []),
   ...(tab === ELEMENTS_TAB ? registered('elements').map(({ name }) => name) : []),
@@ -87,13 +87,13 @@ export function paletteRows(facts: PaletteFacts): PaletteRow[] {
 
 export interface PaletteHit {
   row: PaletteRow;
-  /** The alias that was found, when the name wasn't. */
+  /** The alias that matches the search, when the name doesn't. */
   matched: string | null;
-  /** Of the whole list; null in a searched one. */
+  /** The section of the full list; null in search results. */
   section: 'recent' | PaletteRow['group'] | null;
 }
 
-/** `recent`: ids of rows, the latest first. */
+/** `recent`: ids of recently used rows, latest first. */
 export function searchPalette(
   rows: readonly PaletteRow[],
   query: string,
@@ -125,7 +125,7 @@ export function searchPalette(
     .map(({ row, matched }) => ({ row, matched, section: null }));
 }
 
-/** How well a row fits: the lower the better. */
+/** Returns how well a row matches; lower values are better. */
 function tierOf(
   { name, aliases }: PaletteRow,
   wanted: string,
@@ -153,7 +153,7 @@ function tierOf(
   return matched === undefined ? null : { tier: 6, matched };
 }
 
-/** 「자막 색」: each word fits the name or an alias. */
+/** Matches searches such as 「자막 색」, in which each word matches the name or an alias. */
 function tierByParts({ name, aliases }: PaletteRow, parts: readonly string[]) {
   const texts = [name, ...aliases];
   const found = parts.map((part) => texts.find((text) => jamo(searchKey(text)).startsWith(part)));
@@ -173,7 +173,7 @@ const PALETTE_KEYS: Record<string, 'next' | 'prev' | 'run' | 'close' | 'stay'> =
   Escape: 'close',
   Tab: 'stay',
 };
-/** What the input method reports while it puts a syllable together. */
+/** The key code that browsers report while an input method composes a syllable. */
 const COMPOSING = 229;
 
 export function paletteKeyAction(press: PaletteKeyPress): 'next' | 'prev' | 'run' | 'close' | 'stay' | null {

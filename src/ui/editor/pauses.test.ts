@@ -4,7 +4,7 @@ import { sampleProject } from '#shared/testing/sample-project.ts';
 import { createEditor } from './editor-store.ts';
 import { createPauses } from './pauses.ts';
 
-/** Each word of the sample sounds for the first half of its second. */
+/** Each word of the sample sounds during the first half of its second. */
 const levels = Array.from({ length: 600 }, (_, step) => (step % 30 < 15 ? 0.7 : 0));
 
 test('pauses are known once the sound is, those that are switched off stay, and all others go at once', async () => {
@@ -32,7 +32,7 @@ test('pauses are known once the sound is, those that are switched off stay, and 
   editor.undo();
   expect(editor.get().project).toBe(sampleProject);
 
-  // The answer for a source that was left says nothing about the next one.
+  // A late response for a closed source must not affect the next one.
   const path = '/next.mp4';
   const late = measured;
   editor.open({ ...sampleProject, id: 'next', source: { ...sampleProject.source!, path } });

@@ -1,5 +1,5 @@
-// The pauses of the open clip, as timeline, script and speed panel show them: which there are, and which of them the
-// user wants gone. They are known as soon as the sound of the source was measured.
+// The pauses of the open clip for timeline, script and speed panel, and which of them the user wants to cut. They are
+// known once the source's loudness was measured.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { type PauseBand, pauseBands, planPauseCuts, soundPauseRule } from '#editing/cuts/pause-batch.ts';
 import type { Levels } from '#editing/cuts/quiet-levels.ts';
@@ -16,27 +16,27 @@ const USUAL_RULE: PauseRule = { overSeconds: 0.7, keepSeconds: 0.2 };
 
 export interface PauseState {
   rule: PauseRule;
-  /** In playing order of the words. Empty until the sound was measured. */
+  /** In playing order. Empty until the loudness was measured. */
   bands: readonly PauseBand[];
-  /** Keys of the bands that stay. Where something sounds in a pause, it stays unless the user wants it gone. */
+  /** Keys of the pauses that aren't cut. A pause that contains sound is kept unless the user selects it. */
   off: ReadonlySet<string>;
-  /** The sound can't be measured. */
+  /** The loudness can't be measured. */
   failed: boolean;
   measured: boolean;
 }
 
 interface Pauses extends Readable<PauseState> {
-  /** Follows the open project until the answered function is called. */
+  /** Follows the open project until the returned function is called. */
   follow(): () => void;
   setRule(rule: Partial<PauseRule>): void;
   toggle(key: string): void;
-  /** Why there is nothing to cut; null when there is. */
+  /** Returns why no pause can be cut; null when one can. */
   why(): string | null;
-  /** Cuts out all bands that aren't off, as one step. */
+  /** Cuts all selected pauses as one undo step. */
   runPauseBatch(): void;
-  /** The loudness of the source; null until it was measured. */
+  /** The source's loudness; null until it was measured. */
   levels(): Levels | null;
-  /** What would cut the pauses of any clip, and how many those are. Nothing until the sound was measured. */
+  /** Returns the commands that cut the pauses of any clip, and their number. Empty until the loudness was measured. */
   pauseCommandsFor(clip: Clip): { commands: EditCommand[]; count: number };
 }
 
@@ -51,7 +51,7 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
     measured: false,
   });
   let levels: Levels | null = null;
-  /** The user's own choices, by clip and band: true for one that goes. */
+  /** The user's choices, by clip and pause: true means that the pause is cut. */
   const chosen = new Map<string, boolean>();
   const choiceKey = (key: string, clipId = editor.get().clip?.id) => `${clipId}:${key}`;
 

@@ -1,4 +1,4 @@
-// The caption lines of a clip in the order in which they play, and the one that is heard at the playhead.
+// The caption lines of a clip in playing order, and the line that is spoken at the playhead.
 
 import type { TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { hasWords } from '#shared/project/caption-builder.ts';
@@ -9,18 +9,21 @@ import type { Readable } from '#ui/kit/store.ts';
 import type { EditorState } from './editor-store.ts';
 import { type PlayheadState, playedAxis } from './playhead.ts';
 
-/** A caption fades in over its first frame. Whoever goes to one wants to see it: so much later it is there. */
+/**
+ * A caption fades in during its first frame. When the user jumps to it, the playhead goes this many seconds further, so
+ * that the caption is visible.
+ */
 export const CAPTION_SEEN_SECONDS = 0.08;
 
 interface PlayedLine {
   caption: Caption;
   cut: Segment;
-  /** Where it lies on the axis; played seconds on that of the clip as it plays. */
+  /** The line's position on the given axis, for example in played seconds. */
   from: number;
   to: number;
 }
 
-/** Those of the cuts that a part of the axis shows; a long clip has thousands of others. */
+/** Returns only the lines of cuts in the visible part of the axis, because a long clip has thousands. */
 export function linesOn(
   clip: Clip,
   { spans }: TimelineAxis,
@@ -40,7 +43,7 @@ export function linesOn(
 
 const known = new WeakMap<Clip, PlayedLine[]>();
 
-/** In played seconds. */
+/** Positions are in played seconds. */
 export function playedLines(clip: Clip): PlayedLine[] {
   const lines = known.get(clip) ?? linesOn(clip, playedAxis(clip));
   known.set(clip, lines);
@@ -51,7 +54,7 @@ export function playedLines(clip: Clip): PlayedLine[] {
 
 interface Heard {
   captionId: string | null;
-  /** The word of the transcript; -1 between lines. */
+  /** Index of the word in the transcript; -1 between lines. */
   word: number;
 }
 
@@ -70,7 +73,7 @@ export function heardAt(clip: Clip, transcript: Transcript | undefined, seconds:
   return { captionId: caption.captionId, word };
 }
 
-/** Changes only with the word, however often the playhead moves. */
+/** Notifies only when the spoken word changes, however often the playhead moves. */
 export function createHeard(
   editor: Readable<EditorState>,
   playhead: Readable<PlayheadState>,

@@ -1,4 +1,4 @@
 import { createStore } from '#ui/kit/store.ts';
 
-/** The copy of the source that the open clip is heard from: without its music, or with half of it. */
+/** A copy of the source without music or with quieter music, which the open clip plays instead. */
 export const playedPlate = createStore<{ url: string | null }>({ url: null });

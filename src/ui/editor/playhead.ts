@@ -1,8 +1,6 @@
-// Where the open clip plays. It moves many times a second, so only the playhead line, the clock and the marked word
-// read it; nothing else draws again while the clip plays or is scrubbed.
-//
-// The stage is the player: it follows `playing` and `jumps`, and tells with `reached` how far it got. Everybody else
-// asks with `seek`, `play` and `pause`.
+// The playback position in the open clip. It changes many times per second, so only the playhead line, the clock and
+// the highlighted word read it. The stage is the player: it follows `playing` and `jumps`, and reports its position
+// with `reached`. Everything else uses `seek`, `play` and `pause`.
 
 import { axisToSource, sourceToAxis, type TimelineAxis, timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
@@ -14,12 +12,12 @@ import type { EditorState } from './editor-store.ts';
 
 export interface PlayheadState {
   seconds: PlayedSeconds;
-  /** Of the open clip. */
+  /** Length of the open clip. */
   length: PlayedSeconds;
   playing: boolean;
-  /** The user drags the playhead; the picture may come late and coarse. */
+  /** While the user drags the playhead, the picture may be late and of lower quality. */
   dragging: boolean;
-  /** Goes up with every jump: then the player goes to `seconds`. */
+  /** Increases with every jump. The player then moves to `seconds`. */
   jumps: number;
 }
 
@@ -29,13 +27,16 @@ export interface Playhead extends Readable<PlayheadState> {
   toggle(): void;
   seek(seconds: PlayedSeconds, options?: { dragging?: boolean }): void;
   endDrag(): void;
-  /** Only the player calls it: how far it played. */
+  /** Reports the playback position. Only the player calls this. */
   reached(seconds: PlayedSeconds): void;
-  /** The clip was edited or another one opened: its length, and where the moment that was shown lies now. */
+  /**
+   * Called after an edit or when another clip opens, with the clip's length and the new position of the displayed
+   * moment.
+   */
   settle(length: PlayedSeconds, seconds: PlayedSeconds): void;
 }
 
-/** So close to the end, playing starts over. */
+/** When the playhead is this close to the end, playing starts from the beginning. */
 const END_SECONDS = 0.05;
 
 export function createPlayhead(): Playhead {
@@ -75,14 +76,14 @@ export function createPlayhead(): Playhead {
 
 // ── The moment that is shown ────────────────────────────────────────────────────────────────────────────
 
-/** A moment of the source in one cut of the clip: a clip may show the same moment twice. */
+/** A moment of the source in one cut. The cut is needed because a clip may show the same moment twice. */
 interface Moment {
   sourceSeconds: SourceSeconds;
   segmentId: string | null;
 }
 
 const axes = new WeakMap<Clip, TimelineAxis>();
-/** In played seconds. */
+/** The clip's axis in played seconds. */
 export function playedAxis(clip: Clip): TimelineAxis {
   const axis = axes.get(clip) ?? timelineAxis(clip, 'output');
   axes.set(clip, axis);
@@ -98,7 +99,7 @@ export const secondsOf = (clip: Clip, { sourceSeconds, segmentId }: Moment): Pla
 export const lengthOf = (clip: Clip | null): PlayedSeconds =>
   (clip && playedAxis(clip).spans.at(-1)?.axisEnd) ?? 0;
 
-/** Keeps the moment that is shown while cuts change around it. Another clip begins at its start. */
+/** Keeps showing the same moment while cuts change. Another clip starts at its beginning. */
 export function followClip(editor: Readable<EditorState>, head: Playhead): () => void {
   let shown: Clip | null = null;
   const follow = () => {

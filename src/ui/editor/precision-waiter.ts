@@ -1,4 +1,4 @@
-// Lets an export wait for word times that are about to be exact, instead of rendering the guess.
+// Makes an export wait for exact word times that are about to arrive.
 import type { CommandOf } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project, Transcript, WordRange } from '#shared/project/project-types.ts';
@@ -6,20 +6,20 @@ import { type AlignedSentence, readAlignedWords } from '#shared/project/retime-p
 import { asRecord } from '#shared/record.ts';
 
 const WAIT_MS = 20_000;
-/** A run that has been silent for so long has stopped. */
+/** A run that hasn't reported for this long counts as stopped. */
 const STALE_MS = 15_000;
 
-/** What a run of the aligner was started for. */
+/** Describes one run of the word alignment. */
 interface PrecisionRun {
   sentences: readonly AlignedSentence[];
   wordCount: number;
-  /** The words' times are a server's guess, so that also a failed try is noted. */
+  /** The word times are a server's estimate, so that a failed attempt is recorded as well. */
   estimated: boolean;
-  /** The run in the background, after the one that clips wait for. */
+  /** The background run for the remaining words, after the one that clips wait for. */
   rest?: boolean;
 }
 
-/** The edit that a run ends with; null when it changes nothing. */
+/** The edit that applies a run's result; null when it changes nothing. */
 export function precisionCommand(
   run: PrecisionRun,
   result: unknown,
@@ -43,7 +43,7 @@ interface PrecisionProgress {
   etaMs?: number | null;
 }
 
-/** Watches one run at a time, and lets one export at a time wait for it. `onDrop` hears of runs that are given up. */
+/** Follows one run at a time, and lets one export wait for it. `onDrop` is called for runs that are given up. */
 export function createPrecisionWaiter(
   onDrop: (projectId: string) => void,
   { waitMs = WAIT_MS, now = Date.now }: { waitMs?: number; now?: () => number } = {},
@@ -63,7 +63,7 @@ export function createPrecisionWaiter(
     reports.delete(projectId);
     onDrop(projectId);
   };
-  /** Whether the run will be done while somebody waits. */
+  /** Whether the run will probably end while an export waits. */
   const isNearlyDone = (projectId: string) => {
     const report = reports.get(projectId);
     return report !== undefined && now() - report.at <= STALE_MS && (report.etaMs ?? 0) <= waitMs;
@@ -78,7 +78,7 @@ export function createPrecisionWaiter(
 
     drop,
 
-    /** Takes the run's result. Answers the edit to send; whoever waits gets the transcript that it makes. */
+    /** Applies the run's result. Returns the edit to dispatch; waiting exports receive the resulting transcript. */
     take(project: Project, result: unknown): CommandOf<'precision-transcript'> | null {
       if (watched?.projectId !== project.id) return null;
       const command = precisionCommand(watched.run, result);
@@ -105,8 +105,8 @@ export function createPrecisionWaiter(
     },
 
     /**
-     * Null when there is nothing to wait for; else a promise of the better transcript, or of null when none came in
-     * time. `onBusy` hears when the wait begins and ends.
+     * Returns null when there is nothing to wait for. Otherwise it resolves with the better transcript, or with null
+     * when none arrived in time. `onBusy` is called when the wait begins and ends.
      */
     ask(projectId: string, onBusy?: (busy: boolean) => void): Promise<Transcript | null> | null {
       if (!watched) return null;

@@ -59,7 +59,7 @@ test('what could not be written stays due, is told and tried again', async () =>
   await vi.advanceTimersByTimeAsync(2000);
   expect(saver.get(), 'undone to what the disk holds').toEqual({ saved: true, failure: null });
 
-  // Another project must never be written over by what is left of this one.
+  // Unsaved changes of one project must never overwrite another.
   disk.failure = 'failed';
   rename('둘');
   void saver.end();

@@ -1,5 +1,4 @@
-// Writes the open project behind the user's back. Nothing ever asks for a save, and nothing is lost: what could not be
-// written stays due, is tried again, and the editor says so until it worked.
+// Saves the open project automatically. A failed save is repeated, and the editor shows an error until it succeeds.
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { SAVE_DELAY_MS } from '#shared/project/editor-limits.ts';
 import type { Project } from '#shared/project/project-types.ts';
@@ -7,7 +6,7 @@ import { createStore, type Readable } from '#ui/kit/store.ts';
 import type { EditorState } from './editor-store.ts';
 
 const DRAG_LOOK_MS = 100;
-/** No drag takes longer; whatever seems to has lost its end. */
+/** Limits how long a save waits for a drag to end, in case the end of the drag was missed. */
 const DRAG_MOST_LOOKS = 50;
 const FLUSH_ROUNDS = 5;
 const FIRST_RETRY_MS = 2000;
@@ -15,27 +14,27 @@ const LAST_RETRY_MS = 30_000;
 
 interface SaveState {
   saved: boolean;
-  /** Why the last attempt failed; null when it didn't. */
+  /** Why the last attempt failed; null when it succeeded. */
   failure: string | null;
 }
 
 export interface ProjectSaver extends Readable<SaveState> {
-  /** Writes what is due now; tells whether all of it is on the disk. */
+  /** Saves all changes now, and returns whether everything is on the disk. */
   flush(): Promise<boolean>;
-  /** Writes what is due and lets go of the project. */
+  /** Saves all changes and stops following the project. */
   end(): Promise<boolean>;
 }
 
 interface SaverOptions {
   editor: Readable<EditorState>;
-  /** Answers why it failed, or null. */
+  /** Returns why saving failed, or null. */
   write: (project: Project) => Promise<string | null>;
-  /** A drag goes on. It may move every line of a long cut, and sending those would be seen as a stutter. */
+  /** Whether a drag is in progress. Saving a long cut during a drag would make it stutter. */
   isDragging?: () => boolean;
   now?: () => Date;
 }
 
-/** For the project that is open now and lies on the disk as it is. */
+/** Call this for the open project when it equals its version on the disk. */
 export function createProjectSaver({
   editor,
   write,
@@ -54,7 +53,7 @@ export function createProjectSaver({
   const store = createStore<SaveState>({ saved: true, failure: null });
 
   const plan = (ms: number) => {
-    // The project may be open again by then, and further on.
+    // The project may have been opened again meanwhile, with newer changes.
     if (hasEnded) return;
     timer ??= setTimeout(() => {
       timer = null;
@@ -69,13 +68,13 @@ export function createProjectSaver({
     looks = 0;
     const project = latest;
     if (project === onDisk && arrived === sent) {
-      // An undo has led back to what the disk holds.
+      // Undo has restored the state that is on the disk.
       store.set({ saved: true, failure: null });
       return true;
     }
     const turn = ++sent;
     const failure = await write({ ...project, updatedAt: now().toISOString() }).catch(errorFailCode);
-    // Writes reach the disk in the order in which they were sent: an older answer says nothing about it any more.
+    // Writes reach the disk in order, so the result of an older write doesn't matter any more.
     if (turn < arrived) return store.get().saved;
     arrived = turn;
     if (failure === null) {
@@ -101,7 +100,7 @@ export function createProjectSaver({
     get: store.get,
     subscribe: store.subscribe,
     async flush() {
-      // What changed during the write, such as a translation that arrived, is no failure: it is written too.
+      // Changes made during the write, such as a finished translation, are saved in another round.
       for (let round = 1; round < FLUSH_ROUNDS; round += 1) {
         if (await flush()) return true;
         if (store.get().failure !== null) return false;

@@ -1,4 +1,4 @@
-// What the user chose the last time, for the screens that ask the same again.
+// The user's last choices, as initial values for screens that ask the same again.
 import { tidy } from '#editing/script/speech.ts';
 import { HOOK_KINDS, type HookKind, RENDER_QUALITIES } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
@@ -10,13 +10,13 @@ const MAX_NOTES = 5;
 const KEY = 'qx.editor.choices';
 
 interface RememberedChoices {
-  /** The way in which the last draft was made. */
+  /** How the last draft was made. */
   howto?: Howto;
   bgmAuto?: boolean;
   hookKind?: HookKind;
   guestImport?: true;
   exportPreset?: (typeof RENDER_QUALITIES)[number];
-  /** What was last asked of the recommendation, the newest first. */
+  /** The user's latest wishes for proposals, newest first. */
   lastAskNote?: string[];
 }
 
@@ -28,7 +28,7 @@ function parsed(text: string): unknown {
   }
 }
 
-/** Of a record or its JSON text, what is valid. */
+/** Returns the valid parts of an object or its JSON text. */
 export function rememberedChoices(value: unknown): RememberedChoices {
   const stored = asRecord(typeof value === 'string' ? parsed(value) : value) ?? {};
   const howto = HOWTOS.find((known) => known === stored.howto);

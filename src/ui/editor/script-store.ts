@@ -1,13 +1,13 @@
-// What is picked in the script and which line is being typed into. Only the rows that it is about draw again.
+// The selection in the script and the line being edited. Only affected rows render again.
 import { createStore, useStore } from '#ui/kit/store.ts';
 
-/** Token numbers, as `scriptRows` counts them. */
+/** Token numbers, as counted by `scriptRows`. */
 export interface ScriptPick {
   anchor: number;
   focus: number;
 }
 
-/** Places between the characters of a text. */
+/** Positions between characters. */
 export interface TextRange {
   from: number;
   to: number;
@@ -15,13 +15,13 @@ export interface TextRange {
 
 interface LineEdit {
   captionId: string;
-  /** What is marked in the text at first; without it the cursor stands at the end. */
+  /** The text that is selected at first. Without it, the cursor is at the end. */
   marked?: TextRange;
 }
 
 interface ScriptState {
   pick: ScriptPick | null;
-  /** The pointer is still picking. */
+  /** The user is still dragging the selection. */
   isPicking: boolean;
   edit: LineEdit | null;
 }
@@ -33,7 +33,7 @@ export const pickedRange = ({ anchor, focus }: ScriptPick) => ({
   to: Math.max(anchor, focus),
 });
 
-/** How many tokens of a stretch are picked, and from which on; as a text, as a new object would draw the row again. */
+/** The selected part of a range of tokens. Compared as a text, because a new object would render the row again. */
 export function usePickedIn(first: number, count: number): { from: number; to: number } | null {
   const key = useStore(script, ({ pick }) => {
     if (!pick) return '';

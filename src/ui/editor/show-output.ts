@@ -1,7 +1,7 @@
 import { editor } from './editor-store.ts';
 import { MAKE_TEXTS } from './ko-editor.ts';
 
-/** Shows a finished file in its folder. It may have been moved or deleted since. */
+/** Shows an exported file in its folder, or a message if it was moved or deleted. */
 export async function showOutput(path: string): Promise<void> {
   const answer = await qxDesktop!.shorts.showOutput(path).catch(() => null);
   if (!answer?.opened) editor.say(MAKE_TEXTS.notThere, { tone: 'fail' });

@@ -1,20 +1,20 @@
-// Which layers are on the stage, and where.
+// Which layers the stage shows, and where.
 import type { Box } from '#geometry/crop-framing.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { createStore } from '#ui/kit/store.ts';
 
-/** Height over width of the pictures and videos that the stage has drawn, by path. */
+/** Height divided by width of the pictures and videos on the stage, by path. */
 export const pictureRatios = createStore<Record<string, number>>({});
 
-/** The box of the chosen layer, in shares of the frame, while it can be moved by hand. */
+/** The box of the selected layer, in shares of the frame, while the user can move it. */
 export const pickedOnStage = createStore<{ box: Box | null }>({ box: null });
 
 const pathOf = (layer: Layer) => ('path' in layer ? layer.path : null);
 
 /**
- * The clip's layers as they are now, so that they follow a drag at once, at the times that the core has told. What its
- * answer doesn't hold, the film doesn't draw.
+ * Returns the clip's current layers with the times that the core has computed. The current layers are used so that they
+ * follow a drag immediately. Layers missing from the core's response aren't part of the export.
  */
 export function filmLayers(own: readonly Layer[] = [], captions: StageCaptions | null): Layer[] {
   return own.flatMap((layer) => {

@@ -1,4 +1,4 @@
-// Does a quick action on the picked layer, for the toolbar on the stage and for the panel.
+// Runs a quick action on the selected layer, for the stage's toolbar and the panel.
 import { type JoinedSeconds, joinedFromPlayed } from '#shared/clocks.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Clip, clipSpeed, newId } from '#shared/project/project-types.ts';
@@ -17,14 +17,14 @@ import {
 import { layerFrameRect } from './layer-boxes.ts';
 import { playhead } from './playhead.ts';
 
-/** The playhead on the clock of the layers. */
+/** Converts the playhead's position to the layers' clock. */
 export const playheadOutput = (clip: Clip): JoinedSeconds =>
   joinedFromPlayed(playhead.get().seconds, clipSpeed(clip));
 
-/** The spans that layers had before they were stretched over their clip. */
+/** The times that layers had before they were extended over the whole clip. */
 const leftSpans = new Map<string, LayerSpan>();
 
-/** Without measured facts the layer's box is estimated. */
+/** Without measured `facts`, the layer's box is estimated. */
 export function spreadLayer(mode: LayerActionId, facts?: BoxFacts): void {
   const { project, clip, layerId, layersLocked } = editor.get();
   const layer = clip && layersOf(clip).find(({ id }) => id === layerId);
@@ -36,7 +36,7 @@ export function spreadLayer(mode: LayerActionId, facts?: BoxFacts): void {
     const answer = wholeClipSpan(layer, clip, playheadOutput(clip), leftSpans.get(key));
     if (!answer) return;
     if (answer.remember) leftSpans.set(key, answer.remember);
-    // A pinned layer would be stretched again at once.
+    // A pinned layer would immediately cover the whole clip again, so it is unpinned.
     const patch = { ...answer.patch, pinned: null };
     editor.dispatch({ type: 'update-layer', clipId: clip.id, layerId: layer.id, patch });
   } else if (mode === 'allClips') {

@@ -1,4 +1,4 @@
-// What a zoomed stage shows of the frame, and how a new layer comes into sight there.
+// The visible part of the frame on a zoomed stage, and moving new layers into it.
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { Aspect, Layer } from '#shared/project/project-types.ts';
@@ -6,7 +6,7 @@ import { layerFrameRect } from './layer-boxes.ts';
 
 const WHOLE_VIEW: Box = { x: 0, y: 0, w: 1, h: 1 };
 
-/** The part of the frame that the stage shows: a zoomed one reaches under the stage's head and the timeline. */
+/** The area in which the frame is visible. A zoomed frame extends below the stage's header and the timeline. */
 export function stageBounds(frame: Element): DOMRect {
   const own = frame.getBoundingClientRect();
   const pane = frame.closest('[data-stage-pane]')?.getBoundingClientRect() ?? own;
@@ -19,7 +19,7 @@ export function stageBounds(frame: Element): DOMRect {
   );
 }
 
-/** The same in shares of the frame. */
+/** Returns the visible part in shares of the frame. */
 export function stageView(): Box {
   const frame = globalThis.document?.querySelector('[data-stage-frame]');
   if (!frame) return WHOLE_VIEW;
@@ -34,14 +34,17 @@ export function stageView(): Box {
   };
 }
 
-/** How far a box has to move along one axis. It stays in the frame as far as it fits. */
+/** Returns how far a box must move along one axis to be visible. It stays in the frame if it fits. */
 function wayIntoView(start: number, length: number, seenStart: number, seenLength: number): number {
   const middle = (Math.max(0, start) + Math.min(1, start + length)) / 2;
   if (seenStart <= middle && middle <= seenStart + seenLength) return 0;
   return clamp(seenStart + (seenLength - length) / 2, 0, Math.max(0, 1 - length)) - start;
 }
 
-/** A layer whose middle would land out of sight comes to the middle of what is seen. `ratio`: height over width. */
+/**
+ * Moves a layer to the middle of the visible part if its own middle would be hidden. `ratio` is its height divided by
+ * its width.
+ */
 export function intoView<New extends Layer>(layer: New, aspect: Aspect, view: Box, ratio?: number): New {
   const box = layerFrameRect(layer, aspect, { ratio });
   const across = wayIntoView(box.x, box.w, view.x, view.w);

@@ -1,4 +1,4 @@
-// What the core says of the open clip as it is now: a still of it, its length with pauses trimmed.
+// Asks the core about the open clip's current state, for example for a still or for its length without pauses.
 import { useEffect, useState } from 'react';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
@@ -8,7 +8,7 @@ import { type EditorState, editor } from './editor-store.ts';
 const REST_MS = 250;
 
 export interface ClipAnswer<Value> {
-  /** Stays while a newer one is on its way. */
+  /** The last value, kept while a newer one is loading. */
   value: Value | null;
   state: 'asking' | 'ready' | 'failed';
 }
@@ -16,8 +16,8 @@ export interface ClipAnswer<Value> {
 type Ask<Value> = (payload: RenderPayload) => Promise<Value | null>;
 
 /**
- * Asks once the clip has rested, and again after every edit, one question at a time. An answer about a clip that has
- * changed since is dropped. Answers its own end.
+ * Asks after each edit, once the clip has rested, one request at a time. Results for an outdated clip are ignored.
+ * Returns a function that ends this.
  */
 export function followClipAnswer<Value>(
   edited: Readable<Pick<EditorState, 'project' | 'clip'>>,
@@ -64,7 +64,7 @@ export function followClipAnswer<Value>(
 
 const NO_ANSWER = { value: null, state: 'ready' } as const;
 
-/** `ask` keeps its identity between draws; without one nothing is asked. */
+/** `ask` must be a stable function. Without it, nothing is requested. */
 export function useClipAnswer<Value>(ask: Ask<Value> | null): ClipAnswer<Value> {
   const [answer, setAnswer] = useState<ClipAnswer<Value>>({ value: null, state: 'asking' });
   useEffect(() => {

@@ -6,19 +6,22 @@ import { guardLeaving } from '#ui/places/place.ts';
 import { SAVE_TEXTS } from './ko-editor.ts';
 import type { ProjectSaver } from './project-saver.ts';
 
-/** A drive that sleeps wakes up in less. One that is gone may never answer, and then the user is asked. */
+/**
+ * Milliseconds to wait for a save. A sleeping drive responds sooner; a disconnected one may never respond, so the user
+ * is then asked.
+ */
 const SAVE_MS = 30_000;
 
-/** The questions that were answered with closing. Each counts until the user decides to stay after all. */
+/** Guards for which the user has chosen to close anyway. Reset when the user decides to stay. */
 const closesAnyway = new Set<unknown>();
 
-/** Holds the end of the page while `mayLeave`, a stable function, says no. `asked.way` goes on with it. */
+/** Keeps the page open while `mayLeave`, a stable function, returns false. `asked.way` continues with closing. */
 export function useHeldClosing(mayLeave: (reason: CloseReason) => boolean | Promise<boolean>) {
   const [asked, setAsked] = useState<{ way: () => void; reason?: CloseReason } | null>(null);
 
   useEffect(() => {
     const mayClose = async (reason: CloseReason, before: Promise<boolean>[]) => {
-      // One question at a time: the next one comes when this one was answered with closing.
+      // Asks one question at a time. The next one appears when the user has chosen to close.
       if (!(await Promise.all(before)).every(Boolean)) return true;
       if (closesAnyway.has(mayLeave) || (await mayLeave(reason))) return true;
       const way = () => {
@@ -48,7 +51,7 @@ export function useHeldClosing(mayLeave: (reason: CloseReason) => boolean | Prom
   return { asked, setAsked, stay };
 }
 
-/** The same for every way out, also to another screen. */
+/** Guards closing the page and changing to another screen. */
 export function useHeldWay(mayLeave: () => boolean | Promise<boolean>) {
   const { asked, setAsked, stay } = useHeldClosing(mayLeave);
   useEffect(
@@ -63,7 +66,10 @@ export function useHeldWay(mayLeave: () => boolean | Promise<boolean>) {
   return { asked, stay };
 }
 
-/** Every way out of an open project saves first, and asks when that fails. Answers the question, for the caller to draw. */
+/**
+ * Saves before an open project is left, and asks the user when that fails. Returns the question, which the caller
+ * renders.
+ */
 export function useLeaveGuard(saver: ProjectSaver) {
   const save = useCallback(
     () => Promise.race([saver.flush(), new Promise<boolean>((done) => setTimeout(done, SAVE_MS, false))]),

@@ -11,10 +11,10 @@ import { followClip, playhead } from './playhead.ts';
 import { createProjectSaver, type ProjectSaver } from './project-saver.ts';
 import { timing } from './timing/timing.ts';
 
-/** `missingPath`: where the project's video should be and isn't. */
+/** `missingPath`: where the project's missing video should be. */
 type Opening = { saver: ProjectSaver; missingPath: string | null } | { failure: string } | null;
 
-/** Says once that the video is another one than at the last time, and knows it from then on. */
+/** Tells the user once that the video file has changed since the last time, and stores the new one. */
 async function acceptChangedSource({ id, source }: Project): Promise<void> {
   if (source?.fingerprint) editor.say(SOURCE_TEXTS.changed);
   const answer = source && (await qxDesktop!.project.fingerprint({ path: source.path }));
@@ -24,7 +24,7 @@ async function acceptChangedSource({ id, source }: Project): Promise<void> {
 
 const PRESSES = ['pointerdown', 'pointerup', 'pointercancel'];
 
-/** `loaded`: the project as the disk held it. */
+/** `loaded` is the project as read from the disk. */
 function createProjectWriter(id: string, loaded: Version) {
   const send = createRevisionSender((revision) => qxDesktop!.project.saveRevision({ id, revision }), loaded);
   return async (project: Project): Promise<string | null> => {
@@ -33,10 +33,10 @@ function createProjectWriter(id: string, loaded: Version) {
   };
 }
 
-/** The last write of the project that was left. It may be the very one that opens next. */
+/** The last save of the previously open project, which may be the one that opens next. */
 let lastWrite: Promise<unknown> = Promise.resolve();
 
-/** Opens a project for as long as the editor is shown, and writes every change of it. */
+/** Opens a project while the editor is shown, and saves its changes. */
 export function useOpenProject(projectId: string, clipId: string | undefined): Opening {
   const [opening, setOpening] = useState<Opening>(null);
   useEffect(() => {

@@ -1,5 +1,5 @@
-// Runs the controls that features have registered. A tool shows `useControl('splitCut')` and calls `actions.run('splitCut')`;
-// both always agree with the key and the palette.
+// Runs the controls that features have registered. A button uses `useControl('splitCut')` and calls
+// `actions.run('splitCut')`, so that it always agrees with the keyboard shortcut and the command palette.
 import { useCallback, useMemo, useSyncExternalStore } from 'react';
 import { useStore } from '#ui/kit/store.ts';
 import type { Control } from '#ui/places/feature.ts';
@@ -20,7 +20,7 @@ export const makeJobs = createMakeJobs({ editor, timing, bridge: () => globalThi
 makeJobs.subscribe(() => activity.set({ isExporting: makeJobs.get().running !== null }));
 export const pauses = createPauses(editor, () => globalThis.qxDesktop?.shorts.getAudioLevels);
 
-/** Keeps what was typed into caption lines, on the stage and in the script. */
+/** Stores edits of caption lines, from the stage and the script. */
 export const captionEdits = createCaptionEdits(
   editor,
   () => localStorage,
@@ -36,7 +36,7 @@ const provided = new Map<string, () => unknown>();
 
 let known: { state: EditorState; head: PlayheadState; facts: PaletteFacts } | undefined;
 
-/** Every tool that is shown asks at every edit and every frame. */
+/** Cached, because every visible button asks on every edit and frame. */
 function facts(): PaletteFacts {
   const [state, head] = [editor.get(), playhead.get()];
   if (known?.state !== state || known.head !== head) known = { state, head, facts: factsOf(state, head) };
@@ -72,7 +72,7 @@ async function perform(control: Control): Promise<void> {
 
 export const actions = {
   facts,
-  /** Why a control can't be used now; null when it can. */
+  /** Returns why a control is disabled; null when it isn't. */
   why(id: string): string | null {
     const control = controlOf(id);
     return control ? controlWhy(control, facts()) : OFF_TEXTS.absent;
@@ -80,7 +80,7 @@ export const actions = {
   run(id: string): void {
     if (!actions.why(id)) void perform(controlOf(id)!);
   },
-  /** For controls of a part of the editor that is shown: does them until the answered function is called. */
+  /** Registers functions for controls that a visible part of the editor handles. The returned function removes them. */
   provide(handlers: Record<string, () => unknown>): () => void {
     const rows = Object.entries(handlers);
     for (const [id, run] of rows) provided.set(id, run);
@@ -92,7 +92,7 @@ export const actions = {
 
 export const hasCommandKey = () => globalThis.qxDesktop?.platform === 'darwin';
 
-/** The key of a control, to show beside its name; empty without one. */
+/** The shortcut to show beside a control's name; empty when it has none. */
 export function keyOf(id: string): string {
   const key = controlOf(id)?.keys?.[0];
   return key ? keyLabel(key, hasCommandKey()) : '';
@@ -110,7 +110,7 @@ function subscribeAll(reads: Control['reads'] = [], listener: () => void): () =>
   };
 }
 
-/** Draws again only when a row changes, also while the clip plays. */
+/** Renders again only when a row changes, even during playback. */
 export function usePaletteRows(): PaletteRow[] {
   const controls = useRegistered('controls');
   const subscribe = useCallback(
@@ -125,13 +125,16 @@ export function usePaletteRows(): PaletteRow[] {
 interface ShownControl {
   name: string;
   key: string;
-  /** The name with the key, for a tooltip. */
+  /** The name with the shortcut, for a tooltip. */
   title: string;
   why: string | null;
   run(): void;
 }
 
-/** What a tool shows of its control. Draws again only when the name or the reason changes, also while the clip plays. */
+/**
+ * Returns what a button shows of its control. Renders again only when the name or the reason changes, even during
+ * playback.
+ */
 export function useControl(id: string): ShownControl {
   const reads = useRegistered('controls').find((control) => control.id === id)?.reads;
   const subscribe = useCallback((listener: () => void) => subscribeAll(reads, listener), [reads]);

@@ -1,4 +1,4 @@
-// What the two kinds of timing pass have in common.
+// Types and functions shared by the two kinds of timing passes.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Project, Transcript } from '#shared/project/project-types.ts';
@@ -13,11 +13,11 @@ export interface TimingBridge {
 
 export interface PassServices {
   bridge: TimingBridge;
-  /** Merges a result into the project as it is by then. */
+  /** Applies a result to the project's current state. */
   land(command: EditCommand): void;
-  /** `isFinal`: the transcript keeps that it was tried, so there is no other try. */
+  /** `isFinal`: the transcript records the attempt, so that it isn't repeated. */
   fail(reason: string, isFinal: boolean): void;
-  /** Something has begun, moved on or ended. */
+  /** Called when a pass has started, progressed or ended. */
   changed(): void;
 }
 
@@ -26,22 +26,25 @@ export interface TimingWork {
   percent: number | null;
 }
 
-/** Of one project. */
+/** The timing passes for one project. */
 export interface Passes {
-  /** Starts what is due. `wanted`: the clips that somebody waits for; `openClipId` only when it is its turn. */
+  /**
+   * Starts the necessary passes. `wanted` are the clips for which an export waits; `openClipId` is given only when the
+   * open clip's turn has come.
+   */
   start(project: Project, wanted: readonly string[], openClipId?: string | null): void;
-  /** Whether the clip's times are still going to be bettered by these passes. */
+  /** Whether these passes will still improve the clip's times. */
   isPending(project: Project, clipId: string): boolean;
   work(): TimingWork | null;
-  /** Ends what runs. Its answer is dropped, and it doesn't count as tried. */
+  /** Stops the running pass. Its result is ignored, and it doesn't count as an attempt. */
   stop(): void;
-  /** What has failed may be tried again. */
+  /** Allows failed passes to run again. */
   forgive(): void;
-  /** Listens no more. */
+  /** Stops listening to the core. */
   end(): void;
 }
 
-/** One call to the core. A stopped one keeps its place until the core has answered. */
+/** One call to the core. A stopped call stays registered until the core has responded. */
 export interface Run {
   isAlive: boolean;
   percent: number | null;
@@ -49,7 +52,7 @@ export interface Run {
 
 const contentKeys = new WeakMap<Transcript['words'], string>();
 
-/** The same for the same words, whatever their times. */
+/** Returns the same key for the same words, whatever their times. */
 export function contentKey({ words }: Transcript): string {
   const key = contentKeys.get(words) ?? fnv1aKey(words.map(({ text }) => text).join(' '));
   contentKeys.set(words, key);

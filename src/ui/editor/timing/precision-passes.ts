@@ -1,4 +1,4 @@
-// Has the aligner put words on their sound: those of one clip first, then all others in the background.
+// Aligns words with the sound: first those of one clip, then all others in the background.
 import type { AlignAnswer, AlignState } from '#captions/align/requests.ts';
 import { failed } from '#shared/answer.ts';
 import type { Project } from '#shared/project/project-types.ts';
@@ -6,7 +6,7 @@ import { type AlignedSentence, type PrecisionPlan, precisionSplit } from '#share
 import { createPrecisionWaiter, precisionCommand } from '../precision-waiter.ts';
 import { contentKey, type Passes, type PassServices, type Run } from './passes.ts';
 
-/** A key is empty when its pass has nothing to do. The rest has one only once the clip needs nothing more. */
+/** A key is empty when its pass has nothing to do. The background pass runs only when the clip is finished. */
 function precisionRunKeys({ id, transcript }: Project, split: PrecisionPlan | null) {
   if (!transcript || !split) return { clip: '', rest: '' };
   const isEstimated = transcript.provider === 'gemini';
@@ -26,9 +26,9 @@ interface AlignRun extends Run {
 export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed }: PassServices): Passes {
   const { precisionAlign } = shorts;
   const tried = new Set<string>();
-  /** The clip's pass doesn't end the other one: in the core it goes first anyway. */
+  /** A pass for a clip doesn't stop the background pass, because the core gives it priority. */
   const runs: { clip: AlignRun | null; rest: AlignRun | null } = { clip: null, rest: null };
-  /** Null until the core has told. */
+  /** Null until the core has responded. */
   let isReady: boolean | null = null;
   const restWaiter = createPrecisionWaiter(() => changed());
   let awaitsRest = false;
@@ -101,7 +101,7 @@ export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed 
     changed();
   }
 
-  /** What is left to try with this clip open. */
+  /** Returns the work that is left while this clip is open. */
   function dueFor(project: Project, clipId: string | null) {
     const split = precisionSplit(project, clipId);
     const { clip, rest } = precisionRunKeys(project, split);
@@ -110,7 +110,7 @@ export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed 
   }
   const needsOwnPass = (project: Project, clipId: string) => dueFor(project, clipId)?.pass === 'clip';
 
-  /** A background pass that is about to bring these very sentences isn't pushed aside to have them aligned anew. */
+  /** The running background pass will soon align these sentences, so it isn't interrupted for them. */
   function comesWithRest(project: Project, sentences: readonly AlignedSentence[]): boolean {
     const coming = new Set(runs.rest?.sentences.map(({ wordStart }) => wordStart));
     const onBusy = (isBusy: boolean) => {

@@ -1,4 +1,5 @@
-// Has the speech heard a second time where word times are only a guess: first around the clips that wait, then all of it.
+// Transcribes speech a second time where word times are only estimated: first around the clips that wait, then
+// everywhere.
 import { failed } from '#shared/answer.ts';
 import type { Project, Transcript, WordRange } from '#shared/project/project-types.ts';
 import { type AheadPlan, aheadPlan, hasGuessedWords } from '#shared/project/retime-plan.ts';
@@ -7,10 +8,10 @@ import type { RetimeAheadAnswer, RetimeAnswer, RetimedWord } from '#transcribe/t
 import { contentKey, type Passes, type PassServices, type Run } from './passes.ts';
 
 const BUSY_RETRY_MS = 2000;
-/** The pass ran to its end and found nothing better; another one would end alike. */
+/** Reasons after which another attempt would have the same result. */
 const GAVE_UP = ['mismatch', 'no-dtw'];
 
-/** One row for each word. Its text tells later whether the transcript is still the one that was heard. */
+/** Returns one row per word. The word's text later shows whether the transcript has changed. */
 function timingsOf({ words }: Transcript, measured: readonly RetimedWord[]) {
   const byIndex = new Map(measured.map((word) => [word.index, word]));
   return words.map((word) => {
@@ -22,16 +23,16 @@ function timingsOf({ words }: Transcript, measured: readonly RetimedWord[]) {
 export function createRetimePasses({ bridge: { transcribe }, land, fail, changed }: PassServices) {
   const tried = new Set<string>();
   const runs: { ahead: Run | null; retime: Run | null } = { ahead: null, retime: null };
-  /** The words that were heard ahead, in a transcript of so many words. */
+  /** The words that were already transcribed again, for a transcript with this number of words. */
   let heard = { wordCount: 0, ranges: [] as WordRange[] };
-  /** Why nothing can be heard for now. Nobody waits for that to pass. */
+  /** Why nothing can be transcribed now. Exports don't wait for this to change. */
   let obstacle: 'model-not-ready' | 'busy' | null = null;
   let isCoreHearing = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
 
   const heardIn = (project: Project) =>
     heard.wordCount === project.transcript?.words.length ? heard.ranges : [];
-  /** Empty when there is nothing to hear. */
+  /** Empty when there is nothing to transcribe. */
   const keyOf = ({ source, transcript }: Project) =>
     source && transcript?.words.length && needsRetime(transcript)
       ? `${source.path}:${contentKey(transcript)}`
@@ -59,7 +60,7 @@ export function createRetimePasses({ bridge: { transcribe }, land, fail, changed
     changed();
   });
 
-  /** `take` gets the answer of a pass that did run. */
+  /** `take` receives the result of a pass that has run. */
   async function hear(
     pass: keyof typeof runs,
     key: string,
@@ -74,7 +75,7 @@ export function createRetimePasses({ bridge: { transcribe }, land, fail, changed
     if (!run.isAlive) return changed();
     if (pass === 'retime' && reason === 'model-not-ready') obstacle = reason;
     else if (pass === 'retime' && (reason === 'busy' || reason === 'cancelled')) {
-      // A transcription goes first.
+      // A running transcription has priority.
       obstacle = 'busy';
       tryLater();
     } else {
@@ -89,7 +90,7 @@ export function createRetimePasses({ bridge: { transcribe }, land, fail, changed
     const wordCount = transcript.words.length;
     const request = { videoPath: project.source!.path, words, windows, language: transcript.language };
     void hear('ahead', key, transcribe.retimeAhead(request), (answer) => {
-      // The clip then waits for the whole pass.
+      // The clip then waits for the complete pass.
       if (!answer.ok) return;
       heard = { wordCount, ranges: [...heardIn(project), ...ranges] };
       land({
@@ -121,7 +122,7 @@ export function createRetimePasses({ bridge: { transcribe }, land, fail, changed
 
   const passes: Passes = {
     start(project, wanted) {
-      // Windows that are heard by themselves would make the core refuse the whole pass.
+      // While single parts are being transcribed, the core would refuse the complete pass.
       if (!isDue(project) || runs.ahead || runs.retime?.isAlive === false) return;
       const waiting = wanted.filter((clipId) => isGuessed(project, clipId));
       const plan = aheadPlan(project, waiting);
@@ -131,7 +132,7 @@ export function createRetimePasses({ bridge: { transcribe }, land, fail, changed
     },
     isPending: (project, clipId) => isDue(project) && isGuessed(project, clipId),
     work() {
-      // Not before the core has begun: without a speech model it answers at once.
+      // Reported only once the core has started, because without a speech model it fails immediately.
       const pass = (['ahead', 'retime'] as const).find(
         (name) => runs[name]?.isAlive && runs[name].percent !== null,
       );

@@ -9,7 +9,7 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
-/** Twenty sentences of two words; clip "one" says the second of them, clip "two" the eleventh. */
+/** Twenty sentences of two words each. Clip "one" contains the second, clip "two" the eleventh. */
 function talk(more: Partial<Transcript> = {}): Project {
   const transcript = { ...transcriptOf(...Array<string>(20).fill('가나 다라')), ...more };
   const clip = (clipId: string, sourceStart: number) => ({
@@ -28,7 +28,7 @@ interface Asked {
   background?: boolean;
 }
 
-/** A core whose calls stay open until the test answers them. */
+/** A fake core whose calls wait until the test responds. */
 async function open(project: Project, hasAligner = true) {
   const calls: { name: string; asked: Asked; answer(answer: object): void }[] = [];
   const call = (name: string) => (asked: Asked) =>
@@ -57,7 +57,7 @@ async function open(project: Project, hasAligner = true) {
   const leave = timing.follow();
   await pass();
 
-  /** With a number, every word is found so late behind its second; with a text, the call fails. */
+  /** With a number, every word is found this many seconds later; with a text, the call fails. */
   async function answer(name: string, outcome: number | string) {
     const at = calls.findIndex((each) => each.name === name);
     expect(at, `no call ${name}`).toBeGreaterThanOrEqual(0);
@@ -99,7 +99,7 @@ test('a film waits only for its own clip: that is heard ahead and aligned while 
   await pass(60_000);
   expect([running(), starts()]).toEqual(['', [2.25, 20.375, 30.125]]);
 
-  // The times are no step of their own, and stay when the edit before them is undone.
+  // The measured times are no undo step, and they remain when the previous edit is undone.
   editor.note({ type: 'set-clip-exported', clipId: 'two', exportedAt: '2026-01-02T00:00:00.000Z' });
   editor.undo();
   expect([editor.get().clip?.title, starts()]).toEqual(['one', [2.25, 20.375, 30.125]]);

@@ -1,4 +1,4 @@
-// Makes the word times of the open project exact, by itself, and lets films wait for those of their own clips.
+// Makes the word times of the open project exact in the background, and lets exports wait for those of their clips.
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
@@ -7,35 +7,35 @@ import type { PassServices, TimingBridge, TimingWork } from './passes.ts';
 import { createPrecisionPasses } from './precision-passes.ts';
 import { createRetimePasses } from './retime-passes.ts';
 
-/** A cut that is being dragged would have a pass for every sentence it meets. */
+/** Waits until a dragged cut rests, so that no pass starts for sentences it only touches. */
 const REST_MS = 600;
-/** From one of its screens to another a project is closed for a moment. */
+/** When the user switches between screens of a project, it is closed briefly, so passes end only after this time. */
 const LEAVE_MS = 5000;
 
 interface TimingState {
   pass: TimingWork['pass'] | null;
   percent: number | null;
-  /** The user's wish: nothing runs, and nothing waits. */
+  /** The user has stopped the passes, so nothing runs or waits. */
   isStopped: boolean;
   failure: { reason: string; isFinal: boolean } | null;
-  /** Answers whether a preview is to be made with times that aren't final. */
+  /** Asks whether to make a preview with times that aren't final. Call it with the user's choice. */
   question: ((goesOn: boolean) => void) | null;
 }
 
-/** What films need to know of it. */
+/** The functions that exports use. */
 export interface FilmTiming {
   pendingFor(projectId: string, clipId: string): boolean;
-  /** Puts the clips first, and resolves when they have their best times, or none will come. Never fails. */
+  /** Gives these clips priority. Resolves when they have their best times, or when none will arrive. Never throws. */
   settled(projectId: string, clipIds: readonly string[], signal?: AbortSignal): Promise<void>;
-  /** False at once while another question is open. */
+  /** Returns false immediately while another question is open. */
   confirm(): Promise<boolean>;
 }
 
 interface Timing extends Readable<TimingState>, FilmTiming {
-  /** Works on the project that was just opened, until the answered function is called. */
+  /** Improves the newly opened project until the returned function is called. */
   follow(): () => void;
   stop(): void;
-  /** After a stop or a failure. */
+  /** Continues after a stop or a failure. */
   resume(): void;
 }
 
@@ -49,12 +49,15 @@ export function createTiming(editor: Editor, bridge: () => TimingBridge): Timing
   const idle = { pass: null, percent: null, isStopped: false, failure: null };
   const store = createStore<TimingState>({ ...idle, question: null });
   const waiters = new Set<Waiter>();
-  /** Of the project that was open last: a second hearing can't be taken up again, so it goes on until another opens. */
+  /**
+   * The session of the last opened project. A second transcription can't be resumed, so it continues until another
+   * project opens.
+   */
   let session: ReturnType<typeof beginSession> | null = null;
   let leaving: ReturnType<typeof setTimeout> | undefined;
 
   function beginSession(project: Project) {
-    /** Results that came while the project was closed. */
+    /** Results that arrived while the project was closed. */
     const held: EditCommand[] = [];
     const services: PassServices = {
       bridge: bridge(),
@@ -75,7 +78,7 @@ export function createTiming(editor: Editor, bridge: () => TimingBridge): Timing
 
   function advance(): void {
     if (!session) return;
-    // A result that comes between two screens isn't in the project before it is open again.
+    // A result that arrives between two screens is applied when the project opens again.
     for (const { projectId, clipIds, release } of session.place === 'leaving' ? [] : waiters) {
       if (!clipIds.some((clipId) => pendingFor(projectId, clipId))) release();
     }
@@ -83,7 +86,7 @@ export function createTiming(editor: Editor, bridge: () => TimingBridge): Timing
     if (place === 'open' && !store.get().isStopped) {
       const wanted = [...waiters].flatMap(({ clipIds }) => clipIds);
       retime.start(project, wanted);
-      // The aligner only looks near where a word is thought to be, so the second hearing comes before it.
+      // The aligner only searches near a word's estimated time, so the second transcription must come first.
       const heard = wanted.filter((clipId) => !retime.isPending(project, clipId));
       precision.start(project, heard, retime.isDue(project) ? undefined : (editor.get().clip?.id ?? null));
     }

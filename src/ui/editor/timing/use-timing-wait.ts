@@ -3,7 +3,7 @@ import { editor } from '../editor-store.ts';
 import { MAKE_TEXTS } from '../ko-editor.ts';
 import { timing } from './timing.ts';
 
-/** What a dialog's work on the open clip waits for; undefined as soon as the clip has its word times. */
+/** Why a dialog for the open clip has to wait; undefined once the clip has its word times. */
 export const useTimingWait = (): string | undefined =>
   useStore(timing, () => {
     const { project, clip } = editor.get();

@@ -1,4 +1,4 @@
-// The automatic drafts of the user who is signed in, as the core last told them.
+// The signed-in user's automatic drafts, as last reported by the core.
 import type { AutoDraftState } from '#channel/drafts/requests.ts';
 import { createStore, useStore } from '#ui/kit/store.ts';
 

@@ -7,18 +7,18 @@ import { go, usePlace } from '#ui/places/place.ts';
 import { END_TOAST } from './ko-home.ts';
 
 const SHOWN_MS = 8000;
-/** What they bring comes before the clips. */
+/** Kinds of work before a project has clips. */
 const ROAD_JOBS: readonly string[] = ['transcribe', 'recommend', 'longform'];
 
 const markSeen = (id: string) => void qxDesktop!.jobs.seen(id).catch(() => {});
 
-/** Tells whoever works on one project that something has ended in another. */
+/** Tells a user who works on one project that work in another has ended. */
 export function EndToast() {
   const { projectId } = usePlace();
   return projectId ? <OtherEnds projectId={projectId} /> : null;
 }
 
-/** `projectId`: the project that is open; there one sees for oneself. */
+/** `projectId` is the open project, whose own work needs no message. */
 function OtherEnds({ projectId }: { projectId: string }) {
   const rows = useStore(jobs, (state) => state.rows);
   const news = rows.filter((row) => row.endedAt !== null && !row.seen && row.reason !== 'cancelled');

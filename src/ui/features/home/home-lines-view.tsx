@@ -14,7 +14,7 @@ import { useProjectNames } from './use-project-names.ts';
 type Read = () => Promise<unknown>;
 type Follow = (take: (state: unknown) => void) => () => void;
 
-/** A state of the core, as it is now and after every change. */
+/** Reads a state of the core, and again after every change. */
 function useCoreState(read: Read, follow: Follow): unknown {
   const [state, setState] = useState<unknown>(null);
   useEffect(() => {
@@ -41,7 +41,7 @@ interface LineProps {
   children?: ReactNode;
 }
 
-/** A line at the foot of the home navigation. */
+/** A line at the bottom of the home navigation. */
 export function HomeLine({ text, detail, children }: LineProps) {
   return (
     <div className={styles.line} role="status">
@@ -52,7 +52,7 @@ export function HomeLine({ text, detail, children }: LineProps) {
   );
 }
 
-/** Asked once the page rests: the start itself needs no ffmpeg. */
+/** Checked when the page is idle, because the start itself doesn't need ffmpeg. */
 async function askFfmpegNeed(): Promise<FfmpegNeed | null> {
   await new Promise((resolve) => requestIdleCallback(resolve));
   return (await qxDesktop!.shorts.checkFfmpeg()).need;
@@ -68,7 +68,7 @@ export function FfmpegLine() {
   return need && <HomeLine {...ffmpegLine(need)} />;
 }
 
-/** A new version of the application. */
+/** Shows that a new version of the application is available. */
 export function UpdateNotice() {
   const { updates } = qxDesktop!.shorts;
   const state = useCoreState(updates.getState, updates.onState);
@@ -86,7 +86,9 @@ export function UpdateNotice() {
   );
 }
 
-/** The first new video of a channel that the user watches. Its link goes into the link field; nothing starts by itself. */
+/**
+ * Shows the first new video of a watched channel. Its link is put into the link field; nothing starts automatically.
+ */
 export function WatchLine() {
   const busy = useStore(intake, (state) => state.busy !== false);
   const watch = qxDesktop!.shorts.channelWatch;
@@ -95,7 +97,7 @@ export function WatchLine() {
   if (!next) return null;
   const { videoId, title, channelTitle } = next;
   const make = () => {
-    // Another link's card would cover the field.
+    // The card of another link would cover the field.
     intake.closeCard();
     intake.setLink(watchLink(videoId));
     goHome();
@@ -110,7 +112,7 @@ export function WatchLine() {
   );
 }
 
-/** Shorts that were drafted while the user was away. Work that goes on has nothing to press. */
+/** Shows shorts that were drafted while the user was away. Running work has no button. */
 export function AutoDraftLine() {
   const drafts = qxDesktop!.shorts.autoDraft;
   const line = autoDraftLine(useCoreState(drafts.get, drafts.onState));

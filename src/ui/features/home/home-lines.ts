@@ -1,4 +1,4 @@
-// What the home screen says when there is something to say, and how it writes dates.
+// Texts of the home screen's status lines, and the format of dates.
 
 import { type DraftReason, REASONS } from '#channel/drafts/draft-rules.ts';
 import type { AutoDraftRun } from '#channel/drafts/requests.ts';
@@ -17,7 +17,7 @@ import { AUTO_DRAFT, DATES, DRAFT_REASONS, FFMPEG, UPDATE } from './ko-home.ts';
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
 
-/** As one would say it today. Empty for a time that can't be read. */
+/** Formats a date relative to today. Empty for an invalid date. */
 export function dateText(time: string, now: Date): string {
   const date = new Date(time);
   const passed = now.getTime() - date.getTime();
@@ -33,7 +33,7 @@ export function dateText(time: string, now: Date): string {
 
 // ── The machine's FFmpeg ────────────────────────────────────────────────────────────────────────────────
 
-/** What is wrong with it, and what to install. */
+/** Says what is wrong with the installed FFmpeg and what to install. */
 export function ffmpegLine(need: FfmpegNeed): { text: string; detail: string } {
   switch (need.kind) {
     case 'install':
@@ -92,7 +92,7 @@ export function isChannelWatchState(value: unknown): value is ChannelWatchState 
 interface AutoDraftLine {
   kind: 'ready' | 'working' | 'queued' | 'note';
   text: string;
-  /** The project to open. */
+  /** The project that a press opens. */
   open?: string;
 }
 
@@ -118,7 +118,7 @@ export function autoDraftLine(state: unknown): AutoDraftLine | null {
 
 const MAX_TITLE_CHARS = 40;
 
-/** One row of the log of drafts. */
+/** One row in the list of automatic drafts. */
 export function autoDraftRunLine({ at, video, clips, result, reason = 'failed' }: AutoDraftRun): string {
   const date = new Date(at);
   const two = (value: number) => String(value).padStart(2, '0');

@@ -17,7 +17,7 @@ import { ProjectList } from './project-list-view.tsx';
 import { SampleGallery, SampleLine } from './sample-gallery.tsx';
 
 const NOTICE_MS = 8000;
-/** With so many of one's own, samples step aside. */
+/** From this number of own projects on, samples are shown smaller. */
 const MANY_PROJECTS = 4;
 
 const open = ({ id, clipCount }: Pick<ProjectRow, 'id' | 'clipCount'>) =>
@@ -49,7 +49,7 @@ export function HomeScreen({ place }: { place: Place }) {
       </div>
       <Slot name="home-tiles" props={{}} />
       <ProjectList list={list} onOpen={open} onPick={pick} />
-      {/* The projects stand above the samples, which would make room for them under the pointer. */}
+      {/* The projects come first. If samples came first, they would move when the projects load. */}
       {count !== undefined &&
         (count > MANY_PROJECTS ? (
           <SampleLine {...samples} />
@@ -62,7 +62,7 @@ export function HomeScreen({ place }: { place: Place }) {
   );
 }
 
-/** How a removal went, and whether the videos may go, too. */
+/** Shows the outcome of a deletion, and asks whether to delete unused videos, too. */
 function ListNotice() {
   const notice = useStore(list, (state) => state.notice);
   const offer = useStore(list, (state) => state.offer);

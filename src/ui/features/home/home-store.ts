@@ -1,4 +1,4 @@
-// What the home screen keeps while the user is elsewhere.
+// The home screen's state while the user is elsewhere.
 import { numberedName } from '#shared/numbered-name.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { markLongProject } from '#ui/editor/auto-recommend.ts';
@@ -17,7 +17,7 @@ export const projectList = createProjectList(bridge);
 
 export const signInGate = createSignInGate({
   getState: () => bridge().shorts.auth.getState(),
-  // Not named before it is used: this module may run before `steady-storage`.
+  // Accessed only when used, because this module may run before `steady-storage`.
   storage: {
     getItem: (key) => localStorage.getItem(key),
     setItem: (key, value) => localStorage.setItem(key, value),
@@ -25,21 +25,21 @@ export const signInGate = createSignInGate({
 });
 
 export const newProject = createStore({
-  /** The project of the last video couldn't be written. */
+  /** The project of the last imported video couldn't be saved. */
   isUnsaved: false,
-  /** It came while the user was busy elsewhere. */
+  /** A project that was finished while the user was busy elsewhere. */
   arrived: null as Pick<Project, 'id' | 'name'> | null,
 });
 
 const LONG_SCREEN = 'longform';
 const INTAKE_SCREENS = [HOME_PLACE.screen, LONG_SCREEN];
-/** The screen on which the video was given: a download takes long, and the user may leave it. */
+/** The screen on which the user imported the video, because the user may leave it during a long download. */
 let givenOn = '';
 
 async function openNew(project: Project): Promise<void> {
   const { id } = project;
   if (givenOn === LONG_SCREEN) markLongProject(id);
-  // The same video may come again, for another cut of it.
+  // The user may import the same video again, to cut it differently.
   const others = await bridge()
     .project.list()
     .catch(() => []);

@@ -10,7 +10,7 @@ import { JobBar } from './job-bar.tsx';
 import { HOME, LONG_HOME } from './ko-home.ts';
 import { NewProjectToast, OthersToast, openNoticedProject, UnopenedToast } from './project-notice.tsx';
 
-// The page begins with these, so they come with it.
+// Loaded immediately, because the page starts with these screens.
 export const feature: Feature = {
   screens: [
     {
@@ -48,7 +48,7 @@ export const feature: Feature = {
 async function readHome() {
   const parts = registered('parts').filter(({ slot }) => slot.startsWith('home-'));
   const views = [...parts, ...registered('homeLines')].map(({ view }) => preload(view));
-  // Letters of another font would take another width.
+  // Loaded before the first picture, because a fallback font would have other widths.
   const font = document.fonts.load('1em "Pretendard Variable"');
   await Promise.all([font, projectList.refresh(), intake.readLinks(), ...views]);
 }

@@ -5,7 +5,7 @@ import { useStore } from '#ui/kit/store.ts';
 import { useNow } from '#ui/kit/use-now.ts';
 import styles from './home.module.css';
 
-/** How far all the work is that goes on in the background. */
+/** Total progress of all background work. */
 export function JobBar() {
   const rows = useStore(jobs, (state) => state.rows);
   const now = useNow(

@@ -36,7 +36,7 @@ export const PROJECT = {
   sourcesKept: '원본은 그대로 두었어요',
 } as const;
 
-/** Something has ended in a project that isn't open. */
+/** Texts for work that has ended in another project. */
 export const END_TOAST = { open: '열기' } as const;
 
 export const DATES = {

@@ -5,7 +5,7 @@ import styles from './home.module.css';
 import { intake, signInGate } from './home-store.ts';
 import { LONG_HOME } from './ko-home.ts';
 
-/** The way in for a video that stays long. */
+/** Imports a video for a long cut. */
 export function LongScreen() {
   const isOver = useFileDrop(intake.dropFile);
   return (

@@ -24,13 +24,16 @@ import type { ProjectList as List } from './project-list.ts';
 const FIRST_ROWS = 8;
 const MAX_TAGS = 5;
 const CARD_ASPECT = 16 / 9;
-/** Of an upright video the card shows the part where heads are: so many percent of the rest is cut off above it. */
+/**
+ * For upright videos, the card crops this percentage of the hidden height above the visible part, because faces are
+ * near the top.
+ */
 const HEADS_AT = 15;
 
 interface ProjectListProps {
   list: List;
   onOpen: (project: ProjectRow) => void;
-  /** Chooses among the scenes of a project that has clips already. */
+  /** Opens the choice of scenes for a project that already has clips. */
   onPick: (project: ProjectRow) => void;
 }
 
@@ -84,7 +87,7 @@ export function ProjectList({ list, onOpen, onPick }: ProjectListProps) {
   );
 }
 
-/** Only a long list takes so long that the page is drawn before it. It then stands where these stood. */
+/** Placeholders for a list that loads slowly. They have the same size as the projects. */
 const ComingProjects = () => (
   <section className={styles.area} aria-busy="true">
     <div className={styles.head}>
@@ -116,7 +119,7 @@ interface ProjectCardProps {
 function ProjectCard({ project, tags, list, onOpen, onPick }: ProjectCardProps) {
   const { id, name, updatedAt, clipCount, coverUrl, coverAspect = CARD_ASPECT } = project;
   const { exportedCount, sourceUrl, durationSeconds } = project;
-  // The cover's other pictures stand beside the first, which fills the card.
+  // The cover contains several pictures side by side. It is enlarged so that the first one fills the card.
   const zoom = Math.max(1, CARD_ASPECT / coverAspect);
   const isDraft = useIsAutoDraft(id);
   const [menu, setMenu] = useState(false);
@@ -178,7 +181,7 @@ function ProjectCard({ project, tags, list, onOpen, onPick }: ProjectCardProps) 
 function useJobs(projectId: string) {
   const rows = useStore(jobs, (state) => state.rows);
   const held = useStore(jobs, (state) => state.held[projectId]);
-  // Whoever has opened the project knows how its work ended.
+  // Work that ended while its project was open needs no mention.
   const own = rows.filter((row) => row.projectId === projectId && !(row.seen && row.endedAt !== null));
   const running = own.find((row) => row.state === 'running');
   const now = useNow(1000, running !== undefined);
@@ -187,14 +190,14 @@ function useJobs(projectId: string) {
 
 const NO_PREPARATION = createStore<Pick<PreparationState, 'model'>>({ model: null });
 
-/** How much of the speech model is here, while the project waits for it. */
+/** Download progress of the speech model that the project waits for. */
 function useModelPercent(projectId: string): number | null {
   return useStore(knownPreparation(projectId) ?? NO_PREPARATION, ({ model }) =>
     model === null ? null : runningPercent((100 * model.done) / model.of),
   );
 }
 
-/** What runs in the project, or else what it holds. */
+/** Shows the project's running work, or otherwise its contents. */
 function JobLine({ projectId, children }: { projectId: string; children: string }) {
   const { own, held, now } = useJobs(projectId);
   const model = useModelPercent(projectId);

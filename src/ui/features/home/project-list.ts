@@ -1,4 +1,4 @@
-// The projects of the home screen, with their tags, and what becomes of their videos when one is removed.
+// The projects on the home screen with their labels, and the cleanup of their videos after a deletion.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { ProjectRow } from '#projects/requests.ts';
 import { forgetPreparation } from '#ui/features/prepare/preparation.ts';
@@ -10,10 +10,10 @@ interface ProjectListState {
   /** Null until the list has been read. */
   rows: readonly ProjectRow[] | null;
   tags: Readonly<Record<string, readonly string[]>>;
-  /** The project that the next press removes. */
+  /** The project that the next press deletes. */
   armed: string | null;
   notice: { text: string; tone?: 'fail' } | null;
-  /** Copies of videos that no project needs any more. */
+  /** Copies of videos that no project uses any more. */
   offer: { files: string[]; bytes: number } | null;
 }
 
@@ -27,7 +27,7 @@ export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'sho
     notice: null,
     offer: null,
   });
-  /** Only the answer to the latest request counts. */
+  /** Counts requests, because only the result of the latest one is used. */
   let request = 0;
 
   const readTags = async () => {
@@ -47,7 +47,7 @@ export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'sho
     store.set({ ...((rows || !store.get().rows) && { rows: rows ?? [] }), ...(tags && { tags }) });
   };
 
-  /** Offers to remove the videos that nothing uses now; those of the last minutes are spared by the core. */
+  /** Offers to delete videos that nothing uses any more. The core keeps those of the last few minutes. */
   const offerToClean = async (turn: number, files: string[]) => {
     const answer = await bridge()
       .shorts.sources.list({ files })
@@ -69,7 +69,7 @@ export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'sho
     disarm: () => store.set({ armed: null }),
     hush: () => store.set({ notice: null, offer: null }),
 
-    /** The first press arms the row, the second one removes the project. */
+    /** The first press asks for confirmation, the second one deletes the project. */
     async removeProjectWithSources(id: string): Promise<void> {
       if (store.get().armed !== id) return store.set({ armed: id });
       const turn = ++request;

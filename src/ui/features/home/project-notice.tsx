@@ -1,4 +1,4 @@
-// Notices that lead to a project.
+// Opens a project from a notice.
 import { useEffect } from 'react';
 import { INTAKE } from '#ui/features/intake/ko-intake.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
@@ -12,7 +12,10 @@ import { END_TOAST, PROJECT } from './ko-home.ts';
 const SHOWN_MS = 8000;
 const failure = createStore<{ told: { reason: string } | null }>({ told: null });
 
-/** The screen stays when the project can't be opened. The answer's `not-found` tells the inbox that it is gone. */
+/**
+ * When the project can't be opened, the screen doesn't change. The result `not-found` tells the inbox that it was
+ * deleted.
+ */
 export const openNoticedProject: NoticeTarget['open'] = async ({ id }) => {
   if (!id || placeNow().projectId === id) return { ok: true };
   const answer = await qxDesktop!.project.load({ id }).catch(() => null);
@@ -36,7 +39,7 @@ export function UnopenedToast() {
   return told && <Toast text={PROJECT.unopened(reasonText(told.reason))} tone="fail" />;
 }
 
-/** Of several dropped videos one is taken, and the user may be on its own screen by then. */
+/** Tells the user that only one of several dropped videos was imported. */
 export function OthersToast() {
   const others = useStore(intake, (state) => state.others);
   useEffect(() => {
@@ -47,12 +50,13 @@ export function OthersToast() {
   return others > 0 && <Toast text={INTAKE.others(others)} />;
 }
 
-/** What became of a video that came in, wherever the user is by then. */
+/** Tells the user on any screen what became of an imported video. */
 export function NewProjectToast() {
   const { isUnsaved, arrived } = useStore(newProject, (state) => state);
   const { projectId } = usePlace();
   const close = () => newProject.set({ isUnsaved: false, arrived: null });
-  // It must not stand over the editor's own lines for long, and the home screen lists the project anyway.
+  // Closes after a while, because it would cover the editor's own messages, and the home screen lists the project
+  // anyway.
   useEffect(() => {
     if (!arrived) return;
     const timer = setTimeout(() => newProject.set({ arrived: null }), SHOWN_MS);

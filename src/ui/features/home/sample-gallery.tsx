@@ -13,7 +13,7 @@ interface SampleLineProps {
   disabled?: boolean;
 }
 
-/** The same in one line, for those who have projects of their own. */
+/** The samples in one line, for users who have own projects. */
 export function SampleLine({ onTry, busy, failed, disabled = false }: SampleLineProps) {
   const [isOpen, setOpen] = useState(false);
   return (
@@ -49,7 +49,7 @@ interface SampleGalleryProps extends SampleLineProps {
   openingId: string | null;
 }
 
-/** For those who have no video at hand. */
+/** Sample videos for users who have none at hand. */
 export function SampleGallery({ onTry, busy, openingId, failed, disabled = false }: SampleGalleryProps) {
   return (
     <section className={styles.area}>

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-/** An id that no project has gets an empty name, so that it isn't asked for again. */
+/** Unknown ids get an empty name, so that they aren't requested again. */
 export function useProjectNames(ids: readonly string[]): ReadonlyMap<string, string> {
   const [names, setNames] = useState<ReadonlyMap<string, string>>(new Map());
   const unnamed = ids.filter((id) => !names.has(id)).join();

@@ -1,4 +1,4 @@
-// What the shelf and the pickers do with a file.
+// Actions on files of the library, for its shelf and the pickers.
 import { isPadLayout } from '#geometry/aspects.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { needlesOf, pathFinder } from '#media/library/path-finder.ts';
@@ -24,7 +24,10 @@ import {
 } from './ko-library.ts';
 import { library, noteAdded, noteChanged, reloadLibrary } from './library-store.ts';
 
-/** So much taller than the frame's own shape, and at least so tall for its width, a picture is a thin strip. */
+/**
+ * A picture counts as a thin strip when it is this much taller than the frame's shape and has at least this ratio of
+ * height to width.
+ */
 const THIN = { overFrame: 1.5, ratio: 2.5 };
 
 const assets = () => qxDesktop!.shorts.assets;
@@ -37,7 +40,7 @@ function isThinStrip(item: Usable, clip: Clip): boolean {
   return item.kind !== 'videos' && (ratioOf(item) ?? 0) > least;
 }
 
-/** The film takes a logo only from among the logos. */
+/** The export accepts only logos from the logo folder, so other pictures are copied there. */
 async function asLogo(item: Usable): Promise<Usable | null> {
   if (item.kind === 'brand-mark') return item;
   const copy = await assets()
@@ -47,7 +50,7 @@ async function asLogo(item: Usable): Promise<Usable | null> {
   return copy?.ok ? { ...copy, kind: 'brand-mark' } : null;
 }
 
-/** Why the open clip can't take a use now; null when it can. */
+/** Returns why the open clip can't use a file in this way; null when it can. */
 export function whyBlocked(use: AssetUse, state: EditorState): string | null {
   if (use === 'layer') return whyNoLayer(state);
   if (use !== 'background' || !state.clip) return null;
@@ -55,7 +58,7 @@ export function whyBlocked(use: AssetUse, state: EditorState): string | null {
   return [design, ...segments].some(({ layout }) => isPadLayout(layout)) ? null : USE_TEXTS.noRoom;
 }
 
-/** Puts a file into the open clip, and tells how that went. */
+/** Uses a file in the open clip and reports the outcome. */
 export async function applyAsset(picked: Usable, use: AssetUse): Promise<void> {
   const why = whyBlocked(use, editor.get());
   if (why) return editor.say(why);
@@ -82,7 +85,7 @@ export async function applyAsset(picked: Usable, use: AssetUse): Promise<void> {
     editor.say(item.animated ? USE_TEXTS.thin : USE_TEXTS.thinStill(ELEMENT_TEXTS.strip));
 }
 
-/** Asks for one file, stores it, and uses it in the clip that was open when the user was asked. */
+/** Lets the user choose a file, adds it to the library, and uses it in the clip that was open at the start. */
 export async function pickAsset(kind: AssetKind, use: AssetUse): Promise<void> {
   const clipId = openClipId();
   const answer = await assets()
@@ -110,7 +113,7 @@ export async function addAnyFiles(): Promise<void> {
   if (notice) editor.say(notice, answer.failed.length > 0 ? { tone: 'fail' } : {});
 }
 
-/** The paths of the items that the projects name. Fonts go by their families. */
+/** Returns the paths of the library items that the projects use. Fonts are matched by family. */
 export function findUsedKeys(projects: readonly Project[], items: readonly AssetItem[]): Set<string> {
   const namesOf = (item: AssetItem) => (item.kind === 'fonts' ? [] : needlesOf(item));
   const designs = projects.flatMap(({ clips }) => clips.map(({ design }) => design));
@@ -122,7 +125,7 @@ export function findUsedKeys(projects: readonly Project[], items: readonly Asset
   return new Set(items.filter(isUsed).map(({ path }) => path));
 }
 
-/** Undo and redo may bring a use back that no file on the disk tells of. */
+/** Undo and redo may restore a use that isn't saved on the disk. */
 const everyState = ({ history }: EditorState) => [...history.past, history.present, ...history.future];
 
 export async function removeAsset(item: AssetItem): Promise<void> {

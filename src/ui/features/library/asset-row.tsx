@@ -16,7 +16,7 @@ import { KIND_NAMES, SHELF_TEXTS, USE_NAMES } from './ko-library.ts';
 import styles from './library.module.css';
 import type { useUserTrackPreview } from './user-track-preview.ts';
 
-/** The very first frame is often black. */
+/** Seconds into a video for its still, because the first frame is often black. */
 const STILL_SECONDS = 0.3;
 
 export function assetName({ kind, label, family, animated }: AssetItem): string {
@@ -87,7 +87,7 @@ export function ShelfRow({ thumb, name, facts, marks, tools, children }: RowProp
 }
 
 function UseButton({ item, use }: { item: AssetItem; use: AssetUse }) {
-  // A blocked use stays pressable, and then says why.
+  // A blocked button can still be pressed, and then shows the reason.
   const why = useEditor((state) => whyBlocked(use, state));
   const isOn = useEditor(({ clip }) => clip !== null && isUsedAs(use, item, clip));
   return (
@@ -104,7 +104,7 @@ function UseButton({ item, use }: { item: AssetItem; use: AssetUse }) {
 
 function RemoveButton({ item }: { item: AssetItem }) {
   const [armed, arm] = useArmed('[data-armed]');
-  // One button in both states, so that it keeps the keyboard's focus.
+  // Both states use the same button, so that it keeps the focus.
   return (
     <Button
       kind={armed ? 'danger' : 'quiet'}
@@ -124,7 +124,7 @@ interface AssetRowProps {
   item: AssetItem;
   preview: ReturnType<typeof useUserTrackPreview>;
   marks?: ReactNode;
-  /** The projects that use it. Such a row can't be removed. */
+  /** The projects that use the file. It can't be deleted then. */
   from?: string;
 }
 

@@ -1,4 +1,4 @@
-// What a file of the library can be in a clip, and the commands that make it so.
+// The ways to use a library file in a clip, and the commands for each.
 import { musicCommand } from '#editing/music/music-choice.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { userTrackId } from '#media/library/path-finder.ts';
@@ -24,16 +24,16 @@ import { captionFontPatch, titleFontPatch } from '#ui/features/fonts/font-use.ts
 export type AssetUse =
   'layer' | 'background' | 'logo' | 'thumbnail' | 'intro' | 'outro' | 'bgm' | 'titleFont' | 'captionFont';
 
-/** A row of the shelf, or a file that has just been added. */
+/** A file in the library or one that was just added. */
 export type Usable = Pick<AssetItem, 'kind' | 'family'> & Omit<AddedFile, 'family'>;
 
 interface UseOptions {
   clip: Clip;
-  /** Where a layer begins. */
+  /** Where a new layer begins. */
   at: JoinedSeconds;
-  /** Where a layer's middle is to be, in shares of the frame. */
+  /** The middle of a new layer, in shares of the frame. */
   point?: Point;
-  /** What a zoomed stage shows of the frame. */
+  /** The visible part of the frame on a zoomed stage. */
   view?: Box;
 }
 
@@ -44,7 +44,7 @@ export function usesOf({ kind, animated, family }: Usable): readonly AssetUse[] 
   return family ? ['titleFont', 'captionFont'] : [];
 }
 
-/** Height over width. */
+/** Height divided by width. */
 export const ratioOf = ({ width, height }: Usable) => (width && height ? height / width : undefined);
 
 function assetLayer(item: Usable, { clip, at, point, view }: UseOptions): Layer {
@@ -61,7 +61,7 @@ function assetLayer(item: Usable, { clip, at, point, view }: UseOptions): Layer 
     ...place,
     ...(animated && { animated }),
   };
-  // An upright phone video would reach far below the frame.
+  // An upright video would otherwise extend far below the frame.
   const tallest = kind === 'video' ? layerFrameRect(layer, aspect, { ratio }).h / (0.9 - layer.y) : 1;
   if (tallest > 1) {
     layer.w = roundTo(layer.w / tallest, 3);
@@ -75,7 +75,7 @@ function assetLayer(item: Usable, { clip, at, point, view }: UseOptions): Layer 
   return nudgeNewLayer(view ? intoView(layer, aspect, view, ratio) : layer, layersOf(clip), aspect, ratio);
 }
 
-/** None for a use that the item doesn't offer. A logo must lie among the logos already. */
+/** Returns no commands for a use that the item doesn't support. A logo must already be in the logo folder. */
 export function assetUseCommands(use: AssetUse, item: Usable, options: UseOptions): EditCommand[] {
   if (!usesOf(item).includes(use)) return [];
   const { id: clipId, design } = options.clip;
@@ -105,7 +105,10 @@ export function assetUseCommands(use: AssetUse, item: Usable, options: UseOption
   }
 }
 
-/** Whether the clip uses the item in this way now. A picture may be a layer many times over. */
+/**
+ * Whether the clip currently uses the item in this way. Always false for layers, because a picture may be added several
+ * times.
+ */
 export function isUsedAs(use: AssetUse, { file, path, family }: Usable, { design }: Clip): boolean {
   const { background, brand, thumbnail, intro, outro, bgm, title, captionFontFamily } = design;
   return {

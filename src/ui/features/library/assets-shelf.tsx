@@ -28,7 +28,7 @@ export function AssetsShelf() {
   const [view, setView] = useState<'mine' | 'others'>('mine');
   const [filter, setFilter] = useState<Filter>('all');
   const fresh = useStore(library, (state) => state.fresh);
-  // What has just come in must not lie behind a filter.
+  // New files must be visible, so the filter is reset.
   useEffect(() => {
     if (fresh.length === 0) return;
     setView('mine');
@@ -91,7 +91,7 @@ function OwnFiles({ filter, onFilter }: { filter: Filter; onFilter(filter: Filte
   );
 }
 
-/** What was removed, perhaps in another project, while this one uses it. */
+/** Files that were deleted from the library, possibly in another project, while this project uses them. */
 function HiddenHere({ items }: { items: readonly AssetItem[] }) {
   const show = async ({ kind, file }: AssetItem) => {
     const answer = await qxDesktop!.shorts.assets.showUsed({ kind, file }).catch(() => null);

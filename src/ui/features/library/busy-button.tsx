@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Button, type ButtonProps } from '#ui/kit/button.tsx';
 
-/** Busy until its work has answered: a large video takes a while after its dialog has closed. */
+/** A button that is busy until its work has ended. Adding a large video takes a while after its dialog has closed. */
 export function BusyButton({ run, ...props }: ButtonProps & { run(): Promise<unknown> }) {
   const [busy, setBusy] = useState(false);
   const press = () => {

@@ -8,7 +8,7 @@ import { DROP_TEXTS } from './ko-library.ts';
 import styles from './library.module.css';
 import { library } from './library-store.ts';
 
-/** In shares of the frame; null beside the picture, and where a zoomed one lies behind a panel. */
+/** The drop position in shares of the frame; null outside the picture, and where a zoomed one is covered by a panel. */
 function pointOnStage({ target, clientX, clientY }: DragEvent): Point | null {
   const frame = target instanceof Element ? target.closest('[data-stage-frame]') : null;
   if (!frame) return null;
@@ -16,7 +16,7 @@ function pointOnStage({ target, clientX, clientY }: DragEvent): Point | null {
   return { x: (clientX - left) / width, y: (clientY - top) / height };
 }
 
-/** Takes the files that are dropped on the editor, and shows what becomes of them. */
+/** Accepts files dropped on the editor, and shows what happens to them. */
 export function DropZone() {
   const isHeld = useFileDrop(async (files, event) => {
     const point = pointOnStage(event);
@@ -47,7 +47,7 @@ function DropHint() {
   );
 }
 
-/** Only a video tells how far it is. */
+/** Only videos report their progress. */
 function DropProgress() {
   const progress = useStore(library, (state) => state.progress);
   const copying = progress && progress.done < progress.total ? progress : null;

@@ -1,4 +1,4 @@
-// Every dropped file goes into the library. What is dropped on the picture goes into the clip as well.
+// Every dropped file is added to the library. Files dropped on the picture are also added to the clip.
 import { type LibraryAddResult, MAX_DROP_FILES } from '#media/library/types.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -15,14 +15,14 @@ import { library, noteAdded } from './library-store.ts';
 interface DropPlan {
   commands: EditCommand[];
   counts: Record<'placed' | 'bgm' | 'fonts' | 'stored', number>;
-  /** Why a picture or video was only stored. */
+  /** Why a picture or video was only added to the library. */
   refused: string | null;
 }
 
 interface DropTarget {
   clipId: string;
   at: JoinedSeconds;
-  /** In shares of the frame; null beside the picture. */
+  /** In shares of the frame; null outside the picture. */
   point: Point | null;
 }
 
@@ -51,7 +51,7 @@ export function planDrop(added: LibraryAddResult['added'], state: EditorState, t
   return plan;
 }
 
-/** The first count and what failed are always told, the rest as far as the line has room. */
+/** The first count and all failures are always included, other parts only if there is room. */
 export function dropSummary(
   { counts, refused }: DropPlan,
   result: LibraryAddResult,
@@ -107,7 +107,7 @@ export async function dropFilesOnEditor(files: readonly File[], point: Point | n
   const isOpen = state.clip?.id === clip.id;
   const undo = editor.dispatchAll(plan.commands, `file-drop:${newId()}`) && isOpen;
   const placed = plan.commands.find((command) => command.type === 'add-layer');
-  // A long video takes a while. Whoever has gone on working keeps the panel, and the field that they type in.
+  // Adding a long video takes a while. If the user has continued working, the panel isn't changed.
   if (state.tab === tab && state.project.clips === project.clips) {
     if (placed && isOpen) openLayer(placed.layer.id);
     else if (result.added.length > 0 && plan.commands.length === 0) editor.openTab('assets');

@@ -1,4 +1,4 @@
-// Texts of the tab 보관함, and of files that are dropped on the editor.
+// Texts of the tab 보관함 and for files dropped on the editor.
 import {
   type AddedFile,
   type LibraryAddResult,
@@ -54,7 +54,7 @@ const USERS: Record<Exclude<UsageKind, 'unknown'>, string> = {
   templates: '템플릿',
 };
 
-/** For a file that stays on the disk, as something uses it or may do so. */
+/** For a file that stays on the disk because something uses it or may use it. */
 export function hiddenText(usedIn: readonly UsageKind[]): string {
   const users = usedIn.flatMap((kind) => (kind === 'unknown' ? [] : USERS[kind]));
   return users.length > 0
@@ -142,7 +142,7 @@ export const DROP_TEXTS = {
   tooMany: `한 번에 ${MAX_DROP_FILES}개까지만`,
 } as const;
 
-/** Where the common sentence for a reason would mislead. */
+/** Messages for reasons whose general message would be misleading. */
 const ADD_REASONS: Record<string, string> = {
   unsupported: '그림, 영상, 음악, 글꼴 파일만 넣을 수 있어요',
   'too-large': '파일이 너무 커요 (그림 20MB, 글꼴 30MB, 음악 200MB, 영상 2GB까지)',
@@ -156,17 +156,17 @@ const addReasonText = (reason: string) => ADD_REASONS[reason] ?? reasonText(reas
 
 export const notAddedText = (reason: string) => `넣지 못했어요 — ${addReasonText(reason)}`;
 
-/** Empty when all went in. */
+/** Empty when all files were added. */
 export const failedFilesText = ({ failed }: LibraryAddResult) =>
   failed[0] ? `${failed.length}개 못 넣음 — ${addReasonText(failed[0].reason)}` : '';
 
-/** How much of a moving picture was taken in; empty when that is all of it. */
+/** Says how much of an animated picture was added; empty when it was added completely. */
 export function takenPart(added: readonly Pick<AddedFile, 'firstFrame' | 'trimmed'>[]): string {
   if (added.some(({ firstFrame }) => firstFrame)) return DROP_TEXTS.firstFrame;
   return added.some(({ trimmed }) => trimmed) ? DROP_TEXTS.trimmed : '';
 }
 
-/** Null when there is nothing to tell. */
+/** Null when there is nothing to report. */
 export function libraryAddNotice(result: LibraryAddResult): string | null {
   const { added, failed } = result;
   if (added.length === 0) return failed[0] ? notAddedText(failed[0].reason) : null;

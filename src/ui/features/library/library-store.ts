@@ -1,4 +1,4 @@
-// The page's copy of the library's list, and what is on its way in.
+// The list of library files, and the files being added.
 import { useEffect } from 'react';
 import type { AddProgress, AssetItem, LibraryAddResult, LibraryKind } from '#media/library/types.ts';
 import { reloadUserFonts } from '#ui/features/fonts/font-shelf.ts';
@@ -6,14 +6,14 @@ import { musicTracks } from '#ui/features/sound/music-store.ts';
 import { createStore, useStore } from '#ui/kit/store.ts';
 
 export const library = createStore<{
-  /** The newest first, hidden ones among them; null until it has been read. */
+  /** Newest first, including hidden files; null until the list has been read. */
   items: readonly AssetItem[] | null;
   isUnread: boolean;
-  /** The paths of what was added last. */
+  /** Paths of the files that were added last. */
   fresh: readonly string[];
-  /** The paths of what is being removed: it has left the shelf already. */
+  /** Paths of files being deleted. The shelf doesn't show them any more. */
   leaving: readonly string[];
-  /** How many drops are being taken in. */
+  /** How many drops are being processed. */
   adding: number;
   progress: AddProgress | null;
 }>({ items: null, isUnread: false, fresh: [], leaving: [], adding: 0, progress: null });
@@ -29,7 +29,7 @@ export async function reloadLibrary(): Promise<void> {
   library.set({ isUnread: !items });
 }
 
-/** After an add or a removal. Other tabs have lists of their own of some kinds. */
+/** Call this after adding or deleting files. Other tabs have their own lists of some kinds. */
 export async function noteChanged(kinds: readonly LibraryKind[]): Promise<void> {
   if (kinds.includes('fonts')) await reloadUserFonts();
   if (kinds.includes('music')) await musicTracks.reload();
@@ -41,7 +41,7 @@ export function noteAdded({ added }: LibraryAddResult): Promise<void> {
   return noteChanged(added.map(({ kind }) => kind));
 }
 
-/** Reads the list anew whenever it comes into sight: other panels add to the library too. */
+/** Reads the list whenever it becomes visible, because other panels add files, too. */
 export function useLibrary(): readonly AssetItem[] | null {
   useEffect(() => void reloadLibrary(), []);
   return useStore(library, ({ items }) => items);

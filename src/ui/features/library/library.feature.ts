@@ -3,7 +3,7 @@ import type { Feature } from '#ui/places/feature.ts';
 
 declare module '#ui/places/feature.ts' {
   interface Slots {
-    /** Under the row of a clip's logo. */
+    /** Below the setting for a clip's logo. */
     'logo-choices': { chosen: string | undefined; onPick(path: string): void };
   }
 }

@@ -4,7 +4,7 @@ import { SHELF_TEXTS } from './ko-library.ts';
 
 const PAGE = 48;
 
-/** Draws the first of many files, and more on a press: each of them loads a picture. */
+/** Shows the first files of a long list, and more on request, because each loads a picture. */
 export function Paged<Item>({
   items,
   children,

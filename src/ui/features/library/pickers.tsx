@@ -1,4 +1,4 @@
-// Where other tabs ask for a picture or a video.
+// Lets other tabs choose a picture or a video.
 import { FolderOpen } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { type AssetKind, isImageKind } from '#media/library/types.ts';
@@ -21,7 +21,7 @@ function LayerPicker({ kind }: { kind: 'layers' | 'videos' }) {
   const items = useLibrary()?.filter(
     (item) => !item.hidden && (kind === 'videos' ? item.kind === kind : isImageKind(item.kind)),
   );
-  // A picture that is also a logo lies there twice.
+  // A picture that is also a logo has two entries.
   const distinct = [...new Map(items?.map((item) => [item.file, item])).values()];
   return (
     <div className={styles.body}>
@@ -65,7 +65,7 @@ interface FileRowProps {
   children?: ReactNode;
 }
 
-/** One file of the clip, to choose, change or take out. */
+/** A file used by the clip, with buttons to choose, change or remove it. */
 function FileRow({ label, kind, path, pick, clear, children }: FileRowProps) {
   return (
     <LookRow label={label}>
@@ -84,7 +84,7 @@ function FileRow({ label, kind, path, pick, clear, children }: FileRowProps) {
   );
 }
 
-/** A clip without a logo is offered the library's; it never gets one unasked. */
+/** Offers the library's logos for a clip. A logo is never added automatically. */
 export function LogoRow() {
   const markPath = useDesign().brand?.markPath;
   const [proposed, setProposed] = useState<string | null>(null);

@@ -2,7 +2,7 @@ import { userTrackId } from '#media/library/path-finder.ts';
 import { listening, previewMusicTrack, useListeningEnds } from '#ui/features/sound/listening.ts';
 import { useStore } from '#ui/kit/store.ts';
 
-/** Plays one file of the user's music at a time, for as long as its screen is shown. A second press stops it. */
+/** Plays one of the user's music files at a time while the screen is shown. A second press stops it. */
 export function useUserTrackPreview(): { isPlaying(file: string): boolean; play(file: string): void } {
   useListeningEnds();
   const id = useStore(listening, (state) => state.id);

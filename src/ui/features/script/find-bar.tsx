@@ -10,7 +10,7 @@ import styles from './script.module.css';
 interface FindBarProps {
   query: string;
   onQuery: (query: string) => void;
-  /** How many rows hold it, and which of them is shown, from 0. */
+  /** The number of rows that contain the text, and the index of the selected one, from 0. */
   count: number;
   place: number;
   onStep: (step: 1 | -1) => void;

@@ -1,4 +1,4 @@
 import { createStore } from '#ui/kit/store.ts';
 
-/** The search field is to get the keyboard, as soon as its tab is there. */
+/** Asks the script to focus its search field as soon as the tab is open. */
 export const findWish = createStore({ isWished: false });

@@ -9,14 +9,14 @@ interface ScriptPausePillProps {
   band: PauseBand;
   seconds: number;
   off: boolean;
-  /** Why a pause can't be switched on; null when it can. */
+  /** Returns why a pause can't be selected for cutting; null when it can. */
   lockOf: (band: PauseBand) => string | null;
   onToggle: (key: string) => void;
-  /** Cuts this pause alone, at once. */
+  /** Cuts only this pause, immediately. */
   onShorten: (band: PauseBand) => void;
 }
 
-/** A pause between two words: whether it goes with the others, and a way to cut just this one. */
+/** A pause between two words. The user can select it for cutting with the others, or cut it alone. */
 export function ScriptPausePill({ band, seconds, off, lockOf, onToggle, onShorten }: ScriptPausePillProps) {
   const lock = off ? lockOf(band) : null;
   const length = pauseLengthText(seconds);

@@ -9,7 +9,7 @@ import styles from './script.module.css';
 
 const GAP_PX = 6;
 
-/** What can be done with the picked words, beside them. */
+/** Buttons beside the selected words. */
 export function PickBubble({ onCut }: { onCut: () => void }) {
   const pick = useStore(script, (state) => (state.isPicking ? null : state.pick));
   const bubble = useRef<HTMLDivElement>(null);

@@ -11,16 +11,16 @@ import styles from './script.module.css';
 interface ReplaceRowProps {
   clip: Clip;
   query: string;
-  /** The lines of the row that the search shows. */
+  /** The lines of the row that the search has selected. */
   captionIds: readonly string[];
   onNext: (captionId: string) => void;
 }
 
-/** Writes what was looked for otherwise: here and on to the next place, or in all clips at once. */
+/** Replaces the search text at the selected place and moves to the next, or replaces it in all clips. */
 export function ReplaceRow({ clip, query, captionIds, onNext }: ReplaceRowProps) {
   const clips = useEditor(({ project }) => project.clips);
   const [text, setText] = useState('');
-  /** Where one was replaced last; `end`: nothing comes behind it but words that were just written. */
+  /** The last replaced place. `end`: after it, only newly replaced words follow. */
   const [last, setLast] = useState<(SpotTarget & { end: string | null }) | null>(null);
   const word = query.trim();
   const spots = useMemo(() => wordSpots(clips, word), [clips, word]);
@@ -45,7 +45,7 @@ export function ReplaceRow({ clip, query, captionIds, onNext }: ReplaceRowProps)
     const left = wordSpots(now ? [now] : [], word);
     const place = findSpot(project, left, behind) ?? -1;
     const written = next.split(word).length - 1;
-    // From the end it goes on at the beginning, but never to a word that was just written.
+    // After the last match the search continues from the beginning, but skips words that were just replaced.
     const goesOn = written === 0 || place >= own.indexOf(spot) + written;
     setLast({ ...behind, end: goesOn ? null : endOf(left, captionId) });
     if (goesOn && left[place]) onNext(left[place].captionId);

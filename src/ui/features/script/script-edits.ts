@@ -1,4 +1,4 @@
-// What the script does to the clip.
+// Edits that the script makes to the clip.
 
 import { bandCut, type PauseBand, planPauseCuts } from '#editing/cuts/pause-batch.ts';
 import { bringBack, cutWords, type PickedWords } from '#editing/script/script-words.ts';
@@ -15,10 +15,10 @@ import { PAUSE_TEXTS } from '#ui/features/timeline/ko-timeline.ts';
 import { SCRIPT_TEXTS } from './ko-script.ts';
 import { type OutPart, type SaidPart, type ScriptRow, tokensOf } from './script-rows.ts';
 
-/** A moment on a border belongs to what comes after it, also once it was rounded. */
+/** Moves a time slightly after a border, so that it belongs to the following part even after rounding. */
 const INSIDE_SECONDS = 0.002;
 
-/** Everything that is heard, in order. */
+/** Returns all spoken parts in order. */
 export const saidParts = (rows: readonly ScriptRow[]): SaidPart[] =>
   rows.flatMap((row) => (row.kind === 'line' ? row.parts.filter((part) => part.kind === 'said') : []));
 
@@ -28,7 +28,7 @@ export const partWith = (parts: readonly SaidPart[], token: number): SaidPart | 
 const wordsOf = (part: SaidPart, token: number) =>
   tokensOf(part, editor.get().project.transcript)[token - part.first]?.words;
 
-/** Shows the moment at which a word is said. */
+/** Moves the playhead to a word. */
 export function goToToken(parts: readonly SaidPart[], token: number): void {
   const { clip, project } = editor.get();
   const part = partWith(parts, token);
@@ -43,7 +43,7 @@ export function goToToken(parts: readonly SaidPart[], token: number): void {
   playhead.seek(secondsOf(clip, { sourceSeconds, segmentId: cut.id }));
 }
 
-/** The picked words, joined for each cut. */
+/** Returns the selected words, combined for each cut. */
 function pickedWords(parts: readonly SaidPart[], pick: ScriptPick): PickedWords[] {
   const { from, to } = pickedRange(pick);
   const picked = new Map<string, PickedWords>();
@@ -59,7 +59,7 @@ function pickedWords(parts: readonly SaidPart[], pick: ScriptPick): PickedWords[
   return [...picked.values()];
 }
 
-/** What the script may cut in now. Says why when the cuts are locked. */
+/** Returns the clip if its cuts can be edited. Tells the user when they are locked. */
 function openCuts() {
   const { clip, project, cutsLocked } = editor.get();
   if (cutsLocked) editor.say(OFF_TEXTS.cutsLocked);
@@ -84,7 +84,7 @@ export function bringPartBack({ gap, words }: OutPart): void {
   if (open) editor.dispatchAll(bringBack(open.clip, open.words, gap, words, newId));
 }
 
-/** Hides all that a row shows, or shows it again. */
+/** Hides all captions of a row, or shows them again. */
 export function toggleRow(parts: readonly SaidPart[]): void {
   const clipId = editor.get().clip!.id;
   const hidden = !parts.every(({ caption }) => caption.hidden);

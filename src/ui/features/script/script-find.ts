@@ -1,4 +1,4 @@
-// Finding what was said. Spaces don't count, and a syllable that is still being typed is found as well.
+// Searches the spoken text. Spaces are ignored, and an incompletely typed syllable also matches.
 
 import { jamo } from '#editing/script/hangul.ts';
 import type { TranscriptSentence } from '#shared/project/project-types.ts';
@@ -6,7 +6,7 @@ import type { TranscriptSentence } from '#shared/project/project-types.ts';
 const forms = new Map<string, string>();
 const MOST_FORMS = 50_000;
 
-/** A text as it is compared. Thousands of lines are looked through with every key, so their forms are kept. */
+/** Converts a text for comparison. The results are cached, because each key press searches thousands of lines. */
 export function findable(text: string): string {
   const known = forms.get(text);
   if (known !== undefined) return known;
@@ -16,14 +16,14 @@ export function findable(text: string): string {
   return form;
 }
 
-/** The sentences in which a text is found. */
+/** Returns the sentences that contain a text. */
 export function findSentences(sentences: readonly TranscriptSentence[], query: string): Set<number> {
   const wanted = findable(query);
   if (!wanted) return new Set();
   return new Set(sentences.flatMap(({ text }, place) => (findable(text).includes(wanted) ? place : [])));
 }
 
-/** Which of some words that follow each other a text is found in. */
+/** Returns the indexes of consecutive words that contain a text. */
 export function findWords(texts: readonly string[], query: string): Set<number> {
   const wanted = findable(query);
   const hits = new Set<number>();

@@ -1,4 +1,4 @@
-// The keys of the script, while it has the focus.
+// Keyboard shortcuts of the focused script.
 import type { KeyboardEvent } from 'react';
 import { clamp } from '#shared/numbers.ts';
 import { script } from '#ui/editor/script-store.ts';
@@ -6,7 +6,7 @@ import { heard } from '#ui/features/timeline/timeline-store.ts';
 import { cutPicked, goToToken, partWith } from './script-edits.ts';
 import type { SaidPart } from './script-rows.ts';
 
-/** The word on which the keys go on: the end of what is picked, else the one that is heard. */
+/** The word from which the arrow keys move: the end of the selection, or else the spoken word. */
 export function currentToken(parts: readonly SaidPart[]): number {
   const { pick } = script.get();
   if (pick) return pick.focus;
@@ -16,7 +16,7 @@ export function currentToken(parts: readonly SaidPart[]): number {
   return part.first + clamp(word - (part.caption.wordStart ?? word), 0, part.count - 1);
 }
 
-/** Tells whether the key was one of the script's. */
+/** Returns whether the script has handled the key. */
 export function scriptKey(
   { key, shiftKey, metaKey, ctrlKey, altKey }: KeyboardEvent,
   parts: readonly SaidPart[],

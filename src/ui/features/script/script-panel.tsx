@@ -40,10 +40,13 @@ import { rowOf, useHeardRow } from './use-heard-row.ts';
 
 const ROW_PX = 34;
 const HOUR_SECONDS = 3600;
-/** How often the script follows an edge that is dragged on the timeline; that of a long clip waits for its end. */
+/**
+ * Milliseconds between updates of the script while an edge is dragged on the timeline. In a long clip it updates only
+ * at the end.
+ */
 const TRIMMING_MS = { usual: 200, long: 60_000 };
 
-/** What is said in the clip; the text is where one cuts. */
+/** Shows the clip's speech as text, in which the user can cut. */
 export function ScriptPanel() {
   const isTrimming = useStore(gesture, ({ trim }) => trim !== null);
   const cuts = useCuts();
@@ -53,7 +56,7 @@ export function ScriptPanel() {
 
 interface ScriptProps {
   clip: Clip;
-  /** Pauses by the word before each. */
+  /** The pauses, by the word before each. */
   bandAfter: ReadonlyMap<number, PauseBand>;
 }
 
@@ -85,7 +88,7 @@ const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
   useEffect(() => script.set({ pick: null }), [parts]);
   useEffect(() => () => script.set({ pick: null, edit: null }), []);
 
-  // A line that is opened from elsewhere may be far away.
+  // A line opened from elsewhere may be out of view, so the script scrolls to it.
   const typed = useStore(script, (state) => state.edit?.captionId);
   useEffect(() => {
     const row = typed ? rowOf(rows, typed) : -1;
@@ -96,14 +99,14 @@ const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
     setQuery(text);
     setPlace(0);
   };
-  // A row that no longer holds what is looked for leaves its number to the next one.
+  // When a row no longer matches, the next match takes its index.
   const foundPlace = Math.min(place, found.length - 1);
   const shownFind = query ? found[foundPlace] : undefined;
   useEffect(() => {
     if (shownFind !== undefined) reveal(shownFind);
   }, [shownFind, reveal]);
   const shownRow = shownFind === undefined ? undefined : rows[shownFind];
-  /** The line to which a replaced word leads. Its row is known once the rows are new. */
+  /** The next line to edit after a replacement. Its row is known only after the rows were updated. */
   const [nextId, setNextId] = useState<string | null>(null);
   useEffect(() => {
     const at = nextId === null ? -1 : found.indexOf(rowOf(rows, nextId));
@@ -248,7 +251,7 @@ const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
   );
 });
 
-/** The pauses by the word before each. They are measured anew with every edit, and mostly come out as they were. */
+/** Returns the pauses by the word before each. The same object is returned while they don't change. */
 function useBands(): ReadonlyMap<number, PauseBand> {
   const bands = usePauses((state) => state.bands);
   const kept = useRef(bands);
@@ -259,7 +262,7 @@ function useBands(): ReadonlyMap<number, PauseBand> {
   return useMemo(() => new Map(current.map((band) => [band.afterWord, band])), [current]);
 }
 
-/** The word at a place of the page; in the room beside a line its nearest one. */
+/** Returns the word at a position on the page, or the nearest one on the same line. */
 function tokenUnder(target: EventTarget | null): number | null {
   if (!(target instanceof Element) || target.closest('button, [role=button], [contenteditable]')) return null;
   const own = target.closest('[data-token]');
@@ -267,7 +270,7 @@ function tokenUnder(target: EventTarget | null): number | null {
   return row ? Number(row.getAttribute('data-token')) : null;
 }
 
-/** Where a word stands in the text of its line, without the marks behind it. */
+/** Returns the position of a word in its line's text, without the punctuation after it. */
 function wordIn(view: HTMLElement, first: number, token: number): TextRange {
   const textOf = (place: number) => view.querySelector(`[data-token="${place}"]`)?.textContent ?? '';
   let from = 0;

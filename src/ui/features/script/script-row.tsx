@@ -22,10 +22,10 @@ interface ScriptRowProps {
   clipId: string;
   row: ScriptLine;
   transcript: Transcript | undefined;
-  /** By the word before each. */
+  /** The pauses, by the word before each. */
   bands: ReadonlyMap<number, PauseBand>;
   query: string;
-  /** Called when a line was typed into; with the direction in which to go on, if any. */
+  /** Called after a line was edited, with the direction in which the user continues, if any. */
   onEdited: (captionId: string, next?: 1 | -1) => void;
 }
 
@@ -96,7 +96,7 @@ function RowTools({ row, said, isHidden }: RowToolsProps) {
 
 type SaidProps = Omit<ScriptRowProps, 'row'> & Pick<SaidPart, 'caption' | 'first' | 'count'>;
 
-/** A trim gives every row behind it another time, and leaves its words as they are. */
+/** Memoised, because a trim changes the time of every later row but not its words. */
 const Said = memo(function Said(props: SaidProps) {
   const { clipId, caption, first, count, transcript, bands, query, onEdited } = props;
   const { captionId } = caption;
@@ -147,7 +147,7 @@ function Pause({ band }: { band: PauseBand }) {
   );
 }
 
-/** Words that the clip leaves out. A press brings them back. */
+/** Words that the clip leaves out. Pressing them adds them again. */
 function Out({ part, transcript, query }: ScriptRowProps & { part: OutPart }): ReactNode {
   const text = textOfWords(transcript?.words ?? [], part.words);
   return (

@@ -22,7 +22,7 @@ const rowsOf = (now: Project, open: number[] = []) =>
     isOpen: (sentence) => open.includes(sentence),
   });
 
-/** Struck words in brackets, folds as their number of sentences. */
+/** Writes omitted words in brackets, and folded parts as their number of sentences. */
 const textOf = (now: Project, rows: readonly ScriptRow[]) =>
   rows.map((row) => {
     if (row.kind === 'fold') return row.to - row.from + 1;
@@ -103,7 +103,7 @@ test('a word too short for a cut takes silence in with it, else it goes as well,
     0,
     '답을 [외워서] 오거든요',
   ]);
-  // Between two words of one breath there is no silence to take.
+  // Between two words without a pause, there is no silence to remove.
   const split = after({
     type: 'split-segment',
     clipId: 'first',
@@ -133,7 +133,7 @@ test('a cut that went leaves its lines struck, the rest of the video is folded u
     '[자기 이야기 세 개만 깊게 준비하세요]',
     9,
   ]);
-  // A sentence that nobody saw comes in as a cut of its own, behind what was said before it.
+  // A hidden sentence is added as a new cut, after the speech before it.
   const out = rowsOf(shorter, [10]).find((row) => row.key === `out-${wordOf('자기')}`);
   const part = out?.kind === 'line' ? (out.parts[0] as OutPart) : null;
   const more = bringBack(clipOf(shorter), words, part!.gap, part!.words, newId).reduce(applyCommand, shorter);

@@ -1,5 +1,5 @@
-// The script of a clip, row by row as it plays: one row for each sentence, with what was cut out of it in its place.
-// What the clip leaves out stands struck between; where that is much, it is folded away.
+// The rows of a clip's script in playing order, one for each sentence. Omitted words are shown struck out at their
+// place; long omitted parts are folded.
 
 import { coveredStretches, type ScriptGap } from '#editing/script/script-cuts.ts';
 import { tidy } from '#editing/script/speech.ts';
@@ -17,13 +17,13 @@ import type {
 import { firstIndex } from '#shared/sorted.ts';
 import { playedLines } from '#ui/editor/played-lines.ts';
 
-/** So many sentences that the clip leaves out in a row are shown without being asked for. */
+/** Up to this many consecutive omitted sentences are shown without folding. */
 const SHOWN_OUT = 8;
 
-/** A word that can be picked, or a whole line that no longer follows its words. */
+/** A word that can be selected, or a whole line whose text no longer matches its words. */
 interface ScriptToken {
   text: string;
-  /** The transcript's words; null for a line that was made up. */
+  /** The words in the transcript; null for a line that the user has added. */
   words: WordRange | null;
 }
 
@@ -31,9 +31,9 @@ export interface SaidPart {
   kind: 'said';
   caption: Caption;
   cut: Segment;
-  /** The number of its first token. They are counted through the whole script. */
+  /** The number of the first token, counted through the whole script. */
   first: number;
-  /** How many it has. */
+  /** The number of tokens. */
   count: number;
 }
 
@@ -46,12 +46,12 @@ export interface OutPart {
 export interface ScriptLine {
   kind: 'line';
   key: string;
-  /** When it begins to play; null while none of it does. */
+  /** When the row begins to play; null when all of it is omitted. */
   at: PlayedSeconds | null;
   parts: (SaidPart | OutPart)[];
 }
 
-/** Sentences that aren't shown, both ends included. */
+/** A range of hidden sentences, including both ends. */
 export interface ScriptFold {
   kind: 'fold';
   key: string;
@@ -64,7 +64,7 @@ export type ScriptRow = ScriptLine | ScriptFold;
 
 // ── Words to pick ───────────────────────────────────────────────────────────────────────────────────────
 
-/** The words of a line's own text, when there are as many as were said. */
+/** Returns the words of an edited line, if their number equals that of the spoken words. */
 function ownWords({ text, wordStart, wordEnd }: Caption): string[] | null {
   const words = tidy(text).split(' ');
   return words.length === wordEnd! - wordStart! + 1 ? words : null;
@@ -92,11 +92,11 @@ export function tokensOf(
 
 // ── Rows ────────────────────────────────────────────────────────────────────────────────────────────────
 
-/** What the user has seen of a clip's script: in sentences, both ends included. */
+/** The sentences of a clip's script that the user has seen, including both ends. */
 interface ScriptView {
-  /** From the first to the last that were ever in the clip while it was open. */
+  /** From the first to the last sentence that the clip has contained since it was opened. */
   reach: WordRange | null;
-  /** Sentences that the clip leaves out and that are shown wherever they stand. */
+  /** Whether an omitted sentence is shown anyway. */
   isOpen: (sentence: number) => boolean;
 }
 
@@ -110,7 +110,7 @@ export function scriptRows(
   let last: { line: ScriptLine; sentence: number; word: number } | null = null;
 
   const sentenceOf = (word: number) => firstIndex(sentences, ({ wordEnd }) => wordEnd >= word);
-  /** A part that goes on where the row before it ends is of the same sentence, and joins that row. */
+  /** A part that directly continues the previous row belongs to the same sentence, so it joins that row. */
   const add = (part: SaidPart | OutPart, range: WordRange | null, at: PlayedSeconds | null) => {
     const sentence = range ? sentenceOf(range.from) : -1;
     if (range && last?.sentence === sentence && last.word + 1 === range.from) {
@@ -170,7 +170,7 @@ export function scriptRows(
   return rows;
 }
 
-/** What the clip leaves out of the source, each with the words that are said there. */
+/** Returns the parts of the source that the clip omits, with their words. */
 function gapsOf(clip: Clip, words: readonly TranscriptWord[]): ScriptGap[] {
   const cuts = new Map(clip.segments.map((cut) => [cut.id, cut]));
   const covered = coveredStretches(cutSpans(clip));
@@ -192,7 +192,7 @@ function gapsOf(clip: Clip, words: readonly TranscriptWord[]): ScriptGap[] {
   });
 }
 
-/** The sentences from the first to the last that a clip holds, with those that it held before. */
+/** Extends the range of known sentences by those that the clip contains now. */
 export function grownReach(
   clip: Clip,
   transcript: Transcript | undefined,

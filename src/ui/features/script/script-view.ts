@@ -1,13 +1,13 @@
-// Which rows the script shows of the open clip.
+// Selects the script's visible rows for the open clip.
 import { useCallback, useMemo, useState } from 'react';
 import { textOfWords } from '#shared/project/caption-builder.ts';
 import type { Clip, Transcript, WordRange } from '#shared/project/project-types.ts';
 import { findable, findSentences } from './script-find.ts';
 import { grownReach, type ScriptFold, type ScriptRow, scriptRows } from './script-rows.ts';
 
-/** How many sentences a press on a fold shows. */
+/** How many sentences one press on a folded part shows. */
 const OPENED_AT_ONCE = 10;
-/** More finds outside the clip would bury it. */
+/** Limits matches outside the clip, which would otherwise hide the clip's own text. */
 const MOST_FOUND_OUTSIDE = 40;
 
 interface Memory {
@@ -15,7 +15,7 @@ interface Memory {
   opened: ReadonlySet<number>;
 }
 
-/** By clip, for as long as the page lives: going through the other panels loses nothing. */
+/** By clip, until the page closes, so that opening other panels loses nothing. */
 const memories = new Map<string, Memory>();
 const NOTHING: Memory = { reach: null, opened: new Set() };
 
@@ -27,13 +27,13 @@ function remember(clipId: string, change: Partial<Memory>): Memory {
 
 interface ScriptList {
   rows: ScriptRow[];
-  /** The rows that hold what is looked for. */
+  /** Indexes of the rows that match the search. */
   found: number[];
   open: (fold: ScriptFold) => void;
 }
 
 export function useScriptRows(clip: Clip, transcript: Transcript | undefined, query: string): ScriptList {
-  /** Counts what was opened; the memory tells what. */
+  /** Only triggers a render. The opened sentences are stored in the memory. */
   const [, setOpened] = useState(0);
   const opened = memories.get(clip.id)?.opened ?? NOTHING.opened;
   return {
@@ -44,7 +44,7 @@ export function useScriptRows(clip: Clip, transcript: Transcript | undefined, qu
       const rows = scriptRows(clip, transcript, { reach, isOpen });
       const found = rowsWith(rows, transcript, query);
       if (found.length > 0 || !query.trim()) return { rows, found };
-      // What the clip doesn't hold may have been said elsewhere in the video.
+      // The search also finds speech in the video that the clip doesn't contain.
       const outside = findSentences(transcript?.sentences ?? [], query);
       if (outside.size === 0 || outside.size > MOST_FOUND_OUTSIDE) return { rows, found };
       const all = scriptRows(clip, transcript, {

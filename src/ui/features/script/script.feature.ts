@@ -14,7 +14,7 @@ export const feature: Feature = {
       name: '대본',
       icon: ScrollText,
       aliases: ['글', '말', '대사', 'script'],
-      // The editor opens with this tab, so its tour is the first.
+      // The editor opens with this tab, so its tour comes first.
       tour: [
         { target: 'p:has(> [data-token])', text: EDITOR_TIP_COPY.script },
         { target: 'label:has(> [aria-label="말로 고치기"])', text: EDITOR_TIP_COPY.say },
@@ -25,7 +25,7 @@ export const feature: Feature = {
   ],
   controls: [
     {
-      // The page holds only the lines that are seen, so the engine's own search would miss most of them.
+      // Replaces the browser's search, which would find only the rendered lines.
       id: 'findInScript',
       order: 335,
       name: SCRIPT_TEXTS.find,

@@ -12,11 +12,11 @@ interface HeardRowOptions {
   parts: readonly SaidPart[];
   view: RefObject<HTMLElement | null>;
   marker: RefObject<HTMLElement | null>;
-  /** Brings a row into view, wherever it is. */
+  /** Scrolls to a row. */
   reveal: (row: number, behavior?: 'smooth') => void;
 }
 
-/** The row that shows a line; -1 when none does. */
+/** Returns the row that contains a line; -1 when none does. */
 export function rowOf(rows: readonly ScriptRow[], captionId: string | null): number {
   return rows.findIndex(
     (row) =>
@@ -25,22 +25,22 @@ export function rowOf(rows: readonly ScriptRow[], captionId: string | null): num
   );
 }
 
-/** The token that is heard; -1 between the lines. */
+/** Returns the token that is being spoken; -1 between lines. */
 function heardToken(parts: readonly SaidPart[]): number {
   const { captionId, word } = heard.get();
   const part = word < 0 ? undefined : parts.find(({ caption }) => caption.captionId === captionId);
   if (!part || !hasWords(part.caption)) return -1;
-  // A line with a text of its own has no words to follow.
+  // A line with an edited text can't be followed word by word.
   const isWordByWord = part.count === part.caption.wordEnd - part.caption.wordStart + 1;
   return isWordByWord ? part.first + word - part.caption.wordStart : -1;
 }
 
-/** The mark follows the voice, and the script follows the mark for as long as the user looks at it. */
+/** The marker follows the spoken word, and the script scrolls with it unless the user has scrolled away. */
 export function useHeardRow({ rows, parts, view, marker, reveal }: HeardRowOptions): void {
   const holder = useRef<{ last: MarkerBox | null }>({ last: null });
-  /** The script opens where the clip stands. */
+  /** Initially, the script scrolls to the playhead. */
   const isOpened = useRef(false);
-  // Rows were drawn anew, scrolled in or out, or have another height.
+  // Updates the marker after rows were rendered, scrolled or resized.
   useLayoutEffect(() =>
     moveWordMarker(view.current, marker.current, heardToken(parts), holder.current, true),
   );
@@ -68,7 +68,7 @@ export function useHeardRow({ rows, parts, view, marker, reveal }: HeardRowOptio
       captionId = now.captionId;
       const row = rowOf(rows, captionId);
       if (row < 0 || isSeen(row)) return;
-      // Whoever has scrolled away from the voice reads something else.
+      // When the user has scrolled away, only a jump of the playhead scrolls back.
       if (jumped) reveal(row);
       else if (playing && isSeen(rowOf(rows, before))) reveal(row, 'smooth');
     };
@@ -76,7 +76,7 @@ export function useHeardRow({ rows, parts, view, marker, reveal }: HeardRowOptio
     const end = heard.subscribe(() => {
       if (!gesture.get().trim) return follow();
       if (isLongClip(editor.get().clip)) return;
-      // After the timeline has drawn the step, so that the page is laid out once for both.
+      // Runs after the timeline has rendered, so that the page needs only one layout.
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(follow);
     });

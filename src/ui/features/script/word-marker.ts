@@ -1,4 +1,4 @@
-// The mark behind the word that is heard. It moves on its own element, so that nothing draws again while a clip plays.
+// The marker behind the spoken word. It is moved directly, so that nothing renders during playback.
 
 export interface MarkerBox {
   x: number;
@@ -8,7 +8,7 @@ export interface MarkerBox {
 }
 
 const PADDING = { x: 2, y: 1 };
-/** Farther than this along a line, gliding would look like a swipe. */
+/** Over longer distances in a line, the marker jumps instead of gliding. */
 const GLIDE_PX = 160;
 
 function markerBox(view: HTMLElement, word: Element): MarkerBox {
@@ -25,7 +25,9 @@ function markerBox(view: HTMLElement, word: Element): MarkerBox {
 const isJump = (from: MarkerBox | null, to: MarkerBox) =>
   !from || Math.abs(from.y - to.y) > 1 || Math.abs(from.x - to.x) > GLIDE_PX;
 
-/** `index`: of the word among the words of the script; negative for none. `force`: without gliding. */
+/**
+ * `index` is that of the word among the script's words; negative for none. `force` moves the marker without gliding.
+ */
 export function moveWordMarker(
   view: HTMLElement | null,
   marker: HTMLElement | null,
@@ -56,7 +58,7 @@ export function moveWordMarker(
   marker.style.height = `${h}px`;
   marker.style.opacity = '1';
   if (!jumps) return;
-  // Reading a measure applies the styles before gliding is switched on again.
+  // Reading a size applies the styles before gliding is enabled again.
   void marker.offsetWidth;
   marker.style.transition = '';
 }

@@ -1,5 +1,5 @@
-// The page's libass: draws a subtitle document as the film's renderer does, on a canvas of its own. A worker draws it,
-// so a picture appears a moment after it was asked for, and only `drawImage` can read the canvas.
+// Draws subtitle documents with libass in the page, exactly like the export, each on its own canvas. A worker does the
+// drawing, so a picture appears slightly after it was requested, and only `drawImage` can read the canvas.
 import { transfer } from 'abslink';
 import JASSUB from 'jassub';
 import { ON_DEMAND_FONTS } from '#media/fallback-fonts.ts';
@@ -7,26 +7,26 @@ import type { JoinedSeconds } from '#shared/clocks.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { StageFonts } from '#subtitles/stage/stage-fonts.ts';
 
-/** Takes the place of fonts that a document names and nobody has. */
+/** Replaces fonts that a document names but that aren't available. */
 const FALLBACK_FONT = 'pretendard';
 const EMPTY_DOCUMENT = '[Script Info]\nScriptType: v4.00+\n\n[Events]\n';
-/** Before every document's first line. */
+/** A moment before any subtitle line. */
 const NEVER = -1;
 
 export interface AssSurface {
-  /** It takes the size of wherever it is put. */
+  /** Adapts to the size of its parent element. */
   readonly canvas: HTMLCanvasElement;
-  /** The size of the film: blurs are measured by it. */
+  /** The size of the exported video, on which the strength of blurs depends. */
   film: Size;
-  /** Null: there is nothing to draw, and what was drawn is gone at once. */
+  /** Shows a subtitle document. Null removes all texts immediately. */
   show(assText: string | null): void;
-  /** Null: a moment without subtitles. Cheap while the moment stays the same. */
+  /** Draws the texts of a moment, or nothing for null. Repeated calls for the same moment are cheap. */
   drawAt(seconds: JoinedSeconds | null): void;
-  /** Asks the core whether fonts have come or gone, and draws with those that are there now. */
+  /** Asks the core for new or deleted fonts, and draws again with the current ones. */
   renewFonts(): void;
 }
 
-/** To copy all fonts would hold the page up. */
+/** Transfers the fonts to the worker without copying them, which would block the page. */
 function handOver(fonts: Uint8Array[], { renderer }: JASSUB) {
   const buffers = new Set(fonts.map(({ buffer }) => buffer));
   return renderer.addFonts(transfer(fonts, [...buffers]));
@@ -44,7 +44,7 @@ function startLibass({ fonts, names = [] }: StageFonts) {
   return { canvas, libass, ready, files: new Set(names) };
 }
 
-/** Takes a second and some hundred megabytes, so one is made for a page and kept. */
+/** Creating a surface takes a second and some hundred megabytes, so each page makes one and keeps it. */
 export function createAssSurface(
   first: StageFonts,
   readFonts: (wanted?: string | string[]) => Promise<StageFonts>,
@@ -53,7 +53,7 @@ export function createAssSurface(
   let { canvas, libass, files } = start;
   let isReady = false;
   let shown: string | null = null;
-  /** One record for all moments: many are asked for in a second. */
+  /** The same object is reused, because many moments are drawn per second. */
   const moment = { mediaTime: NEVER, expectedDisplayTime: 0, width: 0, height: 0 };
 
   const draw = async (repaint: boolean) => {
@@ -67,7 +67,7 @@ export function createAssSurface(
     for (const name of names) files.add(name);
     return fonts.length > 0;
   };
-  /** libass can't forget a font, so another one takes its place. */
+  /** libass can't unload a font, so a new instance is started. */
   const restart = async () => {
     const next = startLibass(await readFonts());
     await next.ready;
@@ -79,7 +79,7 @@ export function createAssSurface(
   };
   const setTrack = async () => {
     for (const { family, file } of ON_DEMAND_FONTS) {
-      // A font that couldn't be had is asked for again with the next document.
+      // A font that failed to load is requested again with the next document.
       if (shown?.includes(`\\fn${family}`) && !files.has(file))
         await readFonts(file).then(addFonts, () => {});
     }
@@ -94,7 +94,7 @@ export function createAssSurface(
     if (missing.outdated || (await addFonts(missing))) await setTrack();
   };
 
-  /** One thing after the other, so that no document is drawn before the font that was asked for ahead of it. */
+  /** Actions run one after another, so that no document is drawn before its fonts have loaded. */
   let turn = start.ready.then(() => {
     isReady = true;
   });

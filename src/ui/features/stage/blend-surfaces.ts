@@ -1,5 +1,5 @@
-// Blended effects. libass can only lay pictures over one another, so each mode has a canvas of its own between picture
-// and texts, which the browser blends. A surface is costly: only modes that are on, or soon will be, hold one.
+// Shows blended effects. libass can only draw pictures over one another, so each blend mode has its own canvas between
+// picture and texts, which the browser blends. Surfaces are expensive, so only modes in use now or soon have one.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { BLEND_CHAINS, type BlendMode, blendedLayers } from '#layers/model/blend-modes.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
@@ -8,10 +8,10 @@ import type { StageBlendTrack, StageCaptions } from '#subtitles/stage/stage-capt
 import type { AssSurface } from './ass-surface.ts';
 import { makeTextSurface } from './text-surface.ts';
 
-/** A new surface takes about so long to start. */
+/** Approximate seconds that a new surface needs to start. */
 const AHEAD_SECONDS = 2;
 
-/** They outlive the editor, as the one for the texts does. */
+/** Unused surfaces are kept when the editor closes, like the one for texts. */
 const spare: AssSurface[] = [];
 
 function tracksAround(captions: StageCaptions | null, second: JoinedSeconds | null): StageBlendTrack[] {
@@ -33,7 +33,7 @@ export function createBlendSurfaces(
   const makeOne = async () => {
     isMaking = true;
     const made = await makeTextSurface(stage());
-    // Without fonts it is not tried again at every frame.
+    // When the fonts couldn't be loaded, this isn't repeated for every frame.
     if (!made) return;
     spare.push(made);
     isMaking = false;

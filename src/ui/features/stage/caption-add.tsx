@@ -21,10 +21,10 @@ interface NewCaptionPlace {
   at: SourceSeconds;
 }
 
-/** `place` is where the input was opened: the text belongs there, whatever is shown by now. */
+/** `place` is where the input was opened. The text is added there, even if something else is shown now. */
 export type OnAddCaption = (text: string, place: NewCaptionPlace) => void;
 
-/** Above the band that a platform's texts cover, while that is shown. */
+/** Moves the input above the area covered by a platform's texts, while that is shown. */
 function useAboveChrome(): CSSProperties | undefined {
   const keepBottom = useStore(guidePrefs, ({ deadzone, platform }) =>
     deadzone || platform !== 'none' ? COVERED[platform].bottom : null,
@@ -33,7 +33,7 @@ function useAboveChrome(): CSSProperties | undefined {
   return { bottom: `calc(${(keepBottom * 100).toFixed(1)}% + 8px)` };
 }
 
-/** Offers a caption of one's own where none stands. It is drawn again with each new document, so it reads the clip. */
+/** A button that adds a caption where there is none. It renders with each new document. */
 export function CaptionAdd({ onAdd }: { onAdd: OnAddCaption }) {
   const spot = usePlayhead((head): CaptionAddBlock | 'free' | null => {
     const { clip } = editor.get();
@@ -91,12 +91,12 @@ function CaptionAddInput({
   place: NewCaptionPlace;
   style: CSSProperties | undefined;
   onAdd: OnAddCaption;
-  /** `refocus`: the keyboard goes back to the pill. */
+  /** `refocus`: the focus returns to the button. */
   onClose: (refocus: boolean) => void;
 }) {
   const input = useRef<HTMLInputElement>(null);
   const isDone = useRef(false);
-  /** Adds what was typed, once; tells whether there was anything. */
+  /** Adds the typed text once, and returns whether there was any. */
   const add = (text: string) => {
     if (isDone.current) return false;
     isDone.current = true;
@@ -110,7 +110,7 @@ function CaptionAddInput({
     const field = input.current!;
     isDone.current = false;
     field.focus();
-    // The stage or the clip went away under it.
+    // Also adds the text when the stage or clip closes.
     return () => void latest.current(field.value);
   }, []);
 

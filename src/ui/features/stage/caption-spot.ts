@@ -1,4 +1,4 @@
-// Where a caption of the user's own can stand, in time and on the frame.
+// Decides when and where the user can add a caption.
 
 import { cutAt } from '#editing/cuts/cut-commands.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
@@ -10,7 +10,7 @@ import type { TextRect } from '#subtitles/stage/stage-text-rects.ts';
 
 export type CaptionAddBlock = 'hidden' | 'full' | 'narrow';
 
-/** Null: a caption stands there, or the clip shows none. */
+/** Null when the moment already has a caption, or when the clip shows none. */
 type CaptionAddSpot = { block: CaptionAddBlock | null } | null;
 
 export function captionAddSpot(
@@ -38,7 +38,7 @@ const LOW_CAPTIONS: readonly (TextPositionPreset | undefined)[] = [
   'bottom-info',
 ];
 
-/** Where typed lines are shown until the document has them. `rect`: where captions stand, when that is known. */
+/** Returns the box for typed lines until the document contains them. `rect` is the place of the captions, if known. */
 export function pendingCaptionBox(
   rect: TextRect | null,
   { x, y }: PlayRes,

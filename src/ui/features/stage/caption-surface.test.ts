@@ -3,7 +3,7 @@ import { captionThumb } from './caption-surface.ts';
 
 afterEach(() => void vi.unstubAllGlobals());
 
-/** A canvas whose picture tells what was drawn on it. */
+/** A fake canvas that records what was drawn on it. */
 function tellingCanvas() {
   let drawn = '';
   const canvas = {

@@ -1,23 +1,23 @@
-// Still pictures of the texts on the stage, for the moments in which the document is behind: while a text is dragged
-// or typed.
+// Stills of the stage's texts. They are shown while a text is dragged or typed, because the subtitle document is late
+// then.
 import type { PlayRes } from '#shared/render/caption-types.ts';
 import type { TextRect } from '#subtitles/stage/stage-text-rects.ts';
 
 export type TextPick = 'title' | 'caption';
 
 export interface SurfaceSnapshot {
-  /** All texts but the picked one, as the address of a picture. */
+  /** Data URL of a picture with all texts except the selected one. */
   still: string;
-  /** The picked one alone. */
+  /** Data URL of a picture with only the selected text. */
   piece: string;
-  /** Where it stands, in pixels of the document's grid. */
+  /** The selected text's place, in pixels of the document's grid. */
   box: TextRect;
 }
 
 const PAD_ACROSS = 18;
 const PAD_DOWN = 10;
 
-/** What stands for a text on the stage: a little more than its letters, for outlines and shadows reach beyond them. */
+/** Returns the area to copy for a text. It is slightly larger than the letters, to include outlines and shadows. */
 export function selectionBox({ x, y, w, h }: TextRect, playRes: PlayRes): TextRect {
   const left = Math.max(0, x - PAD_ACROSS);
   const top = Math.max(0, y - PAD_DOWN);
@@ -45,7 +45,7 @@ function copyOf(
   return target;
 }
 
-/** Null when there is nothing to take a picture of. */
+/** Returns null when there is nothing to copy. */
 export function captionSurfaceSnapshot(
   canvas: HTMLCanvasElement | null,
   rect: TextRect,
@@ -65,10 +65,10 @@ export function captionSurfaceSnapshot(
   }
 }
 
-/** A kept style holds its picture as a text of no more letters. */
+/** Maximum length of a thumbnail's data URL, which is stored as text with the style. */
 const MAX_THUMB_LETTERS = 60_000;
 
-/** A small picture of one text as it is drawn, for the list of the user's styles. Null when there is none to take. */
+/** Returns a small picture of one text, for the list of saved styles. Null when the text isn't visible. */
 export function captionThumb(
   canvas: HTMLCanvasElement | null,
   { x, y, w, h }: TextRect,

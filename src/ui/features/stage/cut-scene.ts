@@ -10,16 +10,19 @@ const ONE_CUT = { ids: ['cut'], spans: [], durationSeconds: 0, playbackSpeed: 1 
 
 type Shown = Pick<EditorState, 'project' | 'clip'>;
 
-/** What of the clip decides how a cut stands in the frame. Without one it is the first, in the clip's layout. */
+/**
+ * Builds the export data that determines a cut's place in the frame. Without `shown`, the first cut and the clip's
+ * layout are used.
+ */
 function framingPayload({ project, clip }: Shown, design: Design, shown?: Segment): RenderPayload | null {
   const cut = shown ?? clip?.segments[0];
   if (!clip || !cut) return null;
-  // Without its track a crop that glides stands at the face's usual place.
+  // Without face tracking data, a moving crop stays at the face's usual position.
   const segments = [{ ...cut, layout: shown?.layout, id: 'cut', captions: [], faceTrack: undefined }];
   return buildPayload({ ...project, clips: [{ ...clip, design, segments }] }, clip.id);
 }
 
-/** How a picture of the source would stand in the frame with another layout. `of`: the open clip, or another one. */
+/** Computes how a picture of the source would look in another layout. `of` is the open clip or another one. */
 export function sceneOf(
   design: Design,
   picture: Size,

@@ -1,4 +1,4 @@
-// Draws a picture of the source as its plan says, with what a 2D canvas has in place of a filter graph.
+// Draws a picture of the source according to its plan, using only canvas functions.
 
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { Box } from '#geometry/crop-framing.ts';
@@ -12,20 +12,21 @@ export function createSurface(): Surface {
   return document.createElement('canvas').getContext('2d')!;
 }
 
-/** Setting a size clears a canvas, so it is only set when it changes. */
+/** Setting a canvas size clears the canvas, so it is set only when it changes. */
 export function fitSurface({ canvas }: Surface, width: number, height: number): void {
   if (canvas.width !== width) canvas.width = width;
   if (canvas.height !== height) canvas.height = height;
 }
 
-/** Films hold brightness from 16 to 235: a drop in them is a larger one on the screen. */
+/** Videos store brightness from 16 to 235, so a change in the video is a larger change on the screen. */
 const FILM_RANGE = 219;
-/** How far they can go below black, in levels of the screen. */
+/** How far video values can go below black, in brightness levels of the screen. */
 const BELOW_BLACK = (16 * 255) / FILM_RANGE;
 
 /**
- * Takes the same off every channel, as the film's brightness does; a black veil would spare the dark parts. Upside
- * down, taking away is adding. No pixel loses more than its own brightness: a dark red stays red.
+ * Subtracts the same amount from every channel, like the export's brightness filter. A black overlay would darken dark
+ * parts too little. Subtracting is done by adding to the inverted picture. No pixel loses more than its own brightness,
+ * so a dark red stays red.
  */
 function darken(target: Surface, drop: number, loss: Surface): void {
   const level = Math.round((drop * 255 * 255) / FILM_RANGE);
@@ -50,7 +51,9 @@ function darken(target: Surface, drop: number, loss: Surface): void {
   fill(target, 'difference', 255);
 }
 
-/** Draws a rectangle of the stored picture, turned and mirrored as it is shown. A canvas may be a smaller copy. */
+/**
+ * Draws a rectangle of the stored picture, rotated and mirrored as it is shown. A canvas source may be a smaller copy.
+ */
 export function drawShown(
   target: Surface,
   image: CanvasImageSource,
@@ -79,10 +82,10 @@ export function drawShown(
 type BlurBase = Extract<StageBase, { kind: 'blur' }>;
 type ImageBase = Extract<StageBase, { kind: 'image' }>;
 
-/** A film holds its colours at half the size, so that the same blur spreads them twice as far as the light. */
+/** Videos store colours at half the resolution, so the same blur spreads colours twice as far as brightness. */
 const COLOUR_SPREAD = 2;
 
-/** How much a picture needs around it to be blurred. */
+/** Returns how many extra pixels a picture needs on each side for a blur. */
 export const blurReach = (blurPx: number) => Math.max(1, Math.ceil(blurPx * COLOUR_SPREAD * 3));
 
 /** Blurs a picture into `target`, without the `pad` pixels around it. */
@@ -97,8 +100,8 @@ export function blurAsFilm(target: Surface, padded: HTMLCanvasElement, pad: numb
 }
 
 /**
- * Blurs a picture into `target`. Around it its edges are repeated, or the blur would mix them with nothing.
- * `copy` draws the picture where it is told.
+ * Blurs a picture into `target`. The picture's edge pixels are repeated outside, because the blur would otherwise fade
+ * the edges. `copy` draws the picture at a given place.
  */
 function drawEdgeBlur(
   target: Surface,
@@ -130,7 +133,7 @@ interface PlanPainter {
   draw(target: Surface, image: CanvasImageSource, scene: StageScene): void;
 }
 
-/** `onReady`: a picture for the background has come and the stage has to be drawn again. */
+/** `onReady` is called when a background picture has loaded, so that the stage is drawn again. */
 export function createPlanPainter(onReady: () => void): PlanPainter {
   const blurred = createSurface();
   const scratch = createSurface();
@@ -138,7 +141,7 @@ export function createPlanPainter(onReady: () => void): PlanPainter {
   const backdrop = createSurface();
   const loss = createSurface();
   const cutCard = createCardCutter();
-  /** What the backdrop shows now. */
+  /** The background picture that the surface contains now. */
   let shown: ImageBase | null = null;
   const photos = new Map<string, HTMLImageElement>();
 
@@ -153,7 +156,7 @@ export function createPlanPainter(onReady: () => void): PlanPainter {
     return photo.complete && photo.naturalWidth > 0 ? photo : null;
   };
 
-  /** The user's picture over the whole frame. It stands still, so it is drawn once. */
+  /** Draws the user's picture over the whole frame. It doesn't change, so it is drawn once and cached. */
   const drawBackdrop = (target: Surface, base: ImageBase) => {
     const { width, height } = target.canvas;
     const photo = photoAt(base.path);
@@ -170,7 +173,7 @@ export function createPlanPainter(onReady: () => void): PlanPainter {
     target.drawImage(backdrop.canvas, 0, 0);
   };
 
-  /** The one part of a plan, on a surface of its own. */
+  /** Draws the plan's single part on its own surface. */
   const copyVideo = (image: CanvasImageSource, scene: StageScene) => {
     const { source, dest } = scene.drawn.parts[0]!;
     fitSurface(copied, dest.w, dest.h);
@@ -178,7 +181,7 @@ export function createPlanPainter(onReady: () => void): PlanPainter {
     drawShown(copied, image, source, { ...dest, x: 0, y: 0 }, scene);
   };
 
-  /** Lays that copy on the frame, as a card if it is one. */
+  /** Draws that surface on the frame, with the shape of a card if there is one. */
   const placeVideo = (target: Surface, { plan: { parts, card } }: StageScene) => {
     const { dest } = parts[0]!;
     if (card) cutCard(copied, dest, card);
@@ -186,7 +189,9 @@ export function createPlanPainter(onReady: () => void): PlanPainter {
     if (card) drawCardEdge(target, dest, card);
   };
 
-  /** The video over its own blurred copy. Reading a video's picture is what costs most, so it is read once. */
+  /**
+   * Draws the video over its own blurred copy. The video's picture is read only once, because that is the slowest step.
+   */
   const drawOverItself = (target: Surface, image: CanvasImageSource, scene: StageScene, base: BlurBase) => {
     const { width, height } = target.canvas;
     const { source, dest } = scene.plan.parts[0]!;

@@ -1,11 +1,11 @@
-// Draws how one cut goes over into the next, as the film's filters do it.
+// Draws transitions between two cuts like the export's filters.
 
 import type { TransitionState } from '#editing/cuts/cut-transitions.ts';
 import { clamp } from '#shared/numbers.ts';
 import { type FreezeTransition, isFreezeTransition, ZOOM_AMOUNT } from '#timing/segment-transitions.ts';
 import { fitSurface, type Surface } from './draw-plan.ts';
 
-/** The new picture stands on the target; `amount` falls from 1, the old picture alone, to 0. */
+/** The target contains the new picture. `amount` falls from 1 (only the old picture) to 0. */
 type Blend = (target: Surface, old: HTMLCanvasElement, amount: number, scratch: Surface) => void;
 
 const smooth = (from: number, to: number, value: number) => {
@@ -19,7 +19,10 @@ const fade: Blend = (target, old, amount) => {
   target.globalAlpha = 1;
 };
 
-/** The old picture goes out to one side and the new one follows it. Not by whole pixels: the film's are finer. */
+/**
+ * The old picture moves out to one side, and the new one follows. Positions aren't rounded to whole pixels, because the
+ * export is larger than the stage.
+ */
 const slide =
   (across: number, down: number): Blend =>
   (target, old, amount) => {
@@ -29,7 +32,7 @@ const slide =
     target.drawImage(old, dx * (1 - amount), dy * (1 - amount));
   };
 
-/** The old picture stays where it is and shrinks towards one side. */
+/** The old picture stays in place and shrinks towards one side. */
 const wipe =
   (across: number, down: number): Blend =>
   (target, old, amount) => {
@@ -42,7 +45,7 @@ const wipe =
 
 const STOPS = 24;
 
-/** The old picture under a mask that `weightAt` tells along a gradient. */
+/** Draws the old picture with a gradient mask; `weightAt` returns the mask's values. */
 const masked =
   (
     gradientOf: (scratch: Surface, width: number, height: number) => CanvasGradient,
@@ -66,12 +69,12 @@ const masked =
 
 const BLUR_STEPS = 8;
 
-/** The average of what lies to the right of every point; where the picture ends, of what is left of it. */
+/** Blurs horizontally: each pixel becomes the average of those to its right, as far as the picture goes. */
 function blurAcross(target: Surface, reach: number, scratch: Surface): void {
   const { canvas } = target;
   fitSurface(scratch, canvas.width, canvas.height);
   scratch.globalCompositeOperation = 'copy';
-  // The first round fills the gaps between the copies of the second, which would show as stripes.
+  // The first pass fills the gaps between the copies of the second, which would otherwise be visible as stripes.
   for (const distance of [reach / BLUR_STEPS, reach]) {
     scratch.drawImage(canvas, 0, 0);
     for (let step = 1; step < BLUR_STEPS; step += 1) {
@@ -146,7 +149,7 @@ const BLENDS: Readonly<Record<FreezeTransition, Blend>> = {
   },
 };
 
-/** `old` is the last picture of the cut before. Without it a blend waits: the new picture stands alone. */
+/** `old` is the last picture of the previous cut. While it is missing, the new picture is shown alone. */
 export function drawTransition(
   target: Surface,
   old: HTMLCanvasElement | null,

@@ -6,7 +6,7 @@ import { editor } from '#ui/editor/editor-store.ts';
 import { sceneOf } from './cut-scene.ts';
 import { shownSize, turnedRect } from './live-stage.ts';
 
-/** Width over height of a head with its hair. */
+/** Width divided by height of a head with its hair. */
 const HEAD_ASPECT = 0.8;
 
 function shownFace(clip: Clip, cut: Segment | undefined, face: PersonSeed, project: Project) {
@@ -20,11 +20,14 @@ function shownFace(clip: Clip, cut: Segment | undefined, face: PersonSeed, proje
   return { plan, face: faceInOutput(turned, plan, shown, plan.frame) };
 }
 
-/** Where the film shows a face of the open clip's cut. Faces are stored as the source is, before turn and mirror. */
+/**
+ * Returns where a face of the open clip's cut appears in the frame. Faces are stored in the source's coordinates,
+ * before rotation and mirroring.
+ */
 export const faceOnFrame = (clip: Clip, cut: Segment | undefined, face: PersonSeed): FaceInOutput | null =>
   shownFace(clip, cut, face, editor.get().project)?.face ?? null;
 
-/** What the film shows of the whole head, in shares of its frame: a square view may cut off the hair. */
+/** Returns the visible part of the whole head, in shares of the frame. A square layout may cut off the hair. */
 export function headOnFrame(clip: Clip, cut: Segment, face: PersonSeed, project: Project): Box | null {
   const shown = shownFace(clip, cut, face, project);
   if (!shown?.face) return null;

@@ -1,5 +1,5 @@
-// The fonts that the stage begins with. The application's own lie beside the page: the browser reads their many megabytes
-// without holding up the page or the core.
+// The stage's first fonts. The application's own fonts are files beside the page, so the browser can load many
+// megabytes without blocking the page or the core.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { CAPTION_FONT_METRICS } from '#captions/caption-font-table.ts';
 import type { StageFonts } from '#subtitles/stage/stage-fonts.ts';
@@ -17,7 +17,7 @@ export async function readFirstFonts(
   const own = read.flatMap((each) => (each.status === 'fulfilled' ? each.value : []));
   const names = own.map(({ name }) => name);
   const rest = await stage.fonts(names);
-  // The film is drawn without some of them.
+  // The export uses other fonts than these, so the stage takes all of its fonts from the core.
   if (!rest.names || rest.outdated) return stage.fonts();
   return { fonts: [...own.map(({ bytes }) => bytes), ...rest.fonts], names: [...names, ...rest.names] };
 }

@@ -10,16 +10,16 @@ import { stageZoom } from './view/stage-zoom.ts';
 const rectOf = (element: Element) => element.getBoundingClientRect();
 
 interface FloatingToolbarProps {
-  /** What it belongs to; while that is gone, the toolbar stays where it was. */
+  /** Returns the element that the toolbar belongs to. While there is none, the toolbar stays where it was. */
   find: () => Element | null;
-  /** The frame that it should not leave. */
+  /** Returns the frame that the toolbar should stay in. */
   frame: () => Element | null;
-  /** A change places it anew. */
+  /** A new value positions the toolbar again. */
   placeKey?: unknown;
   children: ReactNode;
 }
 
-/** Above everything else in the window, beside what is picked on the stage. */
+/** A toolbar beside the selected item on the stage, above everything else in the window. */
 export function FloatingToolbar({ find, frame, placeKey, children }: FloatingToolbarProps) {
   const bar = useRef<HTMLDivElement>(null);
   const latest = useRef({ find, frame });
@@ -36,7 +36,7 @@ export function FloatingToolbar({ find, frame, placeKey, children }: FloatingToo
       const size = { width: element.offsetWidth, height: element.offsetHeight };
       const avoid = [...document.querySelectorAll('[data-caption-add], [data-caption-add-input]')];
       const pane = whole.closest('[data-stage-pane]');
-      // In a low window the controls and notes of the stage stand beside an upright frame.
+      // In a low window, the stage's controls and notes are beside an upright frame, so the toolbar avoids them.
       const beside = [
         ...(pane?.parentElement?.querySelectorAll(':scope > :not([data-stage-pane]) > *') ?? []),
       ];
@@ -67,7 +67,7 @@ export function FloatingToolbar({ find, frame, placeKey, children }: FloatingToo
       ref={bar}
       popover="manual"
       className={styles.bar}
-      // A press on it is none on the stage, and the field below keeps the cursor.
+      // A press on the toolbar isn't a press on the stage, and a text field keeps its cursor.
       onPointerDown={(event) => {
         event.preventDefault();
         event.stopPropagation();
@@ -80,13 +80,13 @@ export function FloatingToolbar({ find, frame, placeKey, children }: FloatingToo
 
 export interface ToolView {
   id: string;
-  /** Tools of different groups stand apart. */
+  /** Tools of different groups are separated by a gap. */
   group: string;
   name: string;
   icon: ReactNode;
-  /** Why it can't be used now. */
+  /** Why the tool is disabled. */
   block?: string | null;
-  /** Of a tool that stays in: whether it is. */
+  /** For a toggle: whether it is on. */
   on?: boolean;
 }
 
@@ -99,7 +99,7 @@ export function ElementToolbar({
   views: readonly ToolView[];
   onTool: (id: string) => void;
   locked?: boolean;
-  /** Without it the toolbar has no lock. */
+  /** Without `onLock`, the toolbar has no lock button. */
   onLock?: () => void;
 }) {
   return (

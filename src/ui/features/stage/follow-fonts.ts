@@ -3,7 +3,10 @@ import { fontShelf } from '#ui/features/fonts/font-shelf.ts';
 import { fontsUsedKey } from '#ui/features/fonts/font-use.ts';
 import type { Readable } from '#ui/kit/store.ts';
 
-/** Tells when the stage may lack a font: the project names other ones, or the user's have changed. Answers its end. */
+/**
+ * Calls back when the stage may lack a font, because the project uses other fonts or the user's have changed. Returns a
+ * function that ends this.
+ */
 export function followFonts(
   editor: Readable<Pick<EditorState, 'project'>>,
   onChange: () => void,

@@ -1,6 +1,6 @@
 /**
- * Where the cuts of clips show a face, for whatever is put beside it: title and elements. Kept out of the project, where
- * a cut's face decides how it is framed.
+ * Known faces in cuts, which titles and elements should avoid. They aren't stored in the project, where a cut's face
+ * controls its framing.
  */
 import type { Box } from '#geometry/crop-framing.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
@@ -8,13 +8,13 @@ import type { Clip, FaceSummary, Project, Segment, SourceSpan } from '#shared/pr
 import { createStore } from '#ui/kit/store.ts';
 import { headOnFrame } from './face-on-frame.ts';
 
-/** Of a long cut only the beginning is looked at. */
+/** In a long cut, only this many seconds at the beginning are searched. */
 const LOOK_SECONDS = 20;
-/** As many as are searched in a few seconds. */
+/** The number of cuts that can be searched in a few seconds. */
 const MOST_CUTS = 8;
 
 interface Look extends SourceSpan {
-  /** The source as it was turned. */
+  /** Identifies the source and its rotation. */
   of: string;
   face: FaceSummary | null;
 }
@@ -27,7 +27,7 @@ const lookedAt = ({ sourceStart, sourceEnd }: Segment) => ({
   end: Math.min(sourceEnd, sourceStart + LOOK_SECONDS),
 });
 
-/** A cut whose edges were moved keeps its face as long as half of it has been looked at. */
+/** After an edge was moved, a cut keeps its face if at least half of it was searched. */
 function lookOf(project: Project, clip: Clip, cut: Segment): Look | undefined {
   const { start, end } = lookedAt(cut);
   const of = sourceKey(project, clip);
@@ -35,7 +35,7 @@ function lookOf(project: Project, clip: Clip, cut: Segment): Look | undefined {
   return faceLooks.get().looks.findLast((look) => look.of === of && shared(look) >= (end - start) / 2);
 }
 
-/** Undefined: nobody has looked yet. A second camera's picture isn't looked at. */
+/** Returns undefined when the cut hasn't been searched. Pictures of second cameras are never searched. */
 function faceOf(project: Project, clip: Clip, cut: Segment): FaceSummary | null | undefined {
   return cut.angle ? null : (cut.face ?? lookOf(project, clip, cut)?.face);
 }
@@ -45,7 +45,7 @@ export const firstCuts = ({ segments }: Clip) => segments.slice(0, MOST_CUTS);
 export const areFacesKnown = (project: Project, clip: Clip): boolean =>
   firstCuts(clip).every((cut) => faceOf(project, clip, cut) !== undefined);
 
-/** The heads that these cuts of the clip are known to show, in shares of the film's frame. */
+/** Returns the known heads in these cuts of the clip, in shares of the frame. */
 export function knownHeads(project: Project, clip: Clip, cuts: readonly Segment[] = clip.segments): Box[] {
   return cuts.flatMap((cut) => {
     const face = faceOf(project, clip, cut);
@@ -75,8 +75,8 @@ async function look(project: Project, clip: Clip, waitMs?: number): Promise<stri
 const inTurn = createSerialQueue();
 
 /**
- * Looks at the first cuts of a clip, and answers why some are still unknown: null when none is. `waitMs`: so long somebody
- * waits for it; without it the search gives way to every other one.
+ * Searches the first cuts of a clip. Returns why some are still unknown, or null when none is. `waitMs` is how long the
+ * caller waits; without it, the search yields to all others.
  */
 export function lookForFaces(project: Project, clip: Clip, waitMs?: number): Promise<string | null> {
   const search = inTurn(() => look(project, clip, waitMs));

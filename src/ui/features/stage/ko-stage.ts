@@ -27,7 +27,7 @@ export const STAGE_TEXTS = {
   gone: '원본 영상을 읽을 수 없어요. 파일이 그 자리에 있는지 봐 주세요.',
 } as const;
 
-/** What the film will lack, by the render's warning. */
+/** Messages on what the export will lack, by the render's warning code. */
 export const WARNING_TEXTS: Readonly<Record<string, string>> = {
   'captions-cut': '자막이 너무 많아 뒤쪽 자막은 빠져요. 자막을 합치거나 영상을 나눠 주세요.',
   'layer-unavailable': '파일을 읽을 수 없는 그림이나 영상 요소는 빠져요.',
@@ -45,7 +45,7 @@ export const WARNING_TEXTS: Readonly<Record<string, string>> = {
   'brand-mark-unavailable': '로고를 읽을 수 없어서 빠졌어요.',
 };
 
-/** Empty when a film has all that it should. */
+/** Returns an empty text when nothing is missing. */
 export const warned = (codes: readonly string[] = []) =>
   codes.flatMap((code) => WARNING_TEXTS[code] ?? []).join(' ');
 

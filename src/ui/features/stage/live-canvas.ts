@@ -1,6 +1,5 @@
-// The picture of the open clip, drawn as the film will show it: source, background and transitions on one canvas, all
-// texts of the film's own subtitle document on another above it. Everything here runs beside React, and a picture is
-// only drawn when something in it has changed.
+// Draws the open clip as it will be exported: source, background and transitions on one canvas, and all texts of the
+// subtitle document on another above it. This runs outside React, and draws only when something has changed.
 
 import type { QxDesktop } from '#bridge/contract.ts';
 import { transitionAt } from '#editing/cuts/cut-transitions.ts';
@@ -46,7 +45,7 @@ import { renewStageFonts, stageTexts } from './text-surface.ts';
 
 const STILL_PIXELS = 1280;
 
-/** Of the source: as the page plays it, or as the core took it out. */
+/** A picture of the source, from the page's video element or from the core. */
 type Picture = HTMLVideoElement | ImageBitmap;
 
 const sizeOf = (picture: Picture): Size =>
@@ -56,20 +55,22 @@ const sizeOf = (picture: Picture): Size =>
 
 interface StageView {
   document: StageDocument;
-  /** Without a moving picture the stage shows stills that the core takes; without the file not even those. */
+  /**
+   * "live": the video plays. "still": the page can't play it, so the core provides stills. "gone": the file is missing.
+   */
   picture: 'opening' | 'live' | 'still' | 'gone';
-  /** The caption on the stage while it stands still. */
+  /** The caption on the stage while it is paused. */
   caption: CaptionRect | null;
-  /** The second of the document while it stands still. */
+  /** The subtitle document's time while the stage is paused. */
   second: JoinedSeconds | null;
-  /** How the cut on the stage is drawn; null before its picture is there. */
+  /** How the current cut is drawn; null until its picture has loaded. */
   scene: StageScene | null;
 }
 
 export interface LiveStage extends Readable<StageView> {
-  /** The canvas with the texts, to be read with `drawImage`; null before the fonts are there. */
+  /** Returns the canvas with the texts, to be read with `drawImage`; null until the fonts have loaded. */
   texts(): HTMLCanvasElement | null;
-  /** Hides the texts while something else stands for them. */
+  /** Hides the texts while a still replaces them. */
   coverTexts(isCovered: boolean): void;
   end(): void;
 }
@@ -79,15 +80,15 @@ interface LiveStageOptions {
   head: Playhead;
   stage: () => QxDesktop['shorts']['stage'] | undefined;
   canvas: HTMLCanvasElement;
-  /** Where blended effects are drawn. */
+  /** The parent element for blended effects. */
   blendPlace: HTMLElement;
-  /** Where the texts are drawn. */
+  /** The parent element for texts. */
   textPlace: HTMLElement;
-  /** Covers all of it where the film fades. */
+  /** Covers the whole picture during fades. */
   veil: HTMLElement;
-  /** Lies over the veil. */
+  /** The canvas above the fades. */
   top: HTMLCanvasElement;
-  /** Writes a line into the diagnostic log. */
+  /** Writes a line to the diagnostic log. */
   report: (message: string) => unknown;
 }
 
@@ -95,10 +96,10 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   const { editor, head, stage, canvas, textPlace, veil } = options;
   const target = canvas.getContext('2d', { alpha: false })!;
   const scratch = createSurface();
-  /** The last picture of the cut before. */
+  /** The last picture of the previous cut. */
   const old = createSurface();
   let oldSpan = -1;
-  /** The cut before as it goes on moving, and for which span it was drawn. */
+  /** The previous cut as it continues, and the span for which it was drawn. */
   const tail = createSurface();
   let tailUse = { index: -1, isUsed: false };
 
@@ -113,7 +114,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
 
   let played: PlayedClip | null = null;
   let film: Size = { width: 1080, height: 1920 };
-  /** By span, the source's and then a second camera's; worked out when they are first seen. */
+  /** Cached by span: those of the source, followed by those of a second camera. */
   let scenes: (StageScene | undefined)[] = [];
   let cuts: StageTransitionCut[] = [];
   let fades: StageFades = { in: null, out: null };
@@ -121,12 +122,12 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   let still: ImageBitmap | null = null;
   let veiled = 0;
   let openFile = '';
-  /** The source, or the plate that is played in its place. */
+  /** The source, or the copy that is played instead of it. */
   let playedFile = '';
   let playsOnceOpen = false;
   let isEnded = false;
   let request = 0;
-  /** Something besides the video has changed. */
+  /** Something other than the video has changed. */
   let isStale = true;
 
   const invalidate = () => {
@@ -154,7 +155,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     onPicture: invalidate,
     onCut(next) {
       if (!isFreezeTransition(cuts[next]?.transitionIn)) return;
-      // The canvas still shows the cut that ends, but with what was painted over it.
+      // The canvas still contains the ending cut, but with layers painted over it, so the cut is drawn again.
       fitSurface(old, canvas.width, canvas.height);
       const picture =
         guests.hasPainters && (others.syncAngleVideos(playerMoment()) ?? player.picture() ?? still);
@@ -163,7 +164,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     },
     onOpen(hasPicture) {
       view.set({ picture: hasPicture ? 'live' : 'still' });
-      // Not before the player has been sent to its place.
+      // Playback must start only after the player has moved to its position.
       if (playsOnceOpen) queueMicrotask(head.play);
       playsOnceOpen = false;
       scenes = [];
@@ -171,7 +172,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     },
   });
 
-  /** Takes over what has changed in the clip. */
+  /** Applies the clip's changes. */
   function settle(): void {
     const document = documents.get();
     const before = view.get().document;
@@ -203,7 +204,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     if (!openPlayedFile() && map !== before.map) player.refresh();
   }
 
-  /** Answers whether it is another one. */
+  /** Returns whether the file has changed. */
   function openPlayedFile(): boolean {
     const url = playedPlate.get().url ?? openFile;
     if (url === playedFile) return false;
@@ -229,7 +230,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     pace: head.get().playing ? player.element().playbackRate : undefined,
   });
 
-  /** The last scene of a crop that glides: a stage that stands still keeps showing the very same. */
+  /** The last position of a moving crop. A paused stage keeps showing the same. */
   let glided: { of: StageScene; seconds: SourceSeconds; scene: StageScene } | undefined;
 
   const sceneAt = (index: number, picture: Picture, time: SourceSeconds): StageScene | null => {
@@ -253,7 +254,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     return glided.scene;
   };
 
-  /** Draws a picture of the source as its cut frames it. Null when the clip has no such cut. */
+  /** Draws a picture of the source as its cut frames it. Returns null when the clip has no such cut. */
   const drawCut = (
     surface: Surface,
     picture: Picture,
@@ -271,7 +272,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     return moment;
   };
 
-  /** The cut before, as it was last seen. A stage that stands still has to look for that picture first. */
+  /** Returns the last picture of the previous cut. A paused stage has to load it first. */
   const oldPicture = (index: number): HTMLCanvasElement | null => {
     if (oldSpan === index - 1) return old.canvas;
     const video = (others.hasCamera(index - 1) ? others : player).lastPictureOf(index - 1);
@@ -282,7 +283,10 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     return old.canvas;
   };
 
-  /** While it plays, a tail that isn't there at the first frame stays away: it would come in with a jump. */
+  /**
+   * If the continuation isn't ready at the first frame during playback, it is left out, because it would appear with a
+   * jump.
+   */
   const tailPicture = (video: HTMLVideoElement | null, index: number): HTMLCanvasElement | null => {
     if (tailUse.index !== index || (video && !head.get().playing))
       tailUse = { index, isUsed: video !== null };
@@ -308,7 +312,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     }
     guests.paint('paint', target, moment);
     guests.paintOnTop(options.top, canvas, moment);
-    // What listens is drawn by React, and so must not hear of every frame of a glide.
+    // React components use this value, so it must not change with every frame of a moving crop.
     const scene = moment.playing && moment.scene === glided?.scene ? glided.of : moment.scene;
     if (scene !== view.get().scene) view.set({ scene });
   };
@@ -327,7 +331,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     if (map && shown) drawVeil(filmSecond(shown, time) / map.playbackSpeed);
   };
 
-  /** A film that has played out, and one whose end is being cut, shows its last picture rather than the black behind it. */
+  /** After the clip's end, and while its end is trimmed, the last picture is shown instead of black. */
   const isOver = () => {
     const { seconds, length, playing } = head.get();
     return !playing && seconds >= length;
@@ -343,7 +347,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
 
   function drawFrame(): void {
     request = 0;
-    // First, so that a frame that fails doesn't stop the ones behind it.
+    // Requested first, so that an error in one frame doesn't stop the following ones.
     if (head.get().playing) request = requestAnimationFrame(drawFrame);
     if (diagnostics) diagnostics.errors += 1;
     drawNow();
@@ -361,7 +365,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     if (video) {
       if (hasNew || isStale) drawPicture(video, index);
     } else if (view.get().picture === 'opening' || view.get().picture === 'live') {
-      // On its way: what is drawn stays.
+      // The video is still loading. Keep the last picture.
       return;
     } else {
       stills.show({ url: openFile, at: player.time(), mostPixels: STILL_PIXELS });
@@ -391,7 +395,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   });
   settle();
 
-  /** A canvas is cleared by its new size, so it is drawn again before anybody sees it. */
+  /** Resizing clears a canvas, so it is drawn again before the next paint. */
   const sizes = new ResizeObserver(() => {
     const { clientWidth, clientHeight } = canvas;
     if (clientWidth === 0) return;
@@ -405,7 +409,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   sizes.observe(canvas);
   canvas.addEventListener('contextrestored', invalidate);
 
-  // The surfaces are older than this stage, and may be older than a font.
+  // The surfaces are reused and may lack fonts that were added since.
   renewStageFonts();
   const unfollowFonts = followFonts(editor, () => {
     renewStageFonts();

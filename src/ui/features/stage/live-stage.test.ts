@@ -17,7 +17,7 @@ import {
 } from './live-stage.ts';
 
 const HD = { width: 1920, height: 1080 };
-/** A quarter of a film of 1080×1920. */
+/** A quarter of the size of a video with 1080×1920 pixels. */
 const STAGE = { width: 270, height: 480 };
 const planOf = (design: StageDesign, layout?: Layout) => liveStagePlan(design, HD, STAGE, { layout });
 
@@ -46,7 +46,7 @@ it('frames by the cut, by the clip, by two frames and by a free place', () => {
   expect(planOf(zoomed).parts[0]!.source).toEqual({ x: 0, y: 270, w: 304, h: 540 });
   const own = liveStagePlan(zoomed, HD, STAGE, { segmentFrame: { zoom: 1, alignX: 100 } });
   expect(own.parts[0]!.source).toEqual({ x: 1312, y: 0, w: 608, h: 1080 });
-  // As ffmpeg's crop tells it: the window ends two pixels before the edge.
+  // As reported by ffmpeg's crop filter: the window ends two pixels before the edge.
   const segmentFrame = { zoom: 1.16, alignX: 100 };
   const small = liveStagePlan(zoomed, { width: 640, height: 360 }, STAGE, { segmentFrame });
   expect(small.parts[0]!.source).toEqual({ x: 464, y: 24, w: 174, h: 310 });

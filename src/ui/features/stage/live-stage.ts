@@ -1,5 +1,5 @@
-// Where the picture of a clip stands on the stage. Every rule is the film's own; what is repeated here is only how
-// ffmpeg rounds to whole pixels. The stage reads the source as it will be shown: turned and mirrored as a whole.
+// Computes where a clip's picture is on the stage. The rules are shared with the export; only ffmpeg's rounding to
+// whole pixels is repeated here. The stage uses the source's displayed coordinates, after rotation and mirroring.
 
 import { getCanvasBackgroundColor, isLightCanvasBackground, titleCardBackground } from '#ass/ass-colour.ts';
 import { bodyFadeOut } from '#audio/audio-graph.ts';
@@ -46,7 +46,7 @@ import { parentSegmentId, planSegmentTransitions } from '#timing/segment-transit
 import { cutFramings } from './video/cut-framings.ts';
 import type { StageCard } from './video/draw-card.ts';
 
-/** What of a clip's look decides where its picture stands. */
+/** The design fields that determine the picture's place. */
 export type StageDesign = Pick<
   RenderPayload,
   | 'aspect'
@@ -68,35 +68,35 @@ export type StageDesign = Pick<
 
 // ── The frames of the film ──────────────────────────────────────────────────────────────────────────────
 
-/** More than the noise of adding up frames, less than anybody could aim at. */
+/** Seconds. Above the rounding error of summed frames, far below one frame. */
 const SLACK = 1e-3;
 
-/** The middle of the frame of the film that is on the screen at a moment: a frame shows what plays at its middle. */
+/** Returns the middle of the exported frame that is visible at a moment. A frame shows what plays at its middle. */
 export function middleOfFrame(seconds: PlayedSeconds): PlayedSeconds {
   return (Math.floor(seconds * FINAL_FRAME_RATE + SLACK) + 0.5) / FINAL_FRAME_RATE;
 }
 
-/** Frames of the film from the start of a span to the one that shows a moment. */
+/** Returns the number of exported frames from the start of a span to the one that shows a moment. */
 const framesInto = ({ sourceStart, rate = 1 }: StageSpan, time: SourceSeconds) =>
   Math.max(0, Math.floor(((time - sourceStart) / rate) * FINAL_FRAME_RATE + SLACK));
 
-/** Where to stop the source so that it shows the picture of the film's frame. */
+/** Returns where to pause the source so that it shows the same picture as the exported frame. */
 export function sourceOfFrame(span: StageSpan, time: SourceSeconds): SourceSeconds {
   const { sourceStart, sourceEnd, rate = 1 } = span;
   const middle = sourceStart + ((framesInto(span, time) + 0.5) / FINAL_FRAME_RATE) * rate;
   return Math.max(sourceStart, Math.min(middle, sourceEnd - SLACK));
 }
 
-/** The same moment where the frame begins: whatever changes with time is drawn as it is then. */
+/** Returns the moment at which the frame begins. Everything that changes over time is drawn for that moment. */
 export function startOfFrame(span: StageSpan, time: SourceSeconds): SourceSeconds {
   const { sourceStart, rate = 1 } = span;
   return sourceStart + (framesInto(span, time) / FINAL_FRAME_RATE) * rate;
 }
 
-/** The second of the subtitle document for which the texts of the frame are drawn. */
+/** Returns the time in the subtitle document for which the frame's texts are drawn. */
 export function filmSecond(span: StageSpan, time: SourceSeconds): JoinedSeconds {
   const frame = Math.round(span.outputStart * FINAL_FRAME_RATE) + framesInto(span, time);
-  // A hair later: whole milliseconds count, and a line may begin with the frame.
+  // Slightly later, because times are rounded to milliseconds and a line may begin with the frame.
   return frame / FINAL_FRAME_RATE + 1e-5;
 }
 
@@ -108,10 +108,13 @@ interface TurnedCrop {
   mirrored: boolean;
 }
 
-/** Crops that were turned, with what they were: the film crops before it turns, and rounds then. */
+/** Rotated crops with their originals, because the export crops and rounds before it rotates. */
 const turnedCrops = new WeakMap<SourceCrop, TurnedCrop>();
 
-/** The design in the coordinates of the shown source; the same object when nothing turns or mirrors it. */
+/**
+ * Converts the design to the displayed source's coordinates. Returns the same object when the source is neither rotated
+ * nor mirrored.
+ */
 export function stageDesignFor<Design extends StageDesign>(
   design: Design,
   cutMirrored: boolean,
@@ -139,14 +142,14 @@ export function stageDesignFor<Design extends StageDesign>(
 
 const isQuarterTurn = (turn: Rotation) => turn === 90 || turn === 270;
 
-/** A rectangle of the stored source after the turn; `width` and `height` are those of the stored source. */
+/** Rotates a rectangle of the stored source; `width` and `height` are those of the stored source. */
 export function turnedRect({ x, y, w, h }: Box, turn: Rotation, { width, height }: Size): Box {
   if (turn === 90) return { x: height - y - h, y: x, w: h, h: w };
   if (turn === 180) return { x: width - x - w, y: height - y - h, w, h };
   return turn === 270 ? { x: y, y: width - x - w, w: h, h: w } : { x, y, w, h };
 }
 
-/** The very pixels of the shown source that are left once its black bars are off. */
+/** Returns the exact pixels of the displayed source that remain after its black bars were removed. */
 export function stageCropRect(crop: SourceCrop | undefined, shownWidth: number, shownHeight: number): Box {
   const turned = crop && turnedCrops.get(crop);
   if (!turned) return sourceCropRect(crop, shownWidth, shownHeight);
@@ -158,7 +161,7 @@ export function stageCropRect(crop: SourceCrop | undefined, shownWidth: number, 
   return mirrored ? { ...rect, x: shownWidth - rect.x - rect.w } : rect;
 }
 
-/** What to read of the stored source to show a rectangle of it; the way back of turn and mirror. */
+/** Converts a rectangle of the displayed source back to the stored source. */
 export function storedRect(shown: Box, { width, height }: Size, turn: Rotation, mirrored: boolean): Box {
   const rect = mirrored ? { ...shown, x: width - shown.x - shown.w } : shown;
   return turnedRect(rect, normalizeRotate((360 - turn) % 360), { width, height });
@@ -172,33 +175,33 @@ export function shownSize({ width, height }: Size, rotate: unknown): Size {
 
 type StageBackground =
   | { kind: 'color'; color: string }
-  /** `darken`: the drop in brightness, 0 to 1, as the film's filter takes it. */
+  /** `darken`: reduction of brightness from 0 to 1, as in the export's filter. */
   | { kind: 'image'; path: string; darken: number };
 
 export type StageBase =
   | StageBackground
-  /** The source over the whole frame, blurred on a copy of `size`. */
+  /** The blurred source over the whole frame. It is blurred on a copy of `size`. */
   | { kind: 'blur'; source: Box; size: Size; blurPx: number; darken: number };
 
 export interface StagePart {
-  /** Pixels of the shown source. */
+  /** In pixels of the displayed source. */
   source: Box;
-  /** Pixels of the stage. */
+  /** In pixels of the stage. */
   dest: Box;
 }
 
 export interface StageDrawPlan {
-  /** Nothing is drawn before the size of the source is known. */
+  /** "wait": the source's size isn't known yet, so nothing can be drawn. */
   kind: 'draw' | 'wait';
-  /** The stage's own size, in which the places are. */
+  /** The stage's size in pixels, to which all places refer. */
   frame: Size;
-  /** The source without its black bars: what a framing chooses from. */
+  /** The displayed source without its black bars, from which a framing selects a part. */
   whole: Box;
   base: StageBase;
   parts: StagePart[];
-  /** How the film places the video, in its own pixels. */
+  /** The export's place of the video, in pixels of the exported video. */
   video?: VideoBoxOptions;
-  /** Around the one part. */
+  /** The card around the plan's single part. */
   card?: StageCard;
 }
 
@@ -216,27 +219,27 @@ function stageBackgroundFor({
   return { kind: 'color', color: `#${getCanvasBackgroundColor(canvasBackground).slice(2)}` };
 }
 
-/** The size at which the film is drawn. */
+/** Returns the size of the exported video in pixels. */
 export function filmSize({ aspect, renderQuality }: Pick<StageDesign, 'aspect' | 'renderQuality'>): Size {
   return geometryFor(aspect, { full: renderQuality !== 'hd' }).renderSize;
 }
 
-/** Widths, heights and places in a film are even. */
+/** Rounds down to an even number, because sizes and positions in a video are even. */
 const even = (value: number) => 2 * Math.floor(value / 2 + 1e-6);
 
-/** The film's crop takes the nearest whole pixel first. */
+/** The export's crop filter first rounds to the nearest whole pixel. */
 const cropped = (value: number) => even(Math.round(value));
 
-/** The part of a region that a framing shows. Without a target it keeps the region's shape. */
+/** Returns the part of a region that a framing shows. Without a target aspect, it has the region's shape. */
 function windowIn(region: Box, framing: FramePart, targetAspect?: number): Box {
   const seen = sourceWindowRect(framing, { sourceAspect: region.w / region.h, targetAspect });
   const w = Math.max(2, cropped(region.w * seen.w));
   const h = Math.max(2, cropped(region.h * seen.h));
-  // The film places a window by its exact size, and rounds afterwards.
+  // The export positions the window by its exact size and rounds afterwards.
   return { x: region.x + cropped(region.w * seen.x), y: region.y + cropped(region.h * seen.y), w, h };
 }
 
-/** The middle of a region in the shape of a box. */
+/** Returns the middle part of a region, in the shape of a box. */
 function middleOf(region: Box, targetAspect: number): Box {
   const { x, y, w, h } = sourceWindowRect({}, { sourceAspect: region.w / region.h, targetAspect });
   return {
@@ -247,7 +250,7 @@ function middleOf(region: Box, targetAspect: number): Box {
   };
 }
 
-/** A box as the film's filters place it. */
+/** Rounds a box like the export's filters. */
 function onPixels({ x, y, w, h }: Box): Box {
   const width = Math.round(w);
   const height = Math.round(h);
@@ -261,7 +264,7 @@ const inset = ({ x, y, w, h }: Box, by: number): Box => ({
   h: h - 2 * by,
 });
 
-/** A source of this shape inside a box, whole. */
+/** Fits a whole source of this shape into a box. */
 function fittedIn(box: Box, aspect: number, isEven: boolean): Box {
   const side = (length: number) => (isEven ? even(Math.round(length)) : Math.round(length));
   const w = Math.min(box.w, side(box.h * aspect));
@@ -270,7 +273,7 @@ function fittedIn(box: Box, aspect: number, isEven: boolean): Box {
 }
 
 interface StageCut {
-  /** The cut's own, or the clip's. */
+  /** The layout of the cut, or else of the clip. */
   layout?: Layout;
   segmentFrame?: FramePart;
   faceFraming?: FaceFraming | null;
@@ -278,7 +281,7 @@ interface StageCut {
   dualTop?: FramePart;
 }
 
-/** `shown` is the size of the source as it is shown, `frame` that of the stage. */
+/** `shown` is the size of the displayed source, `frame` that of the stage. */
 export function liveStagePlan(
   design: StageDesign,
   shown: Size,
@@ -307,7 +310,7 @@ export function liveStagePlan(
     video: { layout, renderSize: film, dualFrame: Boolean(dualFrame), ...video },
     parts: parts.map((part) => ({ ...part, dest: onStage(part.dest, film, frame) })),
   });
-  /** The source filling a box, by a framing or by its middle. */
+  /** The source fills a box, positioned by a framing or centred. */
   const filling = (dest: Box, framing: FramePart | null): StagePart => ({
     source: framing ? windowIn(source, framing, dest.w / dest.h) : middleOf(source, dest.w / dest.h),
     dest,
@@ -349,7 +352,7 @@ export function liveStagePlan(
     ? filling(box, fillFraming)
     : { source, dest: place || card ? fittedIn(box, aspect, true) : box };
   const { width, height } = blurWorkSize(film) ?? film;
-  // What is blurred so much can't be told from a blurred copy of half the size, and takes a quarter of the work.
+  // With so much blur, a copy of half the size looks the same and needs a quarter of the work.
   const size = { width: width / 2, height: height / 2 };
   const base: StageBase = isPadLayout(layout)
     ? stageBackgroundFor(design)
@@ -368,7 +371,7 @@ export function liveStagePlan(
   return { ...plan, card: { geometry, border, scale: frame.width / film.width } };
 }
 
-/** Edges on whole pixels, so that parts that touch leave no line between them. */
+/** Rounds edges to whole pixels, so that no line appears between adjacent parts. */
 function onStage({ x, y, w, h }: Box, film: Size, frame: Size): Box {
   const [across, down] = [frame.width / film.width, frame.height / film.height];
   const [left, top] = [Math.round(x * across), Math.round(y * down)];
@@ -378,22 +381,22 @@ function onStage({ x, y, w, h }: Box, film: Size, frame: Size): Box {
 /** How one span of the time map is drawn. */
 export interface StageScene {
   plan: StageDrawPlan;
-  /** The same plan with its sources in the pixels of the stored picture. */
+  /** The same plan, with source rectangles in pixels of the stored picture. */
   drawn: StageDrawPlan;
   turn: Rotation;
   mirrored: boolean;
-  /** The picture is a second camera's: the source's crop, turn, mirror and the cut's framing don't apply to it. */
+  /** The picture comes from a second camera, so the source's crop, rotation, mirroring and framing don't apply. */
   otherCamera: boolean;
-  /** The cut that the span is of. */
+  /** The cut that the span belongs to. */
   cut: Partial<RenderCut>;
   faceFraming: FaceFraming | null;
-  /** The size of the stored picture. */
+  /** Size of the stored picture in pixels. */
   natural: Size;
 }
 
 /**
- * `natural` is the size of the stored picture, `frame` that of the stage. Without `secondsIntoSpan` a crop that glides
- * stands where it starts, and its framing tells its path.
+ * `natural` is the size of the stored picture, `frame` that of the stage. Without `secondsIntoSpan`, a moving crop is
+ * at its start, and the framing contains its path.
  */
 export function stageSceneAt(
   payload: RenderPayload,
@@ -439,7 +442,7 @@ export function stageSceneAt(
 
 export type StageTransitionCut = StageSpan & TransitionCut & Pick<RenderCut, 'angle'>;
 
-/** The spans with their transitions: pieces of one cut have none between them. */
+/** Returns the spans with their transitions. There are none between the pieces of one cut. */
 export function stageTransitionCuts(
   payload: RenderPayload,
   { spans, ids }: StageTimeMap,
@@ -459,7 +462,7 @@ export function stageTransitionCuts(
 
 // ── The ends of the film ────────────────────────────────────────────────────────────────────────────────
 
-/** How the film comes out of its title card and goes to black; times as played. */
+/** The fade from the title card and the fade to black, in played seconds. */
 export interface StageFades {
   in: { seconds: PlayedSeconds; color: string } | null;
   out: { start: PlayedSeconds; duration: PlayedSeconds } | null;
@@ -478,7 +481,7 @@ export function stageFades(payload: RenderPayload, map: StageTimeMap): StageFade
   };
 }
 
-/** How much of the film's picture is gone at a moment, 0 to 1. */
+/** How much of the picture is hidden by a fade at a moment, from 0 to 1. */
 export function veilAt({ in: opening, out }: StageFades, seconds: PlayedSeconds): number {
   if (opening && seconds < opening.seconds) return 1 - seconds / opening.seconds;
   return out && seconds > out.start ? Math.min(1, (seconds - out.start) / out.duration) : 0;

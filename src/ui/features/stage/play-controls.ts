@@ -1,4 +1,4 @@
-// Playing, and moving the playhead by keys.
+// Controls for playback and for moving the playhead by keyboard.
 import type { Segment } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
@@ -16,7 +16,7 @@ const step = (seconds: number) => () => {
   playhead.seek(playhead.get().seconds + seconds);
 };
 
-/** To where the cut before or after the playhead begins; back from inside a cut is its own start. */
+/** Moves to the start of the next or previous cut. From inside a cut, "previous" is the start of that cut. */
 const toCut = (direction: -1 | 1) => () => {
   const { clip } = editor.get();
   if (!clip) return;

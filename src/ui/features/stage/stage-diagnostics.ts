@@ -1,14 +1,14 @@
-// Tells the diagnostic log how the stage draws on a machine where it stays black or stutters. Off unless the page's
-// local storage holds "on" under this key.
+// Logs how the stage draws, to find out why it stays black or stutters on a computer. Active only while local storage
+// contains "on" under this key.
 const SWITCH_KEY = 'stage-diagnostics';
 const TICK_MS = 4000;
 const PROBE_SIZE = 4;
 
 interface StageFacts {
   canvas: HTMLCanvasElement;
-  /** The element that plays now. */
+  /** Returns the playing video element. */
   video: () => HTMLVideoElement;
-  /** Pictures that the source has shown. */
+  /** Returns how many pictures the source has shown. */
   presented: () => number;
   hasTexts: () => boolean;
   report: (message: string) => void;
@@ -16,12 +16,12 @@ interface StageFacts {
 
 interface StageDiagnostics {
   drawn: number;
-  /** Frames whose drawing threw. */
+  /** Number of frames that failed to draw. */
   errors: number;
   end(): void;
 }
 
-/** How bright a picture is on average, 0 to 255. */
+/** Average brightness of a picture, from 0 to 255. */
 function meanLuma(
   image: CanvasImageSource,
   probe: CanvasRenderingContext2D | null,
@@ -46,7 +46,7 @@ function createProbe(): CanvasRenderingContext2D | null {
   return canvas.getContext('2d', { willReadFrequently: true });
 }
 
-/** Null while they are off. */
+/** Returns null when diagnostics are off. */
 export function startStageDiagnostics(
   { canvas, video, presented, hasTexts, report }: StageFacts,
   storage: Pick<Storage, 'getItem'>,

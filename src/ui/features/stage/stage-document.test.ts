@@ -11,7 +11,7 @@ import { createStageDocuments, drawnCaptions } from './stage-document.ts';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A core that answers when it is told to. */
+/** A fake core that responds on command. */
 function createCore() {
   const asked: { payload: RenderPayload; answer: () => Promise<void> }[] = [];
   let held: Version | null = null;
@@ -50,7 +50,7 @@ it('asks once for edits that follow each other, and takes no answer about cuts t
   await asked[1]!.answer();
   expect([asked.length, shown()]).toEqual([2, '바다에']);
 
-  // A title that is typed on meanwhile leaves the answer useful, a cut that is trimmed doesn't.
+  // A response is still useful when only the title has changed since, but not after a cut was trimmed.
   title('바다에서');
   await vi.advanceTimersByTimeAsync(500);
   title('바다에서 하루');

@@ -1,5 +1,5 @@
-// The open clip as the film is made from it, and the subtitle document that the core writes for that. The core is asked
-// a moment after an edit, one question at a time, so that typing and dragging are followed without a queue behind them.
+// Provides the open clip's export data and the matching subtitle document from the core. The core is asked shortly
+// after an edit, one request at a time, so that typing and dragging don't fill a queue.
 
 import type { QxDesktop } from '#bridge/contract.ts';
 import { geometryFor } from '#geometry/aspects.ts';
@@ -18,26 +18,29 @@ import { isLongClip, REST_MS } from '#ui/editor/long-clip.ts';
 import type { Readable } from '#ui/kit/store.ts';
 import { filmSecond } from './live-stage.ts';
 
-/** The core rests so long after each answer; an edit that comes later is asked about at once. */
+/** Minimum milliseconds between a response and the next request. Later edits are requested immediately. */
 const ASK_AFTER_MS = 120;
 const SAME_SECONDS = 1e-6;
 
 export interface StageDocument {
-  /** Without its caption lines, which only the core reads. Null without an open clip. */
+  /** The export data without caption lines, which only the core needs. Null without an open clip. */
   payload: RenderPayload | null;
-  /** The clip's cuts as they play. Until the core has answered, as the editor holds them. */
+  /** The clip's cuts in playing order. Until the core has responded, those of the editor are used. */
   map: StageTimeMap | null;
-  /** The last answer about the open clip. It may be older than the payload. */
+  /** The last response for the open clip. It may be older than the payload. */
   captions: StageCaptions | null;
 }
 
 interface StageDocuments extends Readable<StageDocument> {
-  /** Asks again about the same clip: which font a document names depends on the fonts that are there. */
+  /** Requests the document again for the same clip, because its fonts depend on the installed ones. */
   renew(): void;
   end(): void;
 }
 
-/** The second of an answer's documents and layers. One that is older than the last edit is read by its own cuts. */
+/**
+ * Converts a moment to the time of a response's documents and layers. If the response is older than the last edit, its
+ * own cuts are used.
+ */
 export function documentSecond(
   captions: StageCaptions | null,
   spanIndex: number,
@@ -50,8 +53,8 @@ export function documentSecond(
 }
 
 /**
- * The answer whose texts the stage can draw. One about a frame of another shape would be stretched over this one, so
- * the texts are gone until the next answer.
+ * Returns the response whose texts can be drawn. Texts for another frame format would be stretched, so they are hidden
+ * until the next response.
  */
 export function drawnCaptions({ payload, captions }: StageDocument): StageCaptions | null {
   const { playRes } = geometryFor(payload?.aspect);
@@ -61,7 +64,7 @@ export function drawnCaptions({ payload, captions }: StageDocument): StageCaptio
 type Edited = Pick<EditorState, 'project' | 'clip'>;
 
 const NO_LINES: Caption[] = [];
-/** The same for each step of a drag, so that what is built from it is the same, too. */
+/** Cached, so that values derived from a cut stay the same objects during a drag. */
 const bareCuts = new WeakMap<Segment, Segment>();
 
 function withoutLines(cut: Segment): Segment {
@@ -76,7 +79,7 @@ function payloadWithoutLines({ project, clip }: Edited): RenderPayload | null {
   return buildPayload({ ...project, clips: [{ ...clip, segments }] }, clip.id);
 }
 
-/** The cuts of a payload before pauses are trimmed. */
+/** Returns the time map of a payload without removed pauses. */
 export function mapOf({ candidate, speed }: RenderPayload): StageTimeMap {
   const renderedSegments = candidate?.segments?.map((cut) => ({
     id: cut.id,
@@ -87,13 +90,13 @@ export function mapOf({ candidate, speed }: RenderPayload): StageTimeMap {
   return buildStageTimeMap({ renderedSegments, playbackSpeed: speed });
 }
 
-/** An answer about cuts that have changed since says nothing of the clip as it is now. */
+/** A response is outdated when the cuts have changed since the request. */
 function isAnswerTo(payload: RenderPayload, { requested }: StageCaptions): boolean {
   const { clipId, seconds } = requestedOf(payload);
   return requested.clipId === clipId && Math.abs(requested.seconds - seconds) < SAME_SECONDS;
 }
 
-/** Whether two states make the same film. */
+/** Whether two states lead to the same exported video. */
 function isSameClip(one: Edited, other: Edited): boolean {
   const [before, now] = [one.project, other.project];
   return (
@@ -121,7 +124,7 @@ export function createStageDocuments(
 
   const send = createRevisionSender(async (revision) => stage()?.captionsOfRevision(revision));
 
-  /** Built when it is looked at: a drag may change the clip several times before the next picture. */
+  /** Built on demand, because a drag may change the clip several times between two pictures. */
   const get = () => {
     const edited = editor.get();
     if (builtFrom && isSameClip(builtFrom, edited)) return document;

@@ -1,4 +1,4 @@
-// The painters and sounds that features have registered, for the life of one stage.
+// The painters and sounds that features have registered, loaded for one stage.
 import type { Size } from '#shared/render/render-types.ts';
 import type { PlayheadState } from '#ui/editor/playhead.ts';
 import type { Loaded } from '#ui/places/feature.ts';
@@ -8,9 +8,9 @@ import type { PaintedMoment, StageClip, StageHost } from '#ui/places/stage-parts
 import { fitSurface, type Surface } from './draw-plan.ts';
 
 interface StageGuestsOptions extends StageHost {
-  /** Another sound is there, which waits for the clip. */
+  /** Called when another sound has loaded and needs the clip. */
   onSound(): void;
-  /** The stage no longer shows all that the film will hold. Told once for each guest. */
+  /** Called once for each painter or sound that fails, because the stage then lacks a part of the export. */
   onFailure(): void;
 }
 
@@ -24,7 +24,9 @@ export function createStageGuests({ invalidate, onSound, onFailure }: StageGuest
     onFailure();
   };
 
-  /** Loads guests; the answered function visits those that have come, in order, and goes on behind one that throws. */
+  /**
+   * Loads the registered parts. The returned function calls each loaded one in order, and continues when one throws.
+   */
   function invite<Guest>(entries: readonly Loaded<(host: StageHost) => Guest>[], onCome: () => void) {
     const seats = entries.map(({ id, load }) => {
       const seat = { id, guest: null as Guest | null };
@@ -70,7 +72,7 @@ export function createStageGuests({ invalidate, onSound, onFailure }: StageGuest
         }
       });
     },
-    /** `top` gets the size of `frame` when a painter asks for it, and is hidden when none does. */
+    /** `top` gets the size of `frame` when a painter needs it, and is hidden otherwise. */
     paintOnTop(top: HTMLCanvasElement, frame: Size, moment: PaintedMoment): void {
       let surface: Surface | undefined;
       const target = () => {

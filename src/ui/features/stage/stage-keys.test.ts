@@ -13,7 +13,7 @@ import {
 } from './stage-keys.ts';
 
 const PLAY_RES = { x: 1080, y: 1920 };
-/** Room across, none down. */
+/** The window can move horizontally but not vertically. */
 const wide = { x: 0.25, y: 0, w: 0.5, h: 1 };
 
 it('moves the window by keys as far as there is room', () => {

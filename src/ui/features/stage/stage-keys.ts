@@ -1,4 +1,4 @@
-// What pointer and keys do to the things on the stage, and where the toolbar of a picked one stands.
+// How pointer and keys change the things on the stage, and where the toolbar of a selected one is placed.
 
 import type { Box } from '#geometry/crop-framing.ts';
 import { playResScale } from '#geometry/render-geometry.ts';
@@ -24,7 +24,7 @@ import { TITLE_NUDGE_PX } from '#subtitles/titles/title-style.ts';
 
 // ── The window that is shown of the source ──────────────────────────────────────────────────────────────
 
-/** The part of the source that is shown, in shares of it. */
+/** The visible part of the source, in shares of the source. */
 export type SourceWindow = Box;
 
 export const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {
@@ -34,13 +34,13 @@ export const ARROWS: Readonly<Record<string, readonly [across: number, down: num
   ArrowDown: [0, 1],
 };
 const ZOOMS: Readonly<Record<string, number>> = { '+': 1, '=': 1, '-': -1, _: -1 };
-/** Less room than that is none. */
+/** Smaller values count as no room. */
 const LEAST_ROOM = 1e-6;
 
 const alignOf = (value: number | undefined) => value ?? 50;
 const heldZoom = (zoom: number) => roundTo(clamp(zoom, MIN_VIDEO_ZOOM, MAX_VIDEO_ZOOM), 2);
 
-/** Moves aligns by steps, each only where the window has room to move. */
+/** Moves the alignment by steps, only in directions in which the window can move. */
 function movedAligns(frame: FramePart, { w, h }: SourceWindow, across: number, down: number): FramePart {
   const move = (align: number, size: number, step: number) =>
     1 - size > LEAST_ROOM ? clamp(align + step, 0, 100) : align;
@@ -50,7 +50,7 @@ function movedAligns(frame: FramePart, { w, h }: SourceWindow, across: number, d
   return isSame ? frame : { ...frame, alignX, alignY };
 }
 
-/** The frame after a key, the same one at an edge, and null for a key that means something else. */
+/** Returns the framing after a key press, the same one at an edge, or null for an unrelated key. */
 export function nudgeSegmentFrame(
   frame: FramePart,
   window: SourceWindow,
@@ -68,14 +68,14 @@ export function nudgeSegmentFrame(
   return zoom === (frame.zoom ?? 1) ? frame : { ...frame, zoom };
 }
 
-/** The frame after the picture was dragged by a share of the whole source. */
+/** Returns the framing after the picture was dragged by a share of the whole source. */
 export function draggedFrame(frame: FramePart, { w, h }: SourceWindow, dx: number, dy: number): FramePart {
   const aligned = (align: number | undefined, size: number, travel: number) =>
     1 - size > LEAST_ROOM ? clamp(alignOf(align) - (travel / (1 - size)) * 100, 0, 100) : alignOf(align);
   return { ...frame, alignX: aligned(frame.alignX, w, dx), alignY: aligned(frame.alignY, h, dy) };
 }
 
-/** The frame after a corner was pulled away from the middle or towards it. */
+/** Returns the framing after a corner was dragged towards the middle or away from it. */
 export function pulledFrame(frame: FramePart, from: number, to: number): FramePart {
   return { ...frame, zoom: heldZoom(((frame.zoom ?? 1) * to) / Math.max(1, from)) };
 }
@@ -86,7 +86,7 @@ export interface SnappedAlign {
   snapped: 'face' | 'center' | null;
 }
 
-/** Holds a window that comes near to the middle of the source or of a face there. */
+/** Snaps the window to the middle of the source or of a face. */
 export function snapFrameAlign(
   { alignX, alignY }: { alignX: number; alignY: number },
   { w, h }: Pick<SourceWindow, 'w' | 'h'>,
@@ -109,7 +109,7 @@ export function snapFrameAlign(
   };
 }
 
-/** `frame` as it is seen; `shown` and `clip`: whether the cut and the clip are mirrored. */
+/** `frame` is the framing as displayed. `shown` and `clip` state whether the cut and the clip are mirrored. */
 export function frameCommandFor(
   clipId: string,
   segmentId: string,
@@ -129,19 +129,19 @@ export function frameCommandFor(
 
 // ── Texts that are moved ────────────────────────────────────────────────────────────────────────────────
 
-/** How far a text may be nudged, in the user's steps. */
+/** The maximum offset of a text, in steps of the user's settings. */
 const REACH = { across: 20, down: 50 };
-/** So near to where its layout has it, a title stands in line again. */
+/** A title this close to its default place snaps back to it. */
 const HOME_STEPS = 1.5;
 
 interface TextMove<Offsets> {
   offsets: Offsets;
-  /** How far the text goes with them, in pixels of the document's grid. */
+  /** The resulting horizontal movement, in pixels of the document's grid. */
   dx: number;
   dy: number;
 }
 
-/** `dx` and `dy`: how far it was dragged, in pixels of the document's grid. */
+/** `dx` and `dy` are the dragged distances, in pixels of the document's grid. */
 export function movedTitle(
   title: Pick<TitleBlock, 'offsetX' | 'offsetY'>,
   playRes: PlayRes,
@@ -157,7 +157,7 @@ export function movedTitle(
   return { offsets: { offsetX, offsetY }, dx: (offsetX - x) * across, dy: (offsetY - y) * down };
 }
 
-/** Captions keep their middle and move up and down only. */
+/** Captions stay centred and move only up and down. */
 export function movedCaption(
   { captionOffsetY: y = 0 }: Pick<Design, 'captionOffsetY'>,
   playRes: PlayRes,
@@ -192,7 +192,7 @@ interface ToolbarRoom {
 
 const EDGE_PX = 8;
 const GAP_PX = 10;
-/** The bar at the top of the window. */
+/** Height of the bar at the top of the window, in pixels. */
 const HEAD_PX = 56;
 
 const overlaps = (rect: Rect, { left, top }: Corner, { width, height }: Size) =>
@@ -216,7 +216,7 @@ export function placeToolbar(
   return takesOver ? { left, top: over, side: 'above' } : { left, top: under, side: 'below' };
 }
 
-/** The same for something that may reach out of the frame it stands in. */
+/** Places the toolbar for an item that may extend outside its frame. */
 export function placeToolbarIn(
   anchor: Rect,
   size: Size,
@@ -241,7 +241,10 @@ export function placeToolbarIn(
   return { ...placed, top, side: 'below' };
 }
 
-/** Outside the frame, where the toolbar hides no picture, and near to the anchor. Null: there is no room for it. */
+/**
+ * Places the toolbar outside the frame, close to its anchor, so that it hides no picture. Returns null when there is no
+ * room.
+ */
 export function placeToolbarOutside(
   anchor: Rect,
   size: Size,

@@ -1,5 +1,6 @@
-// Plays the source file as the clip: cut by cut, in the clip's order and at each cut's pace. Two video elements take
-// turns. While one plays, the other waits at the start of the next cut, so that nobody sees or hears a jump.
+// Plays the source file as the clip: cut by cut, in the clip's order and at each cut's speed. Two video elements
+// alternate. While one plays, the other waits at the start of the next cut, so that the change is neither visible nor
+// audible.
 
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { Clip } from '#shared/project/project-types.ts';
@@ -8,58 +9,58 @@ import { parentSegmentId } from '#timing/segment-transitions.ts';
 import { momentAt, type Playhead, secondsOf } from '#ui/editor/playhead.ts';
 import { middleOfFrame, sourceOfFrame } from './live-stage.ts';
 
-/** How often the end of a cut is looked for. */
+/** Milliseconds between checks for the end of a cut. */
 const CLOCK_MS = 15;
-/** So much earlier, as played, the player leaves it: what follows in the source must not be heard. */
+/** The player leaves a cut this many played seconds early, so that the source's following sound isn't heard. */
 const LOOKAHEAD_SECONDS = 0.025;
 const REPORT_MS = 50;
-/** Half a frame: aims at the last picture of a span. */
+/** Half a frame before the end of a span, to show its last picture. */
 const LAST_SECONDS = 1 / 60;
 
 export interface PlayedClip {
   clip: Clip;
   map: StageTimeMap;
-  /** 0 to 1. */
+  /** From 0 to 1. */
   volume: number;
 }
 
 interface StagePlayerOptions {
   head: Playhead;
-  /** Asked at each use, so that it is always the clip as it is now. */
+  /** Called at each use, so that it always returns the current clip. */
   played: () => PlayedClip | null;
-  /** Another picture can be drawn. */
+  /** Called when a new picture can be drawn. */
   onPicture: () => void;
-  /** Another span begins, and the last picture of the one before is still drawn. */
+  /** Called when another span begins, while the last picture of the previous one is still drawn. */
   onCut: (next: number) => void;
-  /** The file is open, with or without a picture that can be shown; or it can't be opened. */
+  /** Called when the file is open, with or without a displayable picture, or when it can't be opened. */
   onOpen: (hasPicture: boolean) => void;
 }
 
 interface StagePlayer {
   open(src: string): void;
-  /** The clip has changed, or its cuts are known better. */
+  /** Call this when the clip or its time map has changed. */
   refresh(): void;
-  /** Looks whether another cut begins. */
+  /** Checks whether another cut begins. */
   advance(): void;
-  /** The element whose picture is to be drawn; null while that is on its way. */
+  /** Returns the element with the current picture; null while it is loading. */
   picture(): HTMLVideoElement | null;
-  /** The element that plays, whether or not it has a picture. */
+  /** Returns the playing element, whether or not it has a picture. */
   element(): HTMLVideoElement;
-  /** How many pictures have come. */
+  /** Returns how many pictures have arrived. */
   presented(): number;
-  /** Whether another picture has come since this was last asked. */
+  /** Whether a new picture has arrived since the last call. */
   takeNew(): boolean;
   time(): SourceSeconds;
   spanIndex(): number;
-  /** The last picture of a span, for a stage that stands still; null until it is there. */
+  /** Returns the last picture of a span, for a paused stage; null until it has loaded. */
   lastPictureOf(spanIndex: number): HTMLVideoElement | null;
   end(): void;
 }
 
-/** A video element that is sent on only when it has arrived. */
+/** A video element that receives a new position only after it has reached the last one. */
 interface Deck {
   video: HTMLVideoElement;
-  /** Where it stands or goes; null while it plays. */
+  /** The position while paused or seeking; null while it plays. */
   goal: SourceSeconds | null;
   sent: SourceSeconds | null;
 }
@@ -80,7 +81,10 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
   const decks = [createDeck(), createDeck()] as [Deck, Deck];
   const front = () => decks[0];
   const spare = () => decks[1];
-  /** No element can open the file. The clip then plays by the clock alone, for stills and texts to follow. */
+  /**
+   * Whether the file can't be opened. The clip then plays without video, so that stills and texts still follow the
+   * playhead.
+   */
   const isCounted = () => front().video.error !== null;
 
   function createDeck(): Deck {
@@ -135,10 +139,10 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     if (video.volume !== now.volume) video.volume = now.volume;
   };
 
-  /** Sends the spare player to where it will be needed next. */
+  /** Moves the waiting element to the position that is needed next. */
   const prepare = (map: StageTimeMap) => {
     const [span, next] = [map.spans[spanIndex], map.spans[spanIndex + 1]];
-    // Play flows on by itself into a cut that touches this one.
+    // When the next cut directly continues this one in the source, the same element plays on.
     if (isPlaying && span && next && cutEndGuard(map, span.sourceEnd, spanIndex))
       go(spare(), next.sourceStart);
   };
@@ -148,7 +152,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     if (isCounted()) return;
     front().goal = null;
     video.play().catch((error: DOMException) => {
-      // A jump or a pause that came in between is no failure.
+      // A jump or a pause interrupts the start of playback, which isn't an error.
       if (error.name !== 'AbortError' && isPlaying && front().video === video && !isCounted()) head.pause();
     });
   };
@@ -236,7 +240,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     place();
   };
 
-  /** What the film shows at the playhead; where a pause was trimmed away, the next span of the cut that is left. */
+  /** Returns the span at the playhead. If a pause was removed there, returns the next remaining span of the cut. */
   const findSpan = ({ clip, map }: PlayedClip) => {
     const { seconds } = head.get();
     const { segmentId, ...exact } = momentAt(clip, seconds);
@@ -249,7 +253,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     return { index: found?.index ?? 0, sourceSeconds };
   };
 
-  /** Shows the frame of the film at the playhead. */
+  /** Shows the exported frame at the playhead. */
   function place(): void {
     const now = played();
     if (!now) return;

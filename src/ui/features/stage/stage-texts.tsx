@@ -29,17 +29,17 @@ import styles from './stage-texts.module.css';
 import { LayerGhost, PendingCaption, placeOf } from './text-still.tsx';
 import { stageBoxTip } from './view/ko-view.ts';
 
-/** What stands in for the document's texts, until a document comes that holds them. */
+/** A still that replaces the document's texts until a new document contains the change. */
 type Cover =
   | { kind: 'moving'; ghost: SurfaceSnapshot; dx: number; dy: number }
   | { kind: 'typing'; clipId: string; caption: Caption; rect: TextRect; still?: string }
   | { kind: 'typed'; text: string; rect: TextRect | null; still?: string };
 
-/** A new document is drawn a little after it has come. */
+/** Milliseconds between the arrival of a new document and its drawing. */
 const DRAWN_AFTER_MS = 90;
-/** An edit that changes nothing on the stage brings no new document. */
+/** Ends the wait, because an edit that changes nothing visible causes no new document. */
 const LONGEST_MS = 1500;
-/** One line on the 1920-high grid, where no caption tells its height. */
+/** Height of a line on the grid of 1920 pixels, used when no caption is visible. */
 const LINE_PX = 100;
 
 const TOOLS: Record<TextPick, readonly ToolView[]> = {
@@ -57,7 +57,7 @@ const TOOLS: Record<TextPick, readonly ToolView[]> = {
 const lineHeightOf = (rect: TextRect | null) =>
   rect ? rect.h / Math.max(1, (rect as Partial<CaptionRect>).lines ?? 1) : LINE_PX;
 
-/** The line that is shown at the playhead. */
+/** Returns the caption line at the playhead. */
 function shownLine() {
   const { clip } = editor.get();
   if (!clip) return null;
@@ -66,14 +66,14 @@ function shownLine() {
   return caption && { clipId: clip.id, caption };
 }
 
-/** Title and captions on the stage: picked by a click, typed into, and dragged to another place. */
+/** Title and captions on the stage. The user can select them by a click, edit their text and drag them. */
 export function StageTexts({ live }: { live: LiveStage }) {
   const captions = useStore(live, (view) => view.document.captions);
   const line = useStore(live, (view) => view.caption);
   const isPlaying = usePlayhead((head) => head.playing);
   const pick = useEditor((state) => state.stagePick);
   const [cover, setCover] = useState<Cover | null>(null);
-  /** The document that was there when the user was done; it doesn't hold the edit yet. */
+  /** The document from the end of the user's edit, which doesn't contain the change yet. */
   const [outdated, setOutdated] = useState<StageCaptions | null | undefined>();
   const boxes = useRef<HTMLDivElement>(null);
 
@@ -200,7 +200,8 @@ export function StageTexts({ live }: { live: LiveStage }) {
               data-covered={cover?.kind}
               style={placeOf(selectionBox(rect, playRes), playRes)}
               onPointerDown={press(kind, rect)}
-              // With the keyboard; presses of the pointer are told apart from drags above.
+              // Handles keyboard presses only. Pointer presses are handled above, where they are distinguished from
+              // drags.
               onClick={(event) => event.detail === 0 && choose(kind)}
             />
           )

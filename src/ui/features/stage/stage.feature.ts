@@ -31,7 +31,7 @@ export const feature: Feature = {
     },
   ],
   startUp: [
-    // What draws the texts of the stage takes a second to start: it does so while the user still looks around.
+    // The text renderer needs a second to start, so it is started before the user opens a project.
     {
       id: 'stage-texts',
       order: 300,

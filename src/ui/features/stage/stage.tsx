@@ -32,7 +32,7 @@ import { useStageZoom } from './view/use-stage-zoom.ts';
 const setAspect = (aspect: Aspect) =>
   editor.dispatch({ type: 'set-design', clipId: editor.get().clip!.id, design: { aspect } });
 
-/** The picture of the open clip as the file will show it, with the clock and the play button under it. */
+/** Shows the open clip as it will be exported, with the time and the play button below. */
 export function Stage() {
   const aspect = useEditor(({ clip }) => clip?.design.aspect ?? '9:16');
   const overlays = useRegistered('overlays');
@@ -119,7 +119,7 @@ export function Stage() {
   );
 }
 
-/** Stands on the black frame until its first picture is there. */
+/** Shown on the black frame until the first picture has loaded. */
 function Opening({ live }: { live: LiveStage }) {
   const waits = useStore(
     live,
@@ -135,17 +135,17 @@ function Opening({ live }: { live: LiveStage }) {
 
 type MinimapProps = Omit<ComponentProps<typeof StageMinimap>, 'view'> & { room: RefObject<Room> };
 
-/** Only this draws again while the stage is panned. */
+/** A separate component, so that only this renders while the stage is panned. */
 function Minimap({ room, ...props }: MinimapProps) {
   const zoom = useStore(stageZoom, (state) => state);
   return <StageMinimap {...props} view={seenPart(zoom, room.current)} />;
 }
 
-/** What to know when the source itself can't be played here. */
+/** Tells the user when the page can't play the source. */
 function Trouble({ live }: { live: LiveStage }) {
   const picture = useStore(live, (view) => view.picture);
   const url = useEditor((state) => state.project.source?.playbackUrl);
-  // A file may also fail in the middle.
+  // A file may also fail in the middle of playback.
   const unplayed = useUnplayed(url) ?? (picture === 'still' ? 'picture' : null);
   const text = picture === 'gone' ? STAGE_TEXTS.gone : unplayed && UNPLAYED_TEXTS[unplayed];
   if (!text) return null;
@@ -156,7 +156,7 @@ function Trouble({ live }: { live: LiveStage }) {
   );
 }
 
-/** What the film will lack, told while it can still be changed. */
+/** Lists what the export will lack, while the user can still change it. */
 function Warnings({ live }: { live: LiveStage }) {
   const captions = useStore(live, (view) => view.document.captions);
   useEffect(() => {

@@ -15,14 +15,14 @@ export function placeOf({ x, y, w, h }: TextRect, playRes: PlayRes): CSSProperti
   };
 }
 
-/** Stands for the texts of the stage while the picked one moves. */
+/** Replaces the stage's texts while the selected one moves. */
 export function LayerGhost({
   ghost,
   shift,
   playRes,
 }: {
   ghost: SurfaceSnapshot;
-  /** `scale`: about its top left corner. */
+  /** `scale` is relative to the top left corner. */
   shift: { dx: number; dy: number; scale?: number };
   playRes: PlayRes;
 }) {
@@ -37,7 +37,7 @@ export function LayerGhost({
   );
 }
 
-/** Typed lines at the place of a caption, until the document has them. */
+/** Shows typed lines at the place of a caption until the document contains them. */
 export function PendingCaption({
   box,
   still,
@@ -47,7 +47,7 @@ export function PendingCaption({
 }: {
   box: TextRect;
   still: string | undefined;
-  /** Of one drawn line, in pixels of the document's grid. */
+  /** Height of one line, in pixels of the document's grid. */
   lineHeight: number;
   playRes: PlayRes;
   children: ReactNode;

@@ -1,16 +1,17 @@
-// The one surface that draws the texts of the stage. It outlives the editor: opened again, it shows them at once.
+// The surface that draws the stage's texts. It is kept when the editor closes, so that texts appear immediately when it
+// opens again.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { type AssSurface, createAssSurface } from './ass-surface.ts';
 import { readFirstFonts } from './first-fonts.ts';
 
 let surface: Promise<AssSurface | null> | null = null;
-/** Those of the blend modes too. None ever ends. */
+/** All surfaces, including those for blend modes. They are never destroyed. */
 const surfaces: AssSurface[] = [];
 let renewals = 0;
 
 type Stage = Pick<QxDesktop['shorts']['stage'], 'fonts'> | undefined;
 
-/** Null without the core's fonts: with others the texts would look unlike those of the film. */
+/** Returns null when the core's fonts are missing, because the texts would look different from the export. */
 export async function makeTextSurface(stage: Stage): Promise<AssSurface | null> {
   try {
     const before = renewals;
@@ -19,7 +20,7 @@ export async function makeTextSurface(stage: Stage): Promise<AssSurface | null> 
     if (first.fonts.length === 0) return null;
     const made = createAssSurface(first, (wanted) => (wanted ? stage.fonts(wanted) : readFirstFonts(stage)));
     surfaces.push(made);
-    // A font that came while the others were on their way isn't among them.
+    // Fonts that were added while the others were loading are still missing.
     if (renewals !== before) made.renewFonts();
     return made;
   } catch {

@@ -1,4 +1,4 @@
-// Small pictures of the stage's texts, for panels that stand beside it.
+// Small pictures of the stage's texts, for the panels beside it.
 import { captionThumb, type TextPick } from './caption-surface.ts';
 import type { LiveStage } from './live-canvas.ts';
 
@@ -8,7 +8,7 @@ export function setThumbStage(stage: LiveStage | null): void {
   shown = stage;
 }
 
-/** Null while the stage doesn't show that text. */
+/** Returns null while the stage doesn't show that text. */
 export function stageThumb(kind: TextPick): string | null {
   if (!shown) return null;
   const { caption, document } = shown.get();

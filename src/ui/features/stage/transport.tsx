@@ -13,7 +13,7 @@ function tenthsText(seconds: number): string {
   return `${clockText(tenths / 10)}.${tenths % 10}`;
 }
 
-/** Where the clip plays, to a tenth of a second. It writes into the page by itself: nothing draws again for it. */
+/** Shows the playhead's time to a tenth of a second. It updates the page directly, without React renders. */
 function Clock() {
   const now = useRef<HTMLElement>(null);
   const length = usePlayhead((head) => head.length);

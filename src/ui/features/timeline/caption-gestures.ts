@@ -1,4 +1,4 @@
-// What the pointer does to the captions under the cuts.
+// Pointer gestures on the captions below the cuts.
 import type { PointerEvent, RefObject } from 'react';
 import type { Edge } from '#editing/cuts/trim-drag.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -19,7 +19,7 @@ function lineWith(captionId: string): { cut: Segment; line: Caption } | null {
   return null;
 }
 
-/** Shows the picture at a place of a cut. */
+/** Shows the picture at a position in a cut. */
 function goTo(cut: Segment, seconds: number, dragging: boolean): void {
   const at = { sourceSeconds: cut.sourceStart + seconds, segmentId: cut.id };
   playhead.seek(secondsOf(editor.get().clip!, at), { dragging });
@@ -46,7 +46,7 @@ export function createCaptionHandlers(facts: RefObject<GestureFacts>): CaptionHa
       script.set({ pick: null, edit: { captionId } });
     },
 
-    /** From then on the line stands at its own time, whatever is said. */
+    /** Dragging an edge gives the line a fixed time, independent of its words. */
     onEdgePress(event: PointerEvent<HTMLElement>, captionId: string, edge: Edge) {
       event.stopPropagation();
       const found = lineWith(captionId);
@@ -69,7 +69,7 @@ export function createCaptionHandlers(facts: RefObject<GestureFacts>): CaptionHa
           const command = { type: 'set-caption-times', clipId, captionId, times } as const;
           const key = `caption-times:${clipId}:${captionId}`;
           changed = editor.dispatchCoalesced(command, key, { goesOn: changed, isWhole: true }) || changed;
-          // Where it really ends: it gives way to the lines beside it.
+          // The actual time, because neighbouring lines limit it.
           const now = lineWith(captionId)?.line ?? line;
           goTo(cut, edge === 'start' ? now.fromSeconds : now.toSeconds, true);
         },

@@ -9,12 +9,12 @@ import styles from './timeline.module.css';
 import { bandNarrow, PRESSABLE_PX } from './timeline-layout.ts';
 import { heard } from './timeline-store.ts';
 
-/** Of a narrower one only a piece of a letter would be seen. */
+/** Captions narrower than this show no text. */
 const READABLE_PX = 28;
 
 const EDGES = ['start', 'end'] as const;
 
-/** What is said, under the cuts in which it is. */
+/** Shows the captions below their cuts. */
 export function CaptionLane({ clip, axis, scale, facts }: LaneProps) {
   const lines = useMemo(() => linesOn(clip, axis, scale), [clip, axis, scale]);
   const [handlers] = useState(() => createCaptionHandlers(facts));

@@ -17,20 +17,20 @@ export interface CutHandlers {
 
 interface CutBlockProps extends CutHandlers {
   cut: Segment;
-  /** From 1. */
+  /** The cut's number, from 1. */
   place: number;
-  /** The part of it that is seen, from its own left edge. */
+  /** The visible part of the cut, in pixels from its left edge. */
   seenFrom: number;
   seenTo: number;
-  /** Pixels for each second of the source. */
+  /** Pixels per second of the source. */
   pxPerSecond: number;
   picked: boolean;
-  /** The clip shows a part of it elsewhere too. */
+  /** The clip also shows a part of this cut elsewhere. */
   isShownAgain: boolean;
   rotate: Rotation;
 }
 
-/** A cut, wherever it stands: while an edge is dragged, those behind it only move. */
+/** A cut on the timeline. Its position isn't a property, so that later cuts needn't render while an edge is dragged. */
 export const CutBlock = memo(function CutBlock(props: CutBlockProps) {
   const { cut, place, picked, isShownAgain, onPress, onKey } = props;
   const { sourceStart, sourceEnd, speed } = cut;
@@ -60,7 +60,7 @@ export const CutBlock = memo(function CutBlock(props: CutBlockProps) {
   );
 });
 
-/** The pictures of the cut, as far as they are seen and prepared. */
+/** The cut's pictures that are visible and already prepared. */
 function Film({ cut, seenFrom, seenTo, pxPerSecond, rotate }: CutBlockProps) {
   return (
     <span className={styles.film} style={{ left: seenFrom, width: seenTo - seenFrom }}>

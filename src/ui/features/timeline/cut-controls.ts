@@ -1,4 +1,4 @@
-// Cutting at the playhead, and removing what is picked.
+// Controls for cutting at the playhead and for deleting the selection.
 import {
   autoCutPoints,
   type CutRule,
@@ -29,7 +29,7 @@ const whyBy =
     return why && reasonText(why);
   };
 
-/** The open clip with the cut that plays and the moment in it. */
+/** Returns the open clip, the current cut and the moment in it. */
 function shown() {
   const { project, clip, playhead: time, cutId } = actions.facts();
   const cut = clip && cutAt(clip, time, cutId);
@@ -41,7 +41,7 @@ function split(): void {
   if (!at) return;
   const { clip, project, cut, time } = at;
   const { words = [], sentences = [] } = project.transcript ?? {};
-  // Whoever paused chose the very frame; a key pressed while it plays means the gap in the speech nearby.
+  // While paused, the user has chosen an exact frame. During playback, the cut snaps to a nearby gap in the speech.
   const near = playhead.get().playing ? snapCutPoint(cut, time, words, sentences).at : time;
   const fits = cutKept(cut.sourceStart, near) && cutKept(near, cut.sourceEnd);
   editor.dispatch({
@@ -53,7 +53,7 @@ function split(): void {
   });
 }
 
-/** Where the cut that plays falls into parts by itself: behind sentences and in pauses. */
+/** Returns where the current cut can be split automatically: after sentences and in pauses. */
 function speechParts({ project, clip, playhead: time, cutId }: PaletteFacts) {
   const cut = clip && cutAt(clip, time, cutId);
   const { words = [], sentences = [] } = project.transcript ?? {};
@@ -64,7 +64,7 @@ function splitBySpeech(): void {
   const { cut, points } = speechParts(actions.facts());
   const clipId = editor.get().clip?.id;
   if (!cut || !clipId) return;
-  // From the end: what is left before each keeps the cut's id.
+  // Splits from the end, because the part before each split keeps the cut's id.
   const splits = points.toReversed().map((atSourceSeconds): EditCommand => {
     return { type: 'split-segment', clipId, segmentId: cut.id, atSourceSeconds, newSegmentId: newId() };
   });
@@ -105,7 +105,7 @@ function remove(): void {
   editor.dispatch(commands[picked.kind]('id' in picked ? picked.id : ''));
 }
 
-/** Takes a cut to another place, and the playhead to its start. */
+/** Moves a cut to another place, and the playhead to its start. */
 export function moveCut({ id: segmentId, sourceStart }: Segment, toIndex: number): void {
   const { clip } = editor.get();
   if (!clip || toIndex < 0) return;
@@ -113,7 +113,7 @@ export function moveCut({ id: segmentId, sourceStart }: Segment, toIndex: number
   playhead.seek(secondsOf(editor.get().clip!, { sourceSeconds: sourceStart, segmentId }));
 }
 
-/** Moves the picked cut by one place. */
+/** A control that moves the selected cut by one place. */
 function moveControl(id: string, order: number, name: string, key: string, by: -1 | 1): Control {
   const pickedPlace = () => {
     const { clip, cutId } = editor.get();

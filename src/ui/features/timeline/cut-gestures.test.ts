@@ -45,7 +45,7 @@ const cutWith = (id: string) => editor.get().clip!.segments.find((cut) => cut.id
 const ranges = () =>
   editor.get().clip!.segments.map(({ id, sourceStart, sourceEnd }) => [id, sourceStart, sourceEnd]);
 
-/** Without the words, an edge stands exactly where the pointer is. */
+/** Without words to snap to, an edge is exactly at the pointer. */
 function grab(id: string, edge: Edge): void {
   const { clip } = editor.get();
   const axis = timelineAxis(clip!, 'output');
@@ -79,7 +79,7 @@ test('an edge follows the pointer at any speed, shows its picture, and is one st
   const firstCut = (cutWith('first-1').sourceEnd - cutWith('first-1').sourceStart) / 1.5;
   expect(playhead.get().seconds).toBeCloseTo(firstCut + (sourceEnd - 2 - sourceStart) / 2, 1);
   release();
-  // The next drag is a step of its own, however soon it comes.
+  // The next drag is a separate undo step, however soon it follows.
   grab('first-2', 'start');
   move(550);
   release();
@@ -119,7 +119,7 @@ test('a cut that is dragged over the middle of another one changes places with i
   release();
   expect(ranges().map(([id]) => id)).toEqual(['first-2', 'first-1', 'first-3']);
 
-  // The mouse has picked it, and left the focus elsewhere.
+  // The mouse has selected the cut, while the focus is elsewhere.
   const press = new KeyboardEvent('keydown', { key: 'ArrowRight', altKey: true });
   controlOfKey(CUT_CONTROLS, press, false)?.run?.();
   expect(ranges().map(([id]) => id)).toEqual(['first-2', 'first-3', 'first-1']);

@@ -1,4 +1,4 @@
-// What the pointer and the keys do to the cuts of the timeline.
+// Pointer gestures and keyboard shortcuts for the cuts on the timeline.
 import type { KeyboardEvent, PointerEvent, RefObject } from 'react';
 import { type AxisSpan, type TimelineAxis, timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { trimEdgeTo } from '#editing/cuts/cut-commands.ts';
@@ -38,12 +38,12 @@ export interface GestureFacts {
 const spanOf = ({ spans }: TimelineAxis, id: string) => spans.find(({ segmentId }) => segmentId === id);
 const cutNow = (id: string) => editor.get().clip?.segments.find((cut) => cut.id === id);
 
-/** Shows the first or the last picture of a cut, as its edge is being moved. */
+/** Shows the first or last picture of a cut while its edge is moved. */
 function showEdge(segmentId: string, edge: Edge, dragging: boolean): void {
   const { clip } = editor.get();
   const cut = cutNow(segmentId);
   if (!clip || !cut) return;
-  // The end of the clip is a place of its own; the end of any other cut is the beginning of the next one.
+  // Only the last cut has an end of its own. The end of any other is the same position as the start of the next cut.
   const last = cut === clip.segments.at(-1) ? cut.sourceEnd : cut.sourceEnd - FRAME_SECONDS;
   const sourceSeconds = edge === 'start' ? cut.sourceStart : last;
   playhead.seek(secondsOf(clip, { sourceSeconds, segmentId }), { dragging });
@@ -92,14 +92,14 @@ export function createCutHandlers(
       onMove({ deltaPx, shiftKey }) {
         const snap = facts.current.snap !== shiftKey;
         const answer = dragTrimEdge(cut, edge, deltaPx, zoom, bounds, candidates, { snap, sourceSeconds });
-        // An edge that has snapped or stopped stays for many moves of the pointer.
+        // While an edge is snapped or at its limit, many pointer moves have the same result.
         if (same(answer, last)) return;
         last = answer;
         changed = sendTrim(cut, answer, view, changed) || changed;
         const now = editor.get().clip!;
         const span = spanOf(timelineAxis(now, view), cut.id)!;
-        // As the clip plays a cut begins where the one before it ends. So the front edge stays, and all that plays
-        // before it follows the pointer instead.
+        // In the view of the playing clip, a cut begins where the previous one ends. So its front edge stays in place,
+        // and everything before it moves with the pointer instead.
         const shift = view === 'output' && edge === 'start' ? lengthOf(before) - lengthOf(span) : 0;
         track.style.translate = `${shift * pxPerSecond}px`;
         gesture.set({
@@ -154,7 +154,7 @@ export function createCutHandlers(
     if (range && sendTrim(cut, range, view)) showEdge(cut.id, edge, false);
   };
 
-  /** A click picks the cut and goes there; a drag takes it to another place. */
+  /** A click selects the cut and moves the playhead there. A drag moves the cut to another place. */
   const onPress = (event: PointerEvent<HTMLElement>, cut: Segment) => {
     event.stopPropagation();
     const { clip, cutsLocked } = editor.get();
@@ -193,7 +193,7 @@ export function createCutHandlers(
     });
   };
 
-  /** Picks the cut under the pointer. The track moves the playhead there. */
+  /** Selects the cut under the pointer. The track itself moves the playhead. */
   const onBandPress = ({ clientX }: PointerEvent<HTMLElement>) => {
     const { axis, pxPerSecond, track } = facts.current;
     const at = (clientX - track.getBoundingClientRect().left) / pxPerSecond;
@@ -205,7 +205,7 @@ export function createCutHandlers(
     const isMove = event.altKey && event.key.startsWith('Arrow');
     if (event.key !== 'Enter' && !isMove) return;
     editor.pick({ cutId: cut.id, captionId: null, layerId: null, stagePick: null });
-    // The editor's own keys move the picked cut, wherever the focus is.
+    // The editor's own shortcuts move the selected cut, wherever the focus is.
     if (isMove) return;
     event.preventDefault();
     event.stopPropagation();
@@ -213,14 +213,16 @@ export function createCutHandlers(
   return { onPress, onBandPress, onKey, onEdgePress, onEdgeKey };
 }
 
-/** The played second of a place on the axis. */
+/** Converts a position on the axis to played seconds. */
 export function headAt(axis: TimelineAxis, position: number, segmentId?: string): number {
   const { clip } = editor.get();
   if (!clip || axis.kind === 'output') return position;
   return secondsOf(clip, { sourceSeconds: position, segmentId: segmentId ?? null });
 }
 
-/** What is seen stays where it is by scrolling there; only what can't be scrolled glides back. */
+/**
+ * After a drag, scrolls so that the visible part stays in place. Only the distance that can't be scrolled is animated.
+ */
 function slideBack(track: HTMLElement, scroller: HTMLElement): void {
   const shift = shiftOf(track);
   const before = scroller.scrollLeft;

@@ -30,7 +30,7 @@ import { TimelineWave } from './timeline-wave.tsx';
 import { TransitionMarks } from './transition-marks.tsx';
 import type { Scale } from './use-scale.ts';
 
-/** The cuts with their pictures and sound, the pauses in them and the transitions between them. */
+/** Shows the cuts with their pictures, sound, pauses and transitions. */
 export function CutLane({ clip, axis, scale, facts }: LaneProps) {
   const cutId = useEditor((state) => state.cutId);
   const cutsLocked = useEditor((state) => state.cutsLocked);
@@ -54,7 +54,7 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
   const placed = seen.map((span) => ({ span, from: span.axisStart, to: span.axisEnd }));
   const { wide, bands } = bandNarrow(placed, scale, PRESSABLE_PX);
   const blocks = new Set(wide.map(({ span }) => span.segmentId)).add(cutId ?? '');
-  /** While an edge is dragged, the pictures of a band behind it would change with every second. */
+  /** The axis from before a drag. With the current one, the pictures of later cuts would change constantly. */
   const pictured = useRef(axis);
   if (!gesture.get().trim) pictured.current = axis;
   const toSource = (seconds: number) => axisToSource(pictured.current, seconds).sourceSeconds;
@@ -85,7 +85,7 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
           const cut = clip.segments[place]!;
           if (!blocks.has(cut.id)) return null;
           const left = span.axisStart * pxPerSecond;
-          // Without the dust of computing, which would draw a cut anew that only moves.
+          // Rounded, because tiny numerical differences would render cuts that only move.
           const width = roundTo((span.axisEnd - span.axisStart) * pxPerSecond, 3);
           const seenAt = (seconds: number) => roundTo(clamp(seconds * pxPerSecond - left, 0, width), 3);
           return (
@@ -117,7 +117,7 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
       )}
       {joint &&
         createPortal(
-          // Outside of what is scrubbed and scrolled.
+          // Outside the elements that react to scrubbing and scrolling.
           <div onPointerDown={(event) => event.stopPropagation()}>
             <TransitionPicker anchor={mark} cutId={joint} onClose={closeTransition} />
           </div>,
@@ -127,21 +127,21 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
   );
 }
 
-/** Chooses how the cut that plays comes in, or else the second one. */
+/** Opens the choice of a transition for the current cut, or for the second one if the first is current. */
 function openAtPlayhead(open: (cutId: string, anchor: HTMLElement) => void): void {
   const { clip, cutId } = actions.facts();
   const place = clip!.segments.findIndex(({ id }) => id === cutId);
   const { id, sourceStart } = clip!.segments[Math.max(1, place)]!;
   playhead.seek(secondsOf(clip!, { sourceSeconds: sourceStart, segmentId: id }));
   editor.pick({ cutId: id });
-  // A cut out of sight is drawn once it is picked.
+  // A cut outside the view is rendered only after it was selected.
   requestAnimationFrame(() => {
     const block = document.querySelector<HTMLElement>(`[data-cut="${id}"]`);
     if (block) open(id, block);
   });
 }
 
-/** A cut that was once dragged over another one may have left it again. */
+/** A cut that once overlapped another may have been moved away since. */
 const overlapsOther = ({ segments }: Clip, cut: Segment) =>
   segments.some(
     (other) => other !== cut && other.sourceStart < cut.sourceEnd && other.sourceEnd > cut.sourceStart,
@@ -149,7 +149,10 @@ const overlapsOther = ({ segments }: Clip, cut: Segment) =>
 
 type PlaceOf = (stretch: SourceStretch) => { start: number; end: number }[];
 
-/** Tells which parts of a stretch of the source some spans show. It looks at none of the hundreds that lie elsewhere. */
+/**
+ * Returns a function that finds where a part of the source is shown. It checks only nearby spans, because there may be
+ * hundreds.
+ */
 function placesOn(spans: readonly AxisSpan[]): PlaceOf {
   const inOrder = spans.toSorted((one, other) => one.sourceStart - other.sourceStart);
   const longest = Math.max(0, ...spans.map(({ sourceStart, sourceEnd }) => sourceEnd - sourceStart));
@@ -175,13 +178,13 @@ interface OnCutsProps {
   place: PlaceOf;
 }
 
-/** What the film leaves out by itself, while the cuts stay as they are. */
+/** Marks what the export removes automatically, without changing the cuts. */
 function Trimmed({ clip, scale, place }: OnCutsProps & { clip: Clip }) {
   const plan = useStore(lengthPlan, (state) => state.plan);
   const ranges = useMemo(() => (plan ? trimmedRanges(cutSpans(clip), plan) : []), [clip, plan]);
   if (ranges.length === 0) return null;
   const { pxPerSecond } = scale;
-  // A long clip has thousands of them, and from afar none is seen.
+  // A long clip has thousands of these parts, which are invisible when zoomed out.
   const isSeen = ({ start, end }: SourceSpan) => (end - start) * pxPerSecond >= 1;
   return (
     <div className={styles.trimmed} aria-hidden="true">
@@ -214,7 +217,7 @@ function Pauses({ scale, place }: OnCutsProps) {
   );
 }
 
-/** How far pictures and sound are, while they are being made. */
+/** Shows the progress while pictures and sound are being prepared. */
 const Preparation = memo(function Preparation() {
   const ready = useReadyShares();
   if (!ready) return null;

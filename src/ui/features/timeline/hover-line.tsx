@@ -8,11 +8,11 @@ import { TRACK_PAD_PX } from './use-scale.ts';
 interface HoverLineProps {
   scroller: RefObject<HTMLDivElement | null>;
   pxPerSecond: number;
-  /** Behind it there is nothing to point at. */
+  /** The end of the area that reacts to the pointer. */
   end: number;
 }
 
-/** Where a click would lead, with its time. */
+/** Shows the time that a click at the pointer's position would select. */
 export function HoverLine({ scroller, pxPerSecond, end }: HoverLineProps) {
   const line = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -31,7 +31,7 @@ export function HoverLine({ scroller, pxPerSecond, end }: HoverLineProps) {
       element.style.transform = `translateX(${x}px)`;
       element.firstChild!.textContent = `${clockText(seconds)}.${fixedText(seconds % 1, 1).slice(-1)}`;
     };
-    // After a zoom it would stand elsewhere.
+    // After a zoom, the line would be at the wrong time.
     hide();
     view.addEventListener('pointermove', follow);
     view.addEventListener('pointerleave', hide);

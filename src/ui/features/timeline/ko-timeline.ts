@@ -42,7 +42,7 @@ export const CUT_TEXTS = {
   focus: { top: '위 화면만', bottom: '아래 화면만' },
 } as const;
 
-/** Beside the pointer while an edge is dragged. */
+/** Texts beside the pointer while an edge is dragged. */
 export const TRIM_TEXTS: {
   length: (seconds: string) => string;
   snapped: Record<SnapKind, string>;

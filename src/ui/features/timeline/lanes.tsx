@@ -1,4 +1,4 @@
-// The lanes that features have registered, and their grips beside them.
+// The lanes that features have registered, and their headers.
 import { Eye, EyeOff, Lock, LockOpen } from 'lucide-react';
 import { createContext, memo, type ReactNode, type RefObject, use, useEffect, useRef } from 'react';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
@@ -11,10 +11,10 @@ import type { LaneProps } from '#ui/places/stage-parts.ts';
 import { LANE_TEXTS } from './ko-timeline.ts';
 import styles from './timeline.module.css';
 
-/** Just its grip. */
+/** Height of a hidden lane, of which only the header is visible. */
 const HIDDEN_PX = 20;
 
-/** By id. A hidden lane gives its room to the stage; the film keeps what is in it. */
+/** Hidden lanes by id. They leave more room for the stage; their contents remain part of the export. */
 const hiddenLanes = createStore<Record<string, boolean>>({});
 const useIsOff = ({ id }: Lane) => useStore(hiddenLanes, (hidden) => hidden[id] === true);
 
@@ -29,7 +29,7 @@ function LaneRow({ lane, className, children }: { lane: Lane; className?: string
   );
 }
 
-/** They change with every step of a trim. The rows around the lanes' views needn't hear of it. */
+/** These properties change with every step of a trim. A context keeps the rows around the lanes from rendering, too. */
 const ShownProps = createContext<LaneProps | null>(null);
 
 function LaneBody({ lane }: { lane: Lane }) {
@@ -83,7 +83,10 @@ function LaneGrip({ lane }: { lane: Lane }) {
   );
 }
 
-/** They stay beside their lanes, and the wheel over them goes through those that a low window has no room for. */
+/**
+ * The lanes' headers. They stay beside their lanes; turning the wheel over them scrolls lanes that don't fit a low
+ * window.
+ */
 export const LaneGrips = memo(function LaneGrips({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
   const grips = useRef<HTMLDivElement>(null);
   useEffect(() => {

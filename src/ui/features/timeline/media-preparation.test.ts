@@ -36,7 +36,7 @@ test('what has its pictures lies on the clip where its cuts play', () => {
 
 const range = (startSeconds: number, endSeconds: number) => ({ startSeconds, endSeconds });
 
-/** A source of 700 s with a long and a short clip, and a core whose pictures come when they are told to. */
+/** A source of 700 seconds with a long and a short clip, and a fake core that delivers pictures on command. */
 function open() {
   const editor = createEditor();
   const fixture = fixtureProject('');

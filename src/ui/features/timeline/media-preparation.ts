@@ -1,5 +1,5 @@
-// How far the pictures and the sound curve of the timeline are. The core reports stretch by stretch: first on the
-// pictures of one, then on its sound.
+// Progress of the timeline's pictures and sound curve. For each part of the source, the core first makes the pictures
+// and then the sound curve.
 
 import type { SourceStretch } from '#editing/script/script-cuts.ts';
 import type { TimelineProgress } from '#media/timeline/media-timeline.ts';
@@ -13,11 +13,11 @@ const SLACK = 1e-9;
 
 interface PreparationPoint {
   phase: 'thumbs' | 'waveform';
-  /** Up to where the running phase has come. */
+  /** The position that the running phase has reached. */
   at: SourceSeconds;
 }
 
-/** `ranges`: what is being prepared; null for the whole source. */
+/** `ranges` are the parts being prepared; null for the whole source. */
 export function preparationPoint(
   progress: number,
   phase: TimelineProgress['phase'],
@@ -27,7 +27,7 @@ export function preparationPoint(
   if (!Number.isFinite(progress) || (phase !== 'thumbs' && phase !== 'waveform')) return null;
   const percent = clamp(progress, 0, 100);
   const half = phase === 'thumbs' ? 0 : 0.5;
-  /** Of a share of the work, how much of the running phase is done; null when it runs elsewhere. */
+  /** Converts overall progress to that of the running phase; null when another phase runs. */
   const phaseShare = (share: number) =>
     share >= half - SLACK && share <= half + 0.5 + SLACK ? clamp((share - half) / 0.5, 0, 1) : null;
   if (!ranges) {
@@ -45,7 +45,7 @@ export function preparationPoint(
   return null;
 }
 
-/** Of the ranges that are being prepared, what has its pictures. */
+/** Returns those parts of the prepared ranges that already have pictures. */
 export function picturedRanges(
   ranges: readonly TimelineRange[],
   { phase, at }: PreparationPoint,
@@ -58,10 +58,10 @@ export function picturedRanges(
     }));
 }
 
-/** Shares of a length, from 0 to 1. */
+/** A range in shares of a length, from 0 to 1. */
 export type Share = SourceStretch;
 
-/** Where on the joined cuts some spans of the source lie. */
+/** Converts ranges of the source to their places on the joined cuts. */
 function spansToClipShares(cuts: readonly KeptSpan[], spans: readonly SourceStretch[]): Share[] {
   const lengthOf = ({ sourceStart, sourceEnd }: KeptSpan) => Math.max(0, sourceEnd - sourceStart);
   const total = cuts.reduce((sum, cut) => sum + lengthOf(cut), 0);
@@ -80,7 +80,7 @@ function spansToClipShares(cuts: readonly KeptSpan[], spans: readonly SourceStre
   return shares.sort((one, other) => one.from - other.from);
 }
 
-/** What of the source is ready, whichever clip it was made for. The ranges of a list don't overlap. */
+/** The parts of the source that are ready, for whichever clip they were made. The ranges in a list don't overlap. */
 export type PreparationState = Record<keyof ReadyShares, readonly TimelineRange[]>;
 
 export interface ReadyShares {

@@ -13,18 +13,18 @@ interface PauseBandsRowProps {
   bands: readonly PauseBand[];
   offKeys: ReadonlySet<string>;
   zoom: Zoom;
-  /** Where a stretch of the source shows on the timeline, in seconds of its axis. */
+  /** Returns where a part of the source appears on the timeline, in seconds of its axis. */
   place: (stretch: SourceStretch) => readonly { start: number; end: number }[];
   onToggle?: (key: string) => void;
-  /** Why a band can't be switched on; null when it can. */
+  /** Returns why a pause can't be selected for cutting; null when it can. */
   lockOf?: (band: PauseBand) => string | null;
 }
 
-/** The pauses of the clip over its sound. Those that are on go when pauses are cut. */
+/** Shows the clip's pauses over its sound. Selected pauses are removed when the user cuts pauses. */
 export function PauseBandsRow({ bands, offKeys, zoom, place, onToggle, lockOf }: PauseBandsRowProps) {
   const px = (seconds: number) => seconds * zoom.pxPerSecond;
   const wide = (start: number, end: number) => Math.max(NARROWEST_PX, px(end - start));
-  // Seen from so far, pauses can't be told apart or pressed: a line shows where some will go.
+  // When zoomed out too far, single pauses can't be seen or pressed, so a line shows where some will be removed.
   const isFar = px(SHORT_PAUSE_SECONDS) < NARROWEST_PX;
   if (isFar) {
     const on = bands.flatMap((band) => (offKeys.has(band.key) ? [] : place(band)));

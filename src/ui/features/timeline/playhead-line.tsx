@@ -6,11 +6,11 @@ import styles from './timeline.module.css';
 import { gesture } from './timeline-store.ts';
 import { TRACK_PAD_PX } from './use-scale.ts';
 
-/** Of the view: how near to its end the line may play, and where it stands after the view has moved on. */
+/** Shares of the view: how far the line moves before the view scrolls, and where the line is afterwards. */
 const TURN_SHARE = 0.96;
 const AFTER_TURN_SHARE = 0.08;
 
-/** Where the playhead stands on an axis, in its seconds. */
+/** Returns the playhead's position on an axis, in seconds. */
 export function playheadOn(axis: TimelineAxis): number {
   const { clip } = editor.get();
   const { seconds } = playhead.get();
@@ -25,7 +25,7 @@ interface PlayheadLineProps {
   scroller: RefObject<HTMLDivElement | null>;
 }
 
-/** Moves without drawing anything again, and takes the view along. */
+/** Moves the playhead line without rendering, and scrolls the view with it. */
 export function PlayheadLine({ axis, pxPerSecond, scroller }: PlayheadLineProps) {
   const line = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {

@@ -4,17 +4,17 @@ import { clockText } from '#shared/project/chapters.ts';
 import styles from './timeline.module.css';
 import type { Scale } from './use-scale.ts';
 
-/** Seconds between two labels. */
+/** Possible seconds between two labels. */
 const STEPS = [0.2, 0.5, 1, 2, 5, 10, 15, 30, 60, 120, 300, 600, 1800];
 const LABEL_PX = 72;
 const TEXT_PX = 44;
 const TICKS = 5;
-/** Before the clip's end stands the hook's chip. */
+/** Space before the clip's end for the button that chooses an opening sentence. */
 const CHIP_PX = 128;
 
 interface RulerProps {
   scale: Scale;
-  /** Of the track, and of the last cut on it. */
+  /** `end` is the end of the track, `clipEnd` that of the last cut. */
   end: number;
   clipEnd: number;
 }
@@ -25,7 +25,7 @@ export const Ruler = memo(function Ruler({ scale, end, clipEnd }: RulerProps) {
   const labels = [];
   for (let place = Math.floor(from / step); place * step <= Math.min(to, end); place++) {
     const seconds = place * step;
-    // The last one would be cut off.
+    // The last label would be cut off.
     if (place > 0 && (end - seconds) * pxPerSecond < TEXT_PX) break;
     const beforeEnd = (clipEnd - seconds) * pxPerSecond;
     if (beforeEnd > 0 && beforeEnd < CHIP_PX + TEXT_PX) continue;

@@ -1,4 +1,4 @@
-// The controls that add to a clip, mark it and go about in it.
+// Controls that add to a clip, set bookmarks and move the playhead.
 import { gapsIn } from '#editing/cuts/cut-places.ts';
 import { captionAt } from '#editing/script/caption-inline.ts';
 import { cutKept } from '#shared/project/project-types.ts';
@@ -13,11 +13,11 @@ import { CUE_TEXTS } from './cues/ko-cues.ts';
 import { HOOK_TEXTS } from './hook/ko-hook.ts';
 import { addBookmark, bookmarks, bookmarkWhy } from './marks/bookmarks.ts';
 
-/** The picked caption, else the one at the playhead. */
+/** Returns the selected caption, or else the one at the playhead. */
 export const captionToSplit = ({ clip, playhead, cutId }: PaletteFacts): string | null =>
   editor.get().captionId ?? (clip && captionAt(clip, playhead, cutId)?.captionId) ?? null;
 
-/** The first moment behind the playhead that the clip doesn't show. */
+/** Returns the next moment after the playhead that the clip doesn't contain. */
 function nextUnused({ project, clip, playhead }: PaletteFacts): number {
   const taken =
     clip?.segments.map(({ sourceStart, sourceEnd }) => ({ start: sourceStart, end: sourceEnd })) ?? [];

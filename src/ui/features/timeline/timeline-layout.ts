@@ -1,4 +1,4 @@
-// Zoom, and how things stand on the timeline when several share a place.
+// The zoom, and the arrangement of things that share a place on the timeline.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { MAX_ZOOM_PX_PER_SECOND, MIN_ZOOM_PX_PER_SECOND } from '#shared/project/editor-limits.ts';
@@ -7,7 +7,7 @@ import { candidateRanges } from '#shared/project/recommendation.ts';
 
 const FIT_MARGIN_SECONDS = 1;
 const CANDIDATE_LANES = 3;
-/** Marks at one place of which each can still be seen. */
+/** How many marks at one place remain distinguishable. */
 const STACKED_MARKS = 3;
 
 export interface Zoom {
@@ -15,7 +15,7 @@ export interface Zoom {
 }
 
 const SMALLEST_PX_PER_SECOND = 0.01;
-/** Steps of a zoom to one pixel a second. */
+/** The zoom, in pixels per second, is rounded to steps of one divided by this. */
 const ZOOM_GRAIN = 100;
 
 const soundZoom = (pxPerSecond: number, least: number): Zoom => ({
@@ -23,8 +23,8 @@ const soundZoom = (pxPerSecond: number, least: number): Zoom => ({
 });
 
 /**
- * Zooms by a factor. What lies under the anchor, counted from the view's left edge, stays there. `whole`: the zoom that
- * shows everything, as far as one can go back where that is further than usual.
+ * Zooms by a factor. The point under the anchor, counted from the view's left edge, stays in place. `whole` is the zoom
+ * that shows everything, which is the limit if it is lower than the usual one.
  */
 export function zoomAround(
   zoom: Zoom,
@@ -41,7 +41,7 @@ export function zoomAround(
   return { zoom: next, scrollLeft: Math.max(0, second * next.pxPerSecond - anchorPx) };
 }
 
-/** The zoom at which some stretches just fill the view; null when there is nothing to show. */
+/** Returns the zoom at which the given ranges exactly fill the view; null when there is nothing to show. */
 export function fitZoom(
   spans: readonly { start: number; end: number }[],
   viewWidth: number,
@@ -56,7 +56,7 @@ export function fitZoom(
   const last = Math.max(...shown.map((span) => span.end)) + margin;
   const end = length > 0 ? Math.min(last, length) : last;
   if (end <= start) return null;
-  // Rounded up, the end of two hours would lie far outside the view.
+  // Rounded down, because rounding up would push the end of two hours far outside the view.
   const fitting = Math.floor((ZOOM_GRAIN * viewWidth) / (end - start)) / ZOOM_GRAIN;
   const zoom = soundZoom(fitting, SMALLEST_PX_PER_SECOND);
   return { zoom, scrollPx: Math.round(start * zoom.pxPerSecond) };
@@ -64,7 +64,9 @@ export function fitZoom(
 
 // ── Lanes ───────────────────────────────────────────────────────────────────────────────────────────────
 
-/** A narrower thing is part of a band, on which a press moves the playhead. */
+/**
+ * Minimum width in pixels to be pressable. Narrower things are merged into a band, on which a press moves the playhead.
+ */
 export const PRESSABLE_PX = 6;
 
 interface Stretch {
@@ -73,8 +75,9 @@ interface Stretch {
 }
 
 /**
- * Parts what is wide enough to be pressed from the rest, which is drawn as bands: two hours of speech are thousands of
- * things, each under a pixel wide. `things` lie in the order of the axis; no gap between bands is under `leastPx`.
+ * Separates things that are wide enough to be pressed from the rest, which is merged into bands: two hours of speech
+ * contain thousands of things narrower than a pixel. `things` must be sorted; gaps between bands are at least `leastPx`
+ * wide.
  */
 export function bandNarrow<Thing extends Stretch>(
   things: readonly Thing[],
@@ -101,12 +104,15 @@ export function bandNarrow<Thing extends Stretch>(
 
 interface CandidateLane {
   candidate: RecommendCandidate;
-  /** From 0. */
+  /** Index of the row, from 0. */
   lane: number;
   pieces: SourceSpan[];
 }
 
-/** Puts proposed clips on as few lanes as keep them apart; what finds no room lies on the last. */
+/**
+ * Distributes proposed clips over as few rows as possible without overlaps. Clips without room are placed in the last
+ * row.
+ */
 export function candidateLanes(
   candidates: readonly RecommendCandidate[],
   length: SourceSeconds,
@@ -128,11 +134,11 @@ export function candidateLanes(
 interface MarkPlace {
   offset: number;
   hidden: boolean;
-  /** How many hidden marks it stands for. */
+  /** The number of hidden marks that this one represents. */
   more: number;
 }
 
-/** Marks whose moment the clip doesn't show crowd at the same places, so they stand in steps. */
+/** Marks whose moments the clip doesn't contain share the same places, so they are stacked. */
 export function stackOutsideMarks(
   marks: readonly { id: string; outside: boolean; lane: number }[],
 ): Map<string, MarkPlace> {

@@ -1,6 +1,6 @@
-// The pictures and the sound curve of the open project's video, for as much of it as the timeline shows. They are made
-// a little at a time, so that a long clip fills from its beginning instead of staying empty until all is done. The
-// sound runs ahead by itself: it is measured in a moment, and waits neither for pictures nor for a render.
+// Loads the pictures and the sound curve of the open project's video, for the part that the timeline shows. They are
+// made in small portions, so that a long clip fills from its beginning. The sound curve is measured separately and
+// quickly, and waits neither for pictures nor for an export.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { MediaTimeline, Waveform, WaveformPart } from '#media/timeline/media-timeline.ts';
 import { layPeaks, unmeasuredPeaks, WAVEFORM_BIN_SECONDS } from '#media/timeline/peak-meter.ts';
@@ -17,42 +17,42 @@ import { createStore, type Readable } from '#ui/kit/store.ts';
 import { type PreparationState, picturedRanges, preparationPoint } from './media-preparation.ts';
 
 /**
- * What is asked for at once, in seconds of the source. The first of a clip comes soonest, and whatever the user turns
- * to next has to wait for the portion that runs.
+ * Sizes of the requested portions, in seconds of the source. The first one of a clip is small, so that it arrives soon.
+ * Other work has to wait until a portion is finished.
  */
 const PORTION_SECONDS = { pictures: { first: 30, next: 120 }, sound: { first: 120, next: 600 } };
-/** Another preparation of the same project is running. */
+/** The core is already preparing the same project, so the request is repeated after this time. */
 const BUSY_RETRY_MS = 1500;
-/** What the core has kept from an earlier day is here by then, and needs no measuring. */
+/** Milliseconds in which results stored in an earlier session arrive. They need no new measurement. */
 const KEPT_MS = 150;
 
 interface TimelineMediaState {
   timeline: MediaTimeline | null;
-  /** In the order of the timeline's sheets. */
+  /** In the order of the timeline's picture sheets. */
   spriteUrls: readonly string[];
   waveform: Waveform | null;
-  /** Null while the open clip waits for nothing. */
+  /** Null when the open clip has everything. */
   preparation: PreparationState | null;
 }
 
 interface TimelineMedia extends Readable<TimelineMediaState> {
-  /** Follows the open clip until the answered function is called. */
+  /** Follows the open clip until the returned function is called. */
   follow(): () => void;
-  /** Prepares for clips that may be opened soon, the likeliest first, until the answered function is called. */
+  /** Prepares clips that may be opened soon, the most likely first, until the returned function is called. */
   prepareAhead(clips: readonly (readonly TimelineRange[])[]): () => void;
 }
 
-/** What is known of one video of one project. */
+/** The results for one video of a project. */
 interface Work {
   key: string;
-  /** The sound that ran ahead. It stays as it was first seen. */
+  /** The separately measured sound curve. Parts that were shown aren't replaced. */
   heard: WaveformPart[];
-  /** Of the running portion, what has its pictures. */
+  /** The ranges of the running portion that already have pictures. */
   pictured: TimelineRange[];
-  /** What couldn't be made isn't asked for again until another video opens. */
+  /** After a failure, nothing is requested again until another video opens. */
   hasFailed: boolean;
   sound: 'waits' | 'free' | 'asking' | 'failed';
-  /** The clips for which the last portions were asked. */
+  /** The clips for which the last portions were requested. */
   lastFor: { pictures?: string; sound?: string };
 }
 
@@ -66,7 +66,7 @@ const workOn = (key: string): Work => ({
   lastFor: {},
 });
 
-/** As much of the first missing windows as is asked for at once. */
+/** Returns the first missing ranges, up to the length of one portion. */
 function portionOf(missing: readonly TimelineRange[], seconds: number): TimelineRange[] {
   const portion: TimelineRange[] = [];
   let room = seconds;
@@ -100,7 +100,7 @@ export function createTimelineMedia(
     return cuts.map(({ sourceStart, sourceEnd }) => ({ startSeconds: sourceStart, endSeconds: sourceEnd }));
   };
 
-  /** Empty when nothing is missing. */
+  /** Returns an empty list when nothing is missing. */
   const nextPortion = (kind: keyof Work['lastFor'], ready: readonly TimelineRange[]): TimelineRange[] => {
     const missing = [openCuts(), ...ahead].map((ranges) => missingOf(ranges, ready));
     const clipId = missing[0]!.length > 0 ? editor.get().clip?.id : undefined;
@@ -124,7 +124,7 @@ export function createTimelineMedia(
 
   const look = () => {
     const { id, source } = editor.get().project;
-    // Between two screens no project is open; what was made for the first serves the second.
+    // Between two screens no project is open, but the results are kept for the second screen.
     if (!id) return;
     const key = source?.path ? `${id}\n${source.path}\n${source.fingerprint}` : '';
     if (key !== work.key) {
@@ -192,7 +192,7 @@ export function createTimelineMedia(
     subscribe: store.subscribe,
     follow() {
       isFollowed = true;
-      // What failed may work by now: the source is back, or the disk has room again.
+      // The cause of the failure may be gone: the source is available again, or the disk has free space.
       if (work.hasFailed) work = workOn('');
       let clip: EditorState['clip'] | undefined;
       let project: EditorState['project'] | undefined;

@@ -1,4 +1,4 @@
-// What several parts of the timeline share beside the open clip.
+// State shared by several parts of the timeline.
 
 import type { Edge, TrimAnswer } from '#editing/cuts/trim-drag.ts';
 import { type Clip, clipSpeed } from '#shared/project/project-types.ts';
@@ -14,10 +14,10 @@ export const heard = createHeard(editor, playhead);
 
 interface TrimHint extends Pick<TrimAnswer, 'snapped' | 'stop'> {
   edge: Edge;
-  /** From the start of the track. */
+  /** Distance from the start of the track, in pixels. */
   x: number;
   length: number;
-  /** Against the length before the drag. */
+  /** Difference from the length before the drag. */
   change: number;
   word: string | null;
 }
@@ -25,11 +25,11 @@ interface TrimHint extends Pick<TrimAnswer, 'snapped' | 'stop'> {
 interface Gesture {
   trim: TrimHint | null;
   dropX: number | null;
-  /** The cut that is being dragged to another place, and how far it is from its own. */
+  /** The cut that is being dragged, and its distance from its original place. */
   lifted: { cutId: string; byPx: number } | null;
 }
 
-/** What moves under the pointer: only the parts that show it draw again. */
+/** The running pointer gesture. Only the parts that show it render. */
 export const gesture = createStore<Gesture>({ trim: null, dropX: null, lifted: null });
 
 let shown: Clip | null = null;
@@ -44,13 +44,16 @@ function cutsOf({ clip }: EditorState): Clip {
   return shown!;
 }
 
-/** The open clip, as new only when something about its cuts is: its title and its look change with every key. */
+/**
+ * Returns the open clip, as a new object only when its cuts have changed. The title and the look change with every key
+ * press.
+ */
 export const useCuts = (): Clip => useEditor(cutsOf);
 
-/** How far the pictures and the sound of the open clip are; null once they are all there. */
+/** Returns the progress of the open clip's pictures and sound curve; null when both are complete. */
 export function useReadyShares(): ReadyShares | null {
   const preparation = useStore(timelineMedia, (state) => state.preparation);
-  // Nothing is reckoned with while there is nothing to wait for.
+  // Avoids calculations while nothing is being prepared.
   const cuts = useEditor(({ clip }) => (preparation ? clip?.segments : undefined));
   return cuts && preparation ? clipReadyShares(cuts, preparation) : null;
 }

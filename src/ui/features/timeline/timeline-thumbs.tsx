@@ -13,15 +13,15 @@ const THUMBS_HEIGHT = 56;
 
 interface TimelineThumbsProps {
   zoom: Zoom;
-  /** The part of the film strip that is seen. */
+  /** The visible part of the film strip. */
   scrollLeftPx: number;
   viewportPx: number;
   rotate: Rotation;
-  /** The source's second at one of the strip. Without it the strip is that of the source. */
+  /** Converts a time on the strip to the source's time. Without it, the strip shows the source itself. */
   toSource?: (seconds: number) => SourceSeconds;
 }
 
-/** A window on a film strip: pictures side by side, each as wide as it is. */
+/** Shows the visible part of a film strip, as pictures side by side. */
 export function TimelineThumbs(props: TimelineThumbsProps) {
   const timeline = useStore(timelineMedia, (state) => state.timeline);
   const spriteUrls = useStore(timelineMedia, (state) => state.spriteUrls);

@@ -30,7 +30,7 @@ function IconTool({ control, icon }: { control: string; icon: ReactNode }) {
   return <IconButton icon={icon} label={title} off={why} onClick={run} />;
 }
 
-/** Cuts all pauses that are marked. */
+/** Cuts all selected pauses. */
 function PauseTool() {
   const count = usePauses((state) => state.bands.length - state.off.size);
   const { name, why, run } = useControl('pauseBatchRun');
@@ -41,13 +41,13 @@ function PauseTool() {
   );
 }
 
-/** Of a long clip whose pictures take a while. */
+/** Progress text for a long clip whose pictures take a while. */
 function PreparationText() {
   const ready = useReadyShares();
   if (!ready) return null;
   const done = ready.video.reduce((sum, { from, to }) => sum + to - from, 0);
   const percent = Math.floor(100 * done + 1e-6);
-  // The sound may take longer.
+  // The sound curve may need longer than the pictures.
   return percent < 100 && <span className={styles.preparing}>{TIMELINE_TEXTS.preparing(percent)}</span>;
 }
 

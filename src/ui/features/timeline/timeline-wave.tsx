@@ -7,16 +7,16 @@ import { PRESSABLE_PX } from './timeline-layout.ts';
 import { gesture, timelineMedia } from './timeline-store.ts';
 import type { Scale } from './use-scale.ts';
 
-/** Asking the page's styles for it would lay the page out anew with every move of an edge. */
+/** A constant, because reading it from the page's styles would force a layout with every move of an edge. */
 const COLOUR = '#7d848d';
 const HEIGHT = 36;
-/** Between two cuts. */
+/** The visible gap between two cuts. */
 const GAP_PX = 2;
 
-/** Of the finer ones in each bin of the coarse curve. */
+/** How many bins of the fine curve are merged into one of the coarse curve. */
 const COARSE_BINS = 20;
 
-/** For a view of hours, in which a column of pixels holds seconds. */
+/** Merges the curve for a view of several hours, in which one column of pixels represents seconds. */
 function coarser({ binSeconds, peaks }: Waveform): Waveform {
   const loudest = (_: unknown, bin: number) =>
     Math.max(...peaks.slice(bin * COARSE_BINS, (bin + 1) * COARSE_BINS));
@@ -24,7 +24,7 @@ function coarser({ binSeconds, peaks }: Waveform): Waveform {
   return { binSeconds: binSeconds * COARSE_BINS, peaks: Array.from({ length }, loudest) };
 }
 
-/** The loudest of what lies under one column of pixels; null where nothing is prepared. */
+/** Returns the highest peak under one column of pixels; null where nothing is prepared. */
 function peakUnder({ binSeconds, peaks }: Waveform, from: number, to: number): number | null {
   const first = Math.max(0, Math.floor(from / binSeconds));
   const last = Math.min(peaks.length - 1, Math.max(first, Math.ceil(to / binSeconds) - 1));
@@ -38,7 +38,9 @@ interface TimelineWaveProps {
   scale: Scale;
 }
 
-/** The sound of all cuts in view. A canvas for each would cost every frame of the page as much as hundreds of pictures. */
+/**
+ * Draws the sound curve of all visible cuts on one canvas. One for each cut would slow down every frame of the page.
+ */
 export const TimelineWave = memo(function TimelineWave({ spans, scale }: TimelineWaveProps) {
   const fine = useStore(timelineMedia, (state) => state.waveform);
   const coarse = useMemo(() => fine && coarser(fine), [fine]);
@@ -54,7 +56,7 @@ export const TimelineWave = memo(function TimelineWave({ spans, scale }: Timelin
     const element = canvas.current!;
     const density = devicePixelRatio;
     const [wide, high] = [Math.ceil(width * density), Math.ceil(HEIGHT * density)];
-    // A size that is set takes new memory, even if it is the same.
+    // Setting a canvas size allocates new memory, even if the size is the same.
     if (element.width !== wide || element.height !== high)
       Object.assign(element, { width: wide, height: high });
     const pen = element.getContext('2d');
@@ -68,7 +70,7 @@ export const TimelineWave = memo(function TimelineWave({ spans, scale }: Timelin
       const ownWidth = (axisEnd - axisStart) * pxPerSecond;
       const stop = start + ownWidth - (ownWidth < PRESSABLE_PX ? 0 : GAP_PX);
       if (byPx !== 0) pen.clearRect(start, 0, stop - start, HEIGHT);
-      // On whole pixels of the source's own curve, so that it doesn't shimmer while an edge is dragged.
+      // Aligned with whole pixels of the source's own curve, so that it doesn't flicker while an edge is dragged.
       const ownPxPerSecond = pxPerSecond / rate;
       const origin = start - sourceStart * ownPxPerSecond;
       const [from, to] = [Math.max(0, start), Math.min(width, stop)];

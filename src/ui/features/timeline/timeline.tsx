@@ -36,7 +36,7 @@ const AddCut = memo(function AddCut() {
   return at !== null && <Placed id="add-cut" view={addCutDialog} props={{ at }} failure="line" />;
 });
 
-/** The cuts of the open clip, with the tools that cut them. */
+/** The timeline: the cuts of the open clip, and the tools for editing them. */
 export function Timeline() {
   const clip = useCuts();
   const sourceSeconds = useEditor((state) => state.project.source?.durationSeconds ?? 0);
@@ -52,7 +52,7 @@ export function Timeline() {
   const facts = useRef<GestureFacts>(null!);
   facts.current = { axis, pxPerSecond, snap, scroller: scroller.current!, track: track.current! };
 
-  /** Around the playhead, as long as it is seen. */
+  /** Zooms around the playhead if it is visible. */
   const zoomHere = useCallback(
     (factor: number) => {
       const { axis, pxPerSecond, scroller } = facts.current;
@@ -133,8 +133,8 @@ export function Timeline() {
 }
 
 /**
- * The wheel moves along the timeline, or through its lanes where nothing lies beside the view. With Ctrl, as a pinch comes,
- * it zooms where the pointer is.
+ * The wheel scrolls along the timeline, or through its lanes when the whole timeline is visible. With Ctrl, which
+ * browsers also send for a pinch, it zooms at the pointer.
  */
 function useWheel(
   scroller: React.RefObject<HTMLDivElement | null>,

@@ -6,7 +6,7 @@ import { TRANSITION_NAMES, TRANSITION_TEXTS } from '#ui/features/looks/ko-looks.
 import styles from './timeline.module.css';
 import type { Scale } from './use-scale.ts';
 
-/** A mark would leave nothing of a narrower cut to press. */
+/** Cuts narrower than this show no mark, because it would leave no space to press the cut. */
 const NARROWEST_PX = 48;
 
 type OnOpen = (cutId: string, mark: HTMLElement) => void;
@@ -18,7 +18,7 @@ interface TransitionMarksProps {
   onOpen: OnOpen;
 }
 
-/** At a cut's start: how the one before goes over into it. A press opens the choice. */
+/** Marks the transition at a cut's start. A press opens the choice. */
 export function TransitionMarks({ cuts, axis: { spans }, scale, onOpen }: TransitionMarksProps) {
   const { pxPerSecond, from, to } = scale;
   return spans.map(({ axisStart, axisEnd }, place) => {

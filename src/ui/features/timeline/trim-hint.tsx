@@ -6,7 +6,7 @@ import { TRIM_TEXTS } from './ko-timeline.ts';
 import styles from './timeline.module.css';
 import { gesture } from './timeline-store.ts';
 
-/** What the dragged edge does, beside it. */
+/** Shows beside a dragged edge what the drag does. */
 export const TrimHint = memo(function TrimHint() {
   const trim = useStore(gesture, (state) => state.trim);
   if (!trim) return null;
@@ -29,7 +29,7 @@ export const TrimHint = memo(function TrimHint() {
   );
 });
 
-/** Between which cuts a dragged one would land. */
+/** Shows where a dragged cut would be inserted. */
 export const DropLine = memo(function DropLine() {
   const x = useStore(gesture, (state) => state.dropX);
   return x === null ? null : <div className={styles.drop} style={{ transform: `translateX(${x}px)` }} />;

@@ -4,14 +4,14 @@ import { clamp } from '#shared/numbers.ts';
 import { fitZoom, type Zoom, zoomAround } from './timeline-layout.ts';
 import { gesture } from './timeline-store.ts';
 
-/** Room before the first cut and behind the last one. */
+/** Space before the first cut and after the last one. */
 export const TRACK_PAD_PX = 16;
-/** The seen part moves in steps of this many pixels, so that scrolling rarely draws anything. */
+/** The rendered part moves in steps of this many pixels, so that scrolling rarely renders anything. */
 const WINDOW_STEP_PX = 480;
 
 export interface Scale {
   pxPerSecond: number;
-  /** The part of the axis that is drawn: what is seen, and a little beside it. */
+  /** The rendered part of the axis: the visible part and a little on both sides. */
   from: number;
   to: number;
 }
@@ -20,24 +20,27 @@ export interface ScaleControl {
   scale: Scale;
   scroller: RefObject<HTMLDivElement | null>;
   onScroll: () => void;
-  /** Around a place of the view; its middle without one. */
+  /** Zooms around a position in the view, or around its middle. */
   zoomBy: (factor: number, anchorPx?: number) => void;
   showAll: () => void;
 }
 
-/** Zoom and scroll of the timeline. It begins with the whole clip, and keeps to that until the user zooms. */
+/** Zoom and scroll position of the timeline. It shows the whole clip until the user zooms. */
 export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: string): ScaleControl {
   const scroller = useRef<HTMLDivElement>(null);
   const [zoom, setZoom] = useState<Zoom>({ pxPerSecond: 50 });
   const [view, setView] = useState({ from: 0, to: 4 * WINDOW_STEP_PX });
   const isFitted = useRef(true);
-  /** What was asked for last, and where the view goes once that is drawn. A second wish may come before. */
+  /** The last requested zoom. Another request may arrive before it was rendered. */
   const wanted = useRef(zoom);
   const scrollNext = useRef<number | null>(null);
   const latest = useRef({ axis, sourceSeconds });
   latest.current = { axis, sourceSeconds };
 
-  /** Asking the element lays the page out, which every step of a trim would then do twice. */
+  /**
+   * Cached, because reading these values from the element forces a layout, which every step of a trim would then do
+   * twice.
+   */
   const measured = useRef({ scrollLeft: 0, clientWidth: 0 });
   const place = useCallback(() => {
     const { scrollLeft, clientWidth } = measured.current;
@@ -59,7 +62,7 @@ export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: stri
       scroller.current!.scrollLeft = scrollLeft;
       return;
     }
-    // The track has its new width only once it is drawn.
+    // The track has its new width only after it was rendered.
     scrollNext.current = scrollLeft;
     wanted.current = next;
     setZoom(next);
@@ -93,7 +96,7 @@ export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: stri
   // biome-ignore lint/correctness/useExhaustiveDependencies: another clip or another view is seen whole
   useLayoutEffect(() => showAll(), [clipId, axis.kind, showAll]);
   useLayoutEffect(() => {
-    // Meanwhile whatever scrolls tells of it by itself.
+    // During a drag, scroll events report all changes.
     if (gesture.get().trim && scrollNext.current === null) return place();
     if (scrollNext.current !== null && wanted.current === zoom) {
       scroller.current!.scrollLeft = scrollNext.current;
@@ -101,7 +104,7 @@ export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: stri
     }
     look();
   });
-  // In the layout step: a timeline that leaves the page shrinks, and must not be measured any more.
+  // Runs in the layout phase, because a timeline that is being removed shrinks and must not be measured.
   useLayoutEffect(() => {
     const watcher = new ResizeObserver(() => (isFitted.current ? showAll() : look()));
     watcher.observe(scroller.current!);
@@ -120,10 +123,10 @@ export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: stri
   return { scale, scroller, onScroll: look, zoomBy, showAll };
 }
 
-/** How far the track stands beside its place while the front of a cut is dragged. */
+/** Returns how far the track is shifted while the front of a cut is dragged. */
 export const shiftOf = (track: HTMLElement) => Number.parseFloat(track.style.translate) || 0;
 
-/** Steps of the zoom slider, each a little more than the one before. */
+/** Number of steps of the zoom slider. Each step zooms by the same factor. */
 export const ZOOM_STEPS = 100;
 export const zoomStep = (pxPerSecond: number, min: number, max: number) =>
   clamp(Math.round((ZOOM_STEPS * Math.log(pxPerSecond / min)) / Math.log(max / min)), 0, ZOOM_STEPS);

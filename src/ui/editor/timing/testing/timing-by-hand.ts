@@ -1,6 +1,8 @@
 import type { FilmTiming } from '../timing.ts';
 
-/** Between `hold` and `release` the word times of every clip are being measured, and no preview is wanted. */
+/**
+ * For tests: between `hold` and `release`, the word times of every clip are being measured, and no preview is wanted.
+ */
 export function timingByHand(): FilmTiming & { hold(): void; release(): void } {
   let waiting: (() => void)[] | null = null;
   return {

@@ -1,4 +1,4 @@
-// Where the playhead is in the film's body, which lacks the pauses that the render trims.
+// Converts the playhead's position to the exported clip, from which pauses were removed.
 import { sourceToBodySeconds } from '#audio/sfx-mix.ts';
 import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { parentSegmentId } from '#timing/segment-transitions.ts';
@@ -16,7 +16,7 @@ export function piecesOf({ map }: StageClip) {
   }));
 }
 
-/** Null at a moment that the film doesn't have. */
+/** Returns null for a moment that isn't part of the export. */
 export function bodyMoment(pieces: ReturnType<typeof piecesOf>, map: StageTimeMap, head: PlayheadState) {
   const open = editor.get().clip;
   if (!open) return null;

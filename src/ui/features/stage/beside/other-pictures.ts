@@ -1,5 +1,5 @@
-// The pictures that the film takes from elsewhere than the playing source: second cameras, and the cut that goes on
-// moving under a dissolve.
+// Pictures that don't come from the playing source: those of second cameras, and those of a cut that continues during a
+// dissolve.
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { tailFits } from '#editing/cuts/cut-transitions.ts';
 import { angleCoversSpan } from '#render/cameras/angle-cover.ts';
@@ -10,13 +10,13 @@ import { isMoveTransition } from '#timing/segment-transitions.ts';
 import { type StageTransitionCut, sourceOfFrame } from '../live-stage.ts';
 import { createSideVideo, type SideVideo } from './side-video.ts';
 
-/** So long before a cut ends, the tail is sent to its place. */
+/** Seconds before a cut's end at which its continuation is prepared. */
 const LOOK_AHEAD_SECONDS = 2;
 
 export interface PlayerMoment {
   index: number;
   time: SourceSeconds;
-  /** Of the playing source; none while it stands. */
+  /** Speed of the playing source; undefined while paused. */
   pace: number | undefined;
 }
 
@@ -65,7 +65,7 @@ export function createOtherPictures(onPicture: () => void) {
 
     hasCamera: (index: number) => cameras[index] !== undefined,
 
-    /** The camera's video to draw now. That of the next cut waits at its start, so that it is there at once. */
+    /** Returns the video of the current camera. The next cut's camera is already waiting at its start. */
     syncAngleVideos({ index, time, pace }: PlayerMoment): HTMLVideoElement | null {
       const [now, next] = [cameras[index], cameras[index + 1]];
       let shown: HTMLVideoElement | null = null;
@@ -77,7 +77,10 @@ export function createOtherPictures(onPicture: () => void) {
       return shown;
     },
 
-    /** The cut before as it goes on, while `isDissolving`; null while that picture is on its way or doesn't exist. */
+    /**
+     * Returns the previous cut as it continues, while `isDissolving`. Null while that picture is loading or doesn't
+     * exist.
+     */
     moveTailVideo({ index, time, pace }: PlayerMoment, isDissolving: boolean): HTMLVideoElement | null {
       const cut = cuts[index];
       if (cut && isDissolving && fits(index)) {
@@ -94,7 +97,10 @@ export function createOtherPictures(onPicture: () => void) {
       return null;
     },
 
-    /** The last picture of a camera's cut, for a stage that stands still. Such a cut has no tail, so that video is free. */
+    /**
+     * Returns the last picture of another camera's cut, for a paused stage. Such a cut has no continuation, so that
+     * video element is free.
+     */
     lastPictureOf(index: number): HTMLVideoElement | null {
       const [camera, cut] = [cameras[index], cuts[index]];
       return camera && cut

@@ -1,27 +1,30 @@
-// A silent video that keeps step with the stage's player.
+// A muted video that is synchronised with the stage's player.
 
-/** Further off than this, a playing one is sent to its place. */
+/** A playing video is corrected when it is off by more than this many seconds. */
 const DRIFT_SECONDS = 0.2;
-/** A standing one has to show the very frame. */
+/** A paused video must show exactly the right frame. */
 const SAME_SECONDS = 1e-3;
 
 export interface SideVideo {
-  /** Keeps it at a second of its file. Answers the element while it has the picture of that second. */
+  /** Moves the video to a position in its file. Returns the element when it has that picture. */
   follow(src: string, seconds: number, pace?: number): HTMLVideoElement | null;
   pause(): void;
-  /** Of its file; endless until that is known. */
+  /** Length of the file; infinite until it is known. */
   duration(): number;
-  /** The page can't show this file's pictures. */
+  /** Whether the page can't show the file's pictures. */
   isUnplayable(): boolean;
-  /** Lets go of the file. */
+  /** Unloads the file. */
   release(): void;
 }
 
-/** `follow` without a pace makes it stand. */
+/** Calling `follow` without a pace pauses the video. */
 export function createSideVideo(onPicture: () => void): SideVideo {
   let video: HTMLVideoElement | null = null;
   let openSrc = '';
-  /** Where it was sent to stand. Asked for a second behind its end, it would never seem to arrive. */
+  /**
+   * The requested position while paused. If it is after the video's end, the element stops earlier, so the actual
+   * position can't be compared.
+   */
   let parkedAt: number | null = null;
 
   const release = () => {
@@ -57,7 +60,7 @@ export function createSideVideo(onPicture: () => void): SideVideo {
         parkedAt = null;
         if (Math.abs(video.currentTime - goal) > DRIFT_SECONDS) video.currentTime = goal;
         if (video.playbackRate !== pace) video.playbackRate = pace;
-        // A refused play leaves the main picture on the stage.
+        // If the browser refuses to play, the main picture stays on the stage.
         if (video.paused && !video.ended) video.play().catch(() => {});
       }
       return !video.seeking && video.readyState >= video.HAVE_CURRENT_DATA && video.videoWidth > 0

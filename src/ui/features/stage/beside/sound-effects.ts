@@ -1,4 +1,4 @@
-// Plays the clip's sound effects, and those of its transitions, where the film mixes them in.
+// Plays the sound effects of the clip and its transitions at the same moments as the export.
 import { placeSfxCues } from '#audio/sfx-mix.ts';
 import { sfxFileName } from '#media/sfx-catalog.ts';
 import { withTransitionSounds } from '#render/cuts/transition-sounds.ts';
@@ -14,7 +14,7 @@ const URLS = import.meta.glob<string>('../../../../../assets/sfx/*.{ogg,wav}', {
   import: 'default',
   eager: true,
 });
-/** The playhead is told every 50 ms; what comes within this time is set going by the sound's own clock. */
+/** The playhead is updated every 50 ms, so effects within this many seconds are scheduled on the audio clock. */
 const AHEAD_SECONDS = 0.15;
 
 export const sfxUrl = (sound: string): string => URLS[FOLDER + sfxFileName(sound)]!;
@@ -36,7 +36,7 @@ function planOf(clip: StageClip) {
   return { payload, map, pieces, cues };
 }
 
-/** An edit makes all cues anew; one that stayed where it was goes on sounding. */
+/** Every edit creates all effects again. Those with the same key continue playing. */
 const keyOf = ({ sound, atSeconds }: PlacedSfx) => `${sound} ${atSeconds}`;
 
 export function createSoundEffects(): StageSound {
@@ -54,7 +54,7 @@ export function createSoundEffects(): StageSound {
       const file = await fetch(sfxUrl(sound));
       buffers.set(sound, await context.decodeAudioData(await file.arrayBuffer()));
     } catch {
-      // The next edit asks again.
+      // After an error, the next edit loads the sound again.
       buffers.delete(sound);
     }
   };

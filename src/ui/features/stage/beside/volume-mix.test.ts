@@ -5,7 +5,7 @@ import { createLevelMeter, LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
 import { voiceLift } from '#audio/music-level.ts';
 import { stageVolumeMix } from './volume-mix.ts';
 
-/** Each sound has a pitch of its own, by which it is found again in the film's mix. */
+/** Each sound has its own pitch, so that its volume can be measured in the exported mix. */
 const tone = (hertz: number, volume: number) => `aevalsrc='${volume}*sin(2*PI*${hertz}*t)':s=48000:d=12`;
 const samplesOf = (format: string, args: string[]) =>
   execFileSync(
@@ -14,7 +14,7 @@ const samplesOf = (format: string, args: string[]) =>
     { maxBuffer: 2 ** 23 },
   );
 
-/** How loud the tone is in the seventh second. */
+/** Returns the volume of the tone in the seventh second. */
 function volumeOf(hertz: number, samples: Float32Array): number {
   let [sine, cosine] = [0, 0];
   for (const [at, sample] of samples.subarray(6 * 48000, 7 * 48000).entries()) {
@@ -26,7 +26,7 @@ function volumeOf(hertz: number, samples: Float32Array): number {
 }
 
 test('speech, music and narration stand to each other as in the film, within 2 dB', () => {
-  // The recording is much too quiet, and the film lifts it.
+  // The recording is much too quiet, so the export amplifies it.
   const volumes = [0.03, 0.2, 0.2] as const;
   const inputs = [1000, 300, 2000].flatMap((hertz, at) => ['-f', 'lavfi', '-i', tone(hertz, volumes[at]!)]);
   const bgm = { volume: 0.3, fade: false, ducking: false };

@@ -6,18 +6,18 @@ import { bgmLevel } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { levelsOf } from './source-levels.ts';
 
-/** A sound that the clip doesn't have is left out. */
+/** Sounds that the clip doesn't have are undefined. */
 interface MixVolumes {
   bgmVolume?: number | null;
   narrationVolume?: number | null;
   sourceVolume?: number;
-  /** By how much the film's voice enhancement raises the source. */
+  /** How much the export's voice enhancement amplifies the source. */
   lift?: number;
 }
 
 /**
- * The film's balance of source, music, narration and sound effects. The film adds them up as they are; the stage can't
- * play anything louder than 1, so where one sound would have to be, all are turned down alike.
+ * Balances source, music, narration and sound effects as in the export. The page can't play a sound at a volume above
+ * 1, so if one would need that, all are reduced equally.
  */
 export function stageVolumeMix({ bgmVolume, narrationVolume, sourceVolume = 1, lift = 1 }: MixVolumes) {
   const voice = (Number.isFinite(sourceVolume) ? Math.max(0, sourceVolume) : 1) * lift;
@@ -29,14 +29,14 @@ export function stageVolumeMix({ bgmVolume, narrationVolume, sourceVolume = 1, l
     bgm: bgm / loudest,
     narration: narration / loudest,
     effects: 1 / loudest,
-    /** What the film does to the source. */
+    /** The volume that the export applies to the source. */
     voiceGain: voice,
   };
 }
 
 let last: { payload: RenderPayload; levels: unknown; mix: ReturnType<typeof stageVolumeMix> } | null = null;
 
-/** Asked some twenty times a second while the clip plays. */
+/** Cached, because this is called about twenty times per second during playback. */
 export function stageLevels(payload: RenderPayload): ReturnType<typeof stageVolumeMix> {
   const levels = levelsOf(payload.videoPath);
   if (last?.payload === payload && last.levels === levels) return last.mix;

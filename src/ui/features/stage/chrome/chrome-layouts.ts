@@ -1,4 +1,4 @@
-// Where the platforms put their buttons and texts over an upright video, roughly as a phone shows them.
+// Approximate positions of the platforms' buttons and texts over an upright video on a phone.
 import type { Box } from '#geometry/crop-framing.ts';
 import type { StageTextRects } from '#subtitles/stage/stage-text-rects.ts';
 import type { Platform, StagePlatform } from './guide-prefs.ts';
@@ -19,7 +19,7 @@ export type Glyph =
   | 'music'
   | 'disc';
 
-/** `x` is a share of the view's width, `y` of its height; sizes are shares of its width. */
+/** `x` is a share of the view's width, `y` of its height. Sizes are shares of the width. */
 export type ChromePart = { x: number; y: number } & (
   | { kind: 'glyph'; size: number; glyph: Glyph; flip?: true; count?: string }
   | { kind: 'avatar'; size: number; badge?: true }
@@ -27,7 +27,7 @@ export type ChromePart = { x: number; y: number } & (
   | { kind: 'bar'; w: number; h: number; played: number }
 );
 
-/** Shares of the frame. */
+/** In shares of the frame. */
 export interface Covered {
   top: number;
   bottom: number;
@@ -40,7 +40,7 @@ export const SHADES: Record<Platform, { top: number; bottom: number }> = {
   tiktok: { top: 0.12, bottom: 0.3 },
 };
 
-/** Without a platform: what any of them covers. */
+/** Without a selected platform, the areas that any of them covers. */
 export const COVERED: Record<StagePlatform, Covered> = {
   none: { top: 0.1, bottom: 0.2, right: 0.16 },
   youtube: { top: 0.08, bottom: 0.17, right: 0.16 },
@@ -53,7 +53,7 @@ export const COVERED: Record<StagePlatform, Covered> = {
 const letterWidth = (letter: string) =>
   letter === ' ' ? 0.26 : letter.codePointAt(0)! < 0x250 ? 0.56 : 0.88;
 
-/** An estimate, in the unit of `size`. */
+/** Estimates a text's width, in the same unit as `size`. */
 export const chromeTextWidth = (text: string, size: number): number =>
   size * [...text].reduce((sum, letter) => sum + letterWidth(letter), 0);
 
@@ -97,7 +97,7 @@ const glyph = (name: Glyph, x: number, y: number, size = 0.066): ChromePart => (
   size,
 });
 
-/** The buttons down the right side. */
+/** The column of buttons on the right side. */
 const rail = (top: number, step: number, buttons: [Glyph, string, flip?: true][]): ChromePart[] =>
   buttons.map(([name, count, flip], place) => ({
     kind: 'glyph',
@@ -187,7 +187,7 @@ export const chromeParts = (platform: Platform, channel: string, caption: string
 
 // ── What they hide ──────────────────────────────────────────────────────────────────────────────────────
 
-/** Where the title and all captions together stand, in shares of the frame. */
+/** The areas covered by the title and by all captions together, in shares of the frame. */
 export function textRectSummary(
   rects: StageTextRects | null | undefined,
 ): Record<'title' | 'caption', Box | null> | null {

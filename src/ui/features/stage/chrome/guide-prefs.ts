@@ -1,4 +1,4 @@
-// What the user wants drawn over the stage, kept across runs.
+// The user's choice of guides over the stage, stored between sessions.
 import { asRecord } from '#shared/record.ts';
 import { createStore } from '#ui/kit/store.ts';
 
@@ -9,7 +9,7 @@ export type StagePlatform = (typeof STAGE_PLATFORMS)[number];
 export type Platform = Exclude<StagePlatform, 'none'>;
 
 interface GuidePrefs {
-  /** Veils over what the platform's buttons and texts cover. */
+  /** Shades the areas that the platform's buttons and texts cover. */
   deadzone: boolean;
   grid: boolean;
   platform: StagePlatform;
@@ -17,7 +17,7 @@ interface GuidePrefs {
 
 const DEFAULTS: GuidePrefs = { deadzone: false, grid: false, platform: 'none' };
 
-/** A record with one wrong field gives all the defaults. */
+/** If any stored field is invalid, all defaults are used. */
 export function readStageGuides(storage: Pick<Storage, 'getItem'> | null): GuidePrefs {
   try {
     const { deadzone, grid, platform: id } = asRecord(JSON.parse(storage?.getItem(GUIDES_KEY) ?? '')) ?? {};
@@ -25,7 +25,7 @@ export function readStageGuides(storage: Pick<Storage, 'getItem'> | null): Guide
     if (platform && typeof deadzone === 'boolean' && typeof grid === 'boolean')
       return { deadzone, grid, platform };
   } catch {
-    // Unreadable is as good as missing.
+    // Unreadable settings are treated as missing.
   }
   return { ...DEFAULTS };
 }
@@ -45,6 +45,6 @@ export function setGuides(change: Partial<GuidePrefs>): void {
   try {
     pageStorage()?.setItem(GUIDES_KEY, JSON.stringify(guidePrefs.get()));
   } catch {
-    // A full storage costs the memory only.
+    // When the storage is full, only this setting is lost.
   }
 }

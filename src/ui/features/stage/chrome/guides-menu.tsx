@@ -12,7 +12,7 @@ import { guidePrefs, STAGE_PLATFORMS, setGuides } from './guide-prefs.ts';
 import { GUIDE_TEXTS, PLATFORM_NAMES } from './ko-chrome.ts';
 import { useIsShort } from './stage-guides.tsx';
 
-/** Chooses what is drawn over the stage. */
+/** Lets the user choose the guides over the stage. */
 export function GuidesMenu({ live }: { live: LiveStage }) {
   const { deadzone, grid, platform } = useStore(guidePrefs, (prefs) => prefs);
   const isShort = useIsShort();
@@ -66,7 +66,7 @@ export function GuidesMenu({ live }: { live: LiveStage }) {
   );
 }
 
-/** Names the texts that reach into the bands at the top and the bottom. */
+/** Names the texts that extend into the covered areas at the top and bottom. */
 function HiddenTexts({ live, covered }: { live: LiveStage; covered: Covered }) {
   const summary = textRectSummary(useStore(live, (view) => view.document.captions?.textRects));
   return (['title', 'caption'] as const).map((name) => {

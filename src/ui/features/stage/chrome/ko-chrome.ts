@@ -1,4 +1,4 @@
-// Texts of the platforms' screens and of the guides.
+// Texts of the guides and of the imitated platform screens.
 import type { StagePlatform } from './guide-prefs.ts';
 
 export const PLATFORM_NAMES: Record<StagePlatform, string> = {

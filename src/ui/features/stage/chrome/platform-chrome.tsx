@@ -129,7 +129,7 @@ interface PlatformChromeProps {
   caption: string;
 }
 
-/** What a platform lays over the video on a phone. */
+/** Imitates what a platform shows over the video on a phone. */
 export function PlatformChrome({ platform, channel, caption }: PlatformChromeProps) {
   const id = useId();
   const { top, bottom } = SHADES[platform];

@@ -14,7 +14,7 @@ const THIRDS = [1, 2]
   .map((third) => `M0 ${(third * HEIGHT) / 3}H${WIDTH}M${(third * WIDTH) / 3} 0V${HEIGHT}`)
   .join('');
 
-/** The platforms show only this shape over the whole screen. */
+/** Whether the clip has the upright format, the only one that platforms show on the whole screen. */
 export const useIsShort = () => useEditor(({ clip }) => (clip?.design.aspect ?? '9:16') === '9:16');
 
 function StageGuides({ covered, grid }: { covered: Covered | null; grid: boolean }) {
@@ -52,7 +52,7 @@ function StageGuides({ covered, grid }: { covered: Covered | null; grid: boolean
   );
 }
 
-/** The chrome lies over the veils: it is what they stand for. */
+/** The platform's buttons are drawn above the shaded areas that they cover. */
 export function GuidesOverlay() {
   const { deadzone, grid, platform } = useStore(guidePrefs, (prefs) => prefs);
   const isShort = useIsShort();

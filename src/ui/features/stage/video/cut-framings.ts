@@ -1,4 +1,4 @@
-// The crops that follow a face, asked of the film's own rules.
+// Computes crops that follow a face, using the export's rules.
 import { computeFaceFramings, normalizeFaceTrackFields } from '#render/cuts/cut-framing.ts';
 import { segmentMirrored } from '#shared/orientation.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
@@ -6,13 +6,13 @@ import type { FaceFraming, PlanSegment, Size } from '#shared/render/render-types
 import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { parentSegmentId } from '#timing/segment-transitions.ts';
 
-/** A gliding crop is asked for at every frame, and its way takes long to work out. */
+/** Cached, because a moving crop is needed for every frame and its path takes long to compute. */
 const known = new WeakMap<
   RenderPayload,
   { spans: unknown; sourceAspect: unknown; framings: (FaceFraming | null)[] }
 >();
 
-/** One for each span, null for one without; empty while no face is followed. */
+/** One for each span, null for a span without; empty while no face is followed. */
 export function cutFramings(
   payload: RenderPayload,
   { ids, spans }: StageTimeMap,

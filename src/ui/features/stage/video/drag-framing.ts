@@ -7,8 +7,8 @@ import { draggedFrame, type SnappedAlign, type SourceWindow, snapFrameAlign } fr
 import { beginDragStep, type FramingEditor } from './framing-editor.ts';
 
 /**
- * Moves a framing with the pointer; it holds at the face and at the middle, unless Shift is down. `perPx`: the share of
- * the source that the picture moves for one pixel. Below 0 it is the window that follows the pointer.
+ * Moves a framing with the pointer. It snaps to the face and the middle, unless Shift is pressed. `perPx` is the share
+ * of the source that one pixel moves the picture; if negative, the pointer moves the window instead.
  */
 export function dragFraming(
   event: PointerEvent<HTMLElement>,

@@ -1,25 +1,25 @@
-// The video card on a canvas, by the measures of the film's.
+// Draws the video card on a canvas, with the same measures as the export.
 import type { Box } from '#geometry/crop-framing.ts';
 import { GLASS, PHONE, type Rgb, softEdgeAlpha, type VideoCardGeometry } from '#layers/card/video-card.ts';
 import type { Surface } from '../draw-plan.ts';
 
 export interface StageCard {
-  /** In pixels of the film. */
+  /** In pixels of the exported video. */
   geometry: VideoCardGeometry;
   border: Rgb | null;
-  /** Pixels of the stage for one of the film. */
+  /** Pixels of the stage for each pixel of the exported video. */
   scale: number;
 }
 
 const css = (colour: Rgb, alpha = 1) => `rgb(${colour.join(' ')} / ${alpha})`;
 
-/** The card's outline, moved outwards or inwards. */
+/** The card's outline, extended outwards or inwards. */
 function outline(path: Path2D, { x, y, w, h }: Box, radius: number, by: number): Path2D {
   path.roundRect(x - by, y - by, w + 2 * by, h + 2 * by, Math.max(0, radius + by));
   return path;
 }
 
-/** Opaque where the video stays. */
+/** Returns a mask that is opaque where the video is visible. */
 function edgeMask({ w, h }: Box, { geometry, scale }: StageCard): OffscreenCanvas {
   const mask = new OffscreenCanvas(w, h);
   const surface = mask.getContext('2d')!;
@@ -37,7 +37,7 @@ function edgeMask({ w, h }: Box, { geometry, scale }: StageCard): OffscreenCanva
   return mask;
 }
 
-/** Answers what cuts the corners off a video that has a surface of its own. The mask is kept while it fits. */
+/** Returns a function that cuts the card's corners off a video on its own surface. The mask is cached. */
 export function createCardCutter(): (video: Surface, dest: Box, card: StageCard) => void {
   let kept: { key: string; mask: OffscreenCanvas } | null = null;
   return (video, dest, card) => {
@@ -49,7 +49,7 @@ export function createCardCutter(): (video: Surface, dest: Box, card: StageCard)
   };
 }
 
-/** Border and frame, over the video at `dest`. */
+/** Draws border and frame over the video at `dest`. */
 export function drawCardEdge(target: Surface, dest: Box, { geometry, border, scale }: StageCard): void {
   const { frame, pad = 0 } = geometry;
   const radius = geometry.radius * scale;

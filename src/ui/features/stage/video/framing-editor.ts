@@ -1,4 +1,4 @@
-// What a gesture on the picture changes: the clip's framing, one cut's own, or one of two frames.
+// What a gesture on the picture changes: the framing of the clip, of one cut, or of one of two frames.
 import { shownFace } from '#geometry/render-geometry.ts';
 import { alignFor, alignXFor } from '#shared/orientation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -10,21 +10,23 @@ import { frameCommandFor, type SourceWindow } from '../stage-keys.ts';
 export type DualCell = 'top' | 'bottom';
 
 export interface FramingEditor {
-  /** As it is seen, and so is the face. */
+  /** The framing as displayed, like the face. */
   frame: FramePart;
   face: { cx: number; cy: number } | null;
-  /** Tells its undo steps from those of other framings. */
+  /** Distinguishes this framing's undo steps from those of others. */
   keyBase: string;
   commandFor(frame: FramePart): EditCommand;
 }
 
 type Shown = Pick<StageScene, 'mirrored' | 'faceFraming' | 'otherCamera'>;
 
-/** A cut that is framed by itself, by hand or by its face, would not show a change of the clip's framing. */
+/** A cut with its own framing, set by hand or by its face, ignores changes to the clip's framing. */
 export const framingVariantOf = (cut: Segment, { faceFraming }: Shown) =>
   cut.frame || faceFraming ? 'cut' : 'clip';
 
-/** Null for a cut that can't be framed: two frames have a framing each, and a second camera none of its own. */
+/**
+ * Returns null for a cut that can't be framed here: two frames have separate framings, and a second camera has none.
+ */
 export function framingEditorProps(
   { id: clipId, design }: Clip,
   cut: Segment,
@@ -48,7 +50,7 @@ export function framingEditorProps(
   };
 }
 
-/** One of two frames. The upper one is the cut's own where it has one. */
+/** For one of two frames. The upper one uses the cut's own framing if there is one. */
 export function dualEditorProps(
   { id: clipId, design }: Clip,
   cut: Segment,
@@ -84,11 +86,11 @@ export function windowOf({ plan: { whole } }: StageScene, { source }: StagePart)
 
 interface DragStep {
   send(command: EditCommand): void;
-  /** Takes back what was sent when the drag was given up. */
+  /** Ends the drag. If it was cancelled, its changes are undone. */
   end(how: { canceled: boolean }): void;
 }
 
-/** One drag is one undo step, however long the hand rests in it. */
+/** One drag is one undo step, however long it takes. */
 export function beginDragStep(key: string): DragStep {
   let goesOn = false;
   return {

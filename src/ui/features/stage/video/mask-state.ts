@@ -1,8 +1,8 @@
 import { createStore } from '#ui/kit/store.ts';
 
 export const stageMask = createStore({
-  /** The cut on the stage asks for person blur and is drawn without. */
+  /** The current cut should have a changed background, but its mask is missing. */
   maskMissing: false,
-  /** How many searches for masks have ended: after each, what was missing may be there. */
+  /** Number of finished mask searches. After each, missing masks may be available. */
   searches: 0,
 });

@@ -21,11 +21,11 @@ import { beginDragStep } from './framing-editor.ts';
 import styles from './video.module.css';
 import { VideoBox } from './video-box.tsx';
 
-/** Of the frame, for one press of an arrow key. */
+/** Movement for one press of an arrow key, as a share of the frame. */
 const STEP = { plain: 0.01, shift: 0.05 };
 const NO_TARGETS: SnapTargets = { xs: [], ys: [] };
 
-/** The frame's edges and middle, and the edges of the title and of the caption that is shown. */
+/** Snapping points: the frame's edges and middle, and the edges of the title and the visible caption. */
 function targetsOn(live: LiveStage): SnapTargets {
   const { document, caption } = live.get();
   const { textRects, playRes = { x: 1, y: 1 } } = document.captions ?? {};
@@ -39,11 +39,11 @@ function targetsOn(live: LiveStage): SnapTargets {
 interface DragFacts {
   targets: SnapTargets;
   tolerance: Point;
-  /** How far the pointer has come, in shares of the frame. */
+  /** How far the pointer has moved, in shares of the frame. */
   travel: Point;
 }
 
-/** A video that the user places freely. It snaps unless Shift is down. */
+/** A video that the user can place freely. It snaps unless Shift is pressed. */
 export function PlacedVideo({ live, scene }: { live: LiveStage; scene: StageScene }) {
   const [lines, setLines] = useState(NO_LINES);
   const { frame, parts } = scene.plan;

@@ -16,9 +16,9 @@ interface VideoBoxProps {
   label: string;
   tip: string;
   onDrag(event: Press): void;
-  /** `growth` tells for a place of the pointer how many times as far it is from the box's middle as at first. */
+  /** `growth` converts a pointer position to the change in its distance from the box's middle, as a factor. */
   onPull(event: Press, growth: (to: Pick<Press, 'clientX' | 'clientY'>) => number, corner: Corner): void;
-  /** Whether the key was the box's. */
+  /** Returns whether the box has handled the key. */
   onKey(key: string, shift: boolean): boolean;
 }
 

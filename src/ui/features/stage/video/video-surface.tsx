@@ -22,7 +22,10 @@ import { PlacedVideo } from './placed-video.tsx';
 import styles from './video.module.css';
 import { VideoBox } from './video-box.tsx';
 
-/** The picture itself. A click plays it; while its place is being set, it is dragged, pulled at its corners and nudged. */
+/**
+ * The picture itself. A click plays or pauses. While the user sets its place, it can be dragged, resized and moved by
+ * keyboard.
+ */
 export function VideoSurface({ live }: { live: LiveStage }) {
   const isPlaced = useEditor((state) => state.tab === 'layout');
   const isDual = useEditor(({ clip }) => Boolean(clip?.design.dualFrame));
@@ -35,7 +38,7 @@ export function VideoSurface({ live }: { live: LiveStage }) {
   const [first, second] = scene?.plan.parts ?? [];
   if (scene && first && second) return <TwoFrames scene={scene} />;
   if (scene?.plan.video?.place) return <PlacedVideo live={live} scene={scene} />;
-  // One of two persons who fills the frame alone is framed by their cell.
+  // In a layout with two people, a person who fills the frame alone keeps the framing of their own frame.
   if (scene && first && !isDual) {
     return (
       <FramedVideo

@@ -1,4 +1,4 @@
-// Texts of what stands around the stage.
+// Texts of the controls around the stage.
 import type { Aspect } from '#shared/project/project-types.ts';
 import { ASPECT_NAMES } from '#ui/editor/ko-editor.ts';
 
@@ -29,7 +29,7 @@ export const stageZoomTip = (keys: readonly string[]): string =>
 export const stageBoxTip = (locked: boolean): string =>
   locked ? '잠겨 있어요. 자물쇠를 풀면 옮길 수 있어요' : '눌러서 고치고 끌어서 옮겨요';
 
-/** A long name without its middle; its end often tells it from others. */
+/** Shortens a long name in the middle, because the end often distinguishes it from others. */
 export function middleEllipsis(text: string): string {
   const letters = [...text];
   if (letters.length <= 20) return text;

@@ -2,7 +2,7 @@ import { geometryFor, squareRoomOn } from '#geometry/render-geometry.ts';
 import { videoCardApplies } from '#layers/card/video-card.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 
-/** Changes exactly when things stand elsewhere on the frame. */
+/** Returns a key that changes only when the layout of the frame changes. */
 export function layoutKey({ design, segments }: Clip): string {
   const { aspect = '9:16', layout = null, videoPlace, dualFrame, videoCard } = design;
   const own = segments.some((cut) => cut.layout) ? segments.map((cut) => cut.layout ?? null) : [];

@@ -18,11 +18,11 @@ interface StageHeadProps {
   children: ReactNode;
 }
 
-/** The row above the stage. The aspects are buttons while the other controls leave room for them, else a list. */
+/** The row above the stage. The formats are buttons if there is room for them, otherwise a list. */
 export function StageHead({ aspect, onAspect, children }: StageHeadProps) {
   const room = useRef<HTMLDivElement>(null);
   const group = useRef<HTMLFieldSetElement>(null);
-  /** Remembered while the list stands in the buttons' place. */
+  /** The buttons' width, remembered while the list replaces them. */
   const groupWidth = useRef(0);
   const [fits, setFits] = useState(true);
   useLayoutEffect(() => {

@@ -6,14 +6,14 @@ import { minimapKey } from './stage-zoom.ts';
 import styles from './view.module.css';
 
 const LONG_SIDE_PX = 112;
-/** It only has to say where one is, so it follows the stage a few times a second. */
+/** Milliseconds between updates. The minimap only shows the position, so a few per second are enough. */
 const COPY_MS = 200;
 
 interface StageMinimapProps {
-  /** Width over height. */
+  /** Width divided by height. */
   aspect: number;
   view: Box;
-  /** What the stage shows, the lowest first. */
+  /** The stage's canvases, from bottom to top. */
   layers: () => (HTMLCanvasElement | null)[];
   onMove: (middle: Point) => void;
   onFocusBack: () => void;

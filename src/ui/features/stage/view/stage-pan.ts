@@ -1,18 +1,19 @@
-// Drags a zoomed stage about: with the middle button, with the space bar held, or where nothing lies on the picture.
+// Pans a zoomed stage with the middle mouse button, with the space bar held, or by dragging an empty part of the
+// picture.
 import { takesTyping } from '#ui/editor/keys.ts';
 import { actions } from '#ui/editor/workspace-actions.ts';
 import { stageZoom } from './stage-zoom.ts';
 
 const MIDDLE_BUTTON = 1;
 const DRAG_PX = 4;
-/** What lies on the picture keeps the left button. */
+/** Items on the picture handle the left button themselves. */
 const EMPTY = '[data-stage-frame] canvas, [data-stage-bare], [data-stage-pane]';
 
 interface StagePan {
   pointerId: number;
   x: number;
   y: number;
-  /** A press on the empty stage is a click until it has moved. */
+  /** A press on the empty stage is a click unless the pointer moves. */
   moved: boolean;
 }
 
@@ -22,7 +23,7 @@ export function panByHand(
   signal: AbortSignal,
 ): void {
   let pan: StagePan | null = null;
-  /** While the space bar is held: whether it has served a pan. One that hasn't plays when it is let go. */
+  /** Set while the space bar is held: whether it was used for panning. If not, releasing it starts playback. */
   let space: { used: boolean } | null = null;
   const isZoomed = () => stageZoom.get().zoom > 1;
   const showMode = () => {

@@ -1,5 +1,5 @@
-// How large the film's frame stands on the stage, and which part of it is seen. The frame really grows, so whatever lies
-// in it is placed in shares of the frame, and reads the pointer against the frame's `getBoundingClientRect()`.
+// The zoom of the stage and the visible part of the frame. The frame element itself grows, so everything inside is
+// positioned in shares of the frame, and pointer positions are relative to its `getBoundingClientRect()`.
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { Point } from '#shared/render/caption-types.ts';
@@ -7,14 +7,14 @@ import type { Size } from '#shared/render/render-types.ts';
 import { createStore } from '#ui/kit/store.ts';
 
 interface StageZoom {
-  /** 1: the whole frame fits the pane. */
+  /** At 1, the whole frame fits the pane. */
   zoom: number;
   /** The point of the frame in the middle of the pane, in shares of the frame. */
   x: number;
   y: number;
 }
 
-/** How many frames at zoom 1 would fit the pane, across and down. One of the two is 1. */
+/** How many frames at zoom 1 would fit the pane horizontally and vertically. One of the two is 1. */
 export type Room = Size;
 
 const STEPS = [1, 1.5, 2, 3, 4];
@@ -29,7 +29,7 @@ export function roomOf(pane: Size, aspect: number): Room {
   return { width: Math.max(1, wider), height: Math.max(1, 1 / wider) };
 }
 
-/** The part of the frame that is seen. It never leaves the frame. */
+/** Returns the visible part of the frame, which never extends outside the frame. */
 export function seenPart({ zoom, x, y }: StageZoom, room: Room): Box {
   const w = Math.min(1, room.width / zoom);
   const h = Math.min(1, room.height / zoom);
@@ -41,7 +41,7 @@ export function heldZoom(view: StageZoom, room: Room): StageZoom {
   return { zoom: view.zoom, x: x + w / 2, y: y + h / 2 };
 }
 
-/** `anchor`: the point of the frame that stays under the pointer. */
+/** `anchor` is the point of the frame that stays under the pointer. */
 export function zoomedTo(view: StageZoom, wanted: number, room: Room, anchor: Point = view): StageZoom {
   const zoom = clamp(wanted, 1, MAX_STAGE_ZOOM);
   const kept = view.zoom / zoom;
@@ -62,7 +62,7 @@ const ARROWS: Record<string, Point> = {
   ArrowDown: { x: 0, y: 1 },
 };
 
-/** Where a key on the minimap takes the middle of the view; null for a key that isn't the minimap's. */
+/** Returns the new middle of the view after a key press on the minimap; null for an unrelated key. */
 export function minimapKey({ x, y, w, h }: Box, key: string, shift: boolean): Point | null {
   if (key === 'Home') return { x: 0.5, y: 0.5 };
   const arrow = ARROWS[key];

@@ -7,7 +7,8 @@ import { heldZoom, nextZoom, type Room, roomOf, stageZoom, WHOLE_FRAME, zoomedTo
 const WHEEL_PX_PER_DOUBLING = 240;
 
 /**
- * Zooms the stage by its keys and by the wheel with Ctrl, as a pinch comes, and pans it by the wheel and by hand.
+ * Zooms the stage by keyboard and by Ctrl with the wheel, which browsers also send for a pinch, and pans it by wheel
+ * and pointer.
  */
 export function useStageZoom(
   pane: RefObject<HTMLElement | null>,

@@ -1,5 +1,5 @@
-// Choosing a stretch of the source by its pictures: first among a few from all over the video, then among those around
-// the chosen one. It needs no transcript; with one, a choice takes the sentence that is said there.
+// Lets the user choose a part of the source by its pictures: first from the whole video, then from those around the
+// chosen one. If there is a transcript, the whole sentence at that moment is selected.
 import { Play, Square } from 'lucide-react';
 import { useState } from 'react';
 import { MIN_CUT_SECONDS } from '#editing/cuts/cut-commands.ts';
@@ -25,7 +25,7 @@ const PICTURES = 8;
 const LONGEST_SLID_SECONDS = 60;
 const FRAME_SECONDS = 1 / 30;
 
-/** The stretch that a moment offers: its sentence, without what the clip shows already. */
+/** Returns the suggested range for a moment: its sentence, without parts that the clip already contains. */
 function rangeAt(moment: SourceSeconds): SourceSpan {
   const { project, clip } = editor.get();
   const length = project.source?.durationSeconds ?? 0;
@@ -41,7 +41,7 @@ function add(range: SourceSpan, where: 'end' | 'at'): void {
     where === 'at' && segmentId ? { kind: 'at', segmentId, atSeconds } : { kind: 'end' };
   const commands = addCutCommands(clip, range, place, newId);
   const added = commands.find((command) => command.type === 'add-segment');
-  // At the very start of a cut, "here" is before it.
+  // At the start of a cut, the new cut is inserted before it.
   const index =
     place.kind === 'at'
       ? clip.segments.findIndex(
@@ -68,7 +68,7 @@ export function AddCutDialog({ at }: { at: SourceSeconds }) {
   const [isPlaying, setPlaying] = useState(false);
   const { start, end } = range;
   const step = length / PICTURES;
-  /** Where the strip of near pictures begins. It stays while one chooses in it. */
+  /** Where the strip of nearby pictures begins. It doesn't move while the user chooses from it. */
   const [part, setPart] = useState(() => Math.min(PICTURES - 1, Math.floor(at / step)));
 
   const change = (next: SourceSpan) => {
@@ -136,7 +136,7 @@ export function AddCutDialog({ at }: { at: SourceSeconds }) {
       }
     >
       <div className={styles.body}>
-        {/* First, because pictures are fetched in the order in which they stand. */}
+        {/* Placed first, because pictures load in this order. */}
         <div className={styles.chosen}>
           <div className={styles.still}>
             <VideoStill src={src} at={start} />
@@ -207,7 +207,7 @@ export function AddCutDialog({ at }: { at: SourceSeconds }) {
   );
 }
 
-/** What can't be read as a time leaves the time as it was. */
+/** A time field. Invalid input leaves the time unchanged. */
 function TimeField({
   label,
   seconds,

@@ -1,4 +1,4 @@
-// Texts of adding a cut.
+// Texts of the dialog for adding a cut.
 
 export const ADD_TEXTS = {
   title: '컷 더하기',

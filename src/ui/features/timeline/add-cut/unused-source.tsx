@@ -12,12 +12,12 @@ import { ADD_TEXTS } from './ko-add-cut.ts';
 
 const TILE_PX = 100;
 
-/** In the source view: what no cut shows, as dimmed pictures. A press offers the moment as a new cut. */
+/** In the source view, shows parts without cuts as dimmed pictures. A press offers to add a cut there. */
 export function UnusedSource({ axis, scale }: { axis: TimelineAxis; scale: Scale }) {
   const source = useEditor((state) => state.project.source);
   if (!source) return null;
   const { pxPerSecond, from, to } = scale;
-  // A power of two: most pictures stay when the zoom changes.
+  // Rounded to a power of two, so that most pictures stay when the zoom changes.
   const each = 2 ** Math.round(Math.log2(TILE_PX / pxPerSecond));
   const taken = axis.spans.map(({ sourceStart, sourceEnd }) => ({ start: sourceStart, end: sourceEnd }));
   const holes = gapsIn({ start: from, end: Math.min(to, source.durationSeconds) }, taken);

@@ -1,4 +1,4 @@
-// Splitting and joining the pieces in which a caption comes on the screen.
+// Splits and joins the pieces in which a caption appears.
 import type { Caption, Cue, Segment } from '#shared/project/project-types.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
 import type { CaptionFrame, CaptionFrameSet } from '#ui/features/looks/caption-frames.ts';
@@ -10,7 +10,7 @@ export interface CueRef {
 
 export type CueBlock = 'cut' | 'not-next' | 'other-line' | NonNullable<CaptionFrame['join']>;
 
-/** Without a block, the cue at `cueIndex` joins the one before it. */
+/** If `block` is null, the piece at `cueIndex` can join the previous one. */
 type CueMerge = { captionId: string; cueIndex: number; block: null } | { block: CueBlock };
 
 export function cueMergeCheck(
@@ -32,7 +32,7 @@ export function cueMergeCheck(
 
 type Piece = Pick<CaptionFrame, 'words' | 'start' | 'end'>;
 
-/** `gap`: the place between its words, from 0. */
+/** `gap` is the index of the gap between two words, from 0. */
 export function splitFrame(frames: readonly CaptionFrame[], index: number, gap: number): Piece[] {
   const { words, wordAt, start, end } = frames[index]!;
   const at = wordAt[gap + 1]!;

@@ -10,7 +10,7 @@ import { cueMergeCheck, cuesOf, joinFrames, splitFrame } from './cue-edits.ts';
 import styles from './cues.module.css';
 import { CUE_BLOCKS, CUE_TEXTS } from './ko-cues.ts';
 
-/** A piece that the user has set may fill so many lines of the screen. */
+/** Maximum number of lines for a piece that the user has set. */
 const LINES_OF_CUE = 2;
 
 function lineIn({ segments }: Clip, id: string) {
@@ -21,11 +21,11 @@ function lineIn({ segments }: Clip, id: string) {
   return null;
 }
 
-/** The pieces of a caption as the core breaks it for the film. */
+/** Asks the core how it splits a caption into pieces. */
 async function askFrames(clip: Clip, captionId: string): Promise<CaptionFrameSet> {
   const { project } = editor.get();
   const line = lineIn(clip, captionId);
-  // Only its own cut: the answer must be quick also in a long clip.
+  // Sends only the caption's cut, so that the response is fast even for a long clip.
   const payload = line && buildPayload({ ...project, clips: [{ ...clip, segments: [line.cut] }] }, clip.id);
   if (!line || !payload) return { frames: [], block: null, hand: false };
   const answer = await qxDesktop!.shorts.getCaptionRows(payload);
@@ -50,7 +50,7 @@ export function CuePanel({ captionId, heading }: { captionId: string; heading: s
       isWanted = false;
     };
   }, [clip, captionId]);
-  // The button that was pressed is gone with the pieces that it changed.
+  // Restores the focus, because the pressed button disappears when the pieces change.
   useEffect(() => {
     if (answer && !box.current?.contains(document.activeElement))
       box.current?.querySelector('button')?.focus();
@@ -60,7 +60,7 @@ export function CuePanel({ captionId, heading }: { captionId: string; heading: s
   const set = answer?.set;
   const frames = (line && set?.frames) || [];
   const send = (cues: Cue[] | null) => {
-    // What is shown may be older than the clip for a moment.
+    // The displayed pieces may briefly be outdated.
     if (answer?.clip === clip)
       editor.dispatch({ type: 'set-caption-cues', clipId: clip.id, captionId, cues });
   };

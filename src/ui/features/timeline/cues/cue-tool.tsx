@@ -9,7 +9,7 @@ import { captionToSplit } from '../timeline-controls.ts';
 
 const panel = async () => (await import('./cue-panel.tsx')).CuePanel;
 
-/** In the grip of the captions' lane. */
+/** A button in the header of the captions' lane. */
 export function CueTool() {
   const { name, title, why, run } = useControl('editCues');
   const [captionId, setCaptionId] = useState<string | null>(null);

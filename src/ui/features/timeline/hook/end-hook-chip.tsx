@@ -11,10 +11,10 @@ import { HOOK_TEXTS } from './ko-hook.ts';
 
 const panel = async () => (await import('./hook-panel.tsx')).HookPanel;
 
-/** On the ruler, where the clip ends. `x`: from the start of the track. */
+/** A button on the ruler at the clip's end. `x` is its distance from the start of the track. */
 export function EndHookChip({ clip, x }: { clip: Clip; x: number }) {
   return (
-    // A press on the chip or in its panel doesn't move the playhead.
+    // Presses on the button or in its panel must not move the playhead.
     <span
       className={styles.end}
       style={{ width: x }}
@@ -26,7 +26,7 @@ export function EndHookChip({ clip, x }: { clip: Clip; x: number }) {
   );
 }
 
-/** While a cut is trimmed it only moves. */
+/** Memoised, because it only moves while a cut is trimmed. */
 const HookChip = memo(function HookChip({ isOn }: { isOn: boolean }) {
   const { why, run } = useControl('hookLines');
   const state = why ? 'off' : isOn ? 'on' : 'offered';

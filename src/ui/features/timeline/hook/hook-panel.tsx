@@ -20,10 +20,10 @@ import { HOOK_REASONS, HOOK_TEXTS } from './ko-hook.ts';
 
 type Stretch = Pick<HookLine, 'sourceStart' | 'sourceEnd' | 'segmentId'>;
 
-/** Plays a stretch on the stage and stops behind it, unless the user has gone elsewhere. */
+/** Plays a part on the stage and pauses after it, unless the user has moved the playhead. */
 function playStretch({ sourceStart, sourceEnd, segmentId }: Stretch): void {
   const at = (sourceSeconds: number) => secondsOf(editor.get().clip!, { sourceSeconds, segmentId });
-  // Its very end may be the start of another cut.
+  // Slightly earlier, because the exact end may already belong to another cut.
   const end = at(sourceEnd - 0.01);
   playhead.seek(at(sourceStart));
   playhead.play();
@@ -62,7 +62,7 @@ function Row({
   );
 }
 
-/** The lines that could open the clip, a page at a time. */
+/** Lists the sentences that could open the clip, in pages. */
 export function HookPanel({ onChosen }: { onChosen: () => void }) {
   const clip = useClip();
   const words = useEditor((state) => state.project.transcript?.words);

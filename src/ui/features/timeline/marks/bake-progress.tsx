@@ -3,7 +3,7 @@ import { makeJobs } from '#ui/editor/workspace-actions.ts';
 import { useStore } from '#ui/kit/store.ts';
 import styles from './marks.module.css';
 
-/** Over the lanes: how much of this clip's film is made. The top bar says it in words. */
+/** Shows an export's progress as a bar over the lanes. The top bar shows it as text. */
 export const BakeProgress = memo(function BakeProgress({ clipId }: { clipId: string }) {
   const percent = useStore(makeJobs, ({ running }) =>
     running?.clipId === clipId ? running.progress?.percent : undefined,

@@ -13,7 +13,10 @@ import styles from './marks.module.css';
 
 const STACK_STEP_PX = 9;
 
-/** On the ruler. One whose moment the clip doesn't show stands hollow where that was left out. */
+/**
+ * Bookmarks on the ruler. If the clip doesn't contain a bookmark's moment, it is shown as an outline at the place of
+ * the omission.
+ */
 export const BookmarkFlags = memo(function BookmarkFlags({
   axis,
   pxPerSecond,

@@ -1,5 +1,5 @@
-// Moments of the source that the user has marked. A project has no field for them: they are kept with
-// what the editor remembers of it.
+// Moments of the source that the user has marked. They aren't stored in the project but in the editor's settings for
+// it.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
 import { panelMemory, rememberPanel } from '#ui/editor/editor-prefs.ts';
@@ -9,7 +9,7 @@ import { createStore } from '#ui/kit/store.ts';
 import { MARK_TEXTS } from './ko-marks.ts';
 
 const MAX_BOOKMARKS = 100;
-/** Two flags that are nearer couldn't be told apart. */
+/** Bookmarks closer than this many seconds couldn't be distinguished. */
 const SAME_SECONDS = 0.2;
 
 export const bookmarks = createStore<{ times: readonly SourceSeconds[] }>({ times: [] });
@@ -32,7 +32,7 @@ export function bookmarkWhy({ canPlay, playhead: at }: PaletteFacts): string | n
   return times.length >= MAX_BOOKMARKS ? MARK_TEXTS.full(MAX_BOOKMARKS) : null;
 }
 
-/** Brings back those of the open project. */
+/** Loads the bookmarks of the open project. */
 export function loadBookmarks(): void {
   bookmarks.set({ times: panelMemory(localStorage, editor.get().project.id)?.bookmarks ?? [] });
 }

@@ -13,7 +13,7 @@ interface ChapterMarksProps {
   pxPerSecond: number;
 }
 
-/** Where the chapters of a long clip begin. One that the review has dealt with is ticked. */
+/** The starts of a long clip's chapters. Chapters that were already reviewed have a tick. */
 export const ChapterMarks = memo(function ChapterMarks({ axis, pxPerSecond }: ChapterMarksProps) {
   const clip = useEditor(({ clip }) => (clip?.plan?.chapters ? clip : null));
   if (!clip) return null;

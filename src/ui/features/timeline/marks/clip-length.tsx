@@ -15,15 +15,15 @@ import { parseClock, tenthsText } from './clock-input.ts';
 import { JUMP_TEXTS, LENGTH_TEXTS } from './ko-marks.ts';
 import styles from './marks.module.css';
 
-/** Less would read as nothing. */
+/** Smaller differences in seconds aren't mentioned. */
 const TOLD_SECONDS = 0.05;
 
-/** How long the film will be. */
+/** Shows the length of the exported clip. */
 export function ClipLength() {
   const clip = useCuts();
   const plan = useStore(lengthPlan, (state) => state.plan);
   const { total, level, trimmed, longer } = lengthMeter(clip, 0, plan);
-  // A long cut is no short, and has no limit to keep.
+  // Long cuts have no length limit.
   const verdict = level === 'ok' || clip.plan ? null : LENGTH_TEXTS[level];
   const tips = [
     verdict?.tip,
@@ -34,7 +34,7 @@ export function ClipLength() {
   return <JumpButton text={text} warning={verdict?.word} tip={tips.filter(Boolean).join('\n')} />;
 }
 
-/** A press asks for a time to go to. Most steps of a trim change none of its words. */
+/** Opens a field for a time to jump to. Memoised, because most steps of a trim don't change its texts. */
 const JumpButton = memo(function JumpButton({
   text,
   warning,
@@ -80,7 +80,7 @@ function JumpField({ onDone }: { onDone: () => void }) {
   }, []);
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
-    // The focus goes back to a button, which this key would press.
+    // The focus returns to a button, which this key would press otherwise.
     event.preventDefault();
     const seconds = parseClock(text);
     const { length } = playhead.get();

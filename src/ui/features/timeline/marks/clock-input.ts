@@ -3,7 +3,7 @@ import { clockText } from '#shared/project/chapters.ts';
 const CLOCK = /^(?:(?:(\d+):)?(\d+):)?(\d+(?:\.\d*)?)$/;
 const SPOKEN = /^(?:(\d+)시간)?(?:(\d+)분)?(?:(\d+(?:\.\d*)?)초?)?$/;
 
-/** Seconds of "83", "1:23.5" or "1분 23초"; null for anything else. */
+/** Parses times such as "83", "1:23.5" or "1분 23초" to seconds; null for anything else. */
 export function parseClock(typed: string): number | null {
   const text = typed.normalize('NFKC').replace(/\s/g, '');
   const found = text && (CLOCK.exec(text) ?? SPOKEN.exec(text));

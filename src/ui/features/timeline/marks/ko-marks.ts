@@ -1,4 +1,4 @@
-// Texts of bookmarks, the jump to a time and the length of the clip.
+// Texts of the bookmarks, the jump to a time and the clip's length.
 
 export const MARK_TEXTS = {
   flag: (time: string) => `책갈피 ${time}`,
