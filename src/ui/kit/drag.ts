@@ -16,74 +16,94 @@ export interface DragMove {
   shiftKey: boolean;
 }
 
-interface DragHandlers {
+interface Drag {
   /** Called only after the pointer has moved far enough to be a drag. */
   onMove: (move: DragMove) => void;
   /** `moved` is false for a click. `canceled` asks the caller to undo the drag's changes. */
   onEnd: (end: { moved: boolean; canceled: boolean }) => void;
+  /** The direction in which the element scrolls while the pointer is near its edges. Absent: it doesn't. */
+  scrolls?: 'x' | 'y';
+  /** A field or list inside the element keeps the focus. Otherwise the arrow keys go on moving the playhead. */
+  keepsFocus?: true;
 }
 
+/** Follows the pointer from its press on an element until it is released or Escape is pressed. */
 export function startDrag(
   event: ReactPointerEvent<HTMLElement>,
-  scroller: HTMLElement,
-  { onMove, onEnd }: DragHandlers,
-  /** The direction in which the element scrolls. */
-  along: 'x' | 'y' = 'x',
+  element: HTMLElement,
+  { onMove, onEnd, scrolls, keepsFocus }: Drag,
 ): void {
   if (event.button !== 0) return;
   const { pointerId, clientX: startX, clientY: startY } = event;
-  const startScroll = scroller.scrollLeft;
+  const startScroll = element.scrollLeft;
   let last: Omit<DragMove, 'deltaPx'> = event;
   let moved = false;
-  let frame = 0;
-  // Measured once per drag, because measuring in every frame would force extra page layouts.
-  const view = scroller.getBoundingClientRect();
+  let stopScrolling = () => {};
 
   const tell = () => {
     const { clientX, clientY, shiftKey } = last;
-    const deltaPx = clientX - startX + scroller.scrollLeft - startScroll;
+    const deltaPx = clientX - startX + element.scrollLeft - startScroll;
     onMove({ deltaPx, clientX, clientY, shiftKey });
-  };
-  const scroll = () => {
-    const [at, start, end, offset] =
-      along === 'x'
-        ? ([last.clientX, view.left, view.right, 'scrollLeft'] as const)
-        : ([last.clientY, view.top, view.bottom, 'scrollTop'] as const);
-    const over = Math.min(0, at - start - SIDE_PX) + Math.max(0, at - end + SIDE_PX);
-    if (over !== 0) {
-      const before = scroller[offset];
-      scroller[offset] += over * SCROLL_PX_PER_FRAME;
-      if (scroller[offset] !== before) tell();
-    }
-    frame = requestAnimationFrame(scroll);
   };
   const move = (next: PointerEvent) => {
     last = next;
     if (!moved && Math.hypot(next.clientX - startX, next.clientY - startY) < CLICK_PX) return;
-    if (!moved) frame = requestAnimationFrame(scroll);
+    if (!moved && scrolls) stopScrolling = scrollAtEdges(element, scrolls, () => last, tell);
     moved = true;
     tell();
   };
   const end = (canceled: boolean) => {
-    cancelAnimationFrame(frame);
-    scroller.removeEventListener('pointermove', move);
-    scroller.removeEventListener('lostpointercapture', release);
+    stopScrolling();
+    element.removeEventListener('pointermove', move);
+    element.removeEventListener('lostpointercapture', release);
     window.removeEventListener('keydown', onKey, true);
-    if (scroller.hasPointerCapture(pointerId)) scroller.releasePointerCapture(pointerId);
-    // Unless the focused element has arrow keys of its own, they must move the playhead after the drag.
-    const focused = document.activeElement as HTMLElement | null;
-    if (along === 'x' && scroller.contains(focused) && focused!.role !== 'application') focused!.blur();
+    if (element.hasPointerCapture(pointerId)) element.releasePointerCapture(pointerId);
+    if (!keepsFocus) dropFocusIn(element);
     onEnd({ moved, canceled });
   };
   const release = () => end(false);
   const onKey = (key: KeyboardEvent) => {
-    // Blocks every key: an edit in the middle of a drag would change what is being dragged.
+    // All keys are blocked during a drag, because an edit in the middle of it would change what is being dragged.
     key.preventDefault();
     key.stopImmediatePropagation();
     if (key.key === 'Escape') end(true);
   };
-  scroller.setPointerCapture(pointerId);
-  scroller.addEventListener('pointermove', move);
-  scroller.addEventListener('lostpointercapture', release);
+  element.setPointerCapture(pointerId);
+  element.addEventListener('pointermove', move);
+  element.addEventListener('lostpointercapture', release);
   window.addEventListener('keydown', onKey, true);
+}
+
+/** Scrolls an element while the pointer is near one of its edges, until the returned function is called. */
+function scrollAtEdges(
+  element: HTMLElement,
+  direction: 'x' | 'y',
+  pointer: () => { clientX: number; clientY: number },
+  onScroll: () => void,
+): () => void {
+  // Measured once per drag, because measuring in every frame would force extra page layouts.
+  const view = element.getBoundingClientRect();
+  const [start, end, offset] =
+    direction === 'x'
+      ? ([view.left, view.right, 'scrollLeft'] as const)
+      : ([view.top, view.bottom, 'scrollTop'] as const);
+  const step = () => {
+    const { clientX, clientY } = pointer();
+    const at = direction === 'x' ? clientX : clientY;
+    const over = Math.min(0, at - start - SIDE_PX) + Math.max(0, at - end + SIDE_PX);
+    if (over !== 0) {
+      const before = element[offset];
+      element[offset] += over * SCROLL_PX_PER_FRAME;
+      if (element[offset] !== before) onScroll();
+    }
+    frame = requestAnimationFrame(step);
+  };
+  let frame = requestAnimationFrame(step);
+  return () => cancelAnimationFrame(frame);
+}
+
+/** Elements with the role "application" have arrow keys of their own and stay focused. */
+function dropFocusIn(element: HTMLElement): void {
+  const focused = document.activeElement as HTMLElement | null;
+  if (element.contains(focused) && focused!.role !== 'application') focused!.blur();
 }

@@ -137,23 +137,20 @@ const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
     if (pressed === null || event.button !== 0) return;
     const anchor = event.shiftKey ? (script.get().pick?.anchor ?? currentToken(parts)) : pressed;
     if (event.shiftKey) script.set({ pick: { anchor, focus: pressed } });
-    startDrag(
-      event,
-      view.current!,
-      {
-        onMove({ clientX, clientY }) {
-          const focus = tokenUnder(document.elementFromPoint(clientX, clientY));
-          if (focus !== null) script.set({ pick: { anchor, focus }, isPicking: true });
-        },
-        onEnd({ moved, canceled }) {
-          script.set({ isPicking: false, ...(canceled && { pick: null }) });
-          if (moved || event.shiftKey) return;
-          script.set({ pick: null });
-          goToToken(parts, pressed);
-        },
+    startDrag(event, view.current!, {
+      scrolls: 'y',
+      keepsFocus: true,
+      onMove({ clientX, clientY }) {
+        const focus = tokenUnder(document.elementFromPoint(clientX, clientY));
+        if (focus !== null) script.set({ pick: { anchor, focus }, isPicking: true });
       },
-      'y',
-    );
+      onEnd({ moved, canceled }) {
+        script.set({ isPicking: false, ...(canceled && { pick: null }) });
+        if (moved || event.shiftKey) return;
+        script.set({ pick: null });
+        goToToken(parts, pressed);
+      },
+    });
   };
   const onDoubleClick = ({ clientX, clientY }: MouseEvent) => {
     const target = document.elementFromPoint(clientX, clientY);

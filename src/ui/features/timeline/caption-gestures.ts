@@ -60,6 +60,7 @@ export function createCaptionHandlers(facts: RefObject<GestureFacts>): CaptionHa
       let changed = false;
       playhead.pause();
       startDrag(event, scroller, {
+        scrolls: 'x',
         onMove({ deltaPx }) {
           const by = (deltaPx / pxPerSecond) * rate;
           const times =

@@ -89,6 +89,7 @@ export function createCutHandlers(
     playhead.pause();
 
     startDrag(event, scroller, {
+      scrolls: 'x',
       onMove({ deltaPx, shiftKey }) {
         const snap = facts.current.snap !== shiftKey;
         const answer = dragTrimEdge(cut, edge, deltaPx, zoom, bounds, candidates, { snap, sourceSeconds });
@@ -169,6 +170,7 @@ export function createCutHandlers(
     let toIndex = place;
 
     startDrag(event, scroller, {
+      scrolls: 'x',
       onMove({ deltaPx }) {
         if (!canMove) return;
         const pointer = own.axisStart + (pressedAt + deltaPx) / pxPerSecond;

@@ -84,6 +84,7 @@ export function Timeline() {
     if (event.button !== 0) return;
     go(event.clientX);
     startDrag(event, scroller.current!, {
+      scrolls: 'x',
       onMove: ({ clientX }) => go(clientX),
       onEnd: () => playhead.endDrag(),
     });

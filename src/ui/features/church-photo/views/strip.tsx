@@ -48,6 +48,7 @@ export function Strip({ work, onPick }: { work: Work; onPick: (id: string) => vo
   function press(event: PointerEvent<HTMLElement>, from: number): void {
     let to = from;
     startDrag(event, list.current!, {
+      scrolls: 'x',
       onMove({ deltaPx }) {
         const px = clamp(deltaPx, -from * PITCH, (shown.length - 1 - from) * PITCH);
         to = from + Math.round(px / PITCH);

@@ -97,20 +97,12 @@ export function ThumbStage({ session }: { session: Session }) {
     if (!item) return;
     const { dx, dy } = moveOf(doc, size, item.key!);
     endRun();
-    startDrag(
-      event,
-      event.currentTarget,
-      {
-        onMove: (now) =>
-          moveTo(
-            item,
-            dx + (now.clientX - clientX) / shown.width,
-            dy + (now.clientY - clientY) / shown.height,
-          ),
-        onEnd: ({ moved, canceled }) => (moved && canceled ? session.undo() : endRun()),
-      },
-      'y',
-    );
+    startDrag(event, event.currentTarget, {
+      keepsFocus: true,
+      onMove: (now) =>
+        moveTo(item, dx + (now.clientX - clientX) / shown.width, dy + (now.clientY - clientY) / shown.height),
+      onEnd: ({ moved, canceled }) => (moved && canceled ? session.undo() : endRun()),
+    });
   }
 
   function onKey(event: KeyboardEvent) {

@@ -54,6 +54,7 @@ export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
     const near = [...cutBorders(clip), playheadOutput(clip), ...others];
     const gesture = layerGesture(clip.id, layer.id);
     startDrag(event, scroller, {
+      scrolls: 'x',
       onMove({ deltaPx, shiftKey }) {
         if (locked) return;
         const by =
