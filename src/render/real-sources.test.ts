@@ -1,4 +1,4 @@
-// What cameras and recorders make, through intake, the stage's still and the render.
+// Tests sources as cameras and recorders create them, through import, the stage's still and the export.
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -14,7 +14,7 @@ import { eventsOf, FLASH, ffmpeg } from './testing/flash-and-beep.ts';
 import { PLAIN_PLAN, PLAIN_RENDER } from './testing/plain-services.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'real-sources-'));
-/** ffmpeg takes such a name for a pattern of picture files unless it is told otherwise. */
+/** ffmpeg would treat such a file name as a pattern for several pictures. */
 const work = join(root, 't 100%d');
 mkdirSync(work);
 afterAll(() => rmSync(root, { recursive: true }));
@@ -68,7 +68,7 @@ const payloadOf = (
 const filmOf = async (...clip: Parameters<typeof payloadOf>) =>
   (await renderFilm(payloadOf(...clip), join(root, 'film.mp4'), { renderSize })).outputPath;
 
-/** A grey square in the middle, which turns white with each beep. */
+/** Creates a video with a grey square in the middle that turns white with each beep. */
 function makeSource(
   name: string,
   { size = '320x180', seconds = 6, sound = seconds, filter = 'null', args = [] }: Recipe,
@@ -98,7 +98,7 @@ function makeSource(
 interface Recipe {
   size?: string;
   seconds?: number;
-  /** Seconds of sound, where they differ from those of the picture. */
+  /** Length of the sound in seconds, if it differs from that of the picture. */
   sound?: number;
   filter?: string;
   args?: string[];
@@ -121,7 +121,7 @@ function makeChangingSource(): string {
 const greyFrames = (path: string, filter = 'null') =>
   ffmpeg('-i', path, '-vf', `${filter},format=gray`, '-f', 'rawvideo', '-');
 
-/** Width over height of what is lit in the last picture. */
+/** Returns width divided by height of the bright area in the last picture. */
 function squareAspect(path: string): number {
   const { width, height } = renderSize;
   const picture = greyFrames(path).subarray(-width * height);
@@ -213,7 +213,7 @@ test('what moves in an interlaced source has no combs', async () => {
 });
 
 test.each(['dissolve', 'move-dissolve'] as const)('behind a %s each frame comes once', async (transition) => {
-  // A frame's number is its brightness.
+  // Each frame's brightness is its number.
   const path = join(root, 'numbered.mp4');
   const picture = "color=s=64x36:r=30:d=4,geq=lum='20+5*mod(N,40)':cb=128:cr=128";
   ffmpeg('-y', '-f', 'lavfi', '-i', picture, '-crf', '1', '-preset', 'ultrafast', path);
@@ -221,7 +221,7 @@ test.each(['dissolve', 'move-dissolve'] as const)('behind a %s each frame comes 
     [0, 1],
     [80 / 30, 110 / 30, transition],
   ];
-  // The blend repeats a frame behind this layout's overlay, not behind a padded picture.
+  // The blend filter repeats a frame after this layout's overlay, but not after a padded picture.
   const film = await filmOf(path, cuts, 'blur-background');
   const numbers = [...greyFrames(film, 'crop=20:20,scale=1:1')].map((level) =>
     Math.round(((level * 219) / 255 - 4) / 5),

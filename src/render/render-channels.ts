@@ -16,7 +16,7 @@ import type { Thumbnails } from './stills/thumbnail.ts';
 interface RenderChannelServices extends PreviewServices, CoverImageServices {
   frames: FrameRenderer;
   thumbnails: Thumbnails;
-  /** Asks for the place of a cover picture with this name. */
+  /** Lets the user choose where to save a cover picture, with this suggested name. */
   askCoverPath(window: Win | undefined, name: string): Promise<string | null>;
   rememberMade(path: string): Promise<unknown>;
 }
@@ -38,7 +38,7 @@ export function registerRenderChannels(
   );
 
   handle('qx:shorts:render-frame', (_event, request) => {
-    // What is asked of one picture is taken out, so that it is found again by whoever asks for it another way.
+    // `frameKind` stays out of the payload, because the payload is the still's cache key.
     const { frameKind, ...payload } = (request ?? {}) as FrameRequest;
     if (frameKind === 'thumbnail') return thumbnails.renderShortsThumbnailFrame(payload);
     if (frameKind !== 'look' && frameKind !== 'photo') {

@@ -49,7 +49,7 @@ test('a bare payload gives the defaults, and no trace of what it does not use', 
     backgroundWarning: null,
     layerWarnings: [],
     sfx: [],
-    // Trimming is off, and the captions know of the pauses all the same.
+    // Pauses aren't removed, but the captions still need to know them.
     silenceMap: [],
     measuredSilenceMap: SILENCE,
   });
@@ -104,7 +104,7 @@ test('every later step counts on the cuts as they are played', async () => {
   ]);
   const preview = await plan(sent, { preview: true, maxBodySeconds: 28 });
   expect(preview.segments.map(({ endSeconds }) => endSeconds)).toEqual([30, 48]);
-  // The length alone limits nothing.
+  // Only previews are shortened.
   expect((await plan(sent, { maxBodySeconds: 28 })).segments).toHaveLength(3);
 });
 

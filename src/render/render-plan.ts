@@ -38,13 +38,13 @@ import { normalizeNarration } from './encode/sound-inputs.ts';
 import { normalizeBrandOverlay } from './picture/brand-row.ts';
 import { normalizeEndingPayload } from './title-payload.ts';
 
-/** What the plan asks of others. */
+/** Functions that the plan needs from other parts of the application. */
 export interface RenderPlanServices {
   sourceMediaInfo: MediaProbe['sourceMediaInfo'];
   placeSourceAspect: MediaProbe['placeSourceAspect'];
   ensureSilenceMap: SoundMeasures['ensureSilenceMap'];
   normalizeSegmentAngle: CutOptions['normalizeSegmentAngle'];
-  /** Copies of a source with its music taken out or lowered; they are only looked up, never made. */
+  /** Copies of a source without music or with quieter music. They are only looked up here, not created. */
   plates: {
     findVoiceOnlyFor(videoPath: string): Promise<string | null>;
     findMusicLevelFor(videoPath: string, level: unknown): Promise<string | null>;
@@ -59,7 +59,7 @@ export interface RenderPlanServices {
 
 export interface RenderPlanOptions {
   preview?: boolean;
-  /** Of the source; counts only for previews. */
+  /** Seconds of the source. Used only for previews. */
   maxBodySeconds?: number;
   renderSize?: Size;
 }
@@ -70,8 +70,8 @@ export type CreateShortsRenderPlan = (
 ) => Promise<RenderPlan>;
 
 /**
- * The shape of the highest picture among the clip's cameras: titles and captions stand in one place and keep clear of
- * all. Crop and turn are the source's own.
+ * Returns the aspect ratio of the tallest picture among the clip's cameras, because title and captions have one
+ * position and must avoid all of them. Crop and rotation apply only to the source.
  */
 async function highestShown(
   cuts: readonly PlanSegment[],
@@ -92,9 +92,8 @@ async function highestShown(
 }
 
 /**
- * Makes the one description of what a clip renders to. Film, stills, stage, caption rows, estimates and exports all
- * build it from the same payload and decide nothing of it anew. Bad values never make it fail; a deleted narration
- * does.
+ * Creates the plan of a clip's export. Export, stills, stage, captions and estimates use the same plan for the same
+ * payload. Invalid values are ignored, but a deleted narration causes an error.
  */
 export function createRenderPlanner(services: RenderPlanServices): CreateShortsRenderPlan {
   return async function createShortsRenderPlan(payload, options = {}) {
@@ -160,7 +159,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
       measuredSilenceMap,
       precisionCutAdjustments: changes,
       brandOverlay,
-      // The mark and the name beside it are centred by the same measure.
+      // Measured with the captions' font, so that logo and name are centred in the same way.
       ...(brandOverlay?.brandName && { brandCaptionFamily: captionFamily(payload, services) }),
       narration,
       backgroundImage: background.backgroundImage,
@@ -189,7 +188,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
   };
 }
 
-/** The source itself, or its copy without music. Such a copy has the same picture and is then treated as the source. */
+/** Returns the source or its copy without music, which has the same picture and replaces the source everywhere. */
 async function chooseSource(
   payload: RenderPayload,
   plates: RenderPlanServices['plates'],
@@ -214,7 +213,7 @@ async function checkNarration(
   return normalizeNarration(value, service.isNarrationPathAllowed);
 }
 
-/** A file that is gone or broken costs only its layer. */
+/** Leaves out layers whose files are missing or damaged. */
 async function drawableLayers(value: unknown, { isAllowedLayerPath, canDrawLayerFile }: RenderPlanServices) {
   const { layers, warnings } = normalizeLayers(value, { isAllowed: isAllowedLayerPath });
   const readable = await Promise.all(layers.map((layer) => !('path' in layer) || canDrawLayerFile(layer)));
@@ -225,7 +224,7 @@ async function drawableLayers(value: unknown, { isAllowedLayerPath, canDrawLayer
   };
 }
 
-/** Takes from cuts the layouts that they can't have in this clip. */
+/** Removes layouts from cuts that can't have them in this clip. */
 function checkLayouts(segments: PlanSegment[], clipLayout: unknown) {
   const warnings = new Set<string>();
   const allowed = segments.map((segment) => {

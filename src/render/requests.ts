@@ -36,13 +36,13 @@ export interface SampleImageAnswer
   samplePath: string;
   sampleUrl: string;
   sampleFileSize: number;
-  /** Seconds of the rendered sample. */
+  /** Length of the rendered sample in seconds. */
   sampleSecond: number;
 }
 
 /**
- * "thumbnail": the picture that an export of the thumbnail saves. "look": a small one, for choosing a layout.
- * "photo": a small one of that very moment, also where no caption is shown.
+ * "thumbnail": the picture saved when the user exports the cover. "look": a small one for choosing a layout. "photo": a
+ * small one of exactly the given moment, even without a caption.
  */
 export interface FrameRequest extends RenderPayload {
   frameKind?: 'thumbnail' | 'look' | 'photo' | FrameOptions['frameKind'];
@@ -56,7 +56,7 @@ export interface CoverImageRequest
   candidate?: PayloadCandidate;
 }
 
-/** All but the last reject with one sentence for the user when nothing can be drawn. */
+/** All requests except the last reject with a message for the user when nothing can be drawn. */
 export interface RenderRequests {
   'qx:shorts:render-preview': (payload: RenderPayload) => PreviewAnswer;
   'qx:shorts:render-sample-image': (payload: RenderPayload) => SampleImageAnswer;
@@ -68,7 +68,7 @@ export interface RenderRequests {
 }
 
 export interface RenderPushes {
-  /** `index` and `count` are those of a batch. */
-  /** Only a batch sends `runKey`: a single film may be made between two of its clips. */
+  /** `index` and `count` refer to a batch. */
+  /** Only a batch sends `runKey`, because a single export may run between two clips of a batch. */
   'qx:shorts:render-progress': RenderProgress & { index: number; count: number; runKey?: number | null };
 }

@@ -1,4 +1,4 @@
-/** Options of the filter graph and the subtitle writer that hang on how the source looks and sounds. */
+/** Options for filter graph and subtitles that depend on the source's picture and sound. */
 import { normalizeAudioWave } from '#audio/audio-wave.ts';
 import { croppedAspect, rotatedAspect } from '#geometry/render-geometry.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
@@ -12,20 +12,20 @@ export function createSourceOptions({
   plainPicture,
   waveSourceInfo,
 }: Pick<MediaProbe, 'placeSourceAspect' | 'plainPicture' | 'waveSourceInfo'>) {
-  /** Crop and turn are the source's own; a second camera is shown as it is. */
+  /** Crop and rotation apply only to the source, not to second cameras. */
   async function aspectOf(payload: RenderPayload, videoPath: string, isAngle: boolean) {
     const aspect = await placeSourceAspect(videoPath);
     return isAngle ? aspect : rotatedAspect(croppedAspect(aspect, payload.sourceCrop), payload.rotate);
   }
 
   return {
-    /** For a source that is interlaced or whose pixels aren't square. */
+    /** Options for a source that is interlaced or has non-square pixels. */
     async plainPictureOptions(videoPath: string): Promise<Pick<VideoFilterOptions, 'plainPicture'>> {
       const filters = await plainPicture(videoPath);
       return filters.length > 0 ? { plainPicture: filters } : {};
     },
 
-    /** For a video that the user placed freely. */
+    /** Options for a video that the user has placed freely. */
     async videoPlaceSourceOptions(
       payload: RenderPayload,
       videoPath: string,
@@ -35,7 +35,7 @@ export function createSourceOptions({
       return placeAspect ? { placeAspect } : {};
     },
 
-    /** For a cut of a two-frame clip that one person fills alone. */
+    /** Options for a cut that one person fills alone, in a clip with two frames. */
     async focusSourceOptions(
       payload: RenderPayload,
       { focus }: Pick<PlanSegment, 'focus'>,
@@ -47,7 +47,7 @@ export function createSourceOptions({
       return focusAspect ? { segmentFocus: focus, focusAspect } : {};
     },
 
-    /** For the waveform, which a source without sound doesn't have. */
+    /** Options for the sound wave. A source without sound has none. */
     async audioWaveOptions(
       payload: RenderPayload,
       videoPath: string,

@@ -1,6 +1,6 @@
 /**
- * Title and ending of a clip as the cards and the subtitle writer draw them, cleaned of what the page may have sent.
- * The keys keep their order and stand only when chosen: both records are written to the plan file.
+ * Validates a clip's title and closing card for the cards and the subtitle document. Keys have a fixed order and exist
+ * only for chosen values, because both objects are written to the plan file.
  */
 
 import { normalizeCaptionTextColor } from '#ass/ass-colour.ts';
@@ -23,7 +23,7 @@ import {
 const MAX_EMPHASIS_KEYWORDS = 10;
 
 const filledText = (value: unknown) => (typeof value === 'string' && value ? value : undefined);
-/** A field that stands only with a value. */
+/** Returns an object with this key, or an empty one when there is no value. */
 const when = <Key extends string, const Value>(key: Key, value: Value) =>
   (value ? { [key]: value } : {}) as { [Name in Key]?: Exclude<Value, null | undefined | false | ''> };
 
@@ -89,7 +89,7 @@ export function normalizeTitlePayload(value: unknown, rotate: unknown = 0): Titl
   };
 }
 
-/** `isMarkAllowed` looks whether the picture may be drawn. */
+/** `isMarkAllowed` checks whether the logo file may be read. */
 export function normalizeEndingPayload(
   value: unknown,
   isMarkAllowed: (path: string) => boolean,

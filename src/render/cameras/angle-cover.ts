@@ -1,26 +1,26 @@
-/** Whether a second camera can show a cut. Film, stills and editor ask the same question. */
+/** Decides whether a second camera can show a cut. Export, stills and editor share this rule. */
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { Size } from '#shared/render/render-types.ts';
 
-/** Lengths and offsets of cameras are rounded. */
+/** Tolerance in seconds, because lengths and offsets of cameras are rounded. */
 const ANGLE_EDGE_SECONDS = 0.05;
 
 interface AngleSpan {
-  /** The camera's time minus the source's. */
+  /** The camera's time minus the source's time, in seconds. */
   offset: number;
-  /** Of the camera's file; 0 when unknown, which covers nothing. */
+  /** Length of the camera's file in seconds. 0 means unknown; then no cut can show the camera. */
   length: number;
   startSeconds: SourceSeconds;
   durationSeconds: number;
 }
 
-/** A cut shows the camera only when the camera filmed all of it. */
+/** Returns true only when the camera has filmed the whole cut. */
 export function angleCoversSpan({ offset, length, startSeconds, durationSeconds }: AngleSpan): boolean {
   const start = startSeconds + offset;
   return length > 0 && start >= -ANGLE_EDGE_SECONDS && start + durationSeconds <= length + ANGLE_EDGE_SECONDS;
 }
 
-/** The size a file is shown at, from its stored size and its shown width over height. */
+/** Returns a file's displayed size, from its stored size and its displayed aspect ratio. */
 export function shownAngleSize(
   storedWidth: number | null | undefined,
   storedHeight: number | null | undefined,

@@ -1,8 +1,8 @@
-/** Which face framing a picture gets, when a cut may be drawn from two cameras and a still shows one moment. */
+/** Chooses a picture's face framing, when a cut may come from two cameras and a still shows a single moment. */
 import { framingAt } from '#geometry/face-path.ts';
 import type { FaceFraming, PlanSegment } from '#shared/render/render-types.ts';
 
-/** A face is framed only in the picture in which it was found. */
+/** A face's framing applies only to the camera in which the face was found. */
 export function angleFaceFraming(
   { angle, faceInAngle }: Pick<PlanSegment, 'angle' | 'faceInAngle'>,
   isDrawnFromAngle: boolean,
@@ -12,7 +12,7 @@ export function angleFaceFraming(
   return isDrawnFromAngle === foundInAngle ? framing : null;
 }
 
-/** A moving framing as it stands at a moment of its cut: a still can't carry expressions of time. */
+/** Converts a moving framing to a fixed one at a moment of its cut, because stills can't use time expressions. */
 export function faceFramingAt(framing: FaceFraming | null, secondsIntoCut: number): FaceFraming | null {
   if (!framing?.path) return framing;
   const { zoom, alignX, alignY } = framingAt(framing.path, Math.max(0, secondsIntoCut || 0));

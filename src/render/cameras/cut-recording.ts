@@ -1,4 +1,7 @@
-/** Which recording shows a cut, and how it is read together with the source's sound. Film and stills ask here. */
+/**
+ * Chooses the recording that shows a cut, and how it is read together with the source's sound. Exports and stills share
+ * this.
+ */
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { decimalText } from '#shared/numbers.ts';
@@ -8,12 +11,12 @@ import { angleCoversSpan } from './angle-cover.ts';
 
 export interface CutRecording {
   path: string;
-  /** Its time minus the source's. */
+  /** The recording's time minus the source's time, in seconds. */
   offset: number;
   isAngle: boolean;
 }
 
-/** A second camera shows a cut only when it filmed all of it. Else the source does. */
+/** Returns the second camera if it has filmed the whole cut, otherwise the source. */
 export async function recordingOf(
   cut: PlanSegment,
   videoPath: string,
@@ -29,8 +32,8 @@ export async function recordingOf(
 }
 
 /**
- * Lets a picture's graph, which takes sound from input 0, have that of the source from this second on. `early` tells how
- * much before it input 0 is read.
+ * Changes a picture's graph, which expects sound in input 0, to use the source's sound from this second on. `early` is
+ * how many seconds before that input 0 begins.
  */
 export function withSourceSound(
   graph: string,

@@ -6,7 +6,7 @@ import { MAX_ANGLE_OFFSET_SECONDS } from '#shared/project/editor-limits.ts';
 import { asRecord } from '#shared/record.ts';
 import type { SegmentAngle } from '#shared/render/render-payload.ts';
 
-/** Checks the second camera that a cut names: only files of the source library are read. */
+/** Validates the second camera of a cut. Only files of the source library may be read. */
 export function createSegmentAngleCheck(getSourceMediaDir: () => string) {
   return function normalizeSegmentAngle(value: unknown): SegmentAngle | null {
     const { path, offset } = asRecord(value) ?? {};

@@ -1,7 +1,9 @@
 import { existsSync } from 'node:fs';
 import { asRecord } from '#shared/record.ts';
 
-/** Finds the video that stands before or behind a clip. `isAllowed`: the path is a file of the user's library. */
+/**
+ * Finds the video attached before or after a clip. `isAllowed` checks that the path is a file of the user's library.
+ */
 export function createAttachedVideoPick(isAllowed: (path: string) => boolean) {
   return function pickAttachedVideo(video: unknown): string | null {
     const path = asRecord(video)?.path;

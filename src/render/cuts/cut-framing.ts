@@ -1,6 +1,6 @@
 /**
- * The crop of each cut: what was set by hand, and what follows a face. Faces are stored in the coordinates of the
- * stored source and turned into shown ones here, at use; those found in a second camera's picture stay as they are.
+ * Computes the crop of each cut, set by hand or following a face. Faces are stored in the source's stored coordinates
+ * and converted to displayed ones here. Those found in a second camera's picture aren't converted.
  */
 
 import { framingAt, pathWithin } from '#geometry/face-path.ts';
@@ -24,7 +24,7 @@ import { easeFromPrevious } from '#vision/framing/path-ease.ts';
 
 export { cleanFaceSummary as normalizeFaceSummary };
 
-/** A crop set by hand; one bad value spoils it whole. */
+/** Returns null when any value of a manual crop is invalid. */
 export function normalizeSegmentFrame(value: unknown): StillFraming | null {
   const frame = cleanFrame(value);
   return frame && Object.keys(frame).length > 0 ? frame : null;
@@ -36,8 +36,8 @@ const startsWithNumbers = (value: unknown, count: number): value is number[] =>
 type FaceTrackFields = Pick<PlanSegment, 'faceTrack' | 'faceTrackGaps' | 'faceTrackRange'>;
 
 /**
- * A cut's face track with the range it was made for. Every piece of the cut carries the same rows: the way of the
- * window is computed over the whole cut, and each piece takes its share.
+ * Returns a cut's face track and the time range for which it was made. All pieces of a cut have the same track: the
+ * window's path is computed for the whole cut, and each piece uses its part.
  */
 export function normalizeFaceTrackFields(cut: unknown): FaceTrackFields {
   const { faceTrack, faceTrackGaps, sourceStartSeconds, sourceEndSeconds } = asRecord(cut) ?? {};
@@ -51,7 +51,7 @@ export function normalizeFaceTrackFields(cut: unknown): FaceTrackFields {
 
 type FaceChoices = Pick<RenderPayload, 'faceFollow' | 'faceZoomMax' | 'sourceCrop' | 'rotate' | 'layout'>;
 
-/** What of the source the viewer sees of a cut. */
+/** Returns the settings that determine which part of the source a cut shows. */
 function shownOptions(cut: PlanSegment, { sourceCrop, rotate }: FaceChoices) {
   return cut.faceInAngle ? {} : { crop: sourceCrop, rotate, mirror: cut.mirror === true };
 }
@@ -62,8 +62,8 @@ const boxOf = (layout: Layout | undefined, renderSize: Size): FaceBoxShape => ({
 });
 
 /**
- * The framing of every cut, null for one without: the order of the cuts counts. `sourceAspect` is that of the source
- * as shown, measured only for turned sources.
+ * Returns the framing of every cut, or null for a cut without. The order of the cuts matters. `sourceAspect` is the
+ * displayed source's aspect ratio, measured only for rotated sources.
  */
 export function computeFaceFramings(
   cuts: readonly PlanSegment[],
@@ -84,7 +84,7 @@ function stillFraming(cut: PlanSegment, payload: FaceChoices, renderSize: Size):
   return framingForFace(face, { ...box, maxZoom: payload.faceZoomMax });
 }
 
-/** Moves the window inside each cut along its face, and lets it come over from where the cut before left it. */
+/** Moves the window along the face in each cut, beginning where the previous cut left it. */
 function smoothFramings(
   cuts: readonly PlanSegment[],
   payload: FaceChoices,
@@ -95,7 +95,7 @@ function smoothFramings(
   const aspects = faces.map((face) => face?.aspect);
   const fallbackAspect = trackAspectFallback(aspects, payload.sourceCrop, payload.rotate, sourceAspect);
   const storedAspect = aspects.find(Boolean) ?? (sourceAspect || undefined);
-  /** The ways of whole cuts. Pieces of one cut share the very list of its rows. */
+  /** Cached paths of whole cuts. The key is the track's array, which all pieces of a cut share. */
   const paths = new Map<number[][], Map<string, FacePath | null>>();
 
   const pathOf = (cut: PlanSegment, face: FaceSummary | null, box: FaceBoxShape): FacePath | null => {

@@ -1,4 +1,4 @@
-/** How the picture of one cut is framed and coloured. Film and stills ask here, so that they agree. */
+/** How the picture of one cut is framed and coloured. Exports and stills share this. */
 
 import { withDualTop } from '#geometry/render-geometry.ts';
 import { alignXFor, dualFrameFor } from '#shared/orientation.ts';
@@ -23,7 +23,7 @@ export async function cutPictureOptions(
 ): Promise<VideoFilterOptions> {
   const { videoPath, renderSize, playRes, backgroundImage, squareRoom } = plan;
   const { videoTone, videoZoom, videoAlignY, videoPlace, canvasBackground, videoCard } = payload;
-  // Crop, turn and mirror are the source's own; a second camera is shown as it is.
+  // Crop, rotation and mirroring apply only to the source, not to second cameras.
   const mirrored = !isAngle && cut.mirror === true;
   const clipMirrored = payload.mirror === true;
   const dual = payload.dualFrame && dualFrameFor(payload.dualFrame, clipMirrored, mirrored);

@@ -12,7 +12,7 @@ const line = (startSeconds: number, endSeconds: number, more = {}) => ({
   text: `${startSeconds}초`,
   ...more,
 });
-/** Without second cameras. */
+/** Returns the cuts for a clip without second cameras. */
 const cutsOf = (candidate: object, options: Partial<CutOptions> = {}) =>
   getCandidateSegments(candidate, { normalizeSegmentAngle: () => null, ...options });
 const ms = (seconds: number) => Math.round(seconds * 1000) / 1000;
@@ -76,7 +76,7 @@ test('moves edges into the pauses, neighbours never over the same sound', () => 
   ];
   const options = { mediaDurationSeconds: 25.5, trimMode: 'normal', silenceMap };
   const cuts = cutsOf({ segments }, options);
-  // Back into the pause before the speech, and up to just behind the last word.
+  // The cut is extended into the pause before the speech, and ends just after the last word.
   expect(ranges(cuts)).toEqual([
     [9.05, 15.3],
     [15.85, 23.3],
@@ -159,6 +159,6 @@ test.each([
   }));
   const limited = limitSegmentsForPreview(cuts);
   expect(limited.map(({ durationSeconds }) => durationSeconds)).toEqual(played);
-  // The second line would only flash at the new end.
+  // The second line is dropped, because it would only flash at the new end.
   if (played[1] === 8) expect(limited[1]?.captions).toEqual([line(0, 0.2, { endSeconds: 0.35 })]);
 });

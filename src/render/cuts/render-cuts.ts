@@ -1,6 +1,6 @@
 /**
- * From the cuts that the page sent to those that are rendered: cleaned, inside the source, their edges moved into
- * the pauses, each passage once, and a cut with removed lines split into one piece for each kept line.
+ * Turns the page's cuts into those that are rendered: validated, inside the source, with edges moved into pauses,
+ * without duplicates, and split where lines were removed.
  */
 
 import {
@@ -31,27 +31,27 @@ import type { SilenceMap } from '#timing/silence-map.ts';
 import { normalizeFaceSummary, normalizeFaceTrackFields, normalizeSegmentFrame } from './cut-framing.ts';
 import { dedupeParentSegments } from './render-segment-dedupe.ts';
 
-/** A cut trimmed shorter than this would flash by before its words are heard. */
+/** A cut isn't trimmed to less than this, because it would end before its words can be understood. */
 const MIN_TRIMMED_SECONDS = 1;
 const MIN_CAPTION_SECONDS = 0.25;
 const MIN_PREVIEW_SECONDS = 0.35;
 const UNMOVED_SECONDS = 0.001;
-/** Of a cut whose edges the user chose: beyond them lies what they took out. */
+/** For cuts whose edges the user has chosen, because the user has removed what lies beyond them. */
 const NEVER_WIDER: ExpandLimits = { maxExpandStartSeconds: 0, maxExpandEndSeconds: 0 };
 
 export interface CutOptions {
-  /** Of the source; without it cuts may end anywhere. */
+  /** Length of the source. Without it, cuts may end anywhere. */
   mediaDurationSeconds?: number | null;
   trimMode?: unknown;
   silenceMap?: SilenceMap;
   clipMirror?: unknown;
-  /** Finds the file of a second camera. */
+  /** Validates a second camera and finds its file. */
   normalizeSegmentAngle(value: unknown): SegmentAngle | null;
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
-/** `candidate` is taken as the page sent it. */
+/** `candidate` comes unvalidated from the page. */
 export function getCandidateSegments(candidate: unknown, options: CutOptions): PlanSegment[] {
   const { trimMode = 'off', silenceMap = [] } = options;
   const clip = asRecord(candidate) ?? {};
@@ -66,17 +66,21 @@ export function getCandidateSegments(candidate: unknown, options: CutOptions): P
       expandLimits: limits[index],
     }),
   );
-  // Doubles are looked for among whole cuts: pieces of one cut lie as close together as doubles do.
+  // Duplicates are removed before cuts are split, because the pieces of one cut are as close together as duplicates.
   const pieces = dedupeParentSegments(trimmed).flatMap((cut) =>
     expandSegmentByIncludedCaptions(cut, silenceMap),
   );
-  // A clip whose lines were all removed stays empty: its flat range would bring that speech back.
+  // When all lines of a clip were removed, the result stays empty. Using the clip's overall range would restore the
+  // removed speech.
   if (pieces.length > 0 || sent.length > 0) return pieces;
   const whole = readFlatClip(clip, length);
   return whole ? [trimSegmentByCaptions(whole, trimMode, silenceMap, { maxDurationSeconds: length })] : [];
 }
 
-/** Cuts that were moved apart still share the gap between them in the source, or they would play each other's sound. */
+/**
+ * Limits how far cuts can be extended. Cuts that are neighbours in the source divide the gap between them, because they
+ * would otherwise contain each other's sound.
+ */
 function expandLimitsOf(cuts: readonly PlanSegment[]): ExpandLimits[] {
   const showsAgain = ({ coldOpen, repeat }: PlanSegment) => coldOpen === true || repeat === true;
   const inSource = cuts
@@ -91,7 +95,7 @@ function expandLimitsOf(cuts: readonly PlanSegment[]): ExpandLimits[] {
   });
 }
 
-/** The order of the keys is that of the plan file. */
+/** The order of the keys determines their order in the plan file. */
 function readCut(
   cut: Record<string, unknown>,
   index: number,
@@ -145,7 +149,7 @@ function readCut(
   };
 }
 
-/** A candidate that never got a list of cuts, as older projects hold them. */
+/** Reads a clip without a list of cuts, as stored in older projects. */
 function readFlatClip(clip: Record<string, unknown>, sourceLength: number): PlanSegment | null {
   const startSeconds = Math.max(0, finiteNumber(clip.startSeconds) ?? 0);
   const wantedEnd = Math.max(startSeconds + 1, finiteNumber(clip.endSeconds) ?? 0);
@@ -164,8 +168,8 @@ function readFlatClip(clip: Record<string, unknown>, sourceLength: number): Plan
 }
 
 /**
- * Moves the edges of a cut to its speech, but never into a line that the user placed. A trim that can't be made safely
- * leaves the cut as it was.
+ * Moves a cut's edges close to its speech, but never into a line that the user has placed. If that isn't possible, the
+ * cut stays unchanged.
  */
 function trimSegmentByCaptions(
   segment: PlanSegment,
@@ -194,7 +198,7 @@ function trimSegmentByCaptions(
     if (end <= start + MIN_CAPTION_SECONDS) return [];
     return { ...shiftCaptionWords(caption, start - wantedStart), startSeconds: start, endSeconds: end };
   });
-  // The edges would move while the captions stay behind.
+  // Trimming would remove all captions, so the cut stays unchanged.
   if (captions.length === 0) return segment;
   return {
     ...segment,
@@ -205,7 +209,7 @@ function trimSegmentByCaptions(
   };
 }
 
-/** The first seconds of a clip, counted in the source: each cut's own speed comes later. */
+/** Returns the first seconds of a clip, measured in the source, before the speed of each cut is applied. */
 export function limitSegmentsForPreview(
   segments: PlanSegment[],
   maxDurationSeconds: number = PREVIEW_MAX_BODY_SECONDS,

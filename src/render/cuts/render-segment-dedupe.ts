@@ -1,6 +1,6 @@
 /**
- * A proposal sometimes names the same passage twice; the clip should play it once. Nothing here may ever drop a cut
- * that holds sound of its own.
+ * Removes repeated passages, because a proposal sometimes contains the same one twice. A cut with sound of its own must
+ * never be removed.
  */
 import type { PlanSegment } from '#shared/render/render-types.ts';
 
@@ -9,10 +9,10 @@ type Cut = Pick<PlanSegment, 'id' | 'startSeconds' | 'endSeconds' | 'coldOpen' |
 const MIN_SHARED_SECONDS = 1.5;
 const MIN_SHARED_PART = 0.55;
 const NEAR_SECONDS = 1.2;
-/** New word times may move the edge of a cut so far into its neighbour. */
+/** More exact word times may make neighbouring cuts overlap by this many seconds. */
 const TOUCH_SECONDS = 0.2;
 
-/** Ids that name a passage, in whatever clip they stand. */
+/** Whether an id identifies a passage even across clips. */
 function isStableSegmentId(id: unknown): boolean {
   return typeof id === 'string' && /^[hH]\d+$|^manual-|^transcript-/.test(id);
 }
@@ -24,7 +24,9 @@ function getSegmentOverlapSeconds(one: Cut, other: Cut): number {
   );
 }
 
-/** Whether two cuts are the same passage. Their texts don't count: editing a caption changes them. */
+/**
+ * Whether two cuts are the same passage. Their texts aren't compared, because the user may have edited the captions.
+ */
 export function areDuplicateRenderSegments(one: Cut, other: Cut): boolean {
   if (one.coldOpen || other.coldOpen || one.repeat || other.repeat) return false;
   if (one.id && one.id === other.id && isStableSegmentId(one.id)) return true;
@@ -41,8 +43,8 @@ export function areDuplicateRenderSegments(one: Cut, other: Cut): boolean {
 }
 
 /**
- * Keeps the first cut of each passage. Short neighbours, as splitting a cut makes them, lie near enough to count as
- * the same, but two cuts with ids of their own that share no sound are two passages.
+ * Keeps the first cut of each passage. Short neighbouring cuts are close enough to look like duplicates, so cuts with
+ * different ids and no common sound are kept.
  */
 export function dedupeParentSegments<Segment extends Cut>(segments: readonly Segment[]): Segment[] {
   const apart = (one: Cut, other: Cut) =>
@@ -51,7 +53,9 @@ export function dedupeParentSegments<Segment extends Cut>(segments: readonly Seg
   return keepFirst(segments, (one, other) => areDuplicateRenderSegments(one, other) && !apart(one, other));
 }
 
-/** Drops a cut or piece that arrives a second time. Times are not compared: pieces of one cut touch each other. */
+/**
+ * Removes exact repetitions of a cut or piece. Times aren't compared, because the pieces of one cut touch each other.
+ */
 export function dedupeRenderSegments<Segment extends Cut>(segments: readonly Segment[]): Segment[] {
   return keepFirst(segments, (one, other) => one === other || Boolean(one.id && one.id === other.id));
 }

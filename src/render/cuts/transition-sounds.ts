@@ -1,10 +1,7 @@
 import { isSfxSound } from '#media/sfx-catalog.ts';
 import { transitionSoundCues } from '#timing/segment-transitions.ts';
 
-/**
- * The clip's sound effects, then those with which its cuts come in. Without any of the latter the list stays the very
- * same one.
- */
+/** Adds the sound effects of transitions to those of the clip. Returns the same list when there are none. */
 export function withTransitionSounds(
   cues: unknown,
   pieces: Parameters<typeof transitionSoundCues>[0],

@@ -1,6 +1,6 @@
 /**
- * Encodes the clip proper: its cuts one after another, framed, with captions, layers and mixed sound. Its stretches are
- * encoded side by side and joined by a copy.
+ * Encodes the clip without cards: its cuts in order, framed, with captions, layers and mixed sound. Parts of it are
+ * encoded in parallel and joined without encoding them again.
  */
 import { join } from 'node:path';
 import { type InTurn, sideBySide } from '#kit/side-by-side.ts';
@@ -31,21 +31,21 @@ export interface BodyRequest {
   plan: RenderPlan;
   settings: EncodeSettings;
   effects: BodyEffects;
-  /** The captions to burn in. */
+  /** The subtitle file to draw, if any. */
   subtitlePath: string | null;
-  /** The inputs behind the source, and the graph that mixes them all into `[a]`. */
+  /** The ffmpeg inputs after the source, and the graph that mixes all sound into `[a]`. */
   sound: { inputs: readonly string[]; graph: string };
-  /** One for each cut. */
+  /** One framing for each cut. */
   framings: readonly (FaceFraming | null)[];
   warnings: Set<string>;
   progress: RenderProgressReporter;
   tempDir: string;
   bodyPath: string;
-  /** How the body's sound is written. */
+  /** ffmpeg options for encoding the sound. */
   soundArgs: readonly string[];
 }
 
-/** Returns the exact length of the body as played. */
+/** Returns the exact length of the encoded clip in played seconds. */
 export function createBodyEncoder(services: BodyServices) {
   return async function encodeBody(request: BodyRequest): Promise<number> {
     const { plan, settings, progress, tempDir, bodyPath } = request;
@@ -68,7 +68,7 @@ export function createBodyEncoder(services: BodyServices) {
       return inTurn((signal) => encodeStretch(stretch, place, { signal, tellFrames }), stretch.frames);
     });
     const soundJob = (inTurn: InTurn) => mixBodySound(services, request, { frames, seconds }, inTurn);
-    // The sound takes a place of its own: it is ready long before the pictures.
+    // The sound is encoded in parallel, because it is ready long before the pictures.
     const [sound, ...pictures] = await sideBySide(places + 1, [soundJob, ...pictureJobs]);
     const joined = await concatInput(join(tempDir, 'stretches.txt'), pictures);
     const both = ['-i', sound!.path, '-map', '0:v', '-map', '1:a', '-c', 'copy'];

@@ -1,4 +1,4 @@
-/** The sound of a body: that of its cuts, exact to the sample, then everything mixed over the whole of it. */
+/** Creates the clip's sound: extracts that of each cut with sample accuracy, then mixes everything. */
 import { join } from 'node:path';
 import { type InTurn, sideBySide } from '#kit/side-by-side.ts';
 import { graphArgs } from '#media/ffmpeg/graph-args.ts';
@@ -9,13 +9,13 @@ import type { BodyRequest, BodyServices } from './body-encode.ts';
 import { numbered } from './draw-cut.ts';
 import { concatInput, type JoinedClip, PCM_ARGS } from './encode-args.ts';
 
-/** Taking the sound of a cut is over before its picture has begun. */
+/** Number of cuts whose sound is extracted in parallel. This is much faster than encoding pictures. */
 const CUTS_AT_ONCE = 2;
 
 interface SoundOptions {
-  /** Of each cut. */
+  /** Number of frames of each cut. */
   frames: readonly number[];
-  /** Of the body as played. */
+  /** Length of the clip in played seconds. */
   seconds: number;
 }
 

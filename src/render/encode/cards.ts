@@ -1,6 +1,6 @@
 /**
- * Cards before and behind the body: a plain colour with up to three lines, a round mark and silence. The film and the
- * editor's still draw them from the same graph.
+ * Cards before and after the clip: a plain colour with up to three lines, a round logo, and silence. The export and the
+ * editor's stills use the same graph.
  */
 import { existsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
@@ -33,11 +33,11 @@ import { ENDING_CARD_DURATION_SECONDS } from '#timing/playback-speed.ts';
 
 const MIN_CARD_SECONDS = 0.5;
 const EDGE_COLOUR = '&HAA000000';
-/** What a mark left of the brand name takes off the name's line. */
+/** How many pixels the text moves to make room for a logo on its left. */
 const LEFT_MARK_SHIFT = 180;
 
 export interface CardOptions {
-  /** 1 when absent, at least 0.5. */
+  /** 1 if undefined, and at least 0.5. */
   durationSeconds?: number;
   line1?: string;
   line2?: string;
@@ -45,9 +45,9 @@ export interface CardOptions {
   line1Color?: string;
   line2Color?: string;
   line3Color?: string;
-  /** The second line's when it has none. */
+  /** Colour of the second line if it has none of its own. */
   accentColor?: string;
-  /** Of the first two lines when they have none: a name, or percent. */
+  /** Size of the first two lines without their own: a name or a percentage. */
   titleSize?: unknown;
   line1Size?: unknown;
   line2Size?: unknown;
@@ -59,11 +59,11 @@ export interface CardOptions {
   titleFontFamily?: string;
   titleBold?: boolean;
   playRes?: PlayRes;
-  /** Moves the first line clear of a mark on its left. */
+  /** Moves the first line to the right, away from a logo. */
   line1ShiftRight?: number;
-  /** As ffmpeg reads colours; black when absent. */
+  /** In ffmpeg's colour format; black if undefined. */
   background?: string;
-  /** To the background at the card's end. */
+  /** Fades to the background colour at the card's end. */
   fadeOut?: boolean;
   markPath?: string;
   markPlacement?: 'left' | 'above';
@@ -74,9 +74,9 @@ export interface CardOptions {
 export interface CardGraph {
   duration: number;
   frameRate: number;
-  /** Colour, silence and, with a mark, its picture. */
+  /** The ffmpeg inputs: colour, silence and, if there is one, the logo. */
   inputs: string[];
-  /** Ends in `[v]`. */
+  /** The graph's output is `[v]`. */
   filterComplex: string;
 }
 
@@ -86,7 +86,7 @@ function gridOf({ playRes }: CardOptions): PlayRes {
   return { x: playRes?.x || DEFAULT_PLAY_RES.width, y: playRes?.y || DEFAULT_PLAY_RES.height };
 }
 
-/** The lines of a card as a subtitle document of their own. */
+/** Writes the lines of a card to a separate subtitle document. */
 export async function writeCardAssFile(
   tempDir: string,
   fileName: string,
@@ -145,7 +145,7 @@ function cardDocument(card: CardOptions): string {
     }),
   ];
 
-  // The lines stand at fixed heights: an enlarged word would cover the next one.
+  // The lines have fixed positions, so enlarged words would cover the next line.
   const keywords = card.emphasisKeywords?.map(({ scale: _scale, ...keyword }) => keyword);
   const emphasisTags = card.emphasisBold === true ? heavierFontTags(font.titleFamily) : '';
   const emphasised = (text: string | undefined, styleName: string) =>
@@ -160,7 +160,7 @@ function cardDocument(card: CardOptions): string {
   return documentText(playRes, { styles, events });
 }
 
-/** Writes the card's document as `<fileName>.ass` and builds the graph around it. */
+/** Writes the card's subtitle document to `<fileName>.ass` and builds the filter graph. */
 export async function buildCardGraph(
   tempDir: string,
   fileName: string,
@@ -198,7 +198,7 @@ export async function buildCardGraph(
   };
 }
 
-/** In pixels of the frame; null without a mark to draw. */
+/** Returns the logo's place in pixels of the frame; null without a logo. */
 function markPlace(card: CardOptions) {
   const { markPath: path, renderSize = FINAL_RENDER_SIZE } = card;
   if (!path || !existsSync(path)) return null;
@@ -212,7 +212,7 @@ function markPlace(card: CardOptions) {
   return { path, side: onFrame(side), x: onFrame(x), y: onFrame(px(left ? 692 : 520)) };
 }
 
-/** The title on a card of its own, before the clip or as its thumbnail. */
+/** The card that shows the title, before the clip or as its cover picture. */
 export function titleCardOptions(
   title: TitlePayload,
   { emphasisBold, fontPreset, titleFontPreset }: RenderPayload,
@@ -235,7 +235,7 @@ export function titleCardOptions(
   };
 }
 
-/** The card at the end: brand name, message and contact. */
+/** The closing card: brand name, message and contact. */
 export function endingCardOptions(
   ending: EndingPayload,
   { fontPreset, titleFontPreset }: Pick<RenderPayload, 'fontPreset' | 'titleFontPreset'>,

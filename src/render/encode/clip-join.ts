@@ -1,7 +1,7 @@
 /**
- * The clips around a body, and the film that all of them are joined to. Their pictures are alike to the header, so
- * the join copies them; the sound stays uncompressed until then. Compressed clips would each bring some silence of the
- * codec's along, and every join would put the voice further behind the lips.
+ * Creates the clips before and after the main one, and joins all. Their video streams have identical headers, so they
+ * are joined without encoding them again. The sound stays uncompressed until then, because compressed clips begin with
+ * some silence, which would delay the sound more with every join.
  */
 import { join } from 'node:path';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
@@ -33,8 +33,8 @@ interface ClipServices {
 export type ClipMaker = ReturnType<typeof createClipMaker>;
 
 /**
- * Pictures that are stored out of order need a lead of two. A single one has none, and a film that began with it would
- * tell a length that is too short by as much.
+ * Video streams with reordered frames need a start offset of two frames. A clip of one frame has none, so it is added
+ * here; otherwise the file would report too short a length.
  */
 const SINGLE_FIRST = ['-bsf:v', 'setts=pts=PTS:dts=DTS-2*DURATION*not(N)'];
 
@@ -47,7 +47,7 @@ export function createClipMaker({
   plainPicture,
   getRenderFontsDir,
 }: ClipServices) {
-  /** Encodes a clip that lasts a whole number of frames. */
+  /** Encodes a clip of a whole number of frames. */
   async function encodeClip(
     path: string,
     seconds: number,
@@ -85,7 +85,7 @@ export function createClipMaker({
       return encodeClip(join(tempDir, fileName), duration, settings, card.renderSize, parts);
     },
 
-    /** One frame of a picture. Video platforms offer it as the film's cover. */
+    /** Creates a clip of one frame, which video platforms offer as the cover. */
     async createStillClip(
       tempDir: string,
       fileName: string,
@@ -111,7 +111,7 @@ export function createClipMaker({
       return { ...clip, single: true };
     },
 
-    /** The user's own video before or behind the clip, whole inside the frame; null when it can't be used. */
+    /** Encodes the user's own opening or closing video, fitted into the frame. Returns null when it can't be used. */
     async createOutroVideoClip(
       tempDir: string,
       fileName: string,

@@ -1,4 +1,4 @@
-/** How the picture of a cut is read and drawn from one of its moments on. */
+/** Reads and draws the picture of a cut from a given moment on. */
 import { join } from 'node:path';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
@@ -12,7 +12,7 @@ import type { VideoFilters } from '../picture/video-filter.ts';
 import type { SourceOptions } from '../source-options.ts';
 import type { BodyRequest } from './body-encode.ts';
 
-/** Looks for the person mask of a cut; an empty record when there is nothing to blur. */
+/** Finds the person mask of a cut. Returns an empty object when the background isn't changed. */
 export type PersonBlurOptions = (
   payload: RenderPayload,
   cut: PlanSegment,
@@ -37,32 +37,32 @@ export interface DrawServices {
 }
 
 interface CutMoment {
-  /** In seconds of the joined cuts. Before 0 lies nothing of the cut: its first picture stands in. */
+  /** In seconds of the joined cuts. For times before the cut's start, its first picture is repeated. */
   from: number;
-  /** Behind the cut's end for a transition that lets it move on. */
+  /** May be after the cut's end, for a transition during which the cut continues. */
   to: number;
-  /** Pictures for each second of the joined cuts. */
+  /** Pictures per second of the joined cuts. */
   pictures: number;
 }
 
 interface DrawnCut {
-  /** For ffmpeg's first inputs. */
+  /** The options for ffmpeg's first inputs. */
   input: string[];
-  /** The framed picture, from input 0 to `[v]`, timed by the joined cuts from the cut's start. */
+  /** The graph from input 0 to the framed picture `[v]`. Times begin at the cut's start. */
   graph: string;
   hidesPeople: boolean;
 }
 
 /**
- * Where a source changes its picture size, ffmpeg starts the graph anew, which draws the cut from its start once more.
- * Those frames are dropped, but by default the last two are kept and make all that follows late.
+ * When a source changes its picture size, ffmpeg restarts the graph and draws the cut from its start again. This drops
+ * the repeated frames. With the default value, two would remain and delay everything after them.
  */
 const DROP_REPEATS = ['-frame_drop_threshold', '-0.5'];
 
-/** Names of files end in the number of what they hold: 01, 02 … 100. */
+/** Returns the number for a file name: 01, 02 … 100. */
 export const numbered = (index: number) => String(index + 1).padStart(2, '0');
 
-/** `masks` are looked for once for a render. */
+/** `masks` are searched once per render. */
 export async function drawCut(
   services: DrawServices,
   { payload, plan, framings, warnings, tempDir }: BodyRequest,
@@ -114,12 +114,12 @@ export async function drawCut(
   };
 }
 
-/** The times of pictures are rounded, and a seek that comes late by a hair misses its picture. */
+/** Seeks slightly earlier, because rounded times could otherwise miss the wanted picture. */
 const SEEK_ROOM_SECONDS = 0.002;
 
 /**
- * How long the picture stands there already that is on the screen at a moment. A seek finds the next one only, which
- * in the recording of a screen may be seconds away, and behind the picture's end it finds none.
+ * Returns for how many seconds the picture at a moment has already been visible. Seeking finds only the next picture,
+ * which may be seconds later in a screen recording, and none after the video's end.
  */
 async function shownBefore(
   probe: DrawServices['probe'],
@@ -128,7 +128,7 @@ async function shownBefore(
   isInside: boolean,
 ): Promise<number> {
   const [frameSeconds, end] = await Promise.all([probe.frameSeconds(path), probe.pictureEnd(path)]);
-  // Of the cut before, nothing is to be seen.
+  // At a cut's start, no earlier picture may be shown.
   if (frameSeconds && end !== null && second < end - 2 * frameSeconds) return isInside ? frameSeconds : 0;
   const since = await probe.pictureBefore(path, second);
   return since === null ? 0 : second - since + SEEK_ROOM_SECONDS;

@@ -1,4 +1,4 @@
-/** What several encodes of one render tell ffmpeg. */
+/** ffmpeg options shared by several encodes of a render. */
 import { writeFile } from 'node:fs/promises';
 import type { ProcessResult, RunOptions } from '#kit/process/run-process.ts';
 import { escapeConcatPath } from '#media/ffmpeg/ffmpeg-paths.ts';
@@ -6,23 +6,23 @@ import { decimalText } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { EncodeSettings } from './encode-settings.ts';
 
-/** Runs ffmpeg without a time limit; `GLOBAL_ARGS` stand in front already. */
+/** Runs ffmpeg without a time limit. `GLOBAL_ARGS` are added automatically. */
 export type RunFfmpeg = (args: readonly string[], options?: RunOptions) => Promise<ProcessResult>;
 
 /**
- * With a thread for every filter small filters wait for each other: a single thread halves the time of a render.
- * Errors alone are told, since they reach the user.
+ * One thread per filter graph: with more, small filters wait for each other, which doubles the render time. Only errors
+ * are printed, because the user sees them.
  */
 export const GLOBAL_ARGS = ['-hide_banner', '-v', 'error', '-y', '-filter_complex_threads', '1'];
-/** Has ffmpeg tell all the same how far it is. */
+/** Makes ffmpeg report its progress although only errors are printed. */
 export const TELL_PROGRESS = ['-stats'];
 export const FAST_START = ['-movflags', '+faststart'];
-/** Keeps the sound exact to the sample in files that are read again. */
+/** Uncompressed sound, which keeps intermediate files exact to the sample. */
 export const PCM_ARGS = ['-c:a', 'pcm_s16le', '-ar', '48000', '-ac', '2'];
 
 /**
- * Clips that are joined without encoding their picture again share the header of the first one. `stitchable` keeps the
- * quality out of it, and the aspect the shape of the pixels, which most layouts leave off square by a hair.
+ * Clips that are joined without encoding them again share the first one's header. `stitchable` keeps quality settings
+ * out of the header, and the aspect sets the pixel shape, which most layouts leave slightly off square.
  */
 export function h264Args(
   { videoPreset, videoCrf, frameRate }: EncodeSettings,
@@ -40,13 +40,13 @@ export function aacArgs({ audioBitrate }: Pick<EncodeSettings, 'audioBitrate'>):
 
 export interface JoinedClip {
   path: string;
-  /** Exact: the lengths that files tell are rounded to milliseconds, which adds up over many of them. */
+  /** The exact length. Lengths in files are rounded to milliseconds, and the errors would add up. */
   seconds: number;
-  /** It holds one picture. */
+  /** The clip contains a single frame. */
   single?: true;
 }
 
-/** Writes the list of files that ffmpeg is to read as one, and answers its input. */
+/** Writes a list of files for ffmpeg to read as one, and returns the input options. */
 export async function concatInput(listPath: string, clips: readonly JoinedClip[]): Promise<string[]> {
   const lines = clips.map(
     ({ path, seconds }) => `file '${escapeConcatPath(path)}'\nduration ${decimalText(seconds)}`,

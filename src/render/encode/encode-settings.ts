@@ -1,10 +1,10 @@
-/** How a render is encoded, and what runs over its whole body. Both are settled once, before the first encode. */
+/** Settings for encoding and for effects on the whole clip. Both are determined once, before the first encode. */
 import type { BodySound } from '#audio/audio-graph.ts';
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan, VideoFilterOptions } from '#shared/render/render-types.ts';
 
-/** As ffmpeg is told; the plan file and the answer repeat the texts. */
+/** Values for ffmpeg's options. The plan file and the response contain the same texts. */
 export interface EncodeSettings {
   frameRate: number;
   videoPreset: string;
@@ -13,9 +13,9 @@ export interface EncodeSettings {
 }
 
 export interface RenderProfile {
-  /** Smaller and faster, without a thumbnail at the start. */
+  /** A smaller and faster export without a cover picture at the start. */
   preview?: boolean;
-  /** Half the frames on top of that. */
+  /** Additionally halves the frame rate. */
   fastPreview?: boolean;
 }
 
@@ -39,8 +39,8 @@ export function encodeSettingsFor(payload: RenderPayload, profile: RenderProfile
 }
 
 /**
- * Stills, cards and attached videos around the body. They are short and may look better than it, but share its
- * preset: with another one their streams could not be joined to it.
+ * Settings for cover pictures, cards and attached videos. They are short, so their quality may be higher, but they need
+ * the same preset to be joined without encoding again.
  */
 export function settingsAroundBody(
   payload: RenderPayload,
@@ -52,16 +52,16 @@ export function settingsAroundBody(
     : { ...body, videoCrf: '20', audioBitrate: '128k' };
 }
 
-/** Options of the filter graph and of the sound alike. */
+/** Options for both the filter graph and the sound. */
 export type BodyEffects = VideoFilterOptions & BodySound;
 
 interface BodyEffectsInput {
   payload: RenderPayload;
   plan: RenderPlan;
   frameRate: number;
-  /** Colour of the cover card, from which the body fades in. */
+  /** Colour of the title card, from which the clip fades in. */
   coverBackground: string;
-  /** Shown aspect of a source that the user placed freely. */
+  /** Displayed aspect ratio of a source that the user has placed freely. */
   placeAspect?: number;
 }
 

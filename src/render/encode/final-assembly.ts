@@ -1,4 +1,4 @@
-/** Puts the finished film together: picked still, intro video, cover card, body, ending card, ending video. */
+/** Joins the finished parts: cover picture, opening video, title card, clip, closing card and closing video. */
 
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
@@ -8,9 +8,9 @@ import type { ClipMaker } from './clip-join.ts';
 import type { JoinedClip } from './encode-args.ts';
 import { type EncodeSettings, type RenderProfile, settingsAroundBody } from './encode-settings.ts';
 
-/** What else than the body the film holds. Subtitle files count the same parts. */
+/** The parts besides the clip itself. Subtitle files use them to compute their times. */
 interface FilmParts {
-  /** Draws the picked thumbnail and answers the picture's path. */
+  /** Draws the chosen cover picture and returns its path. */
   drawThumbnail: (() => Promise<string>) | null;
   introVideo: string | null;
   endingVideo: string | null;
@@ -28,7 +28,7 @@ interface Assembly extends FilmParts {
   warnings: Set<string>;
 }
 
-/** Whether there is anything to put around the body. */
+/** Whether anything must be joined to the clip. */
 export function needsAssembly(plan: RenderPlan, parts: FilmParts): boolean {
   return Boolean(
     plan.introCoverEnabled ||

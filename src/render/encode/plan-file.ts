@@ -1,6 +1,6 @@
 /**
- * The record of what a render was asked and what it drew, written beside its captions. A key stands only when its
- * feature is used, always at the same place, so that two records can be compared as texts.
+ * A record of the render request and its result, stored beside the captions. Keys exist only for used features and
+ * always have the same order, so that two records can be compared as texts.
  */
 
 import { normalizeBackgroundStrength, normalizeCanvasBackground } from '#ass/ass-colour.ts';
@@ -31,9 +31,9 @@ interface PlanFileInput {
   settings: EncodeSettings;
   effects: Pick<BodyEffects, 'fadeIn' | 'fadeOut'>;
   bgm: (BgmSelection & { label: string }) | null;
-  /** The cleaned card, null when it draws nothing. */
+  /** The validated card; null when it draws nothing. */
   videoCard: DrawnCard | null;
-  /** What the file begins with, when a thumbnail was picked. */
+  /** The kind of cover picture at the start of the file, if one was chosen. */
   thumbnail: 'image' | 'scene' | null;
 }
 

@@ -9,7 +9,7 @@ import { eventsOf, FLASH, ffmpeg } from '../testing/flash-and-beep.ts';
 import { PLAIN_RENDER } from '../testing/plain-services.ts';
 import { createFileRender, type FileRenderOptions, type FileRenderServices } from './render-file.ts';
 
-/** A folder as users have them: every sign in its name means something to ffmpeg. */
+/** The folder's name contains characters that have a special meaning in ffmpeg. */
 const root = join(mkdtempSync(join(tmpdir(), 'render-')), "O'Brien, [x]; 1:2");
 const work = join(root, 'work');
 const saved = join(root, 'saved');
@@ -194,7 +194,7 @@ test('the wave moves with a sound that begins after its picture', async () => {
   expect(frames.findIndex((light) => light > 60) / 30).toBeCloseTo(8.5, 1);
 });
 
-/** Of the film's middle row, from above, as players that know nothing of its colours read it. */
+/** Returns colours from the middle row of a frame, decoded like a player that ignores colour information. */
 function coloursOf(film: string, second: number, rows: number[]): number[][] {
   const read =
     'scale=270:480:in_color_matrix=bt709:in_range=tv:flags=accurate_rnd+full_chroma_int,format=rgb24';
@@ -250,13 +250,14 @@ test.each([
     const shown = [...body, ...(segments.length > 1 ? coloursOf(outputPath, 4, [240]) : [])];
     const picked = [0xff, 0xc8, 0, 0xc0, 0x30, 0x20, 0xff, 0xf5, 0, 0xc0, 0x30, 0x20];
     const apart = shown.flat().map((value, index) => Math.abs(value - picked[index]!));
-    // Rounding alone: one step of a film's colour numbers is two of red or blue. A wrong matrix is off by ten and more.
+    // Only rounding errors are allowed: one step in the video's colours is two steps of red or blue. A wrong matrix
+    // would cause a difference of ten or more.
     expect(Math.max(...apart), `${shown}`).toBeLessThanOrEqual(4);
   }
 });
 
 test('a long cut that several encoders share has each frame once, and its texts and layers at their times', async () => {
-  // Each frame is lighter than the one before, and begins anew after 100.
+  // Each frame is brighter than the previous one; after 100 frames, the brightness starts again.
   const steps = join(root, 'steps.mp4');
   const light = "geq=lum='30+2*mod(N,100)':cb=128:cr=128";
   ffmpeg('-f', 'lavfi', '-i', `color=s=64x36:r=30:d=14,${light}`, '-crf', '4', '-g', '60', steps);
@@ -317,7 +318,7 @@ test('a source without sound gets its music, for as long as the slowed-down film
   const end = ffmpeg('-ss', '3.5', '-i', result.outputPath, '-ac', '1', '-f', 's16le', '-');
   expect(Math.max(...new Int16Array(new Uint8Array(end).buffer))).toBeGreaterThan(500);
 
-  // Features that are off leave nothing in the record.
+  // Unused features have no entry in the record.
   const record = JSON.parse(readFileSync(result.renderPlanPath!, 'utf8'));
   expect(Object.keys(record)).toEqual(PLAN_FILE_KEYS);
   expect(record.bgm).toEqual({ id: 'song', label: 'Song', volume: 0.35, fade: false, ducking: true });
@@ -356,7 +357,7 @@ test('a narration that is joined anew during the render stays in the film', asyn
 });
 
 test('a render that fails leaves the earlier film and nothing else', async () => {
-  // It says nothing of the end that it loses.
+  // A fake ffmpeg that cuts off the file's end without reporting an error.
   const cutsOff = join(root, 'cuts-off');
   const script =
     '#!/bin/sh\nffmpeg "$@" || exit\nfor last; do :; done\ncase "$last" in *film.mp4) truncate -s -99 "$last" ;; esac\n';

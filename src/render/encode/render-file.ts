@@ -1,6 +1,6 @@
 /**
- * The one road from a render request to a finished film at a path that the caller chose. All that is made on the way
- * lies in a folder of its own; the film takes its place only when it is whole.
+ * Renders a request to a video at the given path. All intermediate files are in a temporary folder, and the video
+ * appears at its path only when it is complete.
  */
 
 import { access, constants, copyFile, link, writeFile } from 'node:fs/promises';
@@ -44,7 +44,7 @@ const CUT_OFF_TEXT = '영상 파일이 끝까지 쓰이지 않았어요. 디스�
 const NO_CUTS_LEFT_TEXT = '남아 있는 유효한 컷이 없습니다. 뺀 줄을 다시 넣거나 컷 구간을 확인해 주세요.';
 
 export interface FileRenderOptions extends RenderPlanOptions, RenderProfile {
-  /** Removes the folder with all that was made on the way. Headless runs keep it to be looked at. */
+  /** Deletes the temporary folder. Runs without a window can keep it for inspection. */
   dropTempDir?: boolean;
   onProgress?: (progress: RenderProgress) => void;
 }
@@ -62,11 +62,11 @@ interface Music {
 
 export interface FileRenderServices extends FilterServices {
   personBlurOptions: PersonBlurOptions;
-  /** Fetches a remote track first. */
+  /** Downloads an online track first, if necessary. */
   resolveBgmTrackReady: (id: string) => Promise<{ track: BgmTrack | null; failed: boolean }>;
   resolveCaptionFontOverride(payload: RenderPayload): CaptionFontOverride;
   pickAttachedVideo(video: unknown): string | null;
-  /** The still that the user picked for the film's start, and how to draw it inside the heavy-media lock. */
+  /** The chosen cover picture, and a function that draws it while this render has its turn. */
   thumbnail: {
     pickedThumbnail(payload: RenderPayload): { kind: 'image' | 'scene' } | null;
     drawThumbnail(payload: RenderPayload): Promise<{ framePath: string }>;
@@ -128,7 +128,7 @@ export function createFileRender(services: FileRenderServices) {
     outputPath: string,
     options: FileRenderOptions,
   ): Promise<RenderResult> {
-    // Not after minutes of work.
+    // Checked first, so that a write error doesn't appear only after minutes of work.
     await access(dirname(outputPath), constants.W_OK);
     const plan = await services.createShortsRenderPlan(payload, options);
     const { segments, titlePayload, renderSize, videoPath } = plan;
@@ -178,7 +178,7 @@ export function createFileRender(services: FileRenderServices) {
     const lost = {
       'intro-video-unavailable': payload.introVideo && !parts.introVideo,
       'outro-video-unavailable': payload.endingVideo && !parts.endingVideo,
-      // A preview has no thumbnail.
+      // Previews have no cover picture, so its absence causes no warning.
       'thumbnail-unavailable':
         payload.thumbnailImage && thumbnail !== 'image' && !preview && !options.fastPreview,
       'brand-mark-unavailable': markPath && placement !== 'off' && !plan.brandOverlay?.markPath,
@@ -258,7 +258,7 @@ export function createFileRender(services: FileRenderServices) {
   };
 }
 
-/** It is read last, and an edit that joins its lines anew meanwhile removes the file. */
+/** Keeps a copy of the narration, which is read last. An edit in the meantime may delete the original. */
 async function holdNarration(narration: RenderPlan['narration'], dir: string) {
   if (!narration) return null;
   const path = join(dir, `narration${extname(narration.path)}`);
@@ -266,7 +266,7 @@ async function holdNarration(narration: RenderPlan['narration'], dir: string) {
   return { ...narration, path };
 }
 
-/** The inputs behind the source, in their order, and what mixes them. */
+/** Returns the inputs after the source in order, and the graph that mixes them. */
 function soundOf(
   { narration, sfx, durationSeconds, playbackSpeed }: RenderPlan,
   effects: BodyEffects,

@@ -1,4 +1,4 @@
-/** Turns the steps of a render into one percentage that only ever rises. */
+/** Combines the steps of a render into one percentage that never decreases. */
 import { clamp } from '#shared/numbers.ts';
 
 export interface RenderProgress {
@@ -7,11 +7,11 @@ export interface RenderProgress {
 }
 
 const BODY_END = 0.95;
-/** Enough of ffmpeg's last words to find a time report that came in two parts. */
+/** How many characters of ffmpeg's last output are kept, in case a progress report arrives in two parts. */
 const TAIL_LENGTH = 600;
 
 export interface RenderProgressReporter {
-  /** `fraction` of the body encode, 0 to 1. */
+  /** `fraction` is the progress of encoding the clip, from 0 to 1. */
   body(fraction: number): void;
   finish(): void;
 }
@@ -27,7 +27,7 @@ export function createRenderProgress(
     try {
       onProgress({ percent, phase });
     } catch {
-      // The page may have closed; the render goes on.
+      // The page may have been closed; the render continues.
     }
   };
   return {
@@ -36,7 +36,7 @@ export function createRenderProgress(
   };
 }
 
-/** Reads how far an encode of `totalSeconds` has come from the chunks of ffmpeg's error output. */
+/** Returns a function that reads the progress of an encode of `totalSeconds` from ffmpeg's error output. */
 export function stderrTimeReader(
   totalSeconds: number,
   onFraction: (fraction: number) => void,
@@ -49,7 +49,7 @@ export function stderrTimeReader(
   };
 }
 
-/** The last `time=` report of a text, in seconds. */
+/** Returns the last `time=` value of a text, in seconds. */
 export function parseFfmpegTime(text: string): number | null {
   const last = [...text.matchAll(/time=\s*(\d+):(\d{2}):(\d{2}(?:\.\d+)?)/g)].at(-1);
   return last ? Number(last[1]) * 3600 + Number(last[2]) * 60 + Number(last[3]) : null;

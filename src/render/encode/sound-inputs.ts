@@ -1,4 +1,4 @@
-/** The music and the narration of a render request, cleaned: what comes out can be mixed as it is. */
+/** Validates the music and the narration of a render request. */
 import type { BgmMix } from '#audio/audio-graph.ts';
 import { clamp, finiteNumber, looseNumber } from '#shared/numbers.ts';
 import {
@@ -16,7 +16,7 @@ export interface BgmSelection extends BgmMix {
 
 type NarrationSelection = Pick<Narration, 'path' | 'from' | 'volume'>;
 
-/** Null means no music. */
+/** Returns null for no music. */
 export function normalizeBgmSelection(value: unknown): BgmSelection | null {
   const bgm = asRecord(value);
   if (typeof bgm?.id !== 'string' || !bgm.id || bgm.id === 'none') return null;
@@ -30,7 +30,7 @@ export function normalizeBgmSelection(value: unknown): BgmSelection | null {
   };
 }
 
-/** `isAllowed`: the path is a sound of the narration folder. Null means no narration. */
+/** `isAllowed` checks that the path is in the narration folder. Returns null for no narration. */
 export function normalizeNarration(
   value: unknown,
   isAllowed: (path: string) => boolean,

@@ -1,6 +1,6 @@
 /**
- * Encodes one stretch of a body: read from its recording, framed, and drawn over with all that runs over the body, so
- * that every picture is encoded once. No stretch waits for another.
+ * Encodes one part of the clip: reads it from its recording, frames it, and draws everything over it, so that every
+ * picture is encoded only once. The parts don't depend on each other.
  */
 import { stat } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
@@ -33,7 +33,7 @@ interface EncodeOptions {
   tellFrames(frames: number): void;
 }
 
-/** `frames` are those of each cut, `places` tells how many stretches are encoded at once. */
+/** `frames` is the number of frames of each cut, `places` how many parts are encoded in parallel. */
 export function createStretchEncoder(
   services: BodyServices,
   request: BodyRequest,
@@ -46,7 +46,7 @@ export function createStretchEncoder(
   const steps = planSegmentTransitions(segments);
   const encoderThreads = ['-threads', String(Math.ceil((2 * availableParallelism()) / places))];
   const masks = new Map<string, unknown>();
-  /** Pictures that the clip's speed skips are never drawn. */
+  /** Pictures that are skipped because of the clip's speed are never drawn. */
   const pictures = frameRate / playbackSpeed;
 
   const graphIn = (name: string, graph: string) =>
@@ -57,7 +57,7 @@ export function createStretchEncoder(
   });
   const secondsOf = (cut: number) => frames[cut]! / frameRate;
 
-  /** The cut from this second of it on, with the transitions that are drawn on itself. */
+  /** Draws a cut from this second on, with the transitions that affect only the cut itself. */
   async function drawFrom(cut: number, from: number, to = secondsOf(cut), told = request) {
     const drawn = await drawCut(services, told, cut, masks, { from, to, pictures });
     const change = buildSegmentTransitionFilter(steps[cut]!, { ...playedLength(cut), ...renderSize });
@@ -65,8 +65,8 @@ export function createStretchEncoder(
   }
 
   /**
-   * What a blended transition begins with: the cut before, moving on or standing still. The graph reads it itself. From
-   * an input that has ended, newer releases of ffmpeg wait for ever when a change of size starts the graph anew.
+   * Provides the previous cut, moving or still, for a transition that blends both. It is read inside the graph, because
+   * newer ffmpeg versions hang when an input has ended and a changed picture size restarts the graph.
    */
   async function cutBefore(index: number, seconds: number, signal: AbortSignal): Promise<string> {
     const previous = segments[index - 1]!;
@@ -95,7 +95,7 @@ export function createStretchEncoder(
     return `${movie(last)},loop=loop=${more}:size=1,setpts=N/(${decimalText(pictures)}*TB)`;
   }
 
-  /** Draws the pictures of a cut from one second to another into a file. */
+  /** Draws a part of a cut into a file. */
   async function drawAhead(cut: number, from: number, to: number, signal: AbortSignal): Promise<string> {
     const quiet = { ...request, warnings: new Set<string>() };
     const drawn = await drawFrom(cut, from, to, quiet);
@@ -119,7 +119,7 @@ export function createStretchEncoder(
     const before = frames.slice(0, cut).reduce((sum, count) => sum + count, 0) / frameRate;
     const step = steps[cut]!;
     const isFirst = from === 0;
-    // With a speed, the first picture lies up to half a frame beside the stretch's start.
+    // At other speeds, the first picture may be up to half a frame away from the part's start.
     const moment = played.at / pictures - before;
     const drawn = await drawFrom(cut, moment);
     const transitionSeconds = cut > 0 && isFirst ? freezeTransitionSeconds(step, playedLength(cut)) : 0;
@@ -139,9 +139,9 @@ export function createStretchEncoder(
     const seconds = played.frames / frameRate;
     const args = [
       ...TELL_PROGRESS,
-      // Its expression is computed for every pixel, which takes much longer than filters wait for each other.
+      // This transition computes an expression for every pixel, so several threads are worth their overhead.
       ...(step.in === 'flip' && isFirst ? ['-filter_complex_threads', String(availableParallelism())] : []),
-      // More decoding threads than that would only take them from the other stretches.
+      // More decoding threads would slow down the other parts.
       ...['-threads', '2', ...drawn.input],
       ...(await graphIn(numbered(place), toFilmColours(body))),
       ...['-map', '[v]', ...h264Args(settings, renderSize), ...encoderThreads],
@@ -157,7 +157,7 @@ export function createStretchEncoder(
 
 const LEAST_BYTES = 1024;
 
-/** ffmpeg may end well and still have written nothing. */
+/** ffmpeg may succeed without having written any picture. */
 async function requirePicture(
   path: string,
   cut: number,

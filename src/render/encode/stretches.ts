@@ -1,26 +1,29 @@
-/** Divides a body into the stretches that are encoded side by side. */
+/** Divides a clip into parts that are encoded in parallel. */
 import { availableParallelism, totalmem } from 'node:os';
 import { clamp } from '#shared/numbers.ts';
 
-/** Part of a cut, or all of it. Counted in frames of the joined cuts, before the clip's speed. */
+/** A cut or a part of it, in frames of the joined cuts before the clip's speed is applied. */
 export interface Stretch {
-  /** Which cut. */
+  /** Index of the cut. */
   cut: number;
-  /** From the cut's start. */
+  /** Frames from the cut's start. */
   from: number;
   frames: number;
-  /** Where its pictures lie in the film, and how many there are. */
+  /** Position and number of its frames in the exported clip. */
   played: { at: number; frames: number };
 }
 
-/** A shorter part of a cut isn't worth a start of its own, which takes half a second. */
+/** Minimum length of a part. Starting an encode takes half a second, which isn't worth it for shorter ones. */
 const LEAST_SECONDS = 4;
-/** Each takes more than one core and some 0.6 GB: a machine with 8 of both has room for four. */
+/** Each encode uses more than one core and about 0.6 GB of memory, so a computer with 8 cores and 8 GB runs four. */
 export function encodersAtOnce({ cores = availableParallelism(), memory = totalmem() } = {}): number {
   return clamp(Math.min(Math.floor(memory / 2 ** 31), Math.floor(cores / 2)), 1, 4);
 }
 
-/** `cuts` are the frames of each. One that would keep an encoder busy while the others have ended is divided. */
+/**
+ * `cuts` contains the number of frames of each cut. A cut is divided when it would still be encoding after all others
+ * have finished.
+ */
 export function divideBody(
   cuts: readonly number[],
   { speed, frameRate, places }: { speed: number; frameRate: number; places: number },
@@ -39,6 +42,6 @@ export function divideBody(
       return { cut, from, frames: to - from, played: { at, frames: playedAt(start + to) - at } };
     });
   });
-  // A cut of one frame may fall between two pictures of a clip that plays faster.
+  // At a higher speed, a cut of one frame may fall between two exported frames.
   return stretches.filter(({ played }) => played.frames > 0);
 }

@@ -1,4 +1,4 @@
-/** Draws the brand row: the name as a line of the subtitle document, the round mark as the last layer of the film. */
+/** Draws the brand row: the name in the subtitle document, and the round logo above everything else. */
 
 import { colorChannels } from '#ass/ass-colour.ts';
 import { brandTextMeasurer } from '#captions/caption-font-metrics.ts';
@@ -11,19 +11,19 @@ import type { BrandRow } from '#subtitles/document/context.ts';
 import { brandRowPlaces, MARK_OPACITY } from './brand-row.ts';
 import type { BrandMarkDrawing } from './filter-overlays.ts';
 
-/** The call to action shows for the last seconds. */
+/** Seconds at the end of the clip during which the call to action is shown. */
 const CTA_SECONDS = 4;
 export const isCallShown = (at: JoinedSeconds, bodySeconds: JoinedSeconds) => at >= bodySeconds - CTA_SECONDS;
 const MIN_MARK_PX = 8;
 
-/** A brighter name gets a dark edge. */
+/** Names with a higher brightness get a dark outline. */
 const BRIGHT = 140 / 255;
 const DARK_EDGE = '&H7A000000,&H7A000000';
 const LIGHT_EDGE = '&H7AFFFFFF,&H7AFFFFFF';
 const SECONDARY = '&H000000FF';
 const FADED = '\\alpha&H26&\\1a&H26&\\3a&H80&\\4a&H80&';
 
-/** The edge that a text of this colour stands out by; null for what is no colour. */
+/** Returns an outline that contrasts with a text colour; null for an invalid colour. */
 function edgeFor(styleColour: string | undefined): string | null {
   const [, blue, green, red] =
     /^&H[\da-f]{2}([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(styleColour ?? '') ?? [];
@@ -74,7 +74,9 @@ const applyBrandOverlayToFilter: BrandMarkDrawing['applyBrandOverlayToFilter'] =
   ].join(';');
 };
 
-/** For films, stills, stage and titles. `getFontsDir`: where the name's font is measured. */
+/**
+ * Used by exports, stills, stage and titles. `getFontsDir` returns the folder with the fonts for measuring the name.
+ */
 export function createBrandDrawing(getFontsDir: () => string | null): BrandRow & BrandMarkDrawing {
   const brandNameMeasurer: BrandRow['brandNameMeasurer'] = (overlay, captionFamily) =>
     overlay?.brandName

@@ -1,6 +1,6 @@
 /**
- * The channel's mark and name on the frame, in pixels of the subtitle grid. Film, stage and titles place the row here,
- * and measure the name alike.
+ * The channel's logo and name on the frame, in pixels of the subtitle grid. Export, stage and titles share these places
+ * and text widths.
  */
 
 import { normalizeCaptionTextColor } from '#ass/ass-colour.ts';
@@ -22,9 +22,9 @@ export const BRAND_ROW_PX = BRAND_ROW.high;
 const { wide: WIDE, edge: EDGE, wideEdgeShare: WIDE_EDGE_SHARE, gap: GAP } = BRAND_ROW;
 const CTA_GAP = 8;
 const CTA_SHARE = 0.8;
-/** Between the row and a title under it. */
+/** Distance between the row and a title below it. */
 const TITLE_GAP = 8;
-/** So far a text may stand from the name and still count as lined up. */
+/** A text this close to the name's position counts as aligned with it. */
 const SNAP = 2;
 
 const textOf = (value: unknown) =>
@@ -34,7 +34,10 @@ const within = (value: unknown, [from, to]: readonly [number, number]) =>
     ? (value as number)
     : undefined;
 
-/** The page's wish, cleaned; null when nothing is left to draw. The keys keep their order for the plan file. */
+/**
+ * Validates the page's settings; returns null when there is nothing to draw. The order of the keys determines that in
+ * the plan file.
+ */
 export function normalizeBrandOverlay(
   value: unknown,
   isMarkPathAllowed: (path: string) => boolean = () => false,
@@ -78,7 +81,7 @@ const BY_TEMPLATE: Readonly<Record<string, string>> = {
 const BY_LAYOUT: Readonly<Record<string, string>> = {
   'square-title': 'top-center',
   'bottom-info': 'top-right',
-  // Its title stands large at the top.
+  // This layout has a large title at the top.
   'top-gradient': 'bottom-center',
 };
 
@@ -86,14 +89,14 @@ function resolvePlacement(layout: string, wanted: string, template: string | nul
   let placement = wanted;
   if (wanted === 'auto') {
     placement = BY_TEMPLATE[template ?? ''] ?? BY_LAYOUT[layout] ?? 'top-left';
-    // On wide frames the title stands there, too, under the row.
+    // On wide frames the title is at the top, too, so the row moves to the right.
     if (wide && placement.startsWith('top-')) placement = 'top-right';
   }
-  // The band at the bottom of that layout holds captions and title.
+  // The lower band of this layout contains captions and title.
   return layout === 'bottom-info' && placement.startsWith('bottom-') ? 'top-right' : placement;
 }
 
-/** In whole pixels. Without a measure, or where it fails, the width is estimated. */
+/** Returns whole pixels. If the text can't be measured, its width is estimated. */
 function brandTextWidth(text: string, fontSize: number, measureText: TextWidth | null): number {
   const measured = measureText?.(text, fontSize) ?? 0;
   if (measured > 0 && Number.isFinite(measured)) return Math.round(measured);
@@ -136,7 +139,7 @@ function getBrandOverlayLayout(options: RowOptions): BrandRowLayout {
 
   const ctaSize = Math.round(fontSize * CTA_SHARE);
   const away = px(CTA_GAP) + Math.round(ctaSize / 2);
-  // Kept inside the frame where it may be longer than the name.
+  // The call to action may be longer than the name, so it is aligned to stay inside the frame.
   const ctaEdge = wide && atRight ? { an: 6, x: width - edge.x } : { an: 4, x: left };
   return {
     placement,
@@ -164,7 +167,7 @@ const rowOptionsOf = ({ brandName, placement, template, size, markPx, namePx }: 
   namePx,
 });
 
-/** How far down a title must stand to be clear of the row. */
+/** Returns how far down a title must be to avoid the row. */
 const brandTopReserve: BrandRow['brandTopReserve'] = (layout, overlay, playRes, column, measureText) => {
   if (!overlay) return 0;
   const [hasMark, hasName] = [overlay.markPath !== null, overlay.brandName !== ''];
@@ -185,7 +188,7 @@ const brandTopReserve: BrandRow['brandTopReserve'] = (layout, overlay, playRes, 
   return Math.max(bottom, ctaBottom) + Math.round((TITLE_GAP * playRes.y) / 1920);
 };
 
-/** A text that begins where the name would moves with it to the edge when there is no mark. */
+/** Without a logo, the name is at the frame's edge, and a text aligned with the name moves there, too. */
 const brandBodyX: BrandRow['brandBodyX'] = ({ layout, overlay, anchorX, playRes, column, measureText }) => {
   if (!Number.isFinite(anchorX)) return null;
   const room: TextColumn | null = column && { x: 0, width: column.width };

@@ -1,6 +1,6 @@
 /**
- * What a filter graph draws over the placed video: the moving wave of the sound, the layers and, above all texts, the
- * brand mark. Text layers are drawn by the subtitle document.
+ * What a filter graph draws over the video: the sound wave, the layers and, above all texts, the brand's logo. Text
+ * layers are part of the subtitle document.
  */
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -54,29 +54,29 @@ export interface BrandMarkDrawing {
   ): string;
 }
 
-/** What the graph needs of others. */
+/** Functions that the graph needs from other parts of the application. */
 export interface FilterServices {
-  /** The fonts of burned texts; null for the system's. */
+  /** Returns the folder of fonts for subtitles; null to use the system's. */
   getRenderFontsDir(): string | null;
-  /** Of a photo that the graph reads itself. */
+  /** Returns the orientation of a photo that the graph reads itself. */
   readImageOrientation(path: string): number;
   isAllowedLayerPath(path: string): boolean;
   brandMark: BrandMarkDrawing;
 }
 
-/** The user's place of the video, when it applies to this cut. Picture and wave ask here. */
+/** Returns the user's free placement of the video if it applies to this cut. Picture and sound wave share this. */
 export function videoPlaceFor(options: VideoFilterOptions): VideoPlace | null {
   const { videoPlace, dualFrame, faceFraming, videoCard } = options;
   const applies = placeApplies({ videoPlace, dualFrame, faceFollow: Boolean(faceFraming), videoCard });
   return applies ? cleanVideoPlace(videoPlace) : null;
 }
 
-/** Blended effects are drawn only with burned captions: they lie in files beside them. */
+/** Blended effects are in files beside the captions, so they are drawn only together with captions. */
 export function buildLayerChains(
   options: VideoFilterOptions,
   assPath: string | null,
   { isAllowedLayerPath, readImageOrientation, getRenderFontsDir }: FilterServices,
-  /** When the picture begins in the film. */
+  /** When the picture begins in the exported clip. */
   at: JoinedSeconds = 0,
 ): LayerChains {
   const { renderSize = FINAL_RENDER_SIZE, frameRate = FINAL_FRAME_RATE } = options;
@@ -97,7 +97,7 @@ export function buildLayerChains(
   });
 }
 
-/** Goes on a picture chain without a label and leaves it so; empty without a wave. */
+/** Continues a picture chain without a label, and ends without one. Empty when there is no sound wave. */
 export function buildAudioWaveTail(layout: string | undefined, options: VideoFilterOptions): string {
   const wave = normalizeAudioWave(options.audioWave);
   if (!wave) return '';
@@ -118,11 +118,11 @@ export function buildAudioWaveTail(layout: string | undefined, options: VideoFil
   const colorHex = assColorHex(getAssColor(wave.color))?.slice(1);
   const rect = audioWaveRect(video, renderSize, wave.style, band);
   const drawn = buildAudioWaveOverlay(wave.style, rect, { colorHex, frameRate, from: options.cutSeconds });
-  // Sound that begins after its picture would be drawn early.
+  // Without this, the wave would be too early when the sound begins after the picture.
   return drawn.replace('[0:a]', '[0:a]aresample=async=1:first_pts=0,');
 }
 
-/** Lays the mark over a finished graph. */
+/** Draws the logo over a finished graph. */
 export function applyBrandMarkToFilter(
   filter: string,
   layout: string | undefined,

@@ -13,7 +13,10 @@ interface LayerVideoServices {
 
 const WITH_ALPHA = ['-fps_mode', 'passthrough', '-c:v', 'ffv1', '-pix_fmt', 'bgra'];
 
-/** What a graph has to do itself with the videos of layers, which ffmpeg would do for its inputs. By path. */
+/**
+ * Prepares the videos of layers, by path. ffmpeg handles rotation and transparency automatically for its inputs, but
+ * not for videos read inside a graph.
+ */
 export async function prepareLayerVideos(
   layers: readonly Layer[] | null,
   { probe, resolveMediaBinary }: LayerVideoServices,
@@ -21,13 +24,16 @@ export async function prepareLayerVideos(
 ): Promise<Record<string, LayerVideo>> {
   const shown = (layers ?? []).filter((layer) => layer.kind === 'video');
 
-  /** A graph can't choose its decoders. Without a copy, the video is drawn solid. */
+  /**
+   * Copies a transparent video to a format that a graph can read, because a graph can't choose its decoder. Without the
+   * copy, the video would be opaque.
+   */
   async function copyWithAlpha(path: string, decoder: string, copy: string): Promise<string | undefined> {
     const decode = (args: readonly string[]) =>
       runProcess(resolveMediaBinary('ffmpeg'), ['-y', '-c:v', decoder, '-i', path, '-map', '0:v:0', ...args]);
     const ends = shown.map((layer) => (layer.path === path ? (layer.start ?? 0) + layer.to - layer.from : 0));
     try {
-      // Browsers mark all that they record as see-through.
+      // Browsers mark all their recordings as transparent, so the first frame is checked.
       const { stderr } = await decode(['-frames:v', '1', '-f', 'null', '-']);
       if (!/ Video: .* yuva/.test(stderr)) return undefined;
       await decode(['-t', `${Math.max(...ends) + 1}`, ...WITH_ALPHA, copy]);

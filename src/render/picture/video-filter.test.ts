@@ -49,7 +49,7 @@ test('captions are burned before the clip is sped up, and fades come last, on th
   const options = { speed: 1.25, frameRate: 30, durationSeconds: 12.5, fadeOut: true };
   const tail = ",ass='/t/O'\\\\\\''B/a.ass',setpts=PTS/1.25,fps=30,fade=t=out:st=9.30:d=0.70[v]";
   expect(buildVideoFilter('top-gradient', "/t/O'B/a.ass", options).endsWith(tail)).toBe(true);
-  // Each stretch is timed from 0, and its captions and fades by the film.
+  // The times of each part begin at 0, but its captions and fades use the times of the whole clip.
   const fade = 'fade=t=out:st=9.30:d=0.70';
   const shifted = (ticks: number, filter: string) =>
     `,settb=1/90000,setpts=PTS+${ticks},${filter},setpts=PTS-${ticks}`;

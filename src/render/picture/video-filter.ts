@@ -1,6 +1,6 @@
 /**
- * The filter graph of every picture: film, cuts, stills and the editor's backdrop. It reads the source from input 0
- * and ends in `[v]`. A feature that is off adds no text.
+ * Builds the filter graph for every picture: exports, cuts, stills and the editor's background. It reads the source
+ * from input 0 and outputs `[v]`. Unused features add nothing.
  */
 
 import { getCanvasBackgroundColor, isLightCanvasBackground } from '#ass/ass-colour.ts';
@@ -49,11 +49,11 @@ const TONES: Readonly<Record<string, string>> = {
   clear: ',eq=contrast=1.12:saturation=1.08',
 };
 
-/** Where a stretch of the body lies, before the clip's speed and after it. */
+/** The position of a part in the clip, before and after the clip's speed is applied. */
 export interface BodyStretch {
   at: JoinedSeconds;
   playedAt: PlayedSeconds;
-  /** Its length before the clip's speed. */
+  /** Length before the clip's speed is applied. */
   seconds: number;
 }
 
@@ -62,7 +62,7 @@ export type VideoFilters = ReturnType<typeof createVideoFilters>;
 export function createVideoFilters(services: FilterServices) {
   const burn = (assPath: string | null) => buildAssFilter(assPath, services.getRenderFontsDir());
 
-  /** The picture without brand mark and person blur. */
+  /** Builds the graph without the brand's logo and the person effect. */
   function buildVideoFilterBase(
     layout: string | undefined,
     assPath: string | null,
@@ -77,7 +77,7 @@ export function createVideoFilters(services: FilterServices) {
       over && `[lv0];${over};[lvout]null`,
       getRateVideoFilter(segmentRate),
       assPath && `,${burn(assPath)}`,
-      // Behind the captions, which speed up with the picture.
+      // Placed after the captions, so that their speed changes together with the picture.
       getSpeedVideoFilter(speed, frameRate),
       buildFadeFilter(getSpedUpDuration(durationSeconds, speed), options),
       '[v]',
@@ -85,7 +85,7 @@ export function createVideoFilters(services: FilterServices) {
   }
 
   return {
-    /** `layout` is the cut's own, else the plan's; `assPath` are the captions to burn in. */
+    /** `layout` is that of the cut or else of the plan. `assPath` is the subtitle document to draw. */
     buildVideoFilter(
       layout: string | undefined,
       assPath: string | null,
@@ -93,13 +93,13 @@ export function createVideoFilters(services: FilterServices) {
     ): string {
       const base = buildVideoFilterBase(layout, assPath, options);
       const blurred = applyPersonBlurToFilter(base, options.personBlur, escapeFilterPath);
-      // The mark is read from a file of its own and must not be blurred with the source.
+      // The logo has its own file and must not be blurred with the source, so it is added afterwards.
       return applyBrandMarkToFilter(blurred, layout, options, services);
     },
 
     /**
-     * Draws on a stretch of the body what runs over all of it. The picture's time starts at 0; captions and fades are
-     * given the time that it has in the body.
+     * Draws everything that spans the whole clip on one part of it. The picture's times begin at 0, so captions and
+     * fades get their times in the whole clip.
      */
     drawBody(
       graph: string,
@@ -108,7 +108,7 @@ export function createVideoFilters(services: FilterServices) {
       stretch: BodyStretch,
     ): string {
       const { speed = 1, frameRate = FINAL_FRAME_RATE, durationSeconds } = options;
-      // Those that the clip's speed skips were never drawn.
+      // Pictures that are skipped because of the clip's speed were never drawn.
       const pictures = frameRate / speed;
       const { at, playedAt, seconds } = stretch;
       const layers = layersOfStretch(options.layers ?? [], at, seconds);
@@ -138,11 +138,14 @@ export function createVideoFilters(services: FilterServices) {
   };
 }
 
-/** From a colour ffmpeg fades in RGB alone. Its quick way there and back dims the picture by two levels. */
+/**
+ * ffmpeg fades from a colour only in RGB. Its fast conversion would darken the picture by two levels, so the exact one
+ * is used.
+ */
 const EXACT = 'scale=flags=bicubic+accurate_rnd+full_chroma_int+full_chroma_inp';
 const [EXACT_RGB, EXACT_YUV] = [`${EXACT},format=gbrp`, `${EXACT},format=yuv420p`];
 
-/** The fades of a body of this length as played; its sound fades with it. */
+/** Returns the fades for a clip of this played length. Its sound fades at the same times. */
 export function buildFadeFilter(
   length: number,
   { fadeIn, fadeInColor, fadeOut }: Pick<VideoFilterOptions, 'fadeIn' | 'fadeInColor' | 'fadeOut'>,
@@ -157,27 +160,26 @@ export function buildFadeFilter(
 }
 
 /**
- * Takes only the frames that the film needs, before any work is done on them, and one for each moment: a source may
- * stand still for seconds while what lies over it moves on. Counted from the cut's start, or a cut that begins in such
- * a stretch would run ahead of its sound. The last picture stands for as long as the output takes frames: it may end
- * before the sound does.
+ * Selects only the frames that the export needs before other filters run, and repeats frames where the source has none
+ * for seconds, because layers may still move. Frames are counted from the cut's start, so that picture and sound stay
+ * synchronised. The last picture is repeated until the sound ends.
  */
 function takenFrames({ sourceFrames: frames, plainPicture = [] }: VideoFilterOptions): string {
-  // Deinterlacing looks at the pictures before and after, so it comes before any is dropped.
+  // Deinterlacing needs neighbouring pictures, so it runs before any are dropped.
   const plain = plainPicture.map((filter) => `${filter},`).join('');
   if (!frames) return plain;
   const taken = `fps=${decimalText(frames.rate)}:start_time=${decimalText(frames.from)}`;
   return `tpad=stop=-1:stop_mode=clone,${plain}${taken},settb=AVTB,`;
 }
 
-/** The source from input 0 to where a layout takes over: cropped, turned, mirrored, and cropped again for a zoom. */
+/** Prepares the source from input 0 for a layout: crop, rotation, mirroring, and a second crop for a zoom. */
 function sourceChain(
   layout: string | undefined,
   options: VideoFilterOptions,
   fillFraming: FramePart | null,
 ): string {
   const front = pickFrontFraming(options);
-  // Layouts that fill their box take the zoom in that one crop.
+  // Layouts that fill their box apply the zoom in the same crop.
   const frontCrop =
     fillFraming && isFillLayout(layout) && !options.dualFrame
       ? ''
@@ -193,13 +195,13 @@ function sourceChain(
   ].join('');
 }
 
-/** Places the source on the frame and ends without a label. */
+/** Places the source on the frame, without a label at the end. */
 function composeLayout(layout: string | undefined, options: VideoFilterOptions): string {
   const { renderSize = FINAL_RENDER_SIZE, dualFrame, squareRoom: room = false } = options;
   const { width, height } = renderSize;
   const fillFraming = isFillLayout(layout) ? pickFillFraming(options) : null;
   const source = sourceChain(layout, options, fillFraming);
-  // Behind the scaling, where there are the fewest pixels.
+  // Applied after scaling, where there are the fewest pixels.
   const colourFilter = options.sourceColours ? `,${options.sourceColours}` : '';
   const toneFilter = TONES[options.videoTone ?? ''] ?? '';
   const tinted = colourFilter + toneFilter;
@@ -254,7 +256,7 @@ function composeLayout(layout: string | undefined, options: VideoFilterOptions):
       return `${source},${fillTo(width, height, fillFraming)}${tinted}`;
     case 'bottom-info': {
       const band = fillTo(width, Math.round(height * VIDEO_BAND_SHARE), fillFraming);
-      // The tone comes first here and leaves the canvas its colour.
+      // The colour correction is applied first here, so that it doesn't change the background colour.
       return `${source},${band}${tinted},pad=${width}:${height}:0:0:color=${canvasColor}`;
     }
     default:

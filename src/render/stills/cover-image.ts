@@ -1,4 +1,4 @@
-/** A picture of up to three lines on a plain ground, to be posted beside a film. */
+/** A picture of up to three lines on a plain background, for posting beside a video. */
 
 import { join } from 'node:path';
 import { titleCardBackground } from '#ass/ass-colour.ts';
@@ -20,7 +20,7 @@ export interface CoverImageServices {
   productName: string;
 }
 
-/** The first line is never empty: the file is named after it. */
+/** The first line is never empty, because the file is named after it. */
 export function coverLines({ title, ending, candidate }: CoverImageRequest, productName: string) {
   const first = (...texts: unknown[]) => texts.map(normalizeOverlayText).find(Boolean) ?? '';
   return {

@@ -26,7 +26,7 @@ const cut = (captions: CutCaption[], more: Partial<PlanSegment> = {}): PlanSegme
   captions,
   ...more,
 });
-/** Each caption is one event, shifted as the film shifts it. */
+/** Each caption is one event, with the same time offset as in the export. */
 const planOf = (segments: PlanSegment[], offset = 0) => {
   let before = 0;
   const captions = segments.flatMap(({ captions: lines, durationSeconds }) => {

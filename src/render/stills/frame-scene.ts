@@ -1,4 +1,4 @@
-/** Which moment of a clip a still shows, what it says there, and by what its picture is known again. */
+/** Chooses the moment of a clip and the caption that a still shows, and builds the key for its cached picture. */
 
 import { normalizeCaptionOffsetSeconds } from '#ass/ass-text.ts';
 import { normalizeCaptionText } from '#captions/caption-lines.ts';
@@ -16,26 +16,26 @@ import { rateOf } from '#timing/segment-speed.ts';
 export type FrameKind = 'body' | 'cover' | 'ending';
 
 export interface FrameOptions {
-  /** 720×1280 when absent; the plan makes the real size of it. */
+  /** 720×1280 if undefined. The plan computes the actual size from it. */
   renderSize?: Size;
-  /** PNG when absent. */
+  /** PNG if undefined. */
   format?: 'jpg';
-  /** Anything but "cover" and "ending" is a moment of the clip. */
+  /** "cover" or "ending" for a card. Any other value is a moment of the clip. */
   frameKind?: unknown;
-  /** The first picture of the cut instead of its first caption. */
+  /** Shows the cut's first picture instead of its first caption. */
   frameSecond?: 'segment-start';
   atSourceSecond?: SourceSeconds;
-  /** With `atSourceSecond`: carries the line that is shown there. */
+  /** Together with `atSourceSecond`: includes the caption at that moment. */
   frameCaption?: boolean;
-  /** With `atSourceSecond`: where no line is shown, the clip's usual moment is drawn instead. */
+  /** Together with `atSourceSecond`: if there is no caption at that moment, the clip's default moment is used. */
   captionOrBack?: boolean;
-  /** No captions, no titles and no brand name. */
+  /** Leaves out captions, titles and the brand's name. */
   withoutText?: boolean;
-  /** Neither hook nor title stands in for a missing caption. */
+  /** Shows neither opening sentence nor title when there is no caption. */
   noFallbackText?: boolean;
 }
 
-/** A picture of one moment, small and with its caption, for the choice between layouts. */
+/** Options for a small picture of one moment with its caption, for choosing a layout. */
 export const lookAtSceneOptions = (atSourceSecond: SourceSeconds): FrameOptions => ({
   renderSize: FAST_PREVIEW_RENDER_SIZE,
   format: 'jpg',
@@ -46,17 +46,20 @@ export const lookAtSceneOptions = (atSourceSecond: SourceSeconds): FrameOptions 
 
 // ---- The moment -------------------------------------------------------------------------------------------
 
-/** So much of a caption has passed when it is shown, if it is long enough: it has come in by then. */
+/**
+ * Seconds after a caption's start at which it is shown, because its entrance animation has ended by then. Short
+ * captions are shown earlier.
+ */
 const INTO_CAPTION_SECONDS = 0.45;
 const MIN_INTO_CAPTION_SECONDS = 0.12;
 const WITHOUT_CAPTION_SECONDS = 0.8;
-/** Distance from both ends of the cut. */
+/** Minimum distance from both ends of the cut, in seconds. */
 const EDGE_SECONDS = 0.05;
 
 const drawnCaptions = (cut: PlanSegment) =>
   getRenderableSegmentCaptions(cut).filter(({ text }) => normalizeCaptionText(text) !== '');
 
-/** The captions of the film, each with the seconds of the body at which it is shown. */
+/** Returns the export's captions with their times in the clip. */
 export function filmCaptions(
   plan: RenderPlan,
   payload: RenderPayload,
@@ -87,10 +90,10 @@ function shownAt({ segments, captions }: FilmedClip, segment: PlanSegment, secon
   return event ? textOf(event) : { captionText: '' };
 }
 
-/** The moment that stands for a clip: its first caption, as it is on the screen. */
+/** Returns the default moment of a clip, which shows its first caption. */
 export function getRepresentativeFrame(
   clip: FilmedClip,
-  /** As the payload holds it. */
+  /** The unvalidated value from the payload. */
   captionOffsetSeconds: unknown,
 ): FrameScene | null {
   const segment = clip.segments[0];
@@ -119,7 +122,7 @@ export function getRepresentativeFrame(
   };
 }
 
-/** The first cut that holds the second, and what it says there; null between and outside the cuts. */
+/** Returns the first cut that contains the second, with its caption at that time; null when no cut does. */
 export function frameAtSourceSecond(
   clip: FilmedClip,
   sourceSecond: SourceSeconds,
@@ -142,7 +145,7 @@ function pickAtScene(
   return scene === null || (captionOrBack === true && scene.captionText === '') ? fallback : scene;
 }
 
-/** Null for a clip without a cut. */
+/** Returns null for a clip without a cut. */
 export function chooseScene(
   clip: FilmedClip,
   options: FrameOptions,
@@ -160,7 +163,7 @@ export function chooseScene(
 
 // ---- The picture ------------------------------------------------------------------------------------------
 
-/** What is drawn: a card that the clip doesn't have is a moment of the clip instead. */
+/** Returns what to draw. If the clip doesn't have the requested card, a moment of the clip is drawn instead. */
 export function frameKindOf(
   { titlePayload, endingPayload }: Pick<RenderPlan, 'titlePayload' | 'endingPayload'>,
   { frameKind, withoutText }: FrameOptions,
@@ -170,7 +173,7 @@ export function frameKindOf(
   return frameKind === 'cover' && titlePayload ? 'cover' : 'body';
 }
 
-/** What the subtitle writer draws a still from: one cut that lasts as long as the still and says one thing. */
+/** Returns a clip with one cut that is as long as the still and has one caption, for the subtitle document. */
 export function buildFrameCandidate(
   { renderCandidate }: Pick<RenderPlan, 'renderCandidate'>,
   { segment, captionText: text, captionIds = [] }: FrameScene,
@@ -194,15 +197,15 @@ export function buildFrameCandidate(
     endSeconds: durationSeconds,
     durationSeconds,
     captions: text ? [caption] : [],
-    // The body's pauses lie on another clock: a caption would wait for one to pass.
+    // The clip's pauses use another clock, and would delay the caption.
     speechGaps: [],
   };
 }
 
 /**
- * Ends a graph for the picture's format. JPEG holds the full range of brightness: overlays that were mixed in the
- * film's range come out dark unless the whole picture is turned into a film's first. PNG holds other numbers for its
- * colours, and ffmpeg's quick way to them misses some by three levels.
+ * Ends a graph for the picture's file format. JPEG uses the full brightness range, so the whole picture is first
+ * converted to a video's range; otherwise overlays would be too dark. PNG uses RGB, for which ffmpeg's fast conversion
+ * is off by up to three levels.
  */
 export function frameGraphFor(filter: string, format: unknown): { filter: string; map: string } {
   return format === 'jpg'
@@ -219,7 +222,7 @@ interface FrameFingerprint {
   mtimeMs: number | null;
 }
 
-/** All that a still depends on, as the text whose hash names its file. */
+/** Returns a text of everything that affects a still. Its hash is the file's name. */
 export function frameKeyText(frame: {
   rendererVersion: string;
   frameKind: FrameKind;
@@ -228,7 +231,7 @@ export function frameKeyText(frame: {
   scene: FrameScene;
   payload: RenderPayload;
   plan: Pick<RenderPlan, 'renderSize' | 'aspect'> & Partial<Pick<RenderPlan, 'layers'>>;
-  /** File name of the person mask that is used. */
+  /** File name of the person mask, if one is used. */
   personMask: string | null;
 }): string {
   const { options, plan, personMask } = frame;
@@ -247,7 +250,7 @@ export function frameKeyText(frame: {
     payload,
     renderSize: plan.renderSize,
     aspect: plan.aspect,
-    // A layer's file may go and come back while the payload stays the same.
+    // A layer's file may disappear and return while the payload stays the same.
     ...(plan.layers && { layers: plan.layers }),
     ...(personMask && { personMasks: [personMask] }),
   });

@@ -1,4 +1,6 @@
-/** Short, small films that nobody saves: what the editor plays, and the picture at the head of a sample. */
+/**
+ * Short and small previews that aren't saved: a clip for the editor's player, and the picture at the start of a sample.
+ */
 import { join } from 'node:path';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { fileSize } from '#kit/file-facts.ts';
@@ -19,7 +21,7 @@ const NO_SAMPLE_FRAME_TEXT = '샘플 캡처 파일을 만들지 못했습니다.
 
 const SAMPLE_BODY_SECONDS = 6;
 
-/** What the editor plays, and what a headless run renders to compare it. */
+/** Settings of the editor's preview, which runs without a window also use for comparisons. */
 export const QUICK_PREVIEW = {
   preview: true,
   fastPreview: true,
@@ -31,7 +33,7 @@ export interface PreviewServices {
   renderShortPayloadToFile: RenderShortPayloadToFile;
   inWorkFolder: TempFolders['inWorkFolder'];
   resolveMediaBinary: ResolveMediaBinary;
-  /** In a check's run previews can be compared with the larger ones of old. */
+  /** In automated checks, previews are saved here for comparison with earlier ones. */
   smokeOutputDir: string | null;
 }
 
@@ -73,7 +75,7 @@ export function createPreviews(services: PreviewServices) {
     };
   }
 
-  /** A picture out of a film's first seconds, behind the title card if there is one. */
+  /** Takes a picture from the first seconds of a video, after the title card if there is one. */
   async function sampleImageIn(tempDir: string, payload: RenderPayload): Promise<SampleImageAnswer> {
     const clipPath = join(tempDir, 'sample-source.mp4');
     const samplePath = join(tempDir, 'sample-frame.png');

@@ -23,13 +23,13 @@ const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-nostdin', '-v', 
 
 beforeAll(async () => {
   root = mkdtempSync(join(tmpdir(), 'stills-'));
-  // A machine may have no Korean font of its own.
+  // Copies the fonts, because the computer may have no Korean ones.
   await copyFonts(at('fonts'));
-  // Ten pictures a second for five seconds, each of them brighter by 4 than the one before.
+  // Ten pictures per second for five seconds. Each is brighter than the previous one by 4.
   const grey = `color=black:s=${SIDE}x${SIDE}:r=10:d=5,geq=lum='20+4*N':cb=128:cr=128`;
   const sound = ['-f', 'lavfi', '-i', 'sine=d=10', '-c:v', 'libx264', '-crf', '4', '-g', '40', '-c:a', 'aac'];
   ffmpeg('-f', 'lavfi', '-i', grey, ...sound, at('even.mp4'));
-  // Nothing moves from 2 to 4 seconds.
+  // The picture doesn't change between seconds 2 and 4.
   const still = `${grey},select='not(between(n,21,39))'`;
   ffmpeg('-f', 'lavfi', '-i', still, ...sound, '-fps_mode', 'vfr', at('still.mp4'));
 });
@@ -67,7 +67,7 @@ const payloadOf = (file: string, more: Partial<RenderPayload> = {}): RenderPaylo
 const still = (payload: RenderPayload, options: FrameOptions = {}) =>
   frames.renderShortPayloadToFrame(payload, { renderSize: { width: 270, height: 480 }, ...options });
 
-/** The number of the source's picture that a still shows. */
+/** Returns the index of the source's picture that a still shows. */
 function pictureIn(path: string): number {
   const luma = ffmpeg('-i', path, '-vf', 'format=yuv420p,crop=64:64,scale=1:1', '-f', 'rawvideo', '-')[0]!;
   return (luma - 20) / 4;

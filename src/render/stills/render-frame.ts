@@ -1,6 +1,6 @@
 /**
- * Draws one still of a clip as the film shows it, from the same plan, graph and subtitle document, and keeps it. The
- * cards before and behind the clip are drawn as stills, too.
+ * Draws and caches one still of a clip, using the same plan, filter graph and subtitle document as the export. It also
+ * draws the cards before and after the clip.
  */
 import { createHash } from 'node:crypto';
 import { rename } from 'node:fs/promises';
@@ -54,24 +54,24 @@ import { fontsDirFor } from './still-fonts.ts';
 const NO_SCENE_TEXT = '실제 프레임을 만들 수 있는 영상 구간이 없습니다. 편집안을 다시 확인해 주세요.';
 const NO_FRAME_TEXT = '실제 렌더 프레임을 만들지 못했습니다. 다시 시도해 주세요.';
 
-/** How long the film is of which a still is the first picture. */
+/** Length of the short video whose first picture is the still. */
 const FRAME_SECONDS = 2;
-/** Takes a third less time than ffmpeg's own choice, and the files are smaller. */
+/** Needs a third less time than ffmpeg's default, with smaller files. */
 const QUICK_PNG = ['-pred', 'up', '-compression_level', '1'];
-/** So much of the source is read for it. */
+/** How many seconds of the source are read for a still. */
 const READ_SECONDS = 0.2;
-/** The times of pictures are rounded, and a seek that comes late by a hair misses its picture. */
+/** Seeks slightly earlier, because rounded times could otherwise miss the wanted picture. */
 const SEEK_ROOM_SECONDS = 0.002;
 
 export interface FrameResult {
   framePath: string;
   frameUrl: string;
   frameFileSize: number;
-  /** What was drawn, which may be another moment than the one asked for. */
+  /** The moment that was drawn, which may differ from the requested one. */
   sourceSecond: SourceSeconds;
   frameKind: FrameKind;
   cacheHit: boolean;
-  /** Only of a picture that was just drawn, and only when there are any. */
+  /** Set only for a newly drawn picture with warnings. */
   warnings?: string[];
   rendererVersion: string;
   renderSize: Size;
@@ -91,17 +91,17 @@ export interface FrameServices extends FilterServices {
   rendererVersion: string;
 }
 
-/** A still that is settled but perhaps not drawn yet. */
+/** A still whose content is determined but which may not be drawn yet. */
 interface Still {
   payload: RenderPayload;
   options: FrameOptions;
   plan: RenderPlan;
-  /** Of the whole film. */
+  /** The captions of the whole clip. */
   captions: readonly CaptionEvent[];
   scene: FrameScene;
   kind: FrameKind;
   recording: CutRecording;
-  /** For a picture that is read from this second of the source on. */
+  /** Returns the person effect for a picture that is read from this second of the source on. */
   blurAt(second: number): ReturnType<PersonBlurOptions>;
   fontExtra: CaptionRenderOptions;
   warnings: Set<string>;
@@ -197,7 +197,7 @@ export function createFrameRenderer(services: FrameServices) {
       await DRAWINGS[still.kind](still, tempDir, picture);
       const size = await fileSize(picture);
       if (size === 0) throw new Error(NO_FRAME_TEXT);
-      // Both lie under one root: whoever looks finds the old picture or the whole new one.
+      // Both paths are on the same drive, so the old picture is replaced at once by the complete new one.
       await rename(picture, still.cachePath);
       return answer(still, size, false);
     } finally {
@@ -250,7 +250,7 @@ export function createFrameRenderer(services: FrameServices) {
     const layers = plan.layers && layersAtMoment(plan.layers, onBody, FRAME_SECONDS);
     const assPath = options.withoutText ? null : await writeCaptions(settled, tempDir, onBody);
     const wholeDir = services.getRenderFontsDir();
-    // Layers may bring documents of their own.
+    // Layers may have their own subtitle documents, which need all fonts.
     const fontsDir =
       wholeDir && assPath && !layers?.length ? await fontsDirFor(assPath, wholeDir, tempDir) : wholeDir;
     const filters = createVideoFilters({ ...services, getRenderFontsDir: () => fontsDir });
@@ -264,7 +264,7 @@ export function createFrameRenderer(services: FrameServices) {
       layerVideos: await prepareLayerVideos(layers, services, tempDir),
     };
     const drawFrom = async (second: number) => {
-      // The mask is that of the picture which this very seek finds.
+      // The mask must belong to the picture that this seek finds.
       const filter = filters.buildVideoFilter(segment.layout ?? payload.layout, assPath, {
         ...drawing,
         ...(await blurAt(second)),
@@ -284,7 +284,7 @@ export function createFrameRenderer(services: FrameServices) {
     };
 
     const shown = Math.max(0, sourceSecond + offset);
-    // A seek finds the next picture, but the one before the moment is still on the screen.
+    // Seeking finds the next picture, although the previous one is still visible at this moment.
     const shownSince = async () => {
       const since = await probe.pictureBefore(path, shown);
       return since === null ? shown : Math.max(0, since - SEEK_ROOM_SECONDS);
@@ -292,11 +292,11 @@ export function createFrameRenderer(services: FrameServices) {
     const frameSeconds = await probe.frameSeconds(path);
     const since = frameSeconds ? shown - frameSeconds + SEEK_ROOM_SECONDS : await shownSince();
     await drawFrom(Math.max(0, segment.startSeconds + offset, since));
-    // The picture may end long before the sound.
+    // The picture may end long before the sound, so the last one is used.
     if ((await fileSize(picture)) === 0) await drawFrom(await shownSince());
   }
 
-  /** The subtitle document as it stands at the moment, without anything that moves. */
+  /** Writes the subtitle document for the moment, without animations. */
   async function writeCaptions(
     { payload, plan, captions, scene, options, fontExtra }: Still,
     tempDir: string,
@@ -317,7 +317,7 @@ export function createFrameRenderer(services: FrameServices) {
         staticFrame: true,
         filmCaptions: captions,
         showsCall: isCallShown(onBody, plan.durationSeconds),
-        // Counted already when the moment was chosen.
+        // The offset was already applied when the moment was chosen.
         captionOffsetSeconds: 0,
         ...(squareRoom && { squareRoom }),
         ...(sourceAspect && { sourceAspectRatio: sourceAspect }),
@@ -338,7 +338,7 @@ export function createFrameRenderer(services: FrameServices) {
   }
 
   return {
-    /** A picture that is kept is answered at once; drawing one waits for its turn among films and stills. */
+    /** Returns a cached picture immediately. Drawing a new one waits for its turn among exports and stills. */
     async renderShortPayloadToFrame(
       payload: RenderPayload,
       options: FrameOptions = {},
@@ -346,12 +346,12 @@ export function createFrameRenderer(services: FrameServices) {
       const still = await settle(payload, options);
       return (
         (await kept(still)) ??
-        // Whoever was in front may have drawn the same picture.
+        // An earlier request may have drawn the same picture while this one was waiting.
         services.withHeavyMediaLock(async () => (await kept(still)) ?? draw(still))
       );
     },
 
-    /** For films, which have their turn already. */
+    /** For exports, which already have their turn. */
     async renderShortPayloadToFrameUnlocked(
       payload: RenderPayload,
       options: FrameOptions = {},

@@ -1,7 +1,7 @@
-/** Raised by hand whenever a still is drawn in another way: kept stills are then drawn anew. */
+/** Increase this by hand whenever stills are drawn differently, so that cached ones are drawn again. */
 const SHORTS_FRAME_RENDERER_VERSION = 'frame-v32-captions-of-the-film';
 
-/** Part of the key of every kept still, so that no build shows what another one drew. */
+/** Part of every cached still's key, so that each version of the application draws its own. */
 export function rendererVersion({
   buildCommit,
   version,

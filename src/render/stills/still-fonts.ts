@@ -1,14 +1,17 @@
-/** libass reads every file of its folder before it draws a letter, and that is half of all the work on a still. */
+/**
+ * Selects the fonts for a still. libass reads every font in its folder before it draws, which would take half of the
+ * time for a still.
+ */
 import { mkdir, readdir, readFile, symlink } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { CAPTION_FONT_METRICS } from '#captions/caption-font-table.ts';
 import { FALLBACK_FONTS } from '#media/fallback-fonts.ts';
 
-/** Styles that only draw shapes name it. */
+/** Styles that only draw shapes use this font name. */
 const SHAPE_FONT = 'Arial';
 const NAMED_FONT = /^Style:[^,]*,([^,]*)|\\fn([^\\}]+)/gm;
 
-/** The weights of a typeface stay together: libass chooses among them. */
+/** All weights of a typeface are included, because libass chooses among them. */
 const typefaceOf = (file: string) => file.split('-')[0]!;
 
 const BUILT_IN = [
@@ -17,8 +20,8 @@ const BUILT_IN = [
 ];
 
 /**
- * A folder without the built-in fonts that the document doesn't name. It is the whole folder where a name isn't a
- * built-in one, and where the system makes no links.
+ * Returns a folder without the built-in fonts that the document doesn't use. Returns the complete folder when the
+ * document names another font, or when the system doesn't support links.
  */
 export async function fontsDirFor(assPath: string, wholeDir: string, tempDir: string): Promise<string> {
   const needed = new Set<string>();

@@ -1,6 +1,6 @@
 /**
- * A clip's thumbnail: the user's own picture, a scene that was picked, or what the clip begins with. Editor, export
- * and film choose it here and share the drawn picture.
+ * A clip's cover picture: the user's own picture, a chosen scene, or the clip's beginning. Editor and export share the
+ * choice and the drawn picture.
  */
 import { createHash, randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
@@ -27,7 +27,7 @@ import type { FrameRenderer, FrameResult } from './render-frame.ts';
 
 const NO_PICTURE_TEXT = '썸네일 그림을 만들지 못했습니다. 다른 그림을 골라 주세요.';
 
-/** The user's own picture as a still. */
+/** Draws the user's own picture as a still. */
 export type ThumbnailFrame = Pick<
   FrameResult,
   'framePath' | 'frameUrl' | 'frameFileSize' | 'cacheHit' | 'renderSize'
@@ -48,7 +48,7 @@ interface ThumbnailServices extends FrameRenderer {
   resolveMediaBinary: ResolveMediaBinary;
   getShortsFrameCacheDir(): Promise<string>;
   isLibraryFile(path: string): boolean;
-  /** Asks for the place of a picture with this name. */
+  /** Lets the user choose where to save a picture, with this suggested name. */
   askPicturePath(window: Win | undefined, name: string): Promise<string | null>;
   rememberMade(path: string): Promise<unknown>;
 }
@@ -56,7 +56,7 @@ interface ThumbnailServices extends FrameRenderer {
 export type Thumbnails = ReturnType<typeof createThumbnails>;
 
 export function createThumbnails(services: ThumbnailServices) {
-  /** What the user chose; null leaves it to the clip. */
+  /** Returns the user's choice; null when there is none. */
   function pickedThumbnail({ thumbnailImage, thumbnailAt }: RenderPayload): ThumbnailPick | null {
     const isUsable =
       typeof thumbnailImage === 'string' &&
@@ -89,7 +89,7 @@ export function createThumbnails(services: ThumbnailServices) {
     };
   }
 
-  /** Under its own name only once it is whole: a kept picture is never looked at again. */
+  /** The file gets its final name only when it is complete, because cached pictures aren't checked again. */
   async function drawPicture(
     imagePath: string,
     { width, height }: FrameResult['renderSize'],
@@ -103,7 +103,7 @@ export function createThumbnails(services: ThumbnailServices) {
         ...['-frames:v', '1', '-update', '1', partial],
       ]).catch((error: unknown) => {
         if (errorFailCode(error) !== 'failed') throw error;
-        // What ffmpeg says of a broken picture helps nobody.
+        // ffmpeg's error message for a damaged picture wouldn't help the user.
         return null;
       });
       if (!drawn || (await fileSize(partial)) === 0) throw new Error(NO_PICTURE_TEXT);
@@ -130,10 +130,10 @@ export function createThumbnails(services: ThumbnailServices) {
   return {
     pickedThumbnail,
     renderShortsThumbnailFrame,
-    /** For films, which have their turn among all heavy work already. */
+    /** For exports, which already have their turn among heavy work. */
     drawThumbnail: (payload: RenderPayload) => drawWith(services.renderShortPayloadToFrameUnlocked, payload),
 
-    /** Saves it as a PNG. Only a headless run names the place itself, never the page. */
+    /** Saves the cover picture as PNG. Only runs without a window may specify the path; the page can't. */
     async exportShortsThumbnail(
       payload: RenderPayload,
       { trustedOutputPath, owner }: { trustedOutputPath?: string; owner?: Win } = {},

@@ -1,4 +1,4 @@
-/** Sources that flash and beep at the same moments, and what a film makes of them. For tests. */
+/** For tests: creates sources that flash and beep at the same moments, and measures both in the exported video. */
 import { execFileSync } from 'node:child_process';
 
 export const ffmpeg = (...args: string[]) =>
@@ -7,10 +7,10 @@ export const ffmpeg = (...args: string[]) =>
     stdio: ['ignore', 'pipe', 'inherit'],
   });
 
-/** Flashes and beeps for a fifth of a second in the middle of each second. */
+/** An ffmpeg expression for a fifth of a second in the middle of each second. */
 export const FLASH = 'between(mod(t\\,1)\\,0.499\\,0.699)';
 
-/** The seconds at which a film begins to flash, and those at which it begins to beep. */
+/** Returns the seconds at which flashes begin, and those at which beeps begin. */
 export function eventsOf(film: string) {
   const picture = ffmpeg('-i', film, '-vf', 'crop=20:20,scale=1:1,format=gray', '-f', 'rawvideo', '-');
   const sound = ffmpeg('-i', film, '-ac', '1', '-ar', '8000', '-f', 'u8', '-');

@@ -1,4 +1,4 @@
-/** What plans, films and stills ask of others, for tests and measurements in which it doesn't matter. */
+/** Default services for plans, exports and stills, for tests in which they don't matter. */
 import { createBrandDrawing } from '../picture/brand-drawing.ts';
 import type { FilterServices } from '../picture/filter-overlays.ts';
 import type { RenderPlanServices } from '../render-plan.ts';
