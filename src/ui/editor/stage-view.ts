@@ -6,7 +6,7 @@ import { layerFrameRect } from './layer-boxes.ts';
 
 const WHOLE_VIEW: Box = { x: 0, y: 0, w: 1, h: 1 };
 
-/** The area in which the frame is visible. A zoomed frame extends below the stage's header and the timeline. */
+/** The area in which the frame is visible. Parts of a zoomed frame are hidden behind the stage's header and the timeline. */
 export function stageBounds(frame: Element): DOMRect {
   const own = frame.getBoundingClientRect();
   const pane = frame.closest('[data-stage-pane]')?.getBoundingClientRect() ?? own;

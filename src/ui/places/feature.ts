@@ -201,7 +201,7 @@ export type Intent = {
 }[SayIntent];
 
 export interface Feature {
-  /** The edition that has all of these tabs, when others lack some. */
+  /** Set for a feature that exists in one edition only. */
   edition?: Flavor;
   screens?: readonly Screen[];
   /** Lines at the bottom of the home navigation. */

@@ -26,7 +26,7 @@ function atFirstMove(work: () => void): void {
 const LONGEST_HOLD_MS = 1500;
 
 /**
- * Starts the features' startup work in order and in parallel. A failure doesn't stop the rest. Resolves when the page
+ * Starts the features' startup work in order, without waiting for each to end. A failure doesn't stop the rest. Resolves when the page
  * can be drawn.
  */
 export async function runStartUp(): Promise<void> {

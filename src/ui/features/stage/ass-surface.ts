@@ -44,7 +44,7 @@ function startLibass({ fonts, names = [] }: StageFonts) {
   return { canvas, libass, ready, files: new Set(names) };
 }
 
-/** Creating a surface takes a second and some hundred megabytes, so each page makes one and keeps it. */
+/** Creating a surface takes a second and some hundred megabytes, so surfaces are reused and never destroyed. */
 export function createAssSurface(
   first: StageFonts,
   readFonts: (wanted?: string | string[]) => Promise<StageFonts>,

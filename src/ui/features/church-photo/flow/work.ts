@@ -140,7 +140,7 @@ export function createWork(onSaved: (projectId: string) => void) {
 
   async function keepRecipe(projectId: string): Promise<void> {
     const state = store.get();
-    // Sent in the order of the video, because the first photo becomes the cover.
+    // Saved in the order of the video, because the first photo becomes the cover.
     const content = { ...state.content, media: orderedCells(state) };
     const json = JSON.stringify({ templateId: state.templateId, content });
     if ((await answered(church().photoRecipeSave({ projectId, json }))).ok) openSaved(projectId);

@@ -65,7 +65,7 @@ function openVideo(url: string, onPicture: () => void): Reader<VideoLayer> {
         video = side.follow(mediaSrc(url), second, pace) ?? video;
         return video && { image: video, width: video.videoWidth, height: video.videoHeight };
       }
-      // Used only while paused: the core extracts single pictures and is too slow for playback.
+      // During playback only one still is requested, because extracting stills is too slow to follow.
       if (pace === undefined || !hasAsked)
         stills.show({ url, at: Math.max(0, second - 2 * EARLY_SECONDS), mostPixels: STILL_PIXELS });
       hasAsked = true;

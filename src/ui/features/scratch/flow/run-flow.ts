@@ -56,7 +56,7 @@ export async function startRun(
   const attempt = () => call().catch((): RunAnswer => UNAVAILABLE);
   let answer = await attempt();
   const needsUser = !answer.ok && (answer.reason === 'terms' || answer.reason === 'auth') && answer.reason;
-  // The pause is shown first. A sign-in or terms dialog opens only on the next press.
+  // Without a sign-in, a new run is only paused. The sign-in dialog opens when the user resumes it.
   if (needsUser && (needsUser === 'terms' || isResume) && (await answerRefusal(needsUser)).next === 'retry')
     answer = await attempt();
   const projectId = answer.ok ? await openMadeRun(answer) : null;
