@@ -18,6 +18,7 @@ import { anyNumber, oneOf, onlyTrue, patched, text } from '#shared/project/field
 import {
   isMemberOf,
   type Layer,
+  type LayerBase,
   type LayerKind,
   MAX_LAYERS,
   MAX_RANK_ITEMS,
@@ -62,7 +63,7 @@ function textOpacity(value: unknown): number | null {
   return opacity < 1 ? Math.max(MIN_TEXT_OPACITY, roundTo(opacity, 2)) : null;
 }
 
-function effectTune(layer: Fields): Fields {
+function effectTune(layer: Fields) {
   const { opacity, rate } = tuneOf({ opacity: anyNumber(layer.opacity), rate: anyNumber(layer.rate) });
   return {
     opacity: opacity < 1 ? opacity : null,
@@ -79,11 +80,16 @@ function rankItems(value: unknown): Fields[] {
     .map(({ label, value }) => patched({ label }, { value: anyNumber(looseNumber(value)) }));
 }
 
+type OwnField<Kind extends LayerKind> = Exclude<
+  keyof Extract<Layer, { kind: Kind }>,
+  keyof LayerBase | 'kind'
+>;
+
 /**
  * Validates the fields of each kind. Fields with null are left out; null instead of an object means that there is
  * nothing to draw.
  */
-const OWN_FIELDS: Record<LayerKind, (layer: Fields) => Fields | null> = {
+const OWN_FIELDS: { [Kind in LayerKind]: (layer: Fields) => Record<OwnField<Kind>, unknown> | null } = {
   image: (layer) => ({
     path: layer.path,
     w: shareOf(layer.w),

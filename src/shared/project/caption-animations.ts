@@ -14,8 +14,8 @@ interface AnimationTraits {
    */
   rise?: { px: number; ms: number };
   /**
-   * Words stay in place, so that highlighter boxes can lie behind them. The boxes fade in within this many
-   * milliseconds.
+   * Set for animations after whose first moments the words rest in their places, so that highlighter boxes can lie
+   * behind them. The boxes fade in within this many milliseconds.
    */
   highlighterFadeInMs?: number;
   /** When the spoken word gets the highlight colour: always, or only if the user asks for it. */

@@ -1,4 +1,4 @@
-import { ChartBarDecreasing, Clapperboard, Film, Grid3x3, Image, MessageCircle, Type } from 'lucide-react';
+import { MessageCircle } from 'lucide-react';
 import { isCommentCard } from '#editing/layers/comment-cards.ts';
 import { captionLabelAt } from '#editing/script/transcript-tools.ts';
 import { playedFromJoined } from '#shared/clocks.ts';
@@ -6,6 +6,7 @@ import { clockText } from '#shared/project/chapters.ts';
 import { clipSpeed, type Layer, MAX_LAYERS } from '#shared/project/project-types.ts';
 import { useClip } from '#ui/editor/editor-store.ts';
 import { spansWholeClip } from '#ui/editor/layer-actions.ts';
+import { LAYER_ICONS } from '#ui/editor/layer-icons.ts';
 import { EffectIcon } from '#ui/features/looks/effects/effect-picker.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { useStore } from '#ui/kit/store.ts';
@@ -16,18 +17,9 @@ import { layerName } from './layer-name.ts';
 import { LayerPicture } from './layer-picture.tsx';
 import { panelView } from './panel-view.ts';
 
-const ICONS = {
-  text: Type,
-  image: Image,
-  video: Film,
-  blur: Grid3x3,
-  rank: ChartBarDecreasing,
-  motion: Clapperboard,
-};
-
 function LayerIcon({ layer }: { layer: Layer }) {
   if (layer.kind === 'effect') return <EffectIcon effect={layer.effect} size={28} />;
-  const Icon = isCommentCard(layer) ? MessageCircle : ICONS[layer.kind];
+  const Icon = isCommentCard(layer) ? MessageCircle : LAYER_ICONS[layer.kind];
   return (
     <span className={styles.rowIcon}>
       <LayerPicture layer={layer} icon={<Icon size={15} />} />

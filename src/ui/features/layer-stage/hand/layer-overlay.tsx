@@ -1,6 +1,7 @@
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { layersActUnder } from '#editing/script/caption-inline.ts';
 import type { Box } from '#geometry/crop-framing.ts';
+import { isAssLayer } from '#layers/model/layer-kinds.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { roundTo } from '#shared/numbers.ts';
 import type { Layer } from '#shared/project/project-types.ts';
@@ -39,7 +40,7 @@ const LONGEST_MS = 1500;
  * Layers drawn by the subtitle renderer, which is too slow for dragging. A picture of them follows the pointer instead.
  * Effects are excluded because they cover too large an area.
  */
-const isWritten = ({ kind }: Layer) => kind === 'text' || kind === 'rank' || kind === 'motion';
+const isWritten = (layer: Layer) => isAssLayer(layer) && layer.kind !== 'effect';
 const isFilled = (layer: Layer) => 'fill' in layer;
 
 interface Drag extends Dragged {

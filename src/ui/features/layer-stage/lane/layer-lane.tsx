@@ -1,12 +1,12 @@
-import { Film, Grid3x3, ImageOff, ListOrdered, Shapes, Sparkles, Type } from 'lucide-react';
-import { type PointerEvent, type ReactNode, useState } from 'react';
+import { createElement, type PointerEvent, useState } from 'react';
 import type { Edge } from '#editing/cuts/trim-drag.ts';
 import { cutSpans, joinedLength } from '#shared/project/cut-times.ts';
 import { LAYER_SNAP_PX } from '#shared/project/editor-limits.ts';
-import { clipSpeed, type Layer, type LayerKind } from '#shared/project/project-types.ts';
+import { clipSpeed, type Layer } from '#shared/project/project-types.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
 import { layerEdgeDrag } from '#ui/editor/layer-drag.ts';
+import { LAYER_ICONS } from '#ui/editor/layer-icons.ts';
 import { playheadOutput } from '#ui/editor/spread-layer.ts';
 import { showLayer } from '#ui/features/elements/insert-layers.ts';
 import { layerName } from '#ui/features/elements/layer-name.ts';
@@ -21,16 +21,6 @@ import { layerRows } from './layer-rows.ts';
 
 /** Rows lower than this show no text, because it would be unreadable. */
 const READABLE_PX = 14;
-
-const ICONS: Record<LayerKind, ReactNode> = {
-  image: <ImageOff size={12} />,
-  text: <Type size={12} />,
-  video: <Film size={12} />,
-  blur: <Grid3x3 size={12} />,
-  effect: <Sparkles size={12} />,
-  rank: <ListOrdered size={12} />,
-  motion: <Shapes size={12} />,
-};
 
 /** Shows when each layer is visible. The user can drag a layer's block or its ends. */
 export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
@@ -106,7 +96,7 @@ export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
             >
               {now.rowPx >= READABLE_PX && (
                 <>
-                  <LayerPicture layer={layer} icon={ICONS[layer.kind]} />
+                  <LayerPicture layer={layer} icon={createElement(LAYER_ICONS[layer.kind], { size: 12 })} />
                   {layerName(layer)}
                 </>
               )}
