@@ -38,7 +38,6 @@ import { normalizeNarration } from './encode/sound-inputs.ts';
 import { normalizeBrandOverlay } from './picture/brand-row.ts';
 import { normalizeEndingPayload } from './title-payload.ts';
 
-/** Functions that the plan needs from other parts of the application. */
 export interface RenderPlanServices {
   sourceMediaInfo: MediaProbe['sourceMediaInfo'];
   placeSourceAspect: MediaProbe['placeSourceAspect'];

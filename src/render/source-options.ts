@@ -19,13 +19,11 @@ export function createSourceOptions({
   }
 
   return {
-    /** Options for a source that is interlaced or has non-square pixels. */
     async plainPictureOptions(videoPath: string): Promise<Pick<VideoFilterOptions, 'plainPicture'>> {
       const filters = await plainPicture(videoPath);
       return filters.length > 0 ? { plainPicture: filters } : {};
     },
 
-    /** Options for a video that the user has placed freely. */
     async videoPlaceSourceOptions(
       payload: RenderPayload,
       videoPath: string,

@@ -1,6 +1,6 @@
 /**
- * The video card in an ffmpeg filter graph. Corners, border, soft edge and frame are painted once, on the first picture
- * of the scaled video, and then repeated. This saves work per frame, and the card's size needn't be known.
+ * The video card in an ffmpeg filter graph. Corners, border, soft edge and frame are painted once, on the first
+ * picture, and then repeated to save work.
  */
 
 import {

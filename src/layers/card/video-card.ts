@@ -9,7 +9,6 @@ import type { Size } from '#shared/render/render-types.ts';
 type CardFrame = (typeof CARD_FRAMES)[number];
 export type Rgb = readonly [red: number, green: number, blue: number];
 
-/** The layouts that can show a margin around the video. */
 const CARD_LAYOUTS: readonly Layout[] = ['blur-background', 'original-fit', 'square-title', 'bottom-info'];
 
 // In shares of the frame's shorter side.
@@ -109,8 +108,7 @@ export const roundedDistance = (qx: string, qy: string, radius: string | number)
 
 /**
  * Distance from a pixel's centre to the card's edge, negative inside. The card fills the picture except for `pad` on
- * every side. The formula is repeated wherever it is needed, because variables of several `geq` filters in one graph
- * interfere.
+ * every side. The formula is repeated, because variables of several `geq` filters interfere.
  */
 export function signedDistance(radius: number, pad = 0): string {
   const inset = pad > 0 ? `${pad}-${radius}` : radius;

@@ -1,6 +1,6 @@
 /**
- * Blends the effects of one mode with the video. To process only the frames with effects, the video is cut into pieces
- * and joined again. Overlaying a blended stream would delay all frames until the first effect.
+ * Blends the effects of one mode with the video. The video is cut into pieces and joined again, so that only the frames
+ * with effects are processed.
  */
 
 import { SOLID_COLOURS } from '#media/ffmpeg/solid-colours.ts';

@@ -1,5 +1,3 @@
-/** Shared code of the layers that are drawn as subtitles. */
-
 /** The subtitle layer above titles and captions. */
 export const TOP_ASS_LAYER = 3;
 

@@ -14,7 +14,6 @@ import { rankBoardEvents } from './rank-board.ts';
 import { type TextStyleNames, textLayerEvents } from './text-layer.ts';
 
 interface LayerEventOptions {
-  /** The validated layers of a render plan. */
   layers: readonly Layer[];
   playRes: PlayRes;
   /** Returns the font family of a preset, or that of the captions without one. */

@@ -16,12 +16,10 @@ import { blurChain, imageOverlay, type Plate, videoOverlay } from './picture-lay
 import { burnAtTime } from './stretch.ts';
 
 interface LayerBuildOptions {
-  /** The validated layers of a render plan. */
   layers: readonly LayerAtMoment[];
   plate: Plate;
   /** Files for which this returns false are not drawn. */
   isAllowed?: (path: string) => boolean;
-  /** Returns the EXIF orientation of a photo. */
   imageOrientation?: (path: string) => number;
   /** Facts about videos, by path. */
   videos?: Readonly<Record<string, LayerVideo>>;

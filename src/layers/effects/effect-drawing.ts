@@ -21,7 +21,6 @@ export interface Scene {
   H: number;
   /** The unit of lengths: 1/1080 of the frame's shorter side. */
   U: number;
-  /** The centre of the effect. */
   cx: number;
   cy: number;
   /** As `#rrggbb`: the chosen colour, or the effect's own. */

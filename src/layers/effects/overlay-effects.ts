@@ -13,7 +13,6 @@ const SHORTEST_LAP_SECONDS = 0.1;
 
 const RECIPES: Record<OverlayEffect, Recipe> = { ...PARTICLE_RECIPES, ...POINT_RECIPES, ...SCREEN_RECIPES };
 
-/** Place, time and colour of an effect. */
 export type EffectSetting = Omit<Scene, 'random' | 'maxEvents'> & { seed: number };
 
 /** A faster effect needs more events for the same time. */

@@ -1,4 +1,3 @@
-/** Creates particles and their movements. */
 import { type Drawing, drawing, growing, type Part, type Scene, sized } from './effect-drawing.ts';
 import { between, lerp, pick, type Range } from './seeded-random.ts';
 import { along, TURN, whole, type XY } from './shapes.ts';

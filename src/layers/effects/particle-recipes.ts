@@ -1,4 +1,3 @@
-/** Effects made of many particles. */
 import type { OverlayEffect } from '#shared/project/effect-catalogue.ts';
 import { growing, type Recipe, type Scene, sized } from './effect-drawing.ts';
 import {

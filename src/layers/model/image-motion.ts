@@ -28,8 +28,8 @@ export function normalizeImageAnim(value: unknown): ImageAnim | null {
 }
 
 /**
- * The maximum drawn height of a picture. Only rotating pictures are limited: they need a square as large as their
- * diagonal, which would take gigabytes for a long screenshot, so the part far below the frame is cut off.
+ * The maximum drawn height of a picture. Rotating pictures need a square as large as their diagonal, which would take
+ * gigabytes for a long screenshot, so the part far below the frame is cut off.
  */
 export function mostHeight(anim: unknown, frameHeight: number): number {
   return anim === 'spin' || anim === 'wiggle' ? Math.round(1.25 * frameHeight) : Number.POSITIVE_INFINITY;

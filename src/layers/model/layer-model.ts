@@ -1,6 +1,6 @@
 /**
- * Validates the layers of a render request and builds them again field by field. Layers that can't be drawn are
- * removed, so that a plan contains exactly what the export shows. Default values are left out.
+ * Validates the layers of a render request. Layers that can't be drawn are removed, so that a plan contains exactly
+ * what the export shows. Default values are left out.
  */
 
 import { normalizeAnimated } from '#media/animated-picture.ts';

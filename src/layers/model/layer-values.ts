@@ -1,4 +1,3 @@
-/** Ranges and default values of a layer's numbers. */
 import { clamp, looseNumber } from '#shared/numbers.ts';
 
 export const MIN_TEXT_SIZE = 24;

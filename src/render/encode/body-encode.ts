@@ -41,7 +41,6 @@ export interface BodyRequest {
   progress: RenderProgressReporter;
   tempDir: string;
   bodyPath: string;
-  /** ffmpeg options for encoding the sound. */
   soundArgs: readonly string[];
 }
 

@@ -86,7 +86,6 @@ function gridOf({ playRes }: CardOptions): PlayRes {
   return { x: playRes?.x || DEFAULT_PLAY_RES.width, y: playRes?.y || DEFAULT_PLAY_RES.height };
 }
 
-/** Writes the lines of a card to a separate subtitle document. */
 export async function writeCardAssFile(
   tempDir: string,
   fileName: string,

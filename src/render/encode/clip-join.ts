@@ -1,7 +1,6 @@
 /**
- * Creates the clips before and after the main one, and joins all. Their video streams have identical headers, so they
- * are joined without encoding them again. The sound stays uncompressed until then, because compressed clips begin with
- * some silence, which would delay the sound more with every join.
+ * Creates the clips before and after the main one, and joins all without encoding them again. The sound stays
+ * uncompressed until then, because compressed clips begin with silence that would delay it.
  */
 import { join } from 'node:path';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
@@ -47,7 +46,6 @@ export function createClipMaker({
   plainPicture,
   getRenderFontsDir,
 }: ClipServices) {
-  /** Encodes a clip of a whole number of frames. */
   async function encodeClip(
     path: string,
     seconds: number,

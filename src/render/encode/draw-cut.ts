@@ -46,7 +46,6 @@ interface CutMoment {
 }
 
 interface DrawnCut {
-  /** The options for ffmpeg's first inputs. */
   input: string[];
   /** The graph from input 0 to the framed picture `[v]`. Times begin at the cut's start. */
   graph: string;
@@ -118,8 +117,8 @@ export async function drawCut(
 const SEEK_ROOM_SECONDS = 0.002;
 
 /**
- * Returns for how many seconds the picture at a moment has already been visible. Seeking finds only the next picture,
- * which may be seconds later in a screen recording, and none after the video's end.
+ * Returns for how many seconds the picture at a moment has already been visible, because seeking finds only the next
+ * picture, which may be seconds later in a screen recording.
  */
 async function shownBefore(
   probe: DrawServices['probe'],

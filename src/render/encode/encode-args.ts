@@ -1,4 +1,3 @@
-/** ffmpeg options shared by several encodes of a render. */
 import { writeFile } from 'node:fs/promises';
 import type { ProcessResult, RunOptions } from '#kit/process/run-process.ts';
 import { escapeConcatPath } from '#media/ffmpeg/ffmpeg-paths.ts';

@@ -52,7 +52,6 @@ export function settingsAroundBody(
     : { ...body, videoCrf: '20', audioBitrate: '128k' };
 }
 
-/** Options for both the filter graph and the sound. */
 export type BodyEffects = VideoFilterOptions & BodySound;
 
 interface BodyEffectsInput {

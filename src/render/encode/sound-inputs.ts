@@ -1,4 +1,3 @@
-/** Validates the music and the narration of a render request. */
 import type { BgmMix } from '#audio/audio-graph.ts';
 import { clamp, finiteNumber, looseNumber } from '#shared/numbers.ts';
 import {

@@ -95,7 +95,6 @@ export function createStretchEncoder(
     return `${movie(last)},loop=loop=${more}:size=1,setpts=N/(${decimalText(pictures)}*TB)`;
   }
 
-  /** Draws a part of a cut into a file. */
   async function drawAhead(cut: number, from: number, to: number, signal: AbortSignal): Promise<string> {
     const quiet = { ...request, warnings: new Set<string>() };
     const drawn = await drawFrom(cut, from, to, quiet);

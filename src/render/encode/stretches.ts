@@ -1,4 +1,3 @@
-/** Divides a clip into parts that are encoded in parallel. */
 import { availableParallelism, totalmem } from 'node:os';
 import { clamp } from '#shared/numbers.ts';
 

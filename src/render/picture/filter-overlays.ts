@@ -54,7 +54,6 @@ export interface BrandMarkDrawing {
   ): string;
 }
 
-/** Functions that the graph needs from other parts of the application. */
 export interface FilterServices {
   /** Returns the folder of fonts for subtitles; null to use the system's. */
   getRenderFontsDir(): string | null;
@@ -122,7 +121,6 @@ export function buildAudioWaveTail(layout: string | undefined, options: VideoFil
   return drawn.replace('[0:a]', '[0:a]aresample=async=1:first_pts=0,');
 }
 
-/** Draws the logo over a finished graph. */
 export function applyBrandMarkToFilter(
   filter: string,
   layout: string | undefined,

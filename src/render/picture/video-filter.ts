@@ -160,9 +160,8 @@ export function buildFadeFilter(
 }
 
 /**
- * Selects only the frames that the export needs before other filters run, and repeats frames where the source has none
- * for seconds, because layers may still move. Frames are counted from the cut's start, so that picture and sound stay
- * synchronised. The last picture is repeated until the sound ends.
+ * Selects only the frames that the export needs, and repeats frames where the source has none, because layers may still
+ * move. Frames are counted from the cut's start, so that picture and sound stay synchronised.
  */
 function takenFrames({ sourceFrames: frames, plainPicture = [] }: VideoFilterOptions): string {
   // Deinterlacing needs neighbouring pictures, so it runs before any are dropped.

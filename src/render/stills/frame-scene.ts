@@ -29,7 +29,6 @@ export interface FrameOptions {
   frameCaption?: boolean;
   /** Together with `atSourceSecond`: if there is no caption at that moment, the clip's default moment is used. */
   captionOrBack?: boolean;
-  /** Leaves out captions, titles and the brand's name. */
   withoutText?: boolean;
   /** Shows neither opening sentence nor title when there is no caption. */
   noFallbackText?: boolean;

@@ -27,7 +27,6 @@ import type { FrameRenderer, FrameResult } from './render-frame.ts';
 
 const NO_PICTURE_TEXT = '썸네일 그림을 만들지 못했습니다. 다른 그림을 골라 주세요.';
 
-/** Draws the user's own picture as a still. */
 export type ThumbnailFrame = Pick<
   FrameResult,
   'framePath' | 'frameUrl' | 'frameFileSize' | 'cacheHit' | 'renderSize'

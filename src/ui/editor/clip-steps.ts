@@ -8,7 +8,6 @@ import { applyEdits } from './edit-rules.ts';
 import type { Editor } from './editor-store.ts';
 
 export interface ReadyClips {
-  /** The project after the commands. */
   project: Project;
   commands: EditCommand[];
   /** Measured values, which are no edits and can't be undone. */
@@ -57,9 +56,8 @@ export async function withNewClips(before: Project, own: readonly EditCommand[],
 let isApplying = false;
 
 /**
- * Adds clips to the open project with everything that the steps add, as one undo step. Returns false when nothing was
- * applied: another call is running, a step refused, or the project was closed. When a step throws, this does too, and
- * nothing is applied.
+ * Adds clips to the open project with everything that the steps add, as one undo step. Returns false when a step
+ * refused, another call is running, or the project was closed. When a step throws, nothing is applied.
  */
 export async function applyFlowCommands(
   editor: Editor,

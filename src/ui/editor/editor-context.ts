@@ -1,4 +1,3 @@
-// Remembers where the user left a project: the clip, the time and the tab.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { Project, Segment } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';

@@ -1,5 +1,5 @@
-// The open project with its history, the open clip and the selection. Only one project is open at a time, so the page
-// has one `editor`. Components read it with `useEditor` and `useClip`; event handlers call it directly.
+// The open project with its history, the open clip and the selection. Components read it with `useEditor` and
+// `useClip`; event handlers call it directly.
 
 import { followCuts } from '#editing/layers/follow-cuts.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -38,7 +38,6 @@ interface Notice {
   undoes?: Project;
   /** What the edit removed from lines that the user had changed. */
   loss?: string;
-  /** A button for a possible next action. */
   action?: { label: string; onClick(): void };
 }
 
@@ -47,7 +46,6 @@ export interface EditorState extends Picked {
   /** The current state of the project. Without an id when no project is open. */
   project: Project;
   clip: Clip | null;
-  /** The id of the open tab. */
   tab: string;
   cutsLocked: boolean;
   layersLocked: boolean;
@@ -61,9 +59,9 @@ export interface Editor extends Readable<EditorState> {
   /** Applies one command as one undo step. All `dispatch` functions return whether anything changed. */
   dispatch(command: EditCommand): boolean;
   /**
-   * Commands with the same key in quick succession form one undo step, such as a drag or repeated key presses. `goesOn`
-   * states explicitly whether the same drag continues, however long the pointer rested. `isWhole`: the command replaces
-   * the step's earlier ones, so that a drag can return to its start without losses.
+   * Commands with the same key in quick succession form one undo step. `goesOn` states explicitly whether the same drag
+   * continues. `isWhole`: the command replaces the step's earlier ones, so that a drag can return to its start without
+   * losses.
    */
   dispatchCoalesced(
     command: EditCommand,

@@ -1,4 +1,3 @@
-// Matches key presses to controls, and formats keys for display.
 import type { Control } from '#ui/places/feature.ts';
 
 interface KeyPattern {

@@ -2,7 +2,6 @@
 import type { Aspect } from '#shared/project/project-types.ts';
 import type { PaletteHit } from './palette.ts';
 
-/** Why a control is disabled. */
 export const OFF_TEXTS = {
   cutsLocked: '컷이 잠겨 있어요. 타임라인에서 자물쇠를 풀어 주세요',
   layersLocked: '요소가 잠겨 있어요. 타임라인에서 자물쇠를 풀어 주세요',

@@ -1,6 +1,5 @@
 import type { CommandType } from '#shared/project/edit-commands.ts';
 
-/** Names of edits in the list of undo steps. */
 export const HISTORY: {
   types: Partial<Record<CommandType, string>>;
   /** For design changes: the first pattern that matches a changed field decides. */

@@ -1,5 +1,3 @@
-// Quick actions for a layer: why one is disabled, and the commands that it runs.
-
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { fillsFrame, planeOf } from '#layers/model/layer-kinds.ts';

@@ -1,5 +1,5 @@
-// Computes where layers are on the frame: the place of a new layer, the box of an existing one, and snapping during a
-// resize. Values are shares of the frame, so that they stay valid in another format.
+// Computes the places of new and existing layers on the frame, and snapping during a resize. Values are shares of the
+// frame, so that they stay valid in another format.
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { type LayerMeasures, layerBox, USUAL_RATIOS } from '#layers/model/layer-kinds.ts';

@@ -94,7 +94,6 @@ interface MakeJobs extends Readable<MakeState> {
   moveLastOutput(): Promise<void>;
   /** Call this when something else has moved an exported file. */
   followMove(move: { from: string; to: string; url: string }): void;
-  /** Updates `quickFolder`. */
   readPlace(): Promise<unknown>;
   renderFullPreview(): Promise<void>;
   /**

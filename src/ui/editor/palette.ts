@@ -31,14 +31,11 @@ export const controlName = ({ name }: Control, facts: PaletteFacts): string =>
 export interface PaletteRow {
   id: string;
   kind: 'tab' | 'control';
-  /** The id of the tab or control. */
   target: string;
   name: string;
   group: 'tab' | ControlGroup;
   keys: readonly string[] | null;
-  /** Why the command can't run now. */
   why: string | null;
-  /** Other search words. */
   aliases: readonly string[];
 }
 

@@ -20,7 +20,6 @@ export interface PauseState {
   bands: readonly PauseBand[];
   /** Keys of the pauses that aren't cut. A pause that contains sound is kept unless the user selects it. */
   off: ReadonlySet<string>;
-  /** The loudness can't be measured. */
   failed: boolean;
   measured: boolean;
 }

@@ -1,6 +1,6 @@
-// The playback position in the open clip. It changes many times per second, so only the playhead line, the clock and
-// the highlighted word read it. The stage is the player: it follows `playing` and `jumps`, and reports its position
-// with `reached`. Everything else uses `seek`, `play` and `pause`.
+// The playback position in the open clip. It changes many times per second, so few components read it. The stage is the
+// player: it follows `playing` and `jumps`, and reports its position with `reached`. Everything else uses `seek`,
+// `play` and `pause`.
 
 import { axisToSource, sourceToAxis, type TimelineAxis, timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
@@ -12,7 +12,6 @@ import type { EditorState } from './editor-store.ts';
 
 export interface PlayheadState {
   seconds: PlayedSeconds;
-  /** Length of the open clip. */
   length: PlayedSeconds;
   playing: boolean;
   /** While the user drags the playhead, the picture may be late and of lower quality. */

@@ -9,7 +9,6 @@ const WAIT_MS = 20_000;
 /** A run that hasn't reported for this long counts as stopped. */
 const STALE_MS = 15_000;
 
-/** Describes one run of the word alignment. */
 interface PrecisionRun {
   sentences: readonly AlignedSentence[];
   wordCount: number;

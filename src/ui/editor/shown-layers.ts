@@ -1,4 +1,3 @@
-// Which layers the stage shows, and where.
 import type { Box } from '#geometry/crop-framing.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
@@ -13,8 +12,8 @@ export const pickedOnStage = createStore<{ box: Box | null }>({ box: null });
 const pathOf = (layer: Layer) => ('path' in layer ? layer.path : null);
 
 /**
- * Returns the clip's current layers with the times that the core has computed. The current layers are used so that they
- * follow a drag immediately. Layers missing from the core's response aren't part of the export.
+ * Returns the clip's current layers with the times that the core has computed, so that they follow a drag immediately.
+ * Layers missing from the core's response aren't part of the export.
  */
 export function filmLayers(own: readonly Layer[] = [], captions: StageCaptions | null): Layer[] {
   return own.flatMap((layer) => {

@@ -1,5 +1,5 @@
-// Runs the controls that features have registered. A button uses `useControl('splitCut')` and calls
-// `actions.run('splitCut')`, so that it always agrees with the keyboard shortcut and the command palette.
+// Runs the controls that features have registered. Buttons use `useControl('splitCut')` and `actions.run('splitCut')`,
+// so that they agree with the keyboard shortcut and the command palette.
 import { useCallback, useMemo, useSyncExternalStore } from 'react';
 import { useStore } from '#ui/kit/store.ts';
 import type { Control } from '#ui/places/feature.ts';
@@ -72,7 +72,6 @@ async function perform(control: Control): Promise<void> {
 
 export const actions = {
   facts,
-  /** Returns why a control is disabled; null when it isn't. */
   why(id: string): string | null {
     const control = controlOf(id);
     return control ? controlWhy(control, facts()) : OFF_TEXTS.absent;

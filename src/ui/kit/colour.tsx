@@ -167,7 +167,6 @@ interface SwatchesProps {
   /** The CSS colour that shows a palette name. Values that begin with "#" are shown as they are. */
   faceOf?: (color: string) => string;
   fallback?: string;
-  /** The user can choose only from the listed colours. */
   onlyListed?: boolean;
   onPick: (color: string) => void;
   disabled?: boolean;

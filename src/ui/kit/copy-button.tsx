@@ -6,7 +6,6 @@ import { KIT } from './ko-kit.ts';
 
 const SAID_MS = 3000;
 
-/** Copies a text to the clipboard and shows whether that worked. */
 export function CopyButton({ text, children, ...rest }: ButtonProps & { text: string }) {
   const [outcome, setOutcome] = useState<Outcome | null>(null);
   useEffect(() => {

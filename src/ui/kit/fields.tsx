@@ -192,7 +192,6 @@ export function Segmented<Value extends string>({
   );
 }
 
-/** A choice among many options, shown as a drop-down list. */
 export function Select<Value extends string>({
   label,
   value,

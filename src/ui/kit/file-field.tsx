@@ -2,7 +2,6 @@ import type { Ref } from 'react';
 
 interface FileFieldProps {
   ref: Ref<HTMLInputElement>;
-  /** The title of the file dialog. */
   title: string;
   /** File name endings with their dots, such as ".mp4". */
   endings: readonly string[];

@@ -1,4 +1,3 @@
-// Building blocks of forms and settings lists.
 import { type ReactNode, type TextareaHTMLAttributes, useEffect, useState } from 'react';
 import styles from './form.module.css';
 
@@ -55,7 +54,6 @@ export function OutcomeLine({ outcome }: { outcome: Outcome | null }) {
   );
 }
 
-/** A setting's name and note, with its controls at the end. */
 export function SettingRow({
   name,
   note,

@@ -1,4 +1,3 @@
-/** Texts of the basic controls. */
 export const KIT = {
   example: '예시',
   tryExample: '이 영상으로 해 보기',
@@ -17,7 +16,6 @@ export const KIT = {
   coloursFull: (most: number) => `${most}개까지 담을 수 있어요. 안 쓰는 색을 빼 주세요`,
 } as const;
 
-/** Names of the colours that the palettes offer. */
 export const COLOUR_NAMES: Record<string, string> = {
   white: '하양',
   black: '검정',
@@ -38,7 +36,6 @@ export const COLOUR_NAMES: Record<string, string> = {
   brand: '청록',
 };
 
-/** Says which part of a source the page can't play. */
 export const UNPLAYED_TEXTS = {
   picture: '여기서는 재생되지 않는 영상이라 멈춘 화면을 이어서 보여 드려요. 만든 영상은 제대로 나와요.',
   sound: '이 영상의 소리는 여기서 들리지 않아요. 만든 영상에는 제대로 들어가요.',

@@ -1,4 +1,3 @@
-/** What happened in a number field that holds a pending edit. */
 export type NumberEdit =
   | { kind: 'typed'; text: string }
   /** The user pressed the field's arrows or the arrow keys, so the value is final. */
@@ -10,7 +9,6 @@ export type NumberEdit =
 interface NumberDraft {
   /** The typed text that the field shows instead of the value; null when there is none. */
   draft: string | null;
-  /** The value to apply now, or null. */
   send: number | null;
 }
 

@@ -44,7 +44,6 @@ function Side({ name, pictures, tall }: ExampleSide) {
   );
 }
 
-/** Shows an example of what a feature makes before the user tries it. */
 export function PageExample({ id, chips, chipId, onPick, onTry, onClose, panelRef }: PageExampleProps) {
   const chip = chips.find((each) => each.id === chipId) ?? chips[0];
   if (!chip) return null;

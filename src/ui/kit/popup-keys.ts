@@ -14,7 +14,6 @@ const COVERED_BY: Record<PopupKind, readonly PopupKind[]> = {
   consent: [],
 };
 
-/** The number of open popups of each kind. */
 export const openPopups = createStore<Record<PopupKind, number>>({
   popover: 0,
   dialog: 0,
@@ -152,7 +151,6 @@ export function swallowHeldKeys(
   return end;
 }
 
-/** Sends keyboard input to a popup while it is shown. */
 export function usePopupKeys(
   box: RefObject<HTMLElement | null>,
   kind: PopupKind,

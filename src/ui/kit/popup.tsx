@@ -130,7 +130,6 @@ interface DialogProps extends AriaAttributes {
   kind?: Exclude<PopupKind, 'popover'>;
   role?: 'alertdialog';
   wide?: boolean;
-  /** Content above the title. */
   above?: ReactNode;
   children?: ReactNode;
   /** The first button gets the focus, unless a control is marked `data-start`. Put irreversible actions last. */

@@ -14,7 +14,6 @@ interface RangeSliderProps {
   onChange: (range: { from: number; to: number }) => void;
 }
 
-/** A slider with two knobs, each usable by keyboard. */
 export function RangeSlider({ labels, from, to, max, gap, textOf = String, onChange }: RangeSliderProps) {
   const place = { '--from': `${(100 * from) / max}%`, '--to': `${(100 * to) / max}%` } as CSSProperties;
   const end = (name: 'from' | 'to', value: number, move: (value: number) => void) => (

@@ -5,7 +5,6 @@ import styles from './status-row.module.css';
 interface StatusRowProps {
   text: string;
   progress?: ComponentProps<typeof ProgressBar>;
-  /** Buttons for the work or problem that the row describes. */
   children?: ReactNode;
 }
 

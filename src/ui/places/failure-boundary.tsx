@@ -9,7 +9,6 @@ import { reportFailure } from './report-failure.ts';
 export type FailureForm = 'screen' | 'panel' | 'line' | 'none';
 
 interface FailureBoundaryProps {
-  /** The name used in the log. */
   name: string;
   form: FailureForm;
   children: ReactNode;

@@ -1,5 +1,5 @@
-// Everything a feature can add to the page. A feature lists its parts in `features/NAME/NAME.feature.ts`, and no other
-// file refers to it. That file is loaded at startup, so it must load views and heavy code only on demand.
+// Everything a feature can add to the page, listed in `features/NAME/NAME.feature.ts`. That file is loaded at startup,
+// so it must load views and heavy code only on demand.
 import type { LucideIcon } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { Flavor } from '#shared/edition.ts';
@@ -54,7 +54,6 @@ export interface NoticeTarget extends Entry {
   open(target: { screen: string; id?: string }, notice: { id: string; text: string }): unknown;
 }
 
-/** Work that runs once when the page starts. */
 export interface StartUp extends Entry {
   /**
    * "idle" waits until the first screen is shown and the page has nothing to do. "user" also waits for the first
@@ -163,13 +162,11 @@ export interface Control extends Entry {
 }
 
 export interface Lane extends Part<LaneProps> {
-  /** The lane's name, shown in its header. */
   name: string;
   /** The lane's height in pixels. A lane with height 0 is hidden. */
   height: number | ((state: EditorState) => number);
   /** Controls in the lane's header beside the name. */
   grip?: View;
-  /** The lock that the lane's header offers. */
   lock?: 'cutsLocked' | 'layersLocked';
 }
 

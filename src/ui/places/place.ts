@@ -1,4 +1,3 @@
-// Tracks which screen is shown and opens others.
 import { createStore, useStore } from '#ui/kit/store.ts';
 import type { NoticeTarget } from './feature.ts';
 import { registered } from './register.ts';
@@ -6,7 +5,6 @@ import { registered } from './register.ts';
 export interface Place {
   screen: string;
   projectId?: string;
-  /** The clip to open first. */
   clipId?: string;
   /** The item that the screen shows first. */
   id?: string;

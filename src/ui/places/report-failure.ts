@@ -1,4 +1,3 @@
-/** Logs that a part of a feature has failed. */
 export function reportFailure(what: string, error: unknown): void {
   console.error(what, error);
   const stack = error instanceof Error ? error.stack : undefined;

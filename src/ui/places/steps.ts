@@ -41,7 +41,6 @@ export const RENDER_ORDER = {
   narration: 500,
 } as const;
 
-/** Options that a batch export passes to the steps. */
 export interface BatchWishes {
   /** Maps a clip's id to the language into which it is translated first. */
   translateTo?: Readonly<Record<string, string>>;
@@ -69,13 +68,11 @@ export const NEW_CLIP_ORDER = {
   export: 700,
 } as const;
 
-/** Options that the user chose together with the clips. */
 export interface FlowApply {
   /** Commands that run after all others, in the same undo step. */
   after?: readonly EditCommand[];
   /** The origin reported in statistics, when the clips don't come from the usual screens. */
   from?: 'ranking';
-  /** The id of the template used. */
   look?: string;
   /** A message shown after the clips were added. */
   note?: string;

@@ -1,4 +1,3 @@
-// Types and functions shared by the two kinds of timing passes.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Project, Transcript } from '#shared/project/project-types.ts';
@@ -26,7 +25,6 @@ export interface TimingWork {
   percent: number | null;
 }
 
-/** The timing passes for one project. */
 export interface Passes {
   /**
    * Starts the necessary passes. `wanted` are the clips for which an export waits; `openClipId` is given only when the

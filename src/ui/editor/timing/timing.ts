@@ -22,7 +22,6 @@ interface TimingState {
   question: ((goesOn: boolean) => void) | null;
 }
 
-/** The functions that exports use. */
 export interface FilmTiming {
   pendingFor(projectId: string, clipId: string): boolean;
   /** Gives these clips priority. Resolves when they have their best times, or when none will arrive. Never throws. */

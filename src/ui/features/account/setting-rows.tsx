@@ -1,4 +1,3 @@
-// The settings of this computer.
 import { useEffect, useState } from 'react';
 import { isAutoRecommendOn, setAutoRecommend } from '#ui/editor/auto-recommend.ts';
 import { Button } from '#ui/kit/button.tsx';

@@ -12,7 +12,6 @@ export interface AiResult {
   option: string;
   /** Empty for a job that an earlier session started. */
   prompt: string;
-  /** Path of the file in the library. */
   path: string;
 }
 

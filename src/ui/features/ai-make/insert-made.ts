@@ -1,4 +1,3 @@
-// Inserts AI results into the open clip.
 import type { AiComment } from '#ai/create/pick-job.ts';
 import { commentCardsOf } from '#editing/layers/comment-cards.ts';
 import { commentCardLines, commentLayerCommands, commentPlace } from '#editing/layers/comment-layers.ts';

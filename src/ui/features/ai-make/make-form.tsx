@@ -27,7 +27,6 @@ import { aiMake, readAiFeatures } from './ai-store.ts';
 import { AI_TEXTS, ASPECT_NAMES, KINDS, LOOK_NAMES, OPTION_NAMES, TONE_NAMES } from './ko-ai-make.ts';
 import { makeWithAi, resumePendingAiJobs, stopWaiting } from './make-runner.ts';
 
-/** What the form needs to know about the open clip. */
 export interface ForClip {
   projectId: string;
   clipId: string;

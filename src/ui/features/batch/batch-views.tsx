@@ -139,7 +139,6 @@ function ClipRow({ row, onPlay }: { row: BakingRow; onPlay: (url: string) => voi
   );
 }
 
-/** Opens the dialog of a batch again after it was closed. */
 export function BatchButton() {
   const { batch, progress } = useStore(batchStore, (view) => view);
   if (!batch) return null;

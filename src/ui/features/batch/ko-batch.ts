@@ -1,4 +1,3 @@
-// Texts of the batch export.
 export const BATCH = {
   exportAll: '클립 모두 만들기',
   title: '한 번에 만들기',

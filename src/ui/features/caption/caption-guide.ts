@@ -31,7 +31,6 @@ const TITLE_FONTS_FLAGGED = ['pretendard-light'];
 const isClear = ({ captionFontFamily, captionFontPreset = 'pretendard-bold' }: Design) =>
   Boolean(captionFontFamily) || CAPTION_FONTS_CLEAR.includes(captionFontPreset);
 
-/** Whether the caption or title font is hard to read. */
 export function designHasFlaggedFont(design: Design): boolean {
   if (!isClear(design)) return true;
   const { title, captionFontPreset } = design;

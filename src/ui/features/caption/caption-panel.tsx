@@ -40,7 +40,6 @@ import { EmphasisSection } from './emphasis-section.tsx';
 import { MotionPick } from './motion-pick.tsx';
 import { QualityGuideBar, QualityGuideLine } from './quality-guide.tsx';
 
-/** Settings for the look of the captions. */
 export function CaptionPanel() {
   const design = useDesign();
   const isOn = design.captionStyle !== 'none';

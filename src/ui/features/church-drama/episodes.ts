@@ -107,8 +107,8 @@ function captionSettings(design: Design = {}): Design {
 }
 
 /**
- * Turns a server's pick into an episode. With a clip, the episode has the clip's sound and the pick only names it. A
- * long episode ends with the last sentence that fits. Returns null when it is too short or contains no speech.
+ * Turns a server's pick into an episode. With a clip, the pick only gives it a name. A long episode ends with the last
+ * sentence that fits. Returns null when it is too short or contains no speech.
  */
 export function proposalOf(project: Project, pick: unknown, clip?: Clip): Proposal | null {
   const { transcript, source } = project;

@@ -9,7 +9,6 @@ import { reloadChurch, useChurch } from './church-store.ts';
 import { churchReasonText, HEAD, SERVER } from './ko-church.ts';
 import { useServerLack } from './server-line.tsx';
 
-/** The church's name and mark, and the switch for large text. */
 export function ChurchHead() {
   const { church, failure } = useChurch();
   const lack = useServerLack();

@@ -1,4 +1,3 @@
-// Form elements of the church screens.
 import type { ReactNode } from 'react';
 import type { Choice } from '#ui/kit/fields.tsx';
 import styles from './fields.module.css';

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import styles from './screen-head.module.css';
 
-/** A screen's title and description, with its buttons beside them. */
 export function ScreenHead({ title, hint, children }: { title: string; hint: string; children?: ReactNode }) {
   return (
     <header className={styles.head}>

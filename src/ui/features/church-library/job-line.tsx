@@ -8,7 +8,6 @@ import { JOB, STAGES } from './ko-library.ts';
 import styles from './library.module.css';
 import { libraryJob } from './library-job.ts';
 
-/** Shows the progress of a download or upload, and then its outcome. */
 export function JobLine() {
   const { title, stage, percent, outcome } = useStore(libraryJob, (state) => state);
   if (title === null && !outcome) return null;

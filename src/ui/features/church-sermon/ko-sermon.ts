@@ -1,4 +1,3 @@
-// Texts for making shorts from a sermon.
 import type { SermonItem } from '#church/hub/server/records.ts';
 
 const dayOf = (date: string | null) => {

@@ -5,7 +5,6 @@ import { FORM, LYRICS, SECTIONS } from './ko-songs.ts';
 
 /** Contains the fields of all kinds of songs, so that changing the kind loses no input. */
 export type SongForm = Required<Omit<Song, 'lyrics'>>;
-/** The text of each section's field. */
 export type Sheet = Record<keyof Lyrics, string>;
 
 const linesOf = (text: string) => text.split('\n').map(tidied).filter(Boolean);

@@ -15,7 +15,6 @@ const LINES = [
   ['role', PREACHER_FIELD_MAX],
 ] as const;
 
-/** Fields for the texts of a thumbnail. */
 export function TextFields({ text, onChange }: { text: Texts; onChange: (change: Partial<Texts>) => void }) {
   const propsOf = (field: keyof Texts) => ({
     label: EDITOR.fields[field],

@@ -1,4 +1,3 @@
-// Texts for worship videos and their lyric sheet.
 import {
   MAX_LINE_CHARS,
   MAX_LINES,

@@ -31,7 +31,6 @@ const brandCommand = (brand: Patch<Brand>): EditCommand => ({
 });
 const setBrand = (brand: Patch<Brand>) => editor.dispatch(brandCommand(brand));
 
-/** Shows the channel's name on the video. */
 export function BrandSection() {
   const design = useDesign();
   const { brand = {}, layout } = design;

@@ -1,4 +1,3 @@
-// The opening and closing cards of a clip, and its cover picture.
 import { Download } from 'lucide-react';
 import { useState } from 'react';
 import { buildPayload } from '#shared/project/build-payload.ts';

@@ -54,7 +54,6 @@ export function EndFadeSection() {
   );
 }
 
-/** Quality settings of the exported file. */
 export function FilmQuality() {
   const { renderQuality = 'fhd', videoFidelity = 'standard' } = useDesign();
   return (

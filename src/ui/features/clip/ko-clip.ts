@@ -1,4 +1,3 @@
-// Texts of the tab for finishing a clip.
 import type { BrandPlacement } from '#shared/project/project-types.ts';
 
 export const CARD_TEXTS = {

@@ -1,4 +1,3 @@
-// The running tour, and the tours that this user has seen.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { createStore } from '#ui/kit/store.ts';
 import type { TourStep } from '#ui/places/feature.ts';
@@ -49,7 +48,6 @@ export function createCoach(onboarding: () => Pick<QxDesktop['shorts']['onboardi
       if (record.seen.length === 0) onboarding().set({ seenTour: true }).catch(ignore);
     },
 
-    /** Shows every tour once more. */
     restart(): void {
       onboarding().set({ seenTour: false }).catch(ignore);
       store.set({ record: { seen: [], off: false }, tour: null });

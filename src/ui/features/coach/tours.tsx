@@ -6,7 +6,6 @@ import { tabFor } from '#ui/places/register.ts';
 import { Balloon } from './balloon.tsx';
 import { coach } from './coach.ts';
 
-/** Shows the tour of a tab when it is opened for the first time. */
 export function Tours() {
   const tab = useEditor((state) => state.tab);
   const { record, tour } = useStore(coach, (state) => state);

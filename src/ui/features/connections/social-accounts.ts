@@ -23,7 +23,6 @@ const FRESH = {
   /** The platform being connected, or the account being removed. */
   working: null as string | null,
   outcome: null as Outcome | null,
-  /** The account that was connected last. */
   connected: null as SocialAccount | null,
 };
 

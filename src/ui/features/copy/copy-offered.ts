@@ -3,7 +3,6 @@ import { createStore, selected } from '#ui/kit/store.ts';
 
 const offer = createStore({ isOffered: false });
 
-/** Whether the server can write texts. */
 export const copyOffered = selected(offer, ({ isOffered }) => isOffered);
 
 /**

@@ -58,7 +58,6 @@ export const METRIC_NAMES = {
   ageDays: '시작한 때',
 } as const;
 
-/** The name of each filter and of its values. */
 export const FILTERS = {
   region: ['나라', { KR: '한국', US: '미국', JP: '일본', GB: '영국', IN: '인도' }],
   category: [

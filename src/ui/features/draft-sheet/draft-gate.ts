@@ -1,4 +1,3 @@
-// Checks whether a draft's clips can be scheduled.
 import { fitLine, PLATFORM_LIMITS, platformFit } from '#channel/publish/rules/platform-fit.ts';
 import type { AiMadeRows } from '#shared/ai-kinds.ts';
 import { aiKindsUsed, marksOf } from '#shared/ai-label.ts';
@@ -31,7 +30,6 @@ export function exportNeeds(project: Project, clips: readonly Clip[], precision 
 export const canPrepare = (needs: readonly ExportNeed[]) =>
   needs.includes('pause') || needs.includes('person');
 
-/** What is known about the user's files. */
 export interface KnownFiles {
   credits: Readonly<Record<string, unknown>>;
   made: AiMadeRows;
@@ -69,7 +67,6 @@ export interface SheetFacts {
   accounts: readonly SocialAccount[];
   /** Null until it is read. */
   day: { used: number; left: number } | null;
-  /** The texts of the chosen clips. */
   posts: readonly PostTexts[];
   needs: readonly ExportNeed[];
   /** Null while it is being checked. */

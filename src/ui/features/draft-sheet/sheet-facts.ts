@@ -1,4 +1,3 @@
-// Reads the draft sheet's data from the project and the core.
 import { useEffect, useState } from 'react';
 import { dayText } from '#channel/publish/rules/calendar-days.ts';
 import type { SeenMark } from '#exports/library/requests.ts';

@@ -6,7 +6,6 @@ interface SheetRun {
   /** The settings at the time of the press, so that a retry uses the same account. */
   context: DraftPublishContext | null;
   rows: Readonly<Record<string, DraftScheduleRow>>;
-  /** The clips that are being processed. */
   working: readonly string[];
   /** The last attempt reached the daily limit. */
   isCapped: boolean;

@@ -1,4 +1,3 @@
-// Adds layers to the open clip and changes them.
 import { fittedRankY } from '#editing/layers/rank-items.ts';
 import {
   newTextDefaults,
@@ -60,8 +59,8 @@ export function whyNoLayer({ clip, layersLocked }: EditorState): string | null {
 let followed = { from: 0, jumps: -1, seconds: 0 };
 
 /**
- * Where a new layer begins: at the playhead. If the playhead was moved there to show another layer, the new one begins
- * with that layer; otherwise each of several new layers would begin later than the one before.
+ * A new layer begins at the playhead. If the playhead was moved there to show another layer, the new one begins
+ * together with that layer.
  */
 export function newLayerStart(clip: Clip): JoinedSeconds {
   const { jumps, seconds } = playhead.get();

@@ -1,9 +1,7 @@
 import { editor } from '#ui/editor/editor-store.ts';
 import { createStore } from '#ui/kit/store.ts';
 
-/** What the tab 요소 shows besides the selected layer. */
 export const panelView = createStore<{
-  /** The id of the card whose picker is open. */
   picker: string | null;
   /** A new text layer whose sample text the user can replace. */
   typeInto: string | null;

@@ -1,4 +1,3 @@
-// Texts of the list of exported videos.
 export const LIBRARY = {
   title: '만든 영상',
   help: '다 만든 영상을 한곳에서 봐요',

@@ -1,4 +1,3 @@
-// Groups and labels the library's rows for the list.
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { LIBRARY } from './ko-export-library.ts';

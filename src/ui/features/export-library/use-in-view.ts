@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
 
-/** Whether the element with this ref is visible. */
 export function useInView<Shown extends Element>() {
   const ref = useRef<Shown>(null);
   const [isSeen, setSeen] = useState(false);

@@ -17,7 +17,6 @@ function createLibrary() {
   const { library } = qxDesktop!.shorts;
   const store = createStore({
     list: null as Answer<'qx:shorts:library:list'> | null,
-    /** The projects that can still be opened. */
     projectIds: new Set<string>(),
     scan: null as Scan | null,
     said: null as Outcome | null,

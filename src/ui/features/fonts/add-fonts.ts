@@ -1,4 +1,3 @@
-// Adds font files that the user picks or drops.
 import { errorText } from '#ui/kit/ko-reasons.ts';
 import { sizeText } from '#ui/kit/size-text.ts';
 import { fontShelf, reloadUserFonts } from './font-shelf.ts';

@@ -31,7 +31,6 @@ function overPanel(anchor: Box, { width, height }: Size, view: Size) {
   return { left, top, maxHeight: view.height - 2 * MARGIN };
 }
 
-/** A font picker that shows each font's name in that font. */
 export function FontPick({ label, value, onPick }: FontPickProps) {
   const { mine, catalog, recent } = useFontShelf();
   const [shown, setShown] = useState<'choices' | 'list' | null>(null);

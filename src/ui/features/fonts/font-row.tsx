@@ -20,7 +20,6 @@ export const PresetSample = ({ preset }: { preset: string }) => (
   <img className={styles.preset} src={`./looks/fonts/${preset}.webp`} alt="" draggable={false} />
 );
 
-/** Shows the font's name in that font. */
 export const CatalogSample = ({ id }: { id: string }) => (
   <img className={styles.picture} src={`./looks/catalog/${id}.png`} alt="" loading="lazy" draggable={false} />
 );

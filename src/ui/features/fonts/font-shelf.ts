@@ -20,7 +20,6 @@ interface FontShelf {
    * Fonts for translations that were loaded in this session, by id. Pickers don't show them, but the stage needs them.
    */
   translationFonts: readonly string[];
-  /** The catalogue font that is being downloaded. */
   installingId: string | null;
 }
 

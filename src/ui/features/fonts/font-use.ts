@@ -1,4 +1,3 @@
-// Finds the fonts that a project uses, and applies a chosen font.
 import {
   FONT_PRESET_ORDER,
   getShortsFontConfig,

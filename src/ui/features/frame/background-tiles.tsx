@@ -40,7 +40,6 @@ async function readTiles(): Promise<Tile[]> {
 export const useHasRoom = () =>
   useEditor(({ clip }) => [clip!.design, ...clip!.segments].some(({ layout }) => isPadLayout(layout)));
 
-/** Tiles for the built-in backgrounds and the user's latest ones. */
 export function BackgroundTiles() {
   const { background } = useDesign();
   const hasRoom = useHasRoom();

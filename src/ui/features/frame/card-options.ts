@@ -1,7 +1,6 @@
 // The five options of the video card, and which of them exclude each other.
 import type { VideoCard } from '#shared/project/project-types.ts';
 
-/** The fields that each option sets. */
 const OPTION_FIELDS = {
   round: { round: true },
   border: { border: 'auto' },

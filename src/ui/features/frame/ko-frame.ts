@@ -1,5 +1,3 @@
-// Texts of the tab for the video's place in the frame.
-
 import type { PlaceRest } from '#geometry/video-place.ts';
 import { runningPercent } from '#ui/kit/count-text.ts';
 
@@ -63,7 +61,6 @@ export const BACKGROUND_TEXTS = {
   dim: '어둡게',
 } as const;
 
-/** Names by file name. */
 export const BACKGROUND_PICTURE_NAMES: Record<string, string> = {
   '01-sunset': '노을',
   '02-peach': '복숭아',

@@ -18,7 +18,6 @@ const painter = createPlanPainter(() => {});
 interface LayoutPictureProps {
   layout: Layout;
   picture: HTMLCanvasElement;
-  /** The cut whose own layout is being chosen. */
   cut: Segment | undefined;
 }
 
@@ -51,7 +50,6 @@ interface LayoutCardsProps {
   cut?: Segment;
 }
 
-/** One card for each layout, showing the user's own video in it. */
 export function LayoutCards({ picture, cut }: LayoutCardsProps) {
   const { layout = 'blur-background', aspect, background } = useDesign();
   const { x, y } = useMemo(() => geometryFor(aspect).playRes, [aspect]);

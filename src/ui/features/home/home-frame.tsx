@@ -6,7 +6,6 @@ import { useRegistered } from '#ui/places/register.ts';
 import styles from './home.module.css';
 import { HOME } from './ko-home.ts';
 
-/** The home navigation with a screen beside it. */
 export function HomeFrame({ screenId, children }: { screenId: string; children: ReactNode }) {
   const lines = useRegistered('homeLines');
   return (

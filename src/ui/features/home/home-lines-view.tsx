@@ -41,7 +41,6 @@ interface LineProps {
   children?: ReactNode;
 }
 
-/** A line at the bottom of the home navigation. */
 export function HomeLine({ text, detail, children }: LineProps) {
   return (
     <div className={styles.line} role="status">
@@ -68,7 +67,6 @@ export function FfmpegLine() {
   return need && <HomeLine {...ffmpegLine(need)} />;
 }
 
-/** Shows that a new version of the application is available. */
 export function UpdateNotice() {
   const { updates } = qxDesktop!.shorts;
   const state = useCoreState(updates.getState, updates.onState);

@@ -1,5 +1,3 @@
-// Texts of the home screen's status lines, and the format of dates.
-
 import { type DraftReason, REASONS } from '#channel/drafts/draft-rules.ts';
 import type { AutoDraftRun } from '#channel/drafts/requests.ts';
 import { isVideoId } from '#channel/fetched-fields.ts';
@@ -92,7 +90,6 @@ export function isChannelWatchState(value: unknown): value is ChannelWatchState 
 interface AutoDraftLine {
   kind: 'ready' | 'working' | 'queued' | 'note';
   text: string;
-  /** The project that a press opens. */
   open?: string;
 }
 

@@ -1,4 +1,3 @@
-// The home screen's state while the user is elsewhere.
 import { numberedName } from '#shared/numbered-name.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { markLongProject } from '#ui/editor/auto-recommend.ts';

@@ -5,7 +5,6 @@ import { useStore } from '#ui/kit/store.ts';
 import { useNow } from '#ui/kit/use-now.ts';
 import styles from './home.module.css';
 
-/** Total progress of all background work. */
 export function JobBar() {
   const rows = useStore(jobs, (state) => state.rows);
   const now = useNow(

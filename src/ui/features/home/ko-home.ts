@@ -1,4 +1,3 @@
-// Texts of the home screen.
 import type { DraftReason } from '#channel/drafts/draft-rules.ts';
 
 export const HOME = {
@@ -77,7 +76,6 @@ export const UPDATE = {
 
 export const WATCH = { label: '새 영상이 올라왔어요', make: '쇼츠 만들기' } as const;
 
-/** Why a video has no draft. */
 export const DRAFT_REASONS: Readonly<Record<DraftReason, string>> = {
   cap: '초안은 하루에 3개까지 만들어요. 이 영상은 직접 만들어 주세요',
   late: '하루 넘게 차례가 오지 않았어요. 직접 만들어 주세요',

@@ -5,7 +5,6 @@ import styles from './home.module.css';
 import { intake, signInGate } from './home-store.ts';
 import { LONG_HOME } from './ko-home.ts';
 
-/** Imports a video for a long cut. */
 export function LongScreen() {
   const isOver = useFileDrop(intake.dropFile);
   return (

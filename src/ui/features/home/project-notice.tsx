@@ -1,4 +1,3 @@
-// Opens a project from a notice.
 import { useEffect } from 'react';
 import { INTAKE } from '#ui/features/intake/ko-intake.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';

@@ -45,11 +45,9 @@ const SampleFault = () => (
 );
 
 interface SampleGalleryProps extends SampleLineProps {
-  /** The sample that is being opened. */
   openingId: string | null;
 }
 
-/** Sample videos for users who have none at hand. */
 export function SampleGallery({ onTry, busy, openingId, failed, disabled = false }: SampleGalleryProps) {
   return (
     <section className={styles.area}>

@@ -18,7 +18,6 @@ interface FlowBarProps {
   children?: ReactNode;
 }
 
-/** The bar at the top of the screens between home and editor. */
 export function FlowBar({ project: { id, name, source }, at, long, onHome, children }: FlowBarProps) {
   const isWholeInstead = useStore(wholeInstead, ({ projectId }) => projectId === id);
   return (

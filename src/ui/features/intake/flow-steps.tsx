@@ -10,7 +10,6 @@ interface FlowStepsProps {
   long?: boolean;
 }
 
-/** Shows how far the user is on the way from a video to the editor. */
 export function FlowSteps({ at, long }: FlowStepsProps) {
   const names = [STEPS.source, STEPS.text, long ? STEPS.pickLong : STEPS.pick, STEPS.edit];
   return (

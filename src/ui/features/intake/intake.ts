@@ -30,7 +30,6 @@ const HOPELESS: readonly FailCode[] = ['live', 'private', 'members', 'age', 'reg
 /** Seconds from which on transcription takes long, so that the user is asked to choose a part. */
 const LONG_SECONDS = 20 * 60;
 
-/** A linked video, shown before it is downloaded. */
 export interface PeekCard {
   url: string;
   title: string;
@@ -46,13 +45,11 @@ export interface IntakeState {
   busy: false | 'sample' | 'file' | 'link' | 'download';
   /** What is being imported: a file's name or a sample's id. */
   coming: string | null;
-  /** Whether links are supported at all. */
   takesLinks: boolean;
   link: string;
   failure: { from: LinkFrom; code: FailCode } | null;
   /** How many other files were dropped together with the imported one. */
   others: number;
-  /** Message on why the last file couldn't be opened. */
   fileFault: string | null;
   sampleFailed: boolean;
   stopped: boolean;
@@ -64,7 +61,6 @@ export interface IntakeState {
   /** Only the church edition lets the user choose. */
   quality: Quality;
   progress: DownloadProgress | null;
-  /** Progress while a recording is converted to a video. */
   conversion: ConversionStep | null;
   startedAt: number | null;
   /** Estimated end of the download, in milliseconds of the clock. */
@@ -78,9 +74,7 @@ interface IntakeOptions {
   onProject: (project: Project) => void;
   /** Asks the user to sign in if needed, then runs the action. */
   gate?: (action: () => void, kind: 'local') => void;
-  /** Whether another part of the application is busy. */
   isAppBusy?: () => boolean;
-  /** Whether Google Drive links are supported. */
   drive?: boolean;
   language?: () => string | undefined;
   /** Returns the sermon that the user has chosen for the imported video. */
@@ -146,7 +140,6 @@ export function createIntake(options: IntakeOptions) {
   const isFree = () => !store.get().busy && !isAppBusy();
   const createdAt = () => new Date(now()).toISOString();
 
-  /** Runs one task at a time and shows its progress in the store. */
   const during = async (
     busy: Exclude<IntakeState['busy'], false>,
     work: (own: IntakeBridge) => Promise<void>,
@@ -339,7 +332,6 @@ export function createIntake(options: IntakeOptions) {
       });
     },
 
-    /** Opens the system's file dialog. */
     pickFile(): void {
       gate(
         () =>
@@ -399,7 +391,6 @@ export function createIntake(options: IntakeOptions) {
 
     startYouTubeDownload,
 
-    /** Stops the current import. */
     async stop(): Promise<void> {
       isStopped = true;
       const { conversion, coming } = store.get();

@@ -83,7 +83,6 @@ export const SIGN_IN = {
   without: 'AI 없이 계속',
 } as const;
 
-/** The steps from a video to the editor. */
 export const STEPS = {
   label: '지금 단계',
   source: '영상 넣기',

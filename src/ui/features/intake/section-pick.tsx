@@ -65,7 +65,6 @@ interface LocalSectionCardProps extends Omit<SectionPickProps, 'durationSeconds'
   children?: ReactNode;
 }
 
-/** Asks how much of a long file the user wants. */
 export function LocalSectionCard({
   file: { name, mediaInfo, playbackUrl },
   section,

@@ -65,7 +65,6 @@ export function createSignInGate({ getState, onAuth, storage }: SignInGateOption
       else store.set({ prompt: state ?? { signedIn: false } });
     },
 
-    /** Called when the user has signed in. */
     complete(state: PublicAuthState): void {
       onAuth?.(state);
       if (state.recommendConfigured === false) store.set({ prompt: state });

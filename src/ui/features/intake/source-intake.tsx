@@ -28,11 +28,9 @@ const wayIn = () => (isChurch() ? CONVERSION : INTAKE);
 
 interface SourceIntakeProps {
   intake: Intake;
-  /** The user is dragging files over the window. */
   isOver: boolean;
 }
 
-/** Imports a video that the user drops, chooses or links to. */
 export function SourceIntake({ intake, isOver }: SourceIntakeProps) {
   const state = useStore(intake, (all) => all);
   const { busy, card, file, section, coming, progress, conversion, takesLinks } = state;

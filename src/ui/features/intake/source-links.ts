@@ -34,7 +34,6 @@ interface LinkHintFacts {
   failed: FailCode | null;
   failedFrom?: LinkFrom;
   busy: boolean;
-  /** Whether Google Drive links are supported. */
   drive?: boolean;
   fileFailed?: boolean;
 }

@@ -1,4 +1,3 @@
-// The language spoken in the user's videos, remembered for the next one.
 import { isMemberOf } from '#shared/project/project-types.ts';
 import { TRANSCRIBE_LANGUAGES, type TranscribeLanguage } from '#transcribe/types.ts';
 

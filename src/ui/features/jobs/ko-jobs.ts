@@ -1,4 +1,3 @@
-// Names of long work while it waits, runs and ends.
 import type { HeldKind } from '#shell/stores/held-results.ts';
 import type { JobKind } from '#shell/stores/job-board.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';

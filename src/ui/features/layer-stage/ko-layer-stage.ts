@@ -1,4 +1,3 @@
-// Texts of layers on the stage and the timeline.
 import { MAX_LAYERS } from '#shared/project/project-types.ts';
 import type { PasteRefusal } from './hand/paste-layer.ts';
 

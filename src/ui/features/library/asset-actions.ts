@@ -1,4 +1,3 @@
-// Actions on files of the library, for its shelf and the pickers.
 import { isPadLayout } from '#geometry/aspects.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { needlesOf, pathFinder } from '#media/library/path-finder.ts';
@@ -58,7 +57,6 @@ export function whyBlocked(use: AssetUse, state: EditorState): string | null {
   return [design, ...segments].some(({ layout }) => isPadLayout(layout)) ? null : USE_TEXTS.noRoom;
 }
 
-/** Uses a file in the open clip and reports the outcome. */
 export async function applyAsset(picked: Usable, use: AssetUse): Promise<void> {
   const why = whyBlocked(use, editor.get());
   if (why) return editor.say(why);

@@ -1,4 +1,3 @@
-// The ways to use a library file in a clip, and the commands for each.
 import { musicCommand } from '#editing/music/music-choice.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { userTrackId } from '#media/library/path-finder.ts';
@@ -29,7 +28,6 @@ export type Usable = Pick<AssetItem, 'kind' | 'family'> & Omit<AddedFile, 'famil
 
 interface UseOptions {
   clip: Clip;
-  /** Where a new layer begins. */
   at: JoinedSeconds;
   /** The middle of a new layer, in shares of the frame. */
   point?: Point;

@@ -16,7 +16,6 @@ function pointOnStage({ target, clientX, clientY }: DragEvent): Point | null {
   return { x: (clientX - left) / width, y: (clientY - top) / height };
 }
 
-/** Accepts files dropped on the editor, and shows what happens to them. */
 export function DropZone() {
   const isHeld = useFileDrop(async (files, event) => {
     const point = pointOnStage(event);

@@ -1,4 +1,3 @@
-// Texts of the tab 보관함 and for files dropped on the editor.
 import {
   type AddedFile,
   type LibraryAddResult,

@@ -1,4 +1,3 @@
-// The list of library files, and the files being added.
 import { useEffect } from 'react';
 import type { AddProgress, AssetItem, LibraryAddResult, LibraryKind } from '#media/library/types.ts';
 import { reloadUserFonts } from '#ui/features/fonts/font-shelf.ts';

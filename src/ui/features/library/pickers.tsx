@@ -1,4 +1,3 @@
-// Lets other tabs choose a picture or a video.
 import { FolderOpen } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { type AssetKind, isImageKind } from '#media/library/types.ts';

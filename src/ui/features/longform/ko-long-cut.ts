@@ -1,4 +1,3 @@
-// Texts of the long cut and its review.
 import type { ReviewItem } from '#editing/longform/review-items.ts';
 
 export const LONG = {
@@ -39,7 +38,6 @@ export const LONG = {
   ready: '이렇게 다듬었어요',
 } as const;
 
-/** Messages on why a long cut was made without the requested plan. */
 export const PLAN_NOTES = {
   auth: '로그인하지 않아서 쉬는 곳과 군말만 다듬었어요',
   consent: 'AI 사용에 동의하지 않아서 쉬는 곳과 군말만 다듬었어요',

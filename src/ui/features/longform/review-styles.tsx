@@ -1,4 +1,3 @@
-// Chooses which saved text style a review's key points and chapters use.
 import { useEffect } from 'react';
 import type { ReviewLooks } from '#editing/longform/review.ts';
 import { asRecord } from '#shared/record.ts';

@@ -11,7 +11,6 @@ interface ColorChoicesProps {
   onPick: (color: Color) => void;
   /** The colour field's initial colour when there is no value. */
   fallback?: string;
-  /** The colour of the clip's brand. */
   brand?: string;
 }
 

@@ -1,4 +1,3 @@
-// Lets panels change the open clip's look.
 import { useMemo } from 'react';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import type { Design, TitleBlock } from '#shared/project/project-types.ts';

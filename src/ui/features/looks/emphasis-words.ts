@@ -1,4 +1,3 @@
-// Turns a selection in a line into a word with its own colour.
 import { expandToWordBoundary } from '#ass/emphasis-spans.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
@@ -56,7 +55,6 @@ export function emphasisCommandsForText(
   return [{ type: 'color-title-text', clipId, keywordId, text: word, color }, change(keywordId)];
 }
 
-/** Whether the word occurs in a caption or in the title. */
 export function isSaidIn({ design, segments }: Clip, word: string): boolean {
   const { line1, line2, line3 } = design.title ?? {};
   const captions = segments.flatMap((cut) => cut.captions.map(({ text }) => text));

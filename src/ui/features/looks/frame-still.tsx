@@ -28,11 +28,9 @@ interface FrameStillProps {
   kind: StillKind;
   /** What is missing to draw the still. Nothing is drawn then. */
   lacks?: string | false;
-  /** Content beside the still. */
   children: ReactNode;
 }
 
-/** Shows a card or the cover picture as it will be exported. */
 export function FrameStill({ kind, lacks, children }: FrameStillProps) {
   const { aspect = '9:16' } = useDesign();
   const { value: url, state } = useFramePreview(kind, !lacks);

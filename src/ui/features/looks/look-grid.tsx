@@ -21,13 +21,11 @@ interface LookGridProps<Id extends string> {
   aspect: number;
   /** Number of columns. Without it, as many as fit. */
   columns?: number;
-  /** The minimum width of a card. */
   minWidth?: number;
   picture: (id: Id) => ReactNode;
   onPick: (id: Id) => void;
 }
 
-/** A grid of looks to choose from by picture. */
 export function LookGrid<Id extends string>({
   label,
   cards,

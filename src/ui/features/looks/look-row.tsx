@@ -1,7 +1,6 @@
 import { type ReactNode, useId } from 'react';
 import styles from './looks.module.css';
 
-/** A labelled control, aligned with the sliders around it. */
 export function LookRow({ label, children }: { label: string; children: ReactNode }) {
   const id = useId();
   return (

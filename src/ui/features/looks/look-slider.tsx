@@ -10,7 +10,6 @@ export interface LookSliderProps {
   min: number;
   max: number;
   step?: number;
-  /** Why the slider is disabled. */
   off?: string | null;
   /** Identifies this control, so that its changes form their own undo step. */
   name: string;

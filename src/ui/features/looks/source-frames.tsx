@@ -27,9 +27,8 @@ function standIn(index: number): HTMLCanvasElement {
 }
 
 /**
- * Takes pictures of the source at certain moments. Each list of moments is a scene. Seeking is slow, so the first
- * picture of each scene is taken first and stands in for the others; until then, `frames` is empty. `taker` must be
- * rendered meanwhile.
+ * Takes pictures of the source at certain moments, grouped in scenes. The first picture of each scene comes first and
+ * stands in for the others; until then, `frames` is empty. `taker` must be rendered meanwhile.
  */
 export function useSourceFrames(
   src: string,

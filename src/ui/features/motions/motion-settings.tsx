@@ -1,4 +1,3 @@
-// Texts, colour and switches of the selected animation.
 import { type KeyboardEvent, useId, useState } from 'react';
 import { MAX_SET_KICKER, motionLineLimit, normalizeSetKicker, parseSetTemplate } from '#motion/catalogue.ts';
 import { type MotionRow, storedLines } from '#motion/row.ts';

@@ -15,7 +15,6 @@ import css from './my-styles.module.css';
 import { activeStyleId, lookOf, stylePatch } from './style-looks.ts';
 import { useMyStyles } from './use-my-styles.ts';
 
-/** The user's saved looks for titles or captions, shared by all projects. */
 export function MyStyles({ kind }: { kind: StyleKind }) {
   const { styles, ready, add, remove } = useMyStyles(kind);
   const [isKeeping, setKeeping] = useState(false);

@@ -1,4 +1,3 @@
-// Converts between a saved style and the design of a title or captions.
 import { type MyStyle, STYLE_KEYS, type StyleKind } from '#projects/keep-rules.ts';
 import { same } from '#shared/project/fields.ts';
 import type { Design } from '#shared/project/project-types.ts';

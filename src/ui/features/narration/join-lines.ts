@@ -1,5 +1,5 @@
-// Joins narration lines into one file of the clip's length. When the length changes, the stage joins them again for
-// playback, but the project is updated only before an export: an automatic edit would interfere with undo.
+// Joins narration lines into one file of the clip's length. When the length changes, the project is updated only before
+// an export, because an automatic edit would interfere with undo.
 import { isJoinedForOther, linesIn } from '#editing/narration/lines.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';

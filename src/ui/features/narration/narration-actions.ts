@@ -1,4 +1,3 @@
-// Actions of the narration panel for its text and lines.
 import { linesIn, repairLines, splitNarrationSentences, spreadLines } from '#editing/narration/lines.ts';
 import { languageName } from '#editing/translation/ko-languages.ts';
 import {

@@ -5,7 +5,6 @@ import type { Outcome } from '#ui/kit/form.tsx';
 import { createStore } from '#ui/kit/store.ts';
 import { NARRATION_TEXTS } from './ko-narration.ts';
 
-/** Voice, speed and other settings for speaking a line. */
 export type Manner = Required<Pick<NarrationLine, 'voice' | 'speed' | 'lang' | 'style' | 'styleText'>>;
 
 export interface FailedLine {

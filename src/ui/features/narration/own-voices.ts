@@ -38,7 +38,6 @@ export const startConsent = () =>
     return null;
   });
 
-/** Sends the recording of the current step. */
 export const sendRecording = (recording: VoiceRecording | null) =>
   runJob('own', 'own', async () => {
     const { making } = ownVoices.get();

@@ -26,7 +26,6 @@ export const SPEED_CHOICES = TTS_SPEEDS.map((speed) => ({ value: `${speed}`, lab
 /** A shorter overlap contains only the silence after the last word. */
 const LEAST_CUT_OFF_SECONDS = 0.05;
 
-/** Shows and edits the clip's existing narration. */
 export function SpokenSection({ narration }: { narration: Narration }) {
   const { id } = useClip();
   const seconds = useOutputSeconds();

@@ -74,7 +74,6 @@ function playVoiceSample(voice: string): Promise<void> {
   return toggleListening(voice, read, () => editor.say(TEXTS.sampleFailed, { tone: 'fail' }));
 }
 
-/** Settings for the narration's voice, and the server's other voice functions. */
 export function VoiceSections() {
   const { voice, lang, speed, style, styleText } = useStore(manner, (state) => state);
   const [offered] = useAnswer(readLanguages);

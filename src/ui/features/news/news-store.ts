@@ -1,4 +1,3 @@
-// Whether there are new features to show, decided once per start.
 import { createStore } from '#ui/kit/store.ts';
 import { NEWS } from './ko-news.ts';
 import { type NewsItem, whatsNewToShow } from './whats-new.ts';

@@ -4,11 +4,9 @@ const MAX_SHOWN = 5;
 
 export interface NewsItem {
   id: string;
-  /** The version that introduced the feature. */
   version: string;
   name: string;
   line: string;
-  /** The editor tab with the feature. */
   tab: string;
 }
 

@@ -1,4 +1,3 @@
-// Messages while the person is being detected for a background effect.
 export const MASK_TEXTS = {
   stop: '그만',
   again: '다시 찾기',

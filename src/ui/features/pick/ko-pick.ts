@@ -1,4 +1,3 @@
-// Texts of the screen for choosing scenes.
 import type { RecommendGenre } from '#shared/project/recommendation.ts';
 
 export const PICK = {
@@ -33,7 +32,6 @@ export const PICK = {
 /** Returns an empty text for an automatic clip name or a copy of it, because viewers shouldn't see it. */
 export const givenTitle = (title: string) => (/^쇼츠 \d+(?: 복사본)*$/.test(title) ? '' : title);
 
-/** The methods for making a draft from a transcript. */
 export const MAKE = {
   title: '이 영상으로 무엇을 만들까요?',
   ways: {
@@ -106,7 +104,6 @@ export const GENRE_NAMES: Record<RecommendGenre, string> = {
   current: '시사',
 };
 
-/** Messages about requests to the server. */
 export const RUN = {
   waiting: 'AI가 좋은 장면을 찾고 있어요',
   leave: '홈으로 나가도 계속 찾아요.',

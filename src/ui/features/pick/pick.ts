@@ -132,7 +132,6 @@ export interface PickedClips {
   commands: EditCommand[];
   /** Ids of all chosen candidates' clips in order, including those made earlier. */
   clipIds: string[];
-  /** A message about the clips for the user. */
   note?: string;
 }
 

@@ -1,4 +1,3 @@
-// Shared parts of the screens about posts.
 import { CircleAlert, CircleCheck, CircleHelp, Clock, ExternalLink, LogIn } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { canTakeBack, type JobTone } from '#channel/publish/rules/job-reasons.ts';

@@ -1,4 +1,3 @@
-// Shows in the list of exported videos where each was posted.
 import { useMemo, useState } from 'react';
 import { type PostStatus, postRecordsOf, rowPostStatus } from '#channel/publish/rules/publish-seen.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';

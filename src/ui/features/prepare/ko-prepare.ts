@@ -1,4 +1,3 @@
-// Messages while a video is prepared for the editor.
 import type { TranscribeJob, TranscribeLanguage } from '#transcribe/types.ts';
 import { waitText } from '#ui/features/jobs/job-lines.ts';
 

@@ -2,8 +2,8 @@ import { editor } from '#ui/editor/editor-store.ts';
 import type { FlowApply } from '#ui/places/steps.ts';
 
 /**
- * Opening a project in the editor clears earlier messages and running work for its new clips. Afterwards this shows the
- * message again, opens the review of a long cut, and continues the translation.
+ * Opening a project in the editor clears earlier messages. This shows them again, opens the review of a long cut, and
+ * continues the translation.
  */
 export function continueInEditor(
   clipIds: readonly string[],

@@ -114,7 +114,6 @@ export function PrepareScreen({ project, onTranscript, onSkip, onHome }: Prepare
   );
 }
 
-/** Shows what failed or was stopped, and what the user can do next. */
 function Trouble({ state, children }: { state: PreparationState; children: ReactNode }) {
   const { step, failure } = state;
   const [title, text] = failure

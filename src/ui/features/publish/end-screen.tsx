@@ -39,7 +39,6 @@ export function SendingLine() {
   );
 }
 
-/** Shows the jobs until they have ended. */
 export function EndScreen({ sent, note }: { sent: readonly PublishResult[]; note: string | null }) {
   const { isOffline, ledger } = usePosts();
   const results = sent.map((result) => withLedger(result, ledger, Date.now()));

@@ -1,4 +1,3 @@
-// The publish buttons on other screens.
 import { Send } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { LibraryItem } from '#exports/library/requests.ts';

@@ -1,4 +1,3 @@
-// Asks the server's AI to write the texts of a post.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { parseTags } from '#channel/publish/rules/platform-fit.ts';
 import { copyTextOf } from '#editing/copy/copy-requests.ts';

@@ -21,7 +21,6 @@ export interface FilmFacts extends ClipChapters {
   /** The clip has changed since its export. */
   stale: boolean;
   youtubeStandard: boolean;
-  /** Credit lines that the user may remove. */
   credits: string[];
 }
 

@@ -1,4 +1,3 @@
-// Requests that depend on the source's loudness.
 import { DONE_TEXTS, WHY_TEXTS } from '#editing/say/ko-say.ts';
 import { fillerDeletions } from '#editing/script/filler-deletions.ts';
 import { newId } from '#shared/project/project-types.ts';

@@ -1,4 +1,3 @@
-// The requests typed in this editor, and their results.
 import type { AdjustedTurn } from '#editing/say/say-adjust.ts';
 import type { SayNearTab, SayStep } from '#shared/say-types.ts';
 import { createStore } from '#ui/kit/store.ts';

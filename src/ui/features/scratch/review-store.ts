@@ -1,4 +1,3 @@
-// Review notes of made projects, stored on this computer for the editor.
 import type { ReviewNote } from '#editing/scratch/made/review-notes.ts';
 import { asRecord } from '#shared/record.ts';
 import { readKept, writeKept } from '#ui/kit/page-storage.ts';

@@ -1,4 +1,3 @@
-// Texts of the script.
 export const SCRIPT_TEXTS = {
   name: '대본',
   find: '대본에서 찾기',

@@ -9,7 +9,6 @@ import styles from './script.module.css';
 
 const GAP_PX = 6;
 
-/** Buttons beside the selected words. */
 export function PickBubble({ onCut }: { onCut: () => void }) {
   const pick = useStore(script, (state) => (state.isPicking ? null : state.pick));
   const bubble = useRef<HTMLDivElement>(null);

@@ -1,5 +1,3 @@
-// Edits that the script makes to the clip.
-
 import { bandCut, type PauseBand, planPauseCuts } from '#editing/cuts/pause-batch.ts';
 import { bringBack, cutWords, type PickedWords } from '#editing/script/script-words.ts';
 import { cutSpans } from '#shared/project/cut-times.ts';
@@ -28,7 +26,6 @@ export const partWith = (parts: readonly SaidPart[], token: number): SaidPart | 
 const wordsOf = (part: SaidPart, token: number) =>
   tokensOf(part, editor.get().project.transcript)[token - part.first]?.words;
 
-/** Moves the playhead to a word. */
 export function goToToken(parts: readonly SaidPart[], token: number): void {
   const { clip, project } = editor.get();
   const part = partWith(parts, token);

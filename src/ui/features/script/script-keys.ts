@@ -1,4 +1,3 @@
-// Keyboard shortcuts of the focused script.
 import type { KeyboardEvent } from 'react';
 import { clamp } from '#shared/numbers.ts';
 import { script } from '#ui/editor/script-store.ts';

@@ -46,7 +46,6 @@ const HOUR_SECONDS = 3600;
  */
 const TRIMMING_MS = { usual: 200, long: 60_000 };
 
-/** Shows the clip's speech as text, in which the user can cut. */
 export function ScriptPanel() {
   const isTrimming = useStore(gesture, ({ trim }) => trim !== null);
   const cuts = useCuts();

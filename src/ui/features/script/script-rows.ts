@@ -33,7 +33,6 @@ export interface SaidPart {
   cut: Segment;
   /** The number of the first token, counted through the whole script. */
   first: number;
-  /** The number of tokens. */
   count: number;
 }
 

@@ -12,7 +12,6 @@ interface HeardRowOptions {
   parts: readonly SaidPart[];
   view: RefObject<HTMLElement | null>;
   marker: RefObject<HTMLElement | null>;
-  /** Scrolls to a row. */
   reveal: (row: number, behavior?: 'smooth') => void;
 }
 

@@ -1,4 +1,3 @@
-// The state of the user's sign-in.
 import type { LoginProvider, PublicAuthState } from '#server/requests.ts';
 import { createStore, selected, useStore } from '#ui/kit/store.ts';
 

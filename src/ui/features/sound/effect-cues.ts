@@ -1,4 +1,3 @@
-// The clip's sound effects, for the panel and the timeline.
 import { markerLanes, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { SFX_CATALOG } from '#media/sfx-catalog.ts';
 import { MAX_SFX } from '#shared/project/editor-limits.ts';

@@ -1,4 +1,3 @@
-// Plays a track or effect as a preview, one at a time.
 import { useEffect } from 'react';
 import { playhead } from '#ui/editor/playhead.ts';
 import { createStore } from '#ui/kit/store.ts';

@@ -1,4 +1,3 @@
-// Selects a track, by hand or by AI.
 import { musicCommand, scriptOf } from '#editing/music/music-choice.ts';
 import type { MusicTrack } from '#media/music/types.ts';
 import { COPY_TRACK_CHARS, MAX_COPY_TRACKS } from '#shared/copy-types.ts';

@@ -1,4 +1,3 @@
-// The available tracks and the user's favourites.
 import type { MusicGenre } from '#media/music/bgm-genres.ts';
 import type { MusicTrack } from '#media/music/types.ts';
 import { readChoices, rememberChoices } from '#ui/editor/remembered-choices.ts';

@@ -3,7 +3,6 @@ import { createStore } from '#ui/kit/store.ts';
 
 type SoundKind = 'music' | 'effects' | 'narration' | 'source';
 
-/** The open view of the tab. */
 export const soundView = createStore<{ kind: SoundKind }>({ kind: 'music' });
 
 export function openSound(kind: SoundKind): void {

@@ -20,7 +20,6 @@ import { nextSpeed, readSpeed } from './speeds.ts';
 
 type Scope = 'cut' | 'clip';
 
-/** Settings for the speed of the clip and its cuts, and for pauses. */
 export function SpeedPanel() {
   return (
     <>

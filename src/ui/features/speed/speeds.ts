@@ -1,4 +1,3 @@
-// Parses speeds that the user types.
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { MAX_SPEED, MIN_SPEED } from '#shared/project/project-types.ts';
 

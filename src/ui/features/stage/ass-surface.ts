@@ -1,5 +1,5 @@
-// Draws subtitle documents with libass in the page, exactly like the export, each on its own canvas. A worker does the
-// drawing, so a picture appears slightly after it was requested, and only `drawImage` can read the canvas.
+// Draws subtitle documents with libass in the page, exactly like the export. A worker does the drawing, so pictures
+// appear slightly late, and only `drawImage` can read the canvas.
 import { transfer } from 'abslink';
 import JASSUB from 'jassub';
 import { ON_DEMAND_FONTS } from '#media/fallback-fonts.ts';

@@ -1,5 +1,5 @@
-// Shows blended effects. libass can only draw pictures over one another, so each blend mode has its own canvas between
-// picture and texts, which the browser blends. Surfaces are expensive, so only modes in use now or soon have one.
+// Shows blended effects. libass can't blend, so each blend mode has its own canvas between picture and texts. Canvases
+// are expensive, so only modes in use now or soon have one.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { BLEND_CHAINS, type BlendMode, blendedLayers } from '#layers/model/blend-modes.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';

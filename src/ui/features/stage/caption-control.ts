@@ -2,7 +2,6 @@ import type { Control } from '#ui/places/feature.ts';
 import { captionAddSpot } from './caption-spot.ts';
 import { CAPTION_BLOCK_TEXTS, NO_CAPTION_SPOT, STAGE_TEXTS } from './ko-stage.ts';
 
-/** Opens the stage's field for adding a caption. */
 export const CAPTION_CONTROL: Control = {
   id: 'addCaption',
   order: 336,

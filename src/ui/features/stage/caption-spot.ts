@@ -1,5 +1,3 @@
-// Decides when and where the user can add a caption.
-
 import { cutAt } from '#editing/cuts/cut-commands.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { MAX_HAND_CAPTIONS } from '#shared/project/editor-limits.ts';

@@ -25,8 +25,7 @@ const BELOW_BLACK = (16 * 255) / FILM_RANGE;
 
 /**
  * Subtracts the same amount from every channel, like the export's brightness filter. A black overlay would darken dark
- * parts too little. Subtracting is done by adding to the inverted picture. No pixel loses more than its own brightness,
- * so a dark red stays red.
+ * parts too little. No pixel loses more than its own brightness, so a dark red stays red.
  */
 function darken(target: Surface, drop: number, loss: Surface): void {
   const level = Math.round((drop * 255 * 255) / FILM_RANGE);

@@ -1,5 +1,3 @@
-// Draws transitions between two cuts like the export's filters.
-
 import type { TransitionState } from '#editing/cuts/cut-transitions.ts';
 import { clamp } from '#shared/numbers.ts';
 import { type FreezeTransition, isFreezeTransition, ZOOM_AMOUNT } from '#timing/segment-transitions.ts';

@@ -84,7 +84,6 @@ export interface ToolView {
   group: string;
   name: string;
   icon: ReactNode;
-  /** Why the tool is disabled. */
   block?: string | null;
   /** For a toggle: whether it is on. */
   on?: boolean;

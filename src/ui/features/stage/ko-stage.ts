@@ -1,4 +1,3 @@
-// Texts of the stage.
 import { MAX_LAYERS } from '#shared/project/project-types.ts';
 import type { CaptionAddBlock } from './caption-spot.ts';
 
@@ -49,7 +48,6 @@ export const WARNING_TEXTS: Readonly<Record<string, string>> = {
 export const warned = (codes: readonly string[] = []) =>
   codes.flatMap((code) => WARNING_TEXTS[code] ?? []).join(' ');
 
-/** Why no caption can be added at a moment. */
 export const CAPTION_BLOCK_TEXTS: Record<CaptionAddBlock, string> = {
   hidden: '여기에는 숨긴 자막이 있어요. 대본에서 다시 보이게 할 수 있어요',
   full: '직접 넣은 자막이 200개라 더 넣을 수 없어요',

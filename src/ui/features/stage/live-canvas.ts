@@ -1,5 +1,5 @@
-// Draws the open clip as it will be exported: source, background and transitions on one canvas, and all texts of the
-// subtitle document on another above it. This runs outside React, and draws only when something has changed.
+// Draws the open clip as it will be exported: the picture on one canvas, and all texts on another above it. This runs
+// outside React, and draws only when something has changed.
 
 import type { QxDesktop } from '#bridge/contract.ts';
 import { transitionAt } from '#editing/cuts/cut-transitions.ts';
@@ -88,7 +88,6 @@ interface LiveStageOptions {
   veil: HTMLElement;
   /** The canvas above the fades. */
   top: HTMLCanvasElement;
-  /** Writes a line to the diagnostic log. */
   report: (message: string) => unknown;
 }
 

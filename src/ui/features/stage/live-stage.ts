@@ -1,5 +1,5 @@
-// Computes where a clip's picture is on the stage. The rules are shared with the export; only ffmpeg's rounding to
-// whole pixels is repeated here. The stage uses the source's displayed coordinates, after rotation and mirroring.
+// Computes where a clip's picture is on the stage, with the export's rules. Coordinates are those of the displayed
+// source, after rotation and mirroring.
 
 import { getCanvasBackgroundColor, isLightCanvasBackground, titleCardBackground } from '#ass/ass-colour.ts';
 import { bodyFadeOut } from '#audio/audio-graph.ts';
@@ -273,7 +273,6 @@ function fittedIn(box: Box, aspect: number, isEven: boolean): Box {
 }
 
 interface StageCut {
-  /** The layout of the cut, or else of the clip. */
   layout?: Layout;
   segmentFrame?: FramePart;
   faceFraming?: FaceFraming | null;
@@ -387,7 +386,6 @@ export interface StageScene {
   mirrored: boolean;
   /** The picture comes from a second camera, so the source's crop, rotation, mirroring and framing don't apply. */
   otherCamera: boolean;
-  /** The cut that the span belongs to. */
   cut: Partial<RenderCut>;
   faceFraming: FaceFraming | null;
   /** Size of the stored picture in pixels. */

@@ -1,4 +1,3 @@
-// Controls for playback and for moving the playhead by keyboard.
 import type { Segment } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';

@@ -1,5 +1,5 @@
-// Provides the open clip's export data and the matching subtitle document from the core. The core is asked shortly
-// after an edit, one request at a time, so that typing and dragging don't fill a queue.
+// Provides the open clip's export data and its subtitle document from the core. The core gets one request at a time, so
+// that typing and dragging don't fill a queue.
 
 import type { QxDesktop } from '#bridge/contract.ts';
 import { geometryFor } from '#geometry/aspects.ts';

@@ -1,4 +1,3 @@
-// The painters and sounds that features have registered, loaded for one stage.
 import type { Size } from '#shared/render/render-types.ts';
 import type { PlayheadState } from '#ui/editor/playhead.ts';
 import type { Loaded } from '#ui/places/feature.ts';

@@ -1,6 +1,5 @@
-// Plays the source file as the clip: cut by cut, in the clip's order and at each cut's speed. Two video elements
-// alternate. While one plays, the other waits at the start of the next cut, so that the change is neither visible nor
-// audible.
+// Plays the source file as the clip, cut by cut. Two video elements alternate: one plays while the other waits at the
+// start of the next cut, so that the change isn't noticeable.
 
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { Clip } from '#shared/project/project-types.ts';

@@ -1,4 +1,3 @@
-// Small pictures of the stage's texts, for the panels beside it.
 import { captionThumb, type TextPick } from './caption-surface.ts';
 import type { LiveStage } from './live-canvas.ts';
 

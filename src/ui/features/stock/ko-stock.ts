@@ -1,5 +1,3 @@
-// Texts of the tab with free photos, videos and GIFs.
-
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 
 export const KIND_NAMES = { photo: '사진', video: '영상', gif: 'GIF' } as const;

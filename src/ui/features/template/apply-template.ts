@@ -1,4 +1,3 @@
-// Applies a template to the open clip or to all clips, as one undo step.
 import { CAPTION_FONT_METRICS } from '#captions/caption-font-table.ts';
 import { FONT_PRESET_ORDER } from '#media/shorts-font-presets.ts';
 import { BUILT_IN_TEMPLATES, type Template } from '#shared/project/templates.ts';

@@ -1,4 +1,3 @@
-// Texts of the user's templates, in the editor and on their own page.
 import { MAX_TEMPLATES } from '#shared/project/template-check.ts';
 
 export const PART_NAMES = { title: '제목', captions: '자막', frame: '화면' } as const;

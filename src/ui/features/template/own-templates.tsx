@@ -35,7 +35,6 @@ const PART_ITEMS = Object.entries(PART_NAMES).map(([id, name]) => ({
 
 const openDesign = () => editor.get().clip!.design;
 
-/** The user's templates in the editor. */
 export function OwnTemplates({ activeId, allClips }: { activeId: string | undefined; allClips: boolean }) {
   const { mine, keptLook, defaultId } = useStore(templates, (state) => state);
   const [isNaming, setNaming] = useState(false);

@@ -26,7 +26,6 @@ const TAGS = (['all', ...TEMPLATE_TAGS] as const).map((value) => ({
   label: value === 'all' ? TEMPLATE_TEXTS.all : TEMPLATE_TEXTS.tags[value],
 }));
 
-/** Chooses a template for layout, text and animation of the whole clip. */
 export function TemplatePanel() {
   const [tag, setTag] = useState<Tag>('all');
   const [scope, setScope] = useState<'one' | 'all'>('one');

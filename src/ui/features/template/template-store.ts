@@ -1,4 +1,3 @@
-// The user's templates and the actions on them. Each action reports its outcome.
 import { useEffect } from 'react';
 import type { KeptLook } from '#projects/keep-rules.ts';
 import { numberedName } from '#shared/numbered-name.ts';

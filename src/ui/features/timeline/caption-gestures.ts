@@ -1,4 +1,3 @@
-// Pointer gestures on the captions below the cuts.
 import type { PointerEvent, RefObject } from 'react';
 import type { Edge } from '#editing/cuts/trim-drag.ts';
 import { clamp } from '#shared/numbers.ts';

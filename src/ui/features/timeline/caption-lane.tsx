@@ -14,7 +14,6 @@ const READABLE_PX = 28;
 
 const EDGES = ['start', 'end'] as const;
 
-/** Shows the captions below their cuts. */
 export function CaptionLane({ clip, axis, scale, facts }: LaneProps) {
   const lines = useMemo(() => linesOn(clip, axis, scale), [clip, axis, scale]);
   const [handlers] = useState(() => createCaptionHandlers(facts));

@@ -1,4 +1,3 @@
-// Controls for cutting at the playhead and for deleting the selection.
 import {
   autoCutPoints,
   type CutRule,
@@ -113,7 +112,6 @@ export function moveCut({ id: segmentId, sourceStart }: Segment, toIndex: number
   playhead.seek(secondsOf(editor.get().clip!, { sourceSeconds: sourceStart, segmentId }));
 }
 
-/** A control that moves the selected cut by one place. */
 function moveControl(id: string, order: number, name: string, key: string, by: -1 | 1): Control {
   const pickedPlace = () => {
     const { clip, cutId } = editor.get();

@@ -1,4 +1,3 @@
-// Pointer gestures and keyboard shortcuts for the cuts on the timeline.
 import type { KeyboardEvent, PointerEvent, RefObject } from 'react';
 import { type AxisSpan, type TimelineAxis, timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { trimEdgeTo } from '#editing/cuts/cut-commands.ts';

@@ -30,14 +30,12 @@ import { TimelineWave } from './timeline-wave.tsx';
 import { TransitionMarks } from './transition-marks.tsx';
 import type { Scale } from './use-scale.ts';
 
-/** Shows the cuts with their pictures, sound, pauses and transitions. */
 export function CutLane({ clip, axis, scale, facts }: LaneProps) {
   const cutId = useEditor((state) => state.cutId);
   const cutsLocked = useEditor((state) => state.cutsLocked);
   const [{ onBandPress, ...cutHandlers }] = useState(() => createCutHandlers(facts));
   const { pxPerSecond } = scale;
 
-  /** The cut whose transition is being chosen. */
   const [joint, setJoint] = useState<string | null>(null);
   const mark = useRef<HTMLElement>(null);
   const openTransition = useCallback((cutId: string, pressed: HTMLElement) => {
@@ -217,7 +215,6 @@ function Pauses({ scale, place }: OnCutsProps) {
   );
 }
 
-/** Shows the progress while pictures and sound are being prepared. */
 const Preparation = memo(function Preparation() {
   const ready = useReadyShares();
   if (!ready) return null;

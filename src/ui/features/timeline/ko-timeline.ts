@@ -1,4 +1,3 @@
-// Texts of the timeline.
 import type { SnapKind, StopReason } from '#editing/cuts/trim-drag.ts';
 
 export const TIMELINE_TEXTS = {

@@ -1,4 +1,3 @@
-// The lanes that features have registered, and their headers.
 import { Eye, EyeOff, Lock, LockOpen } from 'lucide-react';
 import { createContext, memo, type ReactNode, type RefObject, use, useEffect, useRef } from 'react';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';

@@ -1,4 +1,3 @@
-// Controls that add to a clip, set bookmarks and move the playhead.
 import { gapsIn } from '#editing/cuts/cut-places.ts';
 import { captionAt } from '#editing/script/caption-inline.ts';
 import { cutKept } from '#shared/project/project-types.ts';

@@ -1,4 +1,3 @@
-// The zoom, and the arrangement of things that share a place on the timeline.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { MAX_ZOOM_PX_PER_SECOND, MIN_ZOOM_PX_PER_SECOND } from '#shared/project/editor-limits.ts';
@@ -75,9 +74,8 @@ interface Stretch {
 }
 
 /**
- * Separates things that are wide enough to be pressed from the rest, which is merged into bands: two hours of speech
- * contain thousands of things narrower than a pixel. `things` must be sorted; gaps between bands are at least `leastPx`
- * wide.
+ * Separates things that are wide enough to be pressed from the rest, which is merged into bands. `things` must be
+ * sorted; gaps between bands are at least `leastPx` wide.
  */
 export function bandNarrow<Thing extends Stretch>(
   things: readonly Thing[],

@@ -1,6 +1,5 @@
-// Loads the pictures and the sound curve of the open project's video, for the part that the timeline shows. They are
-// made in small portions, so that a long clip fills from its beginning. The sound curve is measured separately and
-// quickly, and waits neither for pictures nor for an export.
+// Loads the timeline's pictures and sound curve in small portions, so that a long clip fills from its beginning. The
+// sound curve is measured separately and waits neither for pictures nor for an export.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { MediaTimeline, Waveform, WaveformPart } from '#media/timeline/media-timeline.ts';
 import { layPeaks, unmeasuredPeaks, WAVEFORM_BIN_SECONDS } from '#media/timeline/peak-meter.ts';

@@ -1,5 +1,3 @@
-// State shared by several parts of the timeline.
-
 import type { Edge, TrimAnswer } from '#editing/cuts/trim-drag.ts';
 import { type Clip, clipSpeed } from '#shared/project/project-types.ts';
 import { type EditorState, editor, useEditor } from '#ui/editor/editor-store.ts';

@@ -30,7 +30,6 @@ function IconTool({ control, icon }: { control: string; icon: ReactNode }) {
   return <IconButton icon={icon} label={title} off={why} onClick={run} />;
 }
 
-/** Cuts all selected pauses. */
 function PauseTool() {
   const count = usePauses((state) => state.bands.length - state.off.size);
   const { name, why, run } = useControl('pauseBatchRun');

@@ -36,7 +36,6 @@ const AddCut = memo(function AddCut() {
   return at !== null && <Placed id="add-cut" view={addCutDialog} props={{ at }} failure="line" />;
 });
 
-/** The timeline: the cuts of the open clip, and the tools for editing them. */
 export function Timeline() {
   const clip = useCuts();
   const sourceSeconds = useEditor((state) => state.project.source?.durationSeconds ?? 0);

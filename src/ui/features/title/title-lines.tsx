@@ -101,7 +101,6 @@ function LineField({ line, title, autoFocus, onSelect }: LineFieldProps) {
   );
 }
 
-/** Colour, size and font of the word that is selected in a line. */
 function WordLook({ word, lineColor }: { word: string; lineColor: Color }) {
   const { emphasis = [], brand } = useDesign();
   const steps = useEditSteps();

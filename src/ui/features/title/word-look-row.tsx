@@ -18,7 +18,6 @@ interface WordLookRowProps {
   onFont: (preset: string | null) => void;
 }
 
-/** Size and font of one word of the title. */
 export function WordLookRow({ scale, fontPreset = '', why, onScale, onFont }: WordLookRowProps) {
   const disabled = why !== false;
   return (

@@ -39,7 +39,6 @@ export const TOOL_WORDS: Record<Tool, { name: string; about: string; option: str
   audio: { name: '소리 꺼내기', about: '소리만 따로 저장해요.', option: '형식', run: '소리 저장' },
 };
 
-/** Texts by the option's value. */
 export const CHOICE_WORDS: Record<string, { label: string; note: string }> = {
   small: { label: '더 작게', note: '긴 쪽을 1280까지 줄여요. 메신저로 보내기 좋아요.' },
   medium: { label: '보통', note: '긴 쪽을 1920까지 남겨요. 화질이 거의 그대로예요.' },

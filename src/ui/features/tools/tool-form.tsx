@@ -147,7 +147,6 @@ export function RevealButton({ file }: { file: SavedFile }) {
   );
 }
 
-/** Shows the progress of the running tool, or the last outcome. */
 export function RunLine({ video }: { video: PickedVideo }) {
   const { run, result, outcome } = useStore(tools, (state) => state);
   if (run) {

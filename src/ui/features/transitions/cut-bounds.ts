@@ -1,4 +1,3 @@
-// The boundaries between a clip's cuts, where transitions play.
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, CutTransition, Segment, TransitionLength } from '#shared/project/project-types.ts';
 

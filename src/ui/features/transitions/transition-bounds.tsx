@@ -9,7 +9,6 @@ import { type BoundKind, cutBounds } from './cut-bounds.ts';
 import { TransitionPicker } from './transition-picker.tsx';
 import styles from './transitions.module.css';
 
-/** Buttons at the boundaries between cuts, which open the choice of a transition. */
 export function TransitionBounds() {
   const clip = useClip();
   const picked = useEditor((state) => state.cutId);

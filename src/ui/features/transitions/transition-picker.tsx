@@ -52,7 +52,6 @@ interface TransitionPickerProps {
   onClose: () => void;
 }
 
-/** Chooses a transition by previews with the clip's own pictures. */
 export function TransitionPicker({ anchor, cutId, onClose }: TransitionPickerProps) {
   const clip = useClip();
   const index = clip.segments.findIndex(({ id }) => id === cutId);

@@ -1,4 +1,3 @@
-// The available translation languages and the recently used ones.
 import { useMemo } from 'react';
 import { TRANSLATION_LANGUAGES, type TranslationLanguage } from '#shared/translation.ts';
 import { useAnswer } from '#ui/kit/form.tsx';

@@ -1,4 +1,3 @@
-// Automatic translation: of new clips, and of missing lines before an export.
 import { languageName } from '#editing/translation/ko-languages.ts';
 import {
   fillClipTranslations,

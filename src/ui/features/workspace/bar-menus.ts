@@ -1,4 +1,3 @@
-// Menus of the editor's top bar that the command palette can open, too.
 import { createStore } from '#ui/kit/store.ts';
 
 export const clipMenu = createStore({ isOpen: false });

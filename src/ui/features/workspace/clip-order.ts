@@ -1,4 +1,3 @@
-// Filters and sorts the clips in the clip menu.
 import { clipDigest } from '#shared/project/clip-digest.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import { lengthOf } from '#ui/editor/playhead.ts';

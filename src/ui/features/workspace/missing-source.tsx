@@ -33,7 +33,6 @@ async function findSource(): Promise<string | null> {
   return null;
 }
 
-/** Replaces the stage when the project's video can't be found. */
 export function MissingSource() {
   const [busy, setBusy] = useState(false);
   const find = async () => {

@@ -1,4 +1,3 @@
-// Turns a finished photo video into an ordinary project.
 import type { PhotoContent } from '#church/photo-stage/plan/photo-content.ts';
 import { projectFromSource } from '#editing/proposals/new-project.ts';
 import type { QxVideoFile } from '#projects/sources/video-file.ts';

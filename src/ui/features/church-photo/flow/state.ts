@@ -1,4 +1,3 @@
-// The state of one photo video being made, and values derived from it.
 import type { PhotoFailure, PhotoProgress, Refusal } from '#church/photo/requests.ts';
 import type { PageLook } from '#church/photo-stage/plan/photo-look.ts';
 import { templateOf } from '#church/photo-stage/plan/templates.ts';

@@ -1,5 +1,3 @@
-// Shows a running job and its outcome, on both screens.
-
 import { CircleAlert, Info, X } from 'lucide-react';
 import { waitText } from '#ui/features/jobs/job-lines.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';

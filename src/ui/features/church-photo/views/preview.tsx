@@ -44,7 +44,6 @@ function Transport({ player }: { player: Player }) {
 interface PreviewProps {
   work: Work;
   player: Player;
-  /** Called when the user clicks a text on the stage. */
   onText: (key: string) => void;
 }
 

@@ -1,4 +1,3 @@
-// The tabs for theme, text and stickers.
 import { choicesOf } from '#ui/features/church-home/fields.tsx';
 import { Button } from '#ui/kit/button.tsx';
 import { Swatches } from '#ui/kit/colour.tsx';

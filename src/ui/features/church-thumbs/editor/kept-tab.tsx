@@ -1,4 +1,3 @@
-// Saved looks and preachers.
 import { Star, Trash2, UserRound } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { ThumbStore } from '#church/thumbs/requests.ts';

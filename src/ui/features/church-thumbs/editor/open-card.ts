@@ -10,7 +10,6 @@ import { createSession, type Session } from './session.ts';
 /** The message that the editor shows with the next card it opens. */
 let greeting: Outcome | null = null;
 
-/** Opens a card, or a new one without an id. */
 export function goToCard(id?: string, outcome: Outcome | null = null): void {
   greeting = outcome;
   go({ screen: 'church-thumb', id });

@@ -16,7 +16,6 @@ import { cutPerson, takeFile, withNewPhoto } from './photo-work.ts';
 import type { Session } from './session.ts';
 import { StillDialog } from './still-dialog.tsx';
 
-/** Picture formats that a browser can show. */
 const PICTURE_ENDINGS = ['.jpg', '.jpeg', '.png', '.webp', '.gif', '.avif', '.bmp'];
 
 function FileButton({ label, onFile }: { label: string; onFile: (file: File) => Promise<void> }) {

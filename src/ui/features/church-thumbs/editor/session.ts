@@ -29,7 +29,6 @@ interface SessionState {
   future: readonly ThumbDoc[];
   /** "new": not stored yet. A new card is stored with its first change. */
   saving: 'new' | 'waiting' | 'saved' | 'failed';
-  /** Why the last action failed. */
   outcome: Outcome | null;
   cutting: CutoutStep | null;
 }

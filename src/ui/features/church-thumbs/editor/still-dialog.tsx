@@ -26,7 +26,6 @@ async function takeStill(projectId: string, second: number): Promise<OkAnswer<{ 
     : failed('missing');
 }
 
-/** Lets the user take a frame of a project's video as the photo. */
 export function StillDialog({ onStill, onClose }: { onStill: (id: string) => void; onClose: () => void }) {
   const [projects] = useAnswer(projectsWithVideo);
   const [chosenId, choose] = useState('');

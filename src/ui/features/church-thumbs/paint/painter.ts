@@ -101,7 +101,6 @@ export function matrixOf(
     .scale(scale);
 }
 
-/** Paints the whole canvas. */
 export function paintScene(
   pen: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
   scene: Scene,

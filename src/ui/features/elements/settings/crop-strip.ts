@@ -4,7 +4,6 @@ import { aspectOf, layersOf } from '#ui/editor/layer-actions.ts';
 import { defaultLayerRect } from '#ui/editor/layer-boxes.ts';
 import { ELEMENT_TEXTS } from '../ko-elements.ts';
 
-/** Replaces a tall picture by a copy cropped to the frame's shape. */
 export async function cropImageToStrip(layerId: string): Promise<void> {
   const { clip } = editor.get();
   const layer = clip && layersOf(clip).find(({ id }) => id === layerId);

@@ -1,4 +1,3 @@
-// The effect picker for a new layer, and the settings of an existing one.
 import { useMemo } from 'react';
 import { EFFECT_COLORS } from '#layers/effects/effect-colours.ts';
 import { effectRunsOutAt } from '#layers/effects/effect-events.ts';

@@ -1,4 +1,3 @@
-// The settings of pictures, videos, mosaics and rank boards.
 import { useState } from 'react';
 import { fittedRankY, parseRankItems, rankItemsText, rankRoom } from '#editing/layers/rank-items.ts';
 import { MAX_BLUR_STRENGTH, MIN_BLUR_STRENGTH } from '#layers/model/layer-values.ts';

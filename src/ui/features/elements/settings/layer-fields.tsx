@@ -1,4 +1,3 @@
-// Controls shared by the settings of all kinds of layers.
 import { type Ref, useState } from 'react';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import type { Color, Layer } from '#shared/project/project-types.ts';

@@ -1,4 +1,3 @@
-// Turns detected faces into edits and messages.
 import type { OkAnswer } from '#shared/answer.ts';
 import { MAX_FACE_CUTS } from '#shared/limits.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';

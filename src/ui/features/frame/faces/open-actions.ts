@@ -2,7 +2,6 @@ import { editor } from '#ui/editor/editor-store.ts';
 import type { NewClipStep } from '#ui/places/steps.ts';
 import { createPlaceActions } from './place-actions.ts';
 
-/** Actions for the open project. */
 export const actions = createPlaceActions(editor, () => qxDesktop!.shorts);
 
 export const talkStep: NewClipStep = {

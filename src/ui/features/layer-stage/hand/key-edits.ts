@@ -1,5 +1,3 @@
-// Keyboard commands for the selected layer.
-
 import { newId } from '#shared/project/project-types.ts';
 import type { Point } from '#shared/render/caption-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';

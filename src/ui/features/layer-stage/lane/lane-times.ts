@@ -1,4 +1,3 @@
-// Converts between the layers' times and the timeline's ruler.
 import type { TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -25,7 +24,6 @@ export function partsOn(axis: TimelineAxis, clip: Clip, { from, to }: LayerSpan)
 export const layerSecondAt = (axis: TimelineAxis, clip: Clip, position: number): JoinedSeconds =>
   axis.kind === 'output' ? position * clipSpeed(clip) : outputTimeAt(position, cutSpans(clip));
 
-/** The times at which cuts begin and end. */
 export function cutBorders(clip: Clip): JoinedSeconds[] {
   const borders = [0];
   for (const cut of cutSpans(clip)) borders.push(borders.at(-1)! + spanLength(cut));

@@ -1,4 +1,3 @@
-// Arranges layers that overlap in time in separate rows.
 import { clamp } from '#shared/numbers.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 

@@ -64,7 +64,6 @@ export function EffectPicker({ value, onPick }: EffectPickerProps) {
   );
 }
 
-/** Shows the chosen effect and opens the picker. */
 export function EffectField({ value, onPick }: EffectPickerProps & { value: LayerEffect }) {
   const [isOpen, setOpen] = useState(false);
   return (

@@ -36,7 +36,6 @@ interface CandidateCardProps {
   hasHook: boolean;
   /** The genre's name, when the scene is the one that fits it best. */
   genreFit?: string;
-  /** The language that the clip will be translated into. */
   language?: string;
   withScript: boolean;
   muted: boolean;
@@ -163,7 +162,6 @@ interface PlayerProps {
   byStills: boolean;
 }
 
-/** Plays the scene in a loop, with its captions. */
 function Player({ source, ranges, transcript, muted, byStills }: PlayerProps) {
   const [line, setLine] = useState('');
   const [round, setRound] = useState(0);

@@ -5,7 +5,6 @@ type CardBox = Record<'left' | 'top' | 'width' | 'height', number>;
 
 const MOVE = { duration: 180, easing: 'ease-out' };
 
-/** Animates a card from its old to its new place. */
 function cardMoveFrames(was: CardBox, is: CardBox): Keyframe[] {
   const scaleOf = (side: 'width' | 'height') => (was[side] > 0 && is[side] > 0 ? was[side] / is[side] : 1);
   const transformAt = (rest: number) => {

@@ -1,4 +1,3 @@
-// Options for the clips that are made from the cards.
 import { SlidersHorizontal } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { languageName } from '#editing/translation/ko-languages.ts';

@@ -1,4 +1,3 @@
-// The form for requesting proposals: its options and initial values.
 import { type RecommendAsk, sentencesIn, wholeRange } from '#editing/proposals/asking/ask.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { isChurch } from '#shared/edition.ts';

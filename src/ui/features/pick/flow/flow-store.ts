@@ -11,7 +11,6 @@ export interface FlowState {
   draft: RecommendAsk | null;
   busy: 'ask' | 'more' | null;
   startedAt: number;
-  /** The outcome of the last request or search. */
   outcome: Outcome | null;
   /** The card to scroll to. A new object scrolls again. */
   shown: { id: string } | null;

@@ -1,4 +1,3 @@
-// Requests questions and the script from the server.
 import { hasTooManyPages, isEmptyInput, missingNeeds } from '#editing/scratch/asking/input.ts';
 import { answerLines, cleanQuestions, planRequest } from '#editing/scratch/asking/plan-request.ts';
 import { planWithPicks } from '#editing/scratch/plan/picks.ts';

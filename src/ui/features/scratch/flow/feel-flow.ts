@@ -1,5 +1,3 @@
-// Makes other versions of a finished video.
-
 import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
 import { BASE_FEEL, baseFeel, FEELS, feelChoices, feelRunRequest } from '#editing/scratch/run/feels.ts';
 import { runRequest } from '#editing/scratch/run/run-request.ts';

@@ -1,4 +1,3 @@
-// Turns the core's result into a saved project.
 import { projectFromRun } from '#editing/scratch/made/made-project.ts';
 import { reviewNotes } from '#editing/scratch/made/review-notes.ts';
 import type { RunAnswer } from '#shared/scratch/run.ts';

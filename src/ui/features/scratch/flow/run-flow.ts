@@ -1,4 +1,3 @@
-// Starts, follows, stops and resumes the making of a video.
 import { BASE_FEEL } from '#editing/scratch/run/feels.ts';
 import type { RunAnswer, RunProgress } from '#shared/scratch/run.ts';
 import { projectList } from '#ui/features/home/home-store.ts';

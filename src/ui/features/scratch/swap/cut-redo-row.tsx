@@ -9,7 +9,6 @@ import styles from './swap.module.css';
 
 export interface RedoAction {
   label: string;
-  /** Why the scene can't be made again now. */
   why?: string;
   run(note: string): unknown;
 }
@@ -26,7 +25,6 @@ interface CutRedoRowProps extends HTMLAttributes<HTMLDivElement> {
   onNote?(note: string): void;
 }
 
-/** Makes a scene again, with an optional note on what to change. */
 export function CutRedoRow({
   scene,
   clip,

@@ -172,7 +172,6 @@ function SceneActions({ source: { scratch }, scene }: { source: ProjectSource; s
   );
 }
 
-/** Shows the scene at the playhead and alternatives for its picture. */
 export function ScenePanel() {
   const clip = useClip();
   const source = useEditor(({ project }) => project.source);

@@ -1,4 +1,3 @@
-// Shared parts of the page's sections.
 import { type ReactNode, type Ref, useEffect, useRef } from 'react';
 import { useStore } from '#ui/kit/store.ts';
 import { type Message, page } from '../flow/page-state.ts';

@@ -1,4 +1,3 @@
-// The user's choice of guides over the stage, stored between sessions.
 import { asRecord } from '#shared/record.ts';
 import { createStore } from '#ui/kit/store.ts';
 

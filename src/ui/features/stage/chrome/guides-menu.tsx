@@ -12,7 +12,6 @@ import { guidePrefs, STAGE_PLATFORMS, setGuides } from './guide-prefs.ts';
 import { GUIDE_TEXTS, PLATFORM_NAMES } from './ko-chrome.ts';
 import { useIsShort } from './stage-guides.tsx';
 
-/** Lets the user choose the guides over the stage. */
 export function GuidesMenu({ live }: { live: LiveStage }) {
   const { deadzone, grid, platform } = useStore(guidePrefs, (prefs) => prefs);
   const isShort = useIsShort();

@@ -1,4 +1,3 @@
-// Texts of the guides and of the imitated platform screens.
 import type { StagePlatform } from './guide-prefs.ts';
 
 export const PLATFORM_NAMES: Record<StagePlatform, string> = {

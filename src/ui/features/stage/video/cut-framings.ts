@@ -1,4 +1,3 @@
-// Computes crops that follow a face, using the export's rules.
 import { computeFaceFramings, normalizeFaceTrackFields } from '#render/cuts/cut-framing.ts';
 import { segmentMirrored } from '#shared/orientation.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';

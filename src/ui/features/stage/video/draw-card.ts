@@ -1,4 +1,3 @@
-// Draws the video card on a canvas, with the same measures as the export.
 import type { Box } from '#geometry/crop-framing.ts';
 import { GLASS, PHONE, type Rgb, softEdgeAlpha, type VideoCardGeometry } from '#layers/card/video-card.ts';
 import type { Surface } from '../draw-plan.ts';

@@ -1,4 +1,3 @@
-// Texts of the controls around the stage.
 import type { Aspect } from '#shared/project/project-types.ts';
 import { ASPECT_NAMES } from '#ui/editor/ko-editor.ts';
 

@@ -1,5 +1,5 @@
 // The zoom of the stage and the visible part of the frame. The frame element itself grows, so everything inside is
-// positioned in shares of the frame, and pointer positions are relative to its `getBoundingClientRect()`.
+// positioned in shares of the frame.
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { Point } from '#shared/render/caption-types.ts';

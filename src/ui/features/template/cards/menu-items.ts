@@ -5,7 +5,6 @@ import { templates, whyNoRoom } from '../template-store.ts';
 export interface TemplateMenuItem {
   id: string;
   label: string;
-  /** Why the item can't be selected. */
   why?: string | null;
   hint?: string;
   checked?: boolean;

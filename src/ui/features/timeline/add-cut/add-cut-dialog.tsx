@@ -1,5 +1,5 @@
-// Lets the user choose a part of the source by its pictures: first from the whole video, then from those around the
-// chosen one. If there is a transcript, the whole sentence at that moment is selected.
+// Lets the user choose a part of the source by its pictures. If there is a transcript, the whole sentence at the chosen
+// moment is selected.
 import { Play, Square } from 'lucide-react';
 import { useState } from 'react';
 import { MIN_CUT_SECONDS } from '#editing/cuts/cut-commands.ts';

@@ -1,5 +1,3 @@
-// Texts of the dialog for adding a cut.
-
 export const ADD_TEXTS = {
   title: '컷 더하기',
   whole: '영상 전체',

@@ -1,4 +1,3 @@
-// Splits and joins the pieces in which a caption appears.
 import type { Caption, Cue, Segment } from '#shared/project/project-types.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
 import type { CaptionFrame, CaptionFrameSet } from '#ui/features/looks/caption-frames.ts';

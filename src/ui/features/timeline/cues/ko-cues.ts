@@ -1,4 +1,3 @@
-// Texts for splitting and joining a caption's pieces.
 import type { CueBlock } from './cue-edits.ts';
 
 export const CUE_TEXTS = {

@@ -1,4 +1,3 @@
-// Texts for choosing the sentence that opens a clip.
 import type { HookLine } from '#editing/proposals/cold-open.ts';
 
 export const HOOK_TEXTS = {

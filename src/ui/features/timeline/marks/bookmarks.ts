@@ -32,7 +32,6 @@ export function bookmarkWhy({ canPlay, playhead: at }: PaletteFacts): string | n
   return times.length >= MAX_BOOKMARKS ? MARK_TEXTS.full(MAX_BOOKMARKS) : null;
 }
 
-/** Loads the bookmarks of the open project. */
 export function loadBookmarks(): void {
   bookmarks.set({ times: panelMemory(localStorage, editor.get().project.id)?.bookmarks ?? [] });
 }

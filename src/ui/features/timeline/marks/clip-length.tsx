@@ -18,7 +18,6 @@ import styles from './marks.module.css';
 /** Smaller differences in seconds aren't mentioned. */
 const TOLD_SECONDS = 0.05;
 
-/** Shows the length of the exported clip. */
 export function ClipLength() {
   const clip = useCuts();
   const plan = useStore(lengthPlan, (state) => state.plan);

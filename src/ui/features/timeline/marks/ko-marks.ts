@@ -1,5 +1,3 @@
-// Texts of the bookmarks, the jump to a time and the clip's length.
-
 export const MARK_TEXTS = {
   flag: (time: string) => `책갈피 ${time}`,
   inside: '누르면 여기로 가요',

@@ -1,4 +1,3 @@
-// The thumbnail board's requests to the core, and the order of their results.
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
