@@ -4,10 +4,8 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { MediaInfo } from '#shared/render/render-types.ts';
 import { normalizeTitlePayload } from './title-payload.ts';
 
-/** Maximum length of an attached opening or closing video. */
 export const OUTRO_VIDEO_MAX_SECONDS = 10;
 
-/** The error message for a request without a usable cut. */
 export const NO_CUTS_TEXT =
   'AI가 원본 영상 길이를 벗어난 컷을 제안했습니다. 자동 편집안을 다시 만들어 주세요.';
 

@@ -121,7 +121,6 @@ function makeChangingSource(): string {
 const greyFrames = (path: string, filter = 'null') =>
   ffmpeg('-i', path, '-vf', `${filter},format=gray`, '-f', 'rawvideo', '-');
 
-/** Returns width divided by height of the bright area in the last picture. */
 function squareAspect(path: string): number {
   const { width, height } = renderSize;
   const picture = greyFrames(path).subarray(-width * height);

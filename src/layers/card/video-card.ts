@@ -29,7 +29,6 @@ export const PHONE = {
   notch: { width: 0.28, height: 0.045, leastHeight: 1.1 },
 } as const;
 
-/** The settings of a visible card. */
 export interface DrawnCard {
   round: boolean;
   border: string | null;
@@ -71,7 +70,6 @@ export function videoCardApplies(layout: unknown, { dualFrame }: { dualFrame?: u
   return !dualFrame && isMemberOf(CARD_LAYOUTS, layout);
 }
 
-/** Returns the card that a cut in this layout shows, or null. */
 export function videoCardFor(
   layout: unknown,
   options: { videoCard?: unknown; dualFrame?: unknown },

@@ -9,7 +9,6 @@ import type { PlayRes } from '#shared/render/caption-types.ts';
 import { EFFECT_STYLE } from '../effects/effect-drawing.ts';
 import { type BlendMode, blendedLayers, blendModeOf } from '../model/blend-modes.ts';
 
-/** The effects of one blend mode; `owners` has the same indexes as `events`. */
 export interface BlendTrack {
   mode: BlendMode;
   events: string[];

@@ -57,7 +57,6 @@ export type Drawing = Place & {
   fill?: false;
   /** 7: the path's origin (0, 0) is at the position. Otherwise the middle of its box is. */
   an?: 7;
-  /** The centre of rotation. */
   org?: XY;
   tags?: string;
 };
@@ -147,7 +146,6 @@ export function flicker(
   return tags;
 }
 
-/** Multiplies the opacity of all events. */
 export function fadeEvents(events: string[], opacity: number): string[] {
   if (opacity >= 1) return events;
   const faded = (transparency: number) => alphaText(Math.round(255 - (255 - transparency) * opacity));

@@ -22,7 +22,6 @@ export interface EffectOptions extends Partial<Tune> {
   to: number;
   /** A palette name or a hex colour. Without it, the effect keeps its own. */
   color?: unknown;
-  /** The centre of the effect, in shares of the frame. */
   x?: number;
   y?: number;
   playRes?: PlayRes;

@@ -51,7 +51,6 @@ const isVisible = (value: unknown) => typeof value === 'string' && value.trim() 
 const secondsOf = (value: unknown) => roundTo(clampedOr(value, 0, Number.MAX_SAFE_INTEGER, 0), 3);
 const opacityOf = (value: unknown) => clampedOr(value, 0, 1, 1);
 
-/** An outline or a shadow: its colour and its width or depth. */
 function textAmount(value: unknown, key: 'width' | 'depth', max: number): Fields | null {
   const { color, [key]: amount } = asRecord(value) ?? {};
   if (!someText(color) || !Number.isFinite(looseNumber(amount))) return null;

@@ -10,7 +10,6 @@ import { type EncodeSettings, type RenderProfile, settingsAroundBody } from './e
 
 /** The parts besides the clip itself. Subtitle files use them to compute their times. */
 interface FilmParts {
-  /** Draws the chosen cover picture and returns its path. */
   drawThumbnail: (() => Promise<string>) | null;
   introVideo: string | null;
   endingVideo: string | null;
@@ -28,7 +27,6 @@ interface Assembly extends FilmParts {
   warnings: Set<string>;
 }
 
-/** Whether anything must be joined to the clip. */
 export function needsAssembly(plan: RenderPlan, parts: FilmParts): boolean {
   return Boolean(
     plan.introCoverEnabled ||

@@ -266,7 +266,6 @@ async function holdNarration(narration: RenderPlan['narration'], dir: string) {
   return { ...narration, path };
 }
 
-/** Returns the inputs after the source in order, and the graph that mixes them. */
 function soundOf(
   { narration, sfx, durationSeconds, playbackSpeed }: RenderPlan,
   effects: BodyEffects,

@@ -55,7 +55,6 @@ interface ThumbnailServices extends FrameRenderer {
 export type Thumbnails = ReturnType<typeof createThumbnails>;
 
 export function createThumbnails(services: ThumbnailServices) {
-  /** Returns the user's choice; null when there is none. */
   function pickedThumbnail({ thumbnailImage, thumbnailAt }: RenderPayload): ThumbnailPick | null {
     const isUsable =
       typeof thumbnailImage === 'string' &&

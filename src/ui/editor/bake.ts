@@ -121,7 +121,6 @@ function sourceCredit(source: Project['source']): string | undefined {
 /** Animated emoji require a credit, unlike our own animated stickers (`qx-…`) in the same folder. */
 export const isCreditedEmoji = (path: string) => /[/\\]anim-512[/\\]emoji_u(?!qx-)/.test(path);
 
-/** What the list of exported videos stores about a clip. */
 export function libraryRecord(project: Project, clipId: string) {
   const { title, segments, design } = project.clips.find(({ id }) => id === clipId)!;
   const lines = segments.flatMap(({ captions }) =>

@@ -29,7 +29,6 @@ interface CaptionEdits {
    * another clip. Returns whether anything changed.
    */
   apply(clipId: string, edits: readonly CaptionEdit[]): boolean;
-  /** Replaces a word at the given places in any clips. */
   replace(spots: readonly WordSpot[], word: string, replacement: string): void;
 }
 

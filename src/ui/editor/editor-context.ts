@@ -58,7 +58,6 @@ export function openWhereLeft(project: Project, clipId: string | undefined): voi
   playhead.seek(secondsOf(clip, { sourceSeconds: left.playhead, segmentId: cut?.id ?? null }));
 }
 
-/** Saves the user's place until the returned function is called. */
 export function rememberEditorContext(): () => void {
   /** Kept here, because the project may be closed before this is saved. */
   let last: { state: EditorState; seconds: number } | null = null;

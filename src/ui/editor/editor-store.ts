@@ -68,7 +68,6 @@ export interface Editor extends Readable<EditorState> {
     key: string,
     options?: { goesOn?: boolean; isWhole?: boolean },
   ): boolean;
-  /** Applies all commands of one button press as one undo step. */
   dispatchAll(commands: readonly EditCommand[], key?: string): boolean;
   /** Applies a fact that undo doesn't change, such as that a clip was exported. */
   note(command: EditCommand): void;
@@ -81,7 +80,6 @@ export interface Editor extends Readable<EditorState> {
   follow(rule: EditRule): () => void;
   undo(): void;
   redo(): void;
-  /** Jumps to a step of `historySteps`. */
   jumpTo(depth: number): void;
   pick(picked: Partial<Picked>): void;
   /** Does nothing for an unregistered tab. */
@@ -96,7 +94,6 @@ export interface Editor extends Readable<EditorState> {
 
 const NOTHING_PICKED: Picked = { cutId: null, captionId: null, layerId: null, stagePick: null };
 
-/** Returns the selected items that the clip still contains. */
 function stillPicked({ cutId, captionId, layerId, stagePick }: Picked, clip: Clip | null): Picked {
   const cut = clip?.segments.some(({ id }) => id === cutId);
   const line =

@@ -143,7 +143,6 @@ interface LayerAction {
   on: boolean;
 }
 
-/** What the stage has measured of a layer. */
 export interface BoxFacts {
   box: Box;
   /** The box's height divided by its width. */

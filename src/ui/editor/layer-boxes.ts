@@ -135,11 +135,9 @@ export interface SnapLines {
 
 export interface SnappedRect {
   rect: Box;
-  /** The lines that the box has snapped to; null for an axis without one. */
   lines: { x: number | null; y: number | null };
 }
 
-/** Returns the nearest line within reach of an edge. */
 export function nearestLine(edge: number, lines: readonly number[], reach: number): number | null {
   const near = lines.filter((line) => Math.abs(line - edge) <= reach);
   return near.length > 0

@@ -25,13 +25,10 @@ export interface PauseState {
 }
 
 interface Pauses extends Readable<PauseState> {
-  /** Follows the open project until the returned function is called. */
   follow(): () => void;
   setRule(rule: Partial<PauseRule>): void;
   toggle(key: string): void;
-  /** Returns why no pause can be cut; null when one can. */
   why(): string | null;
-  /** Cuts all selected pauses as one undo step. */
   runPauseBatch(): void;
   /** The source's loudness; null until it was measured. */
   levels(): Levels | null;

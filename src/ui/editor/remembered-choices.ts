@@ -10,7 +10,6 @@ const MAX_NOTES = 5;
 const KEY = 'qx.editor.choices';
 
 interface RememberedChoices {
-  /** How the last draft was made. */
   howto?: Howto;
   bgmAuto?: boolean;
   hookKind?: HookKind;

@@ -17,7 +17,6 @@ import {
 import { layerFrameRect } from './layer-boxes.ts';
 import { playhead } from './playhead.ts';
 
-/** Converts the playhead's position to the layers' clock. */
 export const playheadOutput = (clip: Clip): JoinedSeconds =>
   joinedFromPlayed(playhead.get().seconds, clipSpeed(clip));
 

@@ -36,7 +36,6 @@ function createProjectWriter(id: string, loaded: Version) {
 /** The last save of the previously open project, which may be the one that opens next. */
 let lastWrite: Promise<unknown> = Promise.resolve();
 
-/** Opens a project while the editor is shown, and saves its changes. */
 export function useOpenProject(projectId: string, clipId: string | undefined): Opening {
   const [opening, setOpening] = useState<Opening>(null);
   useEffect(() => {

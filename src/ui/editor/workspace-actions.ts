@@ -20,7 +20,6 @@ export const makeJobs = createMakeJobs({ editor, timing, bridge: () => globalThi
 makeJobs.subscribe(() => activity.set({ isExporting: makeJobs.get().running !== null }));
 export const pauses = createPauses(editor, () => globalThis.qxDesktop?.shorts.getAudioLevels);
 
-/** Stores edits of caption lines, from the stage and the script. */
 export const captionEdits = createCaptionEdits(
   editor,
   () => localStorage,

@@ -2,7 +2,6 @@
 import type { ReactNode } from 'react';
 import styles from './choice-rows.module.css';
 
-/** A form row: the question at the left, its controls at the right. */
 export function FormRow({ name, note, children }: { name: string; note?: string; children: ReactNode }) {
   return (
     <section className={styles.row} aria-label={name}>

@@ -216,7 +216,6 @@ export function Select<Value extends string>({
   );
 }
 
-/** A labelled line of a panel with its control at the end. */
 export function FieldRow({ label, children }: { label: string; children: ReactNode }) {
   const id = useId();
   return (

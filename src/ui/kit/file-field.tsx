@@ -3,7 +3,6 @@ import type { Ref } from 'react';
 interface FileFieldProps {
   ref: Ref<HTMLInputElement>;
   title: string;
-  /** File name endings with their dots, such as ".mp4". */
   endings: readonly string[];
   several?: boolean;
   onFiles(files: File[]): void;

@@ -89,7 +89,6 @@ interface TabsProps<Value extends string> {
   label: string;
   value: Value;
   tabs: readonly { value: Value; label: string; icon?: ReactNode }[];
-  /** Stacks the tabs vertically, each name under its icon. */
   rail?: boolean;
   /** Home and End select the first and last tab. Off in the editor, where these keys move the playhead. */
   toEnds?: boolean;

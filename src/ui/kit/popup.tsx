@@ -198,7 +198,6 @@ interface RiskDialogProps {
   onClose: () => void;
 }
 
-/** Asks the user to confirm an action that can't be undone. */
 export function RiskDialog({ title, text, safe, onSafe, risk, onRisk, onClose }: RiskDialogProps) {
   return (
     <Dialog

@@ -1,7 +1,6 @@
 const KIB = 1024;
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
 
-/** Formats a file size like "820MB" or "1.5GB". */
 export function sizeText(bytes: number): string {
   let size = Math.max(0, bytes);
   let unit = 0;

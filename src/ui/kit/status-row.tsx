@@ -8,7 +8,6 @@ interface StatusRowProps {
   children?: ReactNode;
 }
 
-/** A one-line status of running work or of something missing. */
 export function StatusRow({ text, progress, children }: StatusRowProps) {
   return (
     <div className={styles.row} role="status">

@@ -4,7 +4,6 @@ import { createCoreStills } from './core-stills.ts';
 /** When a picture covers a box, its longer side is at most this many times the box's longer side. */
 const COVER = 16 / 9;
 
-/** Makes a still or a video fill its box. */
 export const FILL: CSSProperties = {
   display: 'block',
   width: '100%',

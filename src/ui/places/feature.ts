@@ -33,7 +33,6 @@ export interface Part<Props = object> extends Entry {
 
 /** A screen of the application. `go({ screen: id })` opens it. */
 export interface Screen extends Part<{ place: Place }> {
-  /** A class for the page's root element while the screen is shown. */
   pageClass?: string;
   /**
    * The screen's row in the home navigation. Each hundred of `order` is a group: 100 making, 200 materials, 300 help

@@ -43,7 +43,6 @@ interface PlacedProps<Props> {
   failure: FailureForm;
 }
 
-/** Renders one registered view without a wrapping element. */
 export function Placed<Props extends object>({ id, view, props, failure }: PlacedProps<Props>) {
   return (
     <FailureBoundary key={id} name={id} form={failure}>

@@ -52,7 +52,6 @@ export interface Painter {
   picture?(picture: CanvasImageSource, moment: PaintedMoment): CanvasImageSource;
   /** Draws on the picture of one cut. A transition moves the drawing together with the cut. */
   paintCut?(target: CanvasRenderingContext2D, moment: PaintedMoment): void;
-  /** Draws on the whole frame, at the size in which it is shown. */
   paint?(target: CanvasRenderingContext2D, moment: PaintedMoment): void;
   /** Draws over the texts and fades. The extra canvas is shown only while a painter requests it. */
   paintOnTop?(target: () => CanvasRenderingContext2D, moment: PaintedMoment): void;

@@ -5,7 +5,6 @@ import type { SayIntent, SayStep } from '#shared/say-types.ts';
 
 type Soon<Value> = Value | Promise<Value>;
 
-/** The project and the open clip after the earlier steps of the request. */
 interface IntentContext {
   project: Project;
   clip: Clip;
@@ -25,7 +24,6 @@ export type IntentRunner<Name extends SayIntent = SayIntent> = (
 /** Returns further commands that must accompany an edit. */
 export type EditRule = (before: Project, after: Project) => readonly EditCommand[];
 
-/** The project after the earlier steps, and the clips being processed. */
 export interface ClipsAtWork {
   project: Project;
   clipIds: readonly string[];
@@ -80,7 +78,6 @@ export interface FlowApply {
   translate?: { language: string };
   /** Arranges each new clip for two speakers when it is first opened. Not allowed with `exportNow`. */
   talk?: boolean;
-  /** Existing clips that are exported together with the new ones. */
   existingClipIds?: readonly string[];
 }
 

@@ -12,7 +12,6 @@ export interface TimingBridge {
 
 export interface PassServices {
   bridge: TimingBridge;
-  /** Applies a result to the project's current state. */
   land(command: EditCommand): void;
   /** `isFinal`: the transcript records the attempt, so that it isn't repeated. */
   fail(reason: string, isFinal: boolean): void;

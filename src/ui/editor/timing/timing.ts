@@ -31,10 +31,8 @@ export interface FilmTiming {
 }
 
 interface Timing extends Readable<TimingState>, FilmTiming {
-  /** Improves the newly opened project until the returned function is called. */
   follow(): () => void;
   stop(): void;
-  /** Continues after a stop or a failure. */
   resume(): void;
 }
 

@@ -1,4 +1,3 @@
-// Builds an AI request from the form's choices and the server's options.
 import type { AiFeatures } from '#ai/create/ai-features.ts';
 import type { AiCreateBody } from '#ai/create/requests.ts';
 import {

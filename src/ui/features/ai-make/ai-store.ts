@@ -32,7 +32,6 @@ export const aiMake = createStore({
    */
   wasOffered: readKept(OFFERED_KEY) === true,
   draft: FIRST_DRAFT as AiDraft,
-  /** The request that is running. It has a job id when the server needs long. */
   run: null as { jobId?: string; status?: 'queued' | 'running' } | null,
   isResuming: false,
   outcome: null as Outcome | null,

@@ -127,7 +127,6 @@ function Settings({ draft, features, clip }: { draft: AiDraft; features: AiFeatu
   );
 }
 
-/** Shows requests that the server is still working on, including earlier ones. */
 function Waiting() {
   const { run, isResuming, features } = useStore(aiMake, (state) => state);
   const others = features?.pending.filter(({ jobId }) => jobId !== run?.jobId) ?? [];

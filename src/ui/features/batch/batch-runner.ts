@@ -234,7 +234,6 @@ export function createBatchRunner({
     /** Hides the dialog. The batch stays available, whether it runs or has ended. */
     putAway: () => store.set({ isShown: false }),
 
-    /** Clears a finished batch after the user has seen its outcome. */
     forget: () => store.set(NO_BATCH),
 
     /** Changes the export folder and moves the batch's finished files there. */

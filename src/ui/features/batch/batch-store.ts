@@ -4,7 +4,6 @@ import type { Outcome } from '#ui/kit/form.tsx';
 import { createStore } from '#ui/kit/store.ts';
 import { type BatchState, isStopped, type RunResult } from './batch-state.ts';
 
-/** What the batch dialog shows of a clip, even after its project was closed. */
 export interface ClipCard {
   clipId: string;
   title: string;

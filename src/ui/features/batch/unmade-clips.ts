@@ -47,7 +47,6 @@ interface OfferBridge {
   };
 }
 
-/** Shows the unfinished batch as a stopped one. */
 export async function offerUnmade(
   store: Store<BatchView>,
   { jobs, project, shorts }: OfferBridge,

@@ -10,7 +10,6 @@ import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 /** A cue belongs to a row or a cut when they overlap by at least this share of the shorter one. */
 const MIN_OVERLAP_SHARE = 0.5;
 
-/** The clip as it appears in the exported video. */
 export interface ShownClip {
   clip: Clip;
   rows: readonly CaptionRow[];

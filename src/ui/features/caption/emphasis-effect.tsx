@@ -6,7 +6,6 @@ import { EMPHASIS_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { FieldRow, Switch } from '#ui/kit/fields.tsx';
 import styles from './caption.module.css';
 
-/** Chooses a further effect that plays while an emphasised word is on the screen. */
 export function EmphasisEffect() {
   const { emphasisBold, emphasisEffect: chosen } = useDesign();
   return (

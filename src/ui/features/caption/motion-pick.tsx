@@ -12,7 +12,6 @@ import { CaptionPresetSample } from './caption-preset-sample.tsx';
 
 const CARDS = CAPTION_ANIMATIONS.map((id) => ({ id, name: MOTION_NAMES[id] }));
 
-/** Changes the caption animation and keeps the rest of the look. */
 export function MotionPick() {
   const [isOpen, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);

@@ -1,4 +1,3 @@
-// The signed-in user's church, and the pictures that ship with the edition.
 import { useEffect } from 'react';
 import type { ChurchPicture, ShownProfile } from '#church/hub/requests.ts';
 import type { FailedAnswer } from '#shared/answer.ts';

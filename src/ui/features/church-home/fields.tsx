@@ -2,7 +2,6 @@ import type { ReactNode } from 'react';
 import type { Choice } from '#ui/kit/fields.tsx';
 import styles from './fields.module.css';
 
-/** Turns a table of names into choices, in the same order. */
 export const choicesOf = <Value extends string>(names: Readonly<Record<Value, string>>) =>
   Object.entries(names).map(([value, label]) => ({ value, label }) as Choice<Value>);
 

@@ -3,7 +3,6 @@ import styles from './church-home.module.css';
 import { useChurch } from './church-store.ts';
 import { HEAD, MARKS_LABEL } from './ko-church.ts';
 
-/** The church's own mark first, then the built-in ones. */
 export function MarkChoices({ chosen, onPick }: { chosen: string | undefined; onPick(path: string): void }) {
   const { church, marks } = useChurch();
   const own = church?.mark ? [{ ...church.mark, label: HEAD.mark }] : [];

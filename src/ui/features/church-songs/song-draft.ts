@@ -1,4 +1,3 @@
-// The user's input, and how it becomes a request that the server accepts.
 import { holds, tidied } from '#ai/create/field-rules.ts';
 import { LYRIC_SECTIONS, type Lyrics, SECTION_LINES, SONG_MAX, type Song } from '#ai/create/pick-song.ts';
 import { FORM, LYRICS, SECTIONS } from './ko-songs.ts';

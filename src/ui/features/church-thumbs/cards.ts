@@ -12,7 +12,6 @@ export const previewOf = (doc: ThumbDoc, size: ThumbSize, compose = createCompos
     .then((scene) => encoded(paintedCanvas(scene, doc, size, PREVIEW_SIDE), 'image/webp', 0.85))
     .catch(() => null);
 
-/** Uses the church's default look, if there is one. */
 export async function newDoc(): Promise<ThumbDoc> {
   const kept = await answered(church().thumbStore({ action: 'get' }));
   return docOf(kept.ok && kept.looks.find(({ id }) => id === kept.defaultLookId)?.doc);

@@ -11,7 +11,6 @@ const PHOTO_SIDE = 2560;
 /** More pictures than a thumbnail with all its stickers uses. */
 const KEPT_PICTURES = 40;
 
-/** A photo of the user or a picture of a built-in set. */
 export interface PictureRef {
   id: string;
   set?: 'art' | 'stickers';

@@ -1,4 +1,3 @@
-// Times lyrics by hand: the song plays, and each press starts the next line.
 import { beginLine, endLine } from '#church/worship/sheet/lyric-lines.ts';
 import { lyricLinesOf } from '#shared/project/lyric-captions.ts';
 import type { LyricLine } from '#shared/project/project-types.ts';

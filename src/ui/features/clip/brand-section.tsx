@@ -144,7 +144,6 @@ const SPOT_EDGE_PX = 6;
 
 interface BrandSpotsProps {
   placement: BrandPlacement;
-  /** The text shown for the chosen position. */
   label: string;
   onPick: (placement: BrandPlacement) => void;
 }

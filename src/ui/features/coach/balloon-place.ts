@@ -1,7 +1,6 @@
 // Places a balloon so that it covers no text or controls. All values are page pixels.
 import type { Box, PopoverPlacement as Place, Size } from '#ui/kit/place-popover.ts';
 
-/** Free space at the window's edge and between a balloon and other elements. */
 const GAP = 8;
 /** At least this many pixels of a balloon must overlap its anchor horizontally. */
 const MIN_OVER_ANCHOR = 40;

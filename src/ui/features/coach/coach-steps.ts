@@ -1,9 +1,7 @@
-// The steps of a tour, and when it counts as seen.
 import type { TourStep } from '#ui/places/feature.ts';
 
 interface CoachState {
   index: number;
-  /** At least one balloon of the tour was visible. */
   shown: boolean;
 }
 

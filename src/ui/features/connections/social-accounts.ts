@@ -20,7 +20,6 @@ const FRESH = {
   isOffline: false,
   /** `known`: the platform's accounts before connecting. */
   pending: null as { platform: SocialPlatform; known: string[] } | null,
-  /** The platform being connected, or the account being removed. */
   working: null as string | null,
   outcome: null as Outcome | null,
   connected: null as SocialAccount | null,

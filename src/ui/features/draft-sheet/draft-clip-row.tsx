@@ -25,7 +25,6 @@ interface DraftClipRowProps {
   isChosen: boolean;
   /** Missing once the run has started. */
   onChoose?: (isChosen: boolean) => void;
-  /** When the clip would be posted. */
   at?: string;
   /** What the user should know before choosing the clip. */
   warning: string | null;

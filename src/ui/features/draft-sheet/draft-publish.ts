@@ -62,13 +62,11 @@ export type DraftScheduleRow = Slot &
 type Shorts = QxDesktop['shorts'];
 
 export interface DraftPublishDeps extends Pick<Shorts['draftPublish'], 'take' | 'done'> {
-  /** Returns the clips that couldn't be prepared, each with a message. */
   prepare(clipIds: readonly string[]): Promise<Readonly<Record<string, string>>>;
   plan(clipIds: readonly string[]): Promise<Pick<BatchRequest, 'items' | 'numbers' | 'library'>>;
   renderBatch: Shorts['renderBatch'];
   markExported(clipId: string): unknown;
   publish: Shorts['social']['publish'];
-  /** Receives every row as soon as it exists. */
   report(row: DraftScheduleRow): void;
   now(): number;
 }

@@ -47,7 +47,6 @@ function draftPublishNotice(projectId: string, row: DraftScheduleRow, now: numbe
 
 function depsOf(projectId: string): DraftPublishDeps {
   const { draftPublish, renderBatch, social } = qxDesktop!.shorts;
-  /** The project after preparation. */
   let project: Project;
   return {
     ...draftPublish,

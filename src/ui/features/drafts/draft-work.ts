@@ -1,4 +1,3 @@
-// Turns a new video into a saved project with clips, without user interaction.
 import type { QxDesktop } from '#bridge/contract.ts';
 import {
   AUTO_CLIPS,

@@ -17,7 +17,6 @@ import {
   turnedRect,
 } from '#ui/features/stage/live-stage.ts';
 
-/** Everything that determines where a clip shows its source. */
 export interface ClipPicture {
   payload: RenderPayload;
   /** The time map of this payload. Both are kept together, because the path of a moving crop is computed from them. */

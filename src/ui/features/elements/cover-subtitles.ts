@@ -1,4 +1,3 @@
-// Covers subtitles that are part of the source's picture.
 import type { Box } from '#geometry/crop-framing.ts';
 import { MAX_BLUR_STRENGTH } from '#layers/model/layer-values.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';

@@ -13,7 +13,6 @@ import { layersOf } from '#ui/editor/layer-actions.ts';
 import { bandUnder } from './cover-layers.ts';
 import { clipPicture, coversOfClip } from './cover-subtitles.ts';
 
-/** Design fields that determine the video's position in the frame. */
 const PLACING = [
   'aspect',
   'layout',
@@ -58,7 +57,6 @@ function keptByHand(was: Clip, clip: Clip, cover: SubtitleCover, project: Projec
   return cover;
 }
 
-/** Returns the changes to covers that an edit of their clips requires. */
 export function coversAfter(before: Project, after: Project): EditCommand[] {
   return after.clips.flatMap((clip): EditCommand[] => {
     const { subtitleCover: cover } = clip.design;

@@ -172,7 +172,6 @@ export const insertRankBoard = () =>
     return { ...board, y: fittedRankY(board.y, items.length, aspectOf(clip)) };
   });
 
-/** Opens a layer's settings, and moves the playhead when the layer isn't visible. */
 export function showLayer(layer: Layer): void {
   openLayer(layer.id);
   if (!isShown(layer, editor.get().clip!)) showEntered(layer);

@@ -43,7 +43,6 @@ export interface RowActions {
   onInfo(item: LibraryItem): void;
 }
 
-/** A clip's newest exported video, with older versions collapsed below it. */
 export function FilmGroup({
   versions,
   actions,
@@ -126,7 +125,6 @@ export function StateChip({ item: { fileState, differs } }: { item: LibraryItem 
   return <Chip tone={fileState === 'overwritten' ? undefined : 'warn'}>{LIBRARY.states[fileState]}</Chip>;
 }
 
-/** Buttons for an exported video. `withNames` shows their labels. */
 export function FileTools({
   item,
   library,

@@ -73,7 +73,6 @@ export function FeedbackDialog() {
     if (!answer?.ok) setOutcome({ text: failureText('diag-expired'), failed: true });
   };
 
-  /** Shows how sending ended, even if the dialog was closed meanwhile. */
   const showEnd = (answer: OkAnswer | null) => {
     setSending(false);
     if (!answer) return;

@@ -1,4 +1,3 @@
-// State that the feedback screens share until the page closes.
 import type { ContactFacts } from '#diagnostics/requests.ts';
 import { createCoalescer } from '#kit/coalescer.ts';
 import { markRead, ownerOf, pushNotices } from '#ui/features/inbox/inbox-store.ts';

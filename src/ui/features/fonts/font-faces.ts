@@ -1,4 +1,3 @@
-// Loads the user's fonts into the page, so that samples can be shown in them.
 import { useEffect, useState } from 'react';
 
 const fontFaceName = (file: string) => `own-${file.replace(/[^\w가-힣]/g, '-')}`;

@@ -78,7 +78,6 @@ export function fontsUsedKey({ clips }: Pick<Project, 'clips'>): string {
   return [...new Set(clips.flatMap(fontsOfClip))].filter(Boolean).sort().join('|');
 }
 
-/** Removes a deleted font from every place that uses it. */
 export function fontResetCommands(clips: readonly Clip[], family: string | null | undefined): EditCommand[] {
   if (!family) return [];
   const commands: EditCommand[] = [];

@@ -1,4 +1,3 @@
-// The five options of the video card, and which of them exclude each other.
 import type { VideoCard } from '#shared/project/project-types.ts';
 
 const OPTION_FIELDS = {

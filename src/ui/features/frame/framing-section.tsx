@@ -109,7 +109,6 @@ interface SourceViewProps extends Pick<FramingProps, 'cut'> {
   framing: FramingEditor;
 }
 
-/** Shows the whole source, with a window around the part that the video shows. */
 function SourceView({ cut, scene, framing }: SourceViewProps) {
   const src = useEditor(({ project }) => project.source?.playbackUrl ?? '');
   // Rounded, and kept during playback, because taking a picture of the source is slow.

@@ -78,7 +78,6 @@ export function createNoticeHost(markSeen: (id: string) => void) {
       if (!store.get().shown) showNext();
     },
 
-    /** Opens the notice of an inbox row, which has the notice's title. */
     open(id: string, title: string): void {
       const known = [...live, ...keptCopies()].find((notice) => notice.id === id);
       store.set({ shown: known ?? { id, title, body: '', level: 'info' } });

@@ -1,4 +1,3 @@
-// The signed-in user's automatic drafts, as last reported by the core.
 import type { AutoDraftState } from '#channel/drafts/requests.ts';
 import { createStore, useStore } from '#ui/kit/store.ts';
 

@@ -14,7 +14,6 @@ import { useProjectNames } from './use-project-names.ts';
 type Read = () => Promise<unknown>;
 type Follow = (take: (state: unknown) => void) => () => void;
 
-/** Reads a state of the core, and again after every change. */
 function useCoreState(read: Read, follow: Follow): unknown {
   const [state, setState] = useState<unknown>(null);
   useEffect(() => {

@@ -115,7 +115,6 @@ export function autoDraftLine(state: unknown): AutoDraftLine | null {
 
 const MAX_TITLE_CHARS = 40;
 
-/** One row in the list of automatic drafts. */
 export function autoDraftRunLine({ at, video, clips, result, reason = 'failed' }: AutoDraftRun): string {
   const date = new Date(at);
   const two = (value: number) => String(value).padStart(2, '0');

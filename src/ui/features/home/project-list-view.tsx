@@ -197,7 +197,6 @@ function useModelPercent(projectId: string): number | null {
   );
 }
 
-/** Shows the project's running work, or otherwise its contents. */
 function JobLine({ projectId, children }: { projectId: string; children: string }) {
   const { own, held, now } = useJobs(projectId);
   const model = useModelPercent(projectId);

@@ -13,7 +13,6 @@ interface ProjectListState {
   /** The project that the next press deletes. */
   armed: string | null;
   notice: { text: string; tone?: 'fail' } | null;
-  /** Copies of videos that no project uses any more. */
   offer: { files: string[]; bytes: number } | null;
 }
 

@@ -41,7 +41,6 @@ export interface InboxNotice {
 const isText = (value: unknown, max: number): value is string =>
   typeof value === 'string' && value !== '' && value.length <= max;
 
-/** Returns null for an invalid target. */
 function targetOf(value: unknown): InboxNotice['target'] | null {
   const { screen, id } = asRecord(value) ?? {};
   if (!isOneOf(SCREENS, screen)) return null;

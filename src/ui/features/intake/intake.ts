@@ -43,7 +43,6 @@ export interface PeekCard {
 export interface IntakeState {
   /** "link": the link is being checked. "download": the video is being downloaded. */
   busy: false | 'sample' | 'file' | 'link' | 'download';
-  /** What is being imported: a file's name or a sample's id. */
   coming: string | null;
   takesLinks: boolean;
   link: string;
@@ -300,7 +299,6 @@ export function createIntake(options: IntakeOptions) {
     hushOthers: () => store.set({ others: 0 }),
     closeCard: () => store.set({ card: null, file: null, section: null }),
 
-    /** Continues with the long file or its chosen part. */
     async takeFile(): Promise<void> {
       const { file, section: asked } = store.get();
       const section = cleanSection(asked, file?.mediaInfo?.durationSeconds);

@@ -1,4 +1,3 @@
-// Decides which pasted links lead to a video, and explains the others.
 import { driveFileId, driveLinkProblem } from '#projects/drive-link.ts';
 import { isYouTubeVideoLink, youTubeLinkProblem } from '#projects/youtube-link.ts';
 import type { FailCode } from '#shared/fail-codes.ts';

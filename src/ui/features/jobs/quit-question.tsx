@@ -23,7 +23,6 @@ async function mayQuit(reason: CloseReason): Promise<boolean> {
   return losses.get().found.length === 0;
 }
 
-/** Asks before the window closes while unfinished work would be lost. */
 export function QuitQuestion() {
   const { asked, stay } = useHeldClosing(mayQuit);
   const found = useStore(losses, (state) => state.found);

@@ -1,4 +1,3 @@
-// Keyboard shortcuts for layers. The stage handles them while it is visible.
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { joinedFromPlayed } from '#shared/clocks.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';

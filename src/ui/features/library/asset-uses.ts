@@ -23,7 +23,6 @@ import { captionFontPatch, titleFontPatch } from '#ui/features/fonts/font-use.ts
 export type AssetUse =
   'layer' | 'background' | 'logo' | 'thumbnail' | 'intro' | 'outro' | 'bgm' | 'titleFont' | 'captionFont';
 
-/** A file in the library or one that was just added. */
 export type Usable = Pick<AssetItem, 'kind' | 'family'> & Omit<AddedFile, 'family'>;
 
 interface UseOptions {

@@ -165,7 +165,6 @@ export function takenPart(added: readonly Pick<AddedFile, 'firstFrame' | 'trimme
   return added.some(({ trimmed }) => trimmed) ? DROP_TEXTS.trimmed : '';
 }
 
-/** Null when there is nothing to report. */
 export function libraryAddNotice(result: LibraryAddResult): string | null {
   const { added, failed } = result;
   if (added.length === 0) return failed[0] ? notAddedText(failed[0].reason) : null;

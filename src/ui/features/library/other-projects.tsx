@@ -24,7 +24,6 @@ async function takeVoice({ path, from }: Voice): Promise<void> {
   editor.say(SHELF_TEXTS.voiceTaken);
 }
 
-/** Library files used by the user's other projects, and their narrations. */
 export function OtherProjects() {
   const exclude = useEditor(({ project }) => project.id);
   const [found, setFound] = useState<OtherProjectMaterials | 'failed' | null>(null);

@@ -64,7 +64,6 @@ interface FileRowProps {
   children?: ReactNode;
 }
 
-/** A file used by the clip, with buttons to choose, change or remove it. */
 function FileRow({ label, kind, path, pick, clear, children }: FileRowProps) {
   return (
     <LookRow label={label}>

@@ -7,7 +7,6 @@ import { pauses } from '#ui/editor/workspace-actions.ts';
 import { REVIEW } from './ko-long-cut.ts';
 import { reviewLooks } from './review-styles.tsx';
 
-/** Approves any number of items in one undo step. */
 export function approveReviewItems(items: readonly ReviewItem[]) {
   const { project, clip, cutsLocked } = editor.get();
   if (!clip || !items[0]) return;

@@ -11,7 +11,6 @@ import styles from './longform.module.css';
 const KEY = 'qx.longform.styles';
 const KINDS = ['point', 'chapter'] as const;
 
-/** The chosen style's id for each kind. */
 const chosen = createStore<Record<string, unknown>>(asRecord(readKept(KEY)) ?? {});
 const styleOf = (kind: string) => savedStyles.get().find(({ id }) => id === chosen.get()[kind]);
 

@@ -15,7 +15,6 @@ interface ColorButtonProps {
   commandFor: (color: Color) => EditCommand;
 }
 
-/** A button that opens a colour picker. Trying several colours is one undo step. */
 export function ColorButton({ label, value, name, commandFor }: ColorButtonProps) {
   const [isOpen, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);

@@ -15,7 +15,6 @@ interface Edge {
 interface EdgeFieldsProps {
   kind: keyof typeof EDGE_TEXTS;
   edge: Edge | undefined;
-  /** The values used when the edge is switched on. */
   first: Edge;
   max: number;
   /** Identifies this control, so that its changes form their own undo step. */
@@ -23,7 +22,6 @@ interface EdgeFieldsProps {
   commandFor(edge: Edge | null): EditCommand;
 }
 
-/** Settings for the outline or the shadow of letters. */
 export function EdgeFields({ kind, edge, first, max, name, commandFor }: EdgeFieldsProps) {
   const texts = EDGE_TEXTS[kind];
   return (

@@ -6,7 +6,6 @@ import styles from './looks.module.css';
 export interface LookCard<Id extends string> {
   id: Id;
   name: string;
-  /** Names the card for help balloons that point at it. */
   helpSpot?: string;
 }
 

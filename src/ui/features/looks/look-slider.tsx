@@ -14,7 +14,6 @@ export interface LookSliderProps {
   /** Identifies this control, so that its changes form their own undo step. */
   name: string;
   commandFor: (value: number) => EditCommand;
-  /** Shown after the slider: the value as text, or a field to type it. */
   children: ReactNode;
 }
 

@@ -12,7 +12,6 @@ import { NEW_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { insertLayer } from '#ui/features/elements/insert-layers.ts';
 
-/** Adds a template with its sample texts, as its card shows it. */
 export function insertMotion(template: string): void {
   const lines = sampleLines(motionRow(template)!);
   const seconds = motionDefaultSeconds(template, entranceOf({ template, lines }, NEW_LAYER_SECONDS));

@@ -32,7 +32,6 @@ export const channel = createStore({
   analysisNote: null as Outcome | null,
 
   saved: [] as readonly SavedVideo[],
-  /** Ids of the selected reference videos, in the order of selection. */
   picked: [] as readonly string[],
   seed: '',
   withScript: false,

@@ -9,7 +9,6 @@ export type Manner = Required<Pick<NarrationLine, 'voice' | 'speed' | 'lang' | '
 
 export interface FailedLine {
   text: string;
-  /** How many created lines come before it. */
   after: number;
 }
 
@@ -28,9 +27,7 @@ export const narrating = createStore({
   /** Typed texts by clip id, like `failed`. */
   texts: {} as Readonly<Record<string, string>>,
   failed: {} as Readonly<Record<string, readonly FailedLine[]>>,
-  /** The name of the button whose job runs. */
   busy: null as string | null,
-  /** Set while a job runs that can be stopped. */
   stopper: null as { place: JobPlace; stop(): void } | null,
   told: null as { clipId: string; place: JobPlace; outcome: Outcome } | null,
   /** Path of a narration whose file no longer exists. */

@@ -15,7 +15,6 @@ const DRIFT_SECONDS = 0.2;
 /** Waits until the length rests, because trimming changes it many times per second. */
 const REST_MS = 300;
 
-/** A key of everything that determines the audio file. */
 function soundKeyOf(clip: Clip | null): string {
   const narration = clip?.design.narration;
   if (!narration) return '';

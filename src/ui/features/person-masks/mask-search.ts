@@ -115,7 +115,6 @@ export function createMaskSearch(bridge: () => MaskBridge) {
     ...store,
     beforeBake,
 
-    /** Makes the masks that the open clip lacks. */
     async supply(project: Project, clip: Clip): Promise<void> {
       const own = {};
       newest = own;

@@ -65,10 +65,8 @@ export interface PickScreenProps {
   hasServer: boolean;
   /** Makes the clips and opens the first of them. */
   onClips: (clips: PickedClips, flow?: FlowApply) => void;
-  /** Opens the form for how clips are made. */
   onAsk?: () => void;
   onHome: () => void;
-  /** Returns to the project's existing clips. */
   onResume?: () => void;
 }
 

@@ -130,7 +130,6 @@ export function firstWords({ sentences }: Transcript, candidate: RecommendCandid
 
 export interface PickedClips {
   commands: EditCommand[];
-  /** Ids of all chosen candidates' clips in order, including those made earlier. */
   clipIds: string[];
   note?: string;
 }

@@ -1,4 +1,3 @@
-// Applies the session's options to clips that are made from cards.
 import { musicCommand } from '#editing/music/music-choice.ts';
 import { storedSession } from '#editing/proposals/asking/ask.ts';
 import { hookCommands } from '#editing/proposals/opening-hook.ts';

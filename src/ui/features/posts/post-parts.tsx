@@ -27,7 +27,6 @@ const TONE_ICONS = { plain: CircleHelp, fail: CircleAlert, done: CircleCheck, wa
 
 const openLink = (url: string) => void qxDesktop!.shorts.openLink(url).catch(() => {});
 
-/** Shows a screen's title, and its content when the user is signed in. */
 export function SignedInScreen({
   title,
   tools,

@@ -136,7 +136,6 @@ const troubleText = ({ of, code }: NonNullable<PreparationState['failure']>) =>
 interface WorkProps {
   project: Project;
   state: PreparationState;
-  /** What the user can do in the meantime. */
   children: ReactNode;
 }
 
@@ -227,7 +226,6 @@ function Work({ title, text, project: { source }, share = 0, ...shown }: WorkFra
   );
 }
 
-/** Shows recognised lines as they arrive, the latest at the bottom. */
 function Heard({ lines }: { lines: readonly string[] }) {
   const end = useRef<HTMLLIElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls with every line

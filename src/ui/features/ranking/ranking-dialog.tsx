@@ -32,7 +32,6 @@ const NEW_BOARD: RankSlotBoard = { count: 5, slots: Array.from({ length: RANK_CO
 
 interface RankingDialogProps {
   project: Project;
-  /** The position in the source that is shown first, in seconds. */
   startAt: number;
   onClips: (clips: PickedClips, flow: FlowApply) => void;
   onClose: () => void;

@@ -4,7 +4,6 @@ import type { JobRow } from '#shell/stores/job-board.ts';
 
 const NONE: readonly RunRow[] = [];
 
-/** Returns the unfinished runs with their progress. */
 export function useScratchRuns(jobRows: readonly JobRow[], on: boolean): readonly RunRow[] {
   const [rows, setRows] = useState(NONE);
   const [ends, setEnds] = useState(0);

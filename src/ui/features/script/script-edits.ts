@@ -16,7 +16,6 @@ import { type OutPart, type SaidPart, type ScriptRow, tokensOf } from './script-
 /** Moves a time slightly after a border, so that it belongs to the following part even after rounding. */
 const INSIDE_SECONDS = 0.002;
 
-/** Returns all spoken parts in order. */
 export const saidParts = (rows: readonly ScriptRow[]): SaidPart[] =>
   rows.flatMap((row) => (row.kind === 'line' ? row.parts.filter((part) => part.kind === 'said') : []));
 

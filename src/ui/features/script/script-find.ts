@@ -16,7 +16,6 @@ export function findable(text: string): string {
   return form;
 }
 
-/** Returns the sentences that contain a text. */
 export function findSentences(sentences: readonly TranscriptSentence[], query: string): Set<number> {
   const wanted = findable(query);
   if (!wanted) return new Set();

@@ -1,4 +1,3 @@
-// Selects the script's visible rows for the open clip.
 import { useCallback, useMemo, useState } from 'react';
 import { textOfWords } from '#shared/project/caption-builder.ts';
 import type { Clip, Transcript, WordRange } from '#shared/project/project-types.ts';
@@ -27,7 +26,6 @@ function remember(clipId: string, change: Partial<Memory>): Memory {
 
 interface ScriptList {
   rows: ScriptRow[];
-  /** Indexes of the rows that match the search. */
   found: number[];
   open: (fold: ScriptFold) => void;
 }

@@ -15,7 +15,6 @@ interface HeardRowOptions {
   reveal: (row: number, behavior?: 'smooth') => void;
 }
 
-/** Returns the row that contains a line; -1 when none does. */
 export function rowOf(rows: readonly ScriptRow[], captionId: string | null): number {
   return rows.findIndex(
     (row) =>

@@ -26,7 +26,6 @@ interface MusicBrowserProps {
   tracks: readonly MusicTrack[];
   currentId: string | undefined;
   picker: MusicPicker;
-  /** Shows the outcome of an action. */
   say: (text: string, options?: { tone: 'fail' }) => void;
 }
 

@@ -40,7 +40,6 @@ export function createVoicePlates(editor: Editor, voice: () => QxDesktop['shorts
   const store = createStore<PlateState>({ running: null, line: null, revision: 0 });
   let choices = 0;
 
-  /** Returns null when the separated voice is ready, or an error message. */
   async function separate(level?: number): Promise<string | null> {
     if (store.get().running) return PLATE_TEXTS.busy;
     const { id: projectId, source } = editor.get().project;

@@ -80,13 +80,10 @@ interface LiveStageOptions {
   head: Playhead;
   stage: () => QxDesktop['shorts']['stage'] | undefined;
   canvas: HTMLCanvasElement;
-  /** The parent element for blended effects. */
   blendPlace: HTMLElement;
-  /** The parent element for texts. */
   textPlace: HTMLElement;
   /** Covers the whole picture during fades. */
   veil: HTMLElement;
-  /** The canvas above the fades. */
   top: HTMLCanvasElement;
   report: (message: string) => unknown;
 }

@@ -6,9 +6,7 @@ const PROBE_SIZE = 4;
 
 interface StageFacts {
   canvas: HTMLCanvasElement;
-  /** Returns the playing video element. */
   video: () => HTMLVideoElement;
-  /** Returns how many pictures the source has shown. */
   presented: () => number;
   hasTexts: () => boolean;
   report: (message: string) => void;

@@ -39,7 +39,6 @@ interface StagePlayer {
   open(src: string): void;
   /** Call this when the clip or its time map has changed. */
   refresh(): void;
-  /** Checks whether another cut begins. */
   advance(): void;
   /** Returns the element with the current picture; null while it is loading. */
   picture(): HTMLVideoElement | null;

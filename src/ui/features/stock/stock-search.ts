@@ -10,7 +10,6 @@ const MAX_RECENT = 4;
 
 interface StockResults {
   items: readonly StockItem[];
-  /** The query of the last loaded page. */
   query: StockQuery;
   next: boolean;
   stale: boolean;

@@ -18,7 +18,6 @@ function lineWith(captionId: string): { cut: Segment; line: Caption } | null {
   return null;
 }
 
-/** Shows the picture at a position in a cut. */
 function goTo(cut: Segment, seconds: number, dragging: boolean): void {
   const at = { sourceSeconds: cut.sourceStart + seconds, segmentId: cut.id };
   playhead.seek(secondsOf(editor.get().clip!, at), { dragging });

@@ -28,7 +28,6 @@ const whyBy =
     return why && reasonText(why);
   };
 
-/** Returns the open clip, the current cut and the moment in it. */
 function shown() {
   const { project, clip, playhead: time, cutId } = actions.facts();
   const cut = clip && cutAt(clip, time, cutId);

@@ -37,7 +37,6 @@ export interface GestureFacts {
 const spanOf = ({ spans }: TimelineAxis, id: string) => spans.find(({ segmentId }) => segmentId === id);
 const cutNow = (id: string) => editor.get().clip?.segments.find((cut) => cut.id === id);
 
-/** Shows the first or last picture of a cut while its edge is moved. */
 function showEdge(segmentId: string, edge: Edge, dragging: boolean): void {
   const { clip } = editor.get();
   const cut = cutNow(segmentId);

@@ -12,7 +12,6 @@ interface HoverLineProps {
   end: number;
 }
 
-/** Shows the time that a click at the pointer's position would select. */
 export function HoverLine({ scroller, pxPerSecond, end }: HoverLineProps) {
   const line = useRef<HTMLDivElement>(null);
   useEffect(() => {

@@ -45,7 +45,6 @@ export function preparationPoint(
   return null;
 }
 
-/** Returns those parts of the prepared ranges that already have pictures. */
 export function picturedRanges(
   ranges: readonly TimelineRange[],
   { phase, at }: PreparationPoint,

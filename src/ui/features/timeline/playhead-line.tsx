@@ -10,7 +10,6 @@ import { TRACK_PAD_PX } from './use-scale.ts';
 const TURN_SHARE = 0.96;
 const AFTER_TURN_SHARE = 0.08;
 
-/** Returns the playhead's position on an axis, in seconds. */
 export function playheadOn(axis: TimelineAxis): number {
   const { clip } = editor.get();
   const { seconds } = playhead.get();

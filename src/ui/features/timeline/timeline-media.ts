@@ -35,7 +35,6 @@ interface TimelineMediaState {
 }
 
 interface TimelineMedia extends Readable<TimelineMediaState> {
-  /** Follows the open clip until the returned function is called. */
   follow(): () => void;
   /** Prepares clips that may be opened soon, the most likely first, until the returned function is called. */
   prepareAhead(clips: readonly (readonly TimelineRange[])[]): () => void;

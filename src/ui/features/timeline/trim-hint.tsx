@@ -6,7 +6,6 @@ import { TRIM_TEXTS } from './ko-timeline.ts';
 import styles from './timeline.module.css';
 import { gesture } from './timeline-store.ts';
 
-/** Shows beside a dragged edge what the drag does. */
 export const TrimHint = memo(function TrimHint() {
   const trim = useStore(gesture, (state) => state.trim);
   if (!trim) return null;
@@ -29,7 +28,6 @@ export const TrimHint = memo(function TrimHint() {
   );
 });
 
-/** Shows where a dragged cut would be inserted. */
 export const DropLine = memo(function DropLine() {
   const x = useStore(gesture, (state) => state.dropX);
   return x === null ? null : <div className={styles.drop} style={{ transform: `translateX(${x}px)` }} />;

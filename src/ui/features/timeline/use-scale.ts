@@ -20,7 +20,6 @@ export interface ScaleControl {
   scale: Scale;
   scroller: RefObject<HTMLDivElement | null>;
   onScroll: () => void;
-  /** Zooms around a position in the view, or around its middle. */
   zoomBy: (factor: number, anchorPx?: number) => void;
   showAll: () => void;
 }

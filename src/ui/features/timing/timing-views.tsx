@@ -7,7 +7,6 @@ import { CONFIRM, TIMING } from './ko-timing.ts';
 
 type Progress = Parameters<typeof StatusRow>[0]['progress'];
 
-/** Shows the progress of exact word times below the stage. */
 export function TimingLine() {
   const { pass, percent, isStopped, failure } = useStore(timing, (state) => state);
   const row = (text: string, action: string, onClick: () => void, progress?: Progress) => (

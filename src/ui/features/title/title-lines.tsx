@@ -32,7 +32,6 @@ function lineColorOf(title: TitleBlock, line: TitleLine): Color {
   return { line1: line1Color, line2: line2Color, line3: line3Color }[line];
 }
 
-/** Edits the title's words, and the colour of a line or a single word. */
 export function TitleLines({ title }: { title: TitleBlock }) {
   const { picked, pickProps } = useLinePick();
   const [hasThird, setThird] = useState(false);

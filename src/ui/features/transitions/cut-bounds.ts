@@ -45,7 +45,6 @@ export const transitionOf = ({
   sound: transitionSound ?? null,
 });
 
-/** Gives all cuts the transition of one of them. */
 export function everywhereCommands(clip: Clip, cut: Segment): EditCommand[] {
   const { transition, length, sound } = transitionOf(cut);
   return clip.segments.slice(1).flatMap(({ id: segmentId }): EditCommand[] => {

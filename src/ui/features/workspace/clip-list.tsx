@@ -64,7 +64,6 @@ export function ClipList() {
   );
 }
 
-/** Proposed scenes that have no clip yet. */
 export function OtherScenes() {
   const project = useEditor((state) => state.project);
   const others = useMemo(() => {

@@ -22,7 +22,6 @@ export async function noticeFailedExports(): Promise<void> {
   noticeCutOffFilms();
 }
 
-/** The projects that are being exported now. */
 const beingMade = () => [
   ...new Set(
     jobs

@@ -1,4 +1,3 @@
-// Files chosen in the system's dialog or dropped on the page.
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 
 /** Returns an empty list when the user closed the dialog. */

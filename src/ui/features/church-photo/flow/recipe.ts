@@ -1,4 +1,3 @@
-// The stored settings from which a photo video can be opened again.
 import {
   emptyContent,
   type PhotoCell,

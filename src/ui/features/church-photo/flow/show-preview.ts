@@ -1,4 +1,3 @@
-// Shows a plan in the main window, with the run's small pictures.
 import type { PageLook } from '#church/photo-stage/plan/photo-look.ts';
 import type { StagePlan, StageScene } from '#church/photo-stage/plan/stage-plan.ts';
 import { showPlan } from '#church/photo-stage/runtime/show-plan.ts';

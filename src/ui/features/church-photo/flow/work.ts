@@ -23,7 +23,6 @@ const CANCELED: PhotoFailure = { ok: false, reason: 'canceled' };
 
 export type Work = ReturnType<typeof createWork>;
 
-/** Passes the new work from the start screen to the work screen. */
 export const handed: { work: Work | null } = { work: null };
 
 /** `onSaved` receives the project's id, unless the work was closed meanwhile. */
@@ -106,7 +105,6 @@ export function createWork(onSaved: (projectId: string) => void) {
     });
   }
 
-  /** Makes the video and returns the project's id, or a notice when it fails. */
   async function bake(): Promise<string | Notice> {
     await measuring;
     const { content } = store.get();
@@ -213,7 +211,6 @@ export function createWork(onSaved: (projectId: string) => void) {
       edit({ media: content.media.filter((cell) => cell.id !== id) });
     },
 
-    /** Moves a cell to the place of another, and shifts the others. */
     move(id: string, to: string): void {
       const media = orderedCells(store.get());
       const [from, place] = [id, to].map((wanted) => media.findIndex((cell) => cell.id === wanted));

@@ -19,7 +19,6 @@ interface SampleProps {
   palette: number;
 }
 
-/** Shows one of the user's photos in a template's style. */
 function Sample({ template: { theme, label }, look, aspect, palette }: SampleProps) {
   const box = useRef<HTMLSpanElement>(null);
   useEffect(() => {

@@ -17,7 +17,6 @@ import type { Session } from './session.ts';
 
 const FORMATS = { png: 'PNG', jpg: 'JPG' };
 const JPEG_QUALITY = 0.92;
-/** Scale of the pictures that preview each size. */
 const SAMPLE_SCALE = 0.3;
 
 async function saveFiles(doc: ThumbDoc, sizes: ThumbSize[], format: keyof typeof FORMATS) {

@@ -7,7 +7,6 @@ import { createComposer } from '../paint/painter.ts';
 import { docOf } from '../thumb-doc.ts';
 import { createSession, type Session } from './session.ts';
 
-/** The message that the editor shows with the next card it opens. */
 let greeting: Outcome | null = null;
 
 export function goToCard(id?: string, outcome: Outcome | null = null): void {

@@ -1,4 +1,3 @@
-// The open thumbnail: its document with undo, and automatic saving to its card.
 import type { ThumbSize } from '#church/thumbs/thumb-limits.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import type { Outcome } from '#ui/kit/form.tsx';

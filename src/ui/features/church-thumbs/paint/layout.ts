@@ -1,4 +1,3 @@
-// Where a theme places its items, and how titles are broken into lines.
 import type { ThumbSize } from '#church/thumbs/thumb-limits.ts';
 import type { Point } from '#shared/render/caption-types.ts';
 import type { Size } from '#shared/render/render-types.ts';

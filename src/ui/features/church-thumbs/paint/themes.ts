@@ -19,7 +19,6 @@ export interface Theme {
   accent: string;
   /** Gradient from top to bottom. The first colour also dims a photo behind the text. */
   ground: readonly [string, string];
-  /** The line above the title has a coloured background. */
   badge?: true;
 }
 

@@ -20,7 +20,6 @@ async function changed(request: Promise<{ ok: boolean }>): Promise<boolean> {
   return answer?.ok === true;
 }
 
-/** Saves a style, and replaces one of the same name. */
 export function saveStyle(name: string, look: TextStyle['look']): Promise<boolean> {
   const id = savedStyles.get().find((style) => style.name === name)?.id ?? newId();
   return changed(qxDesktop!.shorts.keep.addTextStyle({ style: { id, name, look } }));

@@ -40,7 +40,6 @@ type FollowMode = NonNullable<Design['faceFollow']> | 'off';
 
 interface PlaceState {
   busy: 'faces' | 'voices' | 'bars' | 'product' | null;
-  /** Progress of a search for faces or voices, from 0 to 1. */
   ratio: number | null;
   /** The last clip in which several faces were visible at once, even if they weren't a pair. */
   manyIn?: string;
@@ -310,7 +309,6 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     void next();
   }
 
-  /** Asks the server who speaks when, and arranges the talk accordingly. */
   async function labelSpeakersPrecisely(): Promise<void> {
     const used = clipSourceRanges(openClip());
     if (!used) return;

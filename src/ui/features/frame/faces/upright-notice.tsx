@@ -27,7 +27,6 @@ async function probe(): Promise<'busy' | undefined> {
   });
 }
 
-/** Rotates the clips that the user hasn't rotated. */
 function turnClips(rotate: Rotation): void {
   const lying = editor.get().project.clips.filter(({ design }) => !design.rotate);
   const undo = editor.dispatchAll(lying.map(({ id }) => ({ type: 'set-rotate', clipId: id, rotate })));

@@ -1,4 +1,3 @@
-// Decodes the pictures of the person masks, a few at a time.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { RenderCut, RenderPayload } from '#shared/render/render-payload.ts';
 import {
@@ -48,7 +47,6 @@ async function decodeWeight(png: Uint8Array): Promise<OffscreenCanvas> {
 }
 
 interface MaskFrames {
-  /** Returns the background mask at a moment; null while it is loading. */
   at(
     payload: RenderPayload,
     cut: Partial<RenderCut>,

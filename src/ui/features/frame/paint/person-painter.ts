@@ -35,7 +35,6 @@ function opaqueFilter(): string {
   return `url(#${OPAQUE_ID})`;
 }
 
-/** Clears a surface and draws a picture at the given size. */
 function replace(surface: Surface, picture: CanvasImageSource, { width, height }: Size, filter = 'none') {
   fitSurface(surface, width, height);
   surface.clearRect(0, 0, width, height);

@@ -63,7 +63,6 @@ function factsOf(
   return { box: boxOf(layer), hPerW: h / w, unmeasured: 'path' in layer && !ratio };
 }
 
-/** Lets the user select, move and resize layers on the paused stage. */
 export function LayerOverlay({ live }: OverlayProps) {
   const captions = useStore(live, (view) => view.document.captions);
   const own = useEditor(({ clip, tab }) => (layersActUnder(tab) ? clip?.design.layers : undefined));

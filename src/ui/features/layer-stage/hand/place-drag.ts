@@ -26,7 +26,6 @@ const WHOLE_AXIS: AxisRange = { least: 0, most: 1, gain: 1 };
 const ANYWHERE: AnchorRange = { x: WHOLE_AXIS, y: WHOLE_AXIS };
 const NO_LINES = { x: null, y: null };
 
-/** Returns the edges and middles of the frame and of other boxes. */
 export function snapLinesOf(boxes: readonly Box[]): SnapLines {
   const all = [{ x: 0, y: 0, w: 1, h: 1 }, ...boxes];
   return {

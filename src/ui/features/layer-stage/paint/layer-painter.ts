@@ -46,7 +46,6 @@ function movedBox({ x, y, w, h }: Box, { dx, dy, scale, angle }: ImageMotion): B
   };
 }
 
-/** Draws a picture so that it covers a box, centred. */
 function drawCovering(target: Surface, { image, width, height }: LayerPicture, { x, y, w, h }: Box): void {
   const scale = Math.min(width / w, height / h);
   target.drawImage(

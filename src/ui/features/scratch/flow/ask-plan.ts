@@ -21,7 +21,6 @@ import { sceneModelOf } from './scene-model.ts';
 
 const questionKey = ({ template, input }: PageState) => `${template.id} ${input.text.trim()}`;
 
-/** The questions, if they still match the current template and text. */
 export const shownQuestions = (state: PageState) =>
   state.questions?.key === questionKey(state) ? state.questions.cards : null;
 

@@ -19,7 +19,6 @@ const ITEMS = 5;
 export interface Script {
   planned: ScratchPlanned;
   request: ScratchPlanRequest;
-  /** The input that the script was written from. */
   input: ScratchInput;
   settings: Omit<RunSettings, 'voiceId'>;
 }
@@ -31,7 +30,6 @@ const emptyPage = () => ({
   /** Identifies one visit to the page. Responses for an earlier visit are ignored. */
   visit: null as object | null,
   input: EMPTY_INPUT,
-  /** Facts about the product that the link leads to. */
   linkProduct: undefined as ProductFacts | undefined,
   items: Array.from({ length: ITEMS }, (): ItemEntry => ({ name: '' })),
   template: FIRST_TEMPLATE,

@@ -46,7 +46,6 @@ export interface FeelsPanel {
   state: 'loading' | 'ready' | 'failed';
   picked?: string;
   isStarting?: boolean;
-  /** Why the selected version didn't start. */
   failure?: string;
 }
 

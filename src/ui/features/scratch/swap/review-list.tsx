@@ -10,7 +10,6 @@ import styles from './swap.module.css';
 /** Seconds after a scene's start, because exactly at its edge the previous scene may still be visible. */
 const INSIDE = 0.02;
 
-/** Lists scenes that the user should check. Each row jumps to its scene. */
 export function ReviewList({ scenes, shown }: { scenes: readonly ScratchScene[]; shown: number }) {
   const clip = useClip();
   const projectId = useEditor(({ project }) => project.id);

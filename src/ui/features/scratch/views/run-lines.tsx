@@ -42,7 +42,6 @@ function RunLine({ row, off }: { row: RunRow; off: string | false }) {
   );
 }
 
-/** Lists videos that were started and have no project yet. */
 export function RunLines() {
   const rows = useScratchRuns(
     useStore(jobs, (state) => state.rows),

@@ -13,7 +13,6 @@ const ICONS: Record<ScenePick, LucideIcon> = {
   'own-video': Film,
 };
 
-/** A scene in 9:16: its picture, or an icon for what it will be made of. */
 export function ScenePicture({
   pick,
   src,

@@ -48,7 +48,6 @@ export function createCardCutter(): (video: Surface, dest: Box, card: StageCard)
   };
 }
 
-/** Draws border and frame over the video at `dest`. */
 export function drawCardEdge(target: Surface, dest: Box, { geometry, border, scale }: StageCard): void {
   const { frame, pad = 0 } = geometry;
   const radius = geometry.radius * scale;

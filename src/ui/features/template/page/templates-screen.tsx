@@ -39,7 +39,6 @@ export function TemplatesScreen() {
   const canRead = useCanRead();
   const [search, setSearch] = useState('');
   const [pickedId, setPickedId] = useState<string>();
-  /** The template being edited, while the template editor is open. */
   const [edited, setEdited] = useState<Template | null>(null);
 
   const sample = typeof opened === 'string' ? null : opened;
