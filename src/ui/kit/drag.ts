@@ -21,7 +21,7 @@ interface Drag {
   onMove: (move: DragMove) => void;
   /** `moved` is false for a click. `canceled` asks the caller to undo the drag's changes. */
   onEnd: (end: { moved: boolean; canceled: boolean }) => void;
-  /** The direction in which the element scrolls while the pointer is near its edges. Absent: it doesn't. */
+  /** The direction in which the element scrolls while the pointer is near its edges. Without it, the element stays. */
   scrolls?: 'x' | 'y';
   /** A field or list inside the element keeps the focus. Otherwise the arrow keys go on moving the playhead. */
   keepsFocus?: true;

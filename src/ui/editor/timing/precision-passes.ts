@@ -26,7 +26,7 @@ interface AlignRun extends Run {
 export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed }: PassServices): Passes {
   const { precisionAlign } = shorts;
   const tried = new Set<string>();
-  /** A pass for a clip doesn't stop the background pass, because the core gives it priority. */
+  /** The open clip's pass and the background pass run together; the core gives the clip priority. */
   const runs: { clip: AlignRun | null; rest: AlignRun | null } = { clip: null, rest: null };
   /** Null until the core has responded. */
   let isReady: boolean | null = null;

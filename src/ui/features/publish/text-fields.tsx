@@ -62,7 +62,7 @@ export function PostTextFields({ set, fits }: { set: PublishSet; fits: readonly 
   const [language, setLanguage] = useState(uploadLanguage);
   const [isWriting, setWriting] = useState(false);
   const [failure, setFailure] = useState<string | null>(null);
-  /** The user's texts that the AI's replaced. */
+  /** The user's texts from before the AI replaced them. */
   const [replaced, setReplaced] = useState<OwnText | null>(null);
   const write = async () => {
     setWriting(true);

@@ -115,7 +115,7 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
       )}
       {joint &&
         createPortal(
-          // Outside the elements that react to scrubbing and scrolling.
+          // The picker is rendered outside the timeline, which would react to its presses.
           <div onPointerDown={(event) => event.stopPropagation()}>
             <TransitionPicker anchor={mark} cutId={joint} onClose={closeTransition} />
           </div>,

@@ -13,7 +13,7 @@ import { reportFailure } from '#ui/places/report-failure.ts';
 import { type ClipFilter, type ClipSort, changedClipIds, isExported, sortClipList } from './clip-order.ts';
 import styles from './top-bar.module.css';
 
-/** Fewer clips need no filters. */
+/** The clip menu shows its filters from this many clips on. */
 const MANY_CLIPS = 3;
 const USUAL_VIEW: { sort: ClipSort; filter: ClipFilter } = { sort: 'made', filter: 'all' };
 const view = createStore(USUAL_VIEW);
