@@ -75,7 +75,10 @@ export interface SourcePushes {
 export interface SourceRequests {
   /** Stops all downloads and imports. */
   'qx:shorts:download:stop': () => { ok: true; stopped: number };
-  /** Like the following import, this rejects with a message for the user when the video can't be imported. */
+  /**
+   * The settled answer to a video that can't be imported is a rejection with a message for the user, here and in the
+   * following request.
+   */
   'qx:shorts:select-video': () => { canceled: true } | { canceled: false; file: QxVideoFile };
   'qx:shorts:inspect-video': (payload: { videoPath: string }) => QxVideoFile;
   'qx:shorts:sources:summary': () => OkAnswer<{ count: number; totalBytes: number }>;

@@ -22,7 +22,7 @@ export interface TemplateRequests {
   'qx:shorts:templates:touch': (payload: { id: string }) => OkAnswer;
   'qx:shorts:design:supported': () => boolean;
   'qx:shorts:design:reference': (payload: ReferenceRequest) => ReferenceAnswer;
-  /** Rejects when nothing can be copied. */
+  /** The settled answer when nothing can be copied is a rejection. */
   'qx:shorts:save-template-shots': (payload: { shots: { path: string; name?: string }[] }) => {
     directory: string;
     saved: string[];
