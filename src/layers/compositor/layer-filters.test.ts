@@ -61,7 +61,7 @@ async function draw(layers: Layer[], seconds: number, source = 'color=black:'): 
   for (const { name, text } of blendAssFiles(blendTracks, playRes)) writeFileSync(join(dir, name), text);
   const { under, over } = buildLayerFilters({
     layers,
-    plate: { width: SIDE, height: SIDE, frameRate: RATE },
+    base: { width: SIDE, height: SIDE, frameRate: RATE },
     isAllowed: () => true,
     videos: await prepareLayerVideos(
       layers,
@@ -170,8 +170,8 @@ test('a sticker and a video show the frames that a player shows, until the file 
 });
 
 test('a mosaic is as blurred as by as many passes as its radius, and keeps its colours', () => {
-  const plate = { width: 720, height: 200, frameRate: RATE };
-  const { over } = buildLayerFilters({ layers: layersOf({ kind: 'blur', w: 1, h: 1, strength: 3 }), plate });
+  const base = { width: 720, height: 200, frameRate: RATE };
+  const { over } = buildLayerFilters({ layers: layersOf({ kind: 'blur', w: 1, h: 1, strength: 3 }), base });
   const [film, plain, sharp] = [`[lv0];${over};[lvout]null`, ',boxblur=30:30', ''].map((blur) => [
     ...ffmpeg(
       '-filter_complex',

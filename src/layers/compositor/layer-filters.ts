@@ -12,12 +12,12 @@ import type { LayerAtMoment } from '../model/layers-at-moment.ts';
 import { blendChain } from './blend-chain.ts';
 import { blendAssName } from './blend-files.ts';
 import { SPARE_FRAME } from './filter-text.ts';
-import { blurChain, imageOverlay, type Plate, videoOverlay } from './picture-layers.ts';
+import { type BaseVideo, blurChain, imageOverlay, videoOverlay } from './picture-layers.ts';
 import { burnAtTime } from './stretch.ts';
 
 interface LayerBuildOptions {
   layers: readonly LayerAtMoment[];
-  plate: Plate;
+  base: BaseVideo;
   /** Files for which this returns false are not drawn. */
   isAllowed?: (path: string) => boolean;
   imageOrientation?: (path: string) => number;
@@ -51,21 +51,21 @@ function chainText(label: 'lf' | 'lv', fragments: readonly string[]): string {
 }
 
 export function buildLayerFilters(options: LayerBuildOptions): LayerChains {
-  const { layers, plate, isAllowed, imageOrientation = () => 1, videos, findBlendFile } = options;
+  const { layers, base, isAllowed, imageOrientation = () => 1, videos, findBlendFile } = options;
   const fills: string[] = [];
   const overs: string[] = [];
 
   for (const layer of layers) {
     if (isAssLayer(layer)) continue;
     if (layer.kind === 'blur') {
-      overs.push(blurChain(overs.length, layer, plate));
+      overs.push(blurChain(overs.length, layer, base));
       continue;
     }
     if (!isAllowed?.(layer.path)) continue;
     const overlay =
       layer.kind === 'image'
-        ? imageOverlay(layer, plate, imageOrientation)
-        : videoOverlay(layer, plate, videos?.[layer.path]);
+        ? imageOverlay(layer, base, imageOrientation)
+        : videoOverlay(layer, base, videos?.[layer.path]);
     const chain = layer.fill ? fills : overs;
     const n = chain.length;
     const [below, picture] = layer.fill ? [`[lf${n}]`, `[lyf${n}]`] : [`[lv${n}]`, `[lyr${n}]`];
@@ -81,7 +81,7 @@ export function buildLayerFilters(options: LayerBuildOptions): LayerChains {
       .flatMap((layer) => effectLayerEvents(layer))
       .some((event) => event.includes('\\fn'));
     const burn = burnAtTime(at, buildAssFilter(path, hasLetters ? fontsDir : null));
-    overs.push(blendChain(overs.length, { mode, burn, spans, totalSeconds, frameRate: plate.frameRate }));
+    overs.push(blendChain(overs.length, { mode, burn, spans, totalSeconds, frameRate: base.frameRate }));
   }
   const last = overs.length > 0 ? overs : fills;
   if (options.retimed && last.length > 0) last[last.length - 1] += `,${SPARE_FRAME}`;

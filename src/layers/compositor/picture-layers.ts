@@ -22,7 +22,7 @@ const BLUR_CHOICES = 6;
 const EARLY_SECONDS = 0.0005;
 
 /** The video below the layers. */
-export interface Plate extends Size {
+export interface BaseVideo extends Size {
   frameRate: number;
 }
 
@@ -40,7 +40,7 @@ const cover = ({ width, height }: Size) =>
 const seeThrough = (opacity = 1) => `format=rgba,colorchannelmixer=aa=${fixedText(opacity, 2)}`;
 
 /** For each frame of the exported video from a given second on, selects the picture that a player would show. */
-function onFilmFrames(from: number, { frameRate }: Plate): string {
+function onFilmFrames(from: number, { frameRate }: BaseVideo): string {
   // `fps` counts from its start time, so that must be on a frame. It is set slightly earlier because `fps` also rounds
   // it up.
   const start = Math.ceil((from - EARLY_SECONDS) * frameRate) / frameRate - EARLY_SECONDS / 5;
@@ -77,26 +77,26 @@ function headStart({ anim, animatedSince }: MovingImage): number {
 /** `orientationOf` returns the EXIF orientation of a photo. */
 export function imageOverlay(
   layer: MovingImage,
-  plate: Plate,
+  base: BaseVideo,
   orientationOf: (path: string) => number,
 ): Overlay {
   const { fill, round, flip, anim, from, to } = layer;
-  const drawWidth = fill ? plate.width : Math.max(2, Math.round(layer.w * plate.width));
-  const most = mostHeight(anim, plate.height);
+  const drawWidth = fill ? base.width : Math.max(2, Math.round(layer.w * base.width));
+  const most = mostHeight(anim, base.height);
   const cut = most < Number.POSITIVE_INFINITY ? `crop=iw:'min(ih,iw*${most}/${drawWidth})':0:0,` : '';
   const free = round ? roundPicture(drawWidth) : `${cut}scale=${drawWidth}:'max(round(ow*ih/iw),2)'`;
   const motion = imageMotionFilter(anim, {
-    ...cornerOf(layer, plate),
+    ...cornerOf(layer, base),
     from: from - headStart(layer),
     to: to + SPARE_SECONDS,
     drawWidth,
     streamed: Boolean(layer.animated),
-    frameRate: plate.frameRate,
+    frameRate: base.frameRate,
   });
-  const frames = layer.animated ? `,${onFilmFrames(from, plate)}` : '';
+  const frames = layer.animated ? `,${onFilmFrames(from, base)}` : '';
   const source = imageSource(layer, () => orientationOf(layer.path));
   return {
-    picture: `${source},${fill ? cover(plate) : free}${flip ? ',hflip' : ''},${seeThrough(layer.opacity)}${frames}${motion.chain}`,
+    picture: `${source},${fill ? cover(base) : free}${flip ? ',hflip' : ''},${seeThrough(layer.opacity)}${frames}${motion.chain}`,
     options: `x=${motion.x}:y=${motion.y}:${layer.animated || motion.chain ? UNTIL_IT_ENDS : ''}${buildEnable(layer)}`,
   };
 }
@@ -104,20 +104,20 @@ export function imageOverlay(
 /** Overlays a video without its sound. The layer disappears when the file ends. */
 export function videoOverlay(
   layer: VideoLayer,
-  plate: Plate,
+  base: BaseVideo,
   { plain = [], turn, colours, copy = layer.path }: Partial<LayerVideo> = {},
 ): Overlay {
   const { from, to, start = 0, fill, opacity = 1 } = layer;
-  const width = Math.max(2, 2 * Math.round((layer.w * plate.width) / 2));
-  const { x, y } = cornerOf(layer, plate);
+  const width = Math.max(2, 2 * Math.round((layer.w * base.width) / 2));
+  const { x, y } = cornerOf(layer, base);
   const picture = [
     start > 0 ? `${movie(copy)}:seek_point=${secondsText(start)}` : movie(copy),
     ...plain,
     `settb=AVTB,setpts=PTS+(${fixedText(from - start - EARLY_SECONDS, 4)})/TB`,
     // Seeking has found an earlier picture, so later ones are selected here.
-    onFilmFrames(from, plate),
+    onFilmFrames(from, base),
     `trim=end=${secondsText(to + SPARE_SECONDS)}`,
-    rotateFilter(turn) + (fill ? cover(plate) : `scale=${width}:'max(round(ow*ih/iw/2)*2,2)'`),
+    rotateFilter(turn) + (fill ? cover(base) : `scale=${width}:'max(round(ow*ih/iw/2)*2,2)'`),
     colours,
     opacity < 1 && seeThrough(opacity),
   ];

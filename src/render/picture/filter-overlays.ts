@@ -81,7 +81,7 @@ export function buildLayerChains(
   const { renderSize = FINAL_RENDER_SIZE, frameRate = FINAL_FRAME_RATE } = options;
   return buildLayerFilters({
     layers: options.layers ?? [],
-    plate: { ...renderSize, frameRate },
+    base: { ...renderSize, frameRate },
     isAllowed: isAllowedLayerPath,
     imageOrientation: readImageOrientation,
     videos: options.layerVideos,
