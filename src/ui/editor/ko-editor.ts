@@ -2,6 +2,9 @@
 import type { Aspect } from '#shared/project/project-types.ts';
 import type { PaletteHit } from './palette.ts';
 
+/** Words that find the tabs in which letters are styled. */
+export const LETTER_ALIASES = ['글꼴', '폰트', '글씨체', '색', '테두리', '그림자', 'font', 'color'];
+
 export const OFF_TEXTS = {
   cutsLocked: '컷이 잠겨 있어요. 타임라인에서 자물쇠를 풀어 주세요',
   layersLocked: '요소가 잠겨 있어요. 타임라인에서 자물쇠를 풀어 주세요',

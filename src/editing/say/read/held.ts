@@ -7,6 +7,12 @@ const SIGNS = new RegExp(QUOTED, 'g');
 /** An apostrophe inside a word opens no quote. */
 const QUOTES = /"[^"]+"|“[^”]+”|‘[^’]+’|「[^」]+」|『[^』]+』|<[^>]+>|\[[^\]]+\]|(?<![a-z])'.+?'(?![a-z])/gi;
 
+/** Separates what a text quotes, without the quotation marks, from the words around it. */
+export const quotesOf = (text: string) => ({
+  quotes: (text.match(QUOTES) ?? []).map((span) => span.slice(1, -1)),
+  around: text.replace(QUOTES, ' '),
+});
+
 export interface Held {
   text: string;
   /** Replaces further parts of `text` that match the pattern and pass the test. */

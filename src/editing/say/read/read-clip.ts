@@ -35,7 +35,7 @@ const END = words(
 );
 export const EDGE = anyOf(BOTH_ENDS, START, END);
 const ABOUT_EDGE = words(
-  '부분|구간|장면|남는|나오는|비는|의미 없는|멍 때리는|부터|쪽|맨|제일|가장|각각|씩|짜리|간|분량|있는|인사하는|인사|약|대략|그래|(?:에 )?꺼',
+  '부분|구간|장면|컷|남는|나오는|비는|의미 없는|멍 때리는|부터|쪽|맨|제일|가장|각각|씩|짜리|간|분량|있는|인사하는|인사|약|대략|그래|(?:에 )?꺼',
   'off|out|away|very|each|part',
 );
 const TRIM = anyOf(CUT, REMOVE, LESSEN, words('버리|다듬|정리', 'shorten|drop'));

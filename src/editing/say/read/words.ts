@@ -55,8 +55,9 @@ export function knowsAll(text: string, ...classes: RegExp[]): boolean {
 
 // ── Verbs that several readers know ─────────────────────────────────────────────────────────────────────
 
+/** 컷 with a particle is the noun: 「마지막 컷을 앞으로」. */
 export const CUT = words(
-  '잘라 ?내|잘라|짤라|자르|짜르|자를|자른 (?:다음|담|뒤|후)|잘랐으면|자름|컷 편집|컷트|커트|컷팅|커팅|(?<!캡)컷|트림|날려|날리|날릴|쳐 내|걷어 내|덜어 내|들어 내|도려 내|잘리게|스킵|건너 뛰|생략',
+  '잘라 ?내|잘라|짤라|자르|짜르|자를|자른 (?:다음|담|뒤|후)|잘랐으면|자름|컷 편집|컷트|커트|컷팅|커팅|(?<!캡)컷(?![을를은이])|트림|날려|날리|날릴|쳐 내|걷어 내|덜어 내|들어 내|도려 내|잘리게|스킵|건너 뛰|생략',
   'cut(?: out| off| away)?|trim(?: off| out)?|chop(?: off)?|crop(?: out| off)?|shave(?: off)?|skip|snip',
 );
 export const REMOVE = words(

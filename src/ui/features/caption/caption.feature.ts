@@ -1,4 +1,5 @@
 import { Captions } from 'lucide-react';
+import { LETTER_ALIASES } from '#ui/editor/ko-editor.ts';
 import type { Feature } from '#ui/places/feature.ts';
 
 export const feature: Feature = {
@@ -11,11 +12,7 @@ export const feature: Feature = {
       aliases: [
         '글자',
         '서브타이틀',
-        '글꼴',
-        '폰트',
-        '글씨체',
-        '색',
-        '테두리',
+        ...LETTER_ALIASES,
         '바탕',
         '강조',
         '움직임',
@@ -23,8 +20,6 @@ export const feature: Feature = {
         '줄 수',
         'caption',
         'subtitle',
-        'font',
-        'color',
       ],
       tour: [
         {

@@ -2,9 +2,10 @@
 import { WHY_TEXTS } from '#editing/say/ko-say.ts';
 import { SECONDS } from '#editing/say/read/amounts.ts';
 import { plainOf } from '#editing/say/read/clauses.ts';
+import { quotesOf } from '#editing/say/read/held.ts';
 import { EDGE, edgeIn, KEEP } from '#editing/say/read/read-clip.ts';
 import { START_OVER, UNDO } from '#editing/say/read/refusals.ts';
-import { ADD, BIG, has, knowsAll, REMOVE, SMALL, words } from '#editing/say/read/words.ts';
+import { ADD, BIG, GRIPE, has, knowsAll, REMOVE, SMALL, words } from '#editing/say/read/words.ts';
 import { isTrimText, sayAskPlan, stemsOf } from '#editing/say/say-plan.ts';
 import { bareWord, splitParticle } from '#editing/script/particles.ts';
 import { searchKey } from '#shared/letters.ts';
@@ -27,7 +28,26 @@ export interface Missed {
   why?: string;
 }
 
-const BETWEEN_CUTS = words('전환|트랜지션|디졸브|넘어[가갈]|스르륵', 'transitions?');
+const BETWEEN_CUTS = words(
+  '전환|트랜지션|디졸브|넘어[가갈]|(?:컷|장면)[이가]? 바[뀌뀔]|스르륵',
+  'transitions?',
+);
+/** Matches a verb whose object is a cut. */
+const cutThen = (verb: RegExp) =>
+  new RegExp(
+    String.raw`(?:(?<!캡)컷|장면)[을를은는도만]?\s*(?:하나[를만]?\s*)?(?:[더좀다]\s+)?(?:${verb.source})`,
+    'gi',
+  );
+const CUT_ORDER = words(
+  '(?:컷|장면|(?:부분|구간)[을를만]).*(?:순서|자리 바[꿔꾸꿀]|(?:앞|뒤|처음|끝|번째|사이)[가-힣]*로 (?:옮|보내|보낼|가져|당겨|빼))|(?:컷|장면)[을를]? (?:좀 )?옮[겨기길]',
+  '(?:move|reorder|swap).*(?:cuts?|scenes?)',
+);
+/** The tools for a whole cut. Which one is meant depends on the verb. */
+const CUT_TOOLS: [pattern: RegExp, controls: string[]][] = [
+  [CUT_ORDER, ['moveCutBack', 'moveCutOn']],
+  [cutThen(REMOVE), ['removePick', 'splitCut']],
+  [cutThen(ADD), ['addCut']],
+];
 const TAB_NEEDLES: [tab: string, RegExp][] = [
   ['caption', words('자막|캡션', 'captions?|subtitles?')],
   ['title', words('제목|타이틀', 'title')],
@@ -42,13 +62,12 @@ const TAB_NEEDLES: [tab: string, RegExp][] = [
   ],
   ['layer', words('사진|이미지|스티커|모자이크|블러|가려 [줘주]', 'picture|image|sticker')],
   ['effect', words('효과(?!음)', 'effects?')],
-  ['transition', BETWEEN_CUTS],
   ['clip', words('썸네일|표지|엔딩|로고', 'thumbnail|cover|logo')],
   ['looks', words('꾸며|꾸미')],
 ];
 const SUGGESTIONS = 2;
 /** Requests for a shorter clip, such as 「30초로 줄여줘」, which don't say what to remove. */
-const SHORTER = words('길이|줄여|줄이|짧게|짜리|이내|안으로|맞춰', 'shorten|long');
+const SHORTER = words('길이|길어(?!지)|길[다네]|줄여|줄이|짧게|짜리|이내|안으로|맞춰', 'shorten|long');
 
 /** Some subjects of requests have no tab of their own, but a tool. */
 const rowOfTab = (rows: readonly PaletteRow[], tab: string) =>
@@ -62,12 +81,12 @@ function cuttingRows(plain: string, rows: readonly PaletteRow[]): PaletteRow[] {
 }
 
 /** Requests to upload. 「자막 올려줘」 isn't one: it asks to move the captions up. */
-const UPLOAD = words(String.raw`(?:유튜브|인스타|틱톡|쇼츠)\S* (?:바로 )?올[려리]|업로드`, 'upload');
+const UPLOAD = words(String.raw`(?:유튜브|인스타|틱톡|쇼츠)\S* (?:바로 )?(?:올[려리]|보내)|업로드`, 'upload');
 /** Platform names don't refer to tools: 「틱톡에 맞게」 asks for a format. */
 const PLATFORM = words('유튜브|인스타(?:그램)?|릴스|틱톡|페이스북', 'youtube|instagram|reels|tiktok');
 const DRAW = words('그려|그리');
 /** Words that match the names of too many tools. */
-const ANY_ONE = words('다른|새로운?|모든|이런|그런|작은|큰|보내');
+const ANY_ONE = words('다른|새로운?|모든|이런|그런|작은|큰|보내|장면');
 const VERB_END =
   /(?:(?:해|하|할|시켜|시키)(?:[줘주라래봐].*|[고자요게]|달라.*)?|[줘주].*|[고자요게]|달라.*)$/;
 
@@ -88,35 +107,55 @@ function rowNamed(named: string, rows: readonly PaletteRow[]): PaletteRow | unde
   return (startsIn((text) => [text]) ?? startsIn((text) => text.split(' ')))?.row;
 }
 
-/** Returns rows of the command palette that may do what a text asks for. */
-function suggestSayTabs(text: string, rows: readonly PaletteRow[], said: string): PaletteRow[] {
-  const plain = plainOf(text);
-  const others = rows.filter(({ id }) => id !== 'control:say');
+/**
+ * Returns rows of the command palette that may do what a text asks for. `leaning` is the tab of the request before it,
+ * which is returned when the text names no other tool: 「자막 크게 하고 폰트 바꿔줘」, but not 「자막 크게 하고 썸네일 만들어줘」.
+ */
+function suggestSayTabs(
+  text: string,
+  rows: readonly PaletteRow[],
+  said: string,
+  leaning?: PaletteRow,
+): PaletteRow[] {
+  const { quotes, around } = quotesOf(text);
+  // Quoted words that occur in the clip's speech don't refer to tools: 「"소리가 좋네요"를 "음악이 좋네요"로」.
+  const quotesClip = quotes.some((quote) => said.includes(quote));
+  const plain = plainOf(quotesClip ? around : text);
+  const others = rows
+    .filter(({ id }) => id !== 'control:say')
+    .toSorted((one, other) => Number(other === leaning) - Number(one === leaning));
   const control = (name: string) => rows.find(({ id }) => id === `control:${name}`);
+  const typed = plain.split(/\s+/);
+  const ofTabs = typed.map((word) =>
+    rowOfTab(rows, TAB_NEEDLES.find(([, needle]) => has(word, needle))?.[0] ?? ''),
+  );
+  const cutTools = CUT_TOOLS.find(([pattern]) => has(plain, pattern))?.[1];
+  if (cutTools && !ofTabs.some(Boolean)) return cutTools.flatMap((name) => control(name) ?? []);
   // 「컷 추가해줘」 and 「컷 넘어갈 때」 mention cuts but don't ask for cutting.
   if (isTrimText(plain) && !has(plain, ADD, BETWEEN_CUTS)) return cuttingRows(plain, rows);
-  const typed = plain.split(/\s+/);
   const found = [
     has(plain, START_OVER) && control('history'),
     has(plain, UNDO) && control('undo'),
     // Without a connected account, the video is exported here and uploaded by hand.
     has(plain, UPLOAD) && (control('upload') ?? control('exportOne')),
-    ...typed.map((word) => rowOfTab(rows, TAB_NEEDLES.find(([, needle]) => has(word, needle))?.[0] ?? '')),
+    has(plain, BETWEEN_CUTS) && rowOfTab(rows, 'transition'),
+    ...ofTabs,
     // Pairs such as 「자막 파일」 and 「채널 이름」 are more specific than their single words.
     ...typed.slice(1).map((word, place) => rowNamed(`${typed[place]} ${word}`, others)),
     ...typed.map((word) => rowNamed(word, others)),
   ];
   const isSaid = (word: string) => word.length > 1 && !knowsAll(word) && said.includes(word);
   if (!found.some(Boolean)) {
-    if (has(plain, ADD, DRAW)) found.push(rowOfTab(rows, 'layer'));
+    if (has(plain, ADD, DRAW)) found.push(leaning ?? rowOfTab(rows, 'layer'));
     // Words that occur in the clip's speech can be changed or cut in its script.
-    else if (stemsOf(text).some(isSaid)) found.push(rowOfTab(rows, 'script'));
+    else if (quotesClip || stemsOf(text).some(isSaid)) found.push(leaning ?? rowOfTab(rows, 'script'));
   }
   const fitting = [...new Set(found.flatMap((row) => row || []))].slice(0, SUGGESTIONS);
   if (fitting.length > 0) return fitting;
   if (has(plain, PLATFORM))
     return [rowOfTab(rows, 'layout'), control('stageGuides')].flatMap((row) => row || []);
-  if (has(plain, SECONDS, EDGE) && has(plain, REMOVE, KEEP)) return cuttingRows(plain, rows);
+  if (has(plain, SECONDS, EDGE) && has(plain, REMOVE, KEEP, GRIPE)) return cuttingRows(plain, rows);
+  if (leaning && !has(plain, SECONDS)) return [leaning];
   if (!has(plain, SHORTER)) return [];
   return rows.filter(({ id }) => id === 'control:trimBefore' || id === 'control:trimAfter');
 }
@@ -156,10 +195,13 @@ export function sayMissLines(
       why = reason ? REASON_TEXTS[reason] : own.length > 0 ? MISS_TEXTS.byHand : (fallback ?? why);
       if (step === adjusted) why = MISS_TEXTS.byChip;
       go = own.length > 0 || reason ? own : tabRows([near ?? step.near]);
+      const leans = !near && (step.near === 'caption' || step.near === 'title');
+      const leaning = leans && own.length === 0 && !reason ? go[0] : undefined;
       // A request not to do something needs no suggestion.
-      if (go.length === 0 && reason !== 'not') {
+      if ((go.length === 0 || leaning) && reason !== 'not') {
         // In 「효과음 뿅 하고 넣어줘」 a part alone doesn't name the tool, but the whole request does.
-        const named = knowsAll(plainOf(step.text), ADD) ? [] : suggestSayTabs(step.text, rows, said);
+        const isBare = !leaning && knowsAll(plainOf(step.text), ADD);
+        const named = isBare ? [] : suggestSayTabs(step.text, rows, said, leaning);
         go = named.length > 0 ? named : suggestSayTabs(request, rows, said);
       }
       if (why === MISS_TEXTS.unread && go.length > 0) why = MISS_TEXTS.near;

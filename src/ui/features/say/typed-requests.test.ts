@@ -110,6 +110,11 @@ test.each<[string, Design, string, string[]]>([
   ['아까 지운 거 살려줘', {}, '되돌리기는 아래 단추로 해 주세요', ['control:undo']],
   ['다시 처음부터 할래', {}, '이걸 찾으셨나요?', ['control:history']],
   ['컷 넘어갈 때 스르륵', {}, '이걸 찾으셨나요?', ['control:transition']],
+  ['장면 바뀔 때 부드럽게', {}, '이걸 찾으셨나요?', ['control:transition']],
+  ['두 번째 장면 삭제해줘', {}, '이걸 찾으셨나요?', ['control:removePick', 'control:splitCut']],
+  ['마지막 컷을 맨 앞으로 보내줘', {}, '이걸 찾으셨나요?', ['control:moveCutBack', 'control:moveCutOn']],
+  ['끝부분이 늘어져', {}, '이걸 찾으셨나요?', ['control:splitCut', 'control:trimAfter']],
+  ['영상이 너무 길어요', {}, '이걸 찾으셨나요?', ['control:trimBefore', 'control:trimAfter']],
   ['인스타 릴스용으로', {}, '이걸 찾으셨나요?', ['tab:layout', 'control:stageGuides']],
   ['배경 흐리게 말고 까맣게', {}, '이걸 찾으셨나요?', ['tab:layout']],
   ['쇼츠 하나 더 만들어줘', {}, '이걸 찾으셨나요?', ['control:clips']],
@@ -120,12 +125,25 @@ test.each<[string, Design, string, string[]]>([
   expect(turn().misses).toMatchObject([{ why, go: go.map((id) => ({ id })) }]);
 });
 
-test('words that the clip says lead to its script', async () => {
-  const transcript = transcriptOf('오늘은 바다에 왔어요');
-  editor.open(edited(sampleProject, { type: 'set-transcript', transcript }));
-  await answerTypedRequest('바다를 산으로 고쳐줘');
-  expect(turn().misses).toMatchObject([{ go: [{ id: 'tab:script' }] }]);
+test.each([
+  ['자막 크게 하고 화면 확대해줘', 'tab:layout'],
+  ['자막 크게 하고 마지막 컷을 앞으로 옮겨줘', 'control:moveCutBack'],
+  ['자막 크게 하고 그림자 넣어줘', 'tab:caption'],
+])('the second wish of 「%s」 leads to its own tool', async (text, id) => {
+  open();
+  await answerTypedRequest(text);
+  expect([turn().lines, turn().misses[0]?.go[0]?.id]).toEqual([['자막을 키웠어요'], id]);
 });
+
+test.each(['바다를 산으로 고쳐줘', '"소리가 좋네요"를 "음악이 좋네요"로 바꿔줘'])(
+  '「%s」 leads to the script that says it',
+  async (text) => {
+    const transcript = transcriptOf('오늘은 바다에 왔어요', '소리가 좋네요');
+    editor.open(edited(sampleProject, { type: 'set-transcript', transcript }));
+    await answerTypedRequest(text);
+    expect(turn().misses).toMatchObject([{ go: [{ id: 'tab:script' }] }]);
+  },
+);
 
 test('locked cuts and an intent that nobody brought are missed, and the rest is done', async () => {
   editor.open(

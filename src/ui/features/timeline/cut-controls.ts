@@ -120,6 +120,8 @@ function moveControl(id: string, order: number, name: string, key: string, by: -
     id,
     order,
     name,
+    group: 'cut',
+    aliases: ['컷 순서', '장면 순서', '장면 옮기기', 'move', 'order'],
     keys: [key],
     tellsWhy: true,
     why: ({ cutLocked }) =>

@@ -1,4 +1,5 @@
 import { Heading } from 'lucide-react';
+import { LETTER_ALIASES } from '#ui/editor/ko-editor.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { RENDER_ORDER } from '#ui/places/steps.ts';
 
@@ -16,7 +17,7 @@ export const feature: Feature = {
       order: 300,
       name: '제목',
       icon: Heading,
-      aliases: ['타이틀', '문구', '글꼴', '폰트', '글씨체', '색', '테두리', 'title', 'font', 'color'],
+      aliases: ['타이틀', '문구', ...LETTER_ALIASES, 'title'],
       view: async () => (await import('./title-panel.tsx')).TitlePanel,
     },
   ],
