@@ -6,6 +6,7 @@ import { isSayRequest, type SayRequest, type SayStep } from '#shared/say-types.t
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { feature as caption } from '#ui/features/caption/caption.feature.ts';
+import { feature as elements } from '#ui/features/elements/elements.feature.ts';
 import { feature as frame } from '#ui/features/frame/frame.feature.ts';
 import { feature as script } from '#ui/features/script/script.feature.ts';
 import { feature as stage } from '#ui/features/stage/stage.feature.ts';
@@ -17,7 +18,7 @@ import { feature } from './say.feature.ts';
 import { sayTurns } from './say-turns.ts';
 import { answerTypedRequest, latestStep, runPlannedCard } from './typed-requests.ts';
 
-registerFeatures([feature, caption, frame, script, stage, timeline, workspace]);
+registerFeatures([feature, caption, elements, frame, script, stage, timeline, workspace]);
 
 /** A clip of ten seconds. */
 function open(design: Design = {}) {
@@ -129,6 +130,7 @@ test.each([
   ['자막 크게 하고 화면 확대해줘', 'tab:layout'],
   ['자막 크게 하고 마지막 컷을 앞으로 옮겨줘', 'control:moveCutBack'],
   ['자막 크게 하고 그림자 넣어줘', 'tab:caption'],
+  ['자막 크게 하고 말풍선 넣어줘', 'tab:layer'],
 ])('the second wish of 「%s」 leads to its own tool', async (text, id) => {
   open();
   await answerTypedRequest(text);
