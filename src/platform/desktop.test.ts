@@ -21,6 +21,8 @@ const APP = resolve('src/platform/fixture');
 const VIDEO_NAME = `긴 영상 #1 100% "it's".mp4`;
 const env = {
   ...process.env,
+  // A language that the machine doesn't have must not keep Korean file names from the browser.
+  LANG: 'xx_XX.UTF-8',
   QX_DESKTOP_HEADLESS: process.env.QX_DESKTOP_HEADLESS ?? '1',
   QX_DESKTOP_DEBUG_PORT: '1',
 };

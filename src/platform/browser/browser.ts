@@ -84,8 +84,9 @@ export async function startBrowser(options: BrowserOptions): Promise<RunningBrow
         headless: options.headless,
         args,
         // On Linux the browser reads its language from these variables only. A light theme would show a white window
-        // until the page has loaded.
-        env: { ...process.env, LANGUAGE: 'ko', GTK_THEME: 'Adwaita:dark' },
+        // until the page has loaded. Without a character set the browser drops files with Korean names, and the user's
+        // own language may not be installed.
+        env: { ...process.env, LANGUAGE: 'ko', LC_ALL: 'C.UTF-8', GTK_THEME: 'Adwaita:dark' },
         pipe: true,
         defaultViewport: null,
         enableExtensions: true,

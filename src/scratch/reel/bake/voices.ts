@@ -3,6 +3,8 @@ import { join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
 import { eachLimit } from '#kit/each-limit.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
+import { BODY_FADE_SECONDS } from '#shared/limits.ts';
+import { SCENE_SECONDS } from '#shared/scratch/bake.ts';
 import { parseSilenceLog } from '#timing/silence-map.ts';
 import { partPathOf } from '../../run/materials/place.ts';
 import type { CutScene } from '../cuts/cutter.ts';
@@ -13,6 +15,8 @@ import type { BakeJob } from './types.ts';
 const LANES = 4;
 const PROBE_MS = 30_000;
 const FILTER_MS = 60_000;
+/** Seconds of silence after the last voice. The film's closing fade would otherwise cover its last words. */
+const END_REST = BODY_FADE_SECONDS - SCENE_SECONDS.pad / 2;
 /** Silence this close to the start or end of the voice is no pause. */
 const EDGE_SECONDS = 0.2;
 
@@ -48,9 +52,10 @@ export async function scratchFitVoices(
   const spoken = scenes.map(({ voiceSeconds = 0 }) => voiceSeconds);
   await eachLimit(voiced(scenes), LANES, async ({ scene, index, voice }) => {
     if (job.signal.aborted) return;
-    const path = join(job.dir, `${`fit-${index}-${fit.tempo}-${fit.pad}-t`.replaceAll('.', '_')}.wav`);
+    const pad = round3(index === scenes.length - 1 ? fit.pad + END_REST : fit.pad);
+    const path = join(job.dir, `${`fit-${index}-${fit.tempo}-${pad}-t`.replaceAll('.', '_')}.wav`);
     const seconds = await replaceThrough(path, partPathOf(path), (partPath) =>
-      job.run('ffmpeg', tempoArgs(voice, fit, partPath), { timeoutMs: FILTER_MS }),
+      job.run('ffmpeg', tempoArgs(voice, { ...fit, pad }, partPath), { timeoutMs: FILTER_MS }),
     ).then(
       () => secondsOf(path, job),
       // A full disk stops the bake. Continuing with the original voice would give the reel other times than a later
@@ -59,7 +64,7 @@ export async function scratchFitVoices(
     );
     if (!seconds) return;
     Object.assign(scene, { voice: path, voiceSeconds: seconds });
-    spoken[index] = fit.pad > 0 ? Math.max(0.1, round3(seconds - fit.pad)) : seconds;
+    spoken[index] = pad > 0 ? Math.max(0.1, round3(seconds - pad)) : seconds;
   });
   return spoken;
 }
