@@ -1,6 +1,6 @@
 /** Splits a video into clips where its scenes change, and rates them, using tiny grey frames. */
 import type { Box } from '#geometry/crop-framing.ts';
-import { clamp, roundTo } from '#shared/numbers.ts';
+import { clamp, median, roundTo } from '#shared/numbers.ts';
 import type { OwnVideoClip } from '#shared/scratch/read-types.ts';
 
 /** Frames per second and side length in pixels of the grey frames. */
@@ -10,10 +10,15 @@ export const SIDE = 96;
 /** Shortest and longest clip in seconds. */
 const CLIP = { min: 1.5, max: 6 };
 const CLIPS_MAX = 20;
-/** A frame that differs from the previous one by more than this starts a new scene. */
-const SCENE_DIFF = 0.12;
+/** A frame starts a new scene when it differs this much from the previous one, and more than those around it. */
+const SCENE = { diff: 0.12, times: 1.5 };
 /** A smaller difference also starts a scene when it is this many times larger than those around it. */
 const SUDDEN = { diff: 0.05, times: 4 };
+/**
+ * Seconds by which a scene may change earlier or later than the grey frames tell: half the time between two of them,
+ * rounded up.
+ */
+const CUT_DOUBT = 0.13;
 /** Standard deviation of the Laplacian at which a frame counts as fully sharp. */
 const SHARP_DEVIATION = 40;
 const MOTION_GAIN = 8;
@@ -74,27 +79,35 @@ export function analyzeFrames(raw: Uint8Array): FrameMeasures {
   };
 }
 
-/** Returns the seconds at which scenes change, in ascending order. */
+/**
+ * Returns the seconds at which scenes change, in ascending order. A lasting movement of the camera also makes frames
+ * differ, but no more than those around them.
+ */
 export function cutsFrom(diffs: readonly number[]): number[] {
-  const isSudden = (diff: number, n: number) => {
+  const isCut = (diff: number, n: number) => {
     const around = [...diffs.slice(Math.max(1, n - 2), n), ...diffs.slice(n + 1, n + 3)];
-    return diff > SUDDEN.diff && diff > SUDDEN.times * Math.max(...around);
+    return (
+      (diff > SCENE.diff && diff > SCENE.times * median(around)) ||
+      (diff > SUDDEN.diff && diff > SUDDEN.times * Math.max(...around))
+    );
   };
-  return diffs.flatMap((diff, n) => (diff > SCENE_DIFF || isSudden(diff, n) ? [roundTo(n / FPS, 2)] : []));
+  return diffs.flatMap((diff, n) => (isCut(diff, n) ? [roundTo(n / FPS, 2)] : []));
 }
 
 /**
- * Turns scenes into clips. A scene that is too short joins its neighbour, and one that is too long is divided evenly.
+ * Turns scenes into clips, none of which shows a frame of another scene. A scene that is too short is left out, unless
+ * all are, and one that is too long is divided evenly.
  */
 export function clipsFrom(cuts: readonly number[], seconds: number): ClipSpan[] {
-  const starts = [0];
-  for (const cut of cuts) {
-    if (cut < seconds && cut - starts.at(-1)! >= CLIP.min) starts.push(cut);
-  }
-  if (starts.length > 1 && seconds - starts.at(-1)! < CLIP.min) starts.pop();
-  return starts
-    .flatMap((start, index) => {
-      const length = (starts[index + 1] ?? seconds) - start;
+  const scenes = [0, ...cuts].map((cut, index) => {
+    const next = cuts[index];
+    const start = index === 0 ? 0 : cut + CUT_DOUBT;
+    return { start, length: (next === undefined ? seconds : next - CUT_DOUBT) - start };
+  });
+  const longest = Math.max(...scenes.map(({ length }) => length));
+  return scenes
+    .filter(({ length }) => length >= Math.min(CLIP.min, longest))
+    .flatMap(({ start, length }) => {
       const parts = Math.max(1, Math.ceil(length / CLIP.max - 1e-9));
       const edge = (part: number) => roundTo(start + (length * part) / parts, 2);
       return Array.from({ length: parts }, (_, part) => ({ start: edge(part), end: edge(part + 1) }));

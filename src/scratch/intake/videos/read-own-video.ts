@@ -77,9 +77,10 @@ async function smallFrameOf(thumb: Buffer): Promise<string | null> {
   return typeof small === 'string' ? null : small.jpeg.toString('base64');
 }
 
-const wordsOf = (lines: readonly SpokenLine[], { start, end }: ClipSpan) =>
+/** A line that begins between two clips belongs to the later one. */
+const wordsOf = (lines: readonly SpokenLine[], from: number, end: number) =>
   lines
-    .filter((line) => line.start >= start && line.start < end)
+    .filter((line) => line.start >= from && line.start < end)
     .map(({ text }) => text.trim())
     .filter(Boolean)
     .join(' ')
@@ -117,7 +118,7 @@ export async function readOwnVideo(
     if (jpeg.length > 0) await replaceFile(join(outDir, thumb), jpeg).catch(() => {});
     const scores = scoreClip(span, measures, samples?.[n]?.faces ?? [], width / height);
     const clip: OwnVideoClip = { ...span, ...scores, thumb };
-    const words = wordsOf(lines ?? [], span);
+    const words = wordsOf(lines ?? [], spans[n - 1]?.end ?? 0, span.end);
     if (words) clip.words = words;
     const frame = await smallFrameOf(jpeg);
     if (frame) clip.frame = frame;

@@ -39,18 +39,27 @@ heldUpright(phone);
 
 describe('clips', () => {
   test.each([
-    [[], 0.9, [0.9]],
-    [[], 20, [5, 10, 15, 20]],
-    [[], 12, [6, 12]],
-    [[1, 1.75, 10], 12, [1.75, 5.88, 10, 12]],
-    [[5], 6, [6]],
-  ])('changes at %j in %f seconds end at %j', (cuts, seconds, ends) => {
-    expect(clipsFrom(cuts, seconds)).toEqual(ends.map((end, n) => ({ start: ends[n - 1] ?? 0, end })));
+    [[], 0.9, [[0, 0.9]]],
+    [[], 20, [0, 5, 10, 15].map((start) => [start, start + 5])],
+    [
+      [1, 1.75, 10],
+      12,
+      [
+        [1.88, 5.88],
+        [5.88, 9.87],
+        [10.13, 12],
+      ],
+    ],
+    [[5], 6, [[0, 4.87]]],
+    [[1], 1.75, [[0, 0.87]]],
+  ])('changes at %j in %f seconds give %j', (cuts, seconds, spans) => {
+    expect(clipsFrom(cuts, seconds)).toEqual(spans.map(([start, end]) => ({ start, end })));
   });
 
-  test('end where the picture changes suddenly, also before the same wall', () => {
-    const diffs = [0, 0.01, 0.01, 0.07, 0.01, 0.01, 0.06, 0.05, 0.07, 0.3, 0.02];
-    expect(cutsFrom(diffs)).toEqual([0.75, 2.25]);
+  test('end where the picture changes suddenly, also before the same wall, but not where the camera moves', () => {
+    const wall = [0, 0.01, 0.01, 0.07, 0.01, 0.01, 0.06, 0.05, 0.07, 0.3, 0.02];
+    expect(cutsFrom(wall)).toEqual([0.75, 2.25]);
+    expect(cutsFrom([0, 0.15, 0.14, 0.16, 0.4, 0.15, 0.17, 0.14])).toEqual([1]);
   });
 
   test('are scored without the scene change, and follow the biggest face, else the detail', () => {
@@ -80,13 +89,28 @@ describe('reading', () => {
     if (!read.ok) throw new Error(read.reason);
     const [still, moving] = read.video.clips;
     expect(read.video).toMatchObject({ width: 180, height: 320, audio: true, clips: { length: 2 } });
-    expect(still).toMatchObject({ start: 0, end: 2, score: expect.closeTo(0, 2), motion: 0, faces: 0 });
-    expect(moving).toMatchObject({ start: 2, faces: 1, focus: 0.3, words: '2초 3초' });
+    expect(still).toMatchObject({ start: 0, end: 1.87, score: expect.closeTo(0, 2), motion: 0, faces: 0 });
+    expect(moving).toMatchObject({ start: 2.13, faces: 1, focus: 0.3, words: '2초 3초' });
     expect(moving!.motion).toBeGreaterThan(0);
     expect(readdirSync(outDir).sort()).toEqual([still!.thumb, moving!.thumb]);
     const thumb = (await bitmapOf(readFileSync(join(outDir, still!.thumb))))!;
     expect([thumb.width, thumb.height, isGreen(thumb.bitmap)]).toEqual([360, 640, true]);
     expect(uprightSize(Buffer.from(moving!.frame!, 'base64'))).toEqual({ width: 192, height: 341 });
+  });
+
+  test('gives clips without a frame of the scenes beside them', async () => {
+    // The scenes change at 1.9 and 4.1 s, which is between two of the frames that are compared.
+    const white = 'drawbox=c=white:t=fill:enable=between(t\\,1.899\\,4.099)';
+    const path = made('scenes.mp4', `-f lavfi -i color=black:64x64:r=30:d=6,${white}`);
+    const read = await readOwnVideo(path, { run, outDir: newDir() });
+    if (!read.ok) throw new Error(read.reason);
+    const dir = newDir();
+    const shown = read.video.clips.map(async ({ start, end }, index) => {
+      await cutOwnClip({ clip: { path, start, end }, index, dir }, run);
+      const frames = `-v error -i own-${index}.mp4 -vf scale=1:1,format=gray -f rawvideo -`.split(' ');
+      return new Set([...execFileSync('ffmpeg', frames, { cwd: dir })].map((grey) => grey > 127));
+    });
+    expect(await Promise.all(shown)).toEqual([false, true, false].map((isWhite) => new Set([isWhite])));
   });
 
   test('ends after a minute, and goes on without thumbnails', async () => {
