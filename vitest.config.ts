@@ -46,7 +46,7 @@ const APART = [
   'src/scratch/channels/flow-channels.test.ts',
   'src/ui/features/narration/narration-actions.test.ts',
   'src/ui/features/scratch/flow/flow.test.ts',
-  'src/ui/features/stage/text-surface.test.ts',
+  'src/ui/features/stage/texts/text-surface.test.ts',
 ];
 
 // "unit" stands beside its module and needs no window; "app" drives the built application.

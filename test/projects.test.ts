@@ -3,7 +3,7 @@ import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { mediaSrc } from '#shared/media-src.ts';
-import { normalizeProject } from '#shared/project/project-normalize.ts';
+import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { handsOn } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { env } from 'node:process';
 import { expect, test } from 'vitest';
 import type { Transcript } from '#shared/project/project-types.ts';
-import { UNPLAYED_TEXTS } from '#ui/kit/ko-kit.ts';
+import { UNPLAYED_TEXTS } from '#ui/kit/controls/ko-kit.ts';
 import { handsOn } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { streamsOf } from './short.ts';

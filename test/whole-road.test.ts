@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import { env } from 'node:process';
 import { expect, test } from 'vitest';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
-import { normalizeProject } from '#shared/project/project-normalize.ts';
+import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { WHISPER_MODELS } from '#transcribe/whisper/whisper-models.ts';
 import { distanceToFilm } from './film-frame.ts';

@@ -12,7 +12,7 @@ import { SAMPLES } from '#editing/proposals/samples.ts';
 import { sampleSessionFromText } from '#editing/proposals/text-session.ts';
 import { quickFingerprint } from '#kit/quick-fingerprint.ts';
 import type { SampleId } from '#projects/sample-list.ts';
-import { cutSpans } from '#shared/project/cut-times.ts';
+import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Clip, emptyProject, newId, type Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';

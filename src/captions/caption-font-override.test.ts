@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { CaptionAnimation } from '#shared/project/caption-animations.ts';
+import type { CaptionAnimation } from '#shared/project/captions/caption-animations.ts';
 import { resolveCaptionFontOverride } from './caption-font-override.ts';
 
 test('a font of the user’s takes the place of the preset’s, without boxes that it can’t carry', () => {

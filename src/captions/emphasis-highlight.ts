@@ -3,7 +3,10 @@
  * easier to read on the box.
  */
 import { assColorHex, CAPTION_TEXT_COLOR_NAMES, colorLuminance, getAssColor } from '#ass/ass-colour.ts';
-import { HIGHLIGHT_ANIMATIONS, normalizeCaptionAnimation } from '#shared/project/caption-animations.ts';
+import {
+  HIGHLIGHT_ANIMATIONS,
+  normalizeCaptionAnimation,
+} from '#shared/project/captions/caption-animations.ts';
 import type { EmphasisKeyword, EmphasisTarget } from '#shared/render/caption-types.ts';
 import { emphasisRanges, overlaps } from './caption-karaoke/cue-text.ts';
 import type { BoxRect } from './caption-karaoke/word-layout.ts';

@@ -1,6 +1,6 @@
 /** Lists the ids of motion templates with their groups, anchors and colour themes. Draws nothing. */
 
-export * from '#shared/project/motion-lines.ts';
+export * from '#shared/project/looks/motion-lines.ts';
 
 /** Splits a text of ids at white space. */
 export const idList = (ids: string): readonly string[] => Object.freeze(ids.trim().split(/\s+/));

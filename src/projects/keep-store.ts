@@ -4,7 +4,7 @@ import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { MendBuiltInPaths } from '#media/built-in-paths.ts';
 import { type FailedAnswer, failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
-import { same } from '#shared/project/fields.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 import {
   favoriteColorOf,

@@ -1,6 +1,6 @@
 // Sends a large record across the bridge as the changes since its last version. Packing a whole long project takes
 // several frames; finding the changes takes almost no time, since unedited parts are the same objects.
-import { same } from './project/fields.ts';
+import { same } from './project/checks/fields.ts';
 import { asRecord } from './record.ts';
 
 type Change =

@@ -1,5 +1,5 @@
 import type { OkAnswer } from '#shared/answer.ts';
-import type { Template } from '#shared/project/templates.ts';
+import type { Template } from '#shared/project/looks/templates.ts';
 import type { ReferenceImage } from './reference/reference-images.ts';
 
 export type ReferenceRequest = { kind: 'youtube'; url: string } | { kind: 'image'; images: ReferenceImage[] };

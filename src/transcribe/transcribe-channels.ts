@@ -2,7 +2,7 @@ import type { RequestFrame } from '#bridge/request-frame.ts';
 import { failed } from '#shared/answer.ts';
 import { modelFailCode, transcribeFailCode, withFailCode } from '#shared/fail-codes.ts';
 import { looseNumber } from '#shared/numbers.ts';
-import { RETIME_AHEAD_MAX_WINDOWS } from '#shared/project/retime-plan.ts';
+import { RETIME_AHEAD_MAX_WINDOWS } from '#shared/project/captions/retime-plan.ts';
 import { asRecord } from '#shared/record.ts';
 import type { DictionaryStore } from './dictionary/dictionary-store.ts';
 import type { TranscribeController } from './transcribe-controller.ts';

@@ -2,13 +2,21 @@
 import { Eye, House, Link, Play, Scissors, Search, Undo2 } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { Swatches } from '#ui/kit/colour.tsx';
-import { FieldRow, NumberInput, Segmented, Select, Slider, Switch, TextField } from '#ui/kit/fields.tsx';
-import { Chip, Key, PanelSection, PanelState, Tabs } from '#ui/kit/panel.tsx';
-import { Dialog, MenuItem, Popover, Toast } from '#ui/kit/popup.tsx';
-import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
-import { RangeSlider } from '#ui/kit/range-slider.tsx';
+import { Swatches } from '#ui/kit/colours/colour.tsx';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import {
+  FieldRow,
+  NumberInput,
+  Segmented,
+  Select,
+  Slider,
+  Switch,
+  TextField,
+} from '#ui/kit/controls/fields.tsx';
+import { Chip, Key, PanelSection, PanelState, Tabs } from '#ui/kit/controls/panel.tsx';
+import { ProgressBar, Spinner } from '#ui/kit/controls/progress.tsx';
+import { RangeSlider } from '#ui/kit/controls/range-slider.tsx';
+import { Dialog, MenuItem, Popover, Toast } from '#ui/kit/popups/popup.tsx';
 import '#ui/theme/base.css';
 
 function Sheet({ title, children }: { title: string; children: ReactNode }) {

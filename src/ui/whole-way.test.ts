@@ -13,12 +13,12 @@ import { transcriptFromLines } from '#editing/script/transcript-tools.ts';
 import { createRenderPlanner } from '#render/render-plan.ts';
 import { PLAIN_PLAN } from '#render/testing/plain-services.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
-import { cutSpans, joinedLength } from '#shared/project/cut-times.ts';
+import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
+import { cutSpans, joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { normalizeProject } from '#shared/project/project-normalize.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import { parentSegmentId } from '#timing/segment-transitions.ts';
-import { type HistoryState, pushHistory, redo, startHistory, undo } from '#ui/editor/edit-history.ts';
+import { type HistoryState, pushHistory, redo, startHistory, undo } from '#ui/editor/project/edit-history.ts';
 
 const SUBTITLES = `1
 00:00:02,000 --> 00:00:06,000

@@ -1,7 +1,7 @@
 import { LONGFORM_TARGETS, MAX_LONGFORM_MUST_INCLUDE } from '#editing/longform/plan.ts';
 import type { TimedLine } from '#editing/script/caption-lines.ts';
 import { failed } from '#shared/answer.ts';
-import { between, type Clean, oneOf, recordOf, text } from '#shared/project/fields.ts';
+import { between, type Clean, oneOf, recordOf, text } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 import { type AiServer, offers } from '../ai-server.ts';
 import { createRunningCalls } from '../running-calls.ts';

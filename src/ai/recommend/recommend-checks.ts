@@ -1,6 +1,5 @@
 // Checks requests for clip proposals before they are sent, and answers before the page gets them.
-import { between, flag, text } from '#shared/project/fields.ts';
-import { isMemberOf, type RecommendCandidate } from '#shared/project/project-types.ts';
+import { between, flag, text } from '#shared/project/checks/fields.ts';
 import {
   GENRE_SPOTS_MAX,
   isCandidateSet,
@@ -11,7 +10,8 @@ import {
   MAX_SESSION_INSTRUCTIONS,
   RECOMMEND_GENRES,
   RECOMMEND_LENGTH_KEYS,
-} from '#shared/project/recommendation.ts';
+} from '#shared/project/checks/recommendation.ts';
+import { isMemberOf, type RecommendCandidate } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { RecommendRange, RecommendRequest } from './requests.ts';
 

@@ -1,5 +1,8 @@
 import { failed } from '#shared/answer.ts';
-import { LEGACY_RECOMMEND_INSTRUCTIONS, MAX_SESSION_INSTRUCTIONS } from '#shared/project/recommendation.ts';
+import {
+  LEGACY_RECOMMEND_INSTRUCTIONS,
+  MAX_SESSION_INSTRUCTIONS,
+} from '#shared/project/checks/recommendation.ts';
 import { asRecord } from '#shared/record.ts';
 import { type AiServer, offers } from '../ai-server.ts';
 import { createRunningCalls } from '../running-calls.ts';

@@ -1,7 +1,7 @@
 import type { TimedLine } from '#editing/script/caption-lines.ts';
 import type { OkAnswer } from '#shared/answer.ts';
+import type { RecommendGenre } from '#shared/project/checks/recommendation.ts';
 import type { CandidatePiece, RecommendCandidate } from '#shared/project/project-types.ts';
-import type { RecommendGenre } from '#shared/project/recommendation.ts';
 
 export type RecommendRange = Pick<CandidatePiece, 'startSeconds' | 'endSeconds'>;
 

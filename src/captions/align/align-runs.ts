@@ -3,7 +3,7 @@
 import { type BackgroundSlot, type HeavyLock, PREEMPTED } from '#kit/heavy-lock.ts';
 import { failed } from '#shared/answer.ts';
 import { roundTo } from '#shared/numbers.ts';
-import { joinWordRanges } from '#shared/project/word-retime.ts';
+import { joinWordRanges } from '#shared/project/captions/word-retime.ts';
 import { type CacheSubject, type createAlignCache, mediaFingerprint } from './align-cache.ts';
 import type { AlignResult, PrecisionWord } from './align-types.ts';
 import { isTooLong, jobWords, longestRangeSeconds, mergeRanges, sentenceWindows } from './align-windows.ts';

@@ -1,7 +1,7 @@
 import type { DownloadAnswer, ModelProgress, ModelState } from '#kit/models/model-store.ts';
 import type { FailedAnswer } from '#shared/answer.ts';
+import type { AlignedSentence } from '#shared/project/captions/retime-plan.ts';
 import type { SourceSpan, WordRange } from '#shared/project/project-types.ts';
-import type { AlignedSentence } from '#shared/project/retime-plan.ts';
 import type { PrecisionWord } from './align-types.ts';
 
 export interface AlignModelState extends ModelState {

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { getAssOverrideColor } from '#ass/ass-colour.ts';
 import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
-import { CAPTION_ANIMATIONS, type CaptionAnimation } from '#shared/project/caption-animations.ts';
+import { CAPTION_ANIMATIONS, type CaptionAnimation } from '#shared/project/captions/caption-animations.ts';
 import type { CueAnimationOptions, WordTiming } from '#shared/render/caption-types.ts';
 import { createTextDrawing, plainDocument } from '../testing/drawn-text.ts';
 import { buildRiseTag, formatCueAnimation, shouldPinCaptionPosition } from './cue-animation.ts';

@@ -6,7 +6,7 @@ import {
   OVERLAY_ANIMATIONS,
   SLIDE_ANIMATIONS,
   traitsOf,
-} from '#shared/project/caption-animations.ts';
+} from '#shared/project/captions/caption-animations.ts';
 import type { CueAnimation, CueAnimationOptions, Point, WordTiming } from '#shared/render/caption-types.ts';
 import {
   BASE_SCALE,

@@ -4,7 +4,7 @@
  * copy.
  */
 import { CAPTION_BASE_TAGS } from '#ass/ass-text.ts';
-import { type CaptionAnimation, OVERLAY_ANIMATIONS } from '#shared/project/caption-animations.ts';
+import { type CaptionAnimation, OVERLAY_ANIMATIONS } from '#shared/project/captions/caption-animations.ts';
 import type {
   CueAnimationOptions,
   WordGeometry,

@@ -5,7 +5,7 @@ import {
   type CaptionAnimation,
   normalizeCaptionAnimation,
   traitsOf,
-} from '#shared/project/caption-animations.ts';
+} from '#shared/project/captions/caption-animations.ts';
 import type { CueAnimationOptions, LitWindow, WordTiming } from '#shared/render/caption-types.ts';
 import { splitAssLines } from '../caption-line-split.ts';
 import {

@@ -1,5 +1,5 @@
 // Checks the page's requests and copies only the known fields.
-import { between, type Clean, integer, recordOf, text } from '#shared/project/fields.ts';
+import { between, type Clean, integer, recordOf, text } from '#shared/project/checks/fields.ts';
 import { isMemberOf, type SourceSpan } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import {

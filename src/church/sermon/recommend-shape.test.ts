@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { isRecommendResponse } from '#ai/recommend/recommend-checks.ts';
 import { candidateCommands, replaceCandidatePiece } from '#editing/proposals/candidate-cuts.ts';
 import { fixFlavor } from '#shared/edition.ts';
+import { isRecommendSession } from '#shared/project/checks/recommendation.ts';
 import type { RecommendCandidate } from '#shared/project/project-types.ts';
-import { isRecommendSession } from '#shared/project/recommendation.ts';
 import { recommendRules, requestExtras } from './recommend-shape.ts';
 
 fixFlavor('church');

@@ -1,8 +1,8 @@
 // Defines the additional request fields for sermon shorts, and the limits of their proposals.
 import type { RecommendRules } from '#ai/recommend/recommend-checks.ts';
 import type { RecommendRequest } from '#ai/recommend/requests.ts';
-import { CHURCH_LENGTH_KEYS, churchPiecesLimit, isChurchExtra } from '#shared/project/church-extra.ts';
-import { between } from '#shared/project/fields.ts';
+import { CHURCH_LENGTH_KEYS, churchPiecesLimit, isChurchExtra } from '#shared/project/checks/church-extra.ts';
+import { between } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 
 const MAX_LINE = 180;

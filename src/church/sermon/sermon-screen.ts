@@ -10,7 +10,7 @@ import { createJsonStore } from '#kit/json-store.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { getCompactProcessMessage } from '#projects/downloads/download-failure.ts';
 import { youtubeFailCode, youtubeLiveCode } from '#shared/fail-codes.ts';
-import { between, integer } from '#shared/project/fields.ts';
+import { between, integer } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 

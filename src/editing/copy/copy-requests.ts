@@ -1,6 +1,6 @@
 // A clip as the server's writer gets to see it.
 import { type CopyLine, MAX_COPY_LINE_CHARS, MAX_COPY_LINES, MAX_COPY_TEXT } from '#shared/copy-types.ts';
-import { cutLength, cutRate } from '#shared/project/cut-times.ts';
+import { cutLength, cutRate } from '#shared/project/cuts/cut-times.ts';
 import { type Clip, clipSpeed, roundSeconds, type Segment } from '#shared/project/project-types.ts';
 import { scriptOf } from '../music/music-choice.ts';
 

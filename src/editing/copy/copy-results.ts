@@ -1,8 +1,8 @@
 // Reads the copy that the server wrote. The core passes it on unchecked, so unusable parts are dropped here.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
-import { joinedLength } from '#shared/project/cut-times.ts';
-import { cappedText } from '#shared/project/design-normalize.ts';
+import { cappedText } from '#shared/project/checks/design-normalize.ts';
+import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import { MAX_TITLE_LINE_CHARS, MIN_LAYER_SECONDS, NEW_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
 import { type Clip, roundSeconds, type TextLayer } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';

@@ -1,7 +1,7 @@
 // Converts times between the clocks of source, clip and timeline.
 import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { clamp, positiveOr } from '#shared/numbers.ts';
-import { cutSpans, type KeptSpan, spanLength } from '#shared/project/cut-times.ts';
+import { cutSpans, type KeptSpan, spanLength } from '#shared/project/cuts/cut-times.ts';
 import { type Clip, clipSpeed, roundSeconds } from '#shared/project/project-types.ts';
 import type { TimelineView } from './trim-drag.ts';
 

@@ -2,7 +2,7 @@
 // tools' tooltips and the command palette turn into words.
 import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
-import { playedLength } from '#shared/project/cut-times.ts';
+import { playedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import {
   type Clip,

@@ -3,7 +3,7 @@
 
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, positiveOr } from '#shared/numbers.ts';
-import { type CutSpan, cutSpans } from '#shared/project/cut-times.ts';
+import { type CutSpan, cutSpans } from '#shared/project/cuts/cut-times.ts';
 import {
   type Clip,
   type CutTransition,

@@ -7,7 +7,7 @@ import {
   type KeptSpan,
   playedLength,
   spanLength,
-} from '#shared/project/cut-times.ts';
+} from '#shared/project/cuts/cut-times.ts';
 import { type Clip, clipSpeed, roundSeconds, type SourceSpan } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
 import { coveredStretches } from '../script/script-cuts.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cutSpans } from '#shared/project/cut-times.ts';
+import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';

@@ -1,7 +1,7 @@
 // Finds the pauses of a clip as bands that the user can switch off, and makes the edits that cut out the others.
 
 import { clamp, fixedText } from '#shared/numbers.ts';
-import { type CutSpan, cutSpans, spanLength } from '#shared/project/cut-times.ts';
+import { type CutSpan, cutSpans, spanLength } from '#shared/project/cuts/cut-times.ts';
 import type { CommandOf, EditCommand } from '#shared/project/edit-commands.ts';
 import {
   type Clip,

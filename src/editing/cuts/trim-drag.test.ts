@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
-import { cutSpans } from '#shared/project/cut-times.ts';
+import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import { edited, SENTENCES, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
-import { layerEdgeDrag } from '#ui/editor/layer-drag.ts';
+import { layerEdgeDrag } from '#ui/editor/layers/layer-drag.ts';
 import {
   candidateLanes,
   fitZoom,
   stackOutsideMarks,
   zoomAround,
-} from '#ui/features/timeline/timeline-layout.ts';
+} from '#ui/features/timeline/scale/timeline-layout.ts';
 import { axisToSource, markerLanes, sourceToAxis, sourceToPlayed, timelineAxis } from './clip-clocks.ts';
 import { lengthMeter, trimmedRanges } from './length-meter.ts';
 import {

@@ -2,10 +2,10 @@
 // stops.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, positiveOr } from '#shared/numbers.ts';
-import type { KeptSpan } from '#shared/project/cut-times.ts';
+import { same } from '#shared/project/checks/fields.ts';
+import type { KeptSpan } from '#shared/project/cuts/cut-times.ts';
 import type { CommandOf } from '#shared/project/edit-commands.ts';
 import { SNAP_MERGE_SECONDS } from '#shared/project/editor-limits.ts';
-import { same } from '#shared/project/fields.ts';
 import {
   type Clip,
   roundSeconds,

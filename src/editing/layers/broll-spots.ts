@@ -1,6 +1,6 @@
 // Finds the places of a clip that suit a stock picture, each with a search term.
 import type { JoinedSeconds } from '#shared/clocks.ts';
-import { cutSpans, joinedLength, outputTimeAt } from '#shared/project/cut-times.ts';
+import { cutSpans, joinedLength, outputTimeAt } from '#shared/project/cuts/cut-times.ts';
 import { type Clip, roundSeconds } from '#shared/project/project-types.ts';
 import { normalizeText } from '#shared/stock.ts';
 import { termsOf } from '../script/search-terms.ts';

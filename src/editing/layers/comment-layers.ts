@@ -3,7 +3,7 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { motionDefaultPlace } from '#motion/default-place.ts';
 import { motionSize } from '#motion/motion-size.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
-import { joinedLength } from '#shared/project/cut-times.ts';
+import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import {
   type Clip,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { createEditor } from '#ui/editor/editor-store.ts';
+import { createEditor } from '#ui/editor/project/editor-store.ts';
 import { followCuts } from './follow-cuts.ts';
 
 const clipId = 'clip';

@@ -7,10 +7,10 @@ import {
   type SourceSeconds,
 } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
-import { cutRate } from '#shared/project/cut-times.ts';
+import { same } from '#shared/project/checks/fields.ts';
+import { cutRate } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { MIN_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
-import { same } from '#shared/project/fields.ts';
 import {
   type Clip,
   clipSpeed,

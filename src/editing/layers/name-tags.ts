@@ -5,7 +5,7 @@ import { normalizeMotionLines } from '#motion/catalogue.ts';
 import { motionDefaultPlace } from '#motion/default-place.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
-import { cutLength } from '#shared/project/cut-times.ts';
+import { cutLength } from '#shared/project/cuts/cut-times.ts';
 import {
   type Clip,
   clipSpeed,

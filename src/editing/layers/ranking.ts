@@ -1,6 +1,7 @@
 // Makes ranking videos: scenes of the source fill a board of ranks, and one clip counts them down.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
+import { candidateRanges } from '#shared/project/checks/recommendation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import {
   MAX_RANK_ITEMS,
@@ -8,7 +9,6 @@ import {
   type RecommendCandidate,
   roundSeconds,
 } from '#shared/project/project-types.ts';
-import { candidateRanges } from '#shared/project/recommendation.ts';
 import { snapRangeToSpeech } from '../proposals/candidate-cuts.ts';
 import { tidy } from '../script/speech.ts';
 import { RANKING_TEXTS } from './ko-ranking.ts';

@@ -1,7 +1,7 @@
 // Makes the texts that a review adds to a clip for its points and chapters, and keeps them on their scenes when cuts
 // change.
 import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
-import { cutSpans, joinedLength, outputTimeAt } from '#shared/project/cut-times.ts';
+import { cutSpans, joinedLength, outputTimeAt } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { MIN_LAYER_SECONDS, NEW_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
 import { type Clip, roundSeconds, type TextLayer } from '#shared/project/project-types.ts';

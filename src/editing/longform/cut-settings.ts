@@ -1,5 +1,5 @@
 // How the user wants long videos cut.
-import { anyNumber, flag, oneOf } from '#shared/project/fields.ts';
+import { anyNumber, flag, oneOf } from '#shared/project/checks/fields.ts';
 import type { PauseAuto } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { soundPauseRule } from '../cuts/pause-batch.ts';

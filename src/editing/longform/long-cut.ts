@@ -1,9 +1,9 @@
 // Makes one clip of a whole long video. It keeps what a plan selects, or everything, without pauses and fillers.
 import type { SourceSeconds } from '#shared/clocks.ts';
+import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
 import type { CommandOf, EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { ASPECTS, type Aspect, cutKept, type Project, roundSeconds } from '#shared/project/project-types.ts';
-import { transcriptKeyOf } from '#shared/project/recommendation.ts';
 import { asRecord } from '#shared/record.ts';
 import { wholeRange } from '../proposals/asking/ask.ts';
 import { snapRangeToSpeech } from '../proposals/candidate-cuts.ts';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { buildPayload } from '#shared/project/build-payload.ts';
+import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import {
   type Clip,
@@ -8,7 +9,6 @@ import {
   type TextLayer,
   type Transcript,
 } from '#shared/project/project-types.ts';
-import { transcriptKeyOf } from '#shared/project/recommendation.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { hookCommands } from '../proposals/opening-hook.ts';
 import { type CutSettings, cleanCutSettings, cutSettingsSummary } from './cut-settings.ts';

@@ -1,9 +1,9 @@
 // Checks the server's plan for a long cut and drops what can't be trusted.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
-import { cappedText } from '#shared/project/design-normalize.ts';
+import { cappedText } from '#shared/project/checks/design-normalize.ts';
+import { anyNumber, listOf, oneOf } from '#shared/project/checks/fields.ts';
 import { MAX_CHAPTER_TITLE_CHARS, MAX_PLAN_CHAPTERS, MAX_PLAN_CHARS } from '#shared/project/editor-limits.ts';
-import { anyNumber, listOf, oneOf } from '#shared/project/fields.ts';
 import { type PlanChapter, roundSeconds, type SourceSpan } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { tidy } from '../script/speech.ts';

@@ -2,7 +2,7 @@
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { lettersOf } from '#shared/letters.ts';
 import { fixedText } from '#shared/numbers.ts';
-import { type CutSpan, cutSpans } from '#shared/project/cut-times.ts';
+import { type CutSpan, cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { Clip, Transcript, TranscriptWord } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
 import { numberPhrases } from '../layers/number-phrases.ts';

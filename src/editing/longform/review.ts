@@ -1,5 +1,5 @@
 // Maps the keys of the review to actions, and applies the approved items to the clip.
-import { type CutSpan, cutSpans } from '#shared/project/cut-times.ts';
+import { type CutSpan, cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { MAX_REVIEW_SKIPS } from '#shared/project/editor-limits.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';

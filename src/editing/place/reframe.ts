@@ -15,8 +15,8 @@ import {
 } from '#geometry/render-geometry.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { normalizeSourceCrop, segmentMirrored } from '#shared/orientation.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { same } from '#shared/project/fields.ts';
 import {
   type Clip,
   type DualFrame,

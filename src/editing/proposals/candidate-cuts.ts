@@ -1,9 +1,10 @@
 // Turns a proposed clip into the edits that make it. Its pieces become cuts that begin and end with speech.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { lettersOf } from '#shared/letters.ts';
-import { churchExtraOf } from '#shared/project/church-extra.ts';
+import { churchExtraOf } from '#shared/project/checks/church-extra.ts';
+import { cleanPick } from '#shared/project/checks/project-normalize.ts';
+import { arePiecesOf, cleanImageQueries } from '#shared/project/checks/recommendation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { cleanPick } from '#shared/project/project-normalize.ts';
 import {
   CAPTION_PALETTE_COLORS,
   type CandidatePiece,
@@ -15,7 +16,6 @@ import {
   type SourceSpan,
   type TransitionLength,
 } from '#shared/project/project-types.ts';
-import { arePiecesOf, cleanImageQueries } from '#shared/project/recommendation.ts';
 import { PROPOSALS } from '../ko-editing.ts';
 import { isAlike } from './hook-lines.ts';
 

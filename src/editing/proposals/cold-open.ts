@@ -1,6 +1,6 @@
 // Finds lines that could open a clip, and makes the commands that play one first.
 import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
-import { hasWords } from '#shared/project/caption-builder.ts';
+import { hasWords } from '#shared/project/captions/caption-builder.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import {
   type Caption,

@@ -1,5 +1,10 @@
 // Makes the record of a new project from a source: a file, a download or a sample.
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
+import {
+  isRecommendSession,
+  type RecommendGenre,
+  transcriptKeyOf,
+} from '#shared/project/checks/recommendation.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
   emptyProject,
@@ -8,7 +13,6 @@ import {
   type SourceSermon,
   type Transcript,
 } from '#shared/project/project-types.ts';
-import { isRecommendSession, type RecommendGenre, transcriptKeyOf } from '#shared/project/recommendation.ts';
 import type { MediaInfo } from '#shared/render/render-types.ts';
 import { sampleSessionFromText } from './text-session.ts';
 

@@ -1,6 +1,6 @@
 // Opens a new clip with its strongest line.
 
-import { cutSpans } from '#shared/project/cut-times.ts';
+import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { HookKind, Project } from '#shared/project/project-types.ts';
 import { speechSafeDeletion } from '../script/safe-deletion.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { isRecommendSession } from '#shared/project/checks/recommendation.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { RecommendCandidate } from '#shared/project/project-types.ts';
-import { isRecommendSession } from '#shared/project/recommendation.ts';
 import { SENTENCES, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { transcriptFromLines } from '../script/transcript-tools.ts';
 import {

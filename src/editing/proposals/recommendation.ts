@@ -1,10 +1,10 @@
 // Turns the server's proposals into a project that holds the first clip, and writes the texts on the cards of the
 // others.
 
-import { clockText } from '#shared/project/chapters.ts';
-import { cappedText } from '#shared/project/design-normalize.ts';
+import { cappedText } from '#shared/project/checks/design-normalize.ts';
+import { candidateRanges } from '#shared/project/checks/recommendation.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { RecommendCandidate, Transcript } from '#shared/project/project-types.ts';
-import { candidateRanges } from '#shared/project/recommendation.ts';
 import { PROPOSALS } from '../ko-editing.ts';
 import { tidy } from '../script/speech.ts';
 

@@ -1,5 +1,5 @@
 import { SAMPLE_IDS, type SampleId } from '#projects/sample-list.ts';
-import type { RecommendGenre } from '#shared/project/recommendation.ts';
+import type { RecommendGenre } from '#shared/project/checks/recommendation.ts';
 import { SAMPLE_TEXTS } from '../ko-editing.ts';
 import type { Sample } from './new-project.ts';
 

@@ -1,9 +1,9 @@
 // Collects the text that is sent when clips or pictures are requested: the clip's speech and the user's wishes.
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { positiveOr } from '#shared/numbers.ts';
-import { type KeptSpan, spanLength } from '#shared/project/cut-times.ts';
+import { MAX_SESSION_INSTRUCTIONS } from '#shared/project/checks/recommendation.ts';
+import { type KeptSpan, spanLength } from '#shared/project/cuts/cut-times.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
-import { MAX_SESSION_INSTRUCTIONS } from '#shared/project/recommendation.ts';
 import { firstIndex } from '#shared/sorted.ts';
 import { WISHES } from '../ko-editing.ts';
 import { tidy } from '../script/speech.ts';

@@ -3,17 +3,17 @@
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { lettersOf } from '#shared/letters.ts';
 import { roundTo } from '#shared/numbers.ts';
+import {
+  MAX_RECOMMEND_CANDIDATES,
+  type RecommendGenre,
+  transcriptKeyOf,
+} from '#shared/project/checks/recommendation.ts';
 import type {
   RecommendCandidate,
   RecommendSession,
   Transcript,
   TranscriptSentence,
 } from '#shared/project/project-types.ts';
-import {
-  MAX_RECOMMEND_CANDIDATES,
-  type RecommendGenre,
-  transcriptKeyOf,
-} from '#shared/project/recommendation.ts';
 import { PROPOSALS } from '../ko-editing.ts';
 import { tidy } from '../script/speech.ts';
 import { GOES_ON, OPENERS, OPENS_TOPIC } from '../script/speech-words.ts';

@@ -1,6 +1,7 @@
 // Collects what typed requests need to know about the open clip.
 import { clamp, roundTo } from '#shared/numbers.ts';
-import { playedLength } from '#shared/project/cut-times.ts';
+import { playedLength } from '#shared/project/cuts/cut-times.ts';
+import { shownTitle } from '#shared/project/looks/shown-title.ts';
 import {
   type BrandPlacement,
   type Clip,
@@ -14,7 +15,6 @@ import {
   type TitleBlock,
   type TitleSize,
 } from '#shared/project/project-types.ts';
-import { shownTitle } from '#shared/project/shown-title.ts';
 import type { SaySizeChange } from '#shared/say-types.ts';
 import { getBaseCaptionStyleOptions } from '#subtitles/style/caption-style.ts';
 

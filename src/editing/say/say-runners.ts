@@ -2,8 +2,8 @@
 // none.
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { turnedRight } from '#shared/orientation.ts';
-import { captionSwitchPatch } from '#shared/project/caption-switch.ts';
-import { playedLength } from '#shared/project/cut-times.ts';
+import { captionSwitchPatch } from '#shared/project/captions/caption-switch.ts';
+import { playedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { MAX_TITLE_LINE_CHARS } from '#shared/project/editor-limits.ts';
 import {

@@ -3,7 +3,7 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Caption, Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
-import { editNoticeFor } from '#ui/editor/edit-notices.ts';
+import { editNoticeFor } from '#ui/editor/project/edit-notices.ts';
 import {
   type CaptionEdit,
   captionEditCommands,

@@ -2,11 +2,11 @@
 // of the line.
 
 import type { SourceSeconds } from '#shared/clocks.ts';
-import { hasWords, textOfWords } from '#shared/project/caption-builder.ts';
+import { hasWords, textOfWords } from '#shared/project/captions/caption-builder.ts';
+import { captionWithWord, withWordText } from '#shared/project/captions/word-fixes.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { MAX_WORD_CHARS } from '#shared/project/editor-limits.ts';
 import type { Caption, Clip, Project, Transcript } from '#shared/project/project-types.ts';
-import { captionWithWord, withWordText } from '#shared/project/word-fixes.ts';
 import { cutAt } from '../cuts/cut-commands.ts';
 import { EDIT_NOTICES } from '../ko-editing.ts';
 import { tidy } from './speech.ts';

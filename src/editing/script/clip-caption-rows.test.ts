@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Caption, Clip } from '#shared/project/project-types.ts';
-import { createListStore } from '#ui/kit/list-store.ts';
+import { createListStore } from '#ui/kit/state/list-store.ts';
 import { clipCaptionRows } from './clip-caption-rows.ts';
 
 const line = (captionId: string, text: string, more: Partial<Caption> = {}): Caption => ({

@@ -1,5 +1,5 @@
 // Learns from the user's corrections which words are often misheard, and finds a word in all captions.
-import { type Clean, integer, listOf, recordOf, text } from '#shared/project/fields.ts';
+import { type Clean, integer, listOf, recordOf, text } from '#shared/project/checks/fields.ts';
 import {
   type Caption,
   type CaptionStyle,

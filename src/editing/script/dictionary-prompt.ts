@@ -1,5 +1,5 @@
 // Passes the user's dictionary to the transcription, so that words come out in their correct spelling.
-import { listOf, recordOf, text } from '#shared/project/fields.ts';
+import { listOf, recordOf, text } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 
 export interface DictionaryPair {

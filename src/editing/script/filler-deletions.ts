@@ -1,5 +1,5 @@
 // Removes fillers from a clip without an audible click. Each removed stretch runs from one quiet moment to the next.
-import { type CutSpan, cutSpans } from '#shared/project/cut-times.ts';
+import { type CutSpan, cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { CommandOf } from '#shared/project/edit-commands.ts';
 import type { Clip, Transcript } from '#shared/project/project-types.ts';
 import { type Levels, quietLevel, widenCutToQuiet } from '../cuts/quiet-levels.ts';

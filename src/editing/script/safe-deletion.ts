@@ -1,4 +1,4 @@
-import type { CutSpan } from '#shared/project/cut-times.ts';
+import type { CutSpan } from '#shared/project/cuts/cut-times.ts';
 import type { CommandOf } from '#shared/project/edit-commands.ts';
 import { cutKept, type TranscriptWord } from '#shared/project/project-types.ts';
 import { deletionOf, hasWordIn, type SourceStretch } from './script-cuts.ts';

@@ -1,7 +1,8 @@
 // Finds pauses between words, and computes what remains of a clip's cuts when a stretch is cut out. It works on small
 // copies of the cuts, so that hundreds of cuts can be tried before one edit is made.
 import type { SourceSeconds } from '#shared/clocks.ts';
-import type { CutSpan, KeptSpan } from '#shared/project/cut-times.ts';
+import type { CutSpan, KeptSpan } from '#shared/project/cuts/cut-times.ts';
+import { partsAround } from '#shared/project/cuts/segment-builder.ts';
 import type { CommandOf } from '#shared/project/edit-commands.ts';
 import {
   MIN_SEGMENT_SECONDS,
@@ -10,7 +11,6 @@ import {
   type TranscriptWord,
   type WordRange,
 } from '#shared/project/project-types.ts';
-import { partsAround } from '#shared/project/segment-builder.ts';
 import { firstIndex } from '#shared/sorted.ts';
 
 /** Cuts closer together than this have no gap between them. */

@@ -1,10 +1,10 @@
 // Cuts words out of a clip by its script, and restores them.
 
 import type { SourceSeconds } from '#shared/clocks.ts';
-import { wordsBetween } from '#shared/project/caption-builder.ts';
-import { type CutSpan, cutSpans } from '#shared/project/cut-times.ts';
+import { wordsBetween } from '#shared/project/captions/caption-builder.ts';
+import { type CutSpan, cutSpans } from '#shared/project/cuts/cut-times.ts';
+import { joinSegmentTracks } from '#shared/project/cuts/face-rows.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { joinSegmentTracks } from '#shared/project/face-rows.ts';
 import {
   type Clip,
   MIN_SEGMENT_SECONDS,

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { edited, SENTENCES, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
-import { createPrecisionWaiter } from '#ui/editor/precision-waiter.ts';
+import { createPrecisionWaiter } from '#ui/editor/timing/precision-waiter.ts';
 import { addFocusLine, spokenTextAround } from '../proposals/suggestion-text.ts';
 import { splitLineByText, spreadCaptionLines, transcriptLines } from './caption-lines.ts';
 import { parseSubtitleFile } from './subtitle-file.ts';

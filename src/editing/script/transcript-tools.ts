@@ -1,7 +1,7 @@
 // Makes transcripts from texts instead of speech, and answers small questions about what is said.
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { positiveOr } from '#shared/numbers.ts';
-import { cutSpans, spanLength } from '#shared/project/cut-times.ts';
+import { cutSpans, spanLength } from '#shared/project/cuts/cut-times.ts';
 import {
   type Clip,
   roundSeconds,

@@ -2,7 +2,7 @@
 // export them. They aren't in the page's own storage, because that may lose what was written in the last minute.
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import { createJsonStore } from '#kit/json-store.ts';
-import { integer, listOf, notEmpty, passing, recordOf, text } from '#shared/project/fields.ts';
+import { integer, listOf, notEmpty, passing, recordOf, text } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 
 export interface UnmadeClips {

@@ -1,4 +1,4 @@
-import type { LayerEffect } from '#shared/project/effect-catalogue.ts';
+import type { LayerEffect } from '#shared/project/looks/effect-catalogue.ts';
 import type { HexColor } from '#shared/project/project-types.ts';
 
 /** The effects whose colour can be chosen, with their default colours. All others always keep their own colours. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LAYER_EFFECTS } from '#shared/project/effect-catalogue.ts';
+import { LAYER_EFFECTS } from '#shared/project/looks/effect-catalogue.ts';
 import type { EffectLayer } from '#shared/project/project-types.ts';
 import { EFFECT_COLORS } from './effect-colours.ts';
 import { drawing, flicker } from './effect-drawing.ts';

@@ -3,7 +3,7 @@ import { assColorHex, getAssColor } from '#ass/ass-colour.ts';
 import { parseAssTime } from '#ass/ass-freeze.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { DEFAULT_PLAY_RES } from '#shared/limits.ts';
-import { LAYER_EFFECTS, LINE_EFFECTS } from '#shared/project/effect-catalogue.ts';
+import { LAYER_EFFECTS, LINE_EFFECTS } from '#shared/project/looks/effect-catalogue.ts';
 import { type EffectLayer, isMemberOf } from '#shared/project/project-types.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
 import { shareOf } from '../model/layer-values.ts';

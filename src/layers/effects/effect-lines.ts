@@ -1,5 +1,5 @@
 /** Speed and focus lines as in comics. Three random versions alternate, which makes them shake. */
-import type { LINE_EFFECTS } from '#shared/project/effect-catalogue.ts';
+import type { LINE_EFFECTS } from '#shared/project/looks/effect-catalogue.ts';
 import { ass, durationMs, effectLine, FLICKER_MS, flicker, VARIANTS } from './effect-drawing.ts';
 import type { EffectSetting } from './overlay-effects.ts';
 import { type Random, seededRandom } from './seeded-random.ts';

@@ -1,6 +1,6 @@
 /** The three settings of an effect: opacity, speed, and whether it repeats. */
 import { clamp, finiteNumber } from '#shared/numbers.ts';
-import type { OverlayEffect } from '#shared/project/effect-catalogue.ts';
+import type { OverlayEffect } from '#shared/project/looks/effect-catalogue.ts';
 
 const TUNE_OPACITY_MIN = 0.1;
 export const TUNE_RATE_MIN = 0.5;

@@ -1,5 +1,5 @@
 /** Plays an effect for a given time: at its speed, with repetitions, and within the limit of events. */
-import type { OverlayEffect } from '#shared/project/effect-catalogue.ts';
+import type { OverlayEffect } from '#shared/project/looks/effect-catalogue.ts';
 import { effectLine, type Recipe, type Scene } from './effect-drawing.ts';
 import { EFFECT_LAPS, type Tune } from './effect-tune.ts';
 import { PARTICLE_RECIPES } from './particle-recipes.ts';

@@ -1,4 +1,4 @@
-import type { OverlayEffect } from '#shared/project/effect-catalogue.ts';
+import type { OverlayEffect } from '#shared/project/looks/effect-catalogue.ts';
 import { growing, type Recipe, type Scene, sized } from './effect-drawing.ts';
 import {
   burstFrom,

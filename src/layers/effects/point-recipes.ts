@@ -1,6 +1,6 @@
 /** Effects at a single point or starting from it: comic symbols and lights. */
 import { decimalText } from '#shared/numbers.ts';
-import type { OverlayEffect } from '#shared/project/effect-catalogue.ts';
+import type { OverlayEffect } from '#shared/project/looks/effect-catalogue.ts';
 import {
   drawing,
   durationMs,

@@ -1,5 +1,5 @@
 /** Effects that cover the whole frame. A texture is one event with many shapes. */
-import type { OverlayEffect } from '#shared/project/effect-catalogue.ts';
+import type { OverlayEffect } from '#shared/project/looks/effect-catalogue.ts';
 import {
   type Drawing,
   drawing,

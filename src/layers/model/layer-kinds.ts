@@ -1,5 +1,5 @@
 /**
- * Place and size of each kind of layer. A new kind must also be stored (`shared/project/layer-normalize`), validated
+ * Place and size of each kind of layer. A new kind must also be stored (`shared/project/checks/layer-normalize`), validated
  * for a render (`layer-model`), drawn (`compositor/layer-events` for the subtitle document, `compositor/layer-filters`
  * otherwise), and given a name and an icon on the page. The compiler reports what of this is missing. What it can't
  * report: the card and the settings in the tab 요소 (`elements` and `layerSettings` of a feature).

@@ -13,8 +13,8 @@ import {
   parseSetTemplate,
 } from '#motion/catalogue.ts';
 import { looseNumber, roundTo } from '#shared/numbers.ts';
-import { LAYER_EFFECTS } from '#shared/project/effect-catalogue.ts';
-import { anyNumber, oneOf, onlyTrue, patched, text } from '#shared/project/fields.ts';
+import { anyNumber, oneOf, onlyTrue, patched, text } from '#shared/project/checks/fields.ts';
+import { LAYER_EFFECTS } from '#shared/project/looks/effect-catalogue.ts';
 import {
   isMemberOf,
   type Layer,

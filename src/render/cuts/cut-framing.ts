@@ -12,8 +12,8 @@ import {
   trackAspectFallback,
 } from '#geometry/render-geometry.ts';
 import { looseNumber } from '#shared/numbers.ts';
-import { cleanFrame } from '#shared/project/design-normalize.ts';
-import { cleanFaceSummary } from '#shared/project/project-normalize.ts';
+import { cleanFrame } from '#shared/project/checks/design-normalize.ts';
+import { cleanFaceSummary } from '#shared/project/checks/project-normalize.ts';
 import type { FaceSummary, Layout, FramePart as StillFraming } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';

@@ -4,7 +4,8 @@
 import type { SourceSeconds } from '../clocks.ts';
 import type { PayloadCaption, PayloadTitle, RenderCut, RenderPayload } from '../render/render-payload.ts';
 import { RTL_LANGUAGES, sizeBoostOf, translationFontOf } from '../translation.ts';
-import { hasWords, textOfWords } from './caption-builder.ts';
+import { hasWords, textOfWords } from './captions/caption-builder.ts';
+import { shownTitle } from './looks/shown-title.ts';
 import {
   type CameraAngle,
   type Caption,
@@ -18,7 +19,6 @@ import {
   type TitleBlock,
   type Transcript,
 } from './project-types.ts';
-import { shownTitle } from './shown-title.ts';
 
 /** Fields with the same meaning in design and payload, each with the value that counts as switched off. */
 const SAME_FIELDS = {

@@ -2,6 +2,7 @@
 // field says otherwise. In a partial record (a `Patch`) undefined or null removes the named key from the stored record;
 // keys that aren't named stay as they are.
 import type { SourceSeconds } from '../clocks.ts';
+import type { Template } from './looks/templates.ts';
 import type {
   Background,
   Brand,
@@ -32,7 +33,6 @@ import type {
   TransitionLength,
   WordRange,
 } from './project-types.ts';
-import type { Template } from './templates.ts';
 
 /** Makes every field optional in each kind of a union, so that a patch for a layer may name the fields of any kind. */
 export type Patch<Fields> = Fields extends unknown ? { [Key in keyof Fields]?: Fields[Key] | null } : never;

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { COMMAND_TYPES } from '../testing/any-command.ts';
 import { edited, sampleProject as project, SENTENCES, transcriptOf } from '../testing/sample-project.ts';
 import type { EditCommand } from './edit-commands.ts';
+import { shownTitle } from './looks/shown-title.ts';
 import { applyCommand } from './project-reducer.ts';
 import type { Clip, Layer, Project, Segment } from './project-types.ts';
-import { shownTitle } from './shown-title.ts';
 
 const clipOf = (project: Project): Clip => project.clips[0]!;
 const ranges = (project: Project) =>

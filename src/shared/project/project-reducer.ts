@@ -8,12 +8,12 @@ import { cutReducers } from '../reducer/cuts.ts';
 import { designReducers } from '../reducer/designs.ts';
 import { projectReducers } from '../reducer/project.ts';
 import type { Reducer, Reducers } from '../reducer/steps.ts';
-import { layoutBrandRows } from './brand-rows.ts';
-import { withUniqueIds } from './caption-builder.ts';
+import { withUniqueIds } from './captions/caption-builder.ts';
+import { same } from './checks/fields.ts';
 import type { CommandType, EditCommand } from './edit-commands.ts';
-import { same } from './fields.ts';
+import { layoutBrandRows } from './looks/brand-rows.ts';
+import { stretchPinnedLayers } from './looks/templates.ts';
 import type { Clip, Project } from './project-types.ts';
-import { stretchPinnedLayers } from './templates.ts';
 
 const REDUCERS: Reducers<CommandType> = {
   ...projectReducers,

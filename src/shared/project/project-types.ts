@@ -3,8 +3,8 @@
 
 import type { JoinedSeconds, PlayedSeconds, SegmentSeconds, SourceSeconds } from '../clocks.ts';
 import { clamp, roundTo } from '../numbers.ts';
-import type { CaptionAnimation } from './caption-animations.ts';
-import type { LayerEffect } from './effect-catalogue.ts';
+import type { CaptionAnimation } from './captions/caption-animations.ts';
+import type { LayerEffect } from './looks/effect-catalogue.ts';
 
 export const CAPTION_PALETTE_COLORS = ['green', 'yellow', 'blue', 'orange', 'cyan', 'white', 'ink'] as const;
 export const LAYOUTS = [

@@ -1,11 +1,11 @@
-import { buildCaptions, hasWords } from '../project/caption-builder.ts';
-import { cappedText } from '../project/design-normalize.ts';
+import { buildCaptions, hasWords } from '../project/captions/caption-builder.ts';
+import { handSpan } from '../project/captions/hand-captions.ts';
+import { lyricCaptionsIn, lyricLinesOf, showsLyricLine } from '../project/captions/lyric-captions.ts';
+import { cappedText } from '../project/checks/design-normalize.ts';
+import { same } from '../project/checks/fields.ts';
+import { cleanCues, cleanLyrics } from '../project/checks/project-normalize.ts';
 import type { CommandType } from '../project/edit-commands.ts';
 import { MAX_CAPTION_CHARS, MAX_HAND_CAPTIONS } from '../project/editor-limits.ts';
-import { same } from '../project/fields.ts';
-import { handSpan } from '../project/hand-captions.ts';
-import { lyricCaptionsIn, lyricLinesOf, showsLyricLine } from '../project/lyric-captions.ts';
-import { cleanCues, cleanLyrics } from '../project/project-normalize.ts';
 import { type Caption, type Clip, type LyricLine, roundSeconds } from '../project/project-types.ts';
 import { changeCaption, changeClip, changeSegment, inOrder, type Reducers } from './steps.ts';
 

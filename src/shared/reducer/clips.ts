@@ -1,10 +1,10 @@
-import { mirrorClip, turnClip } from '../project/clip-orientation.ts';
+import { text } from '../project/checks/fields.ts';
+import { cleanBgmPick, cleanPick, cleanPlan, cleanReviewSkip } from '../project/checks/project-normalize.ts';
+import { mirrorClip, turnClip } from '../project/cuts/clip-orientation.ts';
+import { buildSegment } from '../project/cuts/segment-builder.ts';
 import type { CommandType } from '../project/edit-commands.ts';
-import { text } from '../project/fields.ts';
-import { cleanBgmPick, cleanPick, cleanPlan, cleanReviewSkip } from '../project/project-normalize.ts';
+import { applyTemplate, newClipDesign } from '../project/looks/templates.ts';
 import { type Clip, isMemberOf, type Project, ROTATIONS, type Segment } from '../project/project-types.ts';
-import { buildSegment } from '../project/segment-builder.ts';
-import { applyTemplate, newClipDesign } from '../project/templates.ts';
 import { changeClip, cutRange, type Reducers } from './steps.ts';
 
 type ClipCommand =

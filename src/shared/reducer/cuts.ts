@@ -1,11 +1,18 @@
 import { clamp } from '../numbers.ts';
-import { wordsBetween } from '../project/caption-builder.ts';
-import { cutLength, joinedLength } from '../project/cut-times.ts';
+import { wordsBetween } from '../project/captions/caption-builder.ts';
+import { splitLyricWithCut } from '../project/captions/hand-captions.ts';
+import { mergeFields, text } from '../project/checks/fields.ts';
+import { cleanShots, segmentFields } from '../project/checks/project-normalize.ts';
+import { cutLength, joinedLength } from '../project/cuts/cut-times.ts';
+import {
+  cleanTrackGaps,
+  cleanTrackRows,
+  cutSegmentTracks,
+  type SourceRange,
+} from '../project/cuts/face-rows.ts';
+import { buildSegment, partsAround, type WantedCut } from '../project/cuts/segment-builder.ts';
+import { shiftForLength } from '../project/cuts/shift-for-length.ts';
 import type { CommandType, Patch } from '../project/edit-commands.ts';
-import { cleanTrackGaps, cleanTrackRows, cutSegmentTracks, type SourceRange } from '../project/face-rows.ts';
-import { mergeFields, text } from '../project/fields.ts';
-import { splitLyricWithCut } from '../project/hand-captions.ts';
-import { cleanShots, segmentFields } from '../project/project-normalize.ts';
 import {
   type Clip,
   clipSpeed,
@@ -16,8 +23,6 @@ import {
   roundSeconds,
   type Segment,
 } from '../project/project-types.ts';
-import { buildSegment, partsAround, type WantedCut } from '../project/segment-builder.ts';
-import { shiftForLength } from '../project/shift-for-length.ts';
 import { changeClip, changeSegment, cutRange, moved, type Reducers } from './steps.ts';
 
 type CutCommand =

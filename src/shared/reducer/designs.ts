@@ -6,10 +6,12 @@ import {
   designFields,
   emphasisFields,
   titleFields,
-} from '../project/design-normalize.ts';
+} from '../project/checks/design-normalize.ts';
+import { mergeFields, patched, same } from '../project/checks/fields.ts';
+import { cleanLayer } from '../project/checks/layer-normalize.ts';
 import type { CommandType } from '../project/edit-commands.ts';
-import { mergeFields, patched, same } from '../project/fields.ts';
-import { cleanLayer } from '../project/layer-normalize.ts';
+import { placesTitle, shownTitle } from '../project/looks/shown-title.ts';
+import { reapplyBuiltInTemplate, without } from '../project/looks/templates.ts';
 import {
   type Design,
   type EmphasisKeyword,
@@ -19,8 +21,6 @@ import {
   TITLE_LINES,
   type TitleBlock,
 } from '../project/project-types.ts';
-import { placesTitle, shownTitle } from '../project/shown-title.ts';
-import { reapplyBuiltInTemplate, without } from '../project/templates.ts';
 import { changeClip, changeDesign, moved, type Reducers } from './steps.ts';
 
 type DesignCommand =

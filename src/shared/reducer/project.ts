@@ -1,6 +1,7 @@
-import { buildCaptions, hasWords } from '../project/caption-builder.ts';
-import { MAX_WORD_CHARS } from '../project/editor-limits.ts';
-import { listOf, same, text } from '../project/fields.ts';
+import { buildCaptions, hasWords } from '../project/captions/caption-builder.ts';
+import { applyWordSwaps, captionWithWord, withWordText, wordPlaces } from '../project/captions/word-fixes.ts';
+import { precisionProject, retimeProject } from '../project/captions/word-retime.ts';
+import { listOf, same, text } from '../project/checks/fields.ts';
 import {
   cleanCameraAngle,
   cleanDictionaryEntry,
@@ -8,10 +9,9 @@ import {
   cleanSource,
   isStoredSession,
   isTranscript,
-} from '../project/project-normalize.ts';
+} from '../project/checks/project-normalize.ts';
+import { MAX_WORD_CHARS } from '../project/editor-limits.ts';
 import type { Caption, Project, Segment } from '../project/project-types.ts';
-import { applyWordSwaps, captionWithWord, withWordText, wordPlaces } from '../project/word-fixes.ts';
-import { precisionProject, retimeProject } from '../project/word-retime.ts';
 import { asRecord } from '../record.ts';
 import type { Reducers } from './steps.ts';
 

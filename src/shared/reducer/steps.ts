@@ -2,8 +2,8 @@
 // returns the same project. Undo, notices and the page rely on that.
 
 import { clamp } from '../numbers.ts';
+import { same } from '../project/checks/fields.ts';
 import type { CommandOf, CommandType } from '../project/edit-commands.ts';
-import { same } from '../project/fields.ts';
 import {
   type Caption,
   type Clip,

@@ -8,7 +8,7 @@
  */
 
 import type { JoinedSeconds, SegmentSeconds, SourceSeconds } from '../clocks.ts';
-import type { CaptionAnimation } from '../project/caption-animations.ts';
+import type { CaptionAnimation } from '../project/captions/caption-animations.ts';
 import type {
   CAPTION_LINE_MODES,
   DualFrame,

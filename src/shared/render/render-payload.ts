@@ -4,8 +4,8 @@
  * cleans it and falls back on a default.
  */
 
-import type { CaptionAnimation } from '../project/caption-animations.ts';
-import type { LayerEffect } from '../project/effect-catalogue.ts';
+import type { CaptionAnimation } from '../project/captions/caption-animations.ts';
+import type { LayerEffect } from '../project/looks/effect-catalogue.ts';
 import type {
   Aspect,
   AUDIO_WAVE_STYLES,

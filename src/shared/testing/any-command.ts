@@ -1,8 +1,8 @@
 // Random edits of every kind for tests. They use few ids, so that they often change the same records.
 import fc, { type Arbitrary } from 'fast-check';
 import type { CommandOf, CommandType, EditCommand } from '../project/edit-commands.ts';
+import { DESIGN_DEFAULTS, type Template } from '../project/looks/templates.ts';
 import type { Layer } from '../project/project-types.ts';
-import { DESIGN_DEFAULTS, type Template } from '../project/templates.ts';
 import { SENTENCES, transcriptOf } from './sample-project.ts';
 
 const { constant, constantFrom, integer, option, record } = fc;

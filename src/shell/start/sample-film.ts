@@ -8,8 +8,8 @@ import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { openSample } from '#projects/sample.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { applyTemplate, BUILT_IN_TEMPLATES } from '#shared/project/looks/templates.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
-import { applyTemplate, BUILT_IN_TEMPLATES } from '#shared/project/templates.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 
 /** Returns null when the application was built without its samples. */

@@ -20,7 +20,7 @@ import {
   splitCaptionIntoLines,
 } from '#captions/caption-line-split.ts';
 import { countCaptionTextLines } from '#captions/caption-lines.ts';
-import type { CaptionAnimation } from '#shared/project/caption-animations.ts';
+import type { CaptionAnimation } from '#shared/project/captions/caption-animations.ts';
 import type { CaptionEvent, DecorationLayer, KaraokeTiming } from '#shared/render/caption-types.ts';
 import { getCaptionAnchor } from '../style/text-style.ts';
 import { boxLead, captionBoxTexts, WITHOUT_BOX } from './caption-boxes.ts';

@@ -15,7 +15,7 @@ import { getCaptionEventMarginV } from '#captions/caption-line-budget.ts';
 import { getCaptionEventOptions, shouldDrawCaptions } from '#captions/caption-render-options.ts';
 import { canHighlight, hasHighlight } from '#captions/emphasis-highlight.ts';
 import { looseNumber } from '#shared/numbers.ts';
-import { BOX_ANIMATIONS, normalizeCaptionAnimation } from '#shared/project/caption-animations.ts';
+import { BOX_ANIMATIONS, normalizeCaptionAnimation } from '#shared/project/captions/caption-animations.ts';
 import type { CaptionStyleOptions, DecorationLayer } from '#shared/render/caption-types.ts';
 import { getCaptionStyleOptions } from '../style/caption-style.ts';
 import { padTextOverVideo, videoBandOf } from '../style/text-over-video.ts';

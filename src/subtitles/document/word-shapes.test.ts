@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { getCaptionFontMetrics } from '#captions/caption-font-table.ts';
-import type { CaptionAnimation } from '#shared/project/caption-animations.ts';
+import type { CaptionAnimation } from '#shared/project/captions/caption-animations.ts';
 import type { CaptionEvent, CaptionStyleOptions } from '#shared/render/caption-types.ts';
 import { type CaptionScene, highlightLines, planCaptionOverlays, wordBoxLines } from './word-shapes.ts';
 

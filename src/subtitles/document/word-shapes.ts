@@ -25,7 +25,7 @@ import {
 import { getCaptionEventMarginV } from '#captions/caption-line-budget.ts';
 import { countCaptionTextLines } from '#captions/caption-lines.ts';
 import { highlightBoxes, textKeywordsFor } from '#captions/emphasis-highlight.ts';
-import { BOX_ANIMATIONS, OVERLAY_ANIMATIONS, traitsOf } from '#shared/project/caption-animations.ts';
+import { BOX_ANIMATIONS, OVERLAY_ANIMATIONS, traitsOf } from '#shared/project/captions/caption-animations.ts';
 import type {
   CaptionEvent,
   CaptionStyleOptions,

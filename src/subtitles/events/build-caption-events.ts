@@ -40,7 +40,7 @@ import {
 import { hasHighlight } from '#captions/emphasis-highlight.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp, looseNumber } from '#shared/numbers.ts';
-import { normalizeCaptionAnimation } from '#shared/project/caption-animations.ts';
+import { normalizeCaptionAnimation } from '#shared/project/captions/caption-animations.ts';
 import type {
   CaptionCue,
   CaptionEvent,

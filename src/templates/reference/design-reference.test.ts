@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { createOwnServer } from '#server/own-server.ts';
-import { DESIGN_DEFAULTS } from '#shared/project/templates.ts';
+import { DESIGN_DEFAULTS } from '#shared/project/looks/templates.ts';
 import type { SaveAnswer } from '../requests.ts';
 import { createDesignReference } from './design-reference.ts';
 import { createVideoStills, youtubeVideoId } from './video-stills.ts';

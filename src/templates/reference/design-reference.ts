@@ -2,8 +2,8 @@
 import { randomUUID } from 'node:crypto';
 import type { OwnServer } from '#server/own-server.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
-import { designSubsetProblem } from '#shared/project/template-check.ts';
-import { DESIGN_DEFAULTS, type Template, type TemplateDesign } from '#shared/project/templates.ts';
+import { designSubsetProblem } from '#shared/project/looks/template-check.ts';
+import { DESIGN_DEFAULTS, type Template, type TemplateDesign } from '#shared/project/looks/templates.ts';
 import { asRecord } from '#shared/record.ts';
 import type { ReferenceAnswer, SaveAnswer } from '../requests.ts';
 import { dataUrlOf, isReferenceImages, type ReferenceImage } from './reference-images.ts';

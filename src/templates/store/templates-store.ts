@@ -12,8 +12,8 @@ import {
   isTemplateShape,
   MAX_TEMPLATES,
   withoutBadTag,
-} from '#shared/project/template-check.ts';
-import { only, type Template } from '#shared/project/templates.ts';
+} from '#shared/project/looks/template-check.ts';
+import { only, type Template } from '#shared/project/looks/templates.ts';
 import { asRecord } from '#shared/record.ts';
 import type { SaveAnswer } from '../requests.ts';
 

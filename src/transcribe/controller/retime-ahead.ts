@@ -1,6 +1,6 @@
 import { isSourceFileOrGone } from '#media/source-path.ts';
 import { failed } from '#shared/answer.ts';
-import { RETIME_AHEAD_MAX_WINDOWS } from '#shared/project/retime-plan.ts';
+import { RETIME_AHEAD_MAX_WINDOWS } from '#shared/project/captions/retime-plan.ts';
 import { shiftWords } from '../transcribe-section.ts';
 import type { RetimeAheadAnswer, RetimeWindow, RetimeWord } from '../types.ts';
 import type { ControllerContext } from './context.ts';

@@ -2,7 +2,7 @@
 // make whisper repeat and drop lines.
 
 import { lettersOf } from '#shared/letters.ts';
-import { textOfWords } from '#shared/project/caption-builder.ts';
+import { textOfWords } from '#shared/project/captions/caption-builder.ts';
 import type { Transcript, TranscriptWord } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
 import { alignOps } from '../words/align-chars.ts';

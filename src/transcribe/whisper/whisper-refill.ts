@@ -11,7 +11,7 @@ const WHISPER_SHIFT_MS = 100;
 /** No text is carried over as context from one window to the next, because whisper then repeats and invents less. */
 export const WHISPER_MAX_CONTEXT = 0;
 /** Version that marks word times which need no second measurement. */
-export { RETIME_TIMING_VERSION as WHISPER_TIMING_VERSION } from '#shared/project/word-retime.ts';
+export { RETIME_TIMING_VERSION as WHISPER_TIMING_VERSION } from '#shared/project/captions/word-retime.ts';
 
 const REFILL_GAP_SECONDS = 10;
 /** Length of the window that whisper processes at once. */

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
-import { hexFromHsv, hsvFromHex, normalHex } from './colours.ts';
-import { createEyeDropper } from './eye-dropper.ts';
-import { nextNumberDraft } from './number-draft.ts';
-import { placePopover } from './place-popover.ts';
-import { createPoller } from './poller.ts';
-import { createSlots } from './slots.ts';
+import { hexFromHsv, hsvFromHex, normalHex } from './colours/colours.ts';
+import { createEyeDropper } from './colours/eye-dropper.ts';
+import { nextNumberDraft } from './controls/number-draft.ts';
+import { placePopover } from './popups/place-popover.ts';
+import { createPoller } from './state/poller.ts';
+import { createSlots } from './state/slots.ts';
 
 test('a popover stays in view and clear of its anchor', () => {
   const view = { width: 800, height: 600 };

@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from 'react';
-import { Button } from '#ui/kit/button.tsx';
-import { PanelState } from '#ui/kit/panel.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { PanelState } from '#ui/kit/controls/panel.tsx';
 import { FAILURE_TEXTS } from './ko-places.ts';
 import { goHome } from './place.ts';
 import { reportFailure } from './report-failure.ts';

@@ -1,4 +1,4 @@
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 import type { NoticeTarget } from './feature.ts';
 import { registered } from './register.ts';
 

@@ -1,7 +1,7 @@
 // Renders the views that features have registered. `React.lazy` isn't used, because React delays suspended views by 300
 // ms while ours load in a few.
 import { type ComponentType, useEffect, useState } from 'react';
-import { LateSpinner } from '#ui/kit/progress.tsx';
+import { LateSpinner } from '#ui/kit/controls/progress.tsx';
 import { FailureBoundary, type FailureForm } from './failure-boundary.tsx';
 import type { Load, Part, Slots, View } from './feature.ts';
 import { useRegistered } from './register.ts';

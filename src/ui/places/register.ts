@@ -1,7 +1,7 @@
 // All registered feature parts, by kind and in order. The page's entry file fills this at startup, so read it only when
 // needed, not while a module loads.
 import { currentFlavor } from '#shared/edition.ts';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 import type { Entry, Feature } from './feature.ts';
 
 type Kind = Exclude<keyof Feature, 'edition'>;

@@ -6,11 +6,11 @@ import type { Clip } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
-import type { PlayheadState } from '#ui/editor/playhead.ts';
-import type { LiveStage } from '#ui/features/stage/live-canvas.ts';
-import type { StageScene } from '#ui/features/stage/live-stage.ts';
-import type { GestureFacts } from '#ui/features/timeline/cut-gestures.ts';
-import type { Scale } from '#ui/features/timeline/use-scale.ts';
+import type { PlayheadState } from '#ui/editor/playing/playhead.ts';
+import type { LiveStage } from '#ui/features/stage/picture/live-canvas.ts';
+import type { StageScene } from '#ui/features/stage/picture/live-stage.ts';
+import type { GestureFacts } from '#ui/features/timeline/cuts/cut-gestures.ts';
+import type { Scale } from '#ui/features/timeline/scale/use-scale.ts';
 
 /**
  * The drawing order of the exported video. The stage draws the background, the video and the transition. Painters draw

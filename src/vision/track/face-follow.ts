@@ -2,7 +2,7 @@
 // people of similar size.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { median, roundTo } from '#shared/numbers.ts';
-import { TRACK_GAP_SECONDS, type Track } from '#shared/project/face-rows.ts';
+import { TRACK_GAP_SECONDS, type Track } from '#shared/project/cuts/face-rows.ts';
 import type { PersonSeed } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { FaceBox, FaceSample } from '../detect/face-sample.ts';

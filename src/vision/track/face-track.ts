@@ -1,4 +1,4 @@
-// Makes the rows in which a cut stores its faces. `shared/project/face-rows` describes how they are read.
+// Makes the rows in which a cut stores its faces. `shared/project/cuts/face-rows` describes how they are read.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import {
@@ -7,7 +7,7 @@ import {
   type Track,
   trackOfPerson,
   trackValueAt,
-} from '#shared/project/face-rows.ts';
+} from '#shared/project/cuts/face-rows.ts';
 import type { PersonSeed, Segment, SegmentTracks } from '#shared/project/project-types.ts';
 import type { FaceSample } from '../detect/face-sample.ts';
 import type { Crowd } from '../framing/face-summary.ts';

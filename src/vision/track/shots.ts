@@ -1,7 +1,7 @@
 // Finds changes of the camera inside a cut, so that no crop glides across them.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { roundTo } from '#shared/numbers.ts';
-import { TRACK_GAP_SECONDS } from '#shared/project/face-rows.ts';
+import { TRACK_GAP_SECONDS } from '#shared/project/cuts/face-rows.ts';
 import { distance, FACE_JUMP, type Face, facesOf, heightRatio, least } from './face-follow.ts';
 import type { SampledCut } from './face-track.ts';
 

@@ -5,8 +5,8 @@
 import { hookLines } from '#editing/proposals/cold-open.ts';
 import { hookLineScore } from '#editing/proposals/hook-lines.ts';
 import { TITLE_CONCEPTS, type TitleConcept } from '#shared/copy-types.ts';
-import { cutLength, cutRate } from '#shared/project/cut-times.ts';
-import { readingSeconds } from '#shared/project/hand-captions.ts';
+import { readingSeconds } from '#shared/project/captions/hand-captions.ts';
+import { cutLength, cutRate } from '#shared/project/cuts/cut-times.ts';
 import { type Caption, type Clip, clipSpeed, roundSeconds } from '#shared/project/project-types.ts';
 import type { SilenceInterval } from '#shared/render/render-types.ts';
 import { SILENCE_TRIM_PRESETS } from '#timing/segment-trim.ts';

@@ -1,7 +1,7 @@
 /** The chapters for a description, with the times of the finished film. */
 import { shownChapters } from '#editing/script/caption-lines.ts';
-import { chapterLines } from '#shared/project/chapters.ts';
-import { joinedLength, type KeptSpan, outputTimeAt, spanLength } from '#shared/project/cut-times.ts';
+import { chapterLines } from '#shared/project/cuts/chapters.ts';
+import { joinedLength, type KeptSpan, outputTimeAt, spanLength } from '#shared/project/cuts/cut-times.ts';
 import { MIN_CHAPTER_SECONDS, MIN_CHAPTERS } from '#shared/project/editor-limits.ts';
 import { type Clip, clipSpeed } from '#shared/project/project-types.ts';
 

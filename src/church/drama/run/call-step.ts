@@ -3,7 +3,7 @@ import { mkdir, readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { placeInto } from '#scratch/run/materials/place.ts';
-import { text } from '#shared/project/fields.ts';
+import { text } from '#shared/project/checks/fields.ts';
 import type { DramaStep } from '../drama-types.ts';
 import type { Reference, StepBody } from '../server-steps.ts';
 import { ask, clientOf, UNSURE_REASONS } from './ask.ts';

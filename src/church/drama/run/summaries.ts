@@ -1,6 +1,6 @@
 // Summarises a run for the page.
 import { positiveOr } from '#shared/numbers.ts';
-import { text } from '#shared/project/fields.ts';
+import { text } from '#shared/project/checks/fields.ts';
 import type { DramaItem, DramaRun } from '../drama-types.ts';
 import { becomesClip, usable, usablePath } from './steps.ts';
 

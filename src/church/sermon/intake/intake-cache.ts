@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto';
 import { fileSize } from '#kit/file-facts.ts';
 import { createJsonStore } from '#kit/json-store.ts';
-import { integer, listOf, oneOf, recordOf, text } from '#shared/project/fields.ts';
+import { integer, listOf, oneOf, recordOf, text } from '#shared/project/checks/fields.ts';
 import type { ConversionKind } from '../requests.ts';
 
 /** Must be changed together with the conversion, so that no older result is reused. */

@@ -1,6 +1,6 @@
 // Checks the page's requests about lyrics and the server's answers field by field.
 import { clamp, finiteNumber } from '#shared/numbers.ts';
-import { anyNumber, between, type Clean, listOf, oneOf } from '#shared/project/fields.ts';
+import { anyNumber, between, type Clean, listOf, oneOf } from '#shared/project/checks/fields.ts';
 import type { SungWord } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { FitFocus, FitResult, FocusBox, FocusCast, FocusMoment, SyncedLine } from '../requests.ts';

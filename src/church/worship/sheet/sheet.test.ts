@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { buildPayload } from '#shared/project/build-payload.ts';
+import { lyricLinesOf } from '#shared/project/captions/lyric-captions.ts';
+import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { lyricLinesOf } from '#shared/project/lyric-captions.ts';
-import { normalizeProject } from '#shared/project/project-normalize.ts';
 import type { LyricLine, Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import type { FocusMoment } from '../requests.ts';

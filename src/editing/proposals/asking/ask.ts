@@ -2,12 +2,6 @@
 // and `sessionWith` turns the answer into the project's session, at once or when the project is next opened.
 import type { RecommendAnswer, RecommendBody, RecommendRange } from '#ai/recommend/requests.ts';
 import type { FailedAnswer } from '#shared/answer.ts';
-import type {
-  Project,
-  RecommendCandidate,
-  RecommendSession,
-  Transcript,
-} from '#shared/project/project-types.ts';
 import {
   isCandidateSet,
   isRecommendSession,
@@ -15,7 +9,13 @@ import {
   MAX_RECOMMEND_CANDIDATES,
   type RecommendGenre,
   transcriptKeyOf,
-} from '#shared/project/recommendation.ts';
+} from '#shared/project/checks/recommendation.ts';
+import type {
+  Project,
+  RecommendCandidate,
+  RecommendSession,
+  Transcript,
+} from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { TimedLine } from '../../script/caption-lines.ts';
 import type { SourceStretch } from '../../script/script-cuts.ts';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { RecommendAnswer, RecommendBody } from '#ai/recommend/requests.ts';
+import { isRecommendSession } from '#shared/project/checks/recommendation.ts';
 import type { RecommendCandidate, RecommendSession } from '#shared/project/project-types.ts';
-import { isRecommendSession } from '#shared/project/recommendation.ts';
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { type Arrival, askCandidates, type RecommendAsk, sessionWith } from './ask.ts';
 import { avoidRangesOf, moreButtonState } from './avoid-ranges.ts';

@@ -1,12 +1,12 @@
 // Tells the server which ranges it needn't propose again, and whether any part of the source is left.
 import type { RecommendRange } from '#ai/recommend/requests.ts';
 import { clamp } from '#shared/numbers.ts';
-import type { RecommendCandidate } from '#shared/project/project-types.ts';
 import {
   candidateRanges,
   MAX_AVOID_RANGES,
   MAX_RECOMMEND_CANDIDATES,
-} from '#shared/project/recommendation.ts';
+} from '#shared/project/checks/recommendation.ts';
+import type { RecommendCandidate } from '#shared/project/project-types.ts';
 import type { SourceStretch } from '../../script/script-cuts.ts';
 
 /** A proposed clip may be as short as this share of the requested length. */

@@ -1,8 +1,8 @@
 // Merges several answers of the server into one list of candidates.
 import type { RecommendAnswer } from '#ai/recommend/requests.ts';
 import type { FailedAnswer } from '#shared/answer.ts';
+import { MAX_RECOMMEND_CANDIDATES } from '#shared/project/checks/recommendation.ts';
 import type { RecommendCandidate } from '#shared/project/project-types.ts';
-import { MAX_RECOMMEND_CANDIDATES } from '#shared/project/recommendation.ts';
 
 /** At least this many candidates of each length stay, even when the other length scored better. */
 const RUN_HEAD = 3;

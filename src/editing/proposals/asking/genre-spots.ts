@@ -2,8 +2,8 @@
 
 import type { RecommendRange } from '#ai/recommend/requests.ts';
 import { roundTo } from '#shared/numbers.ts';
+import { GENRE_SPOTS_MAX, type RecommendGenre } from '#shared/project/checks/recommendation.ts';
 import type { SourceSpan } from '#shared/project/project-types.ts';
-import { GENRE_SPOTS_MAX, type RecommendGenre } from '#shared/project/recommendation.ts';
 import type { TimedLine } from '../../script/caption-lines.ts';
 
 const WINDOW = { low: 0.7, high: 1.3 };

@@ -1,6 +1,7 @@
 // Turns search results into cards among the other proposals.
+
+import { MAX_RECOMMEND_CANDIDATES } from '#shared/project/checks/recommendation.ts';
 import type { RecommendCandidate } from '#shared/project/project-types.ts';
-import { MAX_RECOMMEND_CANDIDATES } from '#shared/project/recommendation.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import { PROPOSALS } from '../../ko-editing.ts';
 import { freeId } from '../asking/candidate-sets.ts';

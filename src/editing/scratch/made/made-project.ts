@@ -4,6 +4,7 @@ import { layoutPhraseLines } from '#captions/caption-lines.ts';
 import { isTorn } from '#captions/korean-breaks.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { TITLE_DEFAULTS } from '#shared/project/looks/templates.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
   DEFAULT_BGM_VOLUME,
@@ -16,7 +17,6 @@ import {
   type SfxCue,
   type Transcript,
 } from '#shared/project/project-types.ts';
-import { TITLE_DEFAULTS } from '#shared/project/templates.ts';
 import { CUT_SFX, type ScratchBuild, VOICE_EDGE } from '#shared/scratch/bake.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
 import { splitLabel } from '#shared/scratch/prices.ts';

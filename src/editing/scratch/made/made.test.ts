@@ -4,7 +4,7 @@ import { readEvent } from '#motion/kit/read-events.ts';
 import { motionBoxOf } from '#motion/motion-box.ts';
 import { drawPlainly } from '#motion/motion-size.ts';
 import { motionRow } from '#motion/rows.ts';
-import { normalizeProject } from '#shared/project/project-normalize.ts';
+import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { MotionLayer } from '#shared/project/project-types.ts';
 import type { ScratchBuild } from '#shared/scratch/bake.ts';
 import { CARD_COLORS } from '#shared/scratch/cards.ts';

@@ -1,10 +1,14 @@
 // Aligns words with the sound: first those of one clip, then all others in the background.
 import type { AlignAnswer, AlignState } from '#captions/align/requests.ts';
 import { failed } from '#shared/answer.ts';
+import {
+  type AlignedSentence,
+  type PrecisionPlan,
+  precisionSplit,
+} from '#shared/project/captions/retime-plan.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { type AlignedSentence, type PrecisionPlan, precisionSplit } from '#shared/project/retime-plan.ts';
-import { createPrecisionWaiter, precisionCommand } from '../precision-waiter.ts';
 import { contentKey, type Passes, type PassServices, type Run } from './passes.ts';
+import { createPrecisionWaiter, precisionCommand } from './precision-waiter.ts';
 
 /** A key is empty when its pass has nothing to do. The background pass runs only when the clip is finished. */
 function precisionRunKeys({ id, transcript }: Project, split: PrecisionPlan | null) {

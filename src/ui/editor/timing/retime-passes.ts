@@ -1,9 +1,9 @@
 // Transcribes speech a second time where word times are only estimated: first around the clips that wait, then
 // everywhere.
 import { failed } from '#shared/answer.ts';
+import { type AheadPlan, aheadPlan, hasGuessedWords } from '#shared/project/captions/retime-plan.ts';
+import { needsRetime } from '#shared/project/captions/word-retime.ts';
 import type { Project, Transcript, WordRange } from '#shared/project/project-types.ts';
-import { type AheadPlan, aheadPlan, hasGuessedWords } from '#shared/project/retime-plan.ts';
-import { needsRetime } from '#shared/project/word-retime.ts';
 import type { RetimeAheadAnswer, RetimeAnswer, RetimedWord } from '#transcribe/types.ts';
 import { contentKey, type Passes, type PassServices, type Run } from './passes.ts';
 

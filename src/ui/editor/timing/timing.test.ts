@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Project, Transcript } from '#shared/project/project-types.ts';
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
-import { createEditor } from '../editor-store.ts';
+import { createEditor } from '../project/editor-store.ts';
 import type { TimingBridge } from './passes.ts';
 import { createTiming } from './timing.ts';
 

@@ -1,8 +1,8 @@
 // Makes the word times of the open project exact in the background, and lets exports wait for those of their clips.
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { createStore, type Readable } from '#ui/kit/store.ts';
-import { type Editor, editor } from '../editor-store.ts';
+import { createStore, type Readable } from '#ui/kit/state/store.ts';
+import { type Editor, editor } from '../project/editor-store.ts';
 import type { PassServices, TimingBridge, TimingWork } from './passes.ts';
 import { createPrecisionPasses } from './precision-passes.ts';
 import { createRetimePasses } from './retime-passes.ts';

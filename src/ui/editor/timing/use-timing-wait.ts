@@ -1,6 +1,6 @@
-import { useStore } from '#ui/kit/store.ts';
-import { editor } from '../editor-store.ts';
-import { MAKE_TEXTS } from '../ko-editor.ts';
+import { useStore } from '#ui/kit/state/store.ts';
+import { MAKE_TEXTS } from '../controls/ko-editor.ts';
+import { editor } from '../project/editor-store.ts';
 import { timing } from './timing.ts';
 
 /** Why a dialog for the open clip has to wait; undefined once the clip has its word times. */

@@ -1,8 +1,8 @@
 // Messages on the account screen that depend on the core's response.
 import type { Answer } from '#bridge/contract.ts';
 import type { UsageRow } from '#server/requests.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { sizeText } from '#ui/kit/size-text.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { sizeText } from '#ui/kit/words/size-text.ts';
 import { DELETION, SOURCES, USAGE } from './ko-account.ts';
 
 export function sourceTrashLine(result: Answer<'qx:shorts:sources:clean'>): Outcome | null {

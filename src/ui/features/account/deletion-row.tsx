@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { refreshAuth, takeAuth } from '#ui/features/sign-in/auth-store.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { type Outcome, SettingRow, useAnswer } from '#ui/kit/form.tsx';
-import { RiskDialog } from '#ui/kit/popup.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { type Outcome, SettingRow, useAnswer } from '#ui/kit/controls/form.tsx';
+import { RiskDialog } from '#ui/kit/popups/popup.tsx';
 import { deletionLine } from './account-lines.ts';
 import { DELETION } from './ko-account.ts';
 

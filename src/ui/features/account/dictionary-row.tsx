@@ -2,10 +2,10 @@
 import { Plus, X } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import type { Answer } from '#bridge/contract.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { TextField } from '#ui/kit/fields.tsx';
-import { type Outcome, OutcomeLine, SettingRow, useAnswer } from '#ui/kit/form.tsx';
-import { errorText, reasonText } from '#ui/kit/ko-reasons.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
+import { type Outcome, OutcomeLine, SettingRow, useAnswer } from '#ui/kit/controls/form.tsx';
+import { errorText, reasonText } from '#ui/kit/words/ko-reasons.ts';
 import styles from './account.module.css';
 import { ACCOUNT, DICTIONARY } from './ko-account.ts';
 

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
-import { isAutoRecommendOn, setAutoRecommend } from '#ui/editor/auto-recommend.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented, Switch } from '#ui/kit/fields.tsx';
-import { type Outcome, OutcomeLine, SettingRow, useAnswer } from '#ui/kit/form.tsx';
-import { sizeText } from '#ui/kit/size-text.ts';
-import { useArmed } from '#ui/kit/use-armed.ts';
+import { isAutoRecommendOn, setAutoRecommend } from '#ui/editor/controls/auto-recommend.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented, Switch } from '#ui/kit/controls/fields.tsx';
+import { type Outcome, OutcomeLine, SettingRow, useAnswer } from '#ui/kit/controls/form.tsx';
+import { useArmed } from '#ui/kit/controls/use-armed.ts';
+import { sizeText } from '#ui/kit/words/size-text.ts';
 import styles from './account.module.css';
 import { sourceTrashLine } from './account-lines.ts';
 import {

@@ -1,6 +1,6 @@
 import { WandSparkles } from 'lucide-react';
 import { onUserChange } from '#ui/features/sign-in/auth-store.ts';
-import { selected } from '#ui/kit/store.ts';
+import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { aiMake, askAgain, readAiFeatures } from './ai-store.ts';
 

@@ -2,9 +2,9 @@
 // screen that show it.
 import type { AiComment } from '#ai/create/pick-job.ts';
 import type { AiFeaturesAnswer } from '#ai/create/requests.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore } from '#ui/kit/store.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { type AiDraft, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
 
 export interface AiResult {

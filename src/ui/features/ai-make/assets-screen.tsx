@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { Switch } from '#ui/kit/fields.tsx';
-import { OutcomeLine, SettingRow } from '#ui/kit/form.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Switch } from '#ui/kit/controls/fields.tsx';
+import { OutcomeLine, SettingRow } from '#ui/kit/controls/form.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import styles from './ai-make.module.css';
 import { aiMake } from './ai-store.ts';
 import { AI_TEXTS } from './ko-ai-make.ts';

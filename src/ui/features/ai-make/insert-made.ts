@@ -4,8 +4,8 @@ import { commentCardLines, commentLayerCommands, commentPlace } from '#editing/l
 import { geometryFor } from '#geometry/render-geometry.ts';
 import type { AssetItem } from '#media/library/types.ts';
 import { motionSize } from '#motion/motion-size.ts';
-import { type EditorState, editor } from '#ui/editor/editor-store.ts';
-import { layersOf } from '#ui/editor/layer-actions.ts';
+import { layersOf } from '#ui/editor/layers/layer-actions.ts';
+import { type EditorState, editor } from '#ui/editor/project/editor-store.ts';
 import { surroundingsOf } from '#ui/features/elements/comments/surroundings.ts';
 import { insertLayer, showEntered, updateLayer, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { applyAsset } from '#ui/features/library/asset-actions.ts';

@@ -5,8 +5,8 @@ import { AssetThumb, assetFacts, ShelfRow } from '#ui/features/library/asset-row
 import { SHELF_TEXTS } from '#ui/features/library/ko-library.ts';
 import { useLibrary } from '#ui/features/library/library-store.ts';
 import { useUserTrackPreview } from '#ui/features/library/user-track-preview.ts';
-import { IconButton } from '#ui/kit/button.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { IconButton } from '#ui/kit/controls/button.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import styles from './ai-make.module.css';
 import type { MakeKind } from './ai-request.ts';
 import { aiMake } from './ai-store.ts';

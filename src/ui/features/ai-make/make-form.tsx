@@ -4,12 +4,12 @@ import type { AiFeatures } from '#ai/create/ai-features.ts';
 import { AI_PROMPT_MAX, SFX_SECONDS } from '#shared/ai-kinds.ts';
 import { COMMENT_TONES } from '#shared/copy-types.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { NumberInput, Segmented, Select, Slider, Switch } from '#ui/kit/fields.tsx';
-import { OutcomeLine, TextArea } from '#ui/kit/form.tsx';
-import { PanelState } from '#ui/kit/panel.tsx';
-import { Spinner } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { NumberInput, Segmented, Select, Slider, Switch } from '#ui/kit/controls/fields.tsx';
+import { OutcomeLine, TextArea } from '#ui/kit/controls/form.tsx';
+import { PanelState } from '#ui/kit/controls/panel.tsx';
+import { Spinner } from '#ui/kit/controls/progress.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import styles from './ai-make.module.css';
 import {
   type AiDraft,

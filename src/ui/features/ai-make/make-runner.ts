@@ -3,7 +3,7 @@ import type { AiCreateBody, AiCreateResult } from '#ai/create/requests.ts';
 import { failed } from '#shared/answer.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { aiAssetRequest, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
 import { type AiResult, aiMake, readAiFeatures } from './ai-store.ts';
 import { AI_FAILURES, AI_TEXTS } from './ko-ai-make.ts';

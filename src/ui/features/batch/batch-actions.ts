@@ -1,9 +1,9 @@
-import { activity } from '#ui/editor/activity.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
+import { activity } from '#ui/editor/project/activity.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { timing } from '#ui/editor/timing/timing.ts';
-import { makeJobs } from '#ui/editor/workspace-actions.ts';
 import { pushNotices } from '#ui/features/inbox/inbox-store.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { NewClipStep } from '#ui/places/steps.ts';
 import { createBatchRunner } from './batch-runner.ts';
 import { batchStore, isOtherBatchRunning } from './batch-store.ts';

@@ -1,4 +1,4 @@
-import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
+import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { warned } from '#ui/features/stage/ko-stage.ts';
 import { isStopped, type MadeClip } from './batch-state.ts';
 import type { BatchView, ClipCard } from './batch-store.ts';

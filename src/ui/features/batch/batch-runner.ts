@@ -6,14 +6,14 @@ import { failureDetail } from '#shared/failure-detail.ts';
 import { clamp } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { type BakeBridge, createBake, libraryRecord } from '#ui/editor/bake.ts';
-import type { Editor } from '#ui/editor/editor-store.ts';
-import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
+import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { type BakeBridge, createBake, libraryRecord } from '#ui/editor/films/bake.ts';
+import type { Editor } from '#ui/editor/project/editor-store.ts';
 import type { FilmTiming } from '#ui/editor/timing/timing.ts';
 import type { InboxNotice } from '#ui/features/inbox/inbox-store.ts';
 import { renderNotices } from '#ui/features/inbox/render-notices.ts';
-import { errorText, reasonText } from '#ui/kit/ko-reasons.ts';
-import type { Store } from '#ui/kit/store.ts';
+import type { Store } from '#ui/kit/state/store.ts';
+import { errorText, reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
 import {
   askBatch,

@@ -1,7 +1,7 @@
 // The page's only batch export. The store outlives the editor.
 import type { Project } from '#shared/project/project-types.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { createStore } from '#ui/kit/store.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { createStore } from '#ui/kit/state/store.ts';
 import { type BatchState, isStopped, type RunResult } from './batch-state.ts';
 
 export interface ClipCard {

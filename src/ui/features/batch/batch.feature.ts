@@ -1,9 +1,9 @@
-import { editor } from '#ui/editor/editor-store.ts';
-import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
-import { renderWhy } from '#ui/editor/make-jobs.ts';
-import type { PaletteFacts } from '#ui/editor/palette.ts';
-import { makeJobs } from '#ui/editor/workspace-actions.ts';
-import { selected } from '#ui/kit/store.ts';
+import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import type { PaletteFacts } from '#ui/editor/controls/palette.ts';
+import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
+import { renderWhy } from '#ui/editor/films/make-jobs.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
 import { batchStore } from './batch-store.ts';

@@ -2,9 +2,9 @@
 // because exporting all clips again would duplicate them.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { UnmadeClips } from '#exports/batch/unmade-clips.ts';
-import { normalizeProject } from '#shared/project/project-normalize.ts';
+import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { JobRow } from '#shell/stores/job-board.ts';
-import type { Store } from '#ui/kit/store.ts';
+import type { Store } from '#ui/kit/state/store.ts';
 import { type BatchState, isStopped, stoppedClip } from './batch-state.ts';
 import { type BatchView, cardsOf } from './batch-store.ts';
 

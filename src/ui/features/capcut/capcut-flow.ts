@@ -10,9 +10,9 @@ import type {
   FilledDraft,
 } from '#exports/capcut/requests.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import { runningPercent } from '#ui/kit/count-text.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
+import { runningPercent } from '#ui/kit/words/count-text.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { CAPCUT_REASONS, CAPCUT_TEXTS, type CapcutStep } from './ko-capcut.ts';
 
 export type CapcutState =

@@ -1,5 +1,5 @@
-import { editorDialog } from '#ui/editor/editor-dialog.ts';
-import { renderWhy } from '#ui/editor/make-jobs.ts';
+import { editorDialog } from '#ui/editor/controls/editor-dialog.ts';
+import { renderWhy } from '#ui/editor/films/make-jobs.ts';
 import type { Feature } from '#ui/places/feature.ts';
 
 const dialog = editorDialog('capcut', async () => (await import('./capcut-dialog.tsx')).CapcutDialog);

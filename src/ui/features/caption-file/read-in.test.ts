@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { CaptionRow } from '#shared/render/caption-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { playedLines } from '#ui/editor/played-lines.ts';
+import { playedLines } from '#ui/editor/lines/played-lines.ts';
 import { playedCuesOfSource, readInCommands } from './read-in.ts';
 
 const project = edited(sampleProject, {

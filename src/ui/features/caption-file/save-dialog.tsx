@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import type { SubtitleFormat } from '#exports/captions/requests.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { saveOpenClip } from '#ui/features/edit-export/save-files.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented } from '#ui/kit/fields.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented } from '#ui/kit/controls/fields.tsx';
+import { Dialog } from '#ui/kit/popups/popup.tsx';
 import styles from './caption-file.module.css';
 import { CAPTION_FILE_TEXTS as TEXTS } from './ko-caption-file.ts';
 

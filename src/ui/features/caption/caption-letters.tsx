@@ -11,7 +11,7 @@ import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-loo
 import { CAPTION_LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LetterMarks } from '#ui/features/looks/letter-marks.tsx';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
-import { Button } from '#ui/kit/button.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
 
 const FIELDS = { bold: 'captionBold', italic: 'captionItalic', underline: 'captionUnderline' } as const;
 

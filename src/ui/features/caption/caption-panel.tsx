@@ -1,7 +1,7 @@
 import { TriangleAlert } from 'lucide-react';
-import { captionSwitchPatch } from '#shared/project/caption-switch.ts';
+import { captionSwitchPatch } from '#shared/project/captions/caption-switch.ts';
 import { CAPTION_BACKGROUNDS, CAPTION_LINE_MODES, type Color } from '#shared/project/project-types.ts';
-import { useClip } from '#ui/editor/editor-store.ts';
+import { useClip } from '#ui/editor/project/editor-store.ts';
 import { FontPick } from '#ui/features/fonts/font-pick.tsx';
 import { useFontShelf } from '#ui/features/fonts/font-shelf.ts';
 import { captionFontPatch, captionFontText, fontValueOf } from '#ui/features/fonts/font-use.ts';
@@ -29,9 +29,9 @@ import { CAPTION_COLOR_SAMPLES, type CaptionColorSample } from '#ui/features/loo
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { MyStyles } from '#ui/features/my-styles/my-styles.tsx';
-import { ColorPickButton } from '#ui/kit/colour.tsx';
-import { FieldRow, Segmented, Switch } from '#ui/kit/fields.tsx';
-import { Fold, PanelSection } from '#ui/kit/panel.tsx';
+import { ColorPickButton } from '#ui/kit/colours/colour.tsx';
+import { FieldRow, Segmented, Switch } from '#ui/kit/controls/fields.tsx';
+import { Fold, PanelSection } from '#ui/kit/controls/panel.tsx';
 import styles from './caption.module.css';
 import { designHasFlaggedFont, qualityGuideOf } from './caption-guide.ts';
 import { CaptionEdges, CaptionMarks, LineLength } from './caption-letters.tsx';

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react';
-import type { CaptionAnimation } from '#shared/project/caption-animations.ts';
+import type { CaptionAnimation } from '#shared/project/captions/caption-animations.ts';
 import type { CaptionStyle, Design } from '#shared/project/project-types.ts';
 import { captionSampleLook } from '#ui/features/looks/caption-presets.ts';
 import { CAPTION_LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';

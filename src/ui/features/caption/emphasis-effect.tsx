@@ -3,7 +3,7 @@ import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { EffectField } from '#ui/features/looks/effects/effect-picker.tsx';
 import { EMPHASIS_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { FieldRow, Switch } from '#ui/kit/fields.tsx';
+import { FieldRow, Switch } from '#ui/kit/controls/fields.tsx';
 import styles from './caption.module.css';
 
 export function EmphasisEffect() {

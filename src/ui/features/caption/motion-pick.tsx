@@ -1,12 +1,12 @@
 import { ChevronDown } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { CAPTION_ANIMATIONS } from '#shared/project/caption-animations.ts';
+import { CAPTION_ANIMATIONS } from '#shared/project/captions/caption-animations.ts';
 import { motionPatch } from '#ui/features/looks/caption-presets.ts';
 import { setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { CAPTION_LOOK_TEXTS, MOTION_NAMES } from '#ui/features/looks/ko-looks.ts';
 import { LookGrid } from '#ui/features/looks/look-grid.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { Popover } from '#ui/kit/popup.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Popover } from '#ui/kit/popups/popup.tsx';
 import styles from './caption.module.css';
 import { CaptionPresetSample } from './caption-preset-sample.tsx';
 

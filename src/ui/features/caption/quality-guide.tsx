@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { GUIDE_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { Button } from '#ui/kit/button.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
 import styles from './caption.module.css';
 import {
   type GuideGrade,

@@ -8,15 +8,15 @@ import {
   carouselRenderPayload,
   isOtherScene,
 } from '#shared/render/carousel.ts';
-import { editor, useClip } from '#ui/editor/editor-store.ts';
-import { showOutput } from '#ui/editor/show-output.ts';
+import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
+import { showOutput } from '#ui/editor/films/show-output.ts';
+import { editor, useClip } from '#ui/editor/project/editor-store.ts';
 import { useTimingWait } from '#ui/editor/timing/use-timing-wait.ts';
-import { makeJobs } from '#ui/editor/workspace-actions.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented, Slider } from '#ui/kit/fields.tsx';
-import { type Outcome, OutcomeLine } from '#ui/kit/form.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
-import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented, Slider } from '#ui/kit/controls/fields.tsx';
+import { type Outcome, OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { ProgressBar, Spinner } from '#ui/kit/controls/progress.tsx';
+import { Dialog } from '#ui/kit/popups/popup.tsx';
 import styles from './carousel.module.css';
 import { carouselResultLine, carouselSceneSeconds } from './carousel-scenes.ts';
 import { CAROUSEL_TEXTS as TEXTS } from './ko-carousel.ts';

@@ -3,11 +3,11 @@ import { axisToSource, timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import type { CarouselAnswer } from '#exports/carousel/requests.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
-import { playedLength } from '#shared/project/cut-times.ts';
+import { playedLength } from '#shared/project/cuts/cut-times.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 import { CAROUSEL_MAX } from '#shared/render/carousel.ts';
-import { playedLines } from '#ui/editor/played-lines.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { playedLines } from '#ui/editor/lines/played-lines.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { CAROUSEL_REASONS, CAROUSEL_TEXTS } from './ko-carousel.ts';
 
 /** Returns evenly spread moments, moved to the middle of a nearby caption where possible. No moment appears twice. */

@@ -1,5 +1,5 @@
 import type { CarouselReason } from '#exports/carousel/requests.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 
 export const CAROUSEL_TEXTS = {
   title: '사진 묶음 만들기',

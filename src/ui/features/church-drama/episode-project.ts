@@ -5,9 +5,9 @@ import type { DramaMaterial } from '#church/drama/run/summaries.ts';
 import { projectFromSource } from '#editing/proposals/new-project.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
-import { cleanDesign } from '#shared/project/design-normalize.ts';
+import { cleanDesign } from '#shared/project/checks/design-normalize.ts';
+import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { normalizeProject } from '#shared/project/project-normalize.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project, Transcript } from '#shared/project/project-types.ts';
 

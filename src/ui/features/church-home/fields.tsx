@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { Choice } from '#ui/kit/fields.tsx';
+import type { Choice } from '#ui/kit/controls/fields.tsx';
 import styles from './fields.module.css';
 
 export const choicesOf = <Value extends string>(names: Readonly<Record<Value, string>>) =>

@@ -1,6 +1,6 @@
 // Messages that all screens of the church edition share.
 import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 
 const SIGN_IN_GONE = '로그인이 풀렸어요. 교회 계정으로 다시 로그인해 주세요';
 const NO_ANSWER = '서버에 닿지 않아요. 인터넷 연결을 확인하고 다시 해 주세요';

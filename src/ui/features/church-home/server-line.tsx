@@ -1,7 +1,7 @@
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { StatusRow } from '#ui/kit/status-row.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { StatusRow } from '#ui/kit/controls/status-row.tsx';
 import { SERVER } from './ko-church.ts';
 
 /** Why the church's server can't be used: null when it can, undefined while that is unknown. */

@@ -1,9 +1,9 @@
 import { FolderOpen, X } from 'lucide-react';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { OutcomeLine } from '#ui/kit/form.tsx';
-import { ProgressBar } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { ProgressBar } from '#ui/kit/controls/progress.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { JOB, STAGES } from './ko-library.ts';
 import styles from './library.module.css';
 import { libraryJob } from './library-job.ts';

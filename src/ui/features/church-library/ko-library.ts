@@ -5,7 +5,7 @@ import {
   type LibraryRow,
   TAIL_SECONDS,
 } from '#church/library/requests.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 
 const MOST_MINUTES = LIBRARY_MAX_SECONDS / 60;
 

@@ -5,9 +5,9 @@ import type { FailedAnswer } from '#shared/answer.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { refreshAuth } from '#ui/features/sign-in/auth-store.ts';
-import { runningPercent } from '#ui/kit/count-text.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { createStore } from '#ui/kit/store.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { createStore } from '#ui/kit/state/store.ts';
+import { runningPercent } from '#ui/kit/words/count-text.ts';
 import { DOWNLOAD_REASONS, JOB, type STAGES, UPLOAD_REASONS } from './ko-library.ts';
 
 type Stage = keyof typeof STAGES;

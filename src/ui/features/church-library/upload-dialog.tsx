@@ -1,11 +1,11 @@
 import { holds } from '#ai/create/field-rules.ts';
 import { LIBRARY_TITLE_MAX, type LibraryUploadForm } from '#church/library/requests.ts';
 import { choicesOf, Named } from '#ui/features/church-home/fields.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { NumberInput, Select, TextField } from '#ui/kit/fields.tsx';
-import { Check } from '#ui/kit/form.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { NumberInput, Select, TextField } from '#ui/kit/controls/fields.tsx';
+import { Check } from '#ui/kit/controls/form.tsx';
+import { Dialog } from '#ui/kit/popups/popup.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { SEASONS, SHELF, SLOTS, UPLOAD } from './ko-library.ts';
 import styles from './library.module.css';
 import { libraryJob, uploadVideo } from './library-job.ts';

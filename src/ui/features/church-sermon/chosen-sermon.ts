@@ -1,7 +1,7 @@
 // The sermon chosen for the next video, and what requests for clip proposals say about it.
 import type { RecommendRequest } from '#ai/recommend/requests.ts';
 import type { ProjectSource, SourceSermon } from '#shared/project/project-types.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 export const chosenSermon = createStore({ sermon: null as SourceSermon | null });
 

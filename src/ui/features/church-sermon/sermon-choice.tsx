@@ -1,8 +1,8 @@
 import { BookOpen } from 'lucide-react';
 import { useEffect } from 'react';
-import { Button } from '#ui/kit/button.tsx';
-import { Select } from '#ui/kit/fields.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Select } from '#ui/kit/controls/fields.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { chosenSermon } from './chosen-sermon.ts';
 import { CHOICE } from './ko-sermon.ts';
 import styles from './sermon.module.css';

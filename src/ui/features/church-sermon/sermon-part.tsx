@@ -2,9 +2,9 @@ import { Check, CircleAlert, Info } from 'lucide-react';
 import type { SermonRangeAnswer } from '#church/sermon/requests.ts';
 import { overAnalysisCap } from '#church/sermon/sermon-section.ts';
 import type { Intake } from '#ui/features/intake/intake.ts';
-import { Segmented } from '#ui/kit/fields.tsx';
-import { Spinner } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Segmented } from '#ui/kit/controls/fields.tsx';
+import { Spinner } from '#ui/kit/controls/progress.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { PART } from './ko-sermon.ts';
 import styles from './sermon.module.css';
 

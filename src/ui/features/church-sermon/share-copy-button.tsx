@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { failed } from '#shared/answer.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Toast, type ToastProps } from '#ui/kit/popup.tsx';
-import { sizeText } from '#ui/kit/size-text.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Toast, type ToastProps } from '#ui/kit/popups/popup.tsx';
+import { sizeText } from '#ui/kit/words/size-text.ts';
 import { SHARE } from './ko-sermon.ts';
 import styles from './sermon.module.css';
 

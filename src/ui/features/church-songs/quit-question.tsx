@@ -1,5 +1,5 @@
-import { useHeldClosing } from '#ui/editor/use-leave-guard.tsx';
-import { RiskDialog } from '#ui/kit/popup.tsx';
+import { useHeldClosing } from '#ui/editor/project/use-leave-guard.tsx';
+import { RiskDialog } from '#ui/kit/popups/popup.tsx';
 import { go } from '#ui/places/place.ts';
 import { QUIT } from './ko-songs.ts';
 

@@ -1,7 +1,7 @@
 import { SONG_MAX } from '#ai/create/pick-song.ts';
 import { choicesOf, Named } from '#ui/features/church-home/fields.tsx';
-import { Select, TextField } from '#ui/kit/fields.tsx';
-import { TextArea } from '#ui/kit/form.tsx';
+import { Select, TextField } from '#ui/kit/controls/fields.tsx';
+import { TextArea } from '#ui/kit/controls/form.tsx';
 import { EVENTS, FORM, KINDS, LENGTHS, MOODS, VOICES } from './ko-songs.ts';
 import type { SongForm } from './song-draft.ts';
 import { songs } from './song-store.ts';

@@ -3,7 +3,7 @@ import type { KeptSong, MadeSong } from '#church/songs/requests.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
 import { signedCall } from '#ui/features/sign-in/signed-call.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { songFailureText } from './ko-songs.ts';
 import { hasWords, lyricsOf, type Sheet, type SongForm, sheetOf } from './song-draft.ts';
 import { unkeptSong } from './unkept-song.ts';

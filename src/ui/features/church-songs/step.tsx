@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { OutcomeLine } from '#ui/kit/form.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { type SongStep, songs } from './song-store.ts';
 import styles from './songs.module.css';
 

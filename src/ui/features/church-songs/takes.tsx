@@ -1,9 +1,9 @@
 import { FolderOpen, Trash2 } from 'lucide-react';
 import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { OutcomeLine } from '#ui/kit/form.tsx';
-import { RiskDialog } from '#ui/kit/popup.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { RiskDialog } from '#ui/kit/popups/popup.tsx';
 import { SONGS, TAKES } from './ko-songs.ts';
 import { dropSong, type HeardSong, keepVersion } from './song-store.ts';
 import styles from './songs.module.css';

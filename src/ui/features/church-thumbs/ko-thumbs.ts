@@ -1,5 +1,5 @@
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
-import { sizeText } from '#ui/kit/size-text.ts';
+import { sizeText } from '#ui/kit/words/size-text.ts';
 
 const REASONS = {
   write: '저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',

@@ -1,6 +1,6 @@
 import { CARD_TITLE_MAX, PREACHER_FIELD_MAX } from '#church/thumbs/thumb-limits.ts';
-import { TextField } from '#ui/kit/fields.tsx';
-import { TextArea } from '#ui/kit/form.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
+import { TextArea } from '#ui/kit/controls/form.tsx';
 import styles from './editor/editor.module.css';
 import { EDITOR } from './ko-thumbs.ts';
 import type { ThumbDoc } from './thumb-doc.ts';

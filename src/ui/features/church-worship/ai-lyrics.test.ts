@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { sampleProject } from '#shared/testing/sample-project.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { askAboutLyrics, takeArrived } from './ai-lyrics.ts';
 
 test('what the user has corrected on the stage meanwhile stays', async () => {

@@ -4,11 +4,11 @@ import type { LyricSyncResult } from '#church/worship/requests.ts';
 import { focusCommands } from '#church/worship/sheet/focus-cuts.ts';
 import { lyricsFromAnswer } from '#church/worship/sheet/lyric-lines.ts';
 import { failed } from '#shared/answer.ts';
+import { lyricLinesOf } from '#shared/project/captions/lyric-captions.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { lyricLinesOf } from '#shared/project/lyric-captions.ts';
 import type { LyricLine } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { AI } from './ko-worship.ts';
 
 export type LyricMode = keyof typeof AI.modes;

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { takeArrived } from './ai-lyrics.ts';
 
 /**

@@ -1,6 +1,6 @@
 import { ListMusic, Music4 } from 'lucide-react';
-import { editor } from '#ui/editor/editor-store.ts';
-import { selected } from '#ui/kit/store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { selected } from '#ui/kit/state/store.ts';
 import type { Control, Feature } from '#ui/places/feature.ts';
 import { handTiming } from './hand-timing-store.ts';
 

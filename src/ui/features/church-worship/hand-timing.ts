@@ -1,8 +1,8 @@
 import { beginLine, endLine } from '#church/worship/sheet/lyric-lines.ts';
-import { lyricLinesOf } from '#shared/project/lyric-captions.ts';
+import { lyricLinesOf } from '#shared/project/captions/lyric-captions.ts';
 import type { LyricLine } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { momentAt, playhead, secondsOf } from '#ui/editor/playhead.ts';
+import { momentAt, playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { handTiming } from './hand-timing-store.ts';
 import { HAND } from './ko-worship.ts';
 

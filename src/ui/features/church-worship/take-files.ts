@@ -4,11 +4,11 @@ import { aspectOfSource } from '#editing/longform/long-cut.ts';
 import { projectFromSource } from '#editing/proposals/new-project.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
-import { withNewClips } from '#ui/editor/clip-steps.ts';
+import { withNewClips } from '#ui/editor/films/clip-steps.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
 import { wholeClipCommands } from '#ui/features/pick/pick.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { createStore } from '#ui/kit/store.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { createStore } from '#ui/kit/state/store.ts';
 import { fileFailures } from './ko-worship.ts';
 
 export const taking = createStore({

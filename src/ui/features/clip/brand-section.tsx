@@ -9,17 +9,17 @@ import {
   type BrandPlacement,
   type HexColor,
 } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { FontPick } from '#ui/features/fonts/font-pick.tsx';
 import { nameFontPatch, nameFontValueOf } from '#ui/features/fonts/font-use.ts';
 import { LogoRow } from '#ui/features/library/pickers.tsx';
 import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { openClipId, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { ColorPickButton } from '#ui/kit/colour.tsx';
-import { Slider } from '#ui/kit/fields.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
+import { ColorPickButton } from '#ui/kit/colours/colour.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Slider } from '#ui/kit/controls/fields.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import styles from './clip.module.css';
 import { BRAND_TEXTS, PLACEMENT_NAMES, SPOT_TEXTS } from './ko-clip.ts';
 import { LookText } from './look-text.tsx';

@@ -1,11 +1,11 @@
 import { RotateCcw, RotateCw } from 'lucide-react';
 import { segmentMirrored, turnedRight } from '#shared/orientation.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { openClipId, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { FieldRow, Segmented, Switch } from '#ui/kit/fields.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { FieldRow, Segmented, Switch } from '#ui/kit/controls/fields.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import styles from './clip.module.css';
 import { FILM_TEXTS, TURN_TEXTS } from './ko-clip.ts';
 

@@ -1,6 +1,6 @@
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { useEditSteps } from '#ui/features/looks/edit-look.ts';
-import { TextField } from '#ui/kit/fields.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
 
 interface LookTextProps {
   label: string;

@@ -1,5 +1,5 @@
 // Places a balloon so that it covers no text or controls. All values are page pixels.
-import type { Box, PopoverPlacement as Place, Size } from '#ui/kit/place-popover.ts';
+import type { Box, PopoverPlacement as Place, Size } from '#ui/kit/popups/place-popover.ts';
 
 const GAP = 8;
 /** At least this many pixels of a balloon must overlap its anchor horizontally. */

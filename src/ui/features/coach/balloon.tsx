@@ -1,9 +1,9 @@
 import { X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { clamp } from '#shared/numbers.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { KIT } from '#ui/kit/ko-kit.ts';
-import type { Box, Size } from '#ui/kit/place-popover.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { KIT } from '#ui/kit/controls/ko-kit.ts';
+import type { Box, Size } from '#ui/kit/popups/place-popover.ts';
 import { meets, placeBalloon, slideBalloon, textObstacles } from './balloon-place.ts';
 import styles from './coach.module.css';
 import { coach } from './coach.ts';

@@ -1,4 +1,4 @@
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { COACH_TEXTS } from './ko-coach.ts';
 

@@ -1,5 +1,5 @@
 import type { QxDesktop } from '#bridge/contract.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import type { TourStep } from '#ui/places/feature.ts';
 import { type CoachEvent, type PanelCoach, panelCoachStep } from './coach-steps.ts';
 

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
-import { useEditor } from '#ui/editor/editor-store.ts';
-import { useIsPopupOpen } from '#ui/kit/popup-keys.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
+import { useIsPopupOpen } from '#ui/kit/popups/popup-keys.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import { tabFor } from '#ui/places/register.ts';
 import { Balloon } from './balloon.tsx';
 import { coach } from './coach.ts';

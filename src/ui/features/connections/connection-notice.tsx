@@ -1,8 +1,8 @@
 import { PLATFORM_NAMES } from '#shared/social.ts';
 import { ToneLine } from '#ui/features/posts/post-parts.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { OutcomeLine } from '#ui/kit/form.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import styles from './connections.module.css';
 import { CONNECTIONS } from './ko-connections.ts';
 import { socialAccounts, stopWaiting } from './social-accounts.ts';

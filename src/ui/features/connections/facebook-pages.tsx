@@ -2,8 +2,8 @@ import { useCallback, useEffect, useState } from 'react';
 import type { FacebookAsk, FacebookPage, FacebookPost } from '#channel/publish/requests.ts';
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { OutcomeLine } from '#ui/kit/form.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import styles from './connections.module.css';
 import { FACEBOOK } from './ko-connections.ts';
 

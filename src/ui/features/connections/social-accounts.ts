@@ -7,9 +7,9 @@ import { isSocialPlatform, PLATFORM_NAMES, type SocialAccount } from '#shared/so
 import { connectionNotices, pushOwnNotices, revokeNotice } from '#ui/features/posts/post-notices.ts';
 import { auth } from '#ui/features/sign-in/auth-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 import { CONNECTIONS } from './ko-connections.ts';
 
 const POLL_MS = 2500;

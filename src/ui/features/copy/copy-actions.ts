@@ -10,8 +10,8 @@ import {
 } from '#editing/copy/copy-results.ts';
 import { type CopyRequest, MAX_COPY_TITLE } from '#shared/copy-types.ts';
 import { type Clip, MAX_LAYERS, newId, type TextLayer } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { layersOf, spanAt } from '#ui/editor/layer-actions.ts';
+import { layersOf, spanAt } from '#ui/editor/layers/layer-actions.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { setTitle } from '#ui/features/looks/edit-look.ts';
 import { askCopy, type Written } from './ask-copy.ts';

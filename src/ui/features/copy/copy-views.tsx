@@ -11,19 +11,19 @@ import {
   TITLE_CONCEPTS,
   type TitleConcept,
 } from '#shared/copy-types.ts';
-import { cutSpans, outputTimeAt } from '#shared/project/cut-times.ts';
+import { cutSpans, outputTimeAt } from '#shared/project/cuts/cut-times.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
-import { useClip, useEditor } from '#ui/editor/editor-store.ts';
-import { playhead } from '#ui/editor/playhead.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
+import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { PRESET_NAMES } from '#ui/features/elements/ko-elements.ts';
 import { useDesign } from '#ui/features/looks/edit-look.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented, Select, TextField } from '#ui/kit/fields.tsx';
-import { OutcomeLine } from '#ui/kit/form.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
-import { createStore, type Store, useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented, Select, TextField } from '#ui/kit/controls/fields.tsx';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { createStore, type Store, useStore } from '#ui/kit/state/store.ts';
 import type { Written } from './ask-copy.ts';
 import styles from './copy.module.css';
 import {

@@ -4,12 +4,12 @@ import { SEARCH_TEXT_MAX } from '#channel/discover/discover-request.ts';
 import type { VideoRow } from '#channel/discover/found-records.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { failureText } from '#ui/features/sign-in/signed-call.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented, Select, TextField } from '#ui/kit/fields.tsx';
-import { Check, OutcomeLine } from '#ui/kit/form.tsx';
-import { PanelState, Tabs } from '#ui/kit/panel.tsx';
-import { Toast } from '#ui/kit/popup.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented, Select, TextField } from '#ui/kit/controls/fields.tsx';
+import { Check, OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { PanelState, Tabs } from '#ui/kit/controls/panel.tsx';
+import { Toast } from '#ui/kit/popups/popup.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import styles from './discover.module.css';
 import {
   askAgain,

@@ -4,7 +4,7 @@ import { type ChannelRow, isChannelRow, isVideoRow, type VideoRow } from '#chann
 import type { DiscoverAnswer } from '#channel/discover/requests.ts';
 import { countOf, firstOfEachId, isTime, listOf } from '#channel/fetched-fields.ts';
 import { failed } from '#shared/answer.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 /** A video search also looks for channels while more than this many channel searches are left for the day. */
 const KEPT_CHANNEL_SEARCHES = 3;

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
 import { type ChannelRow, channelRates, type VideoRow, videoRates } from '#channel/discover/found-records.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { countText, percentText } from '#ui/kit/count-text.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
+import { countText, percentText } from '#ui/kit/words/count-text.ts';
 import { go } from '#ui/places/place.ts';
 import styles from './discover.module.css';
 import { discover, type Found, setFinder } from './discover-store.ts';

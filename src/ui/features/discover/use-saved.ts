@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { Answer } from '#bridge/contract.ts';
 import type { SavedVideo, VideoToSave } from '#channel/discover/requests.ts';
 import { failed } from '#shared/answer.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { DISCOVER } from './ko-discover.ts';
 
 export type Saved = ReturnType<typeof createSaved>;

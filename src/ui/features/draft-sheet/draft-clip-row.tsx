@@ -1,11 +1,11 @@
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
-import { clockText } from '#shared/project/chapters.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
 import { ToneLine } from '#ui/features/posts/post-parts.tsx';
 import { warned } from '#ui/features/stage/ko-stage.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Spinner } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
-import { VideoStill } from '#ui/kit/video-still.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Spinner } from '#ui/kit/controls/progress.tsx';
+import { VideoStill } from '#ui/kit/films/video-still.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { type DraftClip, type DraftScheduleRow, mayRetry } from './draft-publish.ts';
 import { SHEET } from './ko-sheet.ts';
 import styles from './sheet.module.css';

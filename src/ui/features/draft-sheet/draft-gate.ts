@@ -3,7 +3,7 @@ import type { AiMadeRows } from '#shared/ai-kinds.ts';
 import { aiKindsUsed, marksOf } from '#shared/ai-label.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { PostTexts, Privacy, SocialAccount } from '#shared/social.ts';
-import { isCreditedEmoji } from '#ui/editor/bake.ts';
+import { isCreditedEmoji } from '#ui/editor/films/bake.ts';
 import { maskRangesOf } from '#ui/features/person-masks/mask-search.ts';
 import { BLOCKS } from './ko-sheet.ts';
 

@@ -1,11 +1,11 @@
 import { CalendarClock } from 'lucide-react';
 import { createElement } from 'react';
-import { editorDialog } from '#ui/editor/editor-dialog.ts';
-import { useEditor } from '#ui/editor/editor-store.ts';
+import { editorDialog } from '#ui/editor/controls/editor-dialog.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { useIsAutoDraft } from '#ui/features/home/draft-store.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Spinner } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Spinner } from '#ui/kit/controls/progress.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { sheetRun } from './sheet-store.ts';
 

@@ -1,19 +1,19 @@
 import { type MouseEvent, useEffect, useMemo, useState } from 'react';
 import { countedMarks, isMarkOf } from '#channel/publish/rules/publish-seen.ts';
 import { PLATFORM_NAMES, PRIVACIES, type Privacy } from '#shared/social.ts';
-import { useEditor } from '#ui/editor/editor-store.ts';
-import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
+import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { timing } from '#ui/editor/timing/timing.ts';
 import { refreshAccounts, useSocialAccounts } from '#ui/features/connections/social-accounts.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { usePosts, useSendGuard } from '#ui/features/posts/post-store.ts';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { openSheet } from '#ui/features/sign-in/sheets.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { FieldRow, Segmented, Select } from '#ui/kit/fields.tsx';
-import { Check } from '#ui/kit/form.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { FieldRow, Segmented, Select } from '#ui/kit/controls/fields.tsx';
+import { Check } from '#ui/kit/controls/form.tsx';
+import { Dialog } from '#ui/kit/popups/popup.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { go } from '#ui/places/place.ts';
 import { DraftClipRow } from './draft-clip-row.tsx';
 import {

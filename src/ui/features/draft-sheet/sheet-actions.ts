@@ -1,9 +1,9 @@
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { activity } from '#ui/editor/activity.ts';
-import { createBake, libraryRecord } from '#ui/editor/bake.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { createBake, libraryRecord } from '#ui/editor/films/bake.ts';
+import { activity } from '#ui/editor/project/activity.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { timing } from '#ui/editor/timing/timing.ts';
 import type { InboxNotice } from '#ui/features/inbox/inbox-store.ts';
 import { pushOwnNotices } from '#ui/features/posts/post-notices.ts';

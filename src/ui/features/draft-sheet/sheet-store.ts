@@ -1,5 +1,5 @@
 // The draft sheet's only run. It continues when the sheet or its project is closed.
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import type { DraftPublishContext, DraftScheduleRow } from './draft-publish.ts';
 
 interface SheetRun {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AutoDraftState } from '#channel/drafts/requests.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { startDraftRunner, type WorkResult } from './draft-runner.ts';
 
 afterEach(() => void vi.useRealTimers());

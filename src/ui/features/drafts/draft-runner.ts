@@ -6,7 +6,7 @@ import type { AutoDraftState, TakenItem } from '#channel/drafts/requests.ts';
 import { newId } from '#shared/project/project-types.ts';
 import { DRAFT_REASONS } from '#ui/features/home/ko-home.ts';
 import type { InboxNotice } from '#ui/features/inbox/inbox-store.ts';
-import type { Readable } from '#ui/kit/store.ts';
+import type { Readable } from '#ui/kit/state/store.ts';
 import { AUTO_DRAFT_COPY } from './ko-drafts.ts';
 
 const RETRY_MS = 60_000;

@@ -13,7 +13,7 @@ import { splitLongSentences } from '#editing/script/transcript-tools.ts';
 import { watchLink } from '#projects/youtube-link.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
-import { withNewClips } from '#ui/editor/clip-steps.ts';
+import { withNewClips } from '#ui/editor/films/clip-steps.ts';
 import { readSpeechLanguage } from '#ui/features/intake/speech-language.ts';
 import { askOf, offeredGenre } from '#ui/features/pick/flow/ask-choices.ts';
 import { pickedCommands, shownCandidates, viewOf } from '#ui/features/pick/pick.ts';

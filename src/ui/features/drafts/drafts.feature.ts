@@ -1,6 +1,6 @@
-import { isMakingFilms } from '#ui/editor/activity.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { playhead } from '#ui/editor/playhead.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
+import { isMakingFilms } from '#ui/editor/project/activity.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { drafts, followDrafts, isAutoDraft } from '#ui/features/home/draft-store.ts';
 import { pushNotices } from '#ui/features/inbox/inbox-store.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';

@@ -5,10 +5,10 @@ import { picturesOf } from '#guides/chapter/chapter-types.ts';
 import { EBOOK_COPY } from '#guides/ko-ebooks.ts';
 import { chapterNoText, ebookAccentVars } from '#guides/page/names.ts';
 import { renderEbookChapter } from '#guides/page/render-chapter.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
-import { placeAfterKey } from '#ui/kit/place-after-key.ts';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { placeAfterKey } from '#ui/kit/controls/place-after-key.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { BOOK_FACTS, loadChapter, resolveEbookPictures } from './book-files.ts';
 
 /** Running and finished saves, by book. They continue when the reader is closed. */

@@ -1,4 +1,4 @@
-import { renderWhy } from '#ui/editor/make-jobs.ts';
+import { renderWhy } from '#ui/editor/films/make-jobs.ts';
 import type { Control, Feature } from '#ui/places/feature.ts';
 
 const timeline = (method: 'exportXml' | 'exportFcpxml') =>

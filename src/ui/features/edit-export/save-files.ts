@@ -1,9 +1,9 @@
 // Saves the open clip as a small file and shows the outcome in the notice line.
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { showOutput } from '#ui/editor/show-output.ts';
-import { makeJobs } from '#ui/editor/workspace-actions.ts';
-import { errorText } from '#ui/kit/ko-reasons.ts';
+import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
+import { showOutput } from '#ui/editor/films/show-output.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { errorText } from '#ui/kit/words/ko-reasons.ts';
 import { SAVE_FILE_TEXTS as TEXTS } from './ko-edit-export.ts';
 
 const sayFailed = (text: string) => editor.say(text, { tone: 'fail' });

@@ -1,7 +1,7 @@
 import type { Clip, Layer } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { layersOf } from '#ui/editor/layer-actions.ts';
-import { areFacesKnown, faceLooks } from '#ui/features/stage/known-faces.ts';
+import { layersOf } from '#ui/editor/layers/layer-actions.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { areFacesKnown, faceLooks } from '#ui/features/stage/picture/known-faces.ts';
 
 /** The title is moved away from faces first, and the element then has to avoid the title. */
 const TITLE_FIRST_MS = 1500;

@@ -8,9 +8,9 @@ import { WHOLE } from '#motion/catalogue.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { Clip, Layer } from '#shared/project/project-types.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
-import { aspectOf, layersOf } from '#ui/editor/layer-actions.ts';
-import { layerFrameRect, nudgeNewLayer, overlapsInTime, wayClear } from '#ui/editor/layer-boxes.ts';
-import { pictureRatios } from '#ui/editor/shown-layers.ts';
+import { aspectOf, layersOf } from '#ui/editor/layers/layer-actions.ts';
+import { layerFrameRect, nudgeNewLayer, overlapsInTime, wayClear } from '#ui/editor/layers/layer-boxes.ts';
+import { pictureRatios } from '#ui/editor/layers/shown-layers.ts';
 import { headsUnder } from './heads.ts';
 import { stageDocument } from './stage-facts.ts';
 

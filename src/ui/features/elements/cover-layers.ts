@@ -2,12 +2,12 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { roundTo } from '#shared/numbers.ts';
-import { same } from '#shared/project/fields.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
-import type { LayerSpan } from '#ui/editor/layer-actions.ts';
+import type { LayerSpan } from '#ui/editor/layers/layer-actions.ts';
 import {
   filmSize,
   type StageScene,
@@ -15,7 +15,7 @@ import {
   stageSceneAt,
   storedRect,
   turnedRect,
-} from '#ui/features/stage/live-stage.ts';
+} from '#ui/features/stage/picture/live-stage.ts';
 
 export interface ClipPicture {
   payload: RenderPayload;

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import type { BlurLayer, Design, Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { coverBurnedSubtitles, coverCommands, coversOfClip } from './cover-subtitles.ts';
 import { coversAfter } from './follow-covers.ts';
 import { ELEMENT_TEXTS } from './ko-elements.ts';

@@ -1,12 +1,12 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { MAX_BLUR_STRENGTH } from '#layers/model/layer-values.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
-import { joinedLength } from '#shared/project/cut-times.ts';
+import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type BlurLayer, type Clip, MAX_LAYERS, newId, type Project } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { type LayerSpan, layersOf } from '#ui/editor/layer-actions.ts';
-import { mapOf } from '#ui/features/stage/stage-document.ts';
+import { type LayerSpan, layersOf } from '#ui/editor/layers/layer-actions.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { mapOf } from '#ui/features/stage/picture/stage-document.ts';
 import { bandInBackground, type ClipPicture, coverPieces, joinPieces } from './cover-layers.ts';
 import { insertLayer, openLayer, whyNoLayer } from './insert-layers.ts';
 import { ELEMENT_TEXTS } from './ko-elements.ts';

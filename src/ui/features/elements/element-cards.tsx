@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
-import { PanelSection } from '#ui/kit/panel.tsx';
-import { Spinner } from '#ui/kit/progress.tsx';
+import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { Spinner } from '#ui/kit/controls/progress.tsx';
 import type { ElementKind } from '#ui/places/feature.ts';
 import { useRegistered } from '#ui/places/register.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';

@@ -1,11 +1,11 @@
 import { ChevronLeft, Trash2 } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useEffect } from 'react';
 import type { Layer } from '#shared/project/project-types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { LAYER_BLOCK_TEXTS } from '#ui/editor/ko-layers.ts';
+import { LAYER_BLOCK_TEXTS } from '#ui/editor/layers/ko-layers.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { useDesign } from '#ui/features/looks/edit-look.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import type { Part } from '#ui/places/feature.ts';
 import { Parts, Placed } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';

@@ -1,6 +1,7 @@
 // Keeps the source's subtitles covered when the picture moves: after a change of layout, crop or cut.
+
+import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { same } from '#shared/project/fields.ts';
 import {
   type BlurLayer,
   type Clip,
@@ -9,7 +10,7 @@ import {
   type Project,
   type SubtitleCover,
 } from '#shared/project/project-types.ts';
-import { layersOf } from '#ui/editor/layer-actions.ts';
+import { layersOf } from '#ui/editor/layers/layer-actions.ts';
 import { bandUnder } from './cover-layers.ts';
 import { clipPicture, coversOfClip } from './cover-subtitles.ts';
 

@@ -10,7 +10,7 @@ import type { LayerMeasures } from '#layers/model/layer-kinds.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { type JoinedSeconds, playedFromJoined } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
-import { joinedLength } from '#shared/project/cut-times.ts';
+import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import {
   type Clip,
@@ -21,12 +21,12 @@ import {
   newId,
   type TextLayer,
 } from '#shared/project/project-types.ts';
-import { type EditorState, editor } from '#ui/editor/editor-store.ts';
-import { LAYER_BLOCK_TEXTS } from '#ui/editor/ko-layers.ts';
-import { aspectOf, layerHomeBox, layersOf, spanAt } from '#ui/editor/layer-actions.ts';
-import { playhead } from '#ui/editor/playhead.ts';
-import { playheadOutput } from '#ui/editor/spread-layer.ts';
-import { intoView, stageView } from '#ui/editor/stage-view.ts';
+import { LAYER_BLOCK_TEXTS } from '#ui/editor/layers/ko-layers.ts';
+import { aspectOf, layerHomeBox, layersOf, spanAt } from '#ui/editor/layers/layer-actions.ts';
+import { playheadOutput } from '#ui/editor/layers/spread-layer.ts';
+import { intoView, stageView } from '#ui/editor/layers/stage-view.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
+import { type EditorState, editor } from '#ui/editor/project/editor-store.ts';
 import { awaitFaces } from './await-faces.ts';
 import { besideOthers } from './beside-others.ts';
 import { ELEMENT_TEXTS, RANK_TEXTS, TEXT_TEXTS } from './ko-elements.ts';

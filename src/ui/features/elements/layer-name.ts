@@ -1,9 +1,9 @@
 import { isCommentCard } from '#editing/layers/comment-cards.ts';
 import { motionRow } from '#motion/rows.ts';
-import type { LayerEffect } from '#shared/project/effect-catalogue.ts';
+import type { LayerEffect } from '#shared/project/looks/effect-catalogue.ts';
 import type { Layer } from '#shared/project/project-types.ts';
-import { LAYER_KIND_NAMES } from '#ui/editor/ko-layers.ts';
-import { stickerName } from '#ui/editor/sticker-name.ts';
+import { LAYER_KIND_NAMES } from '#ui/editor/layers/ko-layers.ts';
+import { stickerName } from '#ui/editor/layers/sticker-name.ts';
 import { EFFECT_NAMES } from '#ui/features/looks/effects/ko-effects.ts';
 
 export const layerKindName = (layer: Layer) =>

@@ -1,9 +1,9 @@
 // Makes the stage's data available to new layers, which must avoid its texts or lie on its video.
 import { useEffect } from 'react';
-import { editor } from '#ui/editor/editor-store.ts';
-import { filmLayers } from '#ui/editor/shown-layers.ts';
-import type { LiveStage } from '#ui/features/stage/live-canvas.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { filmLayers } from '#ui/editor/layers/shown-layers.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import type { LiveStage } from '#ui/features/stage/picture/live-canvas.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import type { OverlayProps } from '#ui/places/stage-parts.ts';
 import { panelView } from './panel-view.ts';
 

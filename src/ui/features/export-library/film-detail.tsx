@@ -1,9 +1,9 @@
 import { ArrowLeft } from 'lucide-react';
 import type { LibraryItem } from '#exports/library/requests.ts';
-import { clockText } from '#shared/project/chapters.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { FilmPlayer } from '#ui/kit/film-player.tsx';
-import { sizeText } from '#ui/kit/size-text.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { FilmPlayer } from '#ui/kit/films/film-player.tsx';
+import { sizeText } from '#ui/kit/words/size-text.ts';
 import { FileTools, isLost, STATE_ICONS, StateChip } from './film-row.tsx';
 import { LIBRARY } from './ko-export-library.ts';
 import styles from './library.module.css';

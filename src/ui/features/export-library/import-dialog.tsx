@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { Button } from '#ui/kit/button.tsx';
-import { Check } from '#ui/kit/form.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
-import { sizeText } from '#ui/kit/size-text.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Check } from '#ui/kit/controls/form.tsx';
+import { Dialog } from '#ui/kit/popups/popup.tsx';
+import { sizeText } from '#ui/kit/words/size-text.ts';
 import { IMPORT } from './ko-export-library.ts';
 import styles from './library.module.css';
 import type { Library, Scan } from './use-library.ts';

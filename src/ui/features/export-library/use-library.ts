@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import type { Answer } from '#bridge/contract.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
-import { makeJobs } from '#ui/editor/workspace-actions.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { createStore } from '#ui/kit/state/store.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { IMPORT, LIBRARY } from './ko-export-library.ts';
 
 const SAID_MS = 5000;

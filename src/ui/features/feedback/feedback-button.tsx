@@ -1,5 +1,5 @@
 import { MessageCircle } from 'lucide-react';
-import { IconButton } from '#ui/kit/button.tsx';
+import { IconButton } from '#ui/kit/controls/button.tsx';
 import { openFeedback } from './feedback-store.ts';
 import { FEEDBACK } from './ko-feedback.ts';
 

@@ -1,6 +1,6 @@
 import { MessageCircle, X } from 'lucide-react';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import styles from './feedback.module.css';
 import { FeedbackDialog } from './feedback-dialog.tsx';
 import { feedback, openInquiry } from './feedback-store.ts';

@@ -1,5 +1,5 @@
 import { auth, onUserChange } from '#ui/features/sign-in/auth-store.ts';
-import { selected } from '#ui/kit/store.ts';
+import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
 import { feedback, loadFeedbackInbox, openFeedback, openInquiry } from './feedback-store.ts';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { activity, films } from '#ui/editor/activity.ts';
+import { activity, films } from '#ui/editor/project/activity.ts';
 import { inbox, markRead } from '#ui/features/inbox/inbox-store.ts';
 import { feedback, loadFeedbackInbox } from './feedback-store.ts';
 import { parseFeedbackInquiry, threadRows } from './inquiries.ts';

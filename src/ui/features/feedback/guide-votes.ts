@@ -1,7 +1,7 @@
 // The user's latest vote on each guide article. Votes are sent only together with a message from the user.
 import { FEEDBACK_VOTES_MAX, type GuideVote, isGuideVote } from '#diagnostics/feedback/formats.ts';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 const KEY = 'guide-votes';
 

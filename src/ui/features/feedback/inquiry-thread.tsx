@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { KIND_SUBJECT, normalizeInquiryReply } from '#diagnostics/feedback/formats.ts';
 import { failed } from '#shared/answer.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { type Outcome, OutcomeLine, TextArea } from '#ui/kit/form.tsx';
-import { PanelState } from '#ui/kit/panel.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { type Outcome, OutcomeLine, TextArea } from '#ui/kit/controls/form.tsx';
+import { PanelState } from '#ui/kit/controls/panel.tsx';
+import { Dialog } from '#ui/kit/popups/popup.tsx';
 import styles from './feedback.module.css';
 import { failureText, feedback, loadFeedbackInbox } from './feedback-store.ts';
 import { type FeedbackInquiry, parseFeedbackInquiry, threadRows } from './inquiries.ts';

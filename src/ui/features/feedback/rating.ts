@@ -1,8 +1,8 @@
 // Asks for a rating once, after the third finished export, if the server accepts feedback.
 import { asRecord } from '#shared/record.ts';
-import { activity, films, isMakingFilms } from '#ui/editor/activity.ts';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { activity, films, isMakingFilms } from '#ui/editor/project/activity.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { readContact } from './feedback-store.ts';
 
 const KEY = 'rating';

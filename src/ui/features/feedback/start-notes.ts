@@ -1,7 +1,7 @@
 // Notes on the home screen about a crash of the last session and about the user's data folder.
 import type { CrashMarker } from '#diagnostics/crash-marker.ts';
 import type { UserDataNote } from '#diagnostics/requests.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 export const startNotes = createStore({ crash: null as CrashMarker | null, note: null as UserDataNote });
 

@@ -1,5 +1,5 @@
-import { errorText } from '#ui/kit/ko-reasons.ts';
-import { sizeText } from '#ui/kit/size-text.ts';
+import { errorText } from '#ui/kit/words/ko-reasons.ts';
+import { sizeText } from '#ui/kit/words/size-text.ts';
 import { fontShelf, reloadUserFonts } from './font-shelf.ts';
 import { FONT_TEXTS } from './ko-fonts.ts';
 

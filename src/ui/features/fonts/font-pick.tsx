@@ -1,11 +1,11 @@
 import { ChevronDown, ChevronRight, Search } from 'lucide-react';
 import { Fragment, useRef, useState } from 'react';
 import { FONT_PRESET_OPTIONS } from '#media/shorts-font-presets.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { TextField } from '#ui/kit/fields.tsx';
-import type { Box, Size } from '#ui/kit/place-popover.ts';
-import { Popover } from '#ui/kit/popup.tsx';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
+import type { Box, Size } from '#ui/kit/popups/place-popover.ts';
+import { Popover } from '#ui/kit/popups/popup.tsx';
 import { type FontOption, fontPickOptions, isFontFound } from './font-options.ts';
 import { FontRow, namedFonts, OwnSample, PresetSample } from './font-row.tsx';
 import { installFont, rememberFont, useFontShelf } from './font-shelf.ts';

@@ -2,10 +2,10 @@
 import { useEffect } from 'react';
 import type { FontOffer } from '#media/fonts/requests.ts';
 import type { UserFont } from '#media/user-fonts.ts';
-import { same } from '#shared/project/fields.ts';
-import { errorText } from '#ui/kit/ko-reasons.ts';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { same } from '#shared/project/checks/fields.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
+import { errorText } from '#ui/kit/words/ko-reasons.ts';
 import { FONT_TEXTS } from './ko-fonts.ts';
 
 const RECENT_KEY = 'qx.recent-fonts';

@@ -1,10 +1,10 @@
 import { ChevronLeft, Download, Plus, Search } from 'lucide-react';
 import { type DragEvent, useState } from 'react';
 import type { OfferedFont } from '#media/fonts/requests.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { TextField } from '#ui/kit/fields.tsx';
-import { Spinner } from '#ui/kit/progress.tsx';
-import { sizeText } from '#ui/kit/size-text.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
+import { Spinner } from '#ui/kit/controls/progress.tsx';
+import { sizeText } from '#ui/kit/words/size-text.ts';
 import { addFontFile, dropFontFiles, type FontAddNotice } from './add-fonts.ts';
 import { isFontFound } from './font-options.ts';
 import { CatalogSample, FontRow, namedFonts, OwnSample } from './font-row.tsx';

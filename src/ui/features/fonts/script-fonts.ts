@@ -1,7 +1,7 @@
 // Fonts for scripts that no built-in font supports. They are downloaded when a text needs them, and pickers don't show
 // them.
 import { translationFontOf } from '#shared/translation.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { fontShelf } from './font-shelf.ts';
 
 /** The languages whose font couldn't be downloaded. */

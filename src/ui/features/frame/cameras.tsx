@@ -4,12 +4,12 @@ import { angleCoversSpan } from '#render/cameras/angle-cover.ts';
 import { clamp } from '#shared/numbers.ts';
 import { MAX_ANGLE_OFFSET_SECONDS, MIN_CONFIDENCE } from '#shared/project/editor-limits.ts';
 import type { CameraAngle, Segment } from '#shared/project/project-types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { FieldRow, NumberInput } from '#ui/kit/fields.tsx';
-import { errorText } from '#ui/kit/ko-reasons.ts';
-import { Chip, PanelSection } from '#ui/kit/panel.tsx';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { FieldRow, NumberInput } from '#ui/kit/controls/fields.tsx';
+import { Chip, PanelSection } from '#ui/kit/controls/panel.tsx';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
+import { errorText } from '#ui/kit/words/ko-reasons.ts';
 import styles from './frame.module.css';
 import { ANGLE_FAILURES, ANGLE_TEXTS as TEXTS } from './ko-frame.ts';
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { type Choice, Segmented } from '#ui/kit/fields.tsx';
+import { type Choice, Segmented } from '#ui/kit/controls/fields.tsx';
 import styles from './frame.module.css';
 import { SCOPE_TEXTS } from './ko-frame.ts';
 

@@ -9,8 +9,8 @@ import {
   type HexColor,
   MAX_BACKGROUND_DIM,
 } from '#shared/project/project-types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { ASPECT_NAMES } from '#ui/editor/ko-editor.ts';
+import { ASPECT_NAMES } from '#ui/editor/controls/ko-editor.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { pickAsset } from '#ui/features/library/asset-actions.ts';
 import { BusyButton } from '#ui/features/library/busy-button.tsx';
 import { setDesign, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
@@ -18,9 +18,9 @@ import { FRAME_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { useSourceFrames } from '#ui/features/looks/source-frames.tsx';
 import { TransitionBounds } from '#ui/features/transitions/transition-bounds.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { Swatches } from '#ui/kit/colour.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
+import { Swatches } from '#ui/kit/colours/colour.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import { BackgroundTiles, useHasRoom } from './background-tiles.tsx';
 import { Cameras } from './cameras.tsx';
 import { FaceFollow, SourceBars } from './faces/face-sections.tsx';

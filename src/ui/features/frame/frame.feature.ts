@@ -1,5 +1,5 @@
 import { Crop } from 'lucide-react';
-import { selected } from '#ui/kit/store.ts';
+import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { PAINT_ORDER } from '#ui/places/stage-parts.ts';
 import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';

@@ -5,14 +5,14 @@ import {
   MIN_VIDEO_ZOOM,
   type Segment,
 } from '#shared/project/project-types.ts';
-import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
-import { usePlayhead } from '#ui/editor/playhead.ts';
+import { usePlayhead } from '#ui/editor/playing/playhead.ts';
+import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { FRAME_TEXTS, LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { useSourceFrames } from '#ui/features/looks/source-frames.tsx';
-import { sceneOf } from '#ui/features/stage/cut-scene.ts';
-import { drawShown } from '#ui/features/stage/draw-plan.ts';
-import { type StageScene, shownSize, storedRect } from '#ui/features/stage/live-stage.ts';
+import { sceneOf } from '#ui/features/stage/picture/cut-scene.ts';
+import { drawShown } from '#ui/features/stage/picture/draw-plan.ts';
+import { type StageScene, shownSize, storedRect } from '#ui/features/stage/picture/live-stage.ts';
 import { dragFraming } from '#ui/features/stage/video/drag-framing.ts';
 import {
   type FramingEditor,
@@ -20,8 +20,8 @@ import {
   framingVariantOf,
   windowOf,
 } from '#ui/features/stage/video/framing-editor.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import { Scope } from './controls.tsx';
 import styles from './frame.module.css';
 import { FRAMING_TEXTS } from './ko-frame.ts';

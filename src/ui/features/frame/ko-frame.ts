@@ -1,5 +1,5 @@
 import type { PlaceRest } from '#geometry/video-place.ts';
-import { runningPercent } from '#ui/kit/count-text.ts';
+import { runningPercent } from '#ui/kit/words/count-text.ts';
 
 const percent = (share: number) => `${Math.round(share * 100)}%`;
 

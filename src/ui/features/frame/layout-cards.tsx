@@ -2,12 +2,12 @@ import { useLayoutEffect, useMemo, useRef } from 'react';
 import { normalizeSegmentLayout } from '#geometry/aspects.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { type Design, LAYOUTS, type Layout, type Segment } from '#shared/project/project-types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { openClipId, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { FRAME_TEXTS, LAYOUT_NAMES } from '#ui/features/looks/ko-looks.ts';
 import { LookGrid } from '#ui/features/looks/look-grid.tsx';
-import { sceneOf } from '#ui/features/stage/cut-scene.ts';
-import { createPlanPainter } from '#ui/features/stage/draw-plan.ts';
+import { sceneOf } from '#ui/features/stage/picture/cut-scene.ts';
+import { createPlanPainter } from '#ui/features/stage/picture/draw-plan.ts';
 import { Scope } from './controls.tsx';
 
 const CARDS = LAYOUTS.map((id) => ({ id, name: LAYOUT_NAMES[id] }));

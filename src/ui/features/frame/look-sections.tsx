@@ -3,14 +3,14 @@ import { videoCardApplies } from '#layers/card/video-card.ts';
 import { DEFAULT_PERSON_BLUR, personBlurFor } from '#layers/person-blur/person-look.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { PersonBlur, Segment } from '#shared/project/project-types.ts';
-import { editor, useClip } from '#ui/editor/editor-store.ts';
+import { editor, useClip } from '#ui/editor/project/editor-store.ts';
 import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { FieldRow, Segmented, Switch } from '#ui/kit/fields.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { FieldRow, Segmented, Switch } from '#ui/kit/controls/fields.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import {
   FRAME_OPTIONS,
   frameOptionBlocked,

@@ -14,14 +14,14 @@ import {
   type Segment,
   type VideoPlace,
 } from '#shared/project/project-types.ts';
-import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { type DualCell, dualEditorProps } from '#ui/features/stage/video/framing-editor.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented } from '#ui/kit/fields.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented } from '#ui/kit/controls/fields.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import { choicesOf, Hint } from './controls.tsx';
 import styles from './frame.module.css';
 import { DUAL_TEXTS, FRAMING_TEXTS, REST_TEXTS } from './ko-frame.ts';

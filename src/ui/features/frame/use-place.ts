@@ -1,6 +1,6 @@
 import type { Segment } from '#shared/project/project-types.ts';
-import { useClip } from '#ui/editor/editor-store.ts';
-import { momentAt, usePlayhead } from '#ui/editor/playhead.ts';
+import { momentAt, usePlayhead } from '#ui/editor/playing/playhead.ts';
+import { useClip } from '#ui/editor/project/editor-store.ts';
 
 /** Returns the cut at the playhead. */
 export function useShownCut(): Segment | undefined {

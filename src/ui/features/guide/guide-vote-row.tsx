@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react';
 import { GUIDE_VOTE_REASONS, type GuideVote } from '#diagnostics/feedback/formats.ts';
-import { Button } from '#ui/kit/button.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
 import { VOTE_COPY } from './ko-guide.ts';
 
 interface GuideVoteRowProps {

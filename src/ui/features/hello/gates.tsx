@@ -3,12 +3,12 @@
 import { useEffect, useRef, useState } from 'react';
 import type { AppAction, AppActionAnswer, Notice } from '#server/requests.ts';
 import { signOut, useAuth } from '#ui/features/sign-in/auth-store.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { runningPercent } from '#ui/kit/count-text.ts';
-import { Chip } from '#ui/kit/panel.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
-import { openPopups } from '#ui/kit/popup-keys.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Chip } from '#ui/kit/controls/panel.tsx';
+import { Dialog } from '#ui/kit/popups/popup.tsx';
+import { openPopups } from '#ui/kit/popups/popup-keys.ts';
+import { useStore } from '#ui/kit/state/store.ts';
+import { runningPercent } from '#ui/kit/words/count-text.ts';
 import styles from './hello.module.css';
 import { hello, useAppHello } from './hello-store.ts';
 import { INVITE_GATE, NOTICE, VERSION_GATE } from './ko-hello.ts';

@@ -1,7 +1,7 @@
 // The server's latest response about this version of the application.
 import type { HelloView } from '#server/requests.ts';
-import { activity, isMakingFilms } from '#ui/editor/activity.ts';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { activity, isMakingFilms } from '#ui/editor/project/activity.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 
 /** Checks repeatedly whether running work has ended, because no event reports that. */
 const WAIT_POLL_MS = 1000;

@@ -1,4 +1,4 @@
-import { selected } from '#ui/kit/store.ts';
+import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { followHello, hello } from './hello-store.ts';
 import { startUpdateWatch, update, updateView } from './update-store.ts';

@@ -2,8 +2,8 @@
 import type { HelloView, Notice } from '#server/requests.ts';
 import { asRecord } from '#shared/record.ts';
 import { MAX_NOTICES, markGoneNotices, markRead, pushNotices } from '#ui/features/inbox/inbox-store.ts';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 const LEVEL_RANKS = { critical: 0, warn: 1, info: 2 };
 

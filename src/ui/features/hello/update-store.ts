@@ -2,8 +2,8 @@
 
 import type { UpdateState } from '#server/requests.ts';
 import { updateLine } from '#ui/features/home/home-lines.ts';
-import { runningPercent } from '#ui/kit/count-text.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
+import { runningPercent } from '#ui/kit/words/count-text.ts';
 
 const MAX_NOTES = 3;
 

@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect } from 'react';
-import { playhead } from '#ui/editor/playhead.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
-import { isPopupOpen } from '#ui/kit/popup-keys.ts';
-import { ProgressBar } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { ProgressBar } from '#ui/kit/controls/progress.tsx';
+import { Dialog } from '#ui/kit/popups/popup.tsx';
+import { isPopupOpen } from '#ui/kit/popups/popup-keys.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import styles from './hello.module.css';
 import { pageActivity } from './hello-store.ts';
 import { UPDATE_COPY as COPY } from './ko-hello.ts';

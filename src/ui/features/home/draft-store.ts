@@ -1,5 +1,5 @@
 import type { AutoDraftState } from '#channel/drafts/requests.ts';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 
 export const drafts = createStore<{ state: AutoDraftState | null }>({ state: null });
 

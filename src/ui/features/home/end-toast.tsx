@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { lastFinishedJobLine } from '#ui/features/jobs/job-lines.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
-import { Toast } from '#ui/kit/popup.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Toast } from '#ui/kit/popups/popup.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { go, usePlace } from '#ui/places/place.ts';
 import { END_TOAST } from './ko-home.ts';
 

@@ -5,9 +5,9 @@ import type { ChannelWatchState } from '#channel/watch/requests.ts';
 import { isChannelId } from '#channel/watch/watch-rules.ts';
 import type { FfmpegNeed } from '#media/ffmpeg/check-ffmpeg.ts';
 import type { UpdateState } from '#server/requests.ts';
-import { integer, listOf, oneOf, recordOf, text } from '#shared/project/fields.ts';
+import { integer, listOf, oneOf, recordOf, text } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
-import { runningPercent } from '#ui/kit/count-text.ts';
+import { runningPercent } from '#ui/kit/words/count-text.ts';
 import { AUTO_DRAFT, DATES, DRAFT_REASONS, FFMPEG, UPDATE } from './ko-home.ts';
 
 // ── Dates ───────────────────────────────────────────────────────────────────────────────────────────────

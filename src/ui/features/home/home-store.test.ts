@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { isLongProject } from '#ui/editor/auto-recommend.ts';
+import { isLongProject } from '#ui/editor/controls/auto-recommend.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 
 test('a video that took its time opens only for whoever still waits for it', async () => {

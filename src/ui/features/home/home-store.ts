@@ -1,12 +1,12 @@
 import { numberedName } from '#shared/numbered-name.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { markLongProject } from '#ui/editor/auto-recommend.ts';
+import { markLongProject } from '#ui/editor/controls/auto-recommend.ts';
 import { takeChosenSermon } from '#ui/features/church-sermon/chosen-sermon.ts';
 import { createIntake } from '#ui/features/intake/intake.ts';
 import { handOver } from '#ui/features/intake/other-source.ts';
 import { createSignInGate } from '#ui/features/intake/sign-in-gate.ts';
 import { readSpeechLanguage } from '#ui/features/intake/speech-language.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { go, HOME_PLACE, placeNow } from '#ui/places/place.ts';
 import { createProjectList } from './project-list.ts';
 

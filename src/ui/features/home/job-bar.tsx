@@ -1,8 +1,8 @@
 import { overallJobBar } from '#ui/features/jobs/job-lines.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
-import { ProgressBar } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
-import { useNow } from '#ui/kit/use-now.ts';
+import { ProgressBar } from '#ui/kit/controls/progress.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
+import { useNow } from '#ui/kit/state/use-now.ts';
 import styles from './home.module.css';
 
 export function JobBar() {

@@ -1,6 +1,6 @@
 import { SignInPrompt } from '#ui/features/intake/sign-in-prompt.tsx';
 import { SourceIntake } from '#ui/features/intake/source-intake.tsx';
-import { useFileDrop } from '#ui/kit/use-file-drop.ts';
+import { useFileDrop } from '#ui/kit/pointer/use-file-drop.ts';
 import styles from './home.module.css';
 import { intake, signInGate } from './home-store.ts';
 import { LONG_HOME } from './ko-home.ts';

@@ -2,8 +2,8 @@
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { ProjectRow } from '#projects/requests.ts';
 import { forgetPreparation } from '#ui/features/prepare/preparation.ts';
-import { sizeText } from '#ui/kit/size-text.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
+import { sizeText } from '#ui/kit/words/size-text.ts';
 import { PROJECT } from './ko-home.ts';
 
 interface ProjectListState {

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { INTAKE } from '#ui/features/intake/ko-intake.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
-import { Toast } from '#ui/kit/popup.tsx';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { Toast } from '#ui/kit/popups/popup.tsx';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { NoticeTarget } from '#ui/places/feature.ts';
 import { go, placeNow, usePlace } from '#ui/places/place.ts';
 import { intake, newProject } from './home-store.ts';

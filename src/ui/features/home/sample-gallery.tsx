@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { SAMPLES } from '#editing/proposals/samples.ts';
-import { clockText } from '#shared/project/chapters.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Spinner } from '#ui/kit/progress.tsx';
+import { clockText } from '#shared/project/cuts/chapters.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Spinner } from '#ui/kit/controls/progress.tsx';
 import styles from './home.module.css';
 import { HOME, SAMPLE } from './ko-home.ts';
 

@@ -3,8 +3,8 @@ import { isOneOf } from '#diagnostics/feedback/formats.ts';
 import type { SocialPlatform } from '#shared/limits.ts';
 import { asRecord } from '#shared/record.ts';
 import { isSocialPlatform } from '#shared/social.ts';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 const INBOX_KINDS = [
   'notice',

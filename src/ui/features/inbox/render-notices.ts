@@ -1,4 +1,4 @@
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { InboxNotice } from './inbox-store.ts';
 
 /** Other reasons may be a program's own error text, which users shouldn't see. */

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import { clockText } from '#shared/project/chapters.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { Toast } from '#ui/kit/popup.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Toast } from '#ui/kit/popups/popup.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { FlowHomeButton, FlowSteps } from './flow-steps.tsx';
 import styles from './intake.module.css';
 import { INTAKE } from './ko-intake.ts';

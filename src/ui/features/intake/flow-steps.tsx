@@ -1,5 +1,5 @@
 import { Check, ChevronLeft } from 'lucide-react';
-import { Button } from '#ui/kit/button.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
 import styles from './intake.module.css';
 import { STEPS } from './ko-intake.ts';
 

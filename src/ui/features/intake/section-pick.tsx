@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
 import { MIN_SECTION_SECONDS, MIN_SECTION_SOURCE_SECONDS } from '#projects/sources/source-section.ts';
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
-import { clockText } from '#shared/project/chapters.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { TranscribeSection } from '#transcribe/types.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { RangeSlider } from '#ui/kit/range-slider.tsx';
-import { VideoStill } from '#ui/kit/video-still.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { RangeSlider } from '#ui/kit/controls/range-slider.tsx';
+import { VideoStill } from '#ui/kit/films/video-still.tsx';
 import styles from './intake.module.css';
 import { SECTION } from './ko-intake.ts';
 

@@ -1,6 +1,6 @@
 // Asks the user once to sign in before work that benefits from an account.
 import type { PublicAuthState } from '#server/requests.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 interface GateState {
   /** The state shown in the prompt; null while it is closed. */

@@ -1,7 +1,7 @@
 import { SignInForm } from '#ui/features/sign-in/sign-in-form.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Dialog } from '#ui/kit/popups/popup.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import styles from './intake.module.css';
 import { SIGN_IN } from './ko-intake.ts';
 import type { SignInGate } from './sign-in-gate.ts';

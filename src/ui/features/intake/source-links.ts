@@ -1,7 +1,7 @@
 import { driveFileId, driveLinkProblem } from '#projects/drive-link.ts';
 import { isYouTubeVideoLink, youTubeLinkProblem } from '#projects/youtube-link.ts';
 import type { FailCode } from '#shared/fail-codes.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { FAILED_LINKS, LINK_HINTS, type LinkProblem } from './ko-intake.ts';
 
 export type LinkFrom = 'youtube' | 'drive';

@@ -3,7 +3,7 @@ import type { RenderProgress } from '#render/encode/render-progress.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { HeldKind } from '#shell/stores/held-results.ts';
 import type { JobKind, JobRow } from '#shell/stores/job-board.ts';
-import { runningPercent } from '#ui/kit/count-text.ts';
+import { runningPercent } from '#ui/kit/words/count-text.ts';
 import { HELD_TEXTS, JOB_LINES, JOB_TEXTS, PROGRESS_LABELS } from './ko-jobs.ts';
 
 // ── A film that is being made ───────────────────────────────────────────────────────────────────────────

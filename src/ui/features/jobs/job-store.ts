@@ -2,7 +2,7 @@
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { HeldKind } from '#shell/stores/held-results.ts';
 import type { JobRow } from '#shell/stores/job-board.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 interface JobState {
   rows: readonly JobRow[];

@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
 import type { CloseReason } from '#platform/types.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
-import { isMakingFilms } from '#ui/editor/activity.ts';
-import { useHeldClosing } from '#ui/editor/use-leave-guard.tsx';
-import { RiskDialog } from '#ui/kit/popup.tsx';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { isMakingFilms } from '#ui/editor/project/activity.ts';
+import { useHeldClosing } from '#ui/editor/project/use-leave-guard.tsx';
+import { RiskDialog } from '#ui/kit/popups/popup.tsx';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 import { QUIT_TEXTS } from './ko-jobs.ts';
 
 const LOOK_AGAIN_MS = 1000;

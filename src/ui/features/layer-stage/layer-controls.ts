@@ -1,11 +1,11 @@
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { joinedFromPlayed } from '#shared/clocks.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
-import { playhead } from '#ui/editor/playhead.ts';
-import { pickedOnStage } from '#ui/editor/shown-layers.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { pickedOnStage } from '#ui/editor/layers/shown-layers.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import type { Control } from '#ui/places/feature.ts';
 import type { LayerClipboard } from './hand/paste-layer.ts';
 

@@ -1,6 +1,6 @@
 import type { Patch } from '#shared/project/edit-commands.ts';
 import { type Layer, newId } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 
 /** Selects a layer without changing the panel, because the press may become a drag. */
 export const pickLayer = (layerId: string): void =>

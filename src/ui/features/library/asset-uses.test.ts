@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { LibraryAddResult } from '#media/library/types.ts';
 import { type Layer, MAX_LAYERS } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { createEditor } from '#ui/editor/editor-store.ts';
+import { createEditor } from '#ui/editor/project/editor-store.ts';
 import { assetUseCommands } from './asset-uses.ts';
 import { dropSummary, planDrop } from './file-drop.ts';
 import { libraryAddNotice } from './ko-library.ts';

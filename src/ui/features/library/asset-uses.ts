@@ -15,9 +15,9 @@ import {
   type VideoLayer,
 } from '#shared/project/project-types.ts';
 import type { Point } from '#shared/render/caption-types.ts';
-import { aspectOf, layersOf, NEW_VIDEO_SECONDS, spanAt } from '#ui/editor/layer-actions.ts';
-import { defaultLayerRect, layerFrameRect, nudgeNewLayer } from '#ui/editor/layer-boxes.ts';
-import { intoView } from '#ui/editor/stage-view.ts';
+import { aspectOf, layersOf, NEW_VIDEO_SECONDS, spanAt } from '#ui/editor/layers/layer-actions.ts';
+import { defaultLayerRect, layerFrameRect, nudgeNewLayer } from '#ui/editor/layers/layer-boxes.ts';
+import { intoView } from '#ui/editor/layers/stage-view.ts';
 import { captionFontPatch, titleFontPatch } from '#ui/features/fonts/font-use.ts';
 
 export type AssetUse =

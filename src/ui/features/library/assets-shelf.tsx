@@ -1,11 +1,11 @@
 import { FolderOpen, Plus } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { type AssetItem, isImageKind } from '#media/library/types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented } from '#ui/kit/fields.tsx';
-import { Chip, PanelState, Tabs } from '#ui/kit/panel.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented } from '#ui/kit/controls/fields.tsx';
+import { Chip, PanelState, Tabs } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { addAnyFiles, findUsedKeys } from './asset-actions.ts';
 import { AssetRow, AssetThumb, assetFacts, assetName, ShelfRow } from './asset-row.tsx';
 import { BusyButton } from './busy-button.tsx';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Button, type ButtonProps } from '#ui/kit/button.tsx';
+import { Button, type ButtonProps } from '#ui/kit/controls/button.tsx';
 
 /** A button that is busy until its work has ended. Adding a large video takes a while after its dialog has closed. */
 export function BusyButton({ run, ...props }: ButtonProps & { run(): Promise<unknown> }) {

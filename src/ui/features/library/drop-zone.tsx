@@ -1,9 +1,9 @@
 import { FileDown } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { Point } from '#shared/render/caption-types.ts';
-import { ProgressBar } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
-import { useFileDrop } from '#ui/kit/use-file-drop.ts';
+import { ProgressBar } from '#ui/kit/controls/progress.tsx';
+import { useFileDrop } from '#ui/kit/pointer/use-file-drop.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import { DROP_TEXTS } from './ko-library.ts';
 import styles from './library.module.css';
 import { library } from './library-store.ts';

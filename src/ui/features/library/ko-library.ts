@@ -6,7 +6,7 @@ import {
   type UsageKind,
 } from '#media/library/types.ts';
 import { OUTRO_VIDEO_MAX_SECONDS } from '#render/cover-rules.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { AssetUse } from './asset-uses.ts';
 
 export const SHELF_TEXTS = {

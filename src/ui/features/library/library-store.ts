@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import type { AddProgress, AssetItem, LibraryAddResult, LibraryKind } from '#media/library/types.ts';
 import { reloadUserFonts } from '#ui/features/fonts/font-shelf.ts';
 import { musicTracks } from '#ui/features/sound/music-store.ts';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 
 export const library = createStore<{
   /** Newest first, including hidden files; null until the list has been read. */

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { OtherProjectMaterials } from '#media/library/types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { PanelState } from '#ui/kit/panel.tsx';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { PanelState } from '#ui/kit/controls/panel.tsx';
 import { AssetRow, AssetThumb, ShelfRow } from './asset-row.tsx';
 import { BusyButton } from './busy-button.tsx';
 import { notAddedText, SHELF_TEXTS } from './ko-library.ts';

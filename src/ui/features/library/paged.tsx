@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { Button } from '#ui/kit/button.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
 import { SHELF_TEXTS } from './ko-library.ts';
 
 const PAGE = 48;

@@ -1,6 +1,6 @@
 import { userTrackId } from '#media/library/path-finder.ts';
 import { listening, previewMusicTrack, useListeningEnds } from '#ui/features/sound/listening.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 
 /** Plays one of the user's music files at a time while the screen is shown. A second press stops it. */
 export function useUserTrackPreview(): { isPlaying(file: string): boolean; play(file: string): void } {

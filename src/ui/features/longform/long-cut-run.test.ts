@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { cleanCutSettings } from '#editing/longform/cut-settings.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
-import { followGraft } from '#ui/editor/dict-graft.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { followGraft } from '#ui/editor/lines/dict-graft.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { askLongformPlan, skipPlan } from './long-cut-run.ts';
 
 afterEach(() => {

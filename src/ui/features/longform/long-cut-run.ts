@@ -12,18 +12,18 @@ import {
 } from '#editing/longform/plan.ts';
 import { wholeRange } from '#editing/proposals/asking/ask.ts';
 import { transcriptLines } from '#editing/script/caption-lines.ts';
+import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
-import { transcriptKeyOf } from '#shared/project/recommendation.ts';
-import { withGraft } from '#ui/editor/dict-graft.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { withGraft } from '#ui/editor/lines/dict-graft.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import type { PickedClips } from '#ui/features/pick/pick.ts';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';
-import { useAnswer } from '#ui/kit/form.tsx';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { useAnswer } from '#ui/kit/controls/form.tsx';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 import type { FlowApply } from '#ui/places/steps.ts';
 import { PLAN_NOTES } from './ko-long-cut.ts';
 

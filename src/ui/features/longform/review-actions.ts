@@ -1,9 +1,9 @@
 import { reviewApproveCommands, reviewSkipCommand } from '#editing/longform/review.ts';
 import { isReviewEdit, type ReviewItem } from '#editing/longform/review-items.ts';
 import { newId } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
-import { pauses } from '#ui/editor/workspace-actions.ts';
+import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { pauses } from '#ui/editor/controls/workspace-actions.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { REVIEW } from './ko-long-cut.ts';
 import { reviewLooks } from './review-styles.tsx';
 

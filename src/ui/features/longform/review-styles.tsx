@@ -2,9 +2,9 @@ import { useEffect } from 'react';
 import type { ReviewLooks } from '#editing/longform/review.ts';
 import { asRecord } from '#shared/record.ts';
 import { savedStyles } from '#ui/features/elements/text/saved-styles.ts';
-import { Select } from '#ui/kit/fields.tsx';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { Select } from '#ui/kit/controls/fields.tsx';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 import { REVIEW } from './ko-long-cut.ts';
 import styles from './longform.module.css';
 

@@ -3,7 +3,7 @@
 import { tidy } from '#editing/script/speech.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
-import { hasWords, textOfWords } from '#shared/project/caption-builder.ts';
+import { hasWords, textOfWords } from '#shared/project/captions/caption-builder.ts';
 import { MIN_CAPTION_SECONDS } from '#shared/project/editor-limits.ts';
 import {
   type Caption,

@@ -1,7 +1,11 @@
 // Ready-made looks for captions. Choosing one replaces the captions' whole look and nothing else.
-import { BOX_ANIMATIONS, type CaptionAnimation, traitsOf } from '#shared/project/caption-animations.ts';
+import {
+  BOX_ANIMATIONS,
+  type CaptionAnimation,
+  traitsOf,
+} from '#shared/project/captions/caption-animations.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
-import { same } from '#shared/project/fields.ts';
 import type {
   CAPTION_BACKGROUNDS,
   CaptionShadow,

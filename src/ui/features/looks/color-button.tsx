@@ -1,7 +1,7 @@
 import { type CSSProperties, useRef, useState } from 'react';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Color } from '#shared/project/project-types.ts';
-import { Popover } from '#ui/kit/popup.tsx';
+import { Popover } from '#ui/kit/popups/popup.tsx';
 import { ColorChoices } from './color-choices.tsx';
 import { useDesign, useEditSteps } from './edit-look.ts';
 import { faceOf } from './look-colours.ts';

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react';
 import { CAPTION_PALETTE_COLORS, type Color } from '#shared/project/project-types.ts';
-import { Swatches } from '#ui/kit/colour.tsx';
+import { Swatches } from '#ui/kit/colours/colour.tsx';
 import { LOOK_TEXTS } from './ko-looks.ts';
 import { faceOf } from './look-colours.ts';
 import styles from './looks.module.css';

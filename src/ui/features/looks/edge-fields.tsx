@@ -1,7 +1,7 @@
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Color } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { FieldRow, Switch } from '#ui/kit/fields.tsx';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { FieldRow, Switch } from '#ui/kit/controls/fields.tsx';
 import { ColorButton } from './color-button.tsx';
 import { EDGE_TEXTS } from './ko-looks.ts';
 import { LookSlider } from './look-slider.tsx';

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import type { Design, TitleBlock } from '#shared/project/project-types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 
 const NO_DESIGN: Design = {};
 

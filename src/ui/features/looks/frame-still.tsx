@@ -1,8 +1,8 @@
 import { type CSSProperties, type ReactNode, useCallback } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import { useClipAnswer } from '#ui/editor/use-clip-answer.ts';
-import { Spinner } from '#ui/kit/progress.tsx';
+import { useClipAnswer } from '#ui/editor/films/use-clip-answer.ts';
+import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { useDesign } from './edit-look.ts';
 import styles from './frame-still.module.css';
 import { STILL_TEXTS } from './ko-looks.ts';

@@ -1,5 +1,5 @@
 // Texts of the panels for a clip's look: templates, title, captions, frame and transitions.
-import type { CaptionAnimation } from '#shared/project/caption-animations.ts';
+import type { CaptionAnimation } from '#shared/project/captions/caption-animations.ts';
 import type {
   CAPTION_BACKGROUNDS,
   CAPTION_LINE_MODES,

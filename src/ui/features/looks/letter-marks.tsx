@@ -1,5 +1,5 @@
 import { Bold, Italic, Underline } from 'lucide-react';
-import { IconButton } from '#ui/kit/button.tsx';
+import { IconButton } from '#ui/kit/controls/button.tsx';
 import { CAPTION_LOOK_TEXTS, MARK_NAMES } from './ko-looks.ts';
 import { LookRow } from './look-row.tsx';
 import styles from './looks.module.css';

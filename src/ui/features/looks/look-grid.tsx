@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useState } from 'react';
-import { Button } from '#ui/kit/button.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
 import { LOOK_TEXTS } from './ko-looks.ts';
 import styles from './looks.module.css';
 

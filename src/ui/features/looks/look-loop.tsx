@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { playhead } from '#ui/editor/playhead.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
 import styles from './looks.module.css';
 
 interface LookLoopProps {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { Slider } from '#ui/kit/fields.tsx';
+import { Slider } from '#ui/kit/controls/fields.tsx';
 import { useEditSteps } from './edit-look.ts';
 import styles from './looks.module.css';
 

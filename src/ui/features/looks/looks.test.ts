@@ -3,8 +3,8 @@ import { expect, test } from 'vitest';
 import { buildCaptionDecorationTags } from '#ass/caption-decoration.ts';
 import { FONT_CATALOG } from '#media/fonts/font-catalog.ts';
 import { FONT_PRESET_ORDER } from '#media/shorts-font-presets.ts';
+import { applyTemplate, BUILT_IN_TEMPLATES } from '#shared/project/looks/templates.ts';
 import type { Clip, Design } from '#shared/project/project-types.ts';
-import { applyTemplate, BUILT_IN_TEMPLATES } from '#shared/project/templates.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import {
   designHasFlaggedFont,

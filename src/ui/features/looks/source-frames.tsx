@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { VideoStill } from '#ui/kit/video-still.tsx';
+import { VideoStill } from '#ui/kit/films/video-still.tsx';
 import styles from './looks.module.css';
 
 /** Pictures of the source, keyed by second. */

@@ -1,6 +1,7 @@
 // Ready-made looks for titles. One replaces fonts, colours, effects and size, and keeps the words and their place.
+
+import { same } from '#shared/project/checks/fields.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
-import { same } from '#shared/project/fields.ts';
 import {
   type TextPositionPreset,
   TITLE_SIZE_PERCENT,

@@ -1,5 +1,5 @@
-import { editor } from '#ui/editor/editor-store.ts';
-import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
 
 /** Loaded on demand, because it imports all animations, which the picker doesn't need. */

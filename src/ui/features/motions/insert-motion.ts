@@ -9,7 +9,7 @@ import { sampleLines } from '#motion/row.ts';
 import { motionRow } from '#motion/rows.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { NEW_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { insertLayer } from '#ui/features/elements/insert-layers.ts';
 
 export function insertMotion(template: string): void {

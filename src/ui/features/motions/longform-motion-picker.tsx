@@ -2,13 +2,13 @@
 import { useState } from 'react';
 import { idList } from '#motion/catalogue.ts';
 import { motionRow } from '#motion/rows.ts';
-import { useEditor } from '#ui/editor/editor-store.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
 import shared from '#ui/features/elements/elements.module.css';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { panelView } from '#ui/features/elements/panel-view.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { addMotion } from './add-motion.ts';
 import { LONGFORM_TEXTS } from './ko-motions.ts';
 

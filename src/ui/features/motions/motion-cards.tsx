@@ -3,7 +3,7 @@ import { type KeyboardEvent, type ReactNode, type SyntheticEvent, useEffect, use
 import { motionRow } from '#motion/rows.ts';
 import { type LookCard, LookGrid } from '#ui/features/looks/look-grid.tsx';
 import { LookLoop } from '#ui/features/looks/look-loop.tsx';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 
 /** The card that plays, identified by its picture, because a template may have two cards. */
 const playing = createStore<{ picture: Element | null }>({ picture: null });

@@ -5,10 +5,10 @@ import { MOTION_GROUPS, type MotionGroup, SET_KINDS, SET_THEMES } from '#motion/
 import { MOTION_ROWS } from '#motion/rows.ts';
 import { searchMotionRows, spokenQuery } from '#motion/search.ts';
 import { KINDS, THEMES } from '#motion/sets/ko-rows.ts';
-import { useClip } from '#ui/editor/editor-store.ts';
-import { usePlayhead } from '#ui/editor/playhead.ts';
-import { Select, TextField } from '#ui/kit/fields.tsx';
-import { PanelState } from '#ui/kit/panel.tsx';
+import { usePlayhead } from '#ui/editor/playing/playhead.ts';
+import { useClip } from '#ui/editor/project/editor-store.ts';
+import { Select, TextField } from '#ui/kit/controls/fields.tsx';
+import { PanelState } from '#ui/kit/controls/panel.tsx';
 import { Placed } from '#ui/places/placed.tsx';
 import { addMotion } from './add-motion.ts';
 import { createFollowTimer } from './follow-timer.ts';

@@ -3,14 +3,14 @@ import { MAX_SET_KICKER, motionLineLimit, normalizeSetKicker, parseSetTemplate }
 import { type MotionRow, storedLines } from '#motion/row.ts';
 import { motionRow } from '#motion/rows.ts';
 import { LOOKS } from '#motion/sets/looks.ts';
-import { same } from '#shared/project/fields.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import type { MotionLayer } from '#shared/project/project-types.ts';
 import shared from '#ui/features/elements/elements.module.css';
 import { layerCommand, updateLayer } from '#ui/features/elements/insert-layers.ts';
 import { FlagRow, SelectRow } from '#ui/features/elements/settings/layer-fields.tsx';
 import { useEditSteps } from '#ui/features/looks/edit-look.ts';
-import { classes } from '#ui/kit/classes.ts';
-import { FieldRow, Switch } from '#ui/kit/fields.tsx';
+import { classes } from '#ui/kit/controls/classes.ts';
+import { FieldRow, Switch } from '#ui/kit/controls/fields.tsx';
 import { COMMENT_LOOK_NAMES, SETTINGS_TEXTS, TAIL_NAMES } from './ko-motions.ts';
 import styles from './motions.module.css';
 import { ThemeRow } from './theme-row.tsx';

@@ -1,6 +1,6 @@
 import { Clapperboard } from 'lucide-react';
-import { editor } from '#ui/editor/editor-store.ts';
-import { selected } from '#ui/kit/store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 
 export const feature: Feature = {

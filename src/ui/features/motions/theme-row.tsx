@@ -1,6 +1,6 @@
 import { MOTION_THEME_IDS, MOTION_THEMES, normalizeMotionTheme } from '#motion/catalogue.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
-import { Swatches } from '#ui/kit/colour.tsx';
+import { Swatches } from '#ui/kit/colours/colour.tsx';
 import { SETTINGS_TEXTS } from './ko-motions.ts';
 
 export function ThemeRow({ value, onPick }: { value?: string; onPick: (theme: string) => void }) {

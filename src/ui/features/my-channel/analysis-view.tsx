@@ -5,8 +5,8 @@ import {
   type SectionName,
   type Sections,
 } from '#channel/plans/insight-records.ts';
-import { countText, percentText } from '#ui/kit/count-text.ts';
-import { Chip } from '#ui/kit/panel.tsx';
+import { Chip } from '#ui/kit/controls/panel.tsx';
+import { countText, percentText } from '#ui/kit/words/count-text.ts';
 import styles from './analysis.module.css';
 import { CHANNEL } from './ko-my-channel.ts';
 

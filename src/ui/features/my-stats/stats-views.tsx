@@ -6,11 +6,11 @@ import type { LibraryItem } from '#exports/library/requests.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
 import { posts } from '#ui/features/posts/post-store.ts';
 import { failureText, signedCall } from '#ui/features/sign-in/signed-call.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { countText } from '#ui/kit/count-text.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { Toast } from '#ui/kit/popup.tsx';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { Toast } from '#ui/kit/popups/popup.tsx';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
+import { countText } from '#ui/kit/words/count-text.ts';
 import { STATS, STATS_FAILURES } from './ko-my-stats.ts';
 import styles from './stats.module.css';
 

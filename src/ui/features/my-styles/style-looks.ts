@@ -1,5 +1,5 @@
 import { type MyStyle, STYLE_KEYS, type StyleKind } from '#projects/keep-rules.ts';
-import { same } from '#shared/project/fields.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import type { Design } from '#shared/project/project-types.ts';
 import { MY_STYLE_TEXTS } from './ko-my-styles.ts';
 

@@ -1,9 +1,9 @@
 import { lengthMeter } from '#editing/cuts/length-meter.ts';
-import { useClip, useEditor } from '#ui/editor/editor-store.ts';
-import { lengthPlan } from '#ui/editor/length-plan.ts';
-import { Button, type ButtonProps } from '#ui/kit/button.tsx';
-import { OutcomeLine } from '#ui/kit/form.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { lengthPlan } from '#ui/editor/films/length-plan.ts';
+import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
+import { Button, type ButtonProps } from '#ui/kit/controls/button.tsx';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { NARRATION_TEXTS } from './ko-narration.ts';
 import { type JobPlace, narrating } from './narration-store.ts';
 

@@ -3,7 +3,7 @@
 import { isJoinedForOther, linesIn } from '#editing/narration/lines.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
-import { playedLength } from '#shared/project/cut-times.ts';
+import { playedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import {
   type Clip,

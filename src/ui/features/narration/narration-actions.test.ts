@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Caption } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { redoLine, retryFailedLine, speakAllLines } from './narration-actions.ts';
 import { manner, narrating, setText } from './narration-store.ts';
 import { dubClip } from './revoice.ts';

@@ -8,13 +8,13 @@ import {
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import { type Design, type Narration, type NarrationLine, newId } from '#shared/project/project-types.ts';
 import { MAX_STITCH_INPUTS, MAX_STITCH_SECONDS, MAX_TTS_TEXT } from '#shared/speech.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { suggestHook } from '#ui/features/copy/copy-actions.ts';
 import { fontTrouble } from '#ui/features/fonts/script-fonts.ts';
 import { TRANSLATE_TEXTS } from '#ui/features/translate/ko-translate.ts';
 import { rememberLanguage } from '#ui/features/translate/languages.ts';
 import { translateAsking } from '#ui/features/translate/translate-clip.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { outputSeconds, stitchNarrationLines } from './join-lines.ts';
 import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 import {

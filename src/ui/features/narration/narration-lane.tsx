@@ -1,7 +1,7 @@
 import { Mic } from 'lucide-react';
 import { linesIn } from '#editing/narration/lines.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
-import { useClip } from '#ui/editor/editor-store.ts';
+import { useClip } from '#ui/editor/project/editor-store.ts';
 import { partsOn } from '#ui/features/layer-stage/lane/lane-times.ts';
 import sound from '#ui/features/sound/sound.module.css';
 import { keepPress } from '#ui/features/sound/sound-lanes.tsx';

@@ -1,8 +1,8 @@
 // The narration panel's texts, choices and running job. The store outlives the tab.
 import type { Clip, NarrationLine } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { createStore } from '#ui/kit/store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { createStore } from '#ui/kit/state/store.ts';
 import { NARRATION_TEXTS } from './ko-narration.ts';
 
 export type Manner = Required<Pick<NarrationLine, 'voice' | 'speed' | 'lang' | 'style' | 'styleText'>>;

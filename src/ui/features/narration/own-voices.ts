@@ -1,7 +1,7 @@
 // The user's own AI voices. Creating one takes three steps: a spoken consent, its check, and a longer recording.
 import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { asRecord } from '#shared/record.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { OWN_VOICE_TEXTS as TEXTS, VOICE_FAILURES } from './ko-narration.ts';
 import { failure, manner, runJob } from './narration-store.ts';
 import { base64Of, type VoiceRecording } from './record-voice.ts';

@@ -2,10 +2,10 @@
 import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { axisToSource, sourceToPlayed, timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { dubLines, dubLinesLeftOut } from '#editing/translation/dub-lines.ts';
-import { cutSpans } from '#shared/project/cut-times.ts';
+import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import { type Clip, clipSpeed } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { lengthPlan } from '#ui/editor/length-plan.ts';
+import { lengthPlan } from '#ui/editor/films/length-plan.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { outputSeconds } from './join-lines.ts';
 import { NARRATION_TEXTS, REVOICE_TEXTS as TEXTS } from './ko-narration.ts';
 import { setNarration, translateLacking } from './narration-actions.ts';

@@ -1,8 +1,8 @@
 // Plays the clip's narration on the stage. The narration follows the played time, so the clip's speed doesn't change
 // its pace.
-import { playedLength } from '#shared/project/cut-times.ts';
+import { playedLength } from '#shared/project/cuts/cut-times.ts';
 import type { Clip } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { bodyMoment, piecesOf } from '#ui/features/stage/beside/body-clock.ts';
 import { stageLevels } from '#ui/features/stage/beside/volume-mix.ts';
 import type { StageSound } from '#ui/places/stage-parts.ts';

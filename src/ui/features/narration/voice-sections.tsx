@@ -5,18 +5,18 @@ import { languageName } from '#editing/translation/ko-languages.ts';
 import type { AiKind } from '#shared/ai-kinds.ts';
 import { isChurch } from '#shared/edition.ts';
 import { MAX_STYLE_TEXT, TTS_STYLE_KEYS, TTS_VOICE_KEYS, type TtsVoiceList } from '#shared/speech.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { toggleListening } from '#ui/features/sound/listening.ts';
 import sound from '#ui/features/sound/sound.module.css';
 import { ListenButton } from '#ui/features/sound/sound-controls.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented, Select, TextField } from '#ui/kit/fields.tsx';
-import { useAnswer } from '#ui/kit/form.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented, Select, TextField } from '#ui/kit/controls/fields.tsx';
+import { useAnswer } from '#ui/kit/controls/form.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import {
   BASE_VOICE_NAMES,
   FEEL_NAMES,

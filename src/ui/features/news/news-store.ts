@@ -1,4 +1,4 @@
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { NEWS } from './ko-news.ts';
 import { type NewsItem, whatsNewToShow } from './whats-new.ts';
 

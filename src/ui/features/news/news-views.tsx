@@ -1,9 +1,9 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import { projectList } from '#ui/features/home/home-store.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { Dialog } from '#ui/kit/popups/popup.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { go, goHome } from '#ui/places/place.ts';
 import { NEWS, NEWS_TEXTS } from './ko-news.ts';
 import styles from './news.module.css';

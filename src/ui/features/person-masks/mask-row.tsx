@@ -1,13 +1,13 @@
 // Requests missing masks for the open clip, and shows the progress beside the stage.
 import { useEffect } from 'react';
-import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { jobLabel } from '#ui/features/jobs/job-lines.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
 import { WARNING_TEXTS } from '#ui/features/stage/ko-stage.ts';
 import { stageMask } from '#ui/features/stage/video/mask-state.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { StatusRow } from '#ui/kit/status-row.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { StatusRow } from '#ui/kit/controls/status-row.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { MASK_TEXTS } from './ko-masks.ts';
 import { maskRangesOf, maskSearch } from './mask-search.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { MakeAnswer, MaskCut } from '#vision/masks/mask-requests.ts';
 import { MASK_TEXTS } from './ko-masks.ts';
 import { createMaskSearch } from './mask-search.ts';

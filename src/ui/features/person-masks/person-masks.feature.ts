@@ -1,5 +1,5 @@
-import { editor } from '#ui/editor/editor-store.ts';
-import { selected } from '#ui/kit/store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { RENDER_ORDER } from '#ui/places/steps.ts';
 

@@ -1,4 +1,4 @@
-import type { RecommendGenre } from '#shared/project/recommendation.ts';
+import type { RecommendGenre } from '#shared/project/checks/recommendation.ts';
 
 export const PICK = {
   title: (count: number) => `쇼츠로 좋은 장면 ${count}개를 찾았어요`,

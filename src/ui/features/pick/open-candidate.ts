@@ -1,5 +1,5 @@
-import { applyFlowCommands } from '#ui/editor/clip-steps.ts';
-import type { Editor } from '#ui/editor/editor-store.ts';
+import { applyFlowCommands } from '#ui/editor/films/clip-steps.ts';
+import type { Editor } from '#ui/editor/project/editor-store.ts';
 import { flowOfSession, pickedCommands, proposalsOf } from './pick.ts';
 
 /** Opens the clip of a proposed scene, and creates it if necessary. Ignored while another call runs. */

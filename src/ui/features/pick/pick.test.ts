@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { normalizeProject } from '#shared/project/project-normalize.ts';
+import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { talkTranscript } from '#ui/editor-fixture.ts';

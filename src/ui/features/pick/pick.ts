@@ -11,6 +11,7 @@ import {
 import { isAlike } from '#editing/proposals/hook-lines.ts';
 import { isTextSession, sampleSessionFromText } from '#editing/proposals/text-session.ts';
 import { tidy } from '#editing/script/speech.ts';
+import { candidateRanges } from '#shared/project/checks/recommendation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import {
   type CandidateView,
@@ -20,8 +21,7 @@ import {
   type RecommendSession,
   type Transcript,
 } from '#shared/project/project-types.ts';
-import { candidateRanges } from '#shared/project/recommendation.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { auth } from '#ui/features/sign-in/auth-store.ts';
 import type { FlowApply } from '#ui/places/steps.ts';
 import { PICK } from './ko-pick.ts';

@@ -3,8 +3,8 @@ import { type PostStatus, postRecordsOf, rowPostStatus } from '#channel/publish/
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { SOCIAL_PLATFORM_KEYS, type SocialPlatform } from '#shared/limits.ts';
 import { PLATFORM_NAMES } from '#shared/social.ts';
-import { Segmented, Select } from '#ui/kit/fields.tsx';
-import { Chip } from '#ui/kit/panel.tsx';
+import { Segmented, Select } from '#ui/kit/controls/fields.tsx';
+import { Chip } from '#ui/kit/controls/panel.tsx';
 import { POSTS } from './ko-posts.ts';
 import { usePosts } from './post-store.ts';
 import styles from './posts.module.css';

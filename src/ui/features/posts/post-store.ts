@@ -4,7 +4,7 @@ import type { LedgerView } from '#channel/publish/requests.ts';
 import { jobTone } from '#channel/publish/rules/job-reasons.ts';
 import type { SocialJob } from '#shared/social.ts';
 import { auth, onUserChange } from '#ui/features/sign-in/auth-store.ts';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 import { jobNotices, pushOwnNotices } from './post-notices.ts';
 
 const POLL_MS = { busy: 2500, resting: 60_000 };

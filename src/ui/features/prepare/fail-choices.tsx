@@ -1,5 +1,5 @@
 import type { FailCode } from '#shared/fail-codes.ts';
-import { Button } from '#ui/kit/button.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
 import { FAILED } from './ko-prepare.ts';
 import styles from './prepare.module.css';
 import { type FailChoice, failChoices } from './prepare.ts';

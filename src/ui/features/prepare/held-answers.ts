@@ -4,7 +4,7 @@ import { heldLongformCommands } from '#editing/longform/long-cut.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { newId } from '#shared/project/project-types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { noteTaken } from '#ui/features/jobs/job-store.ts';
 import { longTitleOf } from '#ui/features/longform/long-cut-run.ts';
 import { putArrival } from '#ui/features/pick/flow/recommend-run.ts';

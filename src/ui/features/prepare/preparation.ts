@@ -7,9 +7,9 @@ import type { Project, Transcript } from '#shared/project/project-types.ts';
 import type { TranscribeJob, TranscribeLanguage, TranscribeState } from '#transcribe/types.ts';
 import { auth, refreshAuth } from '#ui/features/sign-in/auth-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
-import { capture } from '#ui/kit/capture.ts';
-import { type Amount, createPace } from '#ui/kit/pace.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { capture } from '#ui/kit/state/capture.ts';
+import { type Amount, createPace } from '#ui/kit/state/pace.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { type ChunkTexts, collectChunkTexts } from './prepare.ts';
 
 export interface PreparationState {

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react';
-import { ProgressBar } from '#ui/kit/progress.tsx';
+import { ProgressBar } from '#ui/kit/controls/progress.tsx';
 import { PREPARE } from './ko-prepare.ts';
 import styles from './prepare.module.css';
 import type { ProgressCell, TranscribeProgressView } from './prepare.ts';

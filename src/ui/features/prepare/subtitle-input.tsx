@@ -1,10 +1,10 @@
 import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { guessLanguage, transcriptFromLines } from '#editing/script/transcript-tools.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { FileField } from '#ui/kit/file-field.tsx';
-import { Dialog, Toast } from '#ui/kit/popup.tsx';
-import { useFileDrop } from '#ui/kit/use-file-drop.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { FileField } from '#ui/kit/controls/file-field.tsx';
+import { useFileDrop } from '#ui/kit/pointer/use-file-drop.ts';
+import { Dialog, Toast } from '#ui/kit/popups/popup.tsx';
 import { SUBTITLE_FILE } from './ko-prepare.ts';
 import { type AttachedSubtitles, readAttachedSubtitles } from './prepare.ts';
 

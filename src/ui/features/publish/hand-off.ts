@@ -2,12 +2,12 @@
 import { tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import type { PublishForm } from '#channel/publish/rules/upload-form.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
+import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { clipDigest } from '#shared/project/clip-digest.ts';
-import { normalizeProject } from '#shared/project/project-normalize.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { isSocialPlatform, POST_LIMITS } from '#shared/social.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { makeJobs } from '#ui/editor/workspace-actions.ts';
+import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { auth } from '#ui/features/sign-in/auth-store.ts';
 import { openSheet } from '#ui/features/sign-in/sheets.ts';

@@ -16,12 +16,12 @@ import { refreshAccounts, useSocialAccounts } from '#ui/features/connections/soc
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { Offline, SignedInScreen } from '#ui/features/posts/post-parts.tsx';
 import { useSendGuard } from '#ui/features/posts/post-store.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { FieldRow, Segmented, Select, Switch, TextField } from '#ui/kit/fields.tsx';
-import { Check, OutcomeLine, useAnswer } from '#ui/kit/form.tsx';
-import { PanelState } from '#ui/kit/panel.tsx';
-import { useStore } from '#ui/kit/store.ts';
-import { useNow } from '#ui/kit/use-now.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { FieldRow, Segmented, Select, Switch, TextField } from '#ui/kit/controls/fields.tsx';
+import { Check, OutcomeLine, useAnswer } from '#ui/kit/controls/form.tsx';
+import { PanelState } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
+import { useNow } from '#ui/kit/state/use-now.ts';
 import { go } from '#ui/places/place.ts';
 import { AccountChips, accountBlock, marksFor } from './account-chips.tsx';
 import { EndScreen, SendingLine } from './end-screen.tsx';

@@ -1,9 +1,9 @@
 import { Send } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { LibraryItem } from '#exports/library/requests.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { finishedUploads, finishReExport, isPublishable, publishFromLibrary } from './hand-off.ts';
 import { PUBLISH } from './ko-publish.ts';
 import { publishing } from './publish-store.ts';

@@ -1,7 +1,7 @@
 import type { PublishResult } from '#channel/publish/rules/publish-results.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 export interface PublishItem extends Partial<OwnText> {
   row: LibraryItem;

@@ -1,10 +1,10 @@
 import { Send } from 'lucide-react';
-import { films } from '#ui/editor/activity.ts';
-import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
-import { renderWhy } from '#ui/editor/make-jobs.ts';
-import { makeJobs } from '#ui/editor/workspace-actions.ts';
+import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
+import { renderWhy } from '#ui/editor/films/make-jobs.ts';
+import { films } from '#ui/editor/project/activity.ts';
 import { auth, canSignIn, mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
-import { selected } from '#ui/kit/store.ts';
+import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { PUBLISH } from './ko-publish.ts';
 import { publishing } from './publish-store.ts';

@@ -2,9 +2,9 @@ import type { CreatorState, TikTokOptions, TikTokPrivacy } from '#channel/publis
 import { PLATFORM_NAMES } from '#shared/social.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { ToneLine } from '#ui/features/posts/post-parts.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { FieldRow, Select } from '#ui/kit/fields.tsx';
-import { Check } from '#ui/kit/form.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { FieldRow, Select } from '#ui/kit/controls/fields.tsx';
+import { Check } from '#ui/kit/controls/form.tsx';
 import { changeForm } from './form-actions.ts';
 import { BLOCKS, TIKTOK } from './ko-publish.ts';
 import styles from './publish.module.css';

@@ -2,7 +2,7 @@
 import { SOCIAL_PLATFORM_KEYS, type SocialPlatform } from '#shared/limits.ts';
 import { asRecord } from '#shared/record.ts';
 import type { PostTexts } from '#shared/social.ts';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 
 const KEY = 'upload-drafts';
 const MAX_CLIPS = 100;

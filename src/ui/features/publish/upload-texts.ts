@@ -9,7 +9,7 @@ import { asRecord } from '#shared/record.ts';
 import { POST_LIMITS, type PostTexts } from '#shared/social.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import { givenTitle } from '#ui/features/pick/ko-pick.ts';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { TEXTS } from './ko-publish.ts';
 import { clipKeyOf, readUploadDrafts, saveUploadDraft } from './upload-drafts.ts';
 

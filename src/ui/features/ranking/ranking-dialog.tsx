@@ -12,14 +12,14 @@ import {
   rankingScenes,
   sceneLength,
 } from '#editing/layers/ranking.ts';
-import { clockText } from '#shared/project/chapters.ts';
-import { same } from '#shared/project/fields.ts';
+import { same } from '#shared/project/checks/fields.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
 import { type PickedClips, proposalsOf } from '#ui/features/pick/pick.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { Segmented, Slider } from '#ui/kit/fields.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
-import { VideoStill } from '#ui/kit/video-still.tsx';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { Segmented, Slider } from '#ui/kit/controls/fields.tsx';
+import { VideoStill } from '#ui/kit/films/video-still.tsx';
+import { Dialog } from '#ui/kit/popups/popup.tsx';
 import type { FlowApply } from '#ui/places/steps.ts';
 import { RANKING } from './ko-ranking.ts';
 import styles from './ranking.module.css';

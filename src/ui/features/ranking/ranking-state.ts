@@ -1,4 +1,4 @@
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 /** Whether the dialog is open. The editor's command palette can open it, too. */
 export const rankingDialog = createStore({ isOpen: false });

@@ -1,12 +1,12 @@
 // Opens the ranking dialog from the proposed scenes or from the editor's command palette.
 import { ListOrdered } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { applyFlowCommands } from '#ui/editor/clip-steps.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { playhead } from '#ui/editor/playhead.ts';
-import { actions } from '#ui/editor/workspace-actions.ts';
+import { actions } from '#ui/editor/controls/workspace-actions.ts';
+import { applyFlowCommands } from '#ui/editor/films/clip-steps.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import type { PickedClips } from '#ui/features/pick/pick.ts';
-import { Button } from '#ui/kit/button.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
 import type { Slots } from '#ui/places/feature.ts';
 import type { FlowApply } from '#ui/places/steps.ts';
 import { RANKING } from './ko-ranking.ts';

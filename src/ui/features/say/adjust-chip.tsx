@@ -14,13 +14,13 @@ import { nudgedCaptions, sizeCommand, speedBeside } from '#editing/say/say-runne
 import { roundTo } from '#shared/numbers.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { BrandPlacement, Clip, Color } from '#shared/project/project-types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
-import { layerFrameRect } from '#ui/editor/layer-boxes.ts';
+import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { layerFrameRect } from '#ui/editor/layers/layer-boxes.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { designCommand, titleCommand } from '#ui/features/looks/edit-look.ts';
 import { faceOf } from '#ui/features/looks/look-colours.ts';
-import { IconButton } from '#ui/kit/button.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { IconButton } from '#ui/kit/controls/button.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { CHIP_TEXTS } from './ko-say.ts';
 import styles from './say.module.css';
 import { sayTurns } from './say-turns.ts';

@@ -1,8 +1,8 @@
 import { DONE_TEXTS, WHY_TEXTS } from '#editing/say/ko-say.ts';
 import { fillerDeletions } from '#editing/script/filler-deletions.ts';
 import { newId } from '#shared/project/project-types.ts';
-import { MAKE_TEXTS, OFF_TEXTS } from '#ui/editor/ko-editor.ts';
-import { pauses } from '#ui/editor/workspace-actions.ts';
+import { MAKE_TEXTS, OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import type { IntentRunner } from '#ui/places/steps.ts';
 
 export const cutPauses: IntentRunner<'pause-cut'> = (_, { clip, cutsLocked }) => {

@@ -1,11 +1,11 @@
 import { CornerDownLeft, MessageSquareText } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { SAY_TEXT_MAX } from '#shared/say-types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { actions, hasCommandKey, keyOf } from '#ui/editor/workspace-actions.ts';
-import { IconButton } from '#ui/kit/button.tsx';
-import { Key } from '#ui/kit/panel.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { actions, hasCommandKey, keyOf } from '#ui/editor/controls/workspace-actions.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { IconButton } from '#ui/kit/controls/button.tsx';
+import { Key } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { Placed } from '#ui/places/placed.tsx';
 import { reportFailure } from '#ui/places/report-failure.ts';
 import { MISS_TEXTS, SAY_TEXTS } from './ko-say.ts';

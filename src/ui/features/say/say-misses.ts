@@ -10,7 +10,7 @@ import { isTrimText, sayAskPlan, stemsOf } from '#editing/say/say-plan.ts';
 import { bareWord, splitParticle } from '#editing/script/particles.ts';
 import { searchKey } from '#shared/letters.ts';
 import { foldSayText, isSayNearTab, type SayStep } from '#shared/say-types.ts';
-import { type PaletteRow, searchPalette } from '#ui/editor/palette.ts';
+import { type PaletteRow, searchPalette } from '#ui/editor/controls/palette.ts';
 import { registered, tabFor } from '#ui/places/register.ts';
 import { MISS_TEXTS, REASON_TEXTS, SAY_TEXTS } from './ko-say.ts';
 

@@ -1,6 +1,6 @@
 import type { AdjustedTurn } from '#editing/say/say-adjust.ts';
 import type { SayNearTab, SayStep } from '#shared/say-types.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import type { SayMissLine } from './say-misses.ts';
 
 export interface SayTurn extends AdjustedTurn {

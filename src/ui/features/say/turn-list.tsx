@@ -1,10 +1,10 @@
 import { Check, Info, Undo2 } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { actions } from '#ui/editor/workspace-actions.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Spinner } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { actions } from '#ui/editor/controls/workspace-actions.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Spinner } from '#ui/kit/controls/progress.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { tabFor } from '#ui/places/register.ts';
 import { SAY_TEXTS } from './ko-say.ts';
 import styles from './say.module.css';

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { sayAdjustChip } from '#editing/say/say-adjust.ts';
-import { playedLength } from '#shared/project/cut-times.ts';
+import { playedLength } from '#shared/project/cuts/cut-times.ts';
 import type { Design } from '#shared/project/project-types.ts';
 import { isSayRequest, type SayRequest, type SayStep } from '#shared/say-types.ts';
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { feature as caption } from '#ui/features/caption/caption.feature.ts';
 import { feature as elements } from '#ui/features/elements/elements.feature.ts';
 import { feature as frame } from '#ui/features/frame/frame.feature.ts';

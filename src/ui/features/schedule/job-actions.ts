@@ -4,8 +4,8 @@ import { REASON_LABELS, REPEAT_REFUSALS } from '#channel/publish/rules/ko-jobs.t
 import type { PostTexts, PublishAnswer, SocialJob } from '#shared/social.ts';
 import { keepJob, refreshPosts, sendGuard } from '#ui/features/posts/post-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { createStore } from '#ui/kit/store.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { createStore } from '#ui/kit/state/store.ts';
 import { CALENDAR_COPY, JOB_EDIT } from './ko-schedule.ts';
 
 export const calendarWork = createStore({

@@ -21,12 +21,12 @@ import {
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { HandUploadButton, PostLink, ToneLine } from '#ui/features/posts/post-parts.tsx';
 import { useSendGuard } from '#ui/features/posts/post-store.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { TextField } from '#ui/kit/fields.tsx';
-import { TextArea } from '#ui/kit/form.tsx';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
-import { Chip } from '#ui/kit/panel.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
+import { TextArea } from '#ui/kit/controls/form.tsx';
+import { Chip } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { calendarWork, editJob, repeatJob } from './job-actions.ts';
 import { CALENDAR_COPY, JOB_EDIT } from './ko-schedule.ts';
 import styles from './schedule.module.css';

@@ -1,7 +1,7 @@
 import type { ReviewNote } from '#editing/scratch/made/review-notes.ts';
 import { asRecord } from '#shared/record.ts';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 const KEY = 'scratch-review-notes';
 const PROJECTS_MAX = 30;

@@ -1,8 +1,8 @@
 import { ChevronDown, ChevronUp, Search, X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { IconButton } from '#ui/kit/button.tsx';
-import { TextField } from '#ui/kit/fields.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { IconButton } from '#ui/kit/controls/button.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { findWish } from './find-wish.ts';
 import { SCRIPT_TEXTS } from './ko-script.ts';
 import styles from './script.module.css';

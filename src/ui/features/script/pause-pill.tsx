@@ -1,7 +1,7 @@
 import { Scissors } from 'lucide-react';
 import { type PauseBand, pauseLengthText } from '#editing/cuts/pause-batch.ts';
 import { PAUSE_TEXTS } from '#ui/features/timeline/ko-timeline.ts';
-import { classes } from '#ui/kit/classes.ts';
+import { classes } from '#ui/kit/controls/classes.ts';
 import { SCRIPT_TEXTS } from './ko-script.ts';
 import styles from './script.module.css';
 

@@ -1,9 +1,9 @@
 import { useLayoutEffect, useRef } from 'react';
-import { script } from '#ui/editor/script-store.ts';
-import { keyOf } from '#ui/editor/workspace-actions.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Key } from '#ui/kit/panel.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { keyOf } from '#ui/editor/controls/workspace-actions.ts';
+import { script } from '#ui/editor/lines/script-store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Key } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { SCRIPT_TEXTS } from './ko-script.ts';
 import styles from './script.module.css';
 

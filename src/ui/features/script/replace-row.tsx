@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react';
 import { findSpot, type SpotTarget, type WordSpot, wordSpots } from '#editing/script/dictionary-hints.ts';
 import type { Clip } from '#shared/project/project-types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { captionEdits } from '#ui/editor/workspace-actions.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { TextField } from '#ui/kit/fields.tsx';
+import { captionEdits } from '#ui/editor/controls/workspace-actions.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
 import { SCRIPT_TEXTS } from './ko-script.ts';
 import styles from './script.module.css';
 

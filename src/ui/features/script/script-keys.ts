@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react';
 import { clamp } from '#shared/numbers.ts';
-import { script } from '#ui/editor/script-store.ts';
+import { script } from '#ui/editor/lines/script-store.ts';
 import { heard } from '#ui/features/timeline/timeline-store.ts';
 import { cutPicked, goToToken, partWith } from './script-edits.ts';
 import type { SaidPart } from './script-rows.ts';

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { bringBack, cutWords } from '#editing/script/script-words.ts';
+import { trackValueAt } from '#shared/project/cuts/face-rows.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { trackValueAt } from '#shared/project/face-rows.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Clip, Project, TranscriptWord } from '#shared/project/project-types.ts';
-import { heardAt } from '#ui/editor/played-lines.ts';
+import { heardAt } from '#ui/editor/lines/played-lines.ts';
 import { fixtureProject } from '#ui/editor-fixture.ts';
 import { grownReach, type OutPart, type ScriptRow, scriptRows, tokensOf } from './script-rows.ts';
 

@@ -4,8 +4,8 @@
 import { coveredStretches, type ScriptGap } from '#editing/script/script-cuts.ts';
 import { tidy } from '#editing/script/speech.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
-import { hasWords, wordsBetween } from '#shared/project/caption-builder.ts';
-import { cutSpans } from '#shared/project/cut-times.ts';
+import { hasWords, wordsBetween } from '#shared/project/captions/caption-builder.ts';
+import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type {
   Caption,
   Clip,
@@ -15,7 +15,7 @@ import type {
   WordRange,
 } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
-import { playedLines } from '#ui/editor/played-lines.ts';
+import { playedLines } from '#ui/editor/lines/played-lines.ts';
 
 /** Up to this many consecutive omitted sentences are shown without folding. */
 const SHOWN_OUT = 8;

@@ -1,5 +1,5 @@
 import { useCallback, useMemo, useState } from 'react';
-import { textOfWords } from '#shared/project/caption-builder.ts';
+import { textOfWords } from '#shared/project/captions/caption-builder.ts';
 import type { Clip, Transcript, WordRange } from '#shared/project/project-types.ts';
 import { findable, findSentences } from './script-find.ts';
 import { grownReach, type ScriptFold, type ScriptRow, scriptRows } from './script-rows.ts';

@@ -1,6 +1,6 @@
 import { ScrollText } from 'lucide-react';
-import { editor } from '#ui/editor/editor-store.ts';
-import { BAR_TEXTS } from '#ui/editor/ko-editor.ts';
+import { BAR_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { EDITOR_TIP_COPY } from '#ui/features/coach/ko-coach.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { findWish } from './find-wish.ts';

@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
-import { hasWords } from '#shared/project/caption-builder.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { isLongClip } from '#ui/editor/long-clip.ts';
-import { playhead } from '#ui/editor/playhead.ts';
+import { hasWords } from '#shared/project/captions/caption-builder.ts';
+import { isLongClip } from '#ui/editor/playing/long-clip.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { gesture, heard } from '#ui/features/timeline/timeline-store.ts';
 import type { SaidPart, ScriptRow } from './script-rows.ts';
 import { type MarkerBox, moveWordMarker } from './word-marker.ts';

@@ -1,5 +1,5 @@
 import type { LoginProvider, PublicAuthState } from '#server/requests.ts';
-import { createStore, selected, useStore } from '#ui/kit/store.ts';
+import { createStore, selected, useStore } from '#ui/kit/state/store.ts';
 
 interface AuthState {
   /** Null until the state has been read. */

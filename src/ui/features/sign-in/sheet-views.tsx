@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import type { ConsentKind } from '#server/consent/consent-meta.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { OutcomeLine } from '#ui/kit/form.tsx';
-import { Dialog, Toast } from '#ui/kit/popup.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { Dialog, Toast } from '#ui/kit/popups/popup.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { auth, refreshAuth, signOut } from './auth-store.ts';
 import { FORM, QUESTIONS, TERMS } from './ko-sign-in.ts';
 import { endSheets, openSheet, type SheetEnd, sheets, termsSheetDue } from './sheets.ts';

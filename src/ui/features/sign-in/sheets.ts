@@ -1,7 +1,7 @@
 // Dialogs for sign-in and consent, and the function that opens the right one after a refused call.
 import { type ConsentKind, needsTerms } from '#server/consent/consent-meta.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { auth, refreshAuth } from './auth-store.ts';
 import { REFUSALS } from './ko-sign-in.ts';
 

@@ -1,11 +1,11 @@
 import { Mail } from 'lucide-react';
 import { useState } from 'react';
 import type { LoginProvider, PublicAuthState } from '#server/requests.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { TextField } from '#ui/kit/fields.tsx';
-import { OutcomeLine } from '#ui/kit/form.tsx';
-import { Spinner } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { Spinner } from '#ui/kit/controls/progress.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { auth, signIn, stopSignIn } from './auth-store.ts';
 import { FORM } from './ko-sign-in.ts';
 import styles from './sign-in.module.css';

@@ -1,4 +1,4 @@
-import { selected } from '#ui/kit/store.ts';
+import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { auth, onUserChange, refreshAuth } from './auth-store.ts';
 import { endSheets, openSheet, settleTerms, sheets } from './sheets.ts';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Check, OutcomeLine } from '#ui/kit/form.tsx';
+import { Check, OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { TERMS } from './ko-sign-in.ts';
 import styles from './sign-in.module.css';
 

@@ -1,5 +1,5 @@
-import { Check } from '#ui/kit/form.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Check } from '#ui/kit/controls/form.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { MUSIC_TEXTS } from './ko-sound.ts';
 import { musicTaste, setAutoMusic } from './music-store.ts';
 

@@ -2,8 +2,8 @@ import { markerLanes, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { SFX_CATALOG } from '#media/sfx-catalog.ts';
 import { MAX_SFX } from '#shared/project/editor-limits.ts';
 import { newId, type SfxCue } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { lengthOf, momentAt, playhead } from '#ui/editor/playhead.ts';
+import { lengthOf, momentAt, playhead } from '#ui/editor/playing/playhead.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { setDesign } from '#ui/features/looks/edit-look.ts';
 import { EFFECT_TEXTS } from './ko-sound.ts';
 

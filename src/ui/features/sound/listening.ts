@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
-import { playhead } from '#ui/editor/playhead.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { readTrack } from './music-store.ts';
 
 const VOLUME = 0.8;

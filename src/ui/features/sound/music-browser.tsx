@@ -8,12 +8,12 @@ import {
   visibleBgmTracks,
 } from '#editing/music/music-filter.ts';
 import type { MusicTrack } from '#media/music/types.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { Select, TextField } from '#ui/kit/fields.tsx';
-import { type Outcome, OutcomeLine } from '#ui/kit/form.tsx';
-import { errorText, reasonText } from '#ui/kit/ko-reasons.ts';
-import { PanelSection, PanelState } from '#ui/kit/panel.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { Select, TextField } from '#ui/kit/controls/fields.tsx';
+import { type Outcome, OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { PanelSection, PanelState } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
+import { errorText, reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { MUSIC_TEXTS } from './ko-sound.ts';
 import type { MusicPicker } from './music-picker.ts';
 import { musicGenres, musicTaste, musicTracks } from './music-store.ts';

@@ -1,9 +1,9 @@
 import type { MusicGenre } from '#media/music/bgm-genres.ts';
 import type { MusicTrack } from '#media/music/types.ts';
-import { readChoices, rememberChoices } from '#ui/editor/remembered-choices.ts';
-import { createListStore } from '#ui/kit/list-store.ts';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { readChoices, rememberChoices } from '#ui/editor/films/remembered-choices.ts';
+import { createListStore } from '#ui/kit/state/list-store.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 const KEYS = { favorites: 'qx.music.favorites', recent: 'qx.music.recent' };
 const MAX_RECENT = 12;

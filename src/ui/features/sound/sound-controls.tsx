@@ -1,7 +1,7 @@
 import { Play, Square } from 'lucide-react';
 import { LookSlider, type LookSliderProps } from '#ui/features/looks/look-slider.tsx';
-import { IconButton } from '#ui/kit/button.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { IconButton } from '#ui/kit/controls/button.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { SOUND_TEXTS } from './ko-sound.ts';
 import { listening } from './listening.ts';
 

@@ -1,9 +1,9 @@
 import { Music, X } from 'lucide-react';
 import { type PointerEvent, useEffect } from 'react';
-import { joinedLength } from '#shared/project/cut-times.ts';
-import { useEditor } from '#ui/editor/editor-store.ts';
+import { joinedLength } from '#shared/project/cuts/cut-times.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { partsOn } from '#ui/features/layer-stage/lane/lane-times.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import type { LaneProps } from '#ui/places/stage-parts.ts';
 import { cuesOn, removeEffect } from './effect-cues.ts';
 import { EFFECT_TEXTS, SOUND_TEXTS } from './ko-sound.ts';

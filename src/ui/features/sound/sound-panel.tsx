@@ -1,9 +1,9 @@
-import { useEditor } from '#ui/editor/editor-store.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
-import { Segmented } from '#ui/kit/fields.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Segmented } from '#ui/kit/controls/fields.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import { EffectsView } from './effects-view.tsx';
 import { SOUND_TEXTS, soundSwitchesLabel, VOICE_TEXTS } from './ko-sound.ts';

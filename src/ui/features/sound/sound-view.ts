@@ -1,5 +1,5 @@
-import { editor } from '#ui/editor/editor-store.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 type SoundKind = 'music' | 'effects' | 'narration' | 'source';
 

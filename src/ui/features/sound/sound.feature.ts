@@ -1,8 +1,8 @@
 import { Music } from 'lucide-react';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { setDesign } from '#ui/features/looks/edit-look.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
-import { selected } from '#ui/kit/store.ts';
+import { selected } from '#ui/kit/state/store.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
 import { VOICE_TEXTS } from './ko-sound.ts';

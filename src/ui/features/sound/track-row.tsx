@@ -1,9 +1,9 @@
 import { Check, Star } from 'lucide-react';
 import type { MusicTrack } from '#media/music/types.ts';
-import { clockText } from '#shared/project/chapters.ts';
-import { IconButton } from '#ui/kit/button.tsx';
-import { runningPercent } from '#ui/kit/count-text.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
+import { IconButton } from '#ui/kit/controls/button.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
+import { runningPercent } from '#ui/kit/words/count-text.ts';
 import { MUSIC_TEXTS } from './ko-sound.ts';
 import { previewMusicTrack } from './listening.ts';
 import type { MusicPicker } from './music-picker.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { sampleProject } from '#shared/testing/sample-project.ts';
-import { createEditor } from '#ui/editor/editor-store.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { createEditor } from '#ui/editor/project/editor-store.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { PLATE_TEXTS } from './ko-sound.ts';
 import { createVoicePlates, MUSIC_DESIGNS, type MusicChoice, musicChoiceOf } from './voice-plate.ts';
 

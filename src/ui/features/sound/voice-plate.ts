@@ -3,9 +3,9 @@ import type { PlateFailure, PlateProgress } from '#audio/plates/requests.ts';
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import type { Clip, Design } from '#shared/project/project-types.ts';
-import { type Editor, editor } from '#ui/editor/editor-store.ts';
-import { errorText, reasonText } from '#ui/kit/ko-reasons.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { type Editor, editor } from '#ui/editor/project/editor-store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
+import { errorText, reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { PLATE_TEXTS } from './ko-sound.ts';
 
 export type MusicChoice = keyof typeof PLATE_TEXTS.choices;

@@ -1,8 +1,8 @@
 import { Minus, Plus } from 'lucide-react';
 import { useState } from 'react';
 import { finiteNumber, fixedText, roundTo } from '#shared/numbers.ts';
-import { SPEED_TEXTS } from '#ui/editor/ko-editor.ts';
-import { IconButton } from '#ui/kit/button.tsx';
+import { SPEED_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { IconButton } from '#ui/kit/controls/button.tsx';
 import styles from './speed-panel.module.css';
 
 interface PauseStepLimits {

@@ -1,11 +1,11 @@
 import { SILENCE_TRIM_MODES } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import { useEditor } from '#ui/editor/editor-store.ts';
-import { OFF_TEXTS, SILENCE_TEXTS } from '#ui/editor/ko-editor.ts';
-import { useClipAnswer } from '#ui/editor/use-clip-answer.ts';
+import { OFF_TEXTS, SILENCE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { useClipAnswer } from '#ui/editor/films/use-clip-answer.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import styles from './speed-panel.module.css';
 
 const estimate = async (payload: RenderPayload) => qxDesktop!.shorts.silence.estimate(payload);

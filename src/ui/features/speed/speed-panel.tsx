@@ -6,13 +6,13 @@ import {
   PAUSE_OVER_LIMITS,
   SPEED_CHIPS,
 } from '#shared/project/project-types.ts';
-import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
-import { SPEED_TEXTS } from '#ui/editor/ko-editor.ts';
-import { pauses, useControl, usePauses } from '#ui/editor/workspace-actions.ts';
+import { SPEED_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { pauses, useControl, usePauses } from '#ui/editor/controls/workspace-actions.ts';
+import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { FieldRow, Segmented, Switch } from '#ui/kit/fields.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { FieldRow, Segmented, Switch } from '#ui/kit/controls/fields.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import { PauseStep } from './pause-step.tsx';
 import { SilenceChips } from './silence-chips.tsx';
 import styles from './speed-panel.module.css';

@@ -1,6 +1,6 @@
 import type { Control } from '#ui/places/feature.ts';
-import { captionAddSpot } from './caption-spot.ts';
 import { CAPTION_BLOCK_TEXTS, NO_CAPTION_SPOT, STAGE_TEXTS } from './ko-stage.ts';
+import { captionAddSpot } from './texts/caption-spot.ts';
 
 export const CAPTION_CONTROL: Control = {
   id: 'addCaption',

@@ -1,5 +1,5 @@
 import { MAX_LAYERS } from '#shared/project/project-types.ts';
-import type { CaptionAddBlock } from './caption-spot.ts';
+import type { CaptionAddBlock } from './texts/caption-spot.ts';
 
 export const STAGE_TEXTS = {
   editTitle: '제목 고치기',

@@ -1,8 +1,8 @@
 import type { Segment } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
-import type { PaletteFacts } from '#ui/editor/palette.ts';
-import { playhead, secondsOf } from '#ui/editor/playhead.ts';
+import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import type { PaletteFacts } from '#ui/editor/controls/palette.ts';
+import { playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Control } from '#ui/places/feature.ts';
 
 const FRAME_SECONDS = 1 / 30;

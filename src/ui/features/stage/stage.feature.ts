@@ -15,7 +15,7 @@ export const feature: Feature = {
     {
       id: 'texts',
       order: OVERLAY_ORDER.texts,
-      view: async () => (await import('./stage-texts.tsx')).StageTexts,
+      view: async () => (await import('./texts/stage-texts.tsx')).StageTexts,
     },
     {
       id: 'guides',
@@ -36,7 +36,8 @@ export const feature: Feature = {
       id: 'stage-texts',
       order: 300,
       waits: 'user',
-      run: async () => (await import('./text-surface.ts')).stageTexts(globalThis.qxDesktop?.shorts.stage),
+      run: async () =>
+        (await import('./texts/text-surface.ts')).stageTexts(globalThis.qxDesktop?.shorts.stage),
     },
   ],
 };

@@ -8,20 +8,20 @@ import {
   useState,
 } from 'react';
 import type { Aspect } from '#shared/project/project-types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { playhead } from '#ui/editor/playhead.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { fetchLetters } from '#ui/features/fonts/script-fonts.ts';
-import { UNPLAYED_TEXTS } from '#ui/kit/ko-kit.ts';
-import { useUnplayed } from '#ui/kit/playable.ts';
-import { Spinner } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { UNPLAYED_TEXTS } from '#ui/kit/controls/ko-kit.ts';
+import { Spinner } from '#ui/kit/controls/progress.tsx';
+import { useUnplayed } from '#ui/kit/films/playable.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import { Parts, Slot } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
 import { GuidesMenu } from './chrome/guides-menu.tsx';
 import { STAGE_TEXTS, WARNING_TEXTS } from './ko-stage.ts';
-import { createLiveStage, type LiveStage } from './live-canvas.ts';
+import { createLiveStage, type LiveStage } from './picture/live-canvas.ts';
 import styles from './stage.module.css';
-import { setThumbStage } from './text-thumb.ts';
+import { setThumbStage } from './texts/text-thumb.ts';
 import { Transport } from './transport.tsx';
 import { layoutKey } from './view/layout-key.ts';
 import { StageHead, ZoomControls } from './view/stage-head.tsx';

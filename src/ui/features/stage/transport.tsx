@@ -1,10 +1,10 @@
 import { Pause, Play } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { clockText } from '#shared/project/chapters.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { playhead, usePlayhead } from '#ui/editor/playhead.ts';
-import { useControl } from '#ui/editor/workspace-actions.ts';
+import { useControl } from '#ui/editor/controls/workspace-actions.ts';
+import { playhead, usePlayhead } from '#ui/editor/playing/playhead.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { speedText } from './ko-stage.ts';
 import styles from './transport.module.css';
 

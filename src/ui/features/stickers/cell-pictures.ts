@@ -1,7 +1,7 @@
 // Loads the pictures of emoji cells. They share a few connections with the stage's video and may be slow, so only some
 // load at once, and cells that scroll out of view give up their turn.
 import { useEffect, useState } from 'react';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 
 const AT_ONCE = 3;
 

@@ -1,10 +1,10 @@
 import type { AnimatedMeta } from '#media/animated-picture.ts';
 import type { ImageLayer } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { aspectOf, layerHomeBox } from '#ui/editor/layer-actions.ts';
-import { intoView, stageView } from '#ui/editor/stage-view.ts';
+import { aspectOf, layerHomeBox } from '#ui/editor/layers/layer-actions.ts';
+import { intoView, stageView } from '#ui/editor/layers/stage-view.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { insertLayer } from '#ui/features/elements/insert-layers.ts';
-import { errorText } from '#ui/kit/ko-reasons.ts';
+import { errorText } from '#ui/kit/words/ko-reasons.ts';
 import { stickerFailure } from './ko-stickers.ts';
 import type { Cell } from './sticker-sections.ts';
 

@@ -1,4 +1,4 @@
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 
 export const STICKER_TEXTS = {
   search: '스티커와 이모지 찾기',

@@ -1,7 +1,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { memo, type Ref, useImperativeHandle, useMemo, useRef } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
-import { Spinner } from '#ui/kit/progress.tsx';
+import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { useCellPicture } from './cell-pictures.ts';
 import type { Cell, Section } from './sticker-sections.ts';
 import styles from './stickers.module.css';

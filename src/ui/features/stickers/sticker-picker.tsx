@@ -1,9 +1,9 @@
 import { Flag, Hand, Hash, Lightbulb, PawPrint, Pizza, Plane, Search, Smile, Trophy } from 'lucide-react';
 import { type CSSProperties, useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented, TextField } from '#ui/kit/fields.tsx';
-import { PanelState } from '#ui/kit/panel.tsx';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented, TextField } from '#ui/kit/controls/fields.tsx';
+import { PanelState } from '#ui/kit/controls/panel.tsx';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 import { cellPictures, retryCellPictures } from './cell-pictures.ts';
 import { insertSticker } from './insert-sticker.ts';
 import { STICKER_TEXTS } from './ko-stickers.ts';

@@ -1,7 +1,7 @@
 // The picker's sections, made from the built-in stickers and the emoji catalogue.
 import type { EmojiCatalog, EmojiRow, EmojiStyle, PictureRow } from '#media/emoji/requests.ts';
 import { STYLE_BITS } from '#media/emoji/style-bits.ts';
-import { DRAWN_NAMES } from '#ui/editor/ko-sticker-names.ts';
+import { DRAWN_NAMES } from '#ui/editor/layers/ko-sticker-names.ts';
 import { STICKER_TEXTS } from './ko-stickers.ts';
 
 export type Shelf = 'built-in' | EmojiStyle;

@@ -1,10 +1,10 @@
 import { failed } from '#shared/answer.ts';
 import { type StockItem, stockKeyOf } from '#shared/stock.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { applyAsset } from '#ui/features/library/asset-actions.ts';
 import { noteAdded } from '#ui/features/library/library-store.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { fetchFailure, STOCK } from './ko-stock.ts';
 
 /** The item being downloaded. `percent` is null while its size is unknown. */

@@ -1,9 +1,9 @@
 import { WandSparkles } from 'lucide-react';
-import { useEditor } from '#ui/editor/editor-store.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { filling, fillStockSpots } from './fill-spots.ts';
 import { FILL } from './ko-stock.ts';
 

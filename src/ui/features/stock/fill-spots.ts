@@ -1,12 +1,12 @@
 import { type BrollSpot, brollSpots } from '#editing/layers/broll-spots.ts';
 import { type Clip, type Layer, MAX_LAYERS, newId, roundSeconds } from '#shared/project/project-types.ts';
 import type { StockAsset } from '#templates/stock/requests.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { aspectOf, layersOf } from '#ui/editor/layer-actions.ts';
-import { defaultLayerRect } from '#ui/editor/layer-boxes.ts';
+import { aspectOf, layersOf } from '#ui/editor/layers/layer-actions.ts';
+import { defaultLayerRect } from '#ui/editor/layers/layer-boxes.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { ratioOf } from '#ui/features/library/asset-uses.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { gatherBroll } from './gather-broll.ts';
 import { FILL } from './ko-stock.ts';
 import { stockStatus } from './stock-status.ts';

@@ -1,4 +1,4 @@
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 
 export const KIND_NAMES = { photo: '사진', video: '영상', gif: 'GIF' } as const;
 

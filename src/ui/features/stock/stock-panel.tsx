@@ -1,7 +1,7 @@
 import { History, Search, SearchX } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { defaultSearchQuery, searchSuggestions } from '#editing/script/search-terms.ts';
-import { same } from '#shared/project/fields.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 import {
   normalizeText,
@@ -11,14 +11,14 @@ import {
   stockSourceLabel,
   stockSourcesOf,
 } from '#shared/stock.ts';
-import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
-import { momentAt, playhead, usePlayhead } from '#ui/editor/playhead.ts';
+import { momentAt, playhead, usePlayhead } from '#ui/editor/playing/playhead.ts';
+import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented, Select, TextField } from '#ui/kit/fields.tsx';
-import { PanelState } from '#ui/kit/panel.tsx';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented, Select, TextField } from '#ui/kit/controls/fields.tsx';
+import { PanelState } from '#ui/kit/controls/panel.tsx';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 import { FillButton } from './fill-button.tsx';
 import { KIND_NAMES, STOCK, searchFailure } from './ko-stock.ts';
 import styles from './stock.module.css';

@@ -2,8 +2,8 @@
 import type { QxDesktop } from '#bridge/contract.ts';
 import { failed } from '#shared/answer.ts';
 import { isStockItem, normalizeText, type StockItem, type StockQuery } from '#shared/stock.ts';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 const RECENT_KEY = 'qx.stock.recent';
 const MAX_RECENT = 4;

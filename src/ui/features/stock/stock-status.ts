@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
-import { same } from '#shared/project/fields.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { STOCK_SOURCES, type StockSource, stockSourcesOf } from '#shared/stock.ts';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore, selected } from '#ui/kit/store.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore, selected } from '#ui/kit/state/store.ts';
 
 const SOURCES_KEY = 'qx-stock-sources';
 const isSource = (value: unknown): value is StockSource => STOCK_SOURCES.some((source) => source === value);

@@ -1,11 +1,11 @@
 import { ImageOff } from 'lucide-react';
 import { useState } from 'react';
-import { clockText } from '#shared/project/chapters.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
 import { type StockItem, stockKeyOf, stockSourceLabel } from '#shared/stock.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { ProgressBar } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { ProgressBar } from '#ui/kit/controls/progress.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { fetching, fetchStockItem } from './fetch-item.ts';
 import { KIND_NAMES, STOCK } from './ko-stock.ts';
 import styles from './stock.module.css';

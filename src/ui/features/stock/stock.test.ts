@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { StockItem, StockQuery, StockTarget } from '#shared/stock.ts';
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { fillStockSpots } from './fill-spots.ts';
 import { FILL } from './ko-stock.ts';
 import { createStockSearch } from './stock-search.ts';

@@ -1,8 +1,8 @@
 import { CAPTION_FONT_METRICS } from '#captions/caption-font-table.ts';
 import { FONT_PRESET_ORDER } from '#media/shorts-font-presets.ts';
-import { BUILT_IN_TEMPLATES, type Template } from '#shared/project/templates.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { BUILT_IN_TEMPLATES, type Template } from '#shared/project/looks/templates.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { APPLY, LOST_NAMES, PART_NAMES, SAVE } from './ko-templates.ts';
 import { lookOnly, type Present, partOf, type TemplatePart, withoutLost } from './template-parts.ts';
 import { reloadTemplates, sayFailure } from './template-store.ts';

@@ -1,8 +1,8 @@
 // The look that the user has saved as the default for new clips.
 import type { KeptLook } from '#projects/keep-rules.ts';
-import { cleanDesign } from '#shared/project/design-normalize.ts';
+import { cleanDesign } from '#shared/project/checks/design-normalize.ts';
+import { templateFromDesign } from '#shared/project/looks/templates.ts';
 import type { Design } from '#shared/project/project-types.ts';
-import { templateFromDesign } from '#shared/project/templates.ts';
 import type { NewClipStep } from '#ui/places/steps.ts';
 
 const NAMES = { id: 'kept-look', name: '' };

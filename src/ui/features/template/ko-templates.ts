@@ -1,4 +1,4 @@
-import { MAX_TEMPLATES } from '#shared/project/template-check.ts';
+import { MAX_TEMPLATES } from '#shared/project/looks/template-check.ts';
 
 export const PART_NAMES = { title: '제목', captions: '자막', frame: '화면' } as const;
 

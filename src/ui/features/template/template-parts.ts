@@ -1,8 +1,8 @@
 // Decides what a template changes in a clip: its look, everything, or one part. Files that don't exist on this computer
 // are left out.
 import { MARK_FILE_RE } from '#church/hub/server/records.ts';
+import { CLIP_KEYS, type Template, without } from '#shared/project/looks/templates.ts';
 import type { Design } from '#shared/project/project-types.ts';
-import { CLIP_KEYS, type Template, without } from '#shared/project/templates.ts';
 import type { LOST_NAMES, PART_NAMES } from './ko-templates.ts';
 
 export type TemplatePart = keyof typeof PART_NAMES;

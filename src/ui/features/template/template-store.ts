@@ -1,14 +1,14 @@
 import { useEffect } from 'react';
 import type { KeptLook } from '#projects/keep-rules.ts';
 import { numberedName } from '#shared/numbered-name.ts';
+import { cleanTemplateName, MAX_TEMPLATE_NAME, MAX_TEMPLATES } from '#shared/project/looks/template-check.ts';
+import { only, type Template, templateFromDesign } from '#shared/project/looks/templates.ts';
 import { type Design, newId } from '#shared/project/project-types.ts';
-import { cleanTemplateName, MAX_TEMPLATE_NAME, MAX_TEMPLATES } from '#shared/project/template-check.ts';
-import { only, type Template, templateFromDesign } from '#shared/project/templates.ts';
 import type { SaveAnswer } from '#templates/requests.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { KEEP_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { errorText } from '#ui/kit/ko-reasons.ts';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
+import { errorText } from '#ui/kit/words/ko-reasons.ts';
 import { keepableLook } from './kept-look.ts';
 import { MENU, MINE, SAVE } from './ko-templates.ts';
 

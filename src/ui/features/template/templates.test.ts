@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { Template } from '#shared/project/looks/templates.ts';
 import type { Layer } from '#shared/project/project-types.ts';
-import type { Template } from '#shared/project/templates.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import type { ReferenceAnswer } from '#templates/requests.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { applyTemplateById, toggleDirection } from './apply-template.ts';
 import { nameHash } from './cards/name-hash.ts';
 import { categories, categoryMenuItems, onCategoryPick, submitCategoryName } from './page/categories.ts';

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { KeepView } from '#projects/keep-store.ts';
-import { createPoller, type PollState } from '#ui/kit/poller.ts';
+import { createPoller, type PollState } from '#ui/kit/state/poller.ts';
 
 /** Reads the user's saved defaults: immediately, when the window gets the focus, and when `refreshKey` changes. */
 export function useKeep(refreshKey: unknown, onRead: (kept: KeepView) => void): PollState {

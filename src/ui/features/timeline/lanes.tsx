@@ -1,8 +1,8 @@
 import { Eye, EyeOff, Lock, LockOpen } from 'lucide-react';
 import { createContext, memo, type ReactNode, type RefObject, use, useEffect, useRef } from 'react';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { IconButton } from '#ui/kit/button.tsx';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { IconButton } from '#ui/kit/controls/button.tsx';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 import type { Lane } from '#ui/places/feature.ts';
 import { Placed } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';

@@ -1,11 +1,11 @@
 import { gapsIn } from '#editing/cuts/cut-places.ts';
 import { captionAt } from '#editing/script/caption-inline.ts';
 import { cutKept } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
-import type { PaletteFacts } from '#ui/editor/palette.ts';
-import { actions } from '#ui/editor/workspace-actions.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import type { PaletteFacts } from '#ui/editor/controls/palette.ts';
+import { actions } from '#ui/editor/controls/workspace-actions.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { Control } from '#ui/places/feature.ts';
 import { openAddCut } from './add-cut/add-cut-store.ts';
 import { CUE_TEXTS } from './cues/ko-cues.ts';

@@ -1,11 +1,11 @@
 import type { Edge, TrimAnswer } from '#editing/cuts/trim-drag.ts';
 import { type Clip, clipSpeed } from '#shared/project/project-types.ts';
-import { type EditorState, editor, useEditor } from '#ui/editor/editor-store.ts';
-import { createHeard } from '#ui/editor/played-lines.ts';
-import { playhead } from '#ui/editor/playhead.ts';
-import { createStore, useStore } from '#ui/kit/store.ts';
-import { clipReadyShares, type ReadyShares } from './media-preparation.ts';
-import { createTimelineMedia } from './timeline-media.ts';
+import { createHeard } from '#ui/editor/lines/played-lines.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
+import { type EditorState, editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
+import { clipReadyShares, type ReadyShares } from './media/media-preparation.ts';
+import { createTimelineMedia } from './media/timeline-media.ts';
 
 export const timelineMedia = createTimelineMedia(editor, () => globalThis.qxDesktop?.media);
 export const heard = createHeard(editor, playhead);

@@ -2,16 +2,16 @@ import { BookmarkPlus, Film, Magnet, Minus, Plus, UnfoldHorizontal } from 'lucid
 import { memo, type ReactNode } from 'react';
 import type { TimelineView } from '#editing/cuts/trim-drag.ts';
 import { MAX_ZOOM_PX_PER_SECOND, MIN_ZOOM_PX_PER_SECOND } from '#shared/project/editor-limits.ts';
-import { useControl, usePauses } from '#ui/editor/workspace-actions.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { Slider } from '#ui/kit/fields.tsx';
-import { Key } from '#ui/kit/panel.tsx';
+import { useControl, usePauses } from '#ui/editor/controls/workspace-actions.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { Slider } from '#ui/kit/controls/fields.tsx';
+import { Key } from '#ui/kit/controls/panel.tsx';
 import { Slot } from '#ui/places/placed.tsx';
 import { TIMELINE_TEXTS } from './ko-timeline.ts';
 import { ClipLength } from './marks/clip-length.tsx';
+import { ZOOM_STEPS, zoomOfStep, zoomStep } from './scale/use-scale.ts';
 import styles from './timeline.module.css';
 import { useReadyShares } from './timeline-store.ts';
-import { ZOOM_STEPS, zoomOfStep, zoomStep } from './use-scale.ts';
 
 const ZOOM_LIMITS = [MIN_ZOOM_PX_PER_SECOND, MAX_ZOOM_PX_PER_SECOND] as const;
 

@@ -1,6 +1,6 @@
-import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import type { Feature } from '#ui/places/feature.ts';
-import { CUT_CONTROLS } from './cut-controls.ts';
+import { CUT_CONTROLS } from './cuts/cut-controls.ts';
 import { TIMELINE_CONTROLS } from './timeline-controls.ts';
 
 export const feature: Feature = {
@@ -11,7 +11,7 @@ export const feature: Feature = {
       name: '영상',
       height: 92,
       lock: 'cutsLocked',
-      view: async () => (await import('./cut-lane.tsx')).CutLane,
+      view: async () => (await import('./cuts/cut-lane.tsx')).CutLane,
     },
     {
       id: 'captions',
@@ -19,7 +19,7 @@ export const feature: Feature = {
       name: '자막',
       height: 26,
       grip: async () => (await import('./cues/cue-tool.tsx')).CueTool,
-      view: async () => (await import('./caption-lane.tsx')).CaptionLane,
+      view: async () => (await import('./captions/caption-lane.tsx')).CaptionLane,
     },
   ],
   controls: [

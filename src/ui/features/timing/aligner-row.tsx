@@ -2,12 +2,12 @@
 import { Download, Trash2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { AlignState } from '#captions/align/requests.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { OutcomeLine } from '#ui/kit/form.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
-import { ProgressBar } from '#ui/kit/progress.tsx';
-import { sizeText } from '#ui/kit/size-text.ts';
-import { useArmed } from '#ui/kit/use-armed.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { ProgressBar } from '#ui/kit/controls/progress.tsx';
+import { useArmed } from '#ui/kit/controls/use-armed.ts';
+import { sizeText } from '#ui/kit/words/size-text.ts';
 import { ALIGNER } from './ko-timing.ts';
 
 const aligner = () => qxDesktop!.shorts.precisionAlign;

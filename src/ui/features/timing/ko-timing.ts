@@ -1,4 +1,4 @@
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 
 const CAUSES: Record<string, string> = {
   mismatch: '대본과 영상의 말이 많이 달라요',

@@ -1,8 +1,8 @@
 import { timing } from '#ui/editor/timing/timing.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
-import { StatusRow } from '#ui/kit/status-row.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { StatusRow } from '#ui/kit/controls/status-row.tsx';
+import { Dialog } from '#ui/kit/popups/popup.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { CONFIRM, TIMING } from './ko-timing.ts';
 
 type Progress = Parameters<typeof StatusRow>[0]['progress'];

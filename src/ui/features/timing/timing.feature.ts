@@ -1,5 +1,5 @@
 import { timing } from '#ui/editor/timing/timing.ts';
-import { selected } from '#ui/kit/store.ts';
+import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 
 const views = () => import('./timing-views.tsx');

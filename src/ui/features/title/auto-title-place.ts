@@ -8,7 +8,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects.ts';
 import { TITLE_SPOTS } from '#ui/features/looks/title-looks.ts';
 import { COVERED, textRectSummary } from '#ui/features/stage/chrome/chrome-layouts.ts';
-import { firstCuts } from '#ui/features/stage/known-faces.ts';
+import { firstCuts } from '#ui/features/stage/picture/known-faces.ts';
 
 interface TitlePlaceOption {
   /** Empty for the look's default place. */

@@ -1,11 +1,11 @@
 // Keeps automatically placed titles off faces, in the open clip and in every clip before its export.
 import { useEffect } from 'react';
+import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { same } from '#shared/project/fields.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { firstCuts, knownHeads, lookForFaces } from '#ui/features/stage/known-faces.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { firstCuts, knownHeads, lookForFaces } from '#ui/features/stage/picture/known-faces.ts';
 import type { RenderStep } from '#ui/places/steps.ts';
 import { freeTitleSpot } from './auto-title-place.ts';
 

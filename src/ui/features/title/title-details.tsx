@@ -6,8 +6,8 @@ import { CAPTION_LOOK_TEXTS, TITLE_BACKGROUND_NAMES, TITLE_TEXTS } from '#ui/fea
 import { LetterMarks } from '#ui/features/looks/letter-marks.tsx';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
-import { Segmented } from '#ui/kit/fields.tsx';
-import { Fold } from '#ui/kit/panel.tsx';
+import { Segmented } from '#ui/kit/controls/fields.tsx';
+import { Fold } from '#ui/kit/controls/panel.tsx';
 import styles from './title.module.css';
 
 const BACKGROUNDS = TITLE_BACKGROUNDS.map((value) => ({ value, label: TITLE_BACKGROUND_NAMES[value] }));

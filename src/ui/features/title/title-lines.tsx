@@ -10,7 +10,7 @@ import {
   type TitleBlock,
   type TitleLine,
 } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { ColorChoices } from '#ui/features/looks/color-choices.tsx';
 import { titleCommand, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
@@ -20,9 +20,9 @@ import {
   selectedWordText,
 } from '#ui/features/looks/emphasis-words.ts';
 import { EMPHASIS_TEXTS, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { TextField } from '#ui/kit/fields.tsx';
-import { useLinePick } from '#ui/kit/use-line-pick.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
+import { useLinePick } from '#ui/kit/pointer/use-line-pick.ts';
 import styles from './title.module.css';
 import { WordLookRow } from './word-look-row.tsx';
 

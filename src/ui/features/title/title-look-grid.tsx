@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { TitleBlock } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { installFont, isInstalled, useFontShelf } from '#ui/features/fonts/font-shelf.ts';
 import { setTitle } from '#ui/features/looks/edit-look.ts';
 import { TITLE_LOOK_NAMES, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
@@ -11,7 +11,7 @@ import {
   type TitleLookId,
   titleLookOf,
 } from '#ui/features/looks/title-looks.ts';
-import { OutcomeLine } from '#ui/kit/form.tsx';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 
 const SHOWN_LOOKS = 6;
 

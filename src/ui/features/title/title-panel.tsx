@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react';
+import { shownTitle } from '#shared/project/looks/shown-title.ts';
 import { type Color, TITLE_ALIGNS, type TitleBlock } from '#shared/project/project-types.ts';
-import { shownTitle } from '#shared/project/shown-title.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { FontPick } from '#ui/features/fonts/font-pick.tsx';
 import { fontValueOf, titleFontPatch } from '#ui/features/fonts/font-use.ts';
 import { ColorButton } from '#ui/features/looks/color-button.tsx';
@@ -19,9 +19,9 @@ import {
   titleSpotOf,
 } from '#ui/features/looks/title-looks.ts';
 import { MyStyles } from '#ui/features/my-styles/my-styles.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented } from '#ui/kit/fields.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented } from '#ui/kit/controls/fields.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import { Slot } from '#ui/places/placed.tsx';
 import { AutoPlaceButton } from './auto-place-button.tsx';
 import styles from './title.module.css';

@@ -1,5 +1,5 @@
 import { Heading } from 'lucide-react';
-import { LETTER_ALIASES } from '#ui/editor/ko-editor.ts';
+import { LETTER_ALIASES } from '#ui/editor/controls/ko-editor.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { RENDER_ORDER } from '#ui/places/steps.ts';
 

@@ -3,9 +3,9 @@
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import type { Tool, ToolOptions } from '#shared/video-tools.ts';
 import type { PickedVideo, SavedFile } from '#templates/tools/requests.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
-import { createStore } from '#ui/kit/store.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { createStore } from '#ui/kit/state/store.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { TOOL_FAILURES } from './ko-tools.ts';
 
 export type ToolTab = Tool | 'thumbnail';

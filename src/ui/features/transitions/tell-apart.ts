@@ -1,5 +1,5 @@
 import type { SourceFrames } from '#ui/features/looks/source-frames.tsx';
-import { createSurface, fitSurface } from '#ui/features/stage/draw-plan.ts';
+import { createSurface, fitSurface } from '#ui/features/stage/picture/draw-plan.ts';
 
 const SIDE = 8;
 /** Mean difference of the colour channels, up to 255. Below it, two pictures count as alike. */

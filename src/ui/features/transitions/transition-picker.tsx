@@ -14,14 +14,14 @@ import {
   TRANSITIONS,
   type TransitionLength,
 } from '#shared/project/project-types.ts';
-import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { TRANSITION_NAMES, TRANSITION_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LookGrid } from '#ui/features/looks/look-grid.tsx';
 import { useSourceFrames } from '#ui/features/looks/source-frames.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented, Select } from '#ui/kit/fields.tsx';
-import { placeAbove } from '#ui/kit/place-above.ts';
-import { Popover } from '#ui/kit/popup.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented, Select } from '#ui/kit/controls/fields.tsx';
+import { placeAbove } from '#ui/kit/popups/place-above.ts';
+import { Popover } from '#ui/kit/popups/popup.tsx';
 import { cutBounds, everywhereCommands, transitionOf } from './cut-bounds.ts';
 import { tellApart } from './tell-apart.ts';
 import { TransitionPreview } from './transition-preview.tsx';

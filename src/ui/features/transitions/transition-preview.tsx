@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
 import type { PreviewShot, TransitionState } from '#editing/cuts/cut-transitions.ts';
 import type { SourceFrames } from '#ui/features/looks/source-frames.tsx';
-import { createSurface, fitSurface, type Surface } from '#ui/features/stage/draw-plan.ts';
-import { drawTransition } from '#ui/features/stage/draw-transition.ts';
+import { createSurface, fitSurface, type Surface } from '#ui/features/stage/picture/draw-plan.ts';
+import { drawTransition } from '#ui/features/stage/picture/draw-transition.ts';
 import styles from './transitions.module.css';
 
 const SIZE = { width: 160, height: 90 };

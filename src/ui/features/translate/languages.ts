@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { TRANSLATION_LANGUAGES, type TranslationLanguage } from '#shared/translation.ts';
-import { useAnswer } from '#ui/kit/form.tsx';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+import { useAnswer } from '#ui/kit/controls/form.tsx';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 
 const RECENT_KEY = 'qx.recent-languages';
 const MAX_RECENT = 3;

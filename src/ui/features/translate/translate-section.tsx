@@ -7,16 +7,16 @@ import {
   translationLanguageOf,
 } from '#editing/translation/translate-captions.ts';
 import { BILINGUAL_POSITIONS } from '#shared/project/project-types.ts';
-import { useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont, fontTrouble } from '#ui/features/fonts/script-fonts.ts';
 import { setDesign } from '#ui/features/looks/edit-look.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented, Select } from '#ui/kit/fields.tsx';
-import { OutcomeLine } from '#ui/kit/form.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented, Select } from '#ui/kit/controls/fields.tsx';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { TRANSLATE_TEXTS as TEXTS } from './ko-translate.ts';
 import { useTranslationLanguages } from './languages.ts';
 import { makeTranslatedCopy, translateClip, translating } from './translate-clip.ts';

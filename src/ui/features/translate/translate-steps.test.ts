@@ -4,7 +4,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import type { TranslateRequest } from '#shared/translation.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { fillTranslationsBeforeBake, translateNewClips } from './translate-steps.ts';
 
 const first = sampleProject.clips[0]!.id;

@@ -1,4 +1,4 @@
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 export const clipMenu = createStore({ isOpen: false });
 export const historyMenu = createStore({ isOpen: false });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { clipDigest } from '#shared/project/clip-digest.ts';
-import { normalizeProject } from '#shared/project/project-normalize.ts';
 import type { Clip, Design, Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { changedClipIds, sortClipList } from './clip-order.ts';

@@ -1,6 +1,6 @@
 import { clipDigest } from '#shared/project/clip-digest.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
-import { lengthOf } from '#ui/editor/playhead.ts';
+import { lengthOf } from '#ui/editor/playing/playhead.ts';
 
 const SORT_KEYS = {
   made: () => 0,

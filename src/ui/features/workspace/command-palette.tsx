@@ -1,12 +1,12 @@
 import { Search } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react';
-import { editor } from '#ui/editor/editor-store.ts';
-import { PALETTE_TEXTS } from '#ui/editor/ko-editor.ts';
-import { type PaletteRow, paletteKeyAction, searchPalette } from '#ui/editor/palette.ts';
-import { actions, keyOf, usePaletteRows } from '#ui/editor/workspace-actions.ts';
-import { classes } from '#ui/kit/classes.ts';
-import { Key } from '#ui/kit/panel.tsx';
-import { usePopupKeys } from '#ui/kit/popup-keys.ts';
+import { PALETTE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { type PaletteRow, paletteKeyAction, searchPalette } from '#ui/editor/controls/palette.ts';
+import { actions, keyOf, usePaletteRows } from '#ui/editor/controls/workspace-actions.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { classes } from '#ui/kit/controls/classes.ts';
+import { Key } from '#ui/kit/controls/panel.tsx';
+import { usePopupKeys } from '#ui/kit/popups/popup-keys.ts';
 import styles from './command-palette.module.css';
 
 /** Ids of recently used rows, latest first, kept until the page closes. */

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { followClip, playhead as head } from '#ui/editor/playhead.ts';
-import { actions } from '#ui/editor/workspace-actions.ts';
+import { actions } from '#ui/editor/controls/workspace-actions.ts';
+import { followClip, playhead as head } from '#ui/editor/playing/playhead.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { feature as stage } from '#ui/features/stage/stage.feature.ts';
 import { feature as timeline } from '#ui/features/timeline/timeline.feature.ts';
 import { registerFeatures } from '#ui/places/register.ts';

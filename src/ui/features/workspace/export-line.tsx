@@ -1,18 +1,18 @@
 import { Check, CircleAlert, X } from 'lucide-react';
 import { useState } from 'react';
-import { useEditor } from '#ui/editor/editor-store.ts';
-import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
-import { secondsLeft } from '#ui/editor/make-jobs.ts';
-import { showOutput } from '#ui/editor/show-output.ts';
-import { makeJobs } from '#ui/editor/workspace-actions.ts';
+import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
+import { secondsLeft } from '#ui/editor/films/make-jobs.ts';
+import { showOutput } from '#ui/editor/films/show-output.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { renderProgressText } from '#ui/features/jobs/job-lines.ts';
 import { PROGRESS_LABELS } from '#ui/features/jobs/ko-jobs.ts';
 import { warned } from '#ui/features/stage/ko-stage.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { runningPercent } from '#ui/kit/count-text.ts';
-import { FilmDialog } from '#ui/kit/film-dialog.tsx';
-import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { ProgressBar, Spinner } from '#ui/kit/controls/progress.tsx';
+import { FilmDialog } from '#ui/kit/films/film-dialog.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
+import { runningPercent } from '#ui/kit/words/count-text.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import styles from './export-line.module.css';
 

@@ -1,9 +1,9 @@
-import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
-import { makeJobs } from '#ui/editor/workspace-actions.ts';
+import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
 import { pushNotices } from '#ui/features/inbox/inbox-store.ts';
 import { renderNotices } from '#ui/features/inbox/render-notices.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 
 const BEGUN_KEY = 'films-begun';
 

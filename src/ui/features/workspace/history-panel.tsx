@@ -1,14 +1,14 @@
 import { History } from 'lucide-react';
 import { useRef } from 'react';
-import { type HistoryStep, historySteps } from '#ui/editor/edit-history.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { HISTORY_PANEL } from '#ui/editor/ko-history.ts';
+import { type HistoryStep, historySteps } from '#ui/editor/project/edit-history.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { HISTORY_PANEL } from '#ui/editor/project/ko-history.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
-import { IconButton } from '#ui/kit/button.tsx';
-import { Chip } from '#ui/kit/panel.tsx';
-import { MenuItem, Popover } from '#ui/kit/popup.tsx';
-import { useStore } from '#ui/kit/store.ts';
-import { useNow } from '#ui/kit/use-now.ts';
+import { IconButton } from '#ui/kit/controls/button.tsx';
+import { Chip } from '#ui/kit/controls/panel.tsx';
+import { MenuItem, Popover } from '#ui/kit/popups/popup.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
+import { useNow } from '#ui/kit/state/use-now.ts';
 import { historyMenu } from './bar-menus.ts';
 import styles from './top-bar.module.css';
 

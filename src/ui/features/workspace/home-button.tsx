@@ -1,8 +1,8 @@
 import { House } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { BAR_TEXTS, HOME_TEXTS } from '#ui/editor/ko-editor.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { Popover } from '#ui/kit/popup.tsx';
+import { BAR_TEXTS, HOME_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { Popover } from '#ui/kit/popups/popup.tsx';
 import styles from './top-bar.module.css';
 
 /** `background`: work continues without the editor. `ask`: this many videos would not be exported. */

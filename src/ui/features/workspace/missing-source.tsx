@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { sourceMeasures } from '#editing/proposals/new-project.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { SOURCE_TEXTS } from '#ui/editor/ko-editor.ts';
-import { PanelState } from '#ui/kit/panel.tsx';
+import { SOURCE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { PanelState } from '#ui/kit/controls/panel.tsx';
 
 /** Another copy of the same video may differ in length by this many seconds. */
 const SAME_LENGTH_SECONDS = 1;

@@ -1,11 +1,11 @@
 import { useEffect } from 'react';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { SAVE_TEXTS } from '#ui/editor/ko-editor.ts';
-import type { ProjectSaver } from '#ui/editor/project-saver.ts';
-import { nameOf } from '#ui/editor/workspace-actions.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
-import { Toast } from '#ui/kit/popup.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { nameOf } from '#ui/editor/controls/workspace-actions.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import type { ProjectSaver } from '#ui/editor/project/project-saver.ts';
+import { Toast } from '#ui/kit/popups/popup.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import styles from './notice-line.module.css';
 
 const SHOWN_MS = 5000;

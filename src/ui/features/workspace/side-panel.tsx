@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
-import { heldWidth, PANEL_WIDTH, panelMemory, rememberPanel } from '#ui/editor/editor-prefs.ts';
-import { useEditor } from '#ui/editor/editor-store.ts';
-import { BAR_TEXTS } from '#ui/editor/ko-editor.ts';
+import { BAR_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { heldWidth, PANEL_WIDTH, panelMemory, rememberPanel } from '#ui/editor/project/editor-prefs.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { Parts, Placed } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
 import styles from './side-panel.module.css';

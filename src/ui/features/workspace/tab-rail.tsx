@@ -1,6 +1,6 @@
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { BAR_TEXTS } from '#ui/editor/ko-editor.ts';
-import { Tabs } from '#ui/kit/panel.tsx';
+import { BAR_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { Tabs } from '#ui/kit/controls/panel.tsx';
 import type { Tab } from '#ui/places/feature.ts';
 import { useRegistered } from '#ui/places/register.ts';
 import styles from './desktop-shorts-workspace.module.css';

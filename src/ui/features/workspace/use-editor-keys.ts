@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
-import { editor } from '#ui/editor/editor-store.ts';
-import { controlOfKey, takesTyping } from '#ui/editor/keys.ts';
-import { actions, hasCommandKey } from '#ui/editor/workspace-actions.ts';
+import { controlOfKey, takesTyping } from '#ui/editor/controls/keys.ts';
+import { actions, hasCommandKey } from '#ui/editor/controls/workspace-actions.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { registered } from '#ui/places/register.ts';
 
 const SLIDER_KEYS = /^(?:Arrow|Home$|End$|Page)/;

@@ -1,8 +1,8 @@
-import { editor } from '#ui/editor/editor-store.ts';
-import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
-import { renderWhy } from '#ui/editor/make-jobs.ts';
-import type { PaletteFacts } from '#ui/editor/palette.ts';
-import { makeJobs } from '#ui/editor/workspace-actions.ts';
+import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import type { PaletteFacts } from '#ui/editor/controls/palette.ts';
+import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
+import { renderWhy } from '#ui/editor/films/make-jobs.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { preload } from '#ui/places/placed.tsx';
 import { registered } from '#ui/places/register.ts';

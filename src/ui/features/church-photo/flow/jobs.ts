@@ -2,8 +2,8 @@
 import { frameSizeOf } from '#church/photo/frame-size.ts';
 import type { PhotoProgress } from '#church/photo/requests.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
-import { createPace } from '#ui/kit/pace.ts';
-import type { Store } from '#ui/kit/store.ts';
+import { createPace } from '#ui/kit/state/pace.ts';
+import type { Store } from '#ui/kit/state/store.ts';
 import { type Job, planOf, type WorkState } from './state.ts';
 
 /** A clip's range that hasn't changed for this long is treated as final. */

@@ -8,7 +8,7 @@ import { MAX_BGM_VOLUME } from '#shared/project/project-types.ts';
 import { MUSIC_TEXTS } from '#ui/features/sound/ko-sound.ts';
 import { listening, stopListening } from '#ui/features/sound/listening.ts';
 import { readTrack } from '#ui/features/sound/music-store.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { NOTICES, PREVIEW } from '../ko-photo.ts';
 import { restingMoment, showPreview } from './show-preview.ts';
 import { planOf } from './state.ts';

@@ -5,7 +5,7 @@ import { arrangeMedia } from '#church/photo-stage/planner/arrange.ts';
 import { makePlan } from '#church/photo-stage/planner/make-plan.ts';
 import type { Beats } from '#church/photo-stage/planner/schedule.ts';
 import type { FailedAnswer } from '#shared/answer.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { NOTICES, REFUSALS } from '../ko-photo.ts';
 import type { Recipe } from './recipe.ts';
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { PhotoProgress } from '#church/photo/requests.ts';
 import type { PageLook } from '#church/photo-stage/plan/photo-look.ts';
-import { normalizeProject } from '#shared/project/project-normalize.ts';
+import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { musicTracks } from '#ui/features/sound/music-store.ts';
 import { MUSIC, NOTICES, REFUSALS } from '../ko-photo.ts';

@@ -9,8 +9,8 @@ import {
 import { PHOTO_TEMPLATES } from '#church/photo-stage/plan/templates.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { musicTracks } from '#ui/features/sound/music-store.ts';
-import { errorText } from '#ui/kit/ko-reasons.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
+import { errorText } from '#ui/kit/words/ko-reasons.ts';
 import { MUSIC, NOTICES } from '../ko-photo.ts';
 import { createJobs } from './jobs.ts';
 import { photoProject } from './photo-project.ts';

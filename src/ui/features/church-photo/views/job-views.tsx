@@ -1,10 +1,10 @@
 import { CircleAlert, Info, X } from 'lucide-react';
 import { waitText } from '#ui/features/jobs/job-lines.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { runningPercent } from '#ui/kit/count-text.ts';
-import { KIT } from '#ui/kit/ko-kit.ts';
-import { ProgressBar } from '#ui/kit/progress.tsx';
-import { useNow } from '#ui/kit/use-now.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { KIT } from '#ui/kit/controls/ko-kit.ts';
+import { ProgressBar } from '#ui/kit/controls/progress.tsx';
+import { useNow } from '#ui/kit/state/use-now.ts';
+import { runningPercent } from '#ui/kit/words/count-text.ts';
 import { type Job, type Notice, nameOf } from '../flow/state.ts';
 import { JOB } from '../ko-photo.ts';
 import styles from './start.module.css';

@@ -1,10 +1,10 @@
 import { Images, Pause, Play } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { clockText } from '#shared/project/chapters.ts';
-import { IconButton } from '#ui/kit/button.tsx';
-import { Slider } from '#ui/kit/fields.tsx';
-import { PanelState } from '#ui/kit/panel.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
+import { IconButton } from '#ui/kit/controls/button.tsx';
+import { Slider } from '#ui/kit/controls/fields.tsx';
+import { PanelState } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import type { Player } from '../flow/player.ts';
 import type { Work } from '../flow/work.ts';
 import { PREVIEW, WORK } from '../ko-photo.ts';

@@ -3,8 +3,8 @@ import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } fr
 import type { Shot } from '#church/photo-stage/planner/arrange.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { clamp } from '#shared/numbers.ts';
-import { startDrag } from '#ui/kit/drag.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { startDrag } from '#ui/kit/pointer/drag.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import { pickedPaths } from '../flow/files-in.ts';
 import { arrangementOf, nameOf } from '../flow/state.ts';
 import type { Work } from '../flow/work.ts';

@@ -1,10 +1,10 @@
 import { choicesOf } from '#ui/features/church-home/fields.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { Swatches } from '#ui/kit/colour.tsx';
-import { FieldRow, Segmented } from '#ui/kit/fields.tsx';
-import { useAnswer } from '#ui/kit/form.tsx';
-import { StatusRow } from '#ui/kit/status-row.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Swatches } from '#ui/kit/colours/colour.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { FieldRow, Segmented } from '#ui/kit/controls/fields.tsx';
+import { useAnswer } from '#ui/kit/controls/form.tsx';
+import { StatusRow } from '#ui/kit/controls/status-row.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { EDITOR } from '../ko-thumbs.ts';
 import { artId, THEME_IDS, THEMES, type ThemeId } from '../paint/themes.ts';
 import { PictureView } from '../picture-view.tsx';

@@ -1,7 +1,7 @@
-import { Button } from '#ui/kit/button.tsx';
-import { FieldRow, Select, Slider } from '#ui/kit/fields.tsx';
-import { useAnswer } from '#ui/kit/form.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { FieldRow, Select, Slider } from '#ui/kit/controls/fields.tsx';
+import { useAnswer } from '#ui/kit/controls/form.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { EDITOR } from '../ko-thumbs.ts';
 import { shippedPictures } from '../pictures.ts';
 import { MAX_SCALE, MIN_SCALE, type Move, moveOf, UNMOVED, withMove, withoutSticker } from '../thumb-doc.ts';

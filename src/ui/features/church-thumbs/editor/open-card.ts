@@ -1,5 +1,5 @@
 import type { OkAnswer } from '#shared/answer.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { go } from '#ui/places/place.ts';
 import { newDoc, previewOf } from '../cards.ts';
 import { answered, church } from '../core-calls.ts';

@@ -1,7 +1,7 @@
 import type { ThumbSize } from '#church/thumbs/thumb-limits.ts';
 import type { OkAnswer } from '#shared/answer.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { createStore } from '#ui/kit/store.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { createStore } from '#ui/kit/state/store.ts';
 import type { CutoutStep } from '../pictures.ts';
 import type { ThumbDoc } from '../thumb-doc.ts';
 

@@ -1,8 +1,8 @@
 // The thumbnail being edited. It follows the session without React, so that dragging causes no renders.
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react';
 import { clamp } from '#shared/numbers.ts';
-import { startDrag } from '#ui/kit/drag.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { startDrag } from '#ui/kit/pointer/drag.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import { EDITOR, failureOf } from '../ko-thumbs.ts';
 import { PIXELS } from '../paint/layout.ts';
 import { createComposer, itemAt, matrixOf, paintScene, type Scene } from '../paint/painter.ts';

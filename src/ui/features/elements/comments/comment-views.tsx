@@ -4,10 +4,10 @@ import { commentLayerCommands, MAX_COMMENTS, regenerateComments } from '#editing
 import { mixedCommentLines, toneCommentLines } from '#editing/layers/comment-lines.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, MotionLayer } from '#shared/project/project-types.ts';
-import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented, Slider } from '#ui/kit/fields.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented, Slider } from '#ui/kit/controls/fields.tsx';
 import styles from '../elements.module.css';
 import { showEntered, whyNoLayer } from '../insert-layers.ts';
 import { panelView } from '../panel-view.ts';

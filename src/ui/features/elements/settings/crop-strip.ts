@@ -1,7 +1,7 @@
 import { asRecord } from '#shared/record.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { aspectOf, layersOf } from '#ui/editor/layer-actions.ts';
-import { defaultLayerRect } from '#ui/editor/layer-boxes.ts';
+import { aspectOf, layersOf } from '#ui/editor/layers/layer-actions.ts';
+import { defaultLayerRect } from '#ui/editor/layers/layer-boxes.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { ELEMENT_TEXTS } from '../ko-elements.ts';
 
 export async function cropImageToStrip(layerId: string): Promise<void> {

@@ -8,13 +8,13 @@ import {
   type RankLayer,
   type VideoLayer,
 } from '#shared/project/project-types.ts';
-import { LAYER_ACTION_NAMES } from '#ui/editor/ko-layers.ts';
-import { shapeOf } from '#ui/editor/layer-boxes.ts';
-import { pictureRatios } from '#ui/editor/shown-layers.ts';
+import { LAYER_ACTION_NAMES } from '#ui/editor/layers/ko-layers.ts';
+import { shapeOf } from '#ui/editor/layers/layer-boxes.ts';
+import { pictureRatios } from '#ui/editor/layers/shown-layers.ts';
 import { useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { FieldRow, NumberInput } from '#ui/kit/fields.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { FieldRow, NumberInput } from '#ui/kit/controls/fields.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import styles from '../elements.module.css';
 import { layerCommand, updateLayer } from '../insert-layers.ts';
 import { ELEMENT_TEXTS, IMAGE_MOTION_NAMES, RANK_TEXTS } from '../ko-elements.ts';

@@ -2,8 +2,8 @@
 import type { TextLook } from '#editing/layers/text-styles.ts';
 import type { TextStyle } from '#projects/keep-rules.ts';
 import { newId } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { createListStore } from '#ui/kit/list-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { createListStore } from '#ui/kit/state/list-store.ts';
 import { TEXT_TEXTS } from '../ko-elements.ts';
 
 export const savedStyles = createListStore<TextStyle>(() => ({

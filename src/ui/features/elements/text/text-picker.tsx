@@ -1,9 +1,9 @@
 import { type FormEvent, useState } from 'react';
 import { TEXT_PRESET_LOOKS, textLookPreset } from '#editing/layers/text-styles.ts';
 import { useDesign } from '#ui/features/looks/edit-look.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { TextField } from '#ui/kit/fields.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import styles from '../elements.module.css';
 import { addTextLayer, insertBrandName, insertTextPreset } from '../insert-layers.ts';
 import { PRESET_NAMES, TEXT_TEXTS } from '../ko-elements.ts';

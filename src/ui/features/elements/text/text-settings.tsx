@@ -9,14 +9,14 @@ import {
   MIN_TEXT_SIZE,
 } from '#layers/model/layer-values.ts';
 import type { TextLayer } from '#shared/project/project-types.ts';
-import { editor, useClip } from '#ui/editor/editor-store.ts';
+import { editor, useClip } from '#ui/editor/project/editor-store.ts';
 import { FontPick } from '#ui/features/fonts/font-pick.tsx';
 import { fontValueOf, textFontPatch } from '#ui/features/fonts/font-use.ts';
 import { useEditSteps } from '#ui/features/looks/edit-look.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { TextField } from '#ui/kit/fields.tsx';
-import { PanelSection } from '#ui/kit/panel.tsx';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import styles from '../elements.module.css';
 import { layerCommand, updateLayer } from '../insert-layers.ts';
 import { ELEMENT_TEXTS, ENTRANCE_NAMES, SPOT_NAMES, TEXT_TEXTS } from '../ko-elements.ts';

@@ -2,7 +2,7 @@ import type { OkAnswer } from '#shared/answer.ts';
 import { MAX_FACE_CUTS } from '#shared/limits.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, FaceSummary } from '#shared/project/project-types.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { MIN_SEEN_RATIO, summaryOf } from '#vision/framing/face-summary.ts';
 import type { TrackedFaces } from '#vision/requests.ts';
 import { expandTrack, faceOfRow } from '#vision/track/face-track.ts';

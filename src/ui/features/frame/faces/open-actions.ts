@@ -1,4 +1,4 @@
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import type { NewClipStep } from '#ui/places/steps.ts';
 import { createPlaceActions } from './place-actions.ts';
 

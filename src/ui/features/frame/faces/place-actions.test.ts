@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { sampleProject } from '#shared/testing/sample-project.ts';
-import { createEditor } from '#ui/editor/editor-store.ts';
+import { createEditor } from '#ui/editor/project/editor-store.ts';
 import { FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
 import { createPlaceActions } from './place-actions.ts';
 

@@ -9,9 +9,9 @@ import { clipSourceRanges, isLabelledPrecisely } from '#editing/place/talk.ts';
 import { DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { positiveOr } from '#shared/numbers.ts';
+import { same } from '#shared/project/checks/fields.ts';
+import { trackOfPerson, trackValueAt } from '#shared/project/cuts/face-rows.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
-import { trackOfPerson, trackValueAt } from '#shared/project/face-rows.ts';
-import { same } from '#shared/project/fields.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
   type Clip,
@@ -21,10 +21,10 @@ import {
   type Segment,
   type SourceCrop,
 } from '#shared/project/project-types.ts';
-import type { Editor } from '#ui/editor/editor-store.ts';
+import type { Editor } from '#ui/editor/project/editor-store.ts';
 import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import type { PersonSpot, TrackedFaces, TrackWishes } from '#vision/requests.ts';
 import { facesAtSamples } from '#vision/track/face-track.ts';
 import { BARS_TEXTS, FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';

@@ -1,4 +1,4 @@
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 /** Whether the open clip is being arranged for two speakers automatically, whichever tab is open. */
 export const queuedTalk = createStore({ isRunning: false });

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { Rotation } from '#shared/project/project-types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { Toast } from '#ui/kit/popup.tsx';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { Toast } from '#ui/kit/popups/popup.tsx';
 import { uprightVerdict } from '#vision/detect/upright-verdict.ts';
 import { UPRIGHT_TEXTS } from '../ko-frame.ts';
 import styles from './upright-notice.module.css';

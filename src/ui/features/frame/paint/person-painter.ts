@@ -9,8 +9,8 @@ import {
   personBlurFor,
 } from '#layers/person-blur/person-look.ts';
 import type { Size } from '#shared/render/render-types.ts';
-import { createSurface, fitSurface, type Surface } from '#ui/features/stage/draw-plan.ts';
-import type { StageScene } from '#ui/features/stage/live-stage.ts';
+import { createSurface, fitSurface, type Surface } from '#ui/features/stage/picture/draw-plan.ts';
+import type { StageScene } from '#ui/features/stage/picture/live-stage.ts';
 import { stageMask } from '#ui/features/stage/video/mask-state.ts';
 import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
 import { createMaskFrames } from './mask-frames.ts';

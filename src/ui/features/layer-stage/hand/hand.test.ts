@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
 import { type Clip, type Layer, MAX_LAYERS } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { controlOfKey } from '#ui/editor/keys.ts';
-import { followClip, playhead } from '#ui/editor/playhead.ts';
-import { pickedOnStage } from '#ui/editor/shown-layers.ts';
+import { controlOfKey } from '#ui/editor/controls/keys.ts';
+import { pickedOnStage } from '#ui/editor/layers/shown-layers.ts';
+import { followClip, playhead } from '#ui/editor/playing/playhead.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { LAYER_CONTROLS } from '../layer-controls.ts';
 import { pasteLayer } from './paste-layer.ts';
 import { movedLayer, resizedLayer, snapLinesOf } from './place-drag.ts';

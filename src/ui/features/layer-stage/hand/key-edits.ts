@@ -1,9 +1,9 @@
 import { newId } from '#shared/project/project-types.ts';
 import type { Point } from '#shared/render/caption-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { spansWholeClip } from '#ui/editor/layer-actions.ts';
-import { pickedOnStage } from '#ui/editor/shown-layers.ts';
-import { stageView } from '#ui/editor/stage-view.ts';
+import { spansWholeClip } from '#ui/editor/layers/layer-actions.ts';
+import { pickedOnStage } from '#ui/editor/layers/shown-layers.ts';
+import { stageView } from '#ui/editor/layers/stage-view.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { newLayerStart, showEntered } from '#ui/features/elements/insert-layers.ts';
 import { HAND_TEXTS, PASTE_TEXTS } from '../ko-layer-stage.ts';
 import { layerClipboard, NUDGES } from '../layer-controls.ts';

@@ -12,11 +12,16 @@ import {
   SendToBack,
 } from 'lucide-react';
 import type { Layer } from '#shared/project/project-types.ts';
-import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
-import { LAYER_ACTION_NAMES, LAYER_BLOCK_TEXTS } from '#ui/editor/ko-layers.ts';
-import { type BoxFacts, type LayerActionId, layerActions, planSpread } from '#ui/editor/layer-actions.ts';
-import { spreadLayer } from '#ui/editor/spread-layer.ts';
-import { ElementToolbar } from '#ui/features/stage/floating-toolbar.tsx';
+import { LAYER_ACTION_NAMES, LAYER_BLOCK_TEXTS } from '#ui/editor/layers/ko-layers.ts';
+import {
+  type BoxFacts,
+  type LayerActionId,
+  layerActions,
+  planSpread,
+} from '#ui/editor/layers/layer-actions.ts';
+import { spreadLayer } from '#ui/editor/layers/spread-layer.ts';
+import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
+import { ElementToolbar } from '#ui/features/stage/texts/floating-toolbar.tsx';
 
 const ICONS: Record<LayerActionId, LucideIcon> = {
   front: BringToFront,

@@ -1,10 +1,10 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
-import { joinedLength } from '#shared/project/cut-times.ts';
+import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import { type Clip, type Layer, MAX_LAYERS } from '#shared/project/project-types.ts';
-import { aspectOf, layersOf, spanAt } from '#ui/editor/layer-actions.ts';
-import { nudgeNewLayer } from '#ui/editor/layer-boxes.ts';
-import { intoView } from '#ui/editor/stage-view.ts';
+import { aspectOf, layersOf, spanAt } from '#ui/editor/layers/layer-actions.ts';
+import { nudgeNewLayer } from '#ui/editor/layers/layer-boxes.ts';
+import { intoView } from '#ui/editor/layers/stage-view.ts';
 import { besideOthers } from '#ui/features/elements/beside-others.ts';
 import { stageDocument } from '#ui/features/elements/stage-facts.ts';
 

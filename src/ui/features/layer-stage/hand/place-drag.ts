@@ -6,7 +6,12 @@ import { clamp, roundTo } from '#shared/numbers.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { Point } from '#shared/render/caption-types.ts';
-import { nearestLine, type SnapLines, type SnappedRect, snapResizeRect } from '#ui/editor/layer-boxes.ts';
+import {
+  nearestLine,
+  type SnapLines,
+  type SnappedRect,
+  snapResizeRect,
+} from '#ui/editor/layers/layer-boxes.ts';
 
 const MIN_SIDE = 0.03;
 

@@ -1,10 +1,10 @@
 import type { TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
-import { cutSpans, joinedLength, outputTimeAt, spanLength } from '#shared/project/cut-times.ts';
+import { cutSpans, joinedLength, outputTimeAt, spanLength } from '#shared/project/cuts/cut-times.ts';
 import { type Clip, clipSpeed, roundSeconds } from '#shared/project/project-types.ts';
-import type { LayerSpan } from '#ui/editor/layer-actions.ts';
-import { nearestLine } from '#ui/editor/layer-boxes.ts';
+import type { LayerSpan } from '#ui/editor/layers/layer-actions.ts';
+import { nearestLine } from '#ui/editor/layers/layer-boxes.ts';
 
 /** Where a layer's time appears on the ruler. On the source's ruler it is split at the cuts. */
 export function partsOn(axis: TimelineAxis, clip: Clip, { from, to }: LayerSpan): LayerSpan[] {

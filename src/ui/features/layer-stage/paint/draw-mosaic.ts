@@ -5,7 +5,7 @@ import {
   createSurface,
   fitSurface,
   type Surface,
-} from '#ui/features/stage/draw-plan.ts';
+} from '#ui/features/stage/picture/draw-plan.ts';
 
 /** Stronger blurs are computed on a smaller copy. */
 const WIDEST_SIGMA_PX = 4;

@@ -5,10 +5,10 @@ import { type ImageMotion, imageMotionAt, mostHeight } from '#layers/model/image
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import type { ImageLayer, Layer, VideoLayer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
-import { filmLayers, pictureRatios } from '#ui/editor/shown-layers.ts';
-import { createSurface, fitSurface, type Surface } from '#ui/features/stage/draw-plan.ts';
-import { filmSize } from '#ui/features/stage/live-stage.ts';
-import { documentSecond } from '#ui/features/stage/stage-document.ts';
+import { filmLayers, pictureRatios } from '#ui/editor/layers/shown-layers.ts';
+import { createSurface, fitSurface, type Surface } from '#ui/features/stage/picture/draw-plan.ts';
+import { filmSize } from '#ui/features/stage/picture/live-stage.ts';
+import { documentSecond } from '#ui/features/stage/picture/stage-document.ts';
 import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
 import { createMosaicPainter } from './draw-mosaic.ts';
 import { createLayerPictures, hasFile, type LayerPicture } from './layer-pictures.ts';

@@ -5,7 +5,7 @@ import { mediaSrc } from '#shared/media-src.ts';
 import type { ImageLayer, Layer, VideoLayer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { createSideVideo } from '#ui/features/stage/beside/side-video.ts';
-import { createCoreStills } from '#ui/kit/core-stills.ts';
+import { createCoreStills } from '#ui/kit/films/core-stills.ts';
 import { createApngFrameCache } from './apng-frames.ts';
 
 const STILL_PIXELS = 1280;

@@ -4,7 +4,7 @@ import {
   LINE_EFFECTS,
   PARTICLE_EFFECTS,
   SCREEN_EFFECTS,
-} from '#shared/project/effect-catalogue.ts';
+} from '#shared/project/looks/effect-catalogue.ts';
 
 export type EffectGroup = 'lines' | 'particles' | 'comic' | 'screen';
 

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { EFFECT_COLORS } from '#layers/effects/effect-colours.ts';
-import type { LayerEffect } from '#shared/project/effect-catalogue.ts';
+import type { LayerEffect } from '#shared/project/looks/effect-catalogue.ts';
 import type { Color } from '#shared/project/project-types.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Segmented } from '#ui/kit/fields.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Segmented } from '#ui/kit/controls/fields.tsx';
 import { LookGrid } from '../look-grid.tsx';
 import { LookLoop } from '../look-loop.tsx';
 import { EFFECT_GROUPS, type EffectGroup, tellingSecond } from './effect-groups.ts';

@@ -1,4 +1,4 @@
-import type { LayerEffect } from '#shared/project/effect-catalogue.ts';
+import type { LayerEffect } from '#shared/project/looks/effect-catalogue.ts';
 import type { EffectGroup } from './effect-groups.ts';
 
 export const EFFECT_NAMES: Record<LayerEffect, string> = {

@@ -3,17 +3,17 @@ import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { PROPOSALS } from '#editing/ko-editing.ts';
 import { sermonTitleLines } from '#editing/proposals/candidate-cuts.ts';
 import { candidateChips, candidateScriptLines } from '#editing/proposals/recommendation.ts';
-import { clockText } from '#shared/project/chapters.ts';
-import { churchExtraOf } from '#shared/project/church-extra.ts';
+import { churchExtraOf } from '#shared/project/checks/church-extra.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
 import type {
   ProjectSource,
   RecommendCandidate,
   SourceSpan,
   Transcript,
 } from '#shared/project/project-types.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { Chip } from '#ui/kit/panel.tsx';
-import { VideoStill } from '#ui/kit/video-still.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { Chip } from '#ui/kit/controls/panel.tsx';
+import { VideoStill } from '#ui/kit/films/video-still.tsx';
 import { CARD, PICK } from '../ko-pick.ts';
 import styles from '../pick.module.css';
 import { cutsOfScene, firstWords } from '../pick.ts';

@@ -8,10 +8,10 @@ import type { MusicTrack } from '#media/music/types.ts';
 import { listening, toggleListening } from '#ui/features/sound/listening.ts';
 import { musicTracks, readTrack } from '#ui/features/sound/music-store.ts';
 import { translate } from '#ui/features/translate/translate-clip.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { runningPercent } from '#ui/kit/count-text.ts';
-import { OutcomeLine } from '#ui/kit/form.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
+import { runningPercent } from '#ui/kit/words/count-text.ts';
 import { CARD } from '../ko-pick.ts';
 import styles from '../pick.module.css';
 

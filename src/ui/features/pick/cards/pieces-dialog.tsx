@@ -3,12 +3,12 @@
 import { useState } from 'react';
 import { sentencesIn, wholeRange } from '#editing/proposals/asking/ask.ts';
 import { replaceCandidatePiece, restoreCandidatePiece } from '#editing/proposals/candidate-cuts.ts';
-import { clockText } from '#shared/project/chapters.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { CandidatePiece, Project, RecommendCandidate } from '#shared/project/project-types.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { OutcomeLine } from '#ui/kit/form.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
-import { RangeSlider } from '#ui/kit/range-slider.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { RangeSlider } from '#ui/kit/controls/range-slider.tsx';
+import { Dialog } from '#ui/kit/popups/popup.tsx';
 import { ASK, PIECES } from '../ko-pick.ts';
 import styles from '../pick.module.css';
 import { changeSession } from '../pick.ts';

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { ProjectSource, SourceSpan } from '#shared/project/project-types.ts';
-import { classes } from '#ui/kit/classes.ts';
-import { VideoStill } from '#ui/kit/video-still.tsx';
+import { classes } from '#ui/kit/controls/classes.ts';
+import { VideoStill } from '#ui/kit/films/video-still.tsx';
 import { PICK } from '../ko-pick.ts';
 import styles from '../pick.module.css';
 

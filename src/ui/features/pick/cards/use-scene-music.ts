@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef } from 'react';
 import type { Project, RecommendSession } from '#shared/project/project-types.ts';
 import { stopListening, useListeningEnds } from '#ui/features/sound/listening.ts';
 import { musicTaste, musicTracks } from '#ui/features/sound/music-store.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import { changeSession } from '../pick.ts';
 import { sceneClips, sceneMusic } from '../scene-music.ts';
 

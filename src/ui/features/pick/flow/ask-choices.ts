@@ -1,20 +1,20 @@
 import { type RecommendAsk, sentencesIn, wholeRange } from '#editing/proposals/asking/ask.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { isChurch } from '#shared/edition.ts';
-import { clockText } from '#shared/project/chapters.ts';
-import { listOf, oneOf } from '#shared/project/fields.ts';
-import type { Project, RecommendSession } from '#shared/project/project-types.ts';
+import { listOf, oneOf } from '#shared/project/checks/fields.ts';
 import {
   LEGACY_RECOMMEND_INSTRUCTIONS,
   MAX_RECOMMEND_SENTENCES,
   offeredLengths,
   RECOMMEND_GENRES,
   type RecommendGenre,
-} from '#shared/project/recommendation.ts';
+} from '#shared/project/checks/recommendation.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
+import type { Project, RecommendSession } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
-import { readChoices, rememberChoices } from '#ui/editor/remembered-choices.ts';
-import { useAnswer } from '#ui/kit/form.tsx';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+import { readChoices, rememberChoices } from '#ui/editor/films/remembered-choices.ts';
+import { useAnswer } from '#ui/kit/controls/form.tsx';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { ASK } from '../ko-pick.ts';
 
 const LAST_KEY = 'qx.recommend.last';

@@ -1,8 +1,8 @@
 // The state of each project between transcript and clips. The store outlives the screen, like the server requests.
 import type { RecommendAsk } from '#editing/proposals/asking/ask.ts';
-import type { Howto } from '#ui/editor/remembered-choices.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import type { Howto } from '#ui/editor/films/remembered-choices.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 
 export interface FlowState {
   /** Either the cards or the form of a method for making clips. Null until the user or a result has decided. */

@@ -1,7 +1,7 @@
 import { Film, type LucideIcon, Scissors, Sparkles, WandSparkles } from 'lucide-react';
 import { useState } from 'react';
-import { type Howto, readChoices } from '#ui/editor/remembered-choices.ts';
-import { Chip } from '#ui/kit/panel.tsx';
+import { type Howto, readChoices } from '#ui/editor/films/remembered-choices.ts';
+import { Chip } from '#ui/kit/controls/panel.tsx';
 import { MAKE } from '../ko-pick.ts';
 import styles from './flow.module.css';
 

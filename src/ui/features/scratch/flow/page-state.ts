@@ -11,8 +11,8 @@ import { FIRST_TEMPLATE } from '#editing/scratch/ko-templates.ts';
 import type { ScratchPlanned } from '#editing/scratch/plan/planned.ts';
 import { prepareRun, type RunSettings } from '#editing/scratch/run/run-request.ts';
 import type { FitSeconds } from '#shared/scratch/plan.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { createStore } from '#ui/kit/store.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { createStore } from '#ui/kit/state/store.ts';
 
 const ITEMS = 5;
 

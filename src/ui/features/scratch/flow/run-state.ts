@@ -2,7 +2,7 @@
 // editor, and other versions are offered when the user returns.
 import type { ScratchPlanRequest } from '#editing/scratch/asking/plan-request.ts';
 import type { ScratchBoard, ScratchRunRequest } from '#shared/scratch/run.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 export const UNAVAILABLE = { ok: false, reason: 'unavailable' } as const;
 

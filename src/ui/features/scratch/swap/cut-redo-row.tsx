@@ -3,8 +3,8 @@ import { type HTMLAttributes, type KeyboardEvent, useState } from 'react';
 import { SWAP_TEXTS } from '#editing/scratch/made/ko-swap.ts';
 import { oneLine } from '#editing/scratch/text.ts';
 import { WISH_MAX } from '#shared/scratch/swap.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { TextField } from '#ui/kit/fields.tsx';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
 import styles from './swap.module.css';
 
 export interface RedoAction {

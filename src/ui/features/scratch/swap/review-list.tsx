@@ -1,9 +1,9 @@
 import { NOTE_TEXTS, SWAP_TEXTS } from '#editing/scratch/made/ko-swap.ts';
 import type { ScratchScene } from '#shared/project/project-types.ts';
-import { useClip, useEditor } from '#ui/editor/editor-store.ts';
-import { playhead, secondsOf } from '#ui/editor/playhead.ts';
-import { PanelSection } from '#ui/kit/panel.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
+import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
+import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { reviewStore } from '../review-store.ts';
 import styles from './swap.module.css';
 

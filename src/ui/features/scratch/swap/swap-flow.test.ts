@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { SwapResult } from '#shared/scratch/swap.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
-import { activity } from '#ui/editor/activity.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { activity } from '#ui/editor/project/activity.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { reviewStore } from '../review-store.ts';
 import { followSwaps, readScenes, swapScene, swapView } from './swap-flow.ts';
 

@@ -5,11 +5,11 @@ import { type ReviewNote, reviewNotes } from '#editing/scratch/made/review-notes
 import { applySwap, swapFailText, swapsOf } from '#editing/scratch/made/swap-panel.ts';
 import type { SwapProgress, SwapRequest } from '#scratch/channels/requests.ts';
 import type { SwapAnswer, SwapFailure, SwapResult, SwapState } from '#shared/scratch/swap.ts';
-import { activity } from '#ui/editor/activity.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { activity } from '#ui/editor/project/activity.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { signedCall } from '#ui/features/sign-in/signed-call.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { createStore } from '#ui/kit/store.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { createStore } from '#ui/kit/state/store.ts';
 import { keepReviewNotes, reviewStore } from '../review-store.ts';
 
 const SWAP_TAB = 'scene';

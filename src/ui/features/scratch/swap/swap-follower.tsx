@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { useEditor } from '#ui/editor/editor-store.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { followSwaps } from './swap-flow.ts';
 
 export function SwapFollower() {

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
-import { Toast } from '#ui/kit/popup.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Toast } from '#ui/kit/popups/popup.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { go, usePlace } from '#ui/places/place.ts';
 import { RESULT } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';

@@ -7,8 +7,8 @@ import {
   type ScratchPhoto,
 } from '#editing/scratch/asking/input.ts';
 import { SCRATCH_PHOTOS_MAX } from '#shared/scratch/read-types.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { Switch } from '#ui/kit/fields.tsx';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { Switch } from '#ui/kit/controls/fields.tsx';
 import { editInput } from '../flow/page-state.ts';
 import { INPUT, PHOTO_KIND_NAMES } from '../ko-scratch.ts';
 import { jpegUrl } from './parts.tsx';

@@ -1,5 +1,5 @@
 import { type ReactNode, type Ref, useEffect, useRef } from 'react';
-import { useStore } from '#ui/kit/store.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import { type Message, page } from '../flow/page-state.ts';
 import styles from './scratch.module.css';
 

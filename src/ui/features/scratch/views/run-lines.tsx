@@ -1,7 +1,7 @@
 import type { RunRow } from '#shared/scratch/run.ts';
 import { HomeLine } from '#ui/features/home/home-lines-view.tsx';
 import { jobs } from '#ui/features/jobs/job-store.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import { go, usePlace } from '#ui/places/place.ts';
 import { runs } from '../flow/run-state.ts';
 import { RUN_LINES, SETTINGS } from '../ko-scratch.ts';

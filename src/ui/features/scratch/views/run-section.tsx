@@ -1,10 +1,10 @@
 import { Check, Play, Square } from 'lucide-react';
 import type { ScratchBoard } from '#shared/scratch/run.ts';
 import { failureText } from '#ui/features/sign-in/signed-call.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
-import { useNow } from '#ui/kit/use-now.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { ProgressBar, Spinner } from '#ui/kit/controls/progress.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
+import { useNow } from '#ui/kit/state/use-now.ts';
 import { canResume, resumeRun, stopRun } from '../flow/run-flow.ts';
 import { type RunState, type RunView, runs } from '../flow/run-state.ts';
 import { CARD_STATES, FAILURES, PICK_NAMES, RUN, STAGE_NAMES } from '../ko-scratch.ts';

@@ -2,8 +2,8 @@
 import { sourceToBodySeconds } from '#audio/sfx-mix.ts';
 import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { parentSegmentId } from '#timing/segment-transitions.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { momentAt, type PlayheadState } from '#ui/editor/playhead.ts';
+import { momentAt, type PlayheadState } from '#ui/editor/playing/playhead.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import type { StageClip } from '#ui/places/stage-parts.ts';
 
 export function piecesOf({ map }: StageClip) {

@@ -1,6 +1,6 @@
 // The loudness of the open clip's source. The stage uses it to balance sounds and to draw the sound wave.
 import type { AudioLevels } from '#audio/level-curve.ts';
-import { createStore, type Readable } from '#ui/kit/store.ts';
+import { createStore, type Readable } from '#ui/kit/state/store.ts';
 
 const measured = createStore({ videoPath: '', levels: null as AudioLevels | null });
 

@@ -1,5 +1,5 @@
 import { asRecord } from '#shared/record.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 const GUIDES_KEY = 'stage-guides';
 

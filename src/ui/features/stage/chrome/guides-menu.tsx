@@ -1,11 +1,11 @@
 import { Smartphone } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { actions } from '#ui/editor/workspace-actions.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { FieldRow, Switch } from '#ui/kit/fields.tsx';
-import { MenuItem, Popover } from '#ui/kit/popup.tsx';
-import { useStore } from '#ui/kit/store.ts';
-import type { LiveStage } from '../live-canvas.ts';
+import { actions } from '#ui/editor/controls/workspace-actions.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { FieldRow, Switch } from '#ui/kit/controls/fields.tsx';
+import { MenuItem, Popover } from '#ui/kit/popups/popup.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
+import type { LiveStage } from '../picture/live-canvas.ts';
 import styles from './chrome.module.css';
 import { COVERED, type Covered, textRectSummary } from './chrome-layouts.ts';
 import { guidePrefs, STAGE_PLATFORMS, setGuides } from './guide-prefs.ts';

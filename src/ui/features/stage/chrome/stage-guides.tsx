@@ -1,5 +1,5 @@
-import { useEditor } from '#ui/editor/editor-store.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import { middleEllipsis } from '../view/ko-view.ts';
 import styles from './chrome.module.css';
 import { COVERED, type Covered } from './chrome-layouts.ts';

@@ -1,9 +1,9 @@
 import type { PointerEvent } from 'react';
 import type { Point } from '#shared/render/caption-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { startDrag } from '#ui/kit/drag.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { startDrag } from '#ui/kit/pointer/drag.ts';
 import { STAGE_TEXTS } from '../ko-stage.ts';
-import { draggedFrame, type SnappedAlign, type SourceWindow, snapFrameAlign } from '../stage-keys.ts';
+import { draggedFrame, type SnappedAlign, type SourceWindow, snapFrameAlign } from '../texts/stage-keys.ts';
 import { beginDragStep, type FramingEditor } from './framing-editor.ts';
 
 /**

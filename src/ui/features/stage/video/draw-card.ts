@@ -1,6 +1,6 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { GLASS, PHONE, type Rgb, softEdgeAlpha, type VideoCardGeometry } from '#layers/card/video-card.ts';
-import type { Surface } from '../draw-plan.ts';
+import type { Surface } from '../picture/draw-plan.ts';
 
 export interface StageCard {
   /** In pixels of the exported video. */

@@ -3,9 +3,9 @@ import { shownFace } from '#geometry/render-geometry.ts';
 import { alignFor, alignXFor } from '#shared/orientation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, FramePart, Segment } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import type { StagePart, StageScene } from '../live-stage.ts';
-import { frameCommandFor, type SourceWindow } from '../stage-keys.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import type { StagePart, StageScene } from '../picture/live-stage.ts';
+import { frameCommandFor, type SourceWindow } from '../texts/stage-keys.ts';
 
 export type DualCell = 'top' | 'bottom';
 

@@ -1,4 +1,4 @@
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 export const stageMask = createStore({
   /** The current cut should have a changed background, but its mask is missing. */

@@ -2,8 +2,8 @@ import type { KeyboardEvent, PointerEvent } from 'react';
 import type { Corner } from '#editing/place/place-drag.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { STAGE_TEXTS } from '../ko-stage.ts';
-import type { StageScene } from '../live-stage.ts';
-import { placeOf } from '../text-still.tsx';
+import type { StageScene } from '../picture/live-stage.ts';
+import { placeOf } from '../texts/text-still.tsx';
 import styles from './video.module.css';
 
 const CORNERS: readonly Corner[] = ['nw', 'ne', 'sw', 'se'];

@@ -1,14 +1,14 @@
 import type { PointerEvent } from 'react';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { type Clip, MAX_DUAL_SPLIT, MIN_DUAL_SPLIT, type Segment } from '#shared/project/project-types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { playhead } from '#ui/editor/playhead.ts';
-import { startDrag } from '#ui/kit/drag.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { startDrag } from '#ui/kit/pointer/drag.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import { STAGE_TEXTS } from '../ko-stage.ts';
-import type { LiveStage } from '../live-canvas.ts';
-import type { StagePart, StageScene } from '../live-stage.ts';
-import { nudgeSegmentFrame, pulledFrame } from '../stage-keys.ts';
+import type { LiveStage } from '../picture/live-canvas.ts';
+import type { StagePart, StageScene } from '../picture/live-stage.ts';
+import { nudgeSegmentFrame, pulledFrame } from '../texts/stage-keys.ts';
 import { dragFraming } from './drag-framing.ts';
 import {
   beginDragStep,

@@ -1,5 +1,5 @@
 import type { Aspect } from '#shared/project/project-types.ts';
-import { ASPECT_NAMES } from '#ui/editor/ko-editor.ts';
+import { ASPECT_NAMES } from '#ui/editor/controls/ko-editor.ts';
 
 export const VIEW_TEXTS = {
   aspect: '비율',

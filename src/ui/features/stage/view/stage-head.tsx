@@ -1,11 +1,11 @@
 import { ZoomIn, ZoomOut } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { ASPECTS, type Aspect } from '#shared/project/project-types.ts';
-import { ASPECT_NAMES } from '#ui/editor/ko-editor.ts';
-import { useControl } from '#ui/editor/workspace-actions.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { Select } from '#ui/kit/fields.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { ASPECT_NAMES } from '#ui/editor/controls/ko-editor.ts';
+import { useControl } from '#ui/editor/controls/workspace-actions.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { Select } from '#ui/kit/controls/fields.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { aspectTip, stageZoomTip, VIEW_TEXTS } from './ko-view.ts';
 import { stageZoom } from './stage-zoom.ts';
 import styles from './view.module.css';

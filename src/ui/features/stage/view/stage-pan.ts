@@ -1,7 +1,7 @@
 // Pans a zoomed stage with the middle mouse button, with the space bar held, or by dragging an empty part of the
 // picture.
-import { takesTyping } from '#ui/editor/keys.ts';
-import { actions } from '#ui/editor/workspace-actions.ts';
+import { takesTyping } from '#ui/editor/controls/keys.ts';
+import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import { stageZoom } from './stage-zoom.ts';
 
 const MIDDLE_BUTTON = 1;

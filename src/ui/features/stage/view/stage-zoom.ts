@@ -4,7 +4,7 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { Point } from '#shared/render/caption-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 interface StageZoom {
   /** At 1, the whole frame fits the pane. */

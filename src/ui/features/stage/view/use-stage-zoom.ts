@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useLayoutEffect, useRef } from 'react';
 import type { Point } from '#shared/render/caption-types.ts';
-import { actions } from '#ui/editor/workspace-actions.ts';
+import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import { panByHand } from './stage-pan.ts';
 import { heldZoom, nextZoom, type Room, roomOf, stageZoom, WHOLE_FRAME, zoomedTo } from './stage-zoom.ts';
 

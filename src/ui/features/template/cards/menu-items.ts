@@ -1,4 +1,4 @@
-import type { Template } from '#shared/project/templates.ts';
+import type { Template } from '#shared/project/looks/templates.ts';
 import { MENU } from '../ko-templates.ts';
 import { templates, whyNoRoom } from '../template-store.ts';
 

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { TextField } from '#ui/kit/fields.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
 
 interface NameFieldProps {
   label: string;

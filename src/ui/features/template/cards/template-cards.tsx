@@ -1,12 +1,12 @@
 import { Ellipsis } from 'lucide-react';
 import { type CSSProperties, useDeferredValue, useEffect, useRef, useState } from 'react';
-import { MAX_TEMPLATE_NAME } from '#shared/project/template-check.ts';
-import type { Template } from '#shared/project/templates.ts';
+import { MAX_TEMPLATE_NAME } from '#shared/project/looks/template-check.ts';
+import type { Template } from '#shared/project/looks/templates.ts';
 import { reloadUserFonts } from '#ui/features/fonts/font-shelf.ts';
 import looks from '#ui/features/looks/looks.module.css';
 import { TemplatePicture } from '#ui/features/looks/template-picture.tsx';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { directions, toggleDirection } from '../apply-template.ts';
 import { APPLY, MINE } from '../ko-templates.ts';
 import { offersDirection } from '../template-parts.ts';

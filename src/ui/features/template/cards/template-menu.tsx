@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react';
 import { Fragment, type RefObject, useEffect, useRef, useState } from 'react';
-import popup from '#ui/kit/popup.module.css';
-import { Popover } from '#ui/kit/popup.tsx';
+import popup from '#ui/kit/popups/popup.module.css';
+import { Popover } from '#ui/kit/popups/popup.tsx';
 import { MENU } from '../ko-templates.ts';
 import styles from './cards.module.css';
 import type { TemplateMenuItem } from './menu-items.ts';

@@ -1,9 +1,9 @@
 // The user's own categories for templates. They exist only on this computer and are unrelated to a template's tag.
-import { cleanTemplateName } from '#shared/project/template-check.ts';
+import { cleanTemplateName } from '#shared/project/looks/template-check.ts';
 import { asRecord } from '#shared/record.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import type { TemplateMenuItem } from '../cards/menu-items.ts';
 import { CATEGORY } from '../ko-templates.ts';
 import { sayFailure } from '../template-store.ts';

@@ -1,9 +1,9 @@
 import { Plus, Search } from 'lucide-react';
-import type { Template } from '#shared/project/templates.ts';
-import { Button } from '#ui/kit/button.tsx';
-import { TextField } from '#ui/kit/fields.tsx';
-import { PanelState } from '#ui/kit/panel.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import type { Template } from '#shared/project/looks/templates.ts';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { TextField } from '#ui/kit/controls/fields.tsx';
+import { PanelState } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { templateMenuItems } from '../cards/menu-items.ts';
 import { NameField } from '../cards/name-field.tsx';
 import { ListState, TemplateCards } from '../cards/template-cards.tsx';

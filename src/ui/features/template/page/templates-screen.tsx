@@ -5,14 +5,14 @@ import {
   DESIGN_DEFAULTS,
   type Template,
   TITLE_DEFAULTS,
-} from '#shared/project/templates.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
+} from '#shared/project/looks/templates.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { isFontFound } from '#ui/features/fonts/font-options.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import { PanelState } from '#ui/kit/panel.tsx';
-import { Toast } from '#ui/kit/popup.tsx';
-import { Spinner } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { PanelState } from '#ui/kit/controls/panel.tsx';
+import { Spinner } from '#ui/kit/controls/progress.tsx';
+import { Toast } from '#ui/kit/popups/popup.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { TemplateMenu } from '../cards/template-menu.tsx';
 import { MENU, PAGE } from '../ko-templates.ts';
 import { ReaderView, useCanRead } from '../reader/reader-view.tsx';

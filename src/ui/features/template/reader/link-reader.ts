@@ -1,8 +1,8 @@
 // Reads a look from a link, which takes up to a minute and continues while the user changes screens. The result goes to
 // the screen that asked, identified by a key.
-import type { Template } from '#shared/project/templates.ts';
+import type { Template } from '#shared/project/looks/templates.ts';
 import type { ReferenceAnswer } from '#templates/requests.ts';
-import { createStore } from '#ui/kit/store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 
 type LinkReaderPhase =
   | { kind: 'idle' }

@@ -1,9 +1,9 @@
 import { Scissors } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { actions, useControl } from '#ui/editor/workspace-actions.ts';
-import { IconButton } from '#ui/kit/button.tsx';
-import { placeAbove } from '#ui/kit/place-above.ts';
-import { Popover } from '#ui/kit/popup.tsx';
+import { actions, useControl } from '#ui/editor/controls/workspace-actions.ts';
+import { IconButton } from '#ui/kit/controls/button.tsx';
+import { placeAbove } from '#ui/kit/popups/place-above.ts';
+import { Popover } from '#ui/kit/popups/popup.tsx';
 import { Placed } from '#ui/places/placed.tsx';
 import { captionToSplit } from '../timeline-controls.ts';
 

@@ -9,12 +9,12 @@ import {
   openingRemovalCommands,
   teaserSwapCommands,
 } from '#editing/proposals/cold-open.ts';
-import { clockText } from '#shared/project/chapters.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
 import { newId } from '#shared/project/project-types.ts';
-import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
-import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
-import { playhead, secondsOf } from '#ui/editor/playhead.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
+import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
+import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import styles from './hook.module.css';
 import { HOOK_REASONS, HOOK_TEXTS } from './ko-hook.ts';
 

@@ -1,6 +1,6 @@
 import { memo } from 'react';
-import { makeJobs } from '#ui/editor/workspace-actions.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import styles from './marks.module.css';
 
 /** Shows an export's progress as a bar over the lanes. The top bar shows it as text. */

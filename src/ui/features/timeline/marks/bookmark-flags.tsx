@@ -1,11 +1,11 @@
 import { Bookmark, X } from 'lucide-react';
 import { type KeyboardEvent, memo } from 'react';
 import { markerLanes, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
-import { playhead } from '#ui/editor/playhead.ts';
-import { useStore } from '#ui/kit/store.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 import { openAddCut } from '../add-cut/add-cut-store.ts';
-import { headAt } from '../cut-gestures.ts';
-import { stackOutsideMarks } from '../timeline-layout.ts';
+import { headAt } from '../cuts/cut-gestures.ts';
+import { stackOutsideMarks } from '../scale/timeline-layout.ts';
 import { bookmarks, removeBookmark } from './bookmarks.ts';
 import { tenthsText } from './clock-input.ts';
 import { MARK_TEXTS } from './ko-marks.ts';

@@ -2,10 +2,10 @@
 // it.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
-import { panelMemory, rememberPanel } from '#ui/editor/editor-prefs.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import type { PaletteFacts } from '#ui/editor/palette.ts';
-import { createStore } from '#ui/kit/store.ts';
+import type { PaletteFacts } from '#ui/editor/controls/palette.ts';
+import { panelMemory, rememberPanel } from '#ui/editor/project/editor-prefs.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { MARK_TEXTS } from './ko-marks.ts';
 
 const MAX_BOOKMARKS = 100;

@@ -2,9 +2,9 @@ import { Check, ListVideo } from 'lucide-react';
 import { memo } from 'react';
 import { sourceToAxis, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { shownChapters } from '#editing/script/caption-lines.ts';
-import { useEditor } from '#ui/editor/editor-store.ts';
-import { playhead } from '#ui/editor/playhead.ts';
-import { headAt } from '../cut-gestures.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
+import { headAt } from '../cuts/cut-gestures.ts';
 import { MARK_TEXTS } from './ko-marks.ts';
 import styles from './marks.module.css';
 

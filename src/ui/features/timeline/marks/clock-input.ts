@@ -1,4 +1,4 @@
-import { clockText } from '#shared/project/chapters.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
 
 const CLOCK = /^(?:(?:(\d+):)?(\d+):)?(\d+(?:\.\d*)?)$/;
 const SPOKEN = /^(?:(\d+)시간)?(?:(\d+)분)?(?:(\d+(?:\.\d*)?)초?)?$/;

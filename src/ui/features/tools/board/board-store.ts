@@ -12,9 +12,9 @@ import type {
 import type { PickedVideo, SavedFile } from '#templates/tools/requests.ts';
 import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
-import type { Outcome } from '#ui/kit/form.tsx';
-import { readKept, writeKept } from '#ui/kit/page-storage.ts';
-import { createStore } from '#ui/kit/store.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { BOARD_FAILURES, BOARD_TEXTS, TOOL_FAILURES } from '../ko-tools.ts';
 import { broken, failureOf } from '../tools-store.ts';
 import {

@@ -6,12 +6,12 @@ import { installFont, isInstalled, useFontShelf } from '#ui/features/fonts/font-
 import { TITLE_LOOKS, type TitleLook } from '#ui/features/looks/title-looks.ts';
 import { tenthsText } from '#ui/features/timeline/marks/clock-input.ts';
 import { TitleLookCards } from '#ui/features/title/title-look-grid.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { ColorPickButton } from '#ui/kit/colour.tsx';
-import { FieldRow, Slider, TextField } from '#ui/kit/fields.tsx';
-import { OutcomeLine } from '#ui/kit/form.tsx';
-import { Spinner } from '#ui/kit/progress.tsx';
-import { useStore } from '#ui/kit/store.ts';
+import { ColorPickButton } from '#ui/kit/colours/colour.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
+import { FieldRow, Slider, TextField } from '#ui/kit/controls/fields.tsx';
+import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { Spinner } from '#ui/kit/controls/progress.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { BOARD_TEXTS } from '../ko-tools.ts';
 import { RevealButton } from '../tool-form.tsx';
 import { AiThumbs } from './ai-thumbs.tsx';

@@ -1,0 +1,51 @@
+// A lyric sheet and its captions. A line that is sung across several cuts has a caption in each.
+
+import type { Caption, Clip, LyricLine, Segment, SourceSpan } from '../project-types.ts';
+import { handSpan } from './hand-captions.ts';
+
+/** Compares only a part of the id, because copying a clip puts a prefix before it. */
+const isOf = ({ id }: LyricLine, { captionId }: Caption) => captionId.includes(`lyric-${id}-`);
+
+/** Whether a caption shows this lyric line or a part that was split off from it. */
+export function showsLyricLine(caption: Caption, line: LyricLine): boolean {
+  const { lyric, hand, captionId } = caption;
+  if (!lyric || !hand || !line.time) return false;
+  const isSplitOff =
+    captionId.endsWith('-lyric') && hand.from >= line.time.start && hand.from < line.time.end;
+  return isSplitOff || isOf(line, caption);
+}
+
+const holds = ({ sourceStart, sourceEnd }: Segment, { start, end }: SourceSpan) =>
+  sourceStart <= start && end <= sourceEnd;
+
+/** The lines of the lyric sheet, updated with what the user changed in their captions on the stage or the timeline. */
+export function lyricLinesOf({ lyrics, segments }: Clip): LyricLine[] {
+  return (lyrics?.lines ?? []).map((line) => {
+    const cut = segments.find((each) => line.time && holds(each, line.time));
+    const { text, hand } = cut?.captions.find((caption) => isOf(line, caption)) ?? {};
+    return text && hand ? { ...line, text, time: { start: hand.from, end: hand.to } } : line;
+  });
+}
+
+/** New captions for the lyric lines that are sung in a cut, where its other captions leave room. */
+export function lyricCaptionsIn(cut: Segment, place: number, lines: readonly LyricLine[]): Caption[] {
+  return lines.flatMap(({ id, text, time }) => {
+    const hand = time && {
+      from: Math.max(time.start, cut.sourceStart),
+      to: Math.min(time.end, cut.sourceEnd),
+    };
+    const span = hand && handSpan(hand, cut, cut.captions);
+    if (!span) return [];
+    const captionId = `lyric-${id}-${place}`;
+    return {
+      captionId,
+      text,
+      ...span,
+      hand,
+      lyric: true,
+      editedByUser: true,
+      wordStart: null,
+      wordEnd: null,
+    };
+  });
+}

@@ -1,0 +1,200 @@
+import { expect, test, vi } from 'vitest';
+import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
+import { failureDetail } from '#shared/failure-detail.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { createEditor } from '../project/editor-store.ts';
+import { timingByHand } from '../timing/testing/timing-by-hand.ts';
+import { createMakeJobs, type MakeJobsOptions, secondsLeft } from './make-jobs.ts';
+
+type Bridge = NonNullable<ReturnType<MakeJobsOptions['bridge']>>;
+
+function open() {
+  const editor = createEditor();
+  editor.open(sampleProject);
+  const renders: { done: (path: string) => void; fail: (text: string) => void }[] = [];
+  const shorts = {
+    pickSavePath: vi.fn(async (): Promise<unknown> => ({ canceled: false, ticket: 'ticket', name: 'a.mp4' })),
+    renderShort: vi.fn(
+      (..._: unknown[]) =>
+        new Promise((done, fail) => {
+          renders.push({
+            done: (outputPath) =>
+              done({ canceled: false, outputPath, outputUrl: `qx-media://${outputPath}` }),
+            fail: (text) => fail(new Error(text)),
+          });
+        }),
+    ),
+    quickSavePlace: vi.fn(async (): Promise<unknown> => ({ ready: false, folder: '' })),
+    quickSaveHold: vi.fn(async () => ({ ok: true })),
+    moveOutput: vi.fn(async (): Promise<unknown> => ({ ok: false, reason: 'failed' })),
+    onRenderProgress: () => () => {},
+    getAudioLevels: async () => ({
+      step: LEVEL_STEP_SECONDS,
+      // Each word of the sample sounds during the first half of its second.
+      levels: Array.from({ length: 600 }, (_, step) => (step % 30 < 15 ? 0.7 : 0)),
+    }),
+    diag: { report: vi.fn(async () => ({ ok: true })) },
+  };
+  const project = {
+    load: async () => ({ ok: true, project: sampleProject, sourceStatus: 'ok' }),
+    save: vi.fn(async (_: unknown) => ({ ok: true })),
+  };
+  const bridge = { shorts, project } as unknown as Bridge;
+  const timing = timingByHand();
+  const jobs = createMakeJobs({ editor, bridge: () => bridge, timing });
+  return { editor, jobs, timing, shorts, project, renders };
+}
+
+test('the place is asked at the press; the film is made from the clip as it is then', async () => {
+  const { editor, jobs, shorts, renders } = open();
+  await Promise.all([jobs.exportOneClip(), jobs.exportOneClip()]);
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  expect(shorts.pickSavePath).toHaveBeenCalledOnce();
+  expect(shorts.renderShort.mock.calls[0]).toMatchObject([
+    { videoPath: '/sea.mp4', candidate: { id: 'clip' } },
+    { saveTicket: 'ticket', projectId: 'project' },
+  ]);
+  renders[0]!.done('/out/a.mp4');
+  await vi.waitFor(() => expect(editor.get().clip?.exportedAt).toBeTruthy());
+  expect(jobs.get()).toMatchObject({ running: null, finished: { filePath: '/out/a.mp4' } });
+
+  shorts.pickSavePath.mockResolvedValueOnce({ canceled: true, replace: false });
+  await jobs.exportOneClip({ replace: '/out/a.mp4' });
+  const questions = shorts.pickSavePath.mock.calls.slice(1) as unknown[][];
+  expect(questions).toMatchObject([[{ replace: '/out/a.mp4' }], [{ clipId: 'clip' }]]);
+});
+
+test('quick save asks nobody and offers to move the film; saving elsewhere leaves its folder alone', async () => {
+  const { jobs, shorts, renders } = open();
+  shorts.quickSavePlace.mockResolvedValue({ ready: false, folder: '영상', first: true });
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  expect(shorts.pickSavePath.mock.calls).toMatchObject([[{ quick: true, first: true }]]);
+  renders[0]!.done('/영상/a.mp4');
+  await vi.waitFor(() => expect(jobs.get().finished?.folder).toBe('영상'));
+
+  await jobs.moveLastOutput();
+  expect(jobs.get().finished).toMatchObject({
+    filePath: '/영상/a.mp4',
+    note: expect.stringContaining('옮기지 못'),
+  });
+  shorts.moveOutput.mockResolvedValue({ ok: true, filePath: '/새/a.mp4', url: 'new', folder: '새' });
+  shorts.quickSavePlace.mockResolvedValue({ ready: true, folder: '새' });
+  await jobs.moveLastOutput();
+  expect(jobs.get()).toMatchObject({
+    quickFolder: '새',
+    finished: { filePath: '/새/a.mp4', url: 'new', note: undefined },
+  });
+
+  await jobs.exportOneClip({ mode: 'dialog' });
+  expect(shorts.quickSaveHold).toHaveBeenCalledOnce();
+  expect(shorts.pickSavePath.mock.lastCall).toEqual([
+    { projectId: 'project', clipId: 'clip', title: expect.any(String) },
+  ]);
+});
+
+test('a film that ends after its project was left is noted there', async () => {
+  const { editor, jobs, project, renders } = open();
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  editor.open({ ...sampleProject, id: 'next' });
+  renders[0]!.done('/out/a.mp4');
+  await vi.waitFor(() => expect(project.save).toHaveBeenCalledOnce());
+  expect(project.save.mock.calls[0]).toMatchObject([
+    { id: 'project', project: { clips: [{ exportedAt: expect.any(String) }] } },
+  ]);
+  expect(editor.get().clip?.exportedAt).toBeUndefined();
+});
+
+test('a failure is told and reported, a closed dialog is none', async () => {
+  const { jobs, shorts, renders } = open();
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  renders[0]!.fail(`ENOSPC: no space left on device, copyfile '/${'긴 이름'.repeat(99)}'`);
+  await vi.waitFor(() => expect(jobs.get().failure?.detail).toMatch(/^디스크가 꽉 찼어요/));
+  expect(shorts.diag.report).toHaveBeenCalledOnce();
+  jobs.dismiss();
+  shorts.pickSavePath.mockResolvedValueOnce({ canceled: true });
+  await jobs.exportOneClip();
+  expect(jobs.get()).toMatchObject({ running: null, failure: null });
+});
+
+test('an export whose words are still being timed waits with its ticket; a newer one takes its place', async () => {
+  const { editor, jobs, timing, shorts, renders } = open();
+  timing.hold();
+  await jobs.renderFullPreview();
+  expect(jobs.get()).toMatchObject({ running: null, failure: null });
+  await jobs.exportOneClip();
+  shorts.pickSavePath.mockResolvedValueOnce({ canceled: false, ticket: 'newer', name: 'b.mp4' });
+  await jobs.exportOneClip();
+  expect(jobs.get().waiting?.ticket).toBe('newer');
+  expect(editor.get().notice?.text).toContain(sampleProject.clips[0]!.title);
+  editor.hush();
+  // The export continues when the project is closed meanwhile.
+  editor.close();
+  timing.release();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  expect(editor.get().notice).toBeNull();
+  expect(shorts.renderShort.mock.calls[0]?.[1]).toMatchObject({ saveTicket: 'newer' });
+});
+
+test('pauses that a rule cuts before a film are cut in the project, once, as one step', async () => {
+  const { editor, jobs, renders } = open();
+  const pauseAuto = { overSeconds: 0.4, keepSeconds: 0.1 };
+  const ruled = edited(sampleProject, { type: 'set-design', clipId: 'clip', design: { pauseAuto } });
+  editor.open(ruled);
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  const { clip, history } = editor.get();
+  expect(clip!.segments.length).toBeGreaterThan(5);
+  expect(clip!.design.pauseAuto).toMatchObject({ ran: true });
+  expect(history.past).toEqual([ruled]);
+  renders[0]!.done('/out/a.mp4');
+  await vi.waitFor(() => expect(jobs.get().running).toBeNull());
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(2));
+  expect(editor.get().clip!.segments).toBe(clip!.segments);
+});
+
+test('the preparations of a film don’t count for the time that is left', async () => {
+  const { jobs, shorts, renders } = open();
+  let tell = (_percent: number) => {};
+  const onRenderProgress = (hear: (progress: object) => void) => {
+    tell = (percent) => hear({ percent, index: 0, count: 1 });
+    return () => {};
+  };
+  Object.assign(shorts, { onRenderProgress });
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  tell(0);
+  expect(jobs.get().running).toMatchObject({ progress: { percent: 0 }, first: null });
+  tell(2);
+  expect(jobs.get().running?.first?.percent).toBe(2);
+});
+
+test('the time left comes from the pace, and a long message keeps its last whole lines', () => {
+  const running = {
+    projectId: '',
+    clipId: '',
+    title: '',
+    kind: 'one',
+    first: { at: 0, percent: 10 },
+  } as const;
+  const at = (percent: number) => ({ ...running, progress: { percent, index: 0, count: 1 } });
+  expect(secondsLeft(at(30), 20_000)).toBe(70);
+  expect(secondsLeft(at(11), 20_000)).toBeNull();
+  expect(failureDetail(new Error(`${'가'.repeat(200)}\n${'나'.repeat(200)}`))).toBe('나'.repeat(200));
+  expect(failureDetail('다'.repeat(400))).toHaveLength(300);
+});
+
+test('a clip that is wanted in another form says that it waits for its word times, and can be given up', async () => {
+  const { editor, jobs, timing } = open();
+  timing.hold();
+  const hand = new AbortController();
+  const [wanted, givenUp] = [jobs.readyPayload(), jobs.readyPayload(hand.signal)];
+  expect(editor.get().notice?.text).toContain('말에 맞추고');
+  hand.abort();
+  expect(await givenUp).toBeNull();
+  timing.release();
+  expect(await wanted).toMatchObject({ candidate: { id: 'clip' } });
+});

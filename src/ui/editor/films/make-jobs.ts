@@ -1,0 +1,340 @@
+// Exports from the editor. The user chooses the file's place first, and can then go on editing.
+
+import type { QxDesktop } from '#bridge/contract.ts';
+import type { MovedOutput } from '#exports/batch/requests.ts';
+import type { PickSavePathPayload } from '#exports/requests.ts';
+import { failureDetail } from '#shared/failure-detail.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import type { Clip, Project } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { RenderKind, ShownProgress } from '#ui/features/jobs/job-lines.ts';
+import { createStore, type Readable } from '#ui/kit/state/store.ts';
+import { errorText } from '#ui/kit/words/ko-reasons.ts';
+import { MAKE_TEXTS, OFF_TEXTS } from '../controls/ko-editor.ts';
+import type { Editor } from '../project/editor-store.ts';
+import type { FilmTiming } from '../timing/timing.ts';
+import { type BakeBridge, createBake, libraryRecord } from './bake.ts';
+
+/** The remaining time is estimated only from this percentage on. */
+const KNOWN_PERCENT = 3;
+
+interface OfClip {
+  projectId: string;
+  clipId: string;
+  title: string;
+}
+
+interface RunningMake extends OfClip {
+  kind: RenderKind;
+  progress: ShownProgress | null;
+  /** The first progress after the preparations, from which the remaining time is estimated. */
+  first: { at: number; percent: number } | null;
+}
+
+interface ExportRequest extends OfClip {
+  /** The time of the request, which also identifies it. */
+  key: number;
+  /** Without a ticket, the core asks for the place when the export starts. */
+  ticket?: string;
+  /** Name of the folder, if it was chosen automatically. */
+  folder?: string;
+}
+
+interface FinishedMake extends OfClip {
+  filePath: string;
+  url: string;
+  warnings?: readonly string[];
+  /** Name of the folder, if the file was saved without a dialog or moved there. */
+  folder?: string;
+  /** A note that the AI label is missing, or the outcome of the last attempt to move the file. */
+  note?: string;
+}
+
+interface ExportOptions {
+  /** The clip's earlier file, which is overwritten without asking. */
+  replace?: string;
+  /** "dialog": the user wants to choose the place this time. */
+  mode?: 'auto' | 'dialog';
+}
+
+interface MakeState {
+  running: RunningMake | null;
+  /** An export whose clip isn't ready yet. */
+  waiting: ExportRequest | null;
+  failure: (OfClip & { kind: RenderKind; detail: string }) | null;
+  finished: FinishedMake | null;
+  isMoving: boolean;
+  /** Name of the folder in which the next export is saved without a dialog. */
+  quickFolder: string | null;
+  preview: (OfClip & { url: string; warnings?: readonly string[] }) | null;
+}
+
+type MakeBridge = Pick<
+  QxDesktop['shorts'],
+  | 'pickSavePath'
+  | 'quickSavePlace'
+  | 'quickSaveHold'
+  | 'moveOutput'
+  | 'renderShort'
+  | 'renderPreview'
+  | 'onRenderProgress'
+  | 'diag'
+>;
+
+export interface MakeJobsOptions {
+  editor: Editor;
+  bridge: () => (BakeBridge & { shorts: MakeBridge }) | undefined;
+  now?: () => number;
+  timing: FilmTiming;
+}
+
+interface MakeJobs extends Readable<MakeState> {
+  exportOneClip(options?: ExportOptions): Promise<void>;
+  /** Moves the last exported file to another folder, which is then also used for later exports. */
+  moveLastOutput(): Promise<void>;
+  /** Call this when something else has moved an exported file. */
+  followMove(move: { from: string; to: string; url: string }): void;
+  readPlace(): Promise<unknown>;
+  renderFullPreview(): Promise<void>;
+  /**
+   * Returns the export data of the open clip. Throws an error with a message when the clip isn't ready. Returns null
+   * when the clip was deleted or `signal` was aborted.
+   */
+  readyPayload(signal?: AbortSignal): Promise<RenderPayload | null>;
+  cancelWaiting(): void;
+  /** Hides the outcome of the last export. */
+  dismiss(): void;
+}
+
+/** Returns why the open clip can't be exported; null when it can. */
+export function renderWhy(project: Project, clip: Clip | null): string | null {
+  if (!project.source) return OFF_TEXTS.noSource;
+  return clip?.segments.length ? null : OFF_TEXTS.noCuts;
+}
+
+export function secondsLeft({ progress, first }: RunningMake, now: number): number | null {
+  if (!progress || !first) return null;
+  const done = progress.percent - first.percent;
+  return done < KNOWN_PERCENT ? null : (((now - first.at) / done) * (100 - progress.percent)) / 1000;
+}
+
+function moveOutputOutcome({ filePath, url, folder, same, thumbnail }: MovedOutput): Partial<FinishedMake> {
+  const note = same ? MAKE_TEXTS.alreadyThere : thumbnail === 'failed' ? MAKE_TEXTS.stillNotMoved : undefined;
+  return { filePath, url, folder, note };
+}
+
+export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJobsOptions): MakeJobs {
+  const store = createStore<MakeState>({
+    running: null,
+    waiting: null,
+    failure: null,
+    finished: null,
+    isMoving: false,
+    quickFolder: null,
+    preview: null,
+  });
+  const bake = createBake(editor, bridge, now);
+  /** True from the button press until a place is chosen. */
+  let isAsking = false;
+  /** Aborts the waiting export's wait for exact word times. */
+  let timingWait: AbortController | undefined;
+
+  const openClip = (): OfClip | null => {
+    const { project, clip } = editor.get();
+    return clip && !renderWhy(project, clip)
+      ? { projectId: project.id, clipId: clip.id, title: clip.title }
+      : null;
+  };
+
+  const reportRenderFailure = (kind: RenderKind, error: unknown, { projectId, clipId, title }: OfClip) => {
+    const told = failureDetail(error) || MAKE_TEXTS.unknownFailure;
+    const detail = errorText(error) ?? told;
+    store.set({ running: null, failure: { projectId, clipId, title, kind, detail } });
+    const stack = error instanceof Error ? error.stack : undefined;
+    bridge()
+      ?.shorts.diag.report({ message: `render ${kind}: ${told}`, stack })
+      .catch(() => {});
+  };
+
+  /** Runs one export and shows its progress. Returns null when it failed or its clip was deleted. */
+  const render = async <Answer>(
+    kind: RenderKind,
+    of: OfClip,
+    run: (shorts: MakeBridge) => Promise<Answer | null>,
+  ): Promise<Answer | null> => {
+    const { shorts } = bridge()!;
+    store.set({ running: { ...of, kind, progress: null, first: null }, failure: null, finished: null });
+    const unsubscribe = shorts.onRenderProgress((progress) => {
+      const { running } = store.get();
+      // A batch export shows its own progress.
+      if (!running || progress.runKey !== undefined) return;
+      const { percent } = progress;
+      const first = running.first ?? (percent > 0 ? { at: now(), percent } : null);
+      store.set({ running: { ...running, progress, first } });
+    });
+    try {
+      return await run(shorts);
+    } catch (error) {
+      reportRenderFailure(kind, error, of);
+      return null;
+    } finally {
+      unsubscribe();
+      store.set({ running: null });
+      poke();
+    }
+  };
+
+  /** Returns the project with the clip prepared for export; null when it was deleted. */
+  const readyProject = async ({ projectId, clipId }: OfClip) => {
+    const latest = await bake.projectOf(projectId);
+    if (!latest) return null;
+    const { project, held } = await bake.prepareClipsForBake(latest, [clipId]);
+    if (clipId in held) throw new Error(held[clipId]);
+    return project;
+  };
+
+  const run = async ({ ticket, folder, projectId, clipId, title }: ExportRequest) => {
+    const of = { projectId, clipId, title };
+    const made = await render('one', of, async (shorts) => {
+      const project = await readyProject(of);
+      const payload = project && buildPayload(project, clipId);
+      if (!payload) return null;
+      const library = libraryRecord(project, clipId);
+      const answer = await shorts.renderShort(payload, { saveTicket: ticket, projectId, library });
+      return answer.canceled ? null : { answer, library };
+    });
+    // After the user has chosen a folder twice, later exports go there automatically.
+    void readPlace();
+    if (!made) return;
+    const { outputPath: filePath, outputUrl: url, warnings, aiLabel } = made.answer;
+    const note = aiLabel === 'failed' ? MAKE_TEXTS.notLabelled : undefined;
+    store.set({ finished: { ...of, filePath, url, warnings, folder, note } });
+    await bake.noteExported(made.library);
+  };
+
+  const readPlace = async () => {
+    const place = await bridge()
+      ?.shorts.quickSavePlace()
+      .catch(() => null);
+    store.set({ quickFolder: place?.ready || place?.first ? place.folder : null });
+    return place;
+  };
+
+  /**
+   * Returns the first available place: the clip's earlier file, the automatic folder, or the user's choice in the
+   * dialog.
+   */
+  const placeFor = async (shorts: MakeBridge, of: OfClip, { replace, mode }: ExportOptions) => {
+    const ticketFor = async (question: PickSavePathPayload) => {
+      const answer = await shorts.pickSavePath(question);
+      return answer.canceled ? null : answer.ticket;
+    };
+    const place = await readPlace();
+    const isQuick = place?.ready || place?.first;
+    if (mode === 'dialog') {
+      if (isQuick) await shorts.quickSaveHold();
+    } else {
+      const again = replace && (await ticketFor({ ...of, replace }));
+      if (again) return { ticket: again };
+      const quick = isQuick && (await ticketFor({ title: of.title, quick: true, first: place.first }));
+      if (quick) return { ticket: quick, folder: place.folder };
+    }
+    const ticket = await ticketFor(of);
+    return ticket ? { ticket } : null;
+  };
+
+  const changeFinished = (filePath: string, change: Partial<FinishedMake>) => {
+    const { finished } = store.get();
+    if (finished?.filePath === filePath) store.set({ finished: { ...finished, ...change } });
+  };
+
+  const setWaiting = (waiting: ExportRequest | null) => {
+    timingWait?.abort();
+    store.set({ waiting });
+  };
+  /** A new request replaces the one that is waiting. */
+  const ask = (request: ExportRequest): Promise<void> | undefined => {
+    const { waiting } = store.get();
+    if (waiting && waiting !== request) editor.say(MAKE_TEXTS.dropped(waiting.title));
+    const isPending = timing.pendingFor(request.projectId, request.clipId);
+    const mustWait = isPending || store.get().running !== null;
+    setWaiting(mustWait ? request : null);
+    if (!mustWait) return run(request);
+    if (!isPending) return;
+    timingWait = new AbortController();
+    const { signal } = timingWait;
+    void timing.settled(request.projectId, [request.clipId], signal).then(() => signal.aborted || poke());
+  };
+  const poke = (): void => {
+    const { waiting } = store.get();
+    if (waiting) void ask(waiting);
+  };
+
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+
+    async exportOneClip(options = {}) {
+      const of = openClip();
+      const shorts = bridge()?.shorts;
+      if (!of || !shorts || isAsking || store.get().running) return;
+      isAsking = true;
+      try {
+        const place = await placeFor(shorts, of, options);
+        if (place) void ask({ ...of, key: now(), ...place });
+      } catch (error) {
+        reportRenderFailure('one', error, of);
+      } finally {
+        isAsking = false;
+      }
+    },
+
+    async moveLastOutput() {
+      const { finished, isMoving } = store.get();
+      const shorts = bridge()?.shorts;
+      if (!finished || !shorts || isMoving) return;
+      store.set({ isMoving: true });
+      const answer = await shorts.moveOutput({ filePath: finished.filePath }).catch(() => null);
+      store.set({ isMoving: false });
+      if (answer && 'canceled' in answer) return;
+      changeFinished(
+        finished.filePath,
+        answer?.ok ? moveOutputOutcome(answer) : { note: MAKE_TEXTS.notMoved },
+      );
+      await readPlace();
+    },
+
+    followMove: ({ from, to, url }) => changeFinished(from, { filePath: to, url }),
+    readPlace,
+
+    async renderFullPreview() {
+      const of = openClip();
+      if (!of || !bridge() || store.get().running) return;
+      const isDeclined = timing.pendingFor(of.projectId, of.clipId) && !(await timing.confirm());
+      if (isDeclined || store.get().running) return;
+      const answer = await render('preview', of, async (shorts) => {
+        const project = await readyProject(of);
+        const payload = project && buildPayload(project, of.clipId);
+        return payload && shorts.renderPreview({ ...payload, previewMode: 'full' });
+      });
+      if (answer) store.set({ preview: { ...of, url: answer.previewUrl, warnings: answer.warnings } });
+    },
+
+    readyPayload(signal) {
+      const prepare = async () => {
+        const of = openClip();
+        if (!of) return null;
+        // Waiting can take minutes, so the user gets a message.
+        if (timing.pendingFor(of.projectId, of.clipId)) editor.say(MAKE_TEXTS.waiting);
+        await timing.settled(of.projectId, [of.clipId], signal);
+        const project = signal?.aborted ? null : await readyProject(of);
+        return project && buildPayload(project, of.clipId);
+      };
+      const givenUp = new Promise<null>((resolve) => signal?.addEventListener('abort', () => resolve(null)));
+      return Promise.race([givenUp, prepare()]);
+    },
+
+    cancelWaiting: () => setWaiting(null),
+    dismiss: () => store.set({ failure: null, finished: null, preview: null }),
+  };
+}

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { wordSpots } from '#editing/script/dictionary-hints.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { createEditor } from '../project/editor-store.ts';
+import { createCaptionEdits } from './caption-edits.ts';
+
+test('typed words are one step, and a word corrected twice the same way goes into the dictionary', () => {
+  const editor = createEditor();
+  editor.open(sampleProject);
+  const stored = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+  };
+  const shared: string[] = [];
+  const dictionary = {
+    add: async ({ from, to }: { from: string; to: string }) => shared.push(`${from} → ${to}`),
+    remove: async ({ from }: { from: string }) => shared.push(`no ${from}`),
+  };
+  const { apply, replace } = createCaptionEdits(
+    editor,
+    () => storage,
+    () => dictionary,
+  );
+  const line = () => editor.get().clip!.segments[0]!.captions[0]!;
+  const type = (text: string) => apply('clip', [{ hit: { caption: line() }, text }]);
+
+  expect(type('어제는 산에 왔어요')).toBe(true);
+  expect(editor.get().history.past).toEqual([sampleProject]);
+  expect(editor.get().project.transcript!.words[1]!.text).toBe('산에');
+  editor.undo();
+  expect(editor.get().project.dictionary).toEqual([]);
+  type('오늘은 산에 왔어요');
+  expect(editor.get().project.dictionary).toMatchObject([{ from: '바다에', to: '산에' }]);
+  expect(editor.get().notice?.undoes).toBe(editor.get().project);
+  expect(shared).toEqual(['바다에 → 산에']);
+  editor.undo();
+  expect(shared.slice(1)).toEqual(['no 바다에']);
+  expect(line().text).toBe('오늘은 산에 왔어요');
+  expect(type('오늘은 산에 왔어요')).toBe(false);
+
+  // The copied clip contains the same words, one of them in a line that the user has edited.
+  editor.dispatch({ type: 'duplicate-clip', clipId: 'clip', newClipId: 'copy', title: '' });
+  const texts = () =>
+    editor
+      .get()
+      .project.clips.flatMap(({ segments }) =>
+        segments.flatMap(({ captions }) => captions.map(({ text }) => text)),
+      );
+  const captionId = editor.get().project.clips[1]!.segments[0]!.captions[1]!.captionId;
+  editor.dispatch({ type: 'edit-caption-text', clipId: 'copy', captionId, text: '산에 산 사람' });
+  const before = texts();
+  const find = (word: string) => wordSpots(editor.get().project.clips, word);
+  expect(find('산').length).toBe(4);
+  replace(find('산'), '산', '산들');
+  expect(texts()).toEqual(before.map((text) => text.replaceAll('산', '산들')));
+  editor.undo();
+  expect(texts()).toEqual(before);
+  replace(find('산').slice(-1), '산', '강');
+  expect(texts().filter((text) => text.includes('강'))).toEqual(['산에 강 사람']);
+});

@@ -1,0 +1,113 @@
+// What happens when the user edits a caption on the stage or in the script: one undo step, one notice, and frequent
+// corrections are added to the dictionary.
+
+import { type CaptionEdit, captionEditCommands, captionEditNotice } from '#editing/script/caption-inline.ts';
+import { noteCorrection, readHintState, type WordSpot } from '#editing/script/dictionary-hints.ts';
+import { replaceCommands } from '#editing/script/replace-word.ts';
+import { tidy } from '#editing/script/speech.ts';
+import type { CommandOf } from '#shared/project/edit-commands.ts';
+import type { DictionaryEntry, Project } from '#shared/project/project-types.ts';
+import { newId } from '#shared/project/project-types.ts';
+import { CAPTION_TEXTS } from '../controls/ko-editor.ts';
+import type { Editor } from '../project/editor-store.ts';
+
+const HINTS_KEY = 'dictionary-hints';
+
+/** Returns the only word in which two texts differ. */
+function changedWord(before: string, after: string): [wrong: string, right: string] | null {
+  const words = tidy(before).split(' ');
+  const next = tidy(after).split(' ');
+  const changed = words.flatMap((word, place) => (word === next[place] ? [] : place));
+  return words.length === next.length && changed.length === 1
+    ? [words[changed[0]!]!, next[changed[0]!]!]
+    : null;
+}
+
+interface CaptionEdits {
+  /**
+   * `edits` contain each line as it was when its field opened, in the clip `clipId`. The text is never applied to
+   * another clip. Returns whether anything changed.
+   */
+  apply(clipId: string, edits: readonly CaptionEdit[]): boolean;
+  replace(spots: readonly WordSpot[], word: string, replacement: string): void;
+}
+
+/** The dictionary for all projects, which is used to transcribe later videos. */
+interface SharedDictionary {
+  add(entry: DictionaryEntry): Promise<unknown>;
+  remove(word: { from: string }): Promise<unknown>;
+}
+
+export function createCaptionEdits(
+  editor: Editor,
+  storage: () => Pick<Storage, 'getItem' | 'setItem'>,
+  dictionary: () => SharedDictionary | undefined,
+): CaptionEdits {
+  /** Words learned since the page was loaded, and whether the shared dictionary contains them. */
+  const learned: { entry: DictionaryEntry; projectId: Project['id']; isShared: boolean }[] = [];
+
+  // Undoing a correction removes its word from both dictionaries.
+  editor.subscribe(() => {
+    const { project } = editor.get();
+    for (const word of learned) {
+      const isKept = project.dictionary.some(({ from }) => from === word.entry.from);
+      if (word.projectId !== project.id || isKept === word.isShared) continue;
+      word.isShared = isKept;
+      const { entry } = word;
+      void (isKept ? dictionary()?.add(entry) : dictionary()?.remove({ from: entry.from }))?.catch(() => {});
+    }
+  });
+
+  /** Returns the command that adds a word to the dictionary, once it was corrected in the same way often enough. */
+  const learn = (wrong: string, right: string): CommandOf<'add-dictionary-entry'> | null => {
+    const { project } = editor.get();
+    const known = [...project.dictionary, ...learned.map(({ entry }) => entry)].map(({ from }) => from);
+    try {
+      const stored = readHintState(JSON.parse(storage().getItem(HINTS_KEY) ?? 'null'));
+      const { state, ready } = noteCorrection(stored, wrong, right, known);
+      if (state !== stored) storage().setItem(HINTS_KEY, JSON.stringify(state));
+      if (!ready) return null;
+    } catch {
+      // Without storage, corrections can't be counted.
+      return null;
+    }
+    const entry = { from: wrong, to: right, addedAt: new Date().toISOString() };
+    learned.push({ entry, projectId: project.id, isShared: false });
+    return { type: 'add-dictionary-entry', ...entry };
+  };
+  const learnAlone = (wrong: string, right: string) => {
+    const entry = learn(wrong, right);
+    if (entry && editor.dispatchCoalesced(entry, `dict-auto:${newId()}`))
+      editor.say(CAPTION_TEXTS.learned(wrong, right), { undo: true });
+  };
+
+  const apply: CaptionEdits['apply'] = (clipId, edits) => {
+    const { project } = editor.get();
+    const results = captionEditCommands(project, clipId, edits);
+    const commands = results.flatMap((result) => result.commands);
+    const changed = editor.dispatchAll(commands);
+    const notice = captionEditNotice(results);
+    if (notice) editor.say(notice.text, { undo: notice.undo && changed });
+    if (!changed) return false;
+
+    for (const { caption, commands: own } of results) {
+      const fixes = own.filter((command) => command.type === 'set-word-text');
+      for (const { index, text } of fixes) learnAlone(project.transcript!.words[index]!.text, text);
+      const rewrite = own.find((command) => command.type === 'edit-caption-text');
+      const pair = rewrite && fixes.length === 0 && changedWord(caption.text, rewrite.text);
+      if (pair) learnAlone(...pair);
+    }
+    return true;
+  };
+
+  return {
+    apply,
+    replace(spots, word, replacement) {
+      const commands = replaceCommands(editor.get().project, spots, word, replacement);
+      if (commands.length === 0) return;
+      const entries = spots.flatMap(() => learn(word, replacement) ?? []);
+      editor.dispatchAll([...commands, ...entries]);
+      editor.say(CAPTION_TEXTS.replaced(spots.length, entries.length > 0), { undo: true });
+    },
+  };
+}

@@ -1,4 +1,0 @@
-import { createStore } from '#ui/kit/store.ts';
-
-/** A copy of the source without music or with quieter music, which the open clip plays instead. */
-export const playedPlate = createStore<{ url: string | null }>({ url: null });

@@ -1,0 +1,124 @@
+// The playback position in the open clip. It changes many times per second, so few components read it. The stage is the
+// player: it follows `playing` and `jumps`, and reports its position with `reached`. Everything else uses `seek`,
+// `play` and `pause`.
+
+import { axisToSource, sourceToAxis, type TimelineAxis, timelineAxis } from '#editing/cuts/clip-clocks.ts';
+import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
+import { clamp } from '#shared/numbers.ts';
+import { same } from '#shared/project/checks/fields.ts';
+import type { Clip } from '#shared/project/project-types.ts';
+import { createStore, type Readable, useStore } from '#ui/kit/state/store.ts';
+import type { EditorState } from '../project/editor-store.ts';
+
+export interface PlayheadState {
+  seconds: PlayedSeconds;
+  length: PlayedSeconds;
+  playing: boolean;
+  /** While the user drags the playhead, the picture may be late and of lower quality. */
+  dragging: boolean;
+  /** Increases with every jump. The player then moves to `seconds`. */
+  jumps: number;
+}
+
+export interface Playhead extends Readable<PlayheadState> {
+  play(): void;
+  pause(): void;
+  toggle(): void;
+  seek(seconds: PlayedSeconds, options?: { dragging?: boolean }): void;
+  endDrag(): void;
+  /** Reports the playback position. Only the player calls this. */
+  reached(seconds: PlayedSeconds): void;
+  /**
+   * Called after an edit or when another clip opens, with the clip's length and the new position of the displayed
+   * moment.
+   */
+  settle(length: PlayedSeconds, seconds: PlayedSeconds): void;
+}
+
+/** When the playhead is this close to the end, playing starts from the beginning. */
+const END_SECONDS = 0.05;
+
+export function createPlayhead(): Playhead {
+  const store = createStore<PlayheadState>({
+    seconds: 0,
+    length: 0,
+    playing: false,
+    dragging: false,
+    jumps: 0,
+  });
+  const jump = (seconds: PlayedSeconds, change?: Partial<PlayheadState>) => {
+    const { length, jumps } = store.get();
+    store.set({ seconds: clamp(seconds, 0, length), jumps: jumps + 1, ...change });
+  };
+  const play = () => {
+    const { seconds, length, playing } = store.get();
+    if (playing || length === 0) return;
+    if (seconds >= length - END_SECONDS) jump(0, { playing: true });
+    else store.set({ playing: true });
+  };
+  const pause = () => store.set({ playing: false });
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+    play,
+    pause,
+    toggle: () => (store.get().playing ? pause() : play()),
+    seek: (seconds, { dragging = false } = {}) => jump(seconds, { dragging }),
+    endDrag: () => store.set({ dragging: false }),
+    reached: (seconds) => store.set({ seconds: clamp(seconds, 0, store.get().length) }),
+    settle(length, seconds) {
+      store.set({ length });
+      jump(seconds, length === 0 ? { playing: false } : {});
+    },
+  };
+}
+
+// ── The moment that is shown ────────────────────────────────────────────────────────────────────────────
+
+/** A moment of the source in one cut. The cut is needed because a clip may show the same moment twice. */
+interface Moment {
+  sourceSeconds: SourceSeconds;
+  segmentId: string | null;
+}
+
+const axes = new WeakMap<Clip, TimelineAxis>();
+/** The clip's axis in played seconds. */
+export function playedAxis(clip: Clip): TimelineAxis {
+  const axis = axes.get(clip) ?? timelineAxis(clip, 'output');
+  axes.set(clip, axis);
+  return axis;
+}
+
+export const momentAt = (clip: Clip, seconds: PlayedSeconds): Moment =>
+  axisToSource(playedAxis(clip), seconds);
+
+export const secondsOf = (clip: Clip, { sourceSeconds, segmentId }: Moment): PlayedSeconds =>
+  sourceToAxis(playedAxis(clip), sourceSeconds, segmentId);
+
+export const lengthOf = (clip: Clip | null): PlayedSeconds =>
+  (clip && playedAxis(clip).spans.at(-1)?.axisEnd) ?? 0;
+
+/** Keeps showing the same moment while cuts change. Another clip starts at its beginning. */
+export function followClip(editor: Readable<EditorState>, head: Playhead): () => void {
+  let shown: Clip | null = null;
+  const follow = () => {
+    const { clip } = editor.get();
+    const before = shown;
+    shown = clip;
+    if (clip === before) return;
+    if (!clip || clip.id !== before?.id) {
+      head.pause();
+      head.settle(lengthOf(clip), 0);
+    } else if (!same(playedAxis(clip), playedAxis(before))) {
+      head.settle(lengthOf(clip), secondsOf(clip, momentAt(before, head.get().seconds)));
+    }
+  };
+  follow();
+  return editor.subscribe(follow);
+}
+
+export const playhead = createPlayhead();
+
+export function usePlayhead<Part>(select: (state: PlayheadState) => Part): Part {
+  return useStore(playhead, select);
+}

@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest';
+import { EDIT_NOTICES } from '#editing/ko-editing.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { createPlayhead, followClip } from '../playing/playhead.ts';
+import { createEditor } from './editor-store.ts';
+
+const split: EditCommand = {
+  type: 'split-segment',
+  clipId: 'clip',
+  segmentId: 'a',
+  atSourceSeconds: 2.5,
+  newSegmentId: 'a2',
+};
+const rename: EditCommand = { type: 'rename-clip', clipId: 'clip', title: '파도' };
+
+test('all that one press does is one step, and two presses are two, however fast', () => {
+  const editor = createEditor(() => 1000);
+  editor.open(sampleProject);
+  editor.dispatchAll([split, rename]);
+  editor.dispatch({ type: 'set-cold-open', clipId: 'clip', segmentId: 'b' });
+  editor.undo();
+  expect(editor.get().clip).toMatchObject({ title: '파도', segments: { length: 3 } });
+  editor.undo();
+  expect(editor.get().project).toBe(sampleProject);
+  expect(editor.dispatch({ ...rename, title: '바다' } as EditCommand)).toBe(false);
+});
+
+test('picks fall away with what they named, and a step back shows the clip that it changed', () => {
+  const editor = createEditor();
+  editor.open(edited(sampleProject, { type: 'add-clip', clipId: 'other', title: '산' }));
+  editor.dispatch(split);
+  editor.pick({ cutId: 'a2', stagePick: 'title' });
+  editor.dispatch({ type: 'remove-segment', clipId: 'clip', segmentId: 'a2' });
+  expect(editor.get()).toMatchObject({ cutId: null, stagePick: 'title' });
+  editor.openClip('other');
+  editor.undo();
+  expect(editor.get().clip?.id).toBe('clip');
+});
+
+test('where a clip is removed, the next one opens, and behind the last the one before', () => {
+  const editor = createEditor();
+  const others = ['two', 'three'].map((clipId) => ({ type: 'add-clip', clipId, title: clipId }) as const);
+  editor.open(edited(sampleProject, ...others), 'two');
+  for (const [removed, next] of [
+    ['two', 'three'],
+    ['three', 'clip'],
+  ] as const) {
+    editor.dispatch({ type: 'remove-clip', clipId: removed });
+    expect(editor.get().clip?.id).toBe(next);
+  }
+});
+
+test('a fact holds however far one goes back, and is no step itself', () => {
+  const editor = createEditor();
+  editor.open(sampleProject);
+  editor.dispatch(rename);
+  editor.say('바꿨어요', { undo: true });
+  editor.note({ type: 'set-clip-exported', clipId: 'clip', exportedAt: '2026-01-02T00:00:00.000Z' });
+  expect(editor.get().notice?.undoes).toBe(editor.get().project);
+  editor.undo();
+  expect(editor.get().clip).toMatchObject({ title: '바다', exportedAt: '2026-01-02T00:00:00.000Z' });
+  expect(editor.get().history.past).toEqual([]);
+});
+
+test('what an edit took from a line of the user is told beside what it did', () => {
+  const editor = createEditor();
+  const own = { type: 'edit-caption-text', clipId: 'clip', captionId: 'a-w0', text: '바다!' } as const;
+  editor.open(edited(sampleProject, own));
+  editor.dispatch({ ...split, atSourceSeconds: 1 } as EditCommand);
+  editor.say('나눴어요', { undo: true });
+  expect(editor.get().notice).toMatchObject({
+    text: `나눴어요. ${EDIT_NOTICES.reverted(1)}`,
+    undoes: editor.get().project,
+  });
+  editor.say('잠겨 있어요');
+  expect(editor.get().notice?.text).toBe('잠겨 있어요');
+});
+
+test('a drag of an edge there and back loses nothing on the way, and is one step', () => {
+  const editor = createEditor();
+  const own = { type: 'edit-caption-text', clipId: 'clip', captionId: 'a-w3', text: '참 좋네요!' } as const;
+  const faceTrack = [0, 4].map((time) => [time, 0.5, 0.5, 0.2]);
+  const track = { type: 'set-segment-track', clipId: 'clip', segmentId: 'a', faceTrack } as EditCommand;
+  editor.open(edited(sampleProject, own, track));
+  const { project } = editor.get();
+  for (const sourceEnd of [3.4, 2, 5]) {
+    const trim = { type: 'trim-segment', clipId: 'clip', segmentId: 'a', sourceStart: 0, sourceEnd } as const;
+    editor.dispatchCoalesced(trim, 'edge', { goesOn: sourceEnd !== 3.4, isWhole: true });
+  }
+  expect([editor.get().project, editor.get().notice]).toEqual([project, null]);
+  editor.undo();
+  expect(editor.get().history.past).toEqual([]);
+});
+
+test('the playhead stays on its moment while cuts change around it', () => {
+  const editor = createEditor();
+  const head = createPlayhead();
+  editor.open(edited(sampleProject, { type: 'add-clip', clipId: 'other', title: '산' }));
+  const unfollow = followClip(editor, head);
+  head.seek(7);
+  const cases: [EditCommand, number][] = [
+    [{ type: 'trim-segment', clipId: 'clip', segmentId: 'a', sourceStart: 2, sourceEnd: 5 }, 5],
+    [{ type: 'set-design', clipId: 'clip', design: { speed: 2 } }, 2.5],
+    [{ type: 'move-segment', clipId: 'clip', segmentId: 'b', toIndex: 0 }, 1],
+  ];
+  for (const [command, seconds] of cases) {
+    editor.dispatch(command);
+    expect(head.get().seconds).toBeCloseTo(seconds, 3);
+  }
+  const { jumps } = head.get();
+  editor.dispatch(rename);
+  expect(head.get().jumps).toBe(jumps);
+  head.play();
+  editor.openClip('other');
+  expect(head.get()).toMatchObject({ seconds: 0, length: 0, playing: false });
+  unfollow();
+});

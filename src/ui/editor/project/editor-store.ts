@@ -1,0 +1,280 @@
+// The open project with its history, the open clip and the selection. Components read it with `useEditor` and
+// `useClip`; event handlers call it directly.
+
+import { followCuts } from '#editing/layers/follow-cuts.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import { type Clip, emptyProject, newId, type Project } from '#shared/project/project-types.ts';
+import { createStore, type Readable, useStore } from '#ui/kit/state/store.ts';
+import { tabFor } from '#ui/places/register.ts';
+import type { EditRule } from '#ui/places/steps.ts';
+import {
+  carryHistoryMeta,
+  type HistoryMeta,
+  type HistoryOptions,
+  type HistoryState,
+  historyLabel,
+  jumpTo,
+  pushHistory,
+  redo,
+  startHistory,
+  undo,
+} from './edit-history.ts';
+import { editNoticeFor } from './edit-notices.ts';
+
+/** The selection for the next action. Items that were removed from the clip are deselected automatically. */
+interface Picked {
+  cutId: string | null;
+  captionId: string | null;
+  layerId: string | null;
+  /** A text that is selected on the stage. */
+  stagePick: 'title' | 'caption' | null;
+}
+
+interface Notice {
+  text: string;
+  tone?: 'fail';
+  /** The project after the action. Undo is offered while the project is unchanged. */
+  undoes?: Project;
+  /** What the edit removed from lines that the user had changed. */
+  loss?: string;
+  action?: { label: string; onClick(): void };
+}
+
+export interface EditorState extends Picked {
+  history: HistoryState;
+  /** The current state of the project. Without an id when no project is open. */
+  project: Project;
+  clip: Clip | null;
+  tab: string;
+  cutsLocked: boolean;
+  layersLocked: boolean;
+  notice: Notice | null;
+}
+
+export interface Editor extends Readable<EditorState> {
+  open(project: Project, clipId?: string | null): void;
+  close(): void;
+  openClip(clipId: string): void;
+  /** Applies one command as one undo step. All `dispatch` functions return whether anything changed. */
+  dispatch(command: EditCommand): boolean;
+  /**
+   * Commands with the same key in quick succession form one undo step. `goesOn` states explicitly whether the same drag
+   * continues. `isWhole`: the command replaces the step's earlier ones, so that a drag can return to its start without
+   * losses.
+   */
+  dispatchCoalesced(
+    command: EditCommand,
+    key: string,
+    options?: { goesOn?: boolean; isWhole?: boolean },
+  ): boolean;
+  dispatchAll(commands: readonly EditCommand[], key?: string): boolean;
+  /** Applies a fact that undo doesn't change, such as that a clip was exported. */
+  note(command: EditCommand): void;
+  /**
+   * Applies an automatic measurement, which is no undo step. Other states of the history receive it when they are
+   * shown.
+   */
+  amend(command: EditCommand): void;
+  /** Registers a rule whose commands join the undo step of each edit. The returned function removes it. */
+  follow(rule: EditRule): () => void;
+  undo(): void;
+  redo(): void;
+  jumpTo(depth: number): void;
+  pick(picked: Partial<Picked>): void;
+  /** Does nothing for an unregistered tab. */
+  openTab(id: string): void;
+  lock(locks: Partial<Pick<EditorState, 'cutsLocked' | 'layersLocked'>>): void;
+  /** Shows a message in the notice line. `undo` adds a button that undoes the last step. */
+  say(text: string, options?: { undo?: boolean } & Pick<Notice, 'tone' | 'action'>): void;
+  hush(): void;
+  /** Names of the steps, by the state that each has made. */
+  readonly steps: HistoryMeta;
+}
+
+const NOTHING_PICKED: Picked = { cutId: null, captionId: null, layerId: null, stagePick: null };
+
+function stillPicked({ cutId, captionId, layerId, stagePick }: Picked, clip: Clip | null): Picked {
+  const cut = clip?.segments.some(({ id }) => id === cutId);
+  const line =
+    captionId !== null &&
+    clip?.segments.some(({ captions }) => captions.some((caption) => caption.captionId === captionId));
+  const layer = clip?.design.layers?.some(({ id }) => id === layerId);
+  return {
+    cutId: cut ? cutId : null,
+    captionId: line ? captionId : null,
+    layerId: layer ? layerId : null,
+    stagePick,
+  };
+}
+
+/** When undo or redo doesn't change the open clip, the clip that it changed is opened. */
+function clipToSee(before: Project, after: Project, openId: string | undefined): string | undefined {
+  const changed = after.clips.filter((clip) => !before.clips.includes(clip));
+  return changed.some(({ id }) => id === openId) ? openId : (changed[0]?.id ?? openId);
+}
+
+export function createEditor(now: () => number = Date.now): Editor {
+  const nothing = startHistory(emptyProject('', '', ''));
+  const store = createStore<EditorState>({
+    ...NOTHING_PICKED,
+    history: nothing,
+    project: nothing.present,
+    clip: null,
+    tab: 'script',
+    cutsLocked: false,
+    layersLocked: false,
+    notice: null,
+  });
+  const steps: HistoryMeta = new WeakMap();
+  const rules = new Set<EditRule>();
+  /** Measurements that a state of the history hasn't received yet. Updating all states at once would take seconds. */
+  const owed = new WeakMap<Project, readonly EditCommand[]>();
+
+  /** Shows a history. The open clip stays open if the project contains it; otherwise the clip at its position opens. */
+  const show = (history: HistoryState, clipId: string | null | undefined, change?: Partial<EditorState>) => {
+    const project = history.present;
+    const before = store.get();
+    const place = before.project.clips.findIndex(({ id }) => id === clipId);
+    const inPlace = project.clips[Math.min(place, project.clips.length - 1)];
+    const clip = project.clips.find(({ id }) => id === clipId) ?? inPlace ?? project.clips[0] ?? null;
+    const picked = clip?.id === before.clip?.id ? stillPicked(before, clip) : NOTHING_PICKED;
+    store.set({ history, project, clip, ...picked, ...change });
+  };
+
+  const dispatchAll = (commands: readonly EditCommand[], key = newId(), given: HistoryOptions = {}) => {
+    const { history: before, clip } = store.get();
+    const at = now();
+    // A measurement that arrived during a drag exists only in the drag's own states, so these can't be replaced.
+    const isWhole = given.isWhole && !owed.has(before.past.at(-1)!);
+    const options = { ...given, isWhole };
+    const edited = commands.reduce((state, command) => pushHistory(state, command, key, at, options), before);
+    if (edited === before) return false;
+    let { present } = edited;
+    const goesOn = edited.past === before.past;
+    const start = edited.past.at(-1)!;
+    const last = goesOn && isWhole ? start : before.present;
+    for (const rule of rules) present = rule(last, present).reduce(applyCommand, present);
+    const history = { ...edited, present };
+    if (present !== start) steps.set(present, { label: historyLabel(commands[0]!), at, key });
+    show(history, clip?.id);
+    // Compares with the state before the whole step, so that a drag finally reports everything it removed.
+    const told = editNoticeFor(start, present);
+    if (!told && goesOn && store.get().notice?.loss) store.set({ notice: null });
+    if (told) {
+      const { text } = told;
+      store.set({ notice: { text, loss: text, ...(told.undo && { undoes: present }) } });
+    }
+    return true;
+  };
+  /** Returns the history with these commands applied to its current state. */
+  const amended = (before: HistoryState, commands: readonly EditCommand[]) => {
+    const history = { ...before, present: commands.reduce(applyCommand, before.present) };
+    carryHistoryMeta(steps, before, history);
+    return history;
+  };
+  /** Replaces states without changing the steps. An offer to undo remains valid. */
+  const showInPlace = (history: HistoryState) => {
+    const { project, clip, notice } = store.get();
+    const undoes = notice?.undoes === project && history.present;
+    show(history, clip?.id, undoes ? { notice: { ...notice!, undoes } } : {});
+  };
+  const travel = (reached: HistoryState) => {
+    const { project, clip } = store.get();
+    const lacking = owed.get(reached.present);
+    owed.delete(reached.present);
+    const history = lacking ? amended(reached, lacking) : reached;
+    show(history, clipToSee(project, history.present, clip?.id), { notice: null });
+  };
+
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+    open: (project, clipId) =>
+      show(startHistory(project), clipId, {
+        ...NOTHING_PICKED,
+        cutsLocked: false,
+        layersLocked: false,
+        notice: null,
+      }),
+    close: () => show(nothing, null, { notice: null }),
+    openClip: (clipId) => show(store.get().history, clipId, { notice: null }),
+    dispatch: (command) => dispatchAll([command]),
+    dispatchCoalesced: (command, key, { goesOn, isWhole } = {}) =>
+      dispatchAll([command], key, {
+        isWhole,
+        ...(goesOn !== undefined && { windowMs: goesOn ? Number.POSITIVE_INFINITY : -1 }),
+      }),
+    dispatchAll: (commands, key) => dispatchAll(commands, key),
+    note(command) {
+      const before = store.get().history;
+      const noted = (state: Project) => {
+        const next = applyCommand(state, command);
+        if (owed.has(state)) owed.set(next, owed.get(state)!);
+        return next;
+      };
+      const { past, present, future } = before;
+      const history = {
+        ...before,
+        past: past.map(noted),
+        present: noted(present),
+        future: future.map(noted),
+      };
+      carryHistoryMeta(steps, before, history);
+      showInPlace(history);
+    },
+    amend(command) {
+      const before = store.get().history;
+      for (const state of new Set([...before.past, ...before.future])) {
+        owed.set(state, [...(owed.get(state) ?? []), command]);
+      }
+      const history = amended(before, [command]);
+      if (history.present === before.present) return;
+      showInPlace(history);
+      const told = editNoticeFor(before.present, history.present);
+      if (told) store.set({ notice: { text: told.text } });
+    },
+    follow(rule) {
+      rules.add(rule);
+      return () => void rules.delete(rule);
+    },
+    undo: () => travel(undo(store.get().history)),
+    redo: () => travel(redo(store.get().history)),
+    jumpTo: (depth) => travel(jumpTo(store.get().history, depth)),
+    pick: (picked) => store.set(picked),
+    openTab: (id) => store.set({ tab: tabFor(id)?.id ?? store.get().tab }),
+    lock: (locks) => store.set(locks),
+    say(text, { undo: offersUndo, tone, action } = {}) {
+      const { notice: before, project } = store.get();
+      const loss = offersUndo && before?.undoes === project && before.loss;
+      store.set({
+        notice: {
+          text: loss ? `${text}. ${loss}` : text,
+          ...(loss && { loss }),
+          ...(tone && { tone }),
+          ...(action && { action }),
+          ...(offersUndo && { undoes: project }),
+        },
+      });
+    },
+    hush: () => store.set({ notice: null }),
+    steps,
+  };
+}
+
+export const editor = createEditor();
+editor.follow(followCuts);
+
+export function useEditor<Part>(select: (state: EditorState) => Part): Part {
+  return useStore(editor, select);
+}
+
+function openClipOf({ clip }: EditorState): Clip {
+  if (!clip) throw new Error('no clip is open');
+  return clip;
+}
+
+/** Returns the open clip. Use this only in components that are shown while a clip is open. */
+export function useClip(): Clip {
+  return useEditor(openClipOf);
+}

@@ -1,0 +1,86 @@
+import { useEffect, useState } from 'react';
+import { seedEmptyClip } from '#editing/cuts/seed-clip.ts';
+import { createRevisionSender, type Version } from '#shared/changes.ts';
+import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { SOURCE_TEXTS } from '../controls/ko-editor.ts';
+import { followClip, playhead } from '../playing/playhead.ts';
+import { timing } from '../timing/timing.ts';
+import { activity } from './activity.ts';
+import { openWhereLeft } from './editor-context.ts';
+import { editor } from './editor-store.ts';
+import { createProjectSaver, type ProjectSaver } from './project-saver.ts';
+
+/** `missingPath`: where the project's missing video should be. */
+type Opening = { saver: ProjectSaver; missingPath: string | null } | { failure: string } | null;
+
+/** Tells the user once that the video file has changed since the last time, and stores the new one. */
+async function acceptChangedSource({ id, source }: Project): Promise<void> {
+  if (source?.fingerprint) editor.say(SOURCE_TEXTS.changed);
+  const answer = source && (await qxDesktop!.project.fingerprint({ path: source.path }));
+  if (answer && 'fingerprint' in answer && editor.get().project.id === id)
+    editor.note({ type: 'set-source', source: { ...source, fingerprint: answer.fingerprint } });
+}
+
+const PRESSES = ['pointerdown', 'pointerup', 'pointercancel'];
+
+/** `loaded` is the project as read from the disk. */
+function createProjectWriter(id: string, loaded: Version) {
+  const send = createRevisionSender((revision) => qxDesktop!.project.saveRevision({ id, revision }), loaded);
+  return async (project: Project): Promise<string | null> => {
+    const answer = await send(project);
+    return answer.ok ? null : (answer.reason ?? 'failed');
+  };
+}
+
+/** The last save of the previously open project, which may be the one that opens next. */
+let lastWrite: Promise<unknown> = Promise.resolve();
+
+export function useOpenProject(projectId: string, clipId: string | undefined): Opening {
+  const [opening, setOpening] = useState<Opening>(null);
+  useEffect(() => {
+    let saver: ProjectSaver | null = null;
+    let leaveTiming = () => {};
+    let isShown = true;
+    let isPressed = false;
+    const notePress = ({ type }: Event) => {
+      isPressed = type === 'pointerdown';
+    };
+    const open = async () => {
+      await lastWrite;
+      const answer = await qxDesktop!.project.load({ id: projectId });
+      if (!isShown) return;
+      if (!answer.ok) return setOpening({ failure: answer.reason ?? 'failed' });
+      const project = normalizeProject(answer.project);
+      if (!project) return setOpening({ failure: 'corrupt' });
+      openWhereLeft(
+        project.clips.reduce((seeded, { id }) => seedEmptyClip(seeded, id), project),
+        clipId,
+      );
+      const write = createProjectWriter(projectId, { name: answer.versionName, value: answer.project });
+      saver = createProjectSaver({ editor, write, isDragging: () => isPressed });
+      saver.subscribe(() => activity.set({ isSaving: !saver!.get().saved }));
+      if (answer.sourceStatus === 'changed') void acceptChangedSource(project);
+      const missingPath = answer.sourceStatus === 'missing' ? (project.source?.path ?? null) : null;
+      if (!missingPath) leaveTiming = timing.follow();
+      setOpening({ saver, missingPath });
+    };
+    open().catch(() => isShown && setOpening({ failure: 'failed' }));
+    const unfollow = followClip(editor, playhead);
+    const flush = () => void saver?.flush();
+    window.addEventListener('pagehide', flush);
+    for (const name of PRESSES) window.addEventListener(name, notePress, true);
+    return () => {
+      isShown = false;
+      leaveTiming();
+      window.removeEventListener('pagehide', flush);
+      for (const name of PRESSES) window.removeEventListener(name, notePress, true);
+      if (saver) lastWrite = saver.end().finally(() => activity.set({ isSaving: false }));
+      unfollow();
+      playhead.pause();
+      editor.close();
+      setOpening(null);
+    };
+  }, [projectId, clipId]);
+  return opening;
+}

@@ -1,0 +1,85 @@
+/**
+ * Known faces in cuts, which titles and elements should avoid. They aren't stored in the project, where a cut's face
+ * controls its framing.
+ */
+import type { Box } from '#geometry/crop-framing.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import type { Clip, FaceSummary, Project, Segment, SourceSpan } from '#shared/project/project-types.ts';
+import { createStore } from '#ui/kit/state/store.ts';
+import { headOnFrame } from './face-on-frame.ts';
+
+/** In a long cut, only this many seconds at the beginning are searched. */
+const LOOK_SECONDS = 20;
+/** The number of cuts that can be searched in a few seconds. */
+const MOST_CUTS = 8;
+
+interface Look extends SourceSpan {
+  /** Identifies the source and its rotation. */
+  of: string;
+  face: FaceSummary | null;
+}
+
+export const faceLooks = createStore({ looks: [] as readonly Look[] });
+
+const sourceKey = ({ source }: Project, { design }: Clip) => `${source?.path}|${design.rotate ?? 0}`;
+const lookedAt = ({ sourceStart, sourceEnd }: Segment) => ({
+  start: sourceStart,
+  end: Math.min(sourceEnd, sourceStart + LOOK_SECONDS),
+});
+
+/** After an edge was moved, a cut keeps its face if at least half of it was searched. */
+function lookOf(project: Project, clip: Clip, cut: Segment): Look | undefined {
+  const { start, end } = lookedAt(cut);
+  const of = sourceKey(project, clip);
+  const shared = (look: Look) => Math.min(end, look.end) - Math.max(start, look.start);
+  return faceLooks.get().looks.findLast((look) => look.of === of && shared(look) >= (end - start) / 2);
+}
+
+/** Returns undefined when the cut hasn't been searched. Pictures of second cameras are never searched. */
+function faceOf(project: Project, clip: Clip, cut: Segment): FaceSummary | null | undefined {
+  return cut.angle ? null : (cut.face ?? lookOf(project, clip, cut)?.face);
+}
+
+export const firstCuts = ({ segments }: Clip) => segments.slice(0, MOST_CUTS);
+
+export const areFacesKnown = (project: Project, clip: Clip): boolean =>
+  firstCuts(clip).every((cut) => faceOf(project, clip, cut) !== undefined);
+
+/** Returns the known heads in these cuts of the clip, in shares of the frame. */
+export function knownHeads(project: Project, clip: Clip, cuts: readonly Segment[] = clip.segments): Box[] {
+  return cuts.flatMap((cut) => {
+    const face = faceOf(project, clip, cut);
+    return (face && headOnFrame(clip, cut, face, project)) || [];
+  });
+}
+
+async function look(project: Project, clip: Clip, waitMs?: number): Promise<string | null> {
+  const { id: projectId, source } = project;
+  const cuts = firstCuts(clip).filter((cut) => faceOf(project, clip, cut) === undefined);
+  if (!source || cuts.length === 0) return null;
+  const segments = cuts.map((cut) => ({ id: cut.id, ...lookedAt(cut) }));
+  const { rotate } = clip.design;
+  const patience = waitMs === undefined ? { givesWay: true } : { waitMs };
+  const answer = await qxDesktop!.shorts.faces
+    .analyze({ projectId, videoPath: source.path, segments, rotate, ...patience })
+    .catch(() => null);
+  if (!answer?.ok) return answer?.reason ?? 'failed';
+  const of = sourceKey(project, clip);
+  const found = segments.flatMap(({ id, start, end }) =>
+    id in answer.faces ? { of, start, end, face: answer.faces[id]! } : [],
+  );
+  faceLooks.set({ looks: [...faceLooks.get().looks, ...found] });
+  return found.length < segments.length ? 'busy' : null;
+}
+
+const inTurn = createSerialQueue();
+
+/**
+ * Searches the first cuts of a clip. Returns why some are still unknown, or null when none is. `waitMs` is how long the
+ * caller waits; without it, the search yields to all others.
+ */
+export function lookForFaces(project: Project, clip: Clip, waitMs?: number): Promise<string | null> {
+  const search = inTurn(() => look(project, clip, waitMs));
+  if (waitMs === undefined) return search;
+  return Promise.race([search, new Promise<string>((give) => setTimeout(give, waitMs, 'busy'))]);
+}
