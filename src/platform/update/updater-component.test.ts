@@ -33,7 +33,7 @@ const hasShell = process.platform !== 'win32';
 
 function newFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'update 시험-'));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
   return folder;
 }
 

@@ -81,10 +81,10 @@ function paceGrade(clip: Clip): GuideGrade {
   return seconds > 0 ? gradeOf(-characters / seconds, -EASY_PACE, -FAST_PACE) : 'good';
 }
 
-/** Returns null for a clip whose captions are off. */
+/** Returns null for a clip that shows no captions. */
 export function qualityGuideOf(clip: Clip): QualityGuide | null {
-  const { design } = clip;
-  if (design.captionStyle === 'none') return null;
+  const { design, segments } = clip;
+  if (design.captionStyle === 'none' || segments.every(({ captions }) => captions.length === 0)) return null;
   return {
     size: { grade: gradeOf(normalizeCaptionScale(design.captionScale), 0.9, 0.8) },
     color: { grade: colorGrade(design) },
