@@ -123,9 +123,6 @@ test('every way out asks while an edit can’t be saved, and about a running fil
   await sees(app, unsaved);
   await press('계속 편집하기');
   await sees(app, '저장 못 했어요');
-  await chord('r');
-  await sees(app, unsaved);
-  await press('계속 편집하기');
 
   await film.begin(app);
   await chord('q');

@@ -23,6 +23,7 @@ const saved = (): Template[] => stored('templates.json').templates;
 const names = () => saved().map(({ name }) => name);
 const projects = (): Project[] =>
   readdirSync(join(userDataDir, 'projects'))
+    .filter((name) => name.endsWith('.tessaline'))
     .map((folder) => stored('projects', folder, 'project.json'))
     .sort((one, other) => other.createdAt.localeCompare(one.createdAt));
 const design = () => projects()[0]!.clips[0]?.design;

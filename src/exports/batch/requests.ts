@@ -80,7 +80,7 @@ export interface BatchRequests {
   'qx:shorts:render-batch:stop': () => { ok: boolean };
   'qx:shorts:unmade-clips:get': () => UnmadeClips | null;
   /** Replaces the stored list of clips; null when all are exported. */
-  'qx:shorts:unmade-clips:note': (payload: UnmadeClips | null) => { ok: true };
+  'qx:shorts:unmade-clips:note': (payload: UnmadeClips | null) => OkAnswer;
   'qx:shorts:export-folder:ensure': () => Asked<{ folder: string; name: string }>;
   'qx:shorts:export-folder:change': (payload: {
     move: string[];

@@ -2,6 +2,7 @@
 // export them. They aren't in the page's own storage, because that may lose what was written in the last minute.
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import { createJsonStore } from '#kit/json-store.ts';
+import type { OkAnswer } from '#shared/answer.ts';
 import { integer, listOf, notEmpty, passing, recordOf, text } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 
@@ -37,7 +38,9 @@ export function registerUnmadeChannels(
     empty: () => ({ unmade: null }),
   });
   handle('qx:shorts:unmade-clips:get', async () => (await store.read()).state.unmade);
-  handle('qx:shorts:unmade-clips:note', (_event, payload) =>
-    store.change(() => ({ answer: { ok: true }, state: { unmade: cleanUnmade(payload) } })),
-  );
+  handle('qx:shorts:unmade-clips:note', (_event, payload): OkAnswer | Promise<OkAnswer> => {
+    const unmade = cleanUnmade(payload);
+    if (!unmade && payload !== null) return { ok: false };
+    return store.change(() => ({ answer: { ok: true }, state: { unmade } }));
+  });
 }
