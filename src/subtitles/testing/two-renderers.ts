@@ -139,6 +139,8 @@ export async function createTwoRenderers(frame: Frame) {
       'ffmpeg',
       [
         '-hide_banner',
+        // Progress lines would run into the lines about fonts.
+        '-nostats',
         '-f',
         'lavfi',
         '-i',

@@ -64,6 +64,8 @@ test('the speech model comes first, with its size and the time left, then the sp
 
 test('a signed-in user gets the model only after keeping the speech from the server', async () => {
   const { transcribe, bridge } = setUp();
+  // The sign-in is read again afterwards, also from a bridge that another test has left.
+  vi.stubGlobal('qxDesktop', undefined);
   auth.set({ state: { signedIn: true } as never });
   onTestFinished(() => auth.set({ state: null }));
   const preparation = createPreparation(bridge, project);
