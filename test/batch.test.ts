@@ -57,7 +57,7 @@ test('three clips with one press, the second fails and is made again; the librar
   await sizeWindow(app);
   await editing.press('다르게 내보내기');
   await editing.picture('menu');
-  await app.page.locator('::-p-text(클립 모두 만들기)').click();
+  await editing.press('클립 모두 만들기', 'menuitem');
   await editing.sees('2개를 만들었고, 1개는 만들지 못했어요');
   await editing.sees('나레이션 소리가 지워졌어요');
   for (const lost of ['뒤 영상을', '썸네일 그림을', '로고를'])
@@ -150,7 +150,7 @@ test('a batch that is killed with the application offers the rest, and writes no
   await openEditor(app, source, ...TITLES.flatMap(clipOf));
   await sizeWindow(app);
   await handsOn(app).press('다르게 내보내기');
-  await app.page.locator('::-p-text(클립 모두 만들기)').click();
+  await handsOn(app).press('클립 모두 만들기', 'menuitem');
   await handsOn(app).sees('영상 만드는 중 2/3');
   app.child.kill('SIGKILL');
   await app.ended;
