@@ -5,7 +5,8 @@ import type { SayStep } from '#shared/say-types.ts';
 import { ADJUST_TEXTS } from './ko-say.ts';
 import { MOVE } from './read/read-texts.ts';
 import { findTargets, isTextTarget } from './read/targets.ts';
-import { anyOf, has, LOWER, RAISE, words } from './read/words.ts';
+import { anyOf, words } from './read/word-list.ts';
+import { has, LOWER, RAISE } from './read/words.ts';
 import { type SayFacts, titlePercentOf } from './say-facts.ts';
 
 const ROWS = ['top', 'middle', 'bottom'] as const;
@@ -22,35 +23,35 @@ export type SayAdjust =
   | { kind: 'position'; target: 'caption' | 'brand' | 'element'; id?: string; want?: Cell };
 
 const NAMED_COLORS: [Color, RegExp][] = [
-  ['yellow', words('노[란랑랗]', 'yellow')],
-  ['#ff4b3e', words('빨[간강갛]|붉', 'red')],
-  ['cyan', words('하늘색|민트', 'cyan')],
-  ['blue', words('파[란랑랗]', 'blue')],
-  ['green', words('초록|녹색|연두', 'green')],
-  ['orange', words('주황|오렌지', 'orange')],
-  ['#ff9ec4', words('분홍|핑크', 'pink')],
-  ['#b79bff', words('보라색|보라로', 'purple')],
-  ['white', words('하[얀양얗]|흰', 'white')],
-  ['ink', words('검[은정]|까[만맣]', 'black')],
+  ['yellow', words`노[란랑랗], yellow`],
+  ['#ff4b3e', words`빨[간강갛], 붉, red`],
+  ['cyan', words`하늘색, 민트, cyan`],
+  ['blue', words`파[란랑랗], blue`],
+  ['green', words`초록, 녹색, 연두, green`],
+  ['orange', words`주황, 오렌지, orange`],
+  ['#ff9ec4', words`분홍, 핑크, pink`],
+  ['#b79bff', words`보라색, 보라로, purple`],
+  ['white', words`하[얀양얗], 흰, white`],
+  ['ink', words`검[은정], 까[만맣], black`],
 ];
-const COLOR = anyOf(words('(?<![어검])색|컬러', 'colou?r'), ...NAMED_COLORS.map(([, pattern]) => pattern));
+const COLOR = anyOf(words`(?<![어검])색, 컬러, colou?r`, ...NAMED_COLORS.map(([, pattern]) => pattern));
 /** Phrases about the colour of something other than the letters. */
-const OTHER_COLOR = words(
-  '배경|테두리|외곽선|그림자|박스|상자|강조|단어',
-  'background|outline|shadow|box|word',
-);
-const BRAND = words('로고|브랜드|워터마크|채널 (?:이름|명)', 'logo|brand|watermark');
-const NO_MOVE = words('영상|화면을|컷|소리|음악|볼륨|속도', 'video|cut|sound|music|volume|speed');
+const OTHER_COLOR = words`
+  배경, 테두리, 외곽선, 그림자, 박스, 상자, 강조, 단어
+  background, outline, shadow, box, word
+`;
+const BRAND = words`로고, 브랜드, 워터마크, 채널 (이름|명), logo, brand, watermark`;
+const NO_MOVE = words`영상, 화면을, 컷, 소리, 음악, 볼륨, 속도, video, cut, sound, music, volume, speed`;
 const LAYER_WORDS: Record<string, RegExp> = {
-  image: words('사진|그림|이미지|스티커', 'picture|image|sticker'),
-  text: words('글자|글씨|텍스트', 'text'),
+  image: words`사진, 그림, 이미지, 스티커, picture, image, sticker`,
+  text: words`글자, 글씨, 텍스트, text`,
 };
 const WAYS = {
-  top: anyOf(words('위(?!치)|상단', 'top'), RAISE),
-  bottom: anyOf(words('아래|밑|하단', 'bottom'), LOWER),
-  left: words('왼|좌측', 'left'),
-  right: words('오른|우측', 'right'),
-  middle: words('가운데|중앙', 'middle|cent(?:er|re)'),
+  top: anyOf(words`위(?!치), 상단, top`, RAISE),
+  bottom: anyOf(words`아래, 밑, 하단, bottom`, LOWER),
+  left: words`왼, 좌측, left`,
+  right: words`오른, 우측, right`,
+  middle: words`가운데, 중앙, middle, cent(er|re)`,
 };
 
 const third = (share: number) => (share < 1 / 3 ? 0 : share > 2 / 3 ? 2 : 1);

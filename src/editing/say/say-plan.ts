@@ -17,7 +17,8 @@ import { plainOf } from './read/clauses.ts';
 import { clauseRefusal } from './read/read-clause.ts';
 import { EDGE } from './read/read-clip.ts';
 import { ANY_TARGET } from './read/targets.ts';
-import { anyOf, CUT, has, knowsAll, LOOK, without, words } from './read/words.ts';
+import { anyOf, words } from './read/word-list.ts';
+import { CUT, has, knowsAll, LOOK, without } from './read/words.ts';
 import { nextSizeChange, type SayFacts } from './say-facts.ts';
 
 /** A trim must cut at least this much from the clip. */
@@ -72,11 +73,14 @@ export function sayRequestFacts(facts: SayFacts, captionY: number): SayRequest['
   };
 }
 
-const CUTTING = anyOf(CUT, words('나눠|나누|쪼개|분할', 'split'));
+const CUTTING = anyOf(CUT, words`나눠, 나누, 쪼개, 분할, split`);
 export const isTrimText = (plain: string) => has(plain, CUTTING) && !has(plain, ANY_TARGET, /화면|배경/g);
 /** Words with which the server may be able to read a trim that the rules can't. */
-const TRIM_ASK = anyOf(EDGE, words('말|쉬|조용', 'speech|quiet'));
-const ASK_ALWAYS = words('소리|음악|속도|배속|잡음|사진|회전', 'sound|music|speed|noise|picture|rotate');
+const TRIM_ASK = anyOf(EDGE, words`말, 쉬, 조용, speech, quiet`);
+const ASK_ALWAYS = words`
+  소리, 음악, 속도, 배속, 잡음, 사진, 회전
+  sound, music, speed, noise, picture, rotate
+`;
 /**
  * Requests about looks are not sent, because the server can't read them either. `asks` lists the words of a tab that it
  * does know.
@@ -84,14 +88,14 @@ const ASK_ALWAYS = words('소리|음악|속도|배속|잡음|사진|회전', 'so
 const LOOK_TABS: { tab: SayNearTab; pattern: RegExp; asks?: RegExp }[] = [
   {
     tab: 'caption',
-    pattern: words('자막|캡션', 'captions?|subtitles?'),
-    asks: words('크|작|위|아래|가운데|켜|꺼', 'big|small|up|down'),
+    pattern: words`자막, 캡션, captions?, subtitles?`,
+    asks: words`크, 작, 위, 아래, 가운데, 켜, 꺼, big, small, up, down`,
   },
-  { tab: 'title', pattern: words('제목|타이틀', 'title'), asks: words('크|작|문구|내용', 'big|small|text') },
-  { tab: 'layout', pattern: words('화면|배경|레이아웃', 'background|layout') },
-  { tab: 'text', pattern: words('텍스트|글 상자', 'text') },
+  { tab: 'title', pattern: words`제목, 타이틀, title`, asks: words`크, 작, 문구, 내용, big, small, text` },
+  { tab: 'layout', pattern: words`화면, 배경, 레이아웃, background, layout` },
+  { tab: 'text', pattern: words`텍스트, 글 상자, text` },
 ];
-const LOOK_FILLER = words('글씨|글자|넣어|빼|없애|다른|걸로', 'different');
+const LOOK_FILLER = words`글씨, 글자, 넣어, 빼, 없애, 다른, 걸로, different`;
 
 /** Whether a text that the rules couldn't read is worth sending to the server. If not, returns the tab to point at. */
 export function sayAskPlan(text: string): { ask: true } | { ask: false; near: SayNearTab } {

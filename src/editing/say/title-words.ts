@@ -10,7 +10,11 @@ function mentionIn(title: string, words: string): RegExp | null {
   if (letters.length === 0) return null;
   const text = letters.map(literal).join('\\s*');
   const [before, after] = [letters[0]!, letters.at(-1)!].map((letter) => /[\p{L}\p{N}]/u.test(letter));
-  const whole = `${before ? String.raw`(?<![\p{L}\p{N}])` : ''}${text}${PARTICLE}${after ? String.raw`(?![\p{L}\p{N}])` : ''}`;
+  const [starts, ends] = [
+    before ? String.raw`(?<![\p{L}\p{N}])` : '',
+    after ? String.raw`(?![\p{L}\p{N}])` : '',
+  ];
+  const whole = `${starts}${text}${PARTICLE}${ends}`;
   const part = String.raw`(?<!\d(?=\d))${text}(?!(?<=\d)\d)(?:${PARTICLE}(?![\p{L}\p{N}]))?`;
   // A single syllable must be a whole word, because it occurs inside too many others, as 음 does in 마음.
   const forms = /^[가-힣]$/.test(letters.join('')) ? [whole] : [whole, part];

@@ -13,10 +13,10 @@ const NATIVE: Record<string, number> = {
   아홉: 9,
   열: 10,
 };
-const ONES =
-  'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(
-    ' ',
-  );
+const ONES = [
+  ...'zero one two three four five six seven eight nine ten eleven twelve thirteen'.split(' '),
+  ...'fourteen fifteen sixteen seventeen eighteen nineteen'.split(' '),
+];
 const TENS = 'twenty thirty forty fifty sixty seventy eighty ninety'.split(' ');
 const UNIT_SECONDS: Record<string, number> = { 시간: 3600, 분: 60, 초: 1 };
 

@@ -6,20 +6,8 @@ import { CLEAN, LOUDER, QUIETER, TIDY, TOO_LOUD, TOO_QUIET } from './read-sound.
 import { BIGGER, HIDE, MOVE, SHOW, SMALLER } from './read-texts.ts';
 import { TITLE_TEXT } from './read-title.ts';
 import { ANY_TARGET } from './targets.ts';
-import {
-  anyOf,
-  CUT,
-  GRIPE,
-  has,
-  knowsAll,
-  LARGEST,
-  LOWER,
-  RAISE,
-  REMOVE,
-  SMALLEST,
-  without,
-  words,
-} from './words.ts';
+import { anyOf, words } from './word-list.ts';
+import { CUT, GRIPE, has, knowsAll, LARGEST, LOWER, RAISE, REMOVE, SMALLEST, without } from './words.ts';
 
 export interface SayClause {
   text: string;
@@ -34,10 +22,10 @@ const COMPLAINT = anyOf(
   TOO_QUIET,
   TOO_SLOW,
   TOO_FAST,
-  words(
-    '(?:너무|넘) (?:위|아래|밑|길)|옆으로 [되돼나]|누워|누웠|뒤집[혀혔]|거꾸로|돌아[가갔]',
-    'sideways|upside',
-  ),
+  words`
+    (너무|넘) (위|아래|밑|길), 옆으로 [되돼나], 누워, 누웠, 뒤집[혀혔], 거꾸로, 돌아[가갔]
+    sideways, upside
+  `,
   GRIPE,
 );
 const ACTION = anyOf(
@@ -61,16 +49,17 @@ const ACTION = anyOf(
   SLOW,
   USUAL_SPEED,
   ROTATE,
-  words(
-    String.raw`(?:위|아래|밑|가운데|중앙|중간|상단|하단|쪽)(?:으?로)|\d(?:배|도)|배속|뒤집|반전|세워|바꿔|바꾸|변경|수정|부터 시작`,
-    'flip|mirror|cent(?:er|re)|top|bottom|middle|title to|rename|replace|shorten|drop',
-  ),
+  words`
+    (위|아래|밑|가운데|중앙|중간|상단|하단|쪽)(으?로), \d(배|도), 배속, 뒤집, 반전, 세워, 바꿔, 바꾸, 변경
+    수정, 부터 시작
+    flip, mirror, cent(er|re), top, bottom, middle, title to, rename, replace, shorten, drop
+  `,
 );
 /** Words that ask for something, whatever the request is about. */
-const ASKING = words(
-  `(?:줘|주세요|줄래|주라|주실|부탁|지 마|(?<![가-힣])해(?:요|라|봐)?(?![가-힣]))`,
-  "^(?:please )?(?:change|create|export|upload|translate|save|don't|do not|undo)",
-);
+const ASKING = words`
+  (줘|주세요|줄래|주라|주실|부탁|지 마|(?<![가-힣])해(요|라|봐)?(?![가-힣]))
+  ^(please )?(change|create|export|upload|translate|save|don't|do not|undo)
+`;
 
 /** Corrects common misspellings such as 필요업서 and 않보여. */
 const rightSpelt = (text: string) =>
@@ -103,40 +92,63 @@ export function judgesAnEdit(plain: string): boolean {
 
 export const complains = (text: string) => has(plainOf(text), COMPLAINT);
 
-const NOT_THAT = words(
-  '말고|대신에?|아니고|아니라|(?:그대로|그냥|가만히?) (?:두고|놔두고|하고)|놔두고|냅두고|유지하고|유지한 채로?',
-);
-const JOINED = words(
-  String.raw`(?:(?<!로|광|최|참|라|다|말|그리)고(?=[\s,])|(?<=자르|짜르|키우|줄이|올리|내리|없애|지우|낮추|높이|바꾸|돌리|[하주빼넣끄켜깔])고)(?: 나서|서|요)?(?! (?:싶|있|계[시신셔세]|말(?:았|겠|고| 거| 것)))|(?<=[한른운인린뺀앤준]) (?:다음|담|뒤|후)에?(?=\s)|(?<=[가-힣]{2}) 후에?(?=\s)|면서(?=\s)`,
-);
+const NOT_THAT = words`
+  말고, 대신에?, 아니고, 아니라, (그대로|그냥|가만히?) (두고|놔두고|하고), 놔두고, 냅두고, 유지하고
+  유지한 채로?
+`;
+/** 「자르고」, but not 「광고」 or 「그리고」 */
+const AND = words`
+  (?<!로|광|최|참|라|다|말|그리)고(?=[\s,])
+  (?<=자르|짜르|키우|줄이|올리|내리|없애|지우|낮추|높이|바꾸|돌리|[하주빼넣끄켜깔])고
+`;
+const JOINED = words`
+  ${AND}( 나서|서|요)?(?! (싶|있|계[시신셔세]|말(았|겠|고| 거| 것))), 면서(?=\s)
+  (?<=[한른운인린뺀앤준]) (다음|담|뒤|후)에?(?=\s), (?<=[가-힣]{2}) 후에?(?=\s)
+`;
+const BECAUSE = words`
+  [아어여워려러해커라져혀쳐돼가와나]서, 니까, [는은한인큰린른운긴던]데요?, 때문에, 길래, 거든요?, 잖아요?
+`;
+const SENTENCE_END = words`
+  [가-힣](요|네|니다), [았었있없하크작많길맣세렵럽는온된린인같]다, [가-힣](더라|대요|[함됨])
+`;
+const FAULT = words`
+  작아, 작다, 커, 크다, 많아, 길어, 시끄러워?, 싫어, 싫다, 느려, 빨라, 들려, 안 보여, 거슬려, 가려
+  [루답심편]해, 있어, 같아, 나와
+`;
+/** 「잘 들리게」 */
+const SO_THAT = words`(들리|보이|가리|겹치|않|편하|쉽|좋|있|읽히|알아보|들어오)(게|도록)`;
 /** Endings of a statement that gives the reason for the wish after it. */
-const STATED = words(
-  `(?:[아어여워려러해커라져혀쳐돼가와나]서|니까|[는은한인큰린른운긴던]데요?|때문에|길래|거든요?|잖아요?|[가-힣](?:요|네|니다)|[았었있없하크작많길맣세렵럽는온된린인같]다|[가-힣](?:더라|대요|[함됨])|작아|작다|커|크다|많아|길어|시끄러워?|싫어|싫다|느려|빨라|들려|안 보여|거슬려|가려|[루답심편]해|있어|같아|나와|` +
-    String.raw`(?:들리|보이|가리|겹치|않|편하|쉽|좋|있|읽히|알아보|들어오)(?:게|도록))(?=[\s,.!?~ㅠㅜ])|(?:[아어려커]서|니까|[는은]데|때문에|[아어려여워네]요|잘 (?:들리|보이)게)(?![요는도])|(?<!\d)[.!?;\n]+|[.!?;\n]+(?!\d)`,
-  'so(?= )(?! (?:loud|huge|tiny))',
-);
+const STATED = words`
+  (${BECAUSE}|${SENTENCE_END}|${FAULT}|${SO_THAT})(?=[\s,.!?~ㅠㅜ])
+  ([아어려커]서|니까|[는은]데|때문에|[아어려여워네]요|잘 (들리|보이)게)(?![요는도]), (?<!\d)[.!?;\n]+
+  [.!?;\n]+(?!\d)
+  so(?= )(?! (loud|huge|tiny))
+`;
 const BREAK = anyOf(
   JOINED,
   STATED,
-  words(String.raw`줘(?![요야도라서])|주세요|,|(?<=\s)[+/&](?=\s)|(?=그리고)`),
+  words`줘(?![요야도라서]), 주세요, [,], (?<=\s)[+/&](?=\s), (?=그리고)`,
   /(?=\b(?:and|then|but|also|plus)\b)/g,
 );
 /** A new subject starts a new clause even without a conjunction: 자막 크게 제목 작게. */
-const SUBJECT = anyOf(ANY_TARGET, EDGE, words(String.raw`속도|[\d.]+배속`));
+const SUBJECT = anyOf(ANY_TARGET, EDGE, words`속도, [\d.]+배속`);
 /** Phrases that look like two clauses but are one. */
-const TOGETHER = words(
-  '(?:빼고|제외하고|남기고|두고|초만 살리고|초만? 말고)는? (?:나머지|다(?![시른음듬운])|전부|모두|싹)|남기고 (?:그 )?(?:뒤|뒷|앞)|(?:넣|깔)(?:어 ?주|아 ?주)?(?:고|되|는데),? (?:소리|볼륨|음량)?[은는를도]? (?:좀|조금|살짝)? (?:작게|줄여|낮게|낮춰|은은)|' +
-    '(?:자막|제목|음악|소리|효과음|군말|잡음|부분|구간|곳|초|앞|(?<![가-힣])[음어]) ?하고|시작하고|(?:빼|자르)고 시작|싶은데,? (?:어떻게|어떡|어디|방법)|(?:찾아|잘라|만들어)서 (?:넣|없애|빼|버려|지워)|뒤에 (?:깔린|깔리는|나오는|들리는) \\S|말과 말|(?:넣|깔)[어아] ?(?:줘|주세요|줄래)[\\s,.?]*작게|(?:안 하|하)고 (?:가만히 )?(?:있는|말하는)|제목.*(?:대신|말고).*로(?![가-힣])|제목.*대신에? \\S.{0,20}(?:넣|써|적)|제목.{1,20}라는 (?:글자|글씨|텍스트)',
-  '(?:start|beginning|first) and (?:the )?(?:end|last)|and a half|and (?:cut|remove|delete|trim) the rest',
-);
-const ALSO = words(
-  '^(?:그리고|또|글고|아 그리고)|^[가-힣]+(?: [가-힣]+)?(?<!속)도(?= )',
-  '^(?:and|also|plus)',
-);
+const TOGETHER = words`
+  (빼고|제외하고|남기고|두고|초만 살리고|초만? 말고)는? (나머지|다(?![시른음듬운])|전부|모두|싹)
+  남기고 (그 )?(뒤|뒷|앞)
+  (넣|깔)(어 ?주|아 ?주)?(고|되|는데),? (소리|볼륨|음량)?[은는를도]? (좀|조금|살짝)? (작게|줄여|낮게|낮춰|은은)
+  (자막|제목|음악|소리|효과음|군말|잡음|부분|구간|곳|초|앞|(?<![가-힣])[음어]) ?하고, 시작하고
+  (빼|자르)고 시작, 싶은데,? (어떻게|어떡|어디|방법), (찾아|잘라|만들어)서 (넣|없애|빼|버려|지워)
+  뒤에 (깔린|깔리는|나오는|들리는) \S, 말과 말, (넣|깔)[어아] ?(줘|주세요|줄래)[\s,.?]*작게
+  (안 하|하)고 (가만히 )?(있는|말하는), 제목.*(대신|말고).*로(?![가-힣]), 제목.*대신에? \S.{0,20}(넣|써|적)
+  제목.{1,20}라는 (글자|글씨|텍스트)
+  (start|beginning|first) and (the )?(end|last), and a half, and (cut|remove|delete|trim) the rest
+`;
+const ALSO = words`^(그리고|또|글고|아 그리고), ^[가-힣]+( [가-힣]+)?(?<!속)도(?= ), ^(and|also|plus)`;
 /** An amount alone is no wish and belongs to the clause before it: 「확대해 줘, 1.5배로」. */
 export const isBareAmount = (text: string) => knowsAll(plainOf(text), SECONDS, TIMES, DEGREES);
-const NOT_NEEDED = words(String.raw`필요 없\S*$`);
-const DISLIKED = words('싫[어다]$');
+const NOT_NEEDED = words`필요 없\S*$`;
+const DISLIKED = words`싫[어다]$`;
 const LEADING = /^(?:[\s,.!?;~+/&]|(?:그리고|글고|and|then|but|also|plus)(?![a-z]))+/i;
 
 const endsOf = (text: string, pattern: RegExp) =>
@@ -229,7 +241,7 @@ export function wishOf(clause: string): { why: string; wish: string } {
   const isInTarget = insideOf(clause, ANY_TARGET);
   const ends = endsOf(
     clause,
-    anyOf(STATED, words(',|줘(?![요야도라서])'), /(?=\b(?:because|since)\b)/g),
+    anyOf(STATED, words`[,], 줘(?![요야도라서])`, /(?=\b(?:because|since)\b)/g),
   ).filter((at) => !isInTarget(at));
   const remark = ends.find((at) => {
     const [said, rest] = [clause.slice(0, at), clause.slice(at)];

@@ -144,6 +144,7 @@ BGM 두 배로 키워 => bgm-volume up 2
 자막이 너무 작고 음악은 너무 커 => caption-size up, bgm-volume down
 Cut the first three seconds and make the subtitles smaller => start 3, caption-size down
 trim 5 sec off the end => end 5
+I'd like bigger captions => caption-size up
 turn the music down and the voice up => bgm-volume down, source-volume up
 change the title to Best Day Ever => title-set Best Day Ever (Best Day Ever?)
 change the title to something catchier => ?

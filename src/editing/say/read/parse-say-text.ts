@@ -4,7 +4,8 @@ import { acts, isBareAmount, type SayClause, splitSayClauses } from './clauses.t
 import { clauseRefusal, readSayClause, requestPartOf } from './read-clause.ts';
 import { isKnown } from './reading.ts';
 import { ANY_TARGET, findTargets, isTextTarget, namesOwnTarget, type SayTarget } from './targets.ts';
-import { ADD, CUT, has, REMOVE, words } from './words.ts';
+import { words } from './word-list.ts';
+import { ADD, CUT, has, REMOVE } from './words.ts';
 
 /** Two different steps of one of these kinds contradict each other, so both count as unread. */
 const ONE_OF_A_KIND: SayIntent[] = [
@@ -22,15 +23,15 @@ const ONE_OF_A_KIND: SayIntent[] = [
 ];
 
 /** Endings that make a clause the condition or the moment of the next one: 「자막 나올 때 음악 줄여」. */
-const JOINING_END = words('(?:(?<![으주])면|다가|때만?|동안|채로?)$');
-const LEANS_BACK = words(
-  '그만큼|그 만큼|그 자리|거기에?|그 부분|그때|그 때|그거에|그에 맞|똑같이|반대로',
-  'that much|the same|accordingly|there(?! is| are)',
-);
-const ASPECT = words(
-  '크기|사이즈|색깔?|위치|자리|글꼴|폰트|모양|내용|줄',
-  'size|colou?r|place|position|font',
-);
+const JOINING_END = words`((?<![으주])면|다가|때만?|동안|채로?)$`;
+const LEANS_BACK = words`
+  그만큼, 그 만큼, 그 자리, 거기에?, 그 부분, 그때, 그 때, 그거에, 그에 맞, 똑같이, 반대로
+  that much, the same, accordingly, there(?! is| are)
+`;
+const ASPECT = words`
+  크기, 사이즈, 색깔?, 위치, 자리, 글꼴, 폰트, 모양, 내용, 줄
+  size, colou?r, place, position, font
+`;
 const TAKES_BACK = /^(?:아\s*)?(?:아니|아냐)|^(?:no|actually|wait)[ ,]+(?:wait|no|not|never)/i;
 
 export function unknownStep(text: string, reason?: SayReason | null): SayStep<'unknown'> {

@@ -21,7 +21,8 @@ import {
   SOUND,
   TARGET_PREFIX,
 } from './targets.ts';
-import { ADD, anyOf, has, knowsAll, LOOK, PARTIAL, words } from './words.ts';
+import { anyOf, phrase, words } from './word-list.ts';
+import { ADD, has, knowsAll, LOOK, PARTIAL } from './words.ts';
 
 const READERS: Record<SayTarget, (rest: string) => Reading | Reading[]> = {
   filler: (rest) => readSpeechCut(rest, 'filler-cut'),
@@ -34,33 +35,30 @@ const READERS: Record<SayTarget, (rest: string) => Reading | Reading[]> = {
   'source-music': (rest) => readSource(rest, 'music'),
 };
 
-const BOTH = words('§ (?:소리|크기|글씨)? (?:이?랑|하고|[와과,/]|및|도)|둘 다|모두|그리고', 'and|both');
+const BOTH = words`§ (소리|크기|글씨)? (이?랑|하고|[와과,/]|및|도), 둘 다, 모두, 그리고, and, both`;
 /** A clause with one of these words is about the whole clip, whatever the clause before it was about. */
 const ABOUT_CLIP = anyOf(
   SPEED_WORD,
   SECONDS,
   ROTATE,
   MIRROR,
-  words(String.raw`화면(?! (?:위|아래|가운데|중앙|상단|하단))|영상|\d\.\d+배`, 'video|clip|screen'),
+  words`화면(?! (위|아래|가운데|중앙|상단|하단)), 영상, \d\.\d+배, video, clip, screen`,
 );
 
 /** Words that only specify the target or a comparison, and don't change the request. */
 const IGNORED: [RegExp, string][] = [
-  [words('(?:맨 )?(?:위|상단)(?:에|쪽에?|의)? (?:있는|나오는|큰)? (?:제목|글씨|글자|문구)'), '제목'],
+  [words`(맨 )?(위|상단)(에|쪽에?|의)? (있는|나오는|큰)? (제목|글씨|글자|문구)`, '제목'],
+  [words`(아래|밑|하단)(에|쪽에?|의)? (있는|나오는)? (자막|글씨|글자)(?!.*(넣|놔|놓|배치|달아))`, '자막'],
+  [words`(위|아래|밑|가운데|중앙)(쪽)?(에서|에 있는(?!데))`, ''],
+  [words`(목소리|말소리|배경 음악|음악|브금)( 소리)?(보다|에 비해서?)`, ''],
   [
-    words('(?:아래|밑|하단)(?:에|쪽에?|의)? (?:있는|나오는)? (?:자막|글씨|글자)(?!.*(?:넣|놔|놓|배치|달아))'),
-    '자막',
-  ],
-  [words('(?:위|아래|밑|가운데|중앙)(?:쪽)?(?:에서|에 있는(?!데))'), ''],
-  [words('(?:목소리|말소리|배경 음악|음악|브금)(?: 소리)?(?:보다|에 비해서?)'), ''],
-  [
-    words(
-      '(?:배경 음악|음악|노래|브금)(?: 소리)? 때문에 (?:목소리|말소리|말|소리)?[이가]? (?:잘|거의|하나도)? 안 들[려리림립]',
-    ),
+    words`
+      (배경 음악|음악|노래|브금)( 소리)? 때문에 (목소리|말소리|말|소리)?[이가]? (잘|거의|하나도)? 안 들[려리림립]
+    `,
     '음악이 너무 커',
   ],
-  [words('(?<=^|\\s)(?:빨리|얼른)(?=.*(?:자막|제목|음악|소리|초))'), ''],
-  [words('및'), ','],
+  [words`(?<=^|\s)(빨리|얼른)(?=.*(자막|제목|음악|소리|초))`, ''],
+  [words`및`, ','],
 ];
 
 function readTargetSteps(plain: string): Reading[] {
@@ -84,13 +82,18 @@ function readPlain(plain: string): Reading[] {
   return trims ?? (turn ? [turn] : readTargetSteps(plain));
 }
 
-const SUBJECT_END =
-  /^(?:\s*(?:소리|볼륨|음량|크기|사이즈|글씨|글자|위치))*(?:[이가은는도을를]|\s*(?:너무|넘|좀|눈에|잘|안|조금|약간|많|심|때문|자꾸|계속|진짜|얼굴|작|커|크|시끄|거슬|싫|겹|가[려리])|\s+(?:is|are|\w+s)\b|[\s,.]*$)/;
+const ASPECT = words`소리, 볼륨, 음량, 크기, 사이즈, 글씨, 글자, 위치`;
+/** 「자막 너무」, 「자막 얼굴 가려」 */
+const FAULT_BEGINS = words`
+  너무, 넘, 좀, 눈에, 잘, 안, 조금, 약간, 많, 심, 때문, 자꾸, 계속, 진짜, 얼굴, 작, 커, 크, 시끄, 거슬, 싫, 겹
+  가[려리]
+`;
+const SUBJECT_END = phrase`^(\s*${ASPECT})*([이가은는도을를]|\s*${FAULT_BEGINS}|\s+(is|are|\w+s)\b|[\s,.]*$)`;
 /** With these words, 「줄여줘」 and 「지워줘」 ask for shorter or fewer words, not for a smaller size. */
-const ABOUT_WORDING = words(
-  '길[어고다은]|긴|많|빨|빠르|느[려리]|늦|틀[려린렸]|오타|싱크|안 맞',
-  'long|wrong|typo|late',
-);
+const ABOUT_WORDING = words`
+  길[어고다은], 긴, 많, 빨, 빠르, 느[려리], 늦, 틀[려린렸], 오타, 싱크, 안 맞
+  long, wrong, typo, late
+`;
 
 /** Returns the subject of a statement, which the wish after it refers to: 「자막이 얼굴을 가려서 내려줘」. */
 function subjectOf(why: string, wish: string): string | null {
@@ -111,11 +114,11 @@ function subjectOf(why: string, wish: string): string | null {
     statement.slice(0, found!.index),
     statement.slice(found!.index + found![0].length),
   ];
-  if (has(why, PARTIAL) || !SUBJECT_END.test(after)) return null;
+  if (has(why, PARTIAL) || !has(after, SUBJECT_END)) return null;
   const isText = isTextTarget(findTargets(found![0]).targets[0] ?? null);
   if (
     isText &&
-    (!knowsAll(before, words('화면|유튜브에서|티비에서', "can't (?:read|see)")) || has(why, ABOUT_WORDING))
+    (!knowsAll(before, words`화면, 유튜브에서, 티비에서, can't (read|see)`) || has(why, ABOUT_WORDING))
   )
     return null;
   return `${found![0]}${/^\s*(?:크기|사이즈)/.test(after) && !/위|아래|자리/.test(wish) ? ' 크기' : ''}`;

@@ -4,47 +4,36 @@ import { isSaySpeed, SAY_ROTATE_ANSWERS, SAY_TRIM_SECONDS } from '#shared/say-ty
 import { ROTATE_TEXTS } from '../ko-say.ts';
 import { amountIn, DEGREES, SECONDS, TIMES } from './amounts.ts';
 import { type Reading, reading, unknown } from './reading.ts';
-import {
-  anyOf,
-  CUT,
-  GRIPE,
-  GROW,
-  has,
-  knowsAll,
-  LESSEN,
-  LOWER,
-  RAISE,
-  REMOVE,
-  without,
-  words,
-} from './words.ts';
+import { anyOf, phrase, words } from './word-list.ts';
+import { CUT, GRIPE, GROW, has, knowsAll, LESSEN, LOWER, RAISE, REMOVE, without } from './words.ts';
 
 // ── Trims ───────────────────────────────────────────────────────────────────────────────────────────────
 
-const BOTH_ENDS = words(
-  '(?:앞|처음|시작)(?:이랑|하고|과|,)? (?:뒤|끝|마지막)|양 쪽(?: 끝)?|양 끝',
-  'both (?:ends|sides)|each (?:end|side)|(?:start|beginning|first) and (?:the )?(?:end|last)',
-);
-const START = words(
-  '앞|처음|첨|시작(?:하자마자|하고|하는|할 때)?|초반부?|도입부?|인트로|오프닝|첫|초입',
-  'first|start|beginning|intro|opening|front',
-);
-const END = words(
-  '뒤|뒷|끝(?:나기 전|나는|날 때)?|마지막(?!으로)|후반부?|엔딩|아웃트로|막판|말미|마무리',
-  'last|end|ending|final|outro|tail|back',
-);
+const BOTH_ENDS = words`
+  (앞|처음|시작)(이랑|하고|과|,)? (뒤|끝|마지막), 양 쪽( 끝)?, 양 끝
+  both (ends|sides), each (end|side), (start|beginning|first) and (the )?(end|last)
+`;
+const START = words`
+  앞, 처음, 첨, 시작(하자마자|하고|하는|할 때)?, 초반부?, 도입부?, 인트로, 오프닝, 첫, 초입
+  first, start, beginning, intro, opening, front
+`;
+const END = words`
+  뒤, 뒷, 끝(나기 전|나는|날 때)?, 마지막(?!으로), 후반부?, 엔딩, 아웃트로, 막판, 말미, 마무리
+  last, end, ending, final, outro, tail, back
+`;
 export const EDGE = anyOf(BOTH_ENDS, START, END);
-const ABOUT_EDGE = words(
-  '부분|구간|장면|컷|남는|나오는|비는|의미 없는|멍 때리는|부터|쪽|맨|제일|가장|각각|씩|짜리|간|분량|있는|인사하는|인사|약|대략|그래|(?:에 )?꺼',
-  'off|out|away|very|each|part',
-);
-const TRIM = anyOf(CUT, REMOVE, LESSEN, words('버리|다듬|정리', 'shorten|drop'));
-export const KEEP = words('남겨|남기|남길|남게|살려|살리|(?<=만) (?:쓸|써|쓰|사용)', 'keep|leave|use');
+const ABOUT_EDGE = words`
+  부분, 구간, 장면, 컷, 남는, 나오는, 비는, 의미 없는, 멍 때리는, 부터, 쪽, 맨, 제일, 가장, 각각, 씩, 짜리, 간
+  분량, 있는, 인사하는, 인사, 약, 대략, 그래, (에 )?꺼
+  off, out, away, very, each, part
+`;
+const TRIM = anyOf(CUT, REMOVE, LESSEN, words`버리, 다듬, 정리, shorten, drop`);
+export const KEEP = words`남겨, 남기, 남길, 남게, 살려, 살리, (?<=만) (쓸|써|쓰|사용), keep, leave, use`;
 /** After an amount, these phrases mean that everything else should go: 「빼고 다 잘라」, 「남기고 뒤는 지워」. */
-const THE_REST = words(
-  '(?:빼고|제외하고|말고|남기고|두고|살리고)는? (?:나머지|다|전부|모두|싹|그 뒤|뒤|뒷|앞)',
-  '(?:and )?(?:cut|remove|delete|trim) the rest',
-);
+const THE_REST = words`
+  (빼고|제외하고|말고|남기고|두고|살리고)는? (나머지|다|전부|모두|싹|그 뒤|뒤|뒷|앞)
+  (and )?(cut|remove|delete|trim) the rest
+`;
 
 export function edgeIn(text: string): 'start' | 'end' | 'both' | null {
   if (has(text, BOTH_ENDS)) return 'both';
@@ -52,6 +41,10 @@ export function edgeIn(text: string): 'start' | 'end' | 'both' | null {
   return start === end ? null : start ? 'start' : 'end';
 }
 
+const ENGLISH_EDGE = words`
+  (start|beginning) and (the )?end, start, beginning, front, end, back, (both|each) \w+
+`;
+const AMOUNT_FIRST = phrase`(?<amount>[\d.]+초)\s+((off|from|at|of)\s+)+(the\s+)?(very\s+)?(?<edge>${ENGLISH_EDGE})`;
 /** Rewrites other phrasings of a trim into the order edge, amount, verb. */
 const inTrimOrder = (clause: string) =>
   clause
@@ -64,10 +57,7 @@ const inTrimOrder = (clause: string) =>
       '앞 $1 잘라',
     )
     .replace(/^(?:영상\s*)?시작(?:점|지점)?[을은]?\s*([\d.]+초)\s*(?:지점|쯤)?\s*부터로?/, '앞 $1 잘라')
-    .replace(
-      /([\d.]+초)\s+(?:(?:off|from|at|of)\s+)+(?:the\s+)?(?:very\s+)?((?:start|beginning) and (?:the )?end|start|beginning|front|end|back|both \w+|each \w+)/g,
-      '$2 $1',
-    );
+    .replace(AMOUNT_FIRST, '$<edge> $<amount>');
 
 export function readTrim(typed: string): Reading[] | null {
   const clause = inTrimOrder(typed);
@@ -103,32 +93,35 @@ export function readTrim(typed: string): Reading[] | null {
 
 // ── Speed ───────────────────────────────────────────────────────────────────────────────────────────────
 
-const SPEED = words('(?:재생 )?(?:속도감?|빠르기|스피드|템포)|배속', 'speed|playback|pace|tempo');
-export const TOO_SLOW = words(
-  '(?:너무|넘|좀) 느[려리린립](?!게)|느려(?![지졌])|느리[네다]|느린(?= (?:것|거|듯|데))',
-  'too slow',
-);
-export const TOO_FAST = words(
-  '(?:너무|넘|좀) (?:빨라|빠[르른릅](?![게기]))|빨라(?![지졌])|빠르[네다]|빠른(?= (?:것|거|듯|데))',
-  'too (?:fast|quick)',
-);
-export const FAST = words(
-  '빠르게|빨리 감기|빨리(?= (?:감|재생|돌|가|넘어|말))|(?<=(?:더|좀|배|영상|말) )빨리|빨라지게|빨라졌으면|빨랐으면|속도감 있게|스피디하게',
-  'faster|quicker|fast|speed(?: \\w+){0,2} up',
-);
-export const SLOW = words(
-  '느리게|천천히|느려지게|느려졌으면|느렸으면|늦춰|늦추|슬로우? 모션|슬로우|슬로모',
-  'slower|slow(?: ?mo(?:tion)?)?|slowly',
-);
-export const USUAL_SPEED = words(
-  '(?:원래|보통|정상|기본|일반|원본) (?:속도|빠르기|배속)|정배속|(?:속도|배속|빠르기)[를은는도]? (?:다시 |좀 )?(?:원래대로|정상으로|기본으로|보통으로|초기화|원상 복구)|배속[을은]? (?:해제|꺼|없애|풀어|빼)',
-  '(?:normal|original|regular|default) speed|speed (?:back )?to normal|reset (?:the )?speed',
-);
+const SPEED = words`(재생 )?(속도감?|빠르기|스피드|템포), 배속, speed, playback, pace, tempo`;
+export const TOO_SLOW = words`
+  (너무|넘|좀) 느[려리린립](?!게), 느려(?![지졌]), 느리[네다], 느린(?= (것|거|듯|데))
+  too slow
+`;
+export const TOO_FAST = words`
+  (너무|넘|좀) (빨라|빠[르른릅](?![게기])), 빨라(?![지졌]), 빠르[네다], 빠른(?= (것|거|듯|데))
+  too (fast|quick)
+`;
+export const FAST = words`
+  빠르게, 빨리 감기, 빨리(?= (감|재생|돌|가|넘어|말)), (?<=(더|좀|배|영상|말) )빨리, 빨라지게, 빨라졌으면
+  빨랐으면, 속도감 있게, 스피디하게
+  faster, quicker, fast, speed( \w+){0,2} up
+`;
+export const SLOW = words`
+  느리게, 천천히, 느려지게, 느려졌으면, 느렸으면, 늦춰, 늦추, 슬로우? 모션, 슬로우, 슬로모
+  slower, slow( ?mo(tion)?)?, slowly
+`;
+export const USUAL_SPEED = words`
+  (원래|보통|정상|기본|일반|원본) (속도|빠르기|배속), 정배속
+  (속도|배속|빠르기)[를은는도]? (다시 |좀 )?(원래대로|정상으로|기본으로|보통으로|초기화|원상 복구)
+  배속[을은]? (해제|꺼|없애|풀어|빼)
+  (normal|original|regular|default) speed, speed (back )?to normal, reset (the )?speed
+`;
 export const SPEED_WORD = anyOf(SPEED, USUAL_SPEED, TOO_SLOW, TOO_FAST, FAST, SLOW);
-const ABOUT_SPEED = words(
-  '재생|흘러|진행|되?돌려|돌리|돌아가|감아|걸어|말하는|말|틀어|가자|넘어가',
-  'play|run|back|as|put',
-);
+const ABOUT_SPEED = words`
+  재생, 흘러, 진행, 되?돌려, 돌리, 돌아가, 감아, 걸어, 말하는, 말, 틀어, 가자, 넘어가
+  play, run, back, as, put
+`;
 
 export function readSpeed(typed: string): Reading {
   const clause = has(typed, SPEED)
@@ -163,31 +156,31 @@ export function readSpeed(typed: string): Reading {
 
 // ── Turns ───────────────────────────────────────────────────────────────────────────────────────────────
 
-export const ROTATE = words(
-  '회전(?:시켜|시키)?|(?<!되)돌려|(?<!되)돌리|(?<!되)돌릴|로테이트',
-  'rotate|rotation|turn(?=.*(?:\\d도|left|right|clockwise))',
-);
-const FLIP = words(
-  '(?:위 아래|상하)[를로가]? (?:뒤집(?!혀|혔|힌)|반전|바꿔)|거꾸로 (?:뒤집(?!혀|혔|힌)|돌려|돌리|회전)',
-  '(?:flip|turn|rotate)(?: \\w+){0,2} upside[ -]down|flip(?: \\w+){0,2} vertically',
-);
-const UPSIDE = words('거꾸로|뒤집[혀혔힌히]?|반전(?:시켜)?', 'upside[ -]down|flip(?:ped)?');
-export const MIRROR = words(
-  '(?:좌우|양 옆)[를을로가이]? (?:반전(?:시켜)?|대칭|뒤집[혀혔힌히]?|바꿔|바뀌[어었]?|바뀐)|거울(?: 모드|처럼)|미러링',
-  'mirror(?:ed)?|flip(?: \\w+){0,2} horizontally',
-);
+export const ROTATE = words`
+  회전(시켜|시키)?, (?<!되)돌려, (?<!되)돌리, (?<!되)돌릴, 로테이트, turn(?=.*(\d도|left|right|clockwise))
+  rotate, rotation
+`;
+const FLIP = words`
+  (위 아래|상하)[를로가]? (뒤집(?!혀|혔|힌)|반전|바꿔), 거꾸로 (뒤집(?!혀|혔|힌)|돌려|돌리|회전)
+  (flip|turn|rotate)( \w+){0,2} upside[ -]down, flip( \w+){0,2} vertically
+`;
+const UPSIDE = words`거꾸로, 뒤집[혀혔힌히]?, 반전(시켜)?, upside[ -]down, flip(ped)?`;
+export const MIRROR = words`
+  (좌우|양 옆)[를을로가이]? (반전(시켜)?|대칭|뒤집[혀혔힌히]?|바꿔|바뀌[어었]?|바뀐), 거울( 모드|처럼), 미러링
+  mirror(ed)?, flip( \w+){0,2} horizontally
+`;
 /** The picture can only be turned by quarters, so a request for a small turn is refused. */
-const A_LITTLE = words('조금|쪼금|쬐금|살짝|약간|살살|다소', 'a (?:little|bit|touch|tad)|slightly');
-const SIDEWAYS = words(
-  '옆으로|누워|누웠|누운|눕혀|세워|세우|돌아가|돌아갔|똑바로',
-  'sideways|on its side|upright',
-);
-const LEFT = words('반 시계|시계 반대|왼 쪽|왼편|좌측|좌로', 'left|(?:counter|anti)[ -]?clockwise|ccw');
-const RIGHT = words('시계|오른 쪽|오른편|우측|우로', 'right|clockwise|cw');
-const ABOUT_TURN = words(
-  '화면|원본|방향|각도|세로|가로|위 아래|찍혔|찍혀|찍힌|보여|보이|바로|제대로|잡아|졌|져|됐',
-  'screen|picture|image|footage|horizontally|over',
-);
+const A_LITTLE = words`조금, 쪼금, 쬐금, 살짝, 약간, 살살, 다소, a (little|bit|touch|tad), slightly`;
+const SIDEWAYS = words`
+  옆으로, 누워, 누웠, 누운, 눕혀, 세워, 세우, 돌아가, 돌아갔, 똑바로
+  sideways, on its side, upright
+`;
+const LEFT = words`반 시계, 시계 반대, 왼 쪽, 왼편, 좌측, 좌로, left, (counter|anti)[ -]?clockwise, ccw`;
+const RIGHT = words`시계, 오른 쪽, 오른편, 우측, 우로, right, clockwise, cw`;
+const ABOUT_TURN = words`
+  화면, 원본, 방향, 각도, 세로, 가로, 위 아래, 찍혔, 찍혀, 찍힌, 보여, 보이, 바로, 제대로, 잡아, 졌, 져, 됐
+  screen, picture, image, footage, horizontally, over
+`;
 
 function asked(turn: keyof typeof SAY_ROTATE_ANSWERS): Reading {
   const choices = SAY_ROTATE_ANSWERS[turn].map((value) => ({ value, label: ROTATE_TEXTS.choices[value] }));

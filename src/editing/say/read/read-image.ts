@@ -4,18 +4,25 @@ import { bareWord, splitParticle } from '../../script/particles.ts';
 import { readSizeChange } from './read-texts.ts';
 import { type Reading, reading, unknown } from './reading.ts';
 import { findTargets } from './targets.ts';
-import { ADD, anyOf, has, words } from './words.ts';
+import { anyOf, phrase, words } from './word-list.ts';
+import { ADD, has } from './words.ts';
 
-const PICTURE = words(
-  '사진|이미지|그림(?!자)|일러스트|짤(?!라)',
-  'pictures?|images?|photos?|pics?|illustration',
-);
-const ADD_PICTURE = anyOf(ADD, words('보여 [주줘]|찾아|그려|만들어|생성', 'show|find|generate'));
-const BESIDE_TEXT = words(
-  '(?:자막|제목) (?:바로 )?(?:위|아래|밑|옆|뒤|내용)?(?:에 (?:맞는|어울리는)|에다가?|에)',
-);
-const STOP_WORD =
-  /^(?:이|그|저|내|제|요|좀|더|또|그리고|여기|거기|이거|아무|무슨|어떤|다른|새|하나|관련|관련된|어울리는|맞는|적당한|알아서|그냥|혹시|ai로|(?:여기|영상|화면|배경|중간|처음|앞|뒤|끝|위|아래|마지막|부분|장면|가운데|\S+쪽|\d\S*)(?:에다가?|에서|에|으로|쯤에?)|please|can|could|you|add|insert|put|show|find|generate|in|me|an?|the|some|my|this|here)$/i;
+const PICTURE = words`
+  사진, 이미지, 그림(?!자), 일러스트, 짤(?!라)
+  pictures?, images?, photos?, pics?, illustration
+`;
+const ADD_PICTURE = anyOf(ADD, words`보여 [주줘], 찾아, 그려, 만들어, 생성, show, find, generate`);
+const BESIDE_TEXT = words`(자막|제목) (바로 )?(위|아래|밑|옆|뒤|내용)?(에 (맞는|어울리는)|에다가?|에)`;
+const SPOT = words`
+  여기, 영상, 화면, 배경, 중간, 처음, 앞, 뒤, 끝, 위, 아래, 마지막, 부분, 장면, 가운데, \S+쪽, \d\S*
+`;
+/** Words before the picture's name that don't say what it should show. */
+const STOP_WORD = words`
+  이, 그, 저, 내, 제, 요, 좀, 더, 또, 그리고, 여기, 거기, 이거, 아무, 무슨, 어떤, 다른, 새, 하나, 관련, 관련된
+  어울리는, 맞는, 적당한, 알아서, 그냥, 혹시, ai로, ${SPOT}(에다가?|에서|에|으로|쯤에?)
+  please, can, could, you, add, insert, put, show, find, generate, in, me, an?, the, some, my, this, here
+`;
+const ONLY_STOP_WORD = phrase`^${STOP_WORD}$`;
 const JOINING = /^\s*(?:이랑|랑|하고|과|와|그리고|,|and\b)\s*/;
 
 export const asksForPicture = (clause: string) => has(clause, PICTURE) && has(clause, ADD_PICTURE);
@@ -26,7 +33,7 @@ function imageSubjectOf(clause: string): string {
     .replace(BESIDE_TEXT, ' ')
     .split(/\s+/)
     .map(bareWord)
-    .filter((word) => word && !STOP_WORD.test(word));
+    .filter((word) => word && !has(word, ONLY_STOP_WORD));
   // Only particles that never end a noun are removed, so that 고양이 and 사과 stay whole.
   const { stem, particle } = splitParticle(named.at(-1) ?? '');
   if (/^[의을를]$/.test(particle) && stem.length > 1) named.splice(-1, 1, stem);

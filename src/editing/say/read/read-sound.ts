@@ -4,9 +4,9 @@ import { SAY_SOURCE_TIMES_MAX, SAY_TIMES_MAX, type SayVolume } from '#shared/say
 import { amountIn, TIMES } from './amounts.ts';
 import { type Reading, reading, unknown } from './reading.ts';
 import { EFFECT_SOUND, SOUND } from './targets.ts';
+import { anyOf, words } from './word-list.ts';
 import {
   ADD,
-  anyOf,
   BIG,
   CUT,
   GRIPE,
@@ -27,38 +27,39 @@ import {
   TOO_BIG,
   TOO_SMALL,
   without,
-  words,
 } from './words.ts';
 
 export const TOO_LOUD = anyOf(
   TOO_BIG,
-  words(
-    '시끄[러럽]|(?<![가-힣])[세쎄][다네]|튀[어네]|(?:너무|넘) (?:세|쎄|높|강[해하한])|귀가? 아[파프]',
-    'too (?:loud|high|strong)|(?<=(?:is|are) )(?:so |really |very |a bit |kinda )?loud|overpowering',
-  ),
+  words`
+    시끄[러럽], (?<![가-힣])[세쎄][다네], 튀[어네], (너무|넘) (세|쎄|높|강[해하한]), 귀가? 아[파프]
+    too (loud|high|strong), (?<=(is|are) )(so |really |very |a bit |kinda )?loud, overpowering
+  `,
 );
 export const TOO_QUIET = anyOf(
   TOO_SMALL,
-  words(
-    '(?:잘|거의|하나도) 안 들[려리림립](?!게)|들리[지질] 않(?![게도])|안 들[려리림립](?![게도])|묻[혀히힌힙]|(?:너무|넘) (?:약[해하한]|낮|조용)',
-    "too (?:quiet|low|soft)|(?:can't|cannot|cant|can barely|can hardly) hear|hard to hear",
-  ),
+  words`
+    (잘|거의|하나도) 안 들[려리림립](?!게), 들리[지질] 않(?![게도]), 안 들[려리림립](?![게도]), 묻[혀히힌힙]
+    (너무|넘) (약[해하한]|낮|조용)
+    too (quiet|low|soft), (can't|cannot|cant|can barely|can hardly) hear, hard to hear
+  `,
 );
-export const LOUDER = words(
-  '잘 들리게|빵빵하게|세게|쎄게|강하게|증폭',
-  'louder|boost|amplify|pump|crank|as loud',
-);
-export const QUIETER = words(
-  '조용하게|조용히|약하게|은은하게|은은히|잔잔하게|희미하게|죽여|죽이',
-  'quieter|softer|quiet|soft|quietly|softly|tone',
-);
+export const LOUDER = words`
+  잘 들리게, 빵빵하게, 세게, 쎄게, 강하게, 증폭
+  louder, boost, amplify, pump, crank, as loud
+`;
+export const QUIETER = words`
+  조용하게, 조용히, 약하게, 은은하게, 은은히, 잔잔하게, 희미하게, 죽여, 죽이
+  quieter, softer, quiet, soft, quietly, softly, tone
+`;
 const UP = anyOf(BIG, GROW, RAISE, LOUDER);
 const DOWN = anyOf(SMALL, LESSEN, LOWER, QUIETER);
-const LEVEL = words(
-  '크기|레벨|마이크|녹음(?:된|한)|틀어|말하는|세기|들리게|들려|들리|(?:뒤에 )?(?:깔린|깔리는|나오는|들리는)|배경',
-  'level|background',
-);
-const MUTE = words('음소거|뮤트|안 들리게|안 나게', 'mute');
+const LEVEL = words`
+  크기, 레벨, 마이크, 녹음(된|한), 틀어, 말하는, 세기, 들리게, 들려, 들리, (뒤에 )?(깔린|깔리는|나오는|들리는)
+  배경
+  level, background
+`;
+const MUTE = words`음소거, 뮤트, 안 들리게, 안 나게, mute`;
 
 /** Returns null when the clause is no volume request, contradicts itself, or asks for more than a volume. */
 function readVolume(clause: string, most: number): SayVolume | null {
@@ -73,23 +74,24 @@ function readVolume(clause: string, most: number): SayVolume | null {
   return { change: times > 1 ? 'up' : 'down', times };
 }
 
-const TAKE_OUT = anyOf(REMOVE, SWITCH_OFF, words('안 나오게|날려|날리'));
+const TAKE_OUT = anyOf(REMOVE, SWITCH_OFF, words`안 나오게, 날려, 날리`);
 const takesOut = (clause: string) =>
   has(clause, TAKE_OUT) && knowsAll(clause, TAKE_OUT, GRIPE, SOUND, TOO_LOUD, LEVEL);
 
-const PUT_IN = anyOf(ADD, SWITCH_ON, words('필요[해하합]|나오게'));
-const QUIETLY = anyOf(DOWN, words('은은한|조용한|작은|살짝|살살|가볍게', 'subtle|gentle|light|low'));
+const PUT_IN = anyOf(ADD, SWITCH_ON, words`필요[해하합], 나오게`);
+const QUIETLY = anyOf(DOWN, words`은은한, 조용한, 작은, 살짝, 살살, 가볍게, subtle, gentle, light, low`);
 /**
  * Kinds of music by which the track list is sorted. A request for another kind is left to the user's own choice in that
  * list.
  */
-const KIND = words(
-  '신나는|신나게|밝은|경쾌한|차분한|감성적인|감성|따뜻한|귀여운|웅장한|잔잔한|여유로운|설레는|몽환적인|유쾌한|피아노|기타|드럼|우쿨렐레|로파이|힙합|어쿠스틱|디스코|레트로',
-);
-const MOOD = words(
-  '(?:잘 )?어울리는|적당한|괜찮은|좋은|분위기(?: 있는|에 맞는)?|느낌|아무 거나|아무|하나|뭐라도|뒤에',
-  'nice|fitting|behind|under',
-);
+const KIND = words`
+  신나는, 신나게, 밝은, 경쾌한, 차분한, 감성적인, 감성, 따뜻한, 귀여운, 웅장한, 잔잔한, 여유로운, 설레는
+  몽환적인, 유쾌한, 피아노, 기타, 드럼, 우쿨렐레, 로파이, 힙합, 어쿠스틱, 디스코, 레트로
+`;
+const MOOD = words`
+  (잘 )?어울리는, 적당한, 괜찮은, 좋은, 분위기( 있는|에 맞는)?, 느낌, 아무 거나, 아무, 하나, 뭐라도, 뒤에
+  nice, fitting, behind, under
+`;
 
 export function readMusic(clause: string): Reading {
   if (has(clause, MUTE)) return unknown();
@@ -103,14 +105,14 @@ export function readMusic(clause: string): Reading {
   return volume ? reading('bgm-volume', volume) : unknown();
 }
 
-export const CLEAN = words(
-  '깨끗(?:하게|이|히)|깔끔하게|또렷(?:하게|이|히)|선명하게|맑게|클린하게|개선|보정|향상',
-  'clean(?: up)?|cleaner|clearer|denoise|enhance|improve',
-);
+export const CLEAN = words`
+  깨끗(하게|이|히), 깔끔하게, 또렷(하게|이|히), 선명하게, 맑게, 클린하게, 개선, 보정, 향상
+  clean( up)?, cleaner, clearer, denoise, enhance, improve
+`;
 
 export function readSource(clause: string, part: 'all' | 'music'): Reading {
   if (part === 'music' && takesOut(clause)) return reading('bgm-remove', {});
-  if (part === 'all' && has(clause, CLEAN) && knowsAll(clause, CLEAN, SOUND, LEVEL, words('', 'quality')))
+  if (part === 'all' && has(clause, CLEAN) && knowsAll(clause, CLEAN, SOUND, LEVEL, words`quality`))
     return reading('noise', {});
   // A low or high voice is about pitch, not volume.
   const volume =
@@ -124,24 +126,27 @@ export function readEffectSounds(clause: string): Reading | null {
   return volume ? reading('sfx-volume', volume) : null;
 }
 
-export const TIDY = words(
-  '정리|편집|(?:이어|딱딱|바짝)? ?붙여|당겨|다듬|잡아|잡고|걸러|거르|안 들리게|안 나오게|안 나게|짧게|타이트하게',
-  'tighten(?: up)?|shorten|clean(?: up| out)?|tidy(?: up)?|fix|filter(?: out)?|edit out|cancel|suppress|reduction|removal',
-);
+export const TIDY = words`
+  정리, 편집, (이어|딱딱|바짝)? ?붙여, 당겨, 다듬, 잡아, 잡고, 걸러, 거르, 안 들리게, 안 나오게, 안 나게, 짧게
+  타이트하게
+  tighten( up)?, shorten, clean( up| out)?, tidy( up)?, fix, filter( out)?, edit out, cancel, suppress
+  reduction, removal
+`;
 const GET_RID = anyOf(CUT, REMOVE, TIDY, LESSEN);
-const AMOUNT = words(
-  String.raw`\d|(?:조금|살짝|약간|하나|[긴짧]은? (?:것|거|곳|데))만|일부|몇 (?:개|군데)|덜 `,
-  'some of|a few',
-);
-const ALL_OVER = words(
-  '최대한|말과|중간 중간|사이 사이|중간|사이|군데 군데|말 할 때|말 하면서|말 하는|자꾸|계속|있는|들어간|들리는|섞인|나는|긴|같은 (?:거|것|말|소리)|이런 (?:거|것|말)|부분|구간|뒤에|찾아',
-  'out|there|those|these|words?|between(?: sentences| words)?|where|says?|every',
-);
+const AMOUNT = words`
+  \d, (조금|살짝|약간|하나|[긴짧]은? (것|거|곳|데))만, 일부, 몇 (개|군데), 덜
+  some of, a few
+`;
+const ALL_OVER = words`
+  최대한, 말과, 중간 중간, 사이 사이, 중간, 사이, 군데 군데, 말 할 때, 말 하면서, 말 하는, 자꾸, 계속, 있는
+  들어간, 들리는, 섞인, 나는, 긴, 같은 (거|것|말|소리), 이런 (거|것|말), 부분, 구간, 뒤에, 찾아
+  out, there, those, these, words?, between( sentences| words)?, where, says?, every
+`;
 /** Words that call something a nuisance, which is a request to remove it. */
-const NUISANCE = words(
-  '많[아네은습다으]|심[해하한합]|거슬|시끄[러럽]|(?:너무|넘) (?:길|긴|커|크)|신경 쓰|때문에',
-  'too (?:many|much|long|loud)|annoying|a lot of',
-);
+const NUISANCE = words`
+  많[아네은습다으], 심[해하한합], 거슬, 시끄[러럽], (너무|넘) (길|긴|커|크), 신경 쓰, 때문에
+  too (many|much|long|loud), annoying, a lot of
+`;
 
 const wantsRid = (clause: string, ...own: RegExp[]) =>
   has(clause, GET_RID, NUISANCE, ...own) &&
@@ -159,7 +164,7 @@ export function readNoise(named: string): Reading {
     : named.replace(/^[가-힣\s]*(?:같은|나는|들리는|들어간)\s*(?=§)/, '');
   // 「잡음 있는 부분 잘라줘」 asks for a cut, not for noise removal.
   if (/부분|구간/.test(clause)) return unknown();
-  return wantsRid(clause.replace(/(?<=제거|감소)\s*(?:기능)?\s*켜/, ''), CLEAN, DOWN, words('캔슬링?'))
+  return wantsRid(clause.replace(/(?<=제거|감소)\s*(?:기능)?\s*켜/, ''), CLEAN, DOWN, words`캔슬링?`)
     ? reading('noise', {})
     : unknown();
 }

@@ -2,9 +2,9 @@
 import type { SaySizeChange } from '#shared/say-types.ts';
 import { type Reading, reading, unknown } from './reading.ts';
 import { LETTERS } from './targets.ts';
+import { anyOf, words } from './word-list.ts';
 import {
   ADD,
-  anyOf,
   BIG,
   GRIPE,
   GROW,
@@ -24,23 +24,22 @@ import {
   TOO_BIG,
   TOO_SMALL,
   without,
-  words,
 } from './words.ts';
 
-const SIZE = words('(?:한 )?(?:크기|사이즈)', 'size');
+const SIZE = words`(한 )?(크기|사이즈), size`;
 /** Returns a pattern for verbs such as "raise" that mean size only after the word 크기. Elsewhere they mean place. */
 const sized = (verbs: RegExp) => new RegExp(`(?<=(?:크기|사이즈|size)[^,고]{0,10})(?:${verbs.source})`, 'gi');
-export const BIGGER = anyOf(BIG, GROW, sized(RAISE), words('확대', 'enlarge|huge|(?:scale|bump) up'));
-export const SMALLER = anyOf(SMALL, LESSEN, sized(LOWER), words('축소', 'shrink|tiny|scale down'));
-const HARD_TO_READ = words(
-  '잘 안 (?:보[여임입]|보이(?!게)|읽[혀히])|읽기가? (?:힘들|힘드|어려|어렵)',
-  "hard to read|(?:can't|cannot|can barely) read",
-);
-const SIZE_AMOUNT = words(String.raw`\d|[두세네] (?:단계|칸)`);
-const NO_SIZE = words(
-  '(?:원래|기본|보통|중간|같은|적당한) (?:크기|사이즈)|똑같|크기가? 같',
-  '(?:same|normal|default|original) size',
-);
+export const BIGGER = anyOf(BIG, GROW, sized(RAISE), words`확대, enlarge, huge, (scale|bump) up`);
+export const SMALLER = anyOf(SMALL, LESSEN, sized(LOWER), words`축소, shrink, tiny, scale down`);
+const HARD_TO_READ = words`
+  잘 안 (보[여임입]|보이(?!게)|읽[혀히]), 읽기가? (힘들|힘드|어려|어렵)
+  hard to read, (can't|cannot|can barely) read
+`;
+const SIZE_AMOUNT = words`\d, [두세네] (단계|칸)`;
+const NO_SIZE = words`
+  (원래|기본|보통|중간|같은|적당한) (크기|사이즈), 똑같, 크기가? 같
+  (same|normal|default|original) size
+`;
 const SIZE_WORDS = [LARGEST, SMALLEST, TOO_BIG, TOO_SMALL, BIGGER, SMALLER, HARD_TO_READ];
 
 export function readSizeChange(text: string): SaySizeChange | 'amount' | 'unknown' | null {
@@ -63,7 +62,7 @@ const ABOUT_TEXT = [
   GRIPE,
   LETTERS,
   SIZE,
-  words('화면|숨긴|숨겼던|껐던|꺼진|꺼져 있는|보이게|보이도록|보여|보이'),
+  words`화면, 숨긴, 숨겼던, 껐던, 꺼진, 꺼져 있는, 보이게, 보이도록, 보여, 보이`,
 ];
 /** 「노란 자막 크게」 selects the yellow captions and doesn't ask for a colour. */
 const PICKS_SOME = anyOf(
@@ -95,38 +94,39 @@ export function readTitleSize(clause: string): Reading {
   return size && isPlain ? sizeStep('title-size', size) : unknown();
 }
 
-const TOO_HIGH = words('(?:너무|넘) (?:위(?:쪽)?|높[아이네은다])', 'too high(?: up)?');
-const TOO_LOW = words('(?:너무|넘) (?:아래(?:쪽)?|밑|낮[아네은다게])', 'too (?:low|far down)');
+const TOO_HIGH = words`(너무|넘) (위(쪽)?|높[아이네은다]), too high( up)?`;
+const TOO_LOW = words`(너무|넘) (아래(쪽)?|밑|낮[아네은다게]), too (low|far down)`;
 const PLACES = {
-  middle: words(
-    '(?:정|한)? ?(?:가운데|중앙)|센터|중간(?=으로|쯤|에$|에 (?:놓|놔|둬|두|배치|오|위치|나오))',
-    'middle|cent(?:er|re)(?:ed)?',
-  ),
-  down: anyOf(words('아래|아랫|밑(?!줄)|하단|바닥', 'bottom|downwards?'), LOWER),
-  up: anyOf(words('위(?!치)|윗|상단|꼭대기', 'top|upwards?'), RAISE),
+  middle: words`
+    (정|한)? ?(가운데|중앙), 센터, 중간(?=으로|쯤|에$|에 (놓|놔|둬|두|배치|오|위치|나오))
+    middle, cent(er|re)(ed)?
+  `,
+  down: anyOf(words`아래, 아랫, 밑(?!줄), 하단, 바닥, bottom, downwards?`, LOWER),
+  up: anyOf(words`위(?!치), 윗, 상단, 꼭대기, top, upwards?`, RAISE),
 };
 const PLACE_WORD = anyOf(...Object.values(PLACES));
-export const MOVE = words(
-  '옮겨|옮기|옮길|이동|배치|보내|놔|놓|(?<!나)오게|가게|왔으면|갔으면',
-  'move|shift|place|position|nudge|push',
-);
-const ABOUT_PLACE = words(
-  '위치|자리|쪽|맨|제일|가장|끝|붙어|치우쳐',
-  'screen|frame|towards?|further|on(?= (?:the )?(?:top|bottom))',
-);
+export const MOVE = words`
+  옮겨, 옮기, 옮길, 이동, 배치, 보내, 놔, 놓, (?<!나)오게, 가게, 왔으면, 갔으면
+  move, shift, place, position, nudge, push
+`;
+const ABOUT_PLACE = words`
+  위치, 자리, 쪽, 맨, 제일, 가장, 끝, 붙어, 치우쳐
+  screen, frame, towards?, further, on(?= (the )?(top|bottom))
+`;
 
 export const HIDE = anyOf(
-  words(
-    '안 (?:보이|나오|뜨)(?:게|도록)|(?:보이|나오|뜨)지 않(?:게|도록)|안 (?:보였|나왔)으면|숨겨|숨기|숨길|숨김|감춰|감추|비활성화',
-    'hide',
-  ),
+  words`
+    안 (보이|나오|뜨)(게|도록), (보이|나오|뜨)지 않(게|도록), 안 (보였|나왔)으면, 숨겨, 숨기, 숨길, 숨김, 감춰
+    감추, 비활성화
+    hide
+  `,
   SWITCH_OFF,
 );
 export const SHOW = anyOf(
-  words(
-    '(?<!잘 )(?:보이|나오|뜨)(?:게|도록)|보여(?= [주줘줄])|표시|살려|살리|활성화',
-    'show|display|unhide|back(?: on)?|visible',
-  ),
+  words`
+    (?<!잘 )(보이|나오|뜨)(게|도록), 보여(?= [주줘줄]), 표시, 살려, 살리, 활성화
+    show, display, unhide, back( on)?, visible
+  `,
   SWITCH_ON,
   ADD,
 );

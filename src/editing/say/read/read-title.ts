@@ -8,71 +8,104 @@ import { type Held, QUOTED } from './held.ts';
 import { isSizeWish } from './read-texts.ts';
 import { type Reading, reading, unknown } from './reading.ts';
 import { ANY_TARGET } from './targets.ts';
-import { has, knowsAll, LOOK, words } from './words.ts';
+import { anyOf, phrase, words } from './word-list.ts';
+import { has, knowsAll, LOOK } from './words.ts';
 
-const TITLE = '(?:제목|타이틀)(?:이?요(?=[\\s,]))?,?';
+const TITLE = words`(제목|타이틀)(이?요(?=[\s,]))?,?`;
 /**
  * Phrases that say where the old words stand: inside the title. The lookaheads keep 「제목 중국」 whole, where the first
  * syllable belongs to a word.
  */
-const WITHIN = String.raw`(?:에서|의|에\s*(?:있는|들어간|적힌|쓴)(?=\s)|에(?=\s)|\s(?:중|속|안)(?:에서?)?(?=\s))`;
-const CHANGE = String.raw`\s*(?:좀\s*|다시\s*)?(?:바꿔|바꾸|바꿀|바꿨으면|변경|수정|교체|고쳐|고치|설정|지어|정해|적어|써|쓰고|달아|넣어|넣고|입력|부탁|해|하[고자]|할[게래]|했으면|가자)`;
-const AS = '(?:으로|로|이라고|라고)';
-const REMOVE = String.raw`\s*(?:좀\s*|다\s*)?(?:빼|뺐|지워|지우|지웠|삭제|없애|없앴|제거|날려)`;
+const WITHIN = words`에서, 의, 에\s*(있는|들어간|적힌|쓴)(?=\s), 에(?=\s), \s(중|속|안)(에서?)?(?=\s)`;
+const WRITE = words`
+  바꿔, 바꾸, 바꿀, 바꿨으면, 변경, 수정, 교체, 고쳐, 고치, 설정, 지어, 정해, 적어, 써, 쓰고, 달아, 넣어, 넣고
+  입력, 부탁, 해, 하[고자], 할[게래], 했으면, 가자
+`;
+const CHANGE = phrase`\s*(좀\s*|다시\s*)?${WRITE}`;
+const REMOVE = phrase`\s*(좀\s*|다\s*)?${words`빼, 뺐, 지워, 지우, 지웠, 삭제, 없애, 없앴, 제거, 날려`}`;
+const AS = words`으로, 로, 이라고, 라고`;
+/** The new text ends here: 「봄날로 바꿔줘」, 「봄날로」. */
+const AS_TITLE = phrase`${AS}(${CHANGE}|(?=[.!~\s]*$))`;
 /** Nouns that users add after words of the title, as in "the word X". */
-const CALLED = String.raw`(?:이?라는\s*|\s+)(?:단어|말|글자|문구|부분)`;
-const PLACE = String.raw`(?:(?:맨\s*)?(?:앞|뒤|끝|처음|마지막)(?:에\s*있는|에서|에|의)?\s+)?`;
+const CALLED = phrase`(이?라는\s*|\s+)(단어|말|글자|문구|부분)`;
+const PLACE = phrase`((맨\s*)?(앞|뒤|끝|처음|마지막)(에\s*있는|에서|에|의)?\s+)?`;
+const QUOTE = new RegExp(QUOTED);
+const COLON = phrase`(${TITLE}([을를]?${CHANGE}[가-힣]*)?|title)\s*([:：→]|->)\s*`;
+const ENGLISH_VERB = words`make, cut, trim, remove, turn, add, move, speed, hide, lower`;
 
 /** Everything between the word for title and the verb is the user's own text and is not read as a request. */
-export const TITLE_TEXT = new RegExp(
-  String.raw`(?<=${TITLE}(?:[을를은는]\s*|(?:에서|의)?\s+))(?!\s).+?(?=${AS}(?:${CHANGE}|[.!~\s]*$))|(?<=(?:${TITLE}(?:[을를]?${CHANGE}[가-힣]*)?|title)\s*(?:[:：→]|->)\s*)\S.*|(?<=\btitle\s+to\s+)\S.*?(?=\s+and\s+(?:then\s+)?(?:make|cut|trim|remove|turn|add|move|speed|hide|lower)\b|$)`,
-  'gi',
+export const TITLE_TEXT = anyOf(
+  phrase`(?<=${TITLE}([을를은는]\s*|(에서|의)?\s+))(?!\s).+?(?=${AS_TITLE})`,
+  phrase`(?<=${COLON})\S.*`,
+  phrase`(?<=\btitle\s+to\s+)\S.*?(?=\s+and\s+(then\s+)?${ENGLISH_VERB}|$)`,
 );
 
-const pattern = (source: string) => new RegExp(`^(?<before>.*?)${source}(?<after>.*)$`, 'is');
+const CONTENT = words`문구, 내용, 텍스트`;
+/** 「제목 좀 바꿔줄래? 봄날로」 */
+const ASKED_FIRST = phrase`(바꿔|고쳐|변경해|수정해)\s*(줘|주세요|줄래)\??,?\s+`;
+/** 「사과 대신 배로」, 「사과 대신 배를 넣어줘」 */
+const INSTEAD_END = words`으?로(?![가-힣]), [을를]?(?=\s+(넣|써|적))`;
 const FORMS = [
-  pattern(String.raw`${TITLE}[을를]?\s*(?<from>${QUOTED})\s*에서\s*(?<to>${QUOTED})\s*${AS}(?:${CHANGE})?`),
-  pattern(
-    String.raw`${TITLE}(?:(?<within>${WITHIN})|을|를|은|는)?\s*(?<from>.+?)(?:을|를)?\s*(?:대신에?|말고)\s*(?<to>.+?)(?:(?:으로|로)(?![가-힣])|[을를]?(?=\s+(?:넣|써|적)))(?:${CHANGE})?`,
-  ),
-  pattern(
-    String.raw`${TITLE}(?:(?<within>${WITHIN})|[을를은는])?\s+${PLACE}(?!(?:문구|내용|텍스트)[을를])(?<swap>.+?)${AS}(?:${CHANGE}|(?=[.!~\s]*$))`,
-  ),
-  pattern(String.raw`${TITLE}(?<within>${WITHIN})?\s+${PLACE}(?<from>.+?)${REMOVE}`),
-  pattern(
-    String.raw`${TITLE}(?:\s*(?:문구|내용|텍스트))?(?:을|를|은|는|에(?=\s))?(?:\s*좀(?=\s))?\s*(?:(?:바꿔|고쳐|변경해|수정해)\s*(?:줘|주세요|줄래)\??,?\s+)?(?<to>.+?)\s*${AS}(?:${CHANGE}|(?=[.!~\s]*$))`,
-  ),
-  pattern(
-    String.raw`${TITLE}(?:을|를|은|는|에)?(?:${CHANGE}\S*(?:\s*싶\S*)?)?\s*[:：]?\s*(?<to>${QUOTED})(?:\s*(?:이걸로|이렇게))?(?:${CHANGE})?`,
-  ),
-  pattern(String.raw`(?<to>${QUOTED})\s*(?:${AS}|을|를|이?라는)\s*${TITLE}(?:을|를|으로)?${CHANGE}`),
-  pattern(String.raw`(?:${TITLE}(?:[을를]?${CHANGE}[가-힣]*)?|title)\s*(?:[:：→]|->)\s*(?<to>.+)`),
-  pattern(
-    String.raw`\b(?:replace|change|swap)\s+(?<from>.+?)\s+(?:with|to|for)\s+(?<to>.+?)\s+in\s+the\s+title`,
-  ),
-  pattern(
-    String.raw`\btitle\s+(?:to\s+(?:say\s+|read\s+|be\s+)?|should\s+(?:be|say|read)\s+|say\s+)(?<to>.+?)(?:,?\s+please)?[.]?(?=$)`,
-  ),
-  pattern(String.raw`\btitle(?:\s+it|\s+as)?\s+(?<to>${QUOTED})`),
-];
+  phrase`${TITLE}[을를]?\s*(?<from>${QUOTE})\s*에서\s*(?<to>${QUOTE})\s*${AS}${CHANGE}?`,
+  phrase`${TITLE}((?<within>${WITHIN})|[을를은는])?\s*(?<from>.+?)[을를]?\s*(대신에?|말고)\s*(?<to>.+?)${INSTEAD_END}${CHANGE}?`,
+  phrase`${TITLE}((?<within>${WITHIN})|[을를은는])?\s+${PLACE}(?!${CONTENT}[을를])(?<swap>.+?)${AS_TITLE}`,
+  phrase`${TITLE}(?<within>${WITHIN})?\s+${PLACE}(?<from>.+?)${REMOVE}`,
+  phrase`${TITLE}(\s*${CONTENT})?([을를은는]|에(?=\s))?(\s*좀(?=\s))?\s*${ASKED_FIRST}?(?<to>.+?)\s*${AS_TITLE}`,
+  phrase`${TITLE}[을를은는에]?(${CHANGE}\S*(\s*싶\S*)?)?\s*[:：]?\s*(?<to>${QUOTE})(\s*(이걸로|이렇게))?${CHANGE}?`,
+  phrase`(?<to>${QUOTE})\s*(${AS}|을|를|이?라는)\s*${TITLE}(을|를|으로)?${CHANGE}`,
+  phrase`${COLON}(?<to>.+)`,
+  phrase`\b(replace|change|swap)\s+(?<from>.+?)\s+(with|to|for)\s+(?<to>.+?)\s+in\s+the\s+title`,
+  phrase`\btitle\s+(to\s+(say\s+|read\s+|be\s+)?|should\s+(be|say|read)\s+|say\s+)(?<to>.+?)(,?\s+please)?[.]?(?=$)`,
+  phrase`\btitle(\s+it|\s+as)?\s+(?<to>${QUOTE})`,
+].map(({ source }) => new RegExp(`^(?<before>.*?)${source}(?<after>.*)$`, 'is'));
 
+const COLOR_NAMES = words`
+  투명, 네온, 형광, 골드, 실버, 레드, 블루, 옐로우?, 그린, 화이트, 블랙, 오렌지, 민트, 네이비
+  (?<![가-힣])보라
+`;
+const LETTER_LOOKS = words`
+  크기, 사이즈, 글씨, 글자, 폰트, 글꼴, (?<![전정실단신물])체, 고딕, 명조, 궁서, 디자인, 스타일, 효과
+  애니메이션, 이모지, 이모티콘, [\d.]+(배|pt|px|포인트), ^[\d.]+[%자]
+`;
+const PLACES = words`
+  (?<![가-힣])((맨 )?위|밑|옆|앞|뒤), 쪽, 아래, 가운데, 중앙, 중간, 센터, 상단, 하단, 좌측, 우측, 정렬, 세로
+  가로, 방향, 거꾸, 고정, 숨김, ^[\d.]+초[앞뒤]?
+`;
+const LANGUAGES = words`영어, 영문, 한글, 한국어, 일본어, 일어, 중국어, 문자, 반말, 존댓말`;
+/** 「더 재밌는 걸로」, 「짧은 문장으로」 */
+const KINDS_OF_TEXT = words`
+  걸, (?<![가-힣])(것|거|식), (다른|딴|이런|그런)(거|것|식), 뭘, 뭐, 무엇, (?<![가-힣])[새따별바], 느낌, 감성
+  어그로, [컨콘]셉트?, 분위기, 말투, 타입, 수준, 정도, 형식, 형태, 모양, 버전, 위주, 이내, 이하, 표현, 단어
+  멘트, 카피, 문구, 문장, 제목, 내용, 이름, 파일명, 키워드, (짧은|쉬운|다른|좋은) 말, 질문, 의문문, [질문답]형
+  [한두세\d] 줄, (?<![가-힣])톤, (쇼츠|유튜브|릴스|틱톡)용, (자극|감성|매력|직관|전문|효과|인상|감각)적
+  ai
+`;
+const FORMER_STATES = words`
+  자동, 기본, 기본값, 처음, 이전, 최대, 최소, (그|제|마음|맘|원래|던|한|는) 대, 없음, 빈칸, 공백
+`;
 /**
  * Endings of a phrase that describes a title, its look or its place instead of quoting one. In Korean the end of a
  * phrase shows this.
  */
-const VAGUE_END = words(
-  `(?:${LOOK.source}|걸|(?<![가-힣])(?:것|거|식|(?:맨 )?위|밑|옆|앞|뒤|톤|보라|[새따별바])|(?:다른|딴|이런|그런)(?:거|것|식)|뭘|뭐|무엇|느낌|고정|숨김|애니메이션|감성|방향|어그로|[컨콘]셉트?|표현|단어|멘트|카피|타입|수준|정도|(?:짧은|쉬운|다른|좋은) 말|(?:쇼츠|유튜브|릴스|틱톡)용|스타일|분위기|말투|문구|문장|제목|내용|버전|형식|형태|모양|디자인|쪽|아래|가운데|중앙|중간|센터|상단|하단|좌측|우측|정렬|세로|가로|[한두세\\d] 줄|크기|사이즈|글씨|글자|폰트|글꼴|(?<![전정실단신물])체|고딕|명조|궁서|` +
-    String.raw`영어|영문|한글|한국어|일본어|일어|중국어|문자|반말|존댓말|질문|의문문|[질문답]형|자동|기본|기본값|처음|이전|최대|최소|(?:그|제|마음|맘|원래|던|한|는) 대|투명|네온|형광|골드|실버|레드|블루|옐로우?|그린|화이트|블랙|오렌지|민트|네이비|효과|이모지|이모티콘|이름|파일명|키워드|ai|없음|빈칸|공백|거꾸|(?:자극|감성|매력|직관|전문|효과|인상|감각)적|위주|이내|이하|[\d.]+(?:배|pt|px|포인트)|^[\d.]+(?:[%자]|초[앞뒤]?))$`,
-);
-const VAGUE_START = words(
-  '^(?:색|컬러|폰트|글꼴|글씨|글자|서체|크기|사이즈|위치|배경|테두리|그림자|정렬|스타일|디자인|효과|애니메이션|간격|자간|길이|박스)(?:깔|상|체|색)?(?:[을를]|[은는도만]?(?![가-힣]))|' +
-    String.raw`^(?:첫|두|둘|셋|세|윗|아랫|마지막|\d)(?: 번)?째? 줄|^(?:좀|더|조금|다른|아무|알아서|이랑|하고|도|만|이|가)(?![가-힣])|^(?:이랑|하고|과|도|만)(?![가-힣])|자막|(?:크게|작게|키우|줄이)(?: 하)?고`,
-);
-const VAGUE_ENGLISH = words(
-  '',
-  `^(?:something|anything|a (?:better|different|new|shorter|catchier|bigger|smaller|question)|be |have |match|more |less |all caps).*|^(?:the )?(?:top|bottom|middle|cent(?:er|re)|left|right|english|korean|uppercase|lowercase|caps|default|original|two lines|one line|better|shorter|longer|catchy|catchier|${LOOK.source})$|(?:font|colou?r|size|style)$`,
-);
-const FRAME = words('', 'rename|update|edit|switch');
+const VAGUE_END = phrase`${anyOf(LOOK, COLOR_NAMES, LETTER_LOOKS, PLACES, LANGUAGES, KINDS_OF_TEXT, FORMER_STATES)}$`;
+const LOOK_NOUNS = words`
+  색, 컬러, 폰트, 글꼴, 글씨, 글자, 서체, 크기, 사이즈, 위치, 배경, 테두리, 그림자, 정렬, 스타일, 디자인, 효과
+  애니메이션, 간격, 자간, 길이, 박스
+`;
+const VAGUE_START = words`
+  ^${LOOK_NOUNS}(깔|상|체|색)?([을를]|[은는도만]?(?![가-힣])), ^(첫|두|둘|셋|세|윗|아랫|마지막|\d)( 번)?째? 줄
+  ^(좀|더|조금|다른|아무|알아서|이랑|하고|과|도|만|이|가)(?![가-힣]), 자막, (크게|작게|키우|줄이)( 하)?고
+`;
+const ENGLISH_LOOKS = words`
+  top, bottom, middle, cent(er|re), left, right, english, korean, uppercase, lowercase, caps, default
+  original, two lines, one line, better, shorter, longer, catchy, catchier
+`;
+const VAGUE_ENGLISH = words`
+  ^(something|anything|be |have |match|more |less |all caps).*
+  ^a (better|different|new|shorter|catchier|bigger|smaller|question).*, ^(the )?(${ENGLISH_LOOKS}|${LOOK})$
+  (font|colou?r|size|style)$
+`;
+const FRAME = words`rename, update, edit, switch`;
 
 /** These words belong to the request in 「제목 다시 봄날로」, but to the title in 「다시 만난 세계」. */
 const MAY_LEAD =
@@ -97,7 +130,7 @@ function bareOf(text: string, particles: string): string {
   const [stem, last] = [text.slice(0, -1), text.slice(-1)];
   return stem && particles.includes(last) && particleAfter(stem, last) === last ? stem : text;
 }
-const CALLED_END = new RegExp(`${CALLED}$`);
+const CALLED_END = new RegExp(`(?:${CALLED.source})$`);
 
 /**
  * Splits 「영상 편집을 사진 촬영으로」 into old and new words. The old words may contain 을 themselves, so the longest ones found in

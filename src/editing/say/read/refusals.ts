@@ -4,30 +4,44 @@ import { USUAL_SPEED } from './read-clip.ts';
 import { TOO_QUIET } from './read-sound.ts';
 import { HIDE } from './read-texts.ts';
 import { ANY_TARGET } from './targets.ts';
-import { GRIPE, has, without, words } from './words.ts';
+import { phrase, words } from './word-list.ts';
+import { GRIPE, has, without } from './words.ts';
 
-export const UNDO = words(
-  '취소|되돌[려리릴]|되살[려리]|(?:지운|뺀|없앤|자른|날린) \\S+ (?:다시 )?(?:살려|살리)|원래대로|원상 복구|복구|복원|이전으로|이전 상태|아까대로|아까처럼|(?:방금|아까) (?:한|했던|바꾼|고친|자른)? [거것꺼걸](?! ?(?:보다|처럼|만큼))|롤백|언두|무르',
-  'undo|revert|restore|go back',
-);
-export const START_OVER = words(
-  '(?:처음|첨|맨 앞)(?:부터|으로) (?:다시|새로|할|하고 싶|돌아)|(?:다시|새로) (?:처음|첨)부터|지우고 (?:다시|새로)',
-  'start over|from scratch',
-);
-const HOW = words(
-  '어떻게(?! 좀)|어떡|어케|어디|방법|하는 법|왜|뭘 ?로|뭐로|뭐야|뭔가요|뭐예요|뭔데|무슨 뜻|얼마|몇 (?:초|분|배)[야이인예]|어때|어떨까|나을까|좋을까|나아\\?|야 (?:돼|되나|할까|하나|될까)요?\\?|알려|설명|되는 거[야예]|(?:줬|했|됐|졌|랐|웠|였|앴|뺐|렸)(?:어|나|니|는지|습니까)요?\\?|(?:커|작아|빨라|느려|있어|있나|많아)요?\\?(?<!수 있..?.?)',
-  'how(?! about)|why|where(?! i )|what|should i|did|does|^(?:is|are)(?= (?!it possible).*\\?)',
-);
-const NOT = words(
-  '[지진] ?는? ?(?:마|말|않|못)|면 안 (?:돼|되|됨|됩)|(?<![가-힣])안 (?:해|하|할|했|빼|뺄|뺐|지워|지우|잘라|자르|자를|키워|키우|줄여|줄이|넣|꺼|끄|바꿔|바꾸|없애|올려|내려|돌려|커|크|작)|' +
-    '[할울일를뺄앨릴을끌꿀출] 필요[가는도]? 없|싫|금지|그대로|놔둬(?<![에로]\\s*놔둬)|냅둬|내버려|유지|건드리|건들|(?<![가-힣§])됐[어다]|괜찮[아습]|아니|아냐|그만(?!큼)|나중에|말아|말자|말 것|(?<!면 |게 |도 |기 )좋(?:다|네|아요?(?![가-힣]))|마음에 들어|맘에 들어',
-  "don'?t|do not|never|not|no need|stop|nevermind|shouldn'?t|as is|alone",
-);
+export const UNDO = words`
+  취소, 되돌[려리릴], 되살[려리], (지운|뺀|없앤|자른|날린) \S+ (다시 )?(살려|살리), 원래대로, 원상 복구, 복구
+  복원, 이전으로, 이전 상태, 아까대로, 아까처럼
+  (방금|아까) (한|했던|바꾼|고친|자른)? [거것꺼걸](?! ?(보다|처럼|만큼)), 롤백, 언두, 무르
+  undo, revert, restore, go back
+`;
+export const START_OVER = words`
+  (처음|첨|맨 앞)(부터|으로) (다시|새로|할|하고 싶|돌아), (다시|새로) (처음|첨)부터, 지우고 (다시|새로)
+  start over, from scratch
+`;
+const HOW = words`
+  어떻게(?! 좀), 어떡, 어케, 어디, 방법, 하는 법, 왜, 뭘 ?로, 뭐로, 뭐야, 뭔가요, 뭐예요, 뭔데, 무슨 뜻, 얼마
+  몇 (초|분|배)[야이인예], 어때, 어떨까, 나을까, 좋을까, 나아\?, 야 (돼|되나|할까|하나|될까)요?\?, 알려, 설명
+  되는 거[야예], (줬|했|됐|졌|랐|웠|였|앴|뺐|렸)(어|나|니|는지|습니까)요?\?
+  (커|작아|빨라|느려|있어|있나|많아)요?\?(?<!수 있..?.?)
+  how(?! about), why, where(?! i ), what, should i, did, does, ^(is|are)(?= (?!it possible).*\?)
+`;
+const EDIT = words`
+  해, 하, 할, 했, 빼, 뺄, 뺐, 지워, 지우, 잘라, 자르, 자를, 키워, 키우, 줄여, 줄이, 넣, 꺼, 끄, 바꿔, 바꾸
+  없애, 올려, 내려, 돌려, 커, 크, 작
+`;
+const NOT = words`
+  [지진] ?는? ?(마|말|않|못), 면 안 (돼|되|됨|됩), (?<![가-힣])안 ${EDIT}
+  [할울일를뺄앨릴을끌꿀출] 필요[가는도]? 없, 싫, 금지, 그대로, 놔둬(?<![에로]\s*놔둬), 냅둬, 내버려, 유지
+  건드리, 건들, (?<![가-힣§])됐[어다], 괜찮[아습], 아니, 아냐, 그만(?!큼), 나중에, 말아, 말자, 말 것
+  (?<!면 |게 |도 |기 )좋(다|네|아요?(?![가-힣])), 마음에 들어, 맘에 들어
+  don'?t, do not, never, not, no need, stop, nevermind, shouldn'?t, as is, alone
+`;
 /** Questions that are polite requests. */
-const POLITE =
-  /(?:주|주시)면\s*안\s*(?:돼|되|될)\S*|면\s*안\s*(?:될까|되나|되겠)\S*|면\s*안\s*돼요?\s*\?|(?<=게\s*)안\s*(?:되나|될까)\S*|수\s*(?:는\s*)?없[을나어]\S*|(?:주지|주시지)\s*않(?:을래|겠)\S*|어떻게\s*(?:좀|안\s*될까\S*)/g;
-const NO_NEED =
-  /\b(?:i )?(?:don'?t|do not) (?:need|want) (?=(?:the |any )?(?:background )?(?:captions?|subtitles?|music)[.!\s]*$)/;
+const POLITE = words`
+  (주|주시)면 안 (돼|되|될)\S*, 면 안 (될까|되나|되겠)\S*, 면 안 돼요? \?, (?<=게 )안 (되나|될까)\S*
+  수 (는 )?없[을나어]\S*, (주지|주시지) 않(을래|겠)\S*, 어떻게 (좀|안 될까\S*)
+`;
+const OWN_TARGET = words`(the |any )?(background )?(captions?|subtitles?|music)`;
+const NO_NEED = phrase`\b(i )?(don'?t|do not) (need|want) (?=${OWN_TARGET}[.!\s]*$)`;
 
 /** Turns polite questions into the requests that they stand for. */
 export const asRequest = (plain: string) => plain.replace(POLITE, ' 해줘').replace(NO_NEED, 'remove ');

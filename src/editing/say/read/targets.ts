@@ -1,75 +1,92 @@
 // Finds what a clause is about: captions, title, music and so on.
-import { anyOf, has, READ, words } from './words.ts';
+
+import { anyOf, words } from './word-list.ts';
+import { has, READ } from './words.ts';
 
 export type SayTarget =
   'filler' | 'pause' | 'noise' | 'bgm' | 'caption' | 'title' | 'source' | 'source-music';
 
-const SPOT = '(?:부분|구간|곳|데|시간|장면|타임|틈|순간|공간|것|거)들?';
+const SPOT = words`(부분|구간|곳|데|시간|장면|타임|틈|순간|공간|것|거)들?`;
+const MUSIC = words`
+  배경 음악, 배경 노래, 배경음, 백그라운드 (뮤직|음악), 음악, 뮤직, 노래(?!방), 브금, 비지엠, 반주
+  bgm, ((background|bg|backing) )?(music|song|soundtrack), (background|backing) track
+`;
+const OWN = words`(원본|원래|기존)( 동?영상)?`;
+
 /**
  * Each hum is matched as a whole. Otherwise a long 「음음음」 could be divided in countless ways, and the search would hang.
  */
-const HUM = `(?:${[...'음어아그저엄에'].map((hum) => `${hum}+(?!${hum})`).join('|')}|뭐|저기|그니까|그러니까|막|이제|약간)`;
-const MUSIC =
-  '(?:배경 음악|배경 노래|배경음|백그라운드 (?:뮤직|음악)|음악|뮤직|노래(?!방)|브금|비지엠|bgm|반주)';
-const ENGLISH_MUSIC = '(?:(?:background|bg|backing) )?(?:music|song|soundtrack)|(?:background|backing) track';
-const OWN = '(?:원본|원래|기존)(?: 동?영상)?';
+const HUM = words`
+  음+(?!음), 어+(?!어), 아+(?!아), 그+(?!그), 저+(?!저), 엄+(?!엄), 에+(?!에), 뭐, 저기, 그니까, 그러니까, 막
+  이제, 약간
+`;
+const MORE_HUMS = words`([\s,.~…·/]*((이?랑|하고|이?나)[\s,]*)?${HUM}){0,6}`;
+/** 「음… 어… 이런 소리」 */
+const HUMMING = words`
+  (?<![가-힣])${HUM}${MORE_HUMS}[\s,.~…]*(하는|거리는|같은|이런|이러는|하고 말하는|라고 하는) (소리|말|추임새|군말|${SPOT})?
+`;
+const FILLER = words`
+  (?<![가-힣])(음+|어+) 소리
+  (?<![가-힣])(음+[\s,.~…·/]*(이랑)? 어+|어+[\s,.~…·/]*랑? 음+)([\s,.~…·/]+${HUM}){0,6}( 소리)?(?![가-힣])
+  (쓸데 없는|불필요한|의미 없는) 말(?!풍), 군더더기( 말| 표현)?, 군말, 군소리, 추임새, 간투사
+  필러( 워드| 단어)?, 말 버릇, 입 버릇, 습관어, (말 )?(더듬|버벅|머뭇)(는|거리는|대는|이는) ${SPOT}, 말 더듬
+  filler words?, fillers?, (um+|uh+|ah+|er+m?)'?s?
+`;
 
-export const EFFECT_SOUND = words('효과음|효과 소리|사운드 이펙트|음향 효과', 'sound effects?|sfx');
+const SPEECH = words`말소리, 말, 소리, 대사, 음성`;
+const QUIET = words`
+  쉬는, 쉬어 가는, 멈추는, 멈춘, 멈칫하는, 뜸 들이는, 조용한, 비는, 빈, 비어 있는, 침묵하는
+  (정적|침묵)이? 흐르는
+`;
+const SILENCE = words`무음, 묵음, 공백, 정적, 침묵, 쉼(?!표), 휴지, 포즈, 텀, 점프(?= 컷), 빈틈`;
+const PAUSE = words`
+  (아무 )?${SPEECH}[이가을도]? (없는|안 하는|안 나는|안 하고 (가만히 )?있는|끊기는|끊긴|비는|하지 않는) ${SPOT}
+  (말 (사이(사이)?|중간)[에의]? |말 하다가? |말 |숨 )?(${QUIET} ${SPOT}|${SILENCE}인?( ${SPOT})?)
+  말 (안 할|없을|쉴) 때(?!만), (말|문장) 사이(사이)?의? (간격|틈), 숨 고르는 ${SPOT}
+  (long )?(pauses|silences?|silent (parts?|bits?|sections?|gaps?|moments?))
+  (long )?(dead (air|space|time)|gaps|quiet parts)
+`;
+
+const NOISE = words`
+  ((배경|주변|주위|바람|생활|백색|화이트|마이크)의? )?(잡음|노이즈|소음|잡소리)
+  (바람|에어컨|선풍기|주변|주위|기계|팬) 소리, (소리가 )?(지+직|치+직|웅웅)거[림려]
+  (웅+|지+직|치+직|삐+|쉬+|윙+) (거리는|하는|대는)? (소리|거(?![려리림]))
+  ((background|wind|white) )?noises?, hiss(ing)?, hum(ming)?, buzz(ing)?, static
+`;
+
+const LIES_IN = words`있는|있던|들어 있는|들어간|깔린|깔려 있는|나오는`;
+const SOURCE_MUSIC = words`
+  ${OWN}(의|에|에서| 속| 안)?( ${LIES_IN})? ${MUSIC}, 동?영상( 속|에서? (원래 )?${LIES_IN}) ${MUSIC}
+  (original|source) ${MUSIC}, music in the (original|source)
+`;
+const SOURCE = words`
+  (${OWN}|동?영상)의? (목소리|소리|볼륨|음량|오디오|사운드|음성), 목 소리, 말 소리, 말하는 소리, 음성, 원음
+  보이스, 말(하는 [게거]|이)(?= (잘|거의|하나도|너무|좀)? (안 들|작|크|커))
+  (original|source|video|clip) (audio|sound|volume), voices?, vocals?, speech, dialogue
+`;
+export const EFFECT_SOUND = words`효과음, 효과 소리, 사운드 이펙트, 음향 효과, sound effects?, sfx`;
 
 /**
  * Targets are tried in this order. 「소리 없는 부분」 must match as a pause, and 「바람 소리」 as noise, before either matches as
  * sound.
  */
 const TARGETS: [SayTarget, RegExp][] = [
-  [
-    'filler',
-    words(
-      `(?<![가-힣])${HUM}(?:[\\s,.~…·/]*(?:(?:이?랑|하고|이?나)[\\s,]*)?${HUM}){0,6}[\\s,.~…]*(?:하는|거리는|같은|이런|이러는|하고 말하는|라고 하는) (?:소리|말|추임새|군말|${SPOT})?|` +
-        `(?<![가-힣])(?:음+|어+) 소리|(?<![가-힣])(?:음+[\\s,.~…·/]*(?:이랑)? 어+|어+[\\s,.~…·/]*랑? 음+)(?:[\\s,.~…·/]+${HUM}){0,6}(?: 소리)?(?![가-힣])|` +
-        `(?:쓸데 없는|불필요한|의미 없는) 말(?!풍)|군더더기(?: 말| 표현)?|군말|군소리|추임새|간투사|필러(?: 워드| 단어)?|말 버릇|입 버릇|습관어|(?:말 )?(?:더듬|버벅|머뭇)(?:는|거리는|대는|이는) ${SPOT}|말 더듬`,
-      "filler words?|fillers?|(?:um+|uh+|ah+|er+m?)'?s?",
-    ),
-  ],
-  [
-    'pause',
-    words(
-      `(?:아무 )?(?:말소리|말|소리|대사|음성)[이가을도]? (?:없는|안 하는|안 나는|안 하고 (?:가만히 )?있는|끊기는|끊긴|비는|하지 않는) ${SPOT}|말 (?:안 할|없을|쉴) 때(?!만)|` +
-        `(?:말 (?:사이(?:사이)?|중간)[에의]? |말 하다가? |말 |숨 )?(?:(?:쉬는|쉬어 가는|멈추는|멈춘|멈칫하는|뜸 들이는|조용한|비는|빈|비어 있는|침묵하는|(?:정적|침묵)이? 흐르는) ${SPOT}|(?:무음|묵음|공백|정적|침묵|쉼(?!표)|휴지|포즈|텀|점프(?= 컷)|빈틈)(?:인)?(?: ${SPOT})?)|(?:말|문장) 사이(?:사이)?의? (?:간격|틈)|숨 고르는 ${SPOT}`,
-      '(?:long )?(?:pauses|silences?|silent (?:parts?|bits?|sections?|gaps?|moments?)|dead (?:air|space|time)|gaps|quiet parts)',
-    ),
-  ],
-  [
-    'noise',
-    words(
-      '(?:(?:배경|주변|주위|바람|생활|백색|화이트|마이크)의? )?(?:잡음|노이즈|소음|잡소리)|(?:바람|에어컨|선풍기|주변|주위|기계|팬) 소리|(?:웅+|지+직|치+직|삐+|쉬+|윙+) (?:거리는|하는|대는)? (?:소리|거(?![려리림]))|(?:소리가 )?(?:지+직|치+직|웅웅)거[림려]',
-      '(?:(?:background|wind|white) )?noises?|hiss(?:ing)?|hum(?:ming)?|buzz(?:ing)?|static',
-    ),
-  ],
-  [
-    'source-music',
-    words(
-      `(?:${OWN}(?:의|에|에서| 속| 안)?(?: (?:있는|있던|들어 있는|들어간|깔린|깔려 있는|나오는))?|동?영상(?: 속|에서? (?:원래 )?(?:있는|있던|들어 있는|깔린|깔려 있는|나오는))) ${MUSIC}`,
-      `(?:original|source) (?:${ENGLISH_MUSIC})|music in the (?:original|source)`,
-    ),
-  ],
-  ['bgm', words(MUSIC, ENGLISH_MUSIC)],
-  ['title', words('제목|타이틀|헤드라인', 'title|headline|heading')],
-  ['caption', words('자막|자먁|캡션', 'captions?|subtitles?|subs')],
-  [
-    'source',
-    words(
-      `(?:${OWN}|동?영상)의? (?:목소리|소리|볼륨|음량|오디오|사운드|음성)|목 소리|말 소리|말하는 소리|말(?:하는 [게거]|이)(?= (?:잘|거의|하나도|너무|좀)? (?:안 들|작|크|커))|음성|원음|보이스`,
-      '(?:original|source|video|clip) (?:audio|sound|volume)|voices?|vocals?|speech|dialogue',
-    ),
-  ],
+  ['filler', anyOf(HUMMING, FILLER)],
+  ['pause', PAUSE],
+  ['noise', NOISE],
+  ['source-music', SOURCE_MUSIC],
+  ['bgm', MUSIC],
+  ['title', words`제목, 타이틀, 헤드라인, title, headline, heading`],
+  ['caption', words`자막, 자먁, 캡션, captions?, subtitles?, subs`],
+  ['source', SOURCE],
 ];
 
 /** These words count as a target only when the text names no other: 「음악 소리」 means the music, 「제목 글씨」 the title. */
-export const SOUND = words('소리|볼륨|볼룸|음량|오디오|사운드|음질', 'volume|audio|sounds?');
-export const LETTERS = words(
-  '글씨(?!체)|글자|텍스트|폰트(?=[을를도]? (?:좀 )?(?:더 )?(?:크기|사이즈|크게|작게|키[워우]|줄[여이]))',
-  'text|letters|font(?= size)',
-);
+export const SOUND = words`소리, 볼륨, 볼룸, 음량, 오디오, 사운드, 음질, volume, audio, sounds?`;
+export const LETTERS = words`
+  글씨(?!체), 글자, 텍스트, 폰트(?=[을를도]? (좀 )?(더 )?(크기|사이즈|크게|작게|키[워우]|줄[여이]))
+  text, letters, font(?= size)
+`;
 
 export const ANY_TARGET = anyOf(...TARGETS.map(([, pattern]) => pattern), EFFECT_SOUND, SOUND, LETTERS);
 

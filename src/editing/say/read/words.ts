@@ -3,17 +3,8 @@
 // A wrong edit is worse than none, so a reader doesn't just look for key words. It returns a step only when it knows
 // every word of the clause (`knowsAll`). 「자막 배경 없애줘」 contains 자막 and 없애, but also 배경.
 
-/**
- * Builds a pattern for a class of words. In the Korean part a space matches any white space or none, because people
- * leave it out. The English part matches whole words.
- */
-export function words(korean: string, english = ''): RegExp {
-  const parts = [korean.replaceAll(' ', String.raw`\s*`), english && `(?<![a-z])(?:${english})(?![a-z])`];
-  return new RegExp(parts.filter(Boolean).join('|'), 'gi');
-}
-
-export const anyOf = (...classes: RegExp[]) =>
-  new RegExp(classes.map(({ source }) => source).join('|'), 'gi');
+import { IDLE } from './idle-words.ts';
+import { words } from './word-list.ts';
 
 /** Uses `search`, because these patterns are global and their `test` would remember its last position. */
 export const has = (text: string, ...classes: RegExp[]) => classes.some((one) => text.search(one) >= 0);
@@ -24,20 +15,13 @@ export const READ = '§';
 export const without = (text: string, ...classes: RegExp[]) =>
   classes.reduce((rest, one) => rest.replace(one, READ), text);
 
-/** Words that don't change what is asked for. */
-const IDLE = words(
-  '(?:이|요|지금|현재) (?:동?영상|클립|쇼츠|숏츠|비디오)|동?영상|클립|쇼츠|숏츠|비디오|이거|이것|요거|전체적으로|전반적으로|전체|전부|모두|모든|둘 다|같이|함께|싹둑|싹 다|싹|몽땅|죄다|' +
-    '지금보다|지금|이것보다|조금씩|[쬐쪼쫌조][금끔]|도로|기능|(?:이번|이) 건|조금|쪼금|쪼끔|조끔|쬐끔|쫌|좀|쪼매|약간|살짝|살살|다소|더욱|더|많이|훨씬|아주|엄청|매우|확실히|확|팍팍|팍|완전히|완전|아예|너무너무|너무|넘|되게|진짜|정말|꽤|왕창|대폭|무지|겁나|(?<![가-힣])(?:개|핵|졸라|존나)(?=§)|훨|제법|상당히|한층|한결|모조리|싸그리|통째로|통으로|일괄적?|적절히|알맞게|예쁘장하게|가능하면|되도록|가급적|이왕이면|웬만하면|괜찮으시?면|' +
-    '한 (?:단계|칸|번|치수|사이즈)|그냥|걍|일단|우선|먼저|이제|이번엔|이번에는|다시|제발|혹시|꼭|딱|얼른|어서|당장|알아서|자동으로|적당히|깔끔하게|깔끔히|시원하게|자연스럽게|한꺼번에|정도|쯤|가량|만큼|' +
-    '그리고|그 다음에?|그담에?|(?<=[한준] ?)(?:다음|담|뒤|후)에?|다음으로|마지막으로|추가로|그럼|그러면|그래서|있잖아|오케이|아무래도|역시|솔직히|차라리|이왕|(?:핸드|휴대|스마트)?폰(?:에서|으로)|모바일(?:에서|로)|근데|그런데|아 맞다|저기|안녕하세요|얘(?:야|들아)|여보(?:게|세요)?|(?:죄송|미안)(?:한데|하지만)|감사(?:합|하|해|드리|드립|드려)?|고맙|고마워|땡큐|부탁(?:드립니다|드려|드릴|합니다|할|해)?|바랍니다|바람|요망|플리즈|' +
-    '가능(?:할|한|하|해|합)?|만들어|만들|바꿔|바꾸|바꿀|변경|수정|조절|조정|설정|적용|처리|진행|맞춰|고쳐|해결|편집|시켜|시키|요청|원[해합]|버전|상태로|낫겠|나을 (?:것|거|듯)|(?<![가-힣])(?:가자|가죠|가요|가 ?[보볼주]|가는 게|갈[게래]|갑[시니]다|고고)|나오게|나오도록|나왔으면|나와|나오|나옵|했으면|됐으면|(?<=§)됐|줬으면|(?<![가-힣])(?:다|또|야|아|어|음|참|자|네|응|한|제|내|나|난|전|저는|우리|저희)(?![가-힣])',
-  "please|pls|plz|kindly|can|could|would|will|you|u|i|i'd|we|me|us|let's|lets|want|wanna|need|needs|like|to|the|a|an|my|our|its?|it's|them|they|they're|is|are|be|should|of|for|from|in|by|at|with|and|also|too|then|both|all|any|some|just|only|" +
-    'bit|little|lot|much|way|slightly|tad|touch|somewhat|kinda|really|very|so|even|more|again|now|hey|hi|ok|okay|thanks|thank|make|set|change|turn|get|have|do|go|ahead|bring|adjust|(?:this |whole |entire )?(?:video|clip)|whole thing|everything|entirely|completely|overall|possible|about|around',
-);
-
-/** Korean endings and particles, with common typing errors. */
-const GRAMMAR =
-  /^[이가을를은는도만의에서으로랑과와하해할합한주줘줄줭쥬조죠줬요용여염욤세셈삼쇼셔셨시십실래겠어아워습니까깡다당고구게께록면좋것거걸같데네넹지수있을나냐봐보볼봅자라버려리렴오옹죵돼되될됨싶줌함음기듯들좀더야놔둬놓두봐바드려든던죵겟셍잉헤랍텐엉앙]+$/;
+/** The syllables of Korean endings and particles, with common typing errors. */
+const GRAMMAR_SYLLABLES = `
+  이가을를은는도만의에서으로랑과와들 것거걸음기듯좀더야잉
+  하해헤할합한함 되돼될됨 주줘줄줭줬줌쥬조죠죵 드든 보봐볼봅바 있수좋같싶버놔놓두둬
+  요용여염욤세셈셍삼쇼셔셨시십실 래겠겟랍자라려리렴 어아워엉앙오옹습니까깡다당텐 고구게께록면데네넹지나냐던
+`.replace(/\s/g, '');
+const GRAMMAR = new RegExp(`^[${GRAMMAR_SYLLABLES}]+$`);
 /** Auxiliary verbs. A word that begins like this may stand alone, as in 해 주실 수 있을까요. */
 const AUXILIARY = /^[해헤하할합텐주줘줄줭쥬줬봐보볼버있좋같돼되될싶것거게수듯요놔둬놓두]/;
 
@@ -56,75 +40,100 @@ export function knowsAll(text: string, ...classes: RegExp[]): boolean {
 // ── Verbs that several readers know ─────────────────────────────────────────────────────────────────────
 
 /** 컷 with a particle is the noun: 「마지막 컷을 앞으로」. */
-export const CUT = words(
-  '잘라 ?내|잘라|짤라|자르|짜르|자를|자른 (?:다음|담|뒤|후)|잘랐으면|자름|컷 편집|컷트|커트|컷팅|커팅|(?<!캡)컷(?![을를은이])|트림|날려|날리|날릴|쳐 내|걷어 내|덜어 내|들어 내|도려 내|잘리게|스킵|건너 뛰|생략',
-  'cut(?: out| off| away)?|trim(?: off| out)?|chop(?: off)?|crop(?: out| off)?|shave(?: off)?|skip|snip',
-);
-export const REMOVE = words(
-  '빼|뺄|(?:뺀|없앤|지운) (?:다음|담|뒤|후)|뺐으면|없애|없앨|없앴으면|업애|없에|지워|지우|지울|지웠으면|삭제|제거|치워|치우|(?<![가-힣])버려|없이|없는(?= (?:버전|걸|게))|없게|없도록|없었으면|없어졌으면|없어도 (?:돼|될|되|됩)|필요 없(?!으니|어서|는데|으면|거든)|사라지게',
-  'remove|delete|get rid of|take(?= .*(?:out|off|away))|(?<=take .*)(?:out|off|away)|erase|strip(?: out)?|eliminate|kill|ditch|lose|drop(?= the (?:first|last))|without|no more|no',
-);
-export const ADD = words(
-  '넣어|너어|넣|추가|삽입|깔아|(?<!색)깔(?![끔린리려])|입혀|입히|틀어|틀(?=[고자])|붙여|붙이|달아|달고|띄워|띄우|있었으면|있으면 좋',
-  'add|insert|put(?: in| on)?|include|play',
-);
-export const SWITCH_OFF = words('꺼|끄|끌|껐으면|오프', 'off|disable');
-export const SWITCH_ON = words('켜|키고|켤|켰으면', 'on|enable');
-export const LESSEN = words(
-  '줄여|줄이|줄인 (?:다음|담|뒤|후)|줄일|줄였으면|줄어들|줄임|주려|감소',
-  'reduce|decrease|less',
-);
-export const GROW = words('키워|키우|키운 (?:다음|담|뒤|후)|키울|키웠으면|키움|늘려|늘리|증가', 'increase');
-export const RAISE = words(
-  '올려|올리|올릴|올렸으면|올라가|올라갔으면|올림|높여|높이|높일|높였으면|높게|(?<![가-힣](?<![즈륨기도]))업(?![가-힣])',
-  'raise|up|higher',
-);
-export const LOWER = words(
-  '내려가|내려갔으면|내려|내리|내릴|내렸으면|내림|낮춰|낮쳐|낮추|낮출|낮췄으면|낮게|다운',
-  'lower|down',
-);
-export const BIG = words(
-  '큼직(?:큼직)?하게|큼지막하게|커다랗게|크게|크개|커지게|커졌으면|컸으면|크면 좋|커야|크고(?! .*너무)|큰 (?:걸|거|것|글씨|글자|사이즈|크기|§)으?로',
-  'bigger|larger|big|large',
-);
-export const SMALL = words(
-  '자그마하게|조그맣게|작게|작개|작아지게|작아졌으면|작았으면|작으면 좋|작아야|작은 (?:걸|거|것|글씨|글자|사이즈|크기|§)으?로',
-  'smaller|small',
-);
-export const LARGEST = words(
-  '최대한 크게|최대한|(?:할|키울) 수 있는 (?:만큼|한)|가능한 한|최대치|최대|(?:제일|가장|젤) (?:크게|큰(?: [걸거것])?)|최고로|맥스',
-  'max(?:imum|imize)?|biggest|largest|as (?:big|large) as possible',
-);
-export const SMALLEST = words(
-  '(?:최대한|(?:할|줄일) 수 있는 (?:만큼|한)|가능한 한) (?:작게|줄여|줄이)|최소한|최소|(?:제일|가장|젤) (?:작게|작은(?: [걸거것])?)',
-  'min(?:imum|imize)?|smallest|as small as possible',
-);
+export const CUT = words`
+  잘라 ?내, 잘라, 짤라, 자르, 짜르, 자를, 자른 (다음|담|뒤|후), 잘랐으면, 자름, 컷 편집, 컷트, 커트, 컷팅
+  커팅, (?<!캡)컷(?![을를은이]), 트림, 날려, 날리, 날릴, 쳐 내, 걷어 내, 덜어 내, 들어 내, 도려 내, 잘리게
+  스킵, 건너 뛰, 생략
+  cut( out| off| away)?, trim( off| out)?, chop( off)?, crop( out| off)?, shave( off)?, skip, snip
+`;
+export const REMOVE = words`
+  빼, 뺄, (뺀|없앤|지운) (다음|담|뒤|후), 뺐으면, 없애, 없앨, 없앴으면, 업애, 없에, 지워, 지우, 지울, 지웠으면
+  삭제, 제거, 치워, 치우, (?<![가-힣])버려, 없이, 없는(?= (버전|걸|게)), 없게, 없도록, 없었으면, 없어졌으면
+  없어도 (돼|될|되|됩), 필요 없(?!으니|어서|는데|으면|거든), 사라지게
+  remove, delete, get rid of, take(?= .*(out|off|away)), (?<=take .*)(out|off|away), erase, strip( out)?
+  eliminate, kill, ditch, lose, drop(?= the (first|last)), without, no more, no
+`;
+export const ADD = words`
+  넣어, 너어, 넣, 추가, 삽입, 깔아, (?<!색)깔(?![끔린리려]), 입혀, 입히, 틀어, 틀(?=[고자]), 붙여, 붙이, 달아
+  달고, 띄워, 띄우, 있었으면, 있으면 좋
+  add, insert, put( in| on)?, include, play
+`;
+export const SWITCH_OFF = words`꺼, 끄, 끌, 껐으면, 오프, off, disable`;
+export const SWITCH_ON = words`켜, 키고, 켤, 켰으면, on, enable`;
+export const LESSEN = words`
+  줄여, 줄이, 줄인 (다음|담|뒤|후), 줄일, 줄였으면, 줄어들, 줄임, 주려, 감소
+  reduce, decrease, less
+`;
+export const GROW = words`키워, 키우, 키운 (다음|담|뒤|후), 키울, 키웠으면, 키움, 늘려, 늘리, 증가, increase`;
+export const RAISE = words`
+  올려, 올리, 올릴, 올렸으면, 올라가, 올라갔으면, 올림, 높여, 높이, 높일, 높였으면, 높게
+  (?<![가-힣](?<![즈륨기도]))업(?![가-힣])
+  raise, up, higher
+`;
+export const LOWER = words`
+  내려가, 내려갔으면, 내려, 내리, 내릴, 내렸으면, 내림, 낮춰, 낮쳐, 낮추, 낮출, 낮췄으면, 낮게, 다운
+  lower, down
+`;
+export const BIG = words`
+  큼직(큼직)?하게, 큼지막하게, 커다랗게, 크게, 크개, 커지게, 커졌으면, 컸으면, 크면 좋, 커야, 크고(?! .*너무)
+  큰 (걸|거|것|글씨|글자|사이즈|크기|§)으?로
+  bigger, larger, big, large
+`;
+export const SMALL = words`
+  자그마하게, 조그맣게, 작게, 작개, 작아지게, 작아졌으면, 작았으면, 작으면 좋, 작아야
+  작은 (걸|거|것|글씨|글자|사이즈|크기|§)으?로
+  smaller, small
+`;
+export const LARGEST = words`
+  최대한 크게, 최대한, (할|키울) 수 있는 (만큼|한), 가능한 한, 최대치, 최대
+  (제일|가장|젤) (크게|큰( [걸거것])?), 최고로, 맥스
+  max(imum|imize)?, biggest, largest, as (big|large) as possible
+`;
+export const SMALLEST = words`
+  (최대한|(할|줄일) 수 있는 (만큼|한)|가능한 한) (작게|줄여|줄이), 최소한, 최소
+  (제일|가장|젤) (작게|작은( [걸거것])?)
+  min(imum|imize)?, smallest, as small as possible
+`;
 
 /** Complaints. The wish is the opposite of what they say. */
-export const TOO_BIG = words(
-  '크게 (?:녹음|나와(?![야서])|나오[네는]|나옵|나왔(?!으면)|들[려리립](?!게| [주줘]))|(?:너무|넘) (?:크게|커|크|큰|큽|큼(?![직지]))|덜 크게|(?<![가-힣])(?:커(?![지졌야다])|크(?=[네다잖니])|큰(?= (?:것|거|듯|데))|큽)|(?<=[이가좀])(?:커(?![지졌야다])|큰(?= (?:것|거|듯|데)))',
-  'too (?:big|large)|(?<=(?:is|are) )(?:so |way )?huge',
-);
-export const TOO_SMALL = words(
-  '작게 (?:녹음|나와(?![야서])|나오[네는]|나옵|나왔(?!으면)|들[려리립](?!게| [주줘]))|(?:너무|넘) (?:작게|작음|작)|덜 작게|작(?:아(?![지졌야])|네|다|습|잖|으니|은(?= (?:것|거|듯|데)))|[쪼조](?:그|끄|꼬)[매맣](?!게)|깨알 ?같',
-  'too (?:small|tiny)|(?<=(?:is|are) )(?:so )?tiny',
-);
+export const TOO_BIG = words`
+  크게 (녹음|나와(?![야서])|나오[네는]|나옵|나왔(?!으면)|들[려리립](?!게| [주줘]))
+  (너무|넘) (크게|커|크|큰|큽|큼(?![직지])), 덜 크게
+  (?<![가-힣])(커(?![지졌야다])|크(?=[네다잖니])|큰(?= (것|거|듯|데))|큽)
+  (?<=[이가좀])(커(?![지졌야다])|큰(?= (것|거|듯|데)))
+  too (big|large), (?<=(is|are) )(so |way )?huge
+`;
+export const TOO_SMALL = words`
+  작게 (녹음|나와(?![야서])|나오[네는]|나옵|나왔(?!으면)|들[려리립](?!게| [주줘])), (너무|넘) (작게|작음|작)
+  덜 작게, 작(아(?![지졌야])|네|다|습|잖|으니|은(?= (것|거|듯|데))), [쪼조](그|끄|꼬)[매맣](?!게), 깨알 ?같
+  too (small|tiny), (?<=(is|are) )(so )?tiny
+`;
 
 /** Complaints that only give a reason and ask for nothing. */
-export const GRIPE = words(
-  '잘 안 (?:보[여이임입인]|들[려리림립린]|읽[혀히])|안 보(?:[여임입]|이[네는니잖]|인다)|(?:하나도 )?안 (?:들[려리림립린](?!게)|읽[혀히])|(?:보이|들리)[지질] 않|(?:읽기|보기|듣기)가? (?:힘들|힘드|어려|어렵|불편|싫)|거슬[려리림립린]|지루|답답|눈[이도]? (?:침침|나[빠쁘]|안 좋|아[파프])|심[해하한합]|많[아네은습다으]|늘어[져지진집]|불편|정신 ?없|산만|신경 쓰[여이]|' +
-    '묻[혀히힌힙]|가[려립]|가리(?!게)|겹[쳐치칩]|쓸데 ?없는?|불필요(?:한|해)|부담|어색한?|별로|이상[해하한합]|지저분',
-  "(?:hard|difficult) to (?:read|see|hear)|(?:can't|cannot|cant|can barely|can hardly) (?:read|see|hear)|annoying|distracting|boring|too (?:many|much)|unnecessary|awkward",
-);
+export const GRIPE = words`
+  잘 안 (보[여이임입인]|들[려리림립린]|읽[혀히]), 안 보([여임입]|이[네는니잖]|인다)
+  (하나도 )?안 (들[려리림립린](?!게)|읽[혀히]), (보이|들리)[지질] 않
+  (읽기|보기|듣기)가? (힘들|힘드|어려|어렵|불편|싫), 거슬[려리림립린], 지루, 답답
+  눈[이도]? (침침|나[빠쁘]|안 좋|아[파프]), 심[해하한합], 많[아네은습다으], 늘어[져지진집], 불편, 정신 ?없
+  산만, 신경 쓰[여이], 묻[혀히힌힙], 가[려립], 가리(?!게), 겹[쳐치칩], 쓸데 ?없는?, 불필요(한|해), 부담
+  어색한?, 별로, 이상[해하한합], 지저분
+  (hard|difficult) to (read|see|hear), (can't|cannot|cant|can barely|can hardly) (read|see|hear), annoying
+  distracting, boring, too (many|much), unnecessary, awkward
+`;
 
 /** Words for a part of the clip or of its time. Every request that the rules know is about the whole. */
-export const PARTIAL = words(
-  String.raw`여기|거기|이 부분|그 부분|부분만|구간만|번째|마지막(?!으로)|처음|초반|후반|\d\s*(?:초|분|번)|일부|몇 (?:개|군데)|하나만|서서히|점점|가끔`,
-  'here|first|last|second|seconds|this (?:part|one)|gradually',
-);
+export const PARTIAL = words`
+  여기, 거기, 이 부분, 그 부분, 부분만, 구간만, 번째, 마지막(?!으로), 처음, 초반, 후반, \d\s*(초|분|번), 일부
+  몇 (개|군데), 하나만, 서서히, 점점, 가끔
+  here, first, last, second, seconds, this (part|one), gradually
+`;
 
-export const LOOK = words(
-  '(?:빨간|빨강|노란|노랑|파란|파랑|초록|연두|주황|분홍|핑크|하얀|흰|검은|검정|까만)색?|(?:녹|하늘|보라|회|금)색|빨갛게|노랗게|파랗게|하얗게|까맣게|색깔|색상|컬러|(?<![어검])색|굵[게고은]|두껍[게고]|진하[게고]|얇[게고]|볼드|기울[여임]|밑줄|테두리|외곽선|그림자|' +
-    '(?:글꼴|폰트|글씨체|서체)(?![을를도]? (?:좀 )?(?:더 )?(?:크기|사이즈|크게|작게|키[워우]|줄[여이]))|예쁘[게고]|이쁘[게고]|멋[지있][게고]|귀엽[게고]|화려하[게고]|눈에 (?:확 |잘 )?[띄뛰][게고]',
-  'red|yellow|blue|green|orange|pink|purple|white|black|cyan|colou?r|bold(?:er)?|italic|underlined?|outline|shadow|font(?! size)|pretty|prettier|fancy',
-);
+export const LOOK = words`
+  (빨간|빨강|노란|노랑|파란|파랑|초록|연두|주황|분홍|핑크|하얀|흰|검은|검정|까만)색?, (녹|하늘|보라|회|금)색
+  빨갛게, 노랗게, 파랗게, 하얗게, 까맣게, 색깔, 색상, 컬러, (?<![어검])색, 굵[게고은], 두껍[게고], 진하[게고]
+  얇[게고], 볼드, 기울[여임], 밑줄, 테두리, 외곽선, 그림자
+  (글꼴|폰트|글씨체|서체)(?![을를도]? (좀 )?(더 )?(크기|사이즈|크게|작게|키[워우]|줄[여이])), 예쁘[게고]
+  이쁘[게고], 멋[지있][게고], 귀엽[게고], 화려하[게고], 눈에 (확 |잘 )?[띄뛰][게고]
+  red, yellow, blue, green, orange, pink, purple, white, black, cyan, colou?r, bold(er)?, italic, underlined?
+  outline, shadow, font(?! size), pretty, prettier, fancy
+`;

@@ -5,7 +5,8 @@ import { plainOf } from '#editing/say/read/clauses.ts';
 import { quotesOf } from '#editing/say/read/held.ts';
 import { EDGE, edgeIn, KEEP } from '#editing/say/read/read-clip.ts';
 import { START_OVER, UNDO } from '#editing/say/read/refusals.ts';
-import { ADD, BIG, GRIPE, has, knowsAll, REMOVE, SMALL, words } from '#editing/say/read/words.ts';
+import { words } from '#editing/say/read/word-list.ts';
+import { ADD, BIG, GRIPE, has, knowsAll, REMOVE, SMALL } from '#editing/say/read/words.ts';
 import { isTrimText, sayAskPlan, stemsOf } from '#editing/say/say-plan.ts';
 import { bareWord, splitParticle } from '#editing/script/particles.ts';
 import { searchKey } from '#shared/letters.ts';
@@ -28,20 +29,21 @@ export interface Missed {
   why?: string;
 }
 
-const BETWEEN_CUTS = words(
-  '전환|트랜지션|디졸브|넘어[가갈]|(?:컷|장면)[이가]? 바[뀌뀔]|스르륵',
-  'transitions?',
-);
+const BETWEEN_CUTS = words`
+  전환, 트랜지션, 디졸브, 넘어[가갈], (컷|장면)[이가]? 바[뀌뀔], 스르륵
+  transitions?
+`;
 /** Matches a verb whose object is a cut. */
 const cutThen = (verb: RegExp) =>
   new RegExp(
     String.raw`(?:(?<!캡)컷|장면)[을를은는도만]?\s*(?:하나[를만]?\s*)?(?:[더좀다]\s+)?(?:${verb.source})`,
     'gi',
   );
-const CUT_ORDER = words(
-  '(?:컷|장면|(?:부분|구간)[을를만]).*(?:순서|자리 바[꿔꾸꿀]|(?:앞|뒤|처음|끝|번째|사이)[가-힣]*로 (?:옮|보내|보낼|가져|당겨|빼))|(?:컷|장면)[을를]? (?:좀 )?옮[겨기길]',
-  '(?:move|reorder|swap).*(?:cuts?|scenes?)',
-);
+const CUT_ORDER = words`
+  (컷|장면|(부분|구간)[을를만]).*(순서|자리 바[꿔꾸꿀]|(앞|뒤|처음|끝|번째|사이)[가-힣]*로 (옮|보내|보낼|가져|당겨|빼))
+  (컷|장면)[을를]? (좀 )?옮[겨기길]
+  (move|reorder|swap).*(cuts?|scenes?)
+`;
 /** The tools for a whole cut. Which one is meant depends on the verb. */
 const CUT_TOOLS: [pattern: RegExp, controls: string[]][] = [
   [CUT_ORDER, ['moveCutBack', 'moveCutOn']],
@@ -49,25 +51,26 @@ const CUT_TOOLS: [pattern: RegExp, controls: string[]][] = [
   [cutThen(ADD), ['addCut']],
 ];
 const TAB_NEEDLES: [tab: string, RegExp][] = [
-  ['caption', words('자막|캡션', 'captions?|subtitles?')],
-  ['title', words('제목|타이틀', 'title')],
-  ['audio', words('소리|음악|볼륨|브금|효과음|노래(?!방)|울림|안 들[려리]', 'sound|music|volume|bgm')],
-  ['speed', words('속도|배속|느리게|빠르게|천천히|무음|공백|쉬는', 'speed|slow|fast|pauses?')],
+  ['caption', words`자막, 캡션, captions?, subtitles?`],
+  ['title', words`제목, 타이틀, title`],
+  ['audio', words`소리, 음악, 볼륨, 브금, 효과음, 노래(?!방), 울림, 안 들[려리], sound, music, volume, bgm`],
+  ['speed', words`속도, 배속, 느리게, 빠르게, 천천히, 무음, 공백, 쉬는, speed, slow, fast, pauses?`],
   [
     'layout',
-    words(
-      String.raw`화면|배경(?!음)|비율|정사각|\d대\d|확대|회전|(?<!되)돌[려리](?! [놔놓])|기울|거울|뒤집|반전|왼 쪽|오른 쪽`,
-      'layout|zoom|rotate',
-    ),
+    words`
+      화면, 배경(?!음), 비율, 정사각, \d대\d, 확대, 회전, (?<!되)돌[려리](?! [놔놓]), 기울, 거울, 뒤집, 반전
+      왼 쪽, 오른 쪽
+      layout, zoom, rotate
+    `,
   ],
-  ['layer', words('사진|이미지|스티커|모자이크|블러|가려 [줘주]', 'picture|image|sticker')],
-  ['effect', words('효과(?!음)', 'effects?')],
-  ['clip', words('썸네일|표지|엔딩|로고', 'thumbnail|cover|logo')],
-  ['looks', words('꾸며|꾸미')],
+  ['layer', words`사진, 이미지, 스티커, 모자이크, 블러, 가려 [줘주], picture, image, sticker`],
+  ['effect', words`효과(?!음), effects?`],
+  ['clip', words`썸네일, 표지, 엔딩, 로고, thumbnail, cover, logo`],
+  ['looks', words`꾸며, 꾸미`],
 ];
 const SUGGESTIONS = 2;
 /** Requests for a shorter clip, such as 「30초로 줄여줘」, which don't say what to remove. */
-const SHORTER = words('길이|길어(?!지)|길[다네]|줄여|줄이|짧게|짜리|이내|안으로|맞춰', 'shorten|long');
+const SHORTER = words`길이, 길어(?!지), 길[다네], 줄여, 줄이, 짧게, 짜리, 이내, 안으로, 맞춰, shorten, long`;
 
 /** Some subjects of requests have no tab of their own, but a tool. */
 const rowOfTab = (rows: readonly PaletteRow[], tab: string) =>
@@ -81,12 +84,12 @@ function cuttingRows(plain: string, rows: readonly PaletteRow[]): PaletteRow[] {
 }
 
 /** Requests to upload. 「자막 올려줘」 isn't one: it asks to move the captions up. */
-const UPLOAD = words(String.raw`(?:유튜브|인스타|틱톡|쇼츠)\S* (?:바로 )?(?:올[려리]|보내)|업로드`, 'upload');
+const UPLOAD = words`(유튜브|인스타|틱톡|쇼츠)\S* (바로 )?(올[려리]|보내), 업로드, upload`;
 /** Platform names don't refer to tools: 「틱톡에 맞게」 asks for a format. */
-const PLATFORM = words('유튜브|인스타(?:그램)?|릴스|틱톡|페이스북', 'youtube|instagram|reels|tiktok');
-const DRAW = words('그려|그리');
+const PLATFORM = words`유튜브, 인스타(그램)?, 릴스, 틱톡, 페이스북, youtube, instagram, reels, tiktok`;
+const DRAW = words`그려, 그리`;
 /** Words that match the names of too many tools. */
-const ANY_ONE = words('다른|새로운?|모든|이런|그런|작은|큰|보내|장면');
+const ANY_ONE = words`다른, 새로운?, 모든, 이런, 그런, 작은, 큰, 보내, 장면`;
 const VERB_END =
   /(?:(?:해|하|할|시켜|시키)(?:[줘주라래봐].*|[고자요게]|달라.*)?|[줘주].*|[고자요게]|달라.*)$/;
 
