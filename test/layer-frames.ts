@@ -3,9 +3,15 @@ import { execFileSync } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
-import { BLEND_CHAINS } from '#layers/model/blend-modes.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { type Design, IMAGE_LAYER_ANIMS, type Layer, type Project } from '#shared/project/project-types.ts';
+import { BLEND_CHAINS, type BlendMode } from '#shared/project/layers/blend-modes.ts';
+import {
+  type Design,
+  IMAGE_LAYER_ANIMS,
+  type Layer,
+  type LayerKind,
+  type Project,
+} from '#shared/project/project-types.ts';
 
 /** Of each layer. At both speeds its moment, 10 frames in, is a frame of the film. */
 const FRAMES = 15;
@@ -37,8 +43,8 @@ export function layerCases(userDataDir: string): { kinds: LayerCases; moves: Lay
     start: 0.5,
   } as const;
   const at = { x: 0.5, y: 0.4 };
-  return {
-    kinds: {
+  const kinds: { [Kind in LayerKind]: Record<string, Untimed<Extract<Layer, { kind: Kind }>>> } = {
+    image: {
       picture: image,
       'round, flipped, half clear': { ...image, round: true, flip: true, opacity: 0.6 },
       'filled picture': { ...image, fill: true },
@@ -47,6 +53,8 @@ export function layerCases(userDataDir: string): { kinds: LayerCases; moves: Lay
         path: file('dot.png', moving(25, 0.24), '-f', 'apng'),
         animated: { frames: 6, fps: 25, seconds: 0.24 },
       },
+    },
+    video: {
       video,
       'filled video': { ...video, fill: true },
       'video that has ended': { ...video, start: 1.9 },
@@ -54,16 +62,21 @@ export function layerCases(userDataDir: string): { kinds: LayerCases; moves: Lay
         ...video,
         path: file('old.mp4', moving(30, 2), '-c:v', 'mpeg4', '-q:v', '2'),
       },
+    },
+    blur: {
       mosaic: { ...place, kind: 'blur', h: 0.25 },
       'strong mosaic': { kind: 'blur', x: 0.02, y: 0.45, w: 0.96, h: 0.16, strength: 3 },
-      text: { ...at, kind: 'text', text: '바다에서', size: 90, box: 'ink', align: 'center' },
-      rank: { kind: 'rank', x: 0.08, y: 0.2, items: [{ label: '바다', value: 9 }, { label: '산' }] },
-      effect: { ...at, kind: 'effect', effect: 'burst', color: 'white' },
-      motion: { ...at, kind: 'motion', template: 'shout', lines: ['우와'] },
     },
+    text: { text: { ...at, kind: 'text', text: '바다에서', size: 90, box: 'ink', align: 'center' } },
+    rank: { rank: { kind: 'rank', x: 0.08, y: 0.2, items: [{ label: '바다', value: 9 }, { label: '산' }] } },
+    effect: { effect: { ...at, kind: 'effect', effect: 'burst', color: 'white' } },
+    motion: { motion: { ...at, kind: 'motion', template: 'shout', lines: ['우와'] } },
+  };
+  return {
+    kinds: Object.assign({}, ...Object.values(kinds)),
     moves: Object.fromEntries(IMAGE_LAYER_ANIMS.map((anim) => [anim, { ...image, anim }])),
     modes: Object.fromEntries(
-      Object.keys(BLEND_CHAINS).map((blend) => [
+      (Object.keys(BLEND_CHAINS) as BlendMode[]).map((blend) => [
         blend,
         { ...at, kind: 'effect', effect: 'burst', color: '#c09050', blend },
       ]),

@@ -8,8 +8,8 @@ import {
   type FontPresetConfig,
   getShortsFontConfig,
   heavierFontTags,
-  sanitizeFontFamily,
 } from '#media/shorts-font-presets.ts';
+import { sanitizeFontFamily } from '#shared/font-family.ts';
 import { drawableText } from '#shared/letters.ts';
 import { clamp, looseNumber, positiveOr } from '#shared/numbers.ts';
 import type {

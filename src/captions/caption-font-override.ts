@@ -1,5 +1,6 @@
 /** Applies the font that the user chose for a clip's captions instead of the preset's font. */
-import { onlyTranslationFamilyFor, sanitizeFontFamily } from '#media/shorts-font-presets.ts';
+import { onlyTranslationFamilyFor } from '#media/shorts-font-presets.ts';
+import { sanitizeFontFamily } from '#shared/font-family.ts';
 import { BOX_ANIMATIONS, normalizeCaptionAnimation } from '#shared/project/captions/caption-animations.ts';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';

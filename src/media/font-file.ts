@@ -6,7 +6,7 @@
  * Each table is a view that ends where the table ends, so reading a damaged font throws instead of returning other
  * bytes.
  */
-import { sanitizeFontFamily } from './shorts-font-presets.ts';
+import { sanitizeFontFamily } from '#shared/font-family.ts';
 
 const tagCode = (tag: string) => new DataView(new TextEncoder().encode(tag).buffer).getUint32(0);
 

@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { sanitizeFontFamily } from '#shared/font-family.ts';
 import { copyFonts } from '../../scripts/fonts.mjs';
 import {
   FONT_PRESET_ORDER,
@@ -11,7 +12,6 @@ import {
   heavierFontFor,
   heavierFontTags,
   onlyTranslationFamilyFor,
-  sanitizeFontFamily,
   toDisplayFontPreset,
 } from './shorts-font-presets.ts';
 

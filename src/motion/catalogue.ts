@@ -1,41 +1,8 @@
 /** Lists the ids of motion templates with their groups, anchors and colour themes. Draws nothing. */
 
-export * from '#shared/project/looks/motion-lines.ts';
+import { idList, type MotionThemeId, SET_TEMPLATES, WHOLE } from '#shared/project/layers/motion-fields.ts';
 
-/** Splits a text of ids at white space. */
-export const idList = (ids: string): readonly string[] => Object.freeze(ids.trim().split(/\s+/));
-
-export const SET_THEMES = [
-  'clean',
-  'noir',
-  'neon',
-  'film',
-  'notebook',
-  'chalk',
-  'magazine',
-  'news',
-  'pixel',
-  'pastel',
-  'nature',
-  'travel',
-  'recipe',
-  'planner',
-  'credits',
-] as const;
-export const SET_KINDS = ['intro', 'outro', 'chapter', 'board'] as const;
-export type SetTheme = (typeof SET_THEMES)[number];
-export type SetKind = (typeof SET_KINDS)[number];
-
-const SETS = new Map<unknown, { kind: SetKind; themeId: SetTheme }>(
-  SET_THEMES.flatMap((themeId) =>
-    SET_KINDS.map((kind) => [`${kind}-${themeId}`, { kind, themeId }] as const),
-  ),
-);
-const SET_TEMPLATES = Object.freeze([...SETS.keys()] as string[]);
-
-export function parseSetTemplate(template: unknown): { kind: SetKind; themeId: SetTheme } | null {
-  return SETS.get(template) ?? null;
-}
+export * from '#shared/project/layers/motion-fields.ts';
 
 const MORE_GROUPS = {
   reaction: idList('bracket speech thought question-pop surprise clap handwrite doodle zoom-punch speaker'),
@@ -81,11 +48,6 @@ export type MotionGroup = keyof typeof MOTION_GROUPS;
 
 export const MOTION_TEMPLATES: readonly string[] = Object.freeze(Object.values(MOTION_GROUPS).flat());
 
-/** Templates that fill the whole frame and ignore the layer's position, except that `place-band` uses its y. */
-export const WHOLE = idList(
-  'blackout scene-card wipe-card count-card iris-card push-card rec-frame place-band',
-);
-
 /** Templates with their anchor at the top left, although others in their groups are centred. */
 const TOP_LEFT = idList(`speaker scene-label weather yt-bar music-card phone-notice lt-clean lt-bold lt-color
   lt-dark lt-kicker lt-mask lt-neon lt-side lt-pill lt-stack desktop-notice live-badge`);
@@ -108,9 +70,6 @@ interface MotionTheme {
   sub: string;
 }
 
-export const MOTION_THEME_IDS = ['white', 'ink', 'yellow', 'red', 'blue'] as const;
-export type MotionThemeId = (typeof MOTION_THEME_IDS)[number];
-
 export const MOTION_THEMES: Readonly<Record<MotionThemeId, MotionTheme>> = Object.freeze({
   white: { bg: '#ffffff', fg: '#14161c', accent: '#ff3b30', sub: '#6b7280' },
   ink: { bg: '#14161c', fg: '#ffffff', accent: '#ffd23f', sub: '#c9ced6' },
@@ -118,7 +77,3 @@ export const MOTION_THEMES: Readonly<Record<MotionThemeId, MotionTheme>> = Objec
   red: { bg: '#e53935', fg: '#ffffff', accent: '#ffd23f', sub: '#ffe0e0' },
   blue: { bg: '#1e6fff', fg: '#ffffff', accent: '#ffd23f', sub: '#dbe7ff' },
 });
-
-export function normalizeMotionTheme(value: unknown): MotionThemeId {
-  return MOTION_THEME_IDS.find((id) => id === value) ?? 'ink';
-}

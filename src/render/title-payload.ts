@@ -7,7 +7,7 @@ import { normalizeCaptionTextColor } from '#ass/ass-colour.ts';
 import { normalizeOverlayText } from '#ass/ass-text.ts';
 import { normalizeTextPositionPreset } from '#captions/caption-chunks.ts';
 import { rotatedAspect } from '#geometry/turn-mirror.ts';
-import { sanitizeFontFamily } from '#media/shorts-font-presets.ts';
+import { sanitizeFontFamily } from '#shared/font-family.ts';
 import { looseNumber } from '#shared/numbers.ts';
 import type { Color } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';

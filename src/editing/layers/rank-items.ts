@@ -1,7 +1,7 @@
 // Reads and writes the items of a rank board as lines of text, and finds where the board fits.
 import { geometryFor } from '#geometry/render-geometry.ts';
-import { rankBoardHeight } from '#layers/compositor/rank-board.ts';
 import { decimalText } from '#shared/numbers.ts';
+import { rankBoardHeight } from '#shared/project/layers/layer-kinds.ts';
 import type { Aspect, RankLayer } from '#shared/project/project-types.ts';
 
 type Items = RankLayer['items'];

@@ -5,8 +5,8 @@
 
 import { SOLID_COLOURS } from '#media/ffmpeg/solid-colours.ts';
 import { decimalText } from '#shared/numbers.ts';
+import { BLEND_CHAINS, type BlendMode } from '#shared/project/layers/blend-modes.ts';
 import { stepSum } from '#shared/render/step-sum.ts';
-import { BLEND_CHAINS, type BlendMode } from '../model/blend-modes.ts';
 import { SPARE_FRAME, type Span, secondsText } from './filter-text.ts';
 
 /** Seconds added so that the frame at an effect's end is included. */

@@ -4,10 +4,10 @@
  */
 import type { AssEventOwner } from '#ass/ass-freeze.ts';
 import { documentText, layoutResLines } from '#ass/ass-lines.ts';
+import { type BlendMode, blendedLayers, blendModeOf } from '#shared/project/layers/blend-modes.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
 import { EFFECT_STYLE } from '../effects/effect-drawing.ts';
-import { type BlendMode, blendedLayers, blendModeOf } from '../model/blend-modes.ts';
 
 export interface BlendTrack {
   mode: BlendMode;

@@ -1,12 +1,12 @@
 /** Layers drawn by the subtitle document: texts, animations and rankings on top, effects below the captions. */
 
 import type { AssEventOwner } from '#ass/ass-freeze.ts';
+import type { BlendMode } from '#shared/project/layers/blend-modes.ts';
+import { isAssLayer, type KindsDrawnBy } from '#shared/project/layers/layer-kinds.ts';
 import type { Layer, LayerKind } from '#shared/project/project-types.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
 import { EFFECT_STYLE } from '../effects/effect-drawing.ts';
 import { effectLayerEvents } from '../effects/effect-events.ts';
-import { type BlendMode, blendModeOf } from '../model/blend-modes.ts';
-import { isAssLayer, type KindsDrawnBy } from '../model/layer-kinds.ts';
 import type { BlendTrack } from './blend-files.ts';
 import type { DrawnLayer } from './drawn-layer.ts';
 import { drawnMotion } from './motion-layer.ts';
@@ -63,7 +63,7 @@ export function buildLayerEvents(options: LayerEventOptions): LayerEvents {
     if (!isAssLayer(layer)) continue;
     const drawn = (DRAWINGS[layer.kind] as Drawing<typeof layer.kind>)(layer, options, textStyles);
     if (!drawn) continue;
-    const mode = layer.kind === 'effect' ? blendModeOf(layer.blend) : null;
+    const mode = layer.kind === 'effect' && layer.blend;
     if (mode && !tracks.has(mode)) tracks.set(mode, { mode, events: [], owners: [] });
     const { events, owners } = mode ? tracks.get(mode)! : document;
     const owner = { layer, settle: drawn.settle ?? null };

@@ -4,10 +4,10 @@
  */
 
 import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';
+import { blendedLayers } from '#shared/project/layers/blend-modes.ts';
+import { isAssLayer } from '#shared/project/layers/layer-kinds.ts';
 import type { LayerVideo } from '#shared/render/render-types.ts';
 import { effectLayerEvents } from '../effects/effect-events.ts';
-import { blendedLayers } from '../model/blend-modes.ts';
-import { isAssLayer } from '../model/layer-kinds.ts';
 import type { LayerAtMoment } from '../model/layers-at-moment.ts';
 import { blendChain } from './blend-chain.ts';
 import { blendAssName } from './blend-files.ts';

@@ -1,10 +1,10 @@
 /** Pictures, second videos and mosaics as parts of a filter graph. Each is processed only during its time. */
 import { exifTurnSuffix } from '#geometry/exif-turn.ts';
 import { rotateFilter } from '#geometry/turn-mirror.ts';
-import { animLoops, apngFrameAt } from '#media/animated-picture.ts';
 import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { roundPicture } from '#media/ffmpeg/round-picture.ts';
 import { decimalText, fixedText } from '#shared/numbers.ts';
+import { animLoops, apngFrameAt } from '#shared/project/layers/animated-picture.ts';
 import type { BlurLayer, ImageLayer, VideoLayer } from '#shared/project/project-types.ts';
 import type { LayerVideo, Size } from '#shared/render/render-types.ts';
 import { getBlurGeometry } from '../model/blur-geometry.ts';

@@ -7,14 +7,10 @@ import { styleLine } from '#ass/ass-lines.ts';
 import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
 import { bigTextWidth } from '#motion/kit/font-widths.ts';
 import { clamp, decimalText } from '#shared/numbers.ts';
-import { MAX_RANK_ITEMS, MAX_RANK_LABEL, type RankLayer } from '#shared/project/project-types.ts';
+import { RANK_GAP, RANK_ROW, RANK_WIDTH } from '#shared/project/layers/layer-kinds.ts';
+import { MAX_RANK_LABEL, type RankLayer } from '#shared/project/project-types.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
 import { type DrawnLayer, LAYER_STYLE_COLOURS, TOP_ASS_LAYER } from './drawn-layer.ts';
-
-/** In shares of the frame's width. Heights use the width, too, so that bars keep their shape in every format. */
-export const RANK_WIDTH = 0.84;
-const RANK_ROW = 0.085;
-const RANK_GAP = 0.017;
 
 /** Positions of a name's start and a value's end, in shares of the bar's height. */
 const LABEL_AT = 1.05;
@@ -29,12 +25,6 @@ const RANK_STYLE_NAME = 'RankBoard';
 /** Minimum length of a bar, as a share of the longest. Without values, each place is shorter by the same amount. */
 const SHORTEST_BAR = 0.34;
 const PLACE_STEP = 0.12;
-
-/** Returns the height as a share of the frame's width. */
-export function rankBoardHeight(count: number): number {
-  const rows = clamp(Math.round(count) || 1, 1, MAX_RANK_ITEMS);
-  return rows * RANK_ROW + (rows - 1) * RANK_GAP;
-}
 
 /**
  * Returns the bars' lengths. `needs` is the share that each bar's texts require. When one requires more, all bars grow,

@@ -7,9 +7,9 @@ import { beforeTags } from '#ass/font-fallback.ts';
 import { graphemesOf } from '#shared/letters.ts';
 import { DEFAULT_PLAY_RES } from '#shared/limits.ts';
 import { roundTo } from '#shared/numbers.ts';
+import { DEFAULT_TEXT_SIZE } from '#shared/project/layers/layer-kinds.ts';
 import type { TextLayer } from '#shared/project/project-types.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
-import { textSizeOf } from '../model/layer-values.ts';
 import { type DrawnLayer, LAYER_STYLE_COLOURS, TOP_ASS_LAYER } from './drawn-layer.ts';
 
 const TEXT_ANIM_IN_MS = 260;
@@ -93,7 +93,7 @@ export function textLayerEvents(
   const { anim, box } = layer;
   const escaped = escapeAssText(layer.text);
   if (!escaped) return { styles: [], events: [] };
-  const size = textSizeOf(layer.size);
+  const { size = DEFAULT_TEXT_SIZE } = layer;
   const style = styleNameFor(styleNames, family, Boolean(box));
   const tags = [
     placeTag(layer, playRes),
@@ -126,7 +126,7 @@ export function textLayerRect(
   layer: TextLayer,
   { playRes, widthOf }: { playRes: PlayRes; widthOf?: (row: string, size: number) => number | null },
 ): TextLayerRect {
-  const size = textSizeOf(layer.size);
+  const { size = DEFAULT_TEXT_SIZE } = layer;
   // White space around the text isn't drawn.
   const rows = layer.text.trim().split('\n');
   const widest = Math.max(

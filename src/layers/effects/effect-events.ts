@@ -3,14 +3,14 @@ import { assColorHex, getAssColor } from '#ass/ass-colour.ts';
 import { parseAssTime } from '#ass/ass-freeze.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { DEFAULT_PLAY_RES } from '#shared/limits.ts';
+import { clamp } from '#shared/numbers.ts';
 import { LAYER_EFFECTS, LINE_EFFECTS } from '#shared/project/looks/effect-catalogue.ts';
 import { type EffectLayer, isMemberOf } from '#shared/project/project-types.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
-import { shareOf } from '../model/layer-values.ts';
 import { EFFECT_COLORS } from './effect-colours.ts';
 import { fadeEvents } from './effect-drawing.ts';
 import { lineEvents } from './effect-lines.ts';
-import { type Tune, tuneOf } from './effect-tune.ts';
+import type { Tune } from './effect-tune.ts';
 import { maxEventsAt, overlayEvents } from './overlay-effects.ts';
 import { seedFrom } from './seeded-random.ts';
 
@@ -31,6 +31,7 @@ export interface EffectOptions extends Partial<Tune> {
 /** Returns events in the style `EFFECT_STYLE`, below titles and captions. */
 export function effectEvents(options: EffectOptions): string[] {
   const { effect, from, to, color, x = 0.5, y = 0.45, playRes = UPRIGHT, seed = 1 } = options;
+  const { opacity = 1, rate = 1, loop = false } = options;
   if (!isMemberOf(LAYER_EFFECTS, effect) || !Number.isFinite(to - from) || to <= from) return [];
   const { x: W, y: H } = playRes;
   const tint = assColorHex(getAssColor(color ?? EFFECT_COLORS[effect]))!;
@@ -40,16 +41,15 @@ export function effectEvents(options: EffectOptions): string[] {
     W,
     H,
     U: Math.min(W, H) / 1080,
-    cx: shareOf(x) * W,
-    cy: shareOf(y) * H,
+    cx: clamp(x, 0, 1) * W,
+    cy: clamp(y, 0, 1) * H,
     tint,
     seed,
   };
-  const tune = tuneOf(options);
   const events = isMemberOf(LINE_EFFECTS, effect)
-    ? lineEvents(effect, setting, tune.rate)
-    : overlayEvents(effect, setting, tune);
-  return fadeEvents(events, tune.opacity);
+    ? lineEvents(effect, setting, rate)
+    : overlayEvents(effect, setting, { opacity, rate, loop });
+  return fadeEvents(events, opacity);
 }
 
 /** The layer's id determines the random places of its shapes. */
@@ -60,7 +60,7 @@ export function effectLayerEvents(layer: EffectLayer, playRes?: PlayRes): string
 /** Returns when an effect reaches its limit of events before its layer ends; null when it lasts. */
 export function effectRunsOutAt(layer: EffectLayer): JoinedSeconds | null {
   const events = effectLayerEvents(layer);
-  if (events.length < maxEventsAt(tuneOf(layer).rate)) return null;
+  if (events.length < maxEventsAt(layer.rate ?? 1)) return null;
   const end = Math.max(...events.map((event) => parseAssTime(event.split(',', 3)[2]!) ?? 0));
   // Event times are rounded to hundredths of a second.
   return end < layer.to - 0.01 ? end : null;

@@ -1,8 +1,8 @@
 /** Our own animated stickers as subtitle documents: one second, drawn frame by frame, which loops smoothly. */
 import { documentText, shapeStyleLine } from '#ass/ass-lines.ts';
 import { dialogueLine } from '#ass/ass-text.ts';
-import { ANIM_FPS } from '#media/animated-picture.ts';
 import { FRAMES, SIZE, type StickerId } from '#media/emoji/own-stickers.ts';
+import { ANIM_FPS } from '#shared/project/layers/animated-picture.ts';
 import { alpha, ass, normalizePath } from './effect-drawing.ts';
 import {
   along,

@@ -1,7 +1,6 @@
 /** The box that a mosaic layer blurs, and the strength, in pixels of the frame. */
 import { clamp } from '#shared/numbers.ts';
 import type { BlurLayer } from '#shared/project/project-types.ts';
-import { blurStrengthOf, shareOf } from './layer-values.ts';
 
 const MIN_BLUR_CROP = 4;
 /** The radius at strength 1, as a share of the frame's width, so that videos of all sizes look alike. */
@@ -26,18 +25,16 @@ export function getBlurGeometry(
   width: number,
   height: number,
 ): BlurGeometry {
-  const cropW = toEvenSize(shareOf(layer.w) * width, width);
-  const cropH = toEvenSize(shareOf(layer.h) * height, height);
-  const wanted = Math.round(
-    (blurStrengthOf(layer.strength) * RADIUS_SHARE.pixels * width) / RADIUS_SHARE.ofWidth,
-  );
+  const cropW = toEvenSize(layer.w * width, width);
+  const cropH = toEvenSize(layer.h * height, height);
+  const wanted = Math.round(((layer.strength ?? 1) * RADIUS_SHARE.pixels * width) / RADIUS_SHARE.ofWidth);
   // ffmpeg fails when the radius is larger than half a colour plane.
   const ceiling = Math.floor(Math.min(cropW, cropH) / 4) - 1;
   return {
     cropW,
     cropH,
-    cropX: clamp(Math.round(shareOf(layer.x) * width), 0, Math.max(0, width - cropW)),
-    cropY: clamp(Math.round(shareOf(layer.y) * height), 0, Math.max(0, height - cropH)),
+    cropX: clamp(Math.round(layer.x * width), 0, Math.max(0, width - cropW)),
+    cropY: clamp(Math.round(layer.y * height), 0, Math.max(0, height - cropH)),
     radius: Math.max(1, Math.min(wanted, ceiling)),
   };
 }

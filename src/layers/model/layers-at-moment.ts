@@ -5,9 +5,9 @@
 import { MOMENT_SLACK } from '#ass/ass-freeze.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { roundTo } from '#shared/numbers.ts';
+import { isAssLayer } from '#shared/project/layers/layer-kinds.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
-import { isAssLayer } from './layer-kinds.ts';
 
 /** In a still, an animated picture needs to know for how many seconds it has been visible. */
 export type LayerAtMoment = Layer & { animatedSince?: number };

@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { ANIM_FPS } from '../animated-picture.ts';
+import { ANIM_FPS } from '#shared/project/layers/animated-picture.ts';
 import { SOLID_COLOURS } from '../ffmpeg/solid-colours.ts';
 import type { RunProgram } from '../pictures/apng-pack.ts';
 import { FRAMES, SIZE } from './own-stickers.ts';

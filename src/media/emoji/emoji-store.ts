@@ -8,7 +8,7 @@ import { replaceFile, replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { hasLetters } from '#kit/read-parts.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
-import type { AnimatedMeta } from '../animated-picture.ts';
+import type { AnimatedMeta } from '#shared/project/layers/animated-picture.ts';
 import type { FetchAsset, FetchFailure } from '../fetch-asset.ts';
 import { readAnimatedMeta } from '../pictures/apng-facts.ts';
 import { failureOf, type PreparedImage } from '../pictures/image-convert.ts';

@@ -1,5 +1,5 @@
 import type { OkAnswer } from '#shared/answer.ts';
-import type { AnimatedMeta } from '../animated-picture.ts';
+import type { AnimatedMeta } from '#shared/project/layers/animated-picture.ts';
 
 export type StillStyle = '2d' | '3d';
 export type EmojiStyle = StillStyle | 'anim';

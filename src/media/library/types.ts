@@ -1,5 +1,5 @@
 /** Types of the user's library, shared by page and core. This file must not import Node modules. */
-import type { AnimatedMeta } from '../animated-picture.ts';
+import type { AnimatedMeta } from '#shared/project/layers/animated-picture.ts';
 
 const IMAGE_KINDS = ['backgrounds', 'layers', 'brand-mark', 'thumbnails'] as const;
 /** The kinds that have a folder under the library's root. */

@@ -2,8 +2,8 @@
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { Shell } from '#platform/types.ts';
 import { finiteNumber } from '#shared/numbers.ts';
+import { ANIM_MAX_SIDE } from '#shared/project/layers/animated-picture.ts';
 import { asRecord } from '#shared/record.ts';
-import { ANIM_MAX_SIDE } from '../animated-picture.ts';
 import { ANIM_MAX_SECONDS, MAX_SOURCE_FRAMES } from './apng-pack.ts';
 
 interface DecodedFrames {

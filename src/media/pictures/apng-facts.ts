@@ -1,5 +1,10 @@
 import { readParts } from '#kit/read-parts.ts';
-import { ANIM_FPS, ANIM_MAX_SIDE, type AnimatedMeta, normalizeAnimated } from '../animated-picture.ts';
+import {
+  ANIM_FPS,
+  ANIM_MAX_SIDE,
+  type AnimatedMeta,
+  normalizeAnimated,
+} from '#shared/project/layers/animated-picture.ts';
 import { isPng } from './picture-heads.ts';
 
 const HEAD_BYTES = 64 * 1024;

@@ -6,7 +6,12 @@ import { constants, copyFile, link, mkdir, readdir, rm, writeFile } from 'node:f
 import { join } from 'node:path';
 import { fileSize } from '#kit/file-facts.ts';
 import { clamp } from '#shared/numbers.ts';
-import { ANIM_FPS, ANIM_MAX_FRAMES, ANIM_MAX_SIDE, type AnimatedMeta } from '../animated-picture.ts';
+import {
+  ANIM_FPS,
+  ANIM_MAX_FRAMES,
+  ANIM_MAX_SIDE,
+  type AnimatedMeta,
+} from '#shared/project/layers/animated-picture.ts';
 import { readAnimatedMeta } from './apng-facts.ts';
 import { isPng } from './picture-heads.ts';
 

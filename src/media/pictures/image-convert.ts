@@ -8,8 +8,8 @@ import { fileSize } from '#kit/file-facts.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { withTimeLimit } from '#kit/time-limit.ts';
 import { failed } from '#shared/answer.ts';
+import type { AnimatedMeta } from '#shared/project/layers/animated-picture.ts';
 import type { Size } from '#shared/render/render-types.ts';
-import type { AnimatedMeta } from '../animated-picture.ts';
 import {
   ASSET_EXTENSIONS,
   extensionOf,

@@ -5,8 +5,8 @@
 
 import { normalizeCaptionTextColor } from '#ass/ass-colour.ts';
 import type { TextColumn } from '#geometry/render-geometry.ts';
-import { sanitizeFontFamily } from '#media/shorts-font-presets.ts';
 import { estimateCharEm } from '#shared/char-width.ts';
+import { sanitizeFontFamily } from '#shared/font-family.ts';
 import { BRAND_ROW } from '#shared/project/looks/brand-rows.ts';
 import { BRAND_MARK_PX, BRAND_NAME_PX, BRAND_PLACEMENTS, isMemberOf } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';

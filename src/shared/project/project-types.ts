@@ -4,6 +4,7 @@
 import type { JoinedSeconds, PlayedSeconds, SegmentSeconds, SourceSeconds } from '../clocks.ts';
 import { clamp, roundTo } from '../numbers.ts';
 import type { CaptionAnimation } from './captions/caption-animations.ts';
+import type { BlendMode } from './layers/blend-modes.ts';
 import type { LayerEffect } from './looks/effect-catalogue.ts';
 
 export const CAPTION_PALETTE_COLORS = ['green', 'yellow', 'blue', 'orange', 'cyan', 'white', 'ink'] as const;
@@ -894,9 +895,9 @@ export interface SubtitleCover {
 
 export interface EffectLayer extends LayerBase {
   kind: 'effect';
-  effect: string;
+  effect: LayerEffect;
   color?: Color;
-  blend?: string;
+  blend?: BlendMode;
   opacity?: number;
   rate?: number;
   loop?: true;

@@ -8,8 +8,8 @@ import {
   titleFields,
 } from '../project/checks/design-normalize.ts';
 import { mergeFields, patched, same } from '../project/checks/fields.ts';
-import { cleanLayer } from '../project/checks/layer-normalize.ts';
 import type { CommandType } from '../project/edit-commands.ts';
+import { cleanLayer } from '../project/layers/clean-layer.ts';
 import { placesTitle, shownTitle } from '../project/looks/shown-title.ts';
 import { reapplyBuiltInTemplate, without } from '../project/looks/templates.ts';
 import {

@@ -3,12 +3,8 @@
 import { getAssColor } from '#ass/ass-colour.ts';
 import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
 import type { TextColumn } from '#geometry/backgrounds.ts';
-import {
-  type AssBold,
-  FONT_PRESET_ORDER,
-  getShortsFontConfig,
-  sanitizeFontFamily,
-} from '#media/shorts-font-presets.ts';
+import { type AssBold, FONT_PRESET_ORDER, getShortsFontConfig } from '#media/shorts-font-presets.ts';
+import { sanitizeFontFamily } from '#shared/font-family.ts';
 import type { BrandOverlay } from '#shared/render/render-types.ts';
 import type { BrandRow, BrandRowLayout, DocumentContext, TextWidth } from './context.ts';
 

@@ -4,8 +4,8 @@ import { type AssEventOwner, freezeLayerEvents } from '#ass/ass-freeze.ts';
 import { formatAssTime } from '#ass/ass-text.ts';
 import { blendAssFiles } from '#layers/compositor/blend-files.ts';
 import { buildLayerEvents } from '#layers/compositor/layer-events.ts';
-import { isAssLayer } from '#layers/model/layer-kinds.ts';
 import { getShortsFontConfig } from '#media/shorts-font-presets.ts';
+import { isAssLayer } from '#shared/project/layers/layer-kinds.ts';
 import { lineWidth } from '../titles/title-fit.ts';
 import type { DocumentContext } from './context.ts';
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createBrandDrawing } from '#render/picture/brand-drawing.ts';
 import { createRenderPlanner } from '#render/render-plan.ts';
 import { PLAIN_PLAN } from '#render/testing/plain-services.ts';
+import type { BlendMode } from '#shared/project/layers/blend-modes.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
@@ -55,7 +56,7 @@ test('blended layers come in their order, a mark with a place for each layout th
   const place = { from: 1, to: 30, x: 0, y: 0 };
   const layers: Layer[] = [
     ...['screen', 'odd', 'multiply', 'screen'].map(
-      (blend): Layer => ({ ...place, id: blend, kind: 'effect', effect: 'flash', blend }),
+      (blend): Layer => ({ ...place, id: blend, kind: 'effect', effect: 'flash', blend: blend as BlendMode }),
     ),
     { ...place, id: 'words', kind: 'text', text: '가나다' },
     { ...place, id: 'gone', kind: 'image', path: '/gone.png', w: 1 },

@@ -1,5 +1,6 @@
 /** The font of each title line. Cards with their own titles follow the same rules. */
-import { type AssBold, getShortsFontConfig, sanitizeFontFamily } from '#media/shorts-font-presets.ts';
+import { type AssBold, getShortsFontConfig } from '#media/shorts-font-presets.ts';
+import { sanitizeFontFamily } from '#shared/font-family.ts';
 import type { TitleLine } from '#shared/project/project-types.ts';
 
 /** The families that are used for bold text when a light family can't be made bold. */

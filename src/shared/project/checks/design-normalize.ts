@@ -5,6 +5,7 @@ import { asRecord } from '../../record.ts';
 import { MAX_STYLE_TEXT, MAX_TTS_TEXT, TTS_SPEEDS, TTS_STYLE_KEYS } from '../../speech.ts';
 import { CAPTION_ANIMATIONS } from '../captions/caption-animations.ts';
 import * as limits from '../editor-limits.ts';
+import { cleanLayer } from '../layers/clean-layer.ts';
 import { LAYER_EFFECTS } from '../looks/effect-catalogue.ts';
 import type {
   Background,
@@ -41,7 +42,6 @@ import {
   recordOf,
   text,
 } from './fields.ts';
-import { cleanLayer } from './layer-normalize.ts';
 
 export const color = passing(types.isColor);
 const percent = between(0, 100);

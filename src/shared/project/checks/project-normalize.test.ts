@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { sampleProject } from '../../testing/sample-project.ts';
+import { cleanLayer } from '../layers/clean-layer.ts';
 import { cutKept, isSpeed } from '../project-types.ts';
 import {
   cleanBackground,
@@ -9,7 +10,6 @@ import {
   cleanVideoCard,
   isPauseAuto,
 } from './design-normalize.ts';
-import { cleanLayer } from './layer-normalize.ts';
 import { cleanCues, cleanSource, normalizeProject } from './project-normalize.ts';
 
 test('a wrong value spoils what cannot do without it, and is only dropped elsewhere', () => {

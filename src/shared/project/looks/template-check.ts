@@ -3,8 +3,8 @@ import { isValidId } from '../../ids.ts';
 import { asRecord } from '../../record.ts';
 import { cappedText, designFields, isPauseAuto, titleFields } from '../checks/design-normalize.ts';
 import { anyNumber, between, type Clean, flag, integer, oneOf, onlyTrue, text } from '../checks/fields.ts';
-import { LAYER_KIND_KEYS } from '../checks/layer-normalize.ts';
 import * as limits from '../editor-limits.ts';
+import { LAYER_KIND_KEYS } from '../layers/layer-kinds.ts';
 import * as types from '../project-types.ts';
 import { CLIP_KEYS, type Template } from './templates.ts';
 

@@ -3,9 +3,9 @@
 
 import { cappedText } from '../checks/design-normalize.ts';
 import { same } from '../checks/fields.ts';
-import { cleanLayer } from '../checks/layer-normalize.ts';
 import { joinedLength } from '../cuts/cut-times.ts';
 import { MAX_BRAND_CHARS, MAX_OUTRO_CHARS } from '../editor-limits.ts';
+import { cleanLayer } from '../layers/clean-layer.ts';
 import {
   CAPTION_PALETTE_COLORS,
   type Clip,

@@ -1,6 +1,5 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
-import { fillsFrame, planeOf } from '#layers/model/layer-kinds.ts';
 import { motionDefaultPlace } from '#motion/default-place.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
@@ -8,6 +7,7 @@ import { same } from '#shared/project/checks/fields.ts';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { MIN_LAYER_SECONDS, NEW_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
+import { fillsFrame, planeOf } from '#shared/project/layers/layer-kinds.ts';
 import {
   type Aspect,
   type Clip,

@@ -2,8 +2,8 @@
 // frame, so that they stay valid in another format.
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
-import { type LayerMeasures, layerBox, USUAL_RATIOS } from '#layers/model/layer-kinds.ts';
 import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
+import { type LayerMeasures, layerBox, USUAL_RATIOS } from '#shared/project/layers/layer-kinds.ts';
 import type { Aspect, ImageLayer, Layer, VideoLayer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 

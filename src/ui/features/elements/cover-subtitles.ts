@@ -1,8 +1,8 @@
 import type { Box } from '#geometry/crop-framing.ts';
-import { MAX_BLUR_STRENGTH } from '#layers/model/layer-values.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { MAX_BLUR_STRENGTH } from '#shared/project/layers/layer-kinds.ts';
 import { type BlurLayer, type Clip, MAX_LAYERS, newId, type Project } from '#shared/project/project-types.ts';
 import { type LayerSpan, layersOf } from '#ui/editor/layers/layer-actions.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';

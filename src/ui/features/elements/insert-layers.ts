@@ -6,12 +6,12 @@ import {
   withTextLook,
 } from '#editing/layers/text-styles.ts';
 import { textLayerSettle } from '#layers/compositor/text-layer.ts';
-import type { LayerMeasures } from '#layers/model/layer-kinds.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { type JoinedSeconds, playedFromJoined } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
+import type { LayerMeasures } from '#shared/project/layers/layer-kinds.ts';
 import {
   type Clip,
   clipSpeed,

@@ -1,5 +1,5 @@
 import type { TextPresetLook } from '#editing/layers/text-styles.ts';
-import type { BlendMode } from '#layers/model/blend-modes.ts';
+import type { BlendMode } from '#shared/project/layers/blend-modes.ts';
 import {
   type BrandPlacement,
   type ImageLayer,

@@ -1,6 +1,5 @@
 import { isCommentCard } from '#editing/layers/comment-cards.ts';
 import { motionRow } from '#motion/rows.ts';
-import type { LayerEffect } from '#shared/project/looks/effect-catalogue.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import { LAYER_KIND_NAMES } from '#ui/editor/layers/ko-layers.ts';
 import { stickerName } from '#ui/editor/layers/sticker-name.ts';
@@ -16,7 +15,7 @@ function ownName(layer: Layer): string | undefined {
     case 'image':
       return stickerName(layer.path);
     case 'effect':
-      return EFFECT_NAMES[layer.effect as LayerEffect];
+      return EFFECT_NAMES[layer.effect];
     case 'rank':
       return layer.items.map(({ label }) => label).join(' · ');
     case 'motion':

@@ -1,4 +1,4 @@
-import type { AnimatedMeta } from '#media/animated-picture.ts';
+import type { AnimatedMeta } from '#shared/project/layers/animated-picture.ts';
 import type { ImageLayer } from '#shared/project/project-types.ts';
 import { aspectOf, layerHomeBox } from '#ui/editor/layers/layer-actions.ts';
 import { intoView, stageView } from '#ui/editor/layers/stage-view.ts';

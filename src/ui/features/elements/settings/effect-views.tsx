@@ -1,10 +1,9 @@
 import { useMemo } from 'react';
 import { EFFECT_COLORS } from '#layers/effects/effect-colours.ts';
 import { effectRunsOutAt } from '#layers/effects/effect-events.ts';
-import { EFFECT_LAPS, TUNE_RATE_MAX, TUNE_RATE_MIN } from '#layers/effects/effect-tune.ts';
-import { blendModeOf } from '#layers/model/blend-modes.ts';
+import { EFFECT_LAPS } from '#layers/effects/effect-tune.ts';
 import { playedFromJoined } from '#shared/clocks.ts';
-import type { LayerEffect } from '#shared/project/looks/effect-catalogue.ts';
+import { MAX_EFFECT_RATE, MIN_EFFECT_RATE } from '#shared/project/layers/layer-kinds.ts';
 import { clipSpeed, type EffectLayer } from '#shared/project/project-types.ts';
 import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { EffectField, EffectPicker } from '#ui/features/looks/effects/effect-picker.tsx';
@@ -22,8 +21,7 @@ export function NewEffectPicker() {
 }
 
 export function EffectSettings({ layer }: { layer: EffectLayer }) {
-  const effect = layer.effect as LayerEffect;
-  const { rate = 1 } = layer;
+  const { effect, rate = 1 } = layer;
   const speed = useEditor(({ clip }) => clipSpeed(clip!));
   const end = useMemo(() => effectRunsOutAt(layer), [layer]);
   return (
@@ -44,7 +42,7 @@ export function EffectSettings({ layer }: { layer: EffectLayer }) {
       <SelectRow
         label={EFFECT_TEXTS.blend}
         names={BLEND_NAMES}
-        value={blendModeOf(layer.blend)}
+        value={layer.blend}
         onPick={(blend) => updateLayer(layer, { blend })}
       />
       <OpacitySlider layer={layer} />
@@ -52,8 +50,8 @@ export function EffectSettings({ layer }: { layer: EffectLayer }) {
         layer={layer}
         label={EFFECT_TEXTS.rate}
         value={rate}
-        min={TUNE_RATE_MIN}
-        max={TUNE_RATE_MAX}
+        min={MIN_EFFECT_RATE}
+        max={MAX_EFFECT_RATE}
         step={0.1}
         patchFor={(next) => ({ rate: next === 1 ? null : next })}
       >

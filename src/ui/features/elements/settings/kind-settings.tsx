@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { fittedRankY, parseRankItems, rankItemsText, rankRoom } from '#editing/layers/rank-items.ts';
-import { MAX_BLUR_STRENGTH, MIN_BLUR_STRENGTH } from '#layers/model/layer-values.ts';
+import { MAX_BLUR_STRENGTH } from '#shared/project/layers/layer-kinds.ts';
 import {
   type BlurLayer,
   type ImageLayer,
@@ -103,14 +103,14 @@ export function VideoSettings({ layer }: { layer: VideoLayer }) {
 }
 
 export function MosaicSettings({ layer }: { layer: BlurLayer }) {
-  const { strength = MIN_BLUR_STRENGTH } = layer;
+  const { strength = 1 } = layer;
   return (
     <div className={styles.block}>
       <LayerSlider
         layer={layer}
         label={ELEMENT_TEXTS.strength}
         value={strength}
-        min={MIN_BLUR_STRENGTH}
+        min={1}
         max={MAX_BLUR_STRENGTH}
         step={0.1}
         patchFor={(next) => ({ strength: next })}

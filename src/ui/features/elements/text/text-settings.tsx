@@ -7,7 +7,7 @@ import {
   MAX_TEXT_SHADOW,
   MAX_TEXT_SIZE,
   MIN_TEXT_SIZE,
-} from '#layers/model/layer-values.ts';
+} from '#shared/project/layers/layer-kinds.ts';
 import type { TextLayer } from '#shared/project/project-types.ts';
 import { editor, useClip } from '#ui/editor/project/editor-store.ts';
 import { FontPick } from '#ui/features/fonts/font-pick.tsx';

@@ -1,9 +1,9 @@
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { layersActUnder } from '#editing/script/caption-inline.ts';
 import type { Box } from '#geometry/crop-framing.ts';
-import { isAssLayer } from '#layers/model/layer-kinds.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { roundTo } from '#shared/numbers.ts';
+import { isAssLayer, resizedFields } from '#shared/project/layers/layer-kinds.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
@@ -27,7 +27,7 @@ import styles from './hand.module.css';
 import { keyEdits } from './key-edits.ts';
 import { LayerToolbar } from './layer-toolbar.tsx';
 import { anchorRangeOf, prepareMotionRanges } from './motion-range.ts';
-import { type Dragged, isSizable, movedLayer, resizedLayer, snapLinesOf } from './place-drag.ts';
+import { type Dragged, movedLayer, resizedLayer, snapLinesOf } from './place-drag.ts';
 
 const SNAP_PX = 6;
 const WHOLE = { x: 1, y: 1 };
@@ -184,7 +184,7 @@ export function LayerOverlay({ live }: OverlayProps) {
           onClick={(event) => event.detail === 0 && openLayer(layer.id)}
         />
       ))}
-      {picked && !locked && isSizable(picked.layer) && (
+      {picked && !locked && resizedFields(picked.layer).length > 0 && (
         <span
           role="presentation"
           className={styles.corner}

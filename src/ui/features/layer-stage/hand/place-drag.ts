@@ -1,10 +1,15 @@
 // Computes a layer's place when the user moves or resizes it. All positions are shares of the frame.
 import type { Box } from '#geometry/crop-framing.ts';
-import { textSizeOf } from '#layers/model/layer-values.ts';
 import type { AnchorRange, AxisRange } from '#motion/motion-size.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
-import type { Layer } from '#shared/project/project-types.ts';
+import {
+  DEFAULT_TEXT_SIZE,
+  MAX_TEXT_SIZE,
+  MIN_TEXT_SIZE,
+  resizedFields,
+} from '#shared/project/layers/layer-kinds.ts';
+import type { Layer, TextLayer } from '#shared/project/project-types.ts';
 import type { Point } from '#shared/render/caption-types.ts';
 import {
   nearestLine,
@@ -83,8 +88,6 @@ export function movedLayer(layer: Layer, box: Box, by: Point, snap?: Snapping, r
   };
 }
 
-export const isSizable = (layer: Layer) => layer.kind === 'text' || ('w' in layer && !('fill' in layer));
-
 /** Resizes a layer by its lower right corner. The upper left corner stays in place. */
 export function resizedLayer(layer: Layer, box: Box, by: Point, snap?: Snapping): Dragged {
   const { x, y } = box;
@@ -92,16 +95,18 @@ export function resizedLayer(layer: Layer, box: Box, by: Point, snap?: Snapping)
     snap
       ? snapResizeRect(rect, snap, snap.distance, { ratio, minSide: MIN_SIDE })
       : { rect, lines: NO_LINES };
-  if (layer.kind === 'blur') {
+  const fields = resizedFields(layer);
+  if (fields.includes('h')) {
     const side = (own: number, room: number) => clamp(own, MIN_SIDE, Math.max(MIN_SIDE, room));
     const { rect, lines } = snapped({ x, y, w: side(box.w + by.x, 1 - x), h: side(box.h + by.y, 1 - y) });
     return { rect, lines, patch: { w: layerShare(rect.w), h: layerShare(rect.h) } };
   }
   // Only the pointer's movement along the box's diagonal counts.
   const factor = 1 + (by.x * box.w + by.y * box.h) / (box.w ** 2 + box.h ** 2);
-  if (layer.kind === 'text') {
-    const size = textSizeOf(Math.round(textSizeOf(layer.size) * factor));
-    const grown = size / textSizeOf(layer.size);
+  if (fields.includes('size')) {
+    const { size: before = DEFAULT_TEXT_SIZE } = layer as TextLayer;
+    const size = clamp(Math.round(before * factor), MIN_TEXT_SIZE, MAX_TEXT_SIZE);
+    const grown = size / before;
     return {
       rect: { x, y, w: box.w * grown, h: box.h * grown },
       lines: NO_LINES,

@@ -1,7 +1,7 @@
 // Provides the current picture of a picture or video layer. Only files of layers near the playhead stay open.
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
-import { apngFrameAt } from '#media/animated-picture.ts';
 import { mediaSrc } from '#shared/media-src.ts';
+import { apngFrameAt } from '#shared/project/layers/animated-picture.ts';
 import type { ImageLayer, Layer, VideoLayer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { createSideVideo } from '#ui/features/stage/beside/side-video.ts';

@@ -1,8 +1,8 @@
 // Shows blended effects. libass can't blend, so each blend mode has its own canvas between picture and texts. Canvases
 // are expensive, so only modes in use now or soon have one.
 import type { QxDesktop } from '#bridge/contract.ts';
-import { BLEND_CHAINS, type BlendMode, blendedLayers } from '#layers/model/blend-modes.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
+import { BLEND_CHAINS, type BlendMode, blendedLayers } from '#shared/project/layers/blend-modes.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { StageBlendTrack, StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import type { AssSurface } from './ass-surface.ts';

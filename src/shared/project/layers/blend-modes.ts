@@ -1,5 +1,5 @@
 /** The blend modes for effects and video that give the same picture in ffmpeg and in the browser. */
-import type { EffectLayer, Layer } from '#shared/project/project-types.ts';
+import type { EffectLayer, Layer } from '../project-types.ts';
 
 interface BlendRule {
   /** The name in CSS `mix-blend-mode`. */
@@ -38,8 +38,8 @@ export function blendModeOf(value: unknown): BlendMode | null {
 export function blendedLayers(layers: readonly Layer[]): Map<BlendMode, EffectLayer[]> {
   const byMode = new Map<BlendMode, EffectLayer[]>();
   for (const layer of layers.filter((each) => each.kind === 'effect')) {
-    const mode = blendModeOf(layer.blend);
-    if (mode) byMode.set(mode, [...(byMode.get(mode) ?? []), layer]);
+    const { blend } = layer;
+    if (blend) byMode.set(blend, [...(byMode.get(blend) ?? []), layer]);
   }
   return byMode;
 }

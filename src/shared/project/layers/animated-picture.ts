@@ -1,9 +1,9 @@
 /**
  * Moving stickers are APNG files with one fixed frame rate, so that film and stage count their frames in the same way.
  */
-import { roundTo } from '#shared/numbers.ts';
-import type { ImageLayer } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import { roundTo } from '../../numbers.ts';
+import { asRecord } from '../../record.ts';
+import type { ImageLayer } from '../project-types.ts';
 
 export type AnimatedMeta = NonNullable<ImageLayer['animated']>;
 
