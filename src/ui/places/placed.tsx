@@ -4,13 +4,20 @@ import { type ComponentType, useEffect, useState } from 'react';
 import { LateSpinner } from '#ui/kit/controls/progress.tsx';
 import { FailureBoundary, type FailureForm } from './failure-boundary.tsx';
 import type { Load, Part, Slots, View } from './feature.ts';
-import { useRegistered } from './register.ts';
+import { registered, useRegistered } from './register.ts';
 
 const loaded = new WeakMap<Load<unknown>, unknown>();
 
 /** Loads a view in advance, so that it renders without a delay. */
 export async function preload(view: Load<unknown>): Promise<void> {
   if (!loaded.has(view)) loaded.set(view, await view());
+}
+
+/** Loads the parts of slots in advance, because a part that arrives late moves the buttons around it. */
+export async function preloadSlots(...names: readonly (keyof Slots)[]): Promise<void> {
+  const parts = registered('parts').filter(({ slot }) => names.includes(slot));
+  // A view that fails to load shows its own error message.
+  await Promise.allSettled(parts.map(({ view }) => preload(view)));
 }
 
 interface LoadedViewProps<Props> {

@@ -1,6 +1,7 @@
 import { Film } from 'lucide-react';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import type { Feature } from '#ui/places/feature.ts';
+import { preloadSlots } from '#ui/places/placed.tsx';
 import { LIBRARY } from './ko-export-library.ts';
 
 declare module '#ui/places/feature.ts' {
@@ -14,6 +15,12 @@ declare module '#ui/places/feature.ts' {
   }
 }
 
+async function screen() {
+  const slots = preloadSlots('export-head', 'export-row', 'export-picked');
+  const [{ LibraryScreen }] = await Promise.all([import('./library-screen.tsx'), slots]);
+  return LibraryScreen;
+}
+
 export const feature: Feature = {
   screens: [
     {
@@ -21,7 +28,7 @@ export const feature: Feature = {
       order: 150,
       pageClass: 'page-exports',
       row: { name: LIBRARY.title, icon: Film, help: LIBRARY.help },
-      view: async () => (await import('./library-screen.tsx')).LibraryScreen,
+      view: screen,
     },
   ],
 };

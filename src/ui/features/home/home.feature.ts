@@ -1,6 +1,6 @@
 import { House, WandSparkles } from 'lucide-react';
 import type { Feature } from '#ui/places/feature.ts';
-import { preload } from '#ui/places/placed.tsx';
+import { preload, preloadSlots } from '#ui/places/placed.tsx';
 import { registered } from '#ui/places/register.ts';
 import { EndToast } from './end-toast.tsx';
 import { AutoDraftLine, FfmpegLine, UpdateNotice, WatchLine } from './home-lines-view.tsx';
@@ -46,9 +46,9 @@ export const feature: Feature = {
 };
 
 async function readHome() {
-  const parts = registered('parts').filter(({ slot }) => slot.startsWith('home-'));
-  const views = [...parts, ...registered('homeLines')].map(({ view }) => preload(view));
+  const lines = registered('homeLines').map(({ view }) => preload(view));
+  const slots = preloadSlots('home-head', 'home-top', 'home-intake', 'intake-card', 'home-tiles');
   // Loaded before the first picture, because a fallback font would have other widths.
   const font = document.fonts.load('1em "Pretendard Variable"');
-  await Promise.all([font, projectList.refresh(), intake.readLinks(), ...views]);
+  await Promise.all([font, projectList.refresh(), intake.readLinks(), slots, ...lines]);
 }

@@ -1,7 +1,10 @@
 import type { Feature } from '#ui/places/feature.ts';
-import { preload } from '#ui/places/placed.tsx';
+import { preload, preloadSlots } from '#ui/places/placed.tsx';
 
-const road = async () => (await import('./project-road.tsx')).ProjectRoad;
+async function road() {
+  const [{ ProjectRoad }] = await Promise.all([import('./project-road.tsx'), preloadSlots('pick-foot')]);
+  return ProjectRoad;
+}
 
 export const feature: Feature = {
   // Leads from a video to its first clips. The project's content determines the current step.

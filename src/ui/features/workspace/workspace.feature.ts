@@ -4,21 +4,21 @@ import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
 import { renderWhy } from '#ui/editor/films/make-jobs.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
-import { preload } from '#ui/places/placed.tsx';
+import { preload, preloadSlots } from '#ui/places/placed.tsx';
 import { registered } from '#ui/places/register.ts';
 import { clipMenu, exportMenu, historyMenu } from './bar-menus.ts';
 
 /** Loads the editor together with its first views, so that nothing moves and its keys work immediately. */
 async function workspace() {
   const lanes = registered('lanes');
-  const slots = registered('parts').filter(({ slot }) => slot === 'under-stage' || slot === 'top-bar');
-  const parts = [...lanes, ...slots, ...registered('overlays'), ...registered('tabs').slice(0, 1)];
+  const parts = [...lanes, ...registered('overlays'), ...registered('tabs').slice(0, 1)];
   const views = [...parts.map(({ view }) => view), ...lanes.map(({ grip }) => grip)];
   // A view that fails to load shows its own error message.
   const shown = Promise.allSettled(views.map((view) => view && preload(view)));
   const [{ DesktopShortsWorkspace }] = await Promise.all([
     import('./desktop-shorts-workspace.tsx'),
     shown,
+    preloadSlots('under-stage', 'top-bar', 'export-menu', 'timeline-tools', 'film-done'),
     // The export button shows the folder's name.
     makeJobs.readPlace(),
   ]);
