@@ -69,7 +69,9 @@ export function layerFrameRect(layer: Layer, aspect: Aspect, measures?: LayerMea
   return layerPixelRect(layer, { width: shapeOf(aspect), height: 1 }, measures);
 }
 
-export const overlapsInTime = (one: Layer, other: Layer) => one.from < other.to && other.from < one.to;
+type LayerTime = Pick<Layer, 'from' | 'to'>;
+export const overlapsInTime = (one: LayerTime, other: LayerTime) =>
+  one.from < other.to && other.from < one.to;
 const isSame = (one: number, other: number) => Math.abs(one - other) < SAME_PLACE;
 
 /** Moves a new layer slightly when another of its kind is at exactly the same place. */

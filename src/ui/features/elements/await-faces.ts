@@ -8,9 +8,9 @@ const TITLE_FIRST_MS = 1500;
 
 /**
  * Moves a new element away from faces once they are known, unless the user has moved it. `place` returns the element at
- * its new position.
+ * its new position in the clip, which may have more elements by then.
  */
-export function awaitFaces({ id, x, y }: Layer, clip: Clip, place: () => Layer): void {
+export function awaitFaces({ id, x, y }: Layer, clip: Clip, place: (clip: Clip) => Layer): void {
   if (areFacesKnown(editor.get().project, clip)) return;
   const leave = faceLooks.subscribe(() => {
     leave();
@@ -18,7 +18,7 @@ export function awaitFaces({ id, x, y }: Layer, clip: Clip, place: () => Layer):
       const { clip: open, history } = editor.get();
       const layer = open?.id === clip.id && layersOf(open).find((each) => each.id === id);
       if (!layer || layer.x !== x || layer.y !== y || history.future.length > 0) return;
-      const free = place();
+      const free = place(open);
       const patch = { x: free.x, y: free.y, ...('w' in free && { w: free.w }) };
       editor.amend({ type: 'update-layer', clipId: clip.id, layerId: id, patch });
     }, TITLE_FIRST_MS);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Box } from '#geometry/crop-framing.ts';
 import type { Clip, Layer } from '#shared/project/project-types.ts';
 import type { StageTextRects } from '#subtitles/stage/stage-text-rects.ts';
 import { besideOthers } from './beside-others.ts';
@@ -49,6 +50,28 @@ test('a new element keeps off a face, unless that fills the frame', () => {
   for (const layer of [text, board]) expect(beside(layer, 0.35)).toBeGreaterThan(0.4);
   for (const layer of [text, board])
     expect(beside(layer, 0.8)).toBe(besideOthers(layer, clipWith([]), {}, shown).y);
+});
+
+test('cards added faster than the stage measures them stay apart, also when they make room for a face', () => {
+  const size = { offsetX: 0, offsetY: 0, w: 0.8, h: 0.15 };
+  const place = (card: Layer, cards: Layer[], heads: Box[]) =>
+    besideOthers(card, clipWith(cards), { text: size }, shown, heads);
+  let cards: Layer[] = [];
+  for (const id of ['a', 'b', 'c']) {
+    const card: Layer = {
+      ...{ id, ...time, kind: 'motion', template: 'comment', theme: 'ink' },
+      ...{ x: 0.1, y: 0.05, lines: ['말'] },
+    };
+    cards.push(place(card, cards, []));
+  }
+  const face = { x: 0.3, y: 0.24, w: 0.4, h: 0.2 };
+  for (const card of cards) {
+    const moved = place(card, cards, [face]);
+    cards = cards.map((each) => (each === card ? moved : each));
+  }
+  const tops = [...cards.map(({ y }) => y), 1].sort();
+  for (const [at, top] of tops.slice(0, -1).entries())
+    expect(tops[at + 1]! - top).toBeGreaterThanOrEqual(size.h - 1e-6);
 });
 
 test('an upright video becomes small enough to stand between title and captions', () => {

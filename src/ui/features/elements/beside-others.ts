@@ -6,7 +6,7 @@ import { textLayerRect } from '#layers/compositor/text-layer.ts';
 import { WHOLE } from '#motion/catalogue.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { type LayerMeasures, planeOf } from '#shared/project/layers/layer-kinds.ts';
-import type { Clip, Layer } from '#shared/project/project-types.ts';
+import type { Aspect, Clip, Layer } from '#shared/project/project-types.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { aspectOf, layersOf } from '#ui/editor/layers/layer-actions.ts';
 import { layerFrameRect, nudgeNewLayer, overlapsInTime, wayClear } from '#ui/editor/layers/layer-boxes.ts';
@@ -16,6 +16,8 @@ import { stageDocument } from './stage-facts.ts';
 
 /** Above and below this area, platforms show their own texts and buttons over a video. */
 const ROOM = { top: 0.04, bottom: 0.8 };
+/** Used when that area is full: a platform's texts come and go, but a covered element stays covered. */
+const WHOLE_ROOM = { top: 0.01, bottom: 0.99 };
 
 /** Scales that are tried for a picture when there is no room at full size. */
 const PICTURE_SIZES = [1, 0.85, 0.7, 0.55];
@@ -26,49 +28,74 @@ const coversAll = (layer: Layer) =>
   (layer.kind === 'motion' && WHOLE.includes(layer.template)) ||
   ('fill' in layer && layer.fill === true);
 
-/** `measures` are the sizes of a new picture or animation. The stage has already measured the existing ones. */
+/** Sizes of texts and animations that were added since the stage's latest document, which doesn't have them yet. */
+const newSizes = new Map<string, LayerMeasures['text']>();
+
+type Shown = Pick<StageCaptions, 'layerRects' | 'textRects'>;
+const shownNow = (): Shown | null => stageDocument()?.captions ?? null;
+
+function boxOf(one: Layer, aspect: Aspect, { ratio, text }: LayerMeasures): Box {
+  const { playRes } = geometryFor(aspect);
+  return layerFrameRect(one, aspect, {
+    ratio,
+    text: text ?? (one.kind === 'text' ? textLayerRect(one, { playRes }) : null),
+  });
+}
+
+/** Returns the boxes of the elements that are shown together with one, in shares of the frame. */
+export function boxesBeside(
+  one: Pick<Layer, 'id' | 'from' | 'to'>,
+  clip: Clip,
+  shown: Pick<Shown, 'layerRects'> | null = shownNow(),
+): Box[] {
+  return layersOf(clip)
+    .filter((other) => other.id !== one.id && overlapsInTime(other, one) && !coversAll(other))
+    .filter(({ kind }) => kind !== 'effect' && kind !== 'blur')
+    .map((other) => {
+      const ratio = 'path' in other ? pictureRatios.get()[other.path] : undefined;
+      return boxOf(other, aspectOf(clip), {
+        ratio,
+        text: shown?.layerRects[other.id] ?? newSizes.get(other.id),
+      });
+    });
+}
+
+/** `measures` are the sizes of a new picture or animation. */
 export function besideOthers<New extends Layer>(
   layer: New,
   clip: Clip,
   measures: LayerMeasures = {},
-  shown: Pick<StageCaptions, 'layerRects' | 'textRects'> | null = stageDocument()?.captions ?? null,
+  shown: Shown | null = shownNow(),
   heads: readonly Box[] = headsUnder(clip, layer),
 ): New {
   const [aspect, layers] = [aspectOf(clip), layersOf(clip)];
   const nudged = () => nudgeNewLayer(layer, layers, aspect, measures.ratio);
   if (layer.kind === 'effect' || layer.kind === 'blur' || coversAll(layer)) return nudged();
 
-  const { playRes, renderSize } = geometryFor(aspect);
-  const boxOf = (one: Layer, { ratio, text }: LayerMeasures) =>
-    layerFrameRect(one, aspect, {
-      ratio,
-      text: text ?? (one.kind === 'text' ? textLayerRect(one, { playRes }) : null),
-    });
-  const { layerRects: measured, textRects } = shown ?? {};
-  const taken = layers
-    .filter((other) => overlapsInTime(other, layer) && !coversAll(other))
-    .filter(({ kind }) => kind !== 'effect' && kind !== 'blur')
-    .map((other) => {
-      const ratio = 'path' in other ? pictureRatios.get()[other.path] : undefined;
-      return boxOf(other, { ratio, text: measured?.[other.id] });
-    });
-  const texts = stageAvoidBoxes(textRects, renderSize);
-  const own = boxOf(layer, measures);
-  const nearestBeside = (others: readonly Box[], size: number) => {
+  newSizes.set(layer.id, measures.text);
+  const taken = boxesBeside(layer, clip, shown);
+  const texts = stageAvoidBoxes(shown?.textRects, geometryFor(aspect).renderSize);
+  const own = boxOf(layer, aspect, measures);
+  const nearestBeside = (others: readonly Box[], room: typeof ROOM, size: number) => {
     const [w, h] = [size * own.w, size * own.h];
     const x = own.x + (own.w - w) / 2;
     // A picture may also move to the other side.
     return (isPicture(layer) ? [x, 1 - x - w] : [x])
       .flatMap((x) => {
-        const way = wayClear({ x, y: own.y, w, h }, [...others, ...texts], ROOM);
+        const way = wayClear({ x, y: own.y, w, h }, [...others, ...texts], room);
         return way === null ? [] : { x, way, size };
       })
       .sort((one, other) => Math.abs(one.way) - Math.abs(other.way))[0];
   };
   // A face may fill the frame, and an upright picture may be taller than the room between title and captions.
   const sizes = isPicture(layer) ? PICTURE_SIZES : [1];
-  const nearest = [[...taken, ...heads], taken]
-    .flatMap((others) => sizes.map((size) => () => nearestBeside(others, size)))
+  const rooms = [
+    { others: [...taken, ...heads], room: ROOM },
+    { others: taken, room: ROOM },
+    { others: taken, room: WHOLE_ROOM },
+  ];
+  const nearest = rooms
+    .flatMap(({ others, room }) => sizes.map((size) => () => nearestBeside(others, room, size)))
     .reduce<ReturnType<typeof nearestBeside>>((found, find) => found ?? find(), undefined);
   if (!nearest) return nudged();
   const moved = (value: number, by: number) => roundTo(clamp(value + by, 0, 1), 4);

@@ -122,7 +122,7 @@ export function insertLayer(
   const made = make({ id: newId(), ...spanAt(clip, newLayerStart(clip), seconds) }, clip);
   const layer = besideOthers(made, clip, measures);
   if (!editor.dispatch({ type: 'add-layer', clipId: clip.id, layer })) return null;
-  awaitFaces(layer, clip, () => besideOthers(made, clip, measures));
+  awaitFaces(layer, clip, (now) => besideOthers(made, now, measures));
   openLayer(layer.id);
   showEntered(layer);
   return layer;

@@ -66,7 +66,7 @@ export async function applyAsset(picked: Usable, use: AssetUse): Promise<void> {
   const { clip } = editor.get();
   if (!clip || clip.id !== clipId) return;
 
-  const place = (layer: Layer) => besideOthers(layer, clip, { ratio: ratioOf(item) });
+  const place = (layer: Layer, now = clip) => besideOthers(layer, now, { ratio: ratioOf(item) });
   const wanted = assetUseCommands(use, item, { clip, at: newLayerStart(clip), view: stageView() });
   const commands = wanted.map((command) =>
     command.type === 'add-layer' ? { ...command, layer: place(command.layer) } : command,
@@ -76,7 +76,7 @@ export async function applyAsset(picked: Usable, use: AssetUse): Promise<void> {
   if (use !== 'layer') return editor.say(undo ? USE_DONE[use] : USE_TEXTS.already, { undo });
   if (commands[0]?.type !== 'add-layer' || !undo) return;
   const [own] = wanted;
-  if (own?.type === 'add-layer') awaitFaces(commands[0].layer, clip, () => place(own.layer));
+  if (own?.type === 'add-layer') awaitFaces(commands[0].layer, clip, (now) => place(own.layer, now));
   openLayer(commands[0].layer.id);
   showEntered(commands[0].layer);
   if (isThinStrip(item, clip))

@@ -1,6 +1,8 @@
 import { stageAvoidBoxes } from '#editing/layers/avoid-boxes.ts';
+import { isCommentCard } from '#editing/layers/comment-cards.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { type Clip, newId } from '#shared/project/project-types.ts';
+import { boxesBeside } from '../beside-others.ts';
 import { headsUnder } from '../heads.ts';
 import { stageDocument } from '../stage-facts.ts';
 
@@ -8,5 +10,9 @@ import { stageDocument } from '../stage-facts.ts';
 export function surroundingsOf(clip: Clip) {
   const canvas = geometryFor(clip.design.aspect).renderSize;
   const texts = stageAvoidBoxes(stageDocument()?.captions?.textRects, canvas);
-  return { newId, canvas, avoid: [...texts, ...headsUnder(clip, { from: 0, to: Number.POSITIVE_INFINITY })] };
+  const always = { id: '', from: 0, to: Number.POSITIVE_INFINITY };
+  // The cards appear one after another at the same place, so they don't avoid each other.
+  const layers = clip.design.layers?.filter((layer) => !isCommentCard(layer));
+  const elements = boxesBeside(always, { ...clip, design: { ...clip.design, layers } });
+  return { newId, canvas, avoid: [...texts, ...headsUnder(clip, always), ...elements] };
 }
