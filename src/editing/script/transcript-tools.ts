@@ -44,6 +44,22 @@ export function transcriptFromLines(lines: readonly TimedLine[]): Transcript {
   return transcript;
 }
 
+/** The transcript of a text that somebody wrote, with the language that it seems to have. */
+export function writtenTranscript(lines: readonly TimedLine[]): Transcript {
+  const language = guessLanguage(lines.map(({ text }) => text).join(' ')) ?? 'ko';
+  return { ...transcriptFromLines(lines), language };
+}
+
+/**
+ * Whether the lines of a text without times were spread over the video. They follow each other without a pause, and
+ * their words have full confidence, which speech recognition never reports.
+ */
+export const isSpreadText = ({ words, sentences, provider, timing }: Transcript): boolean =>
+  !provider &&
+  !timing &&
+  words.every(({ p }) => p === 1) &&
+  sentences.every(({ start }, place) => place === 0 || start === sentences[place - 1]!.end);
+
 const LEAST_LETTERS = 20;
 const LANGUAGE_SHARE = 0.5;
 const FEW = 0.1;

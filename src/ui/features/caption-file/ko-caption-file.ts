@@ -34,6 +34,10 @@ export const CAPTION_FILE_TEXTS = {
     { value: 'source', label: '원본 영상의 자막' },
   ],
   timedNote: '줄마다 같은 때의 자막 자리에 들어가요. 파일에 없는 자막은 숨겨요.',
+  ownTimes: {
+    film: '파일에 적힌 시각 그대로 들어가요.',
+    source: '파일에 적힌 시각 그대로 영상 전체에 들어가요. 다른 클립의 자막도 바뀌어요.',
+  },
   untimedNote: '시각이 없는 글이라 클립 길이에 맞춰 나눠 넣어요.',
   apply: '자막 바꾸기',
   applied: '자막을 바꿨어요',

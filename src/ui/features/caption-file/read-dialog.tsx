@@ -10,7 +10,13 @@ import { Dialog } from '#ui/kit/popups/popup.tsx';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import styles from './caption-file.module.css';
 import { CAPTION_FILE_TEXTS as TEXTS } from './ko-caption-file.ts';
-import { playedCuesOfSource, readInCommands, type ShownClip } from './read-in.ts';
+import {
+  playedCuesOfSource,
+  readInCommands,
+  replacesTranscript,
+  type ShownClip,
+  transcriptCommands,
+} from './read-in.ts';
 
 /** A subtitle file that is this much longer than the clip is assumed to cover the whole source. */
 const LONGER_SECONDS = 3;
@@ -57,7 +63,14 @@ export async function pickCaptionFile(): Promise<PickedFile | null> {
           }))
         : read.cues;
     const offset = isTimed ? (exportOffsetSeconds ?? 0) : 0;
-    return { name: file.name, cues, isTimed, offset, length, shown: { clip, rows, timeMap } };
+    return {
+      name: file.name,
+      cues,
+      isTimed,
+      offset,
+      length,
+      shown: { transcript: project.transcript, clip, rows, timeMap },
+    };
   } catch {
     return sayFailed(reasonText('unreadable'));
   }
@@ -76,14 +89,21 @@ export function ReadCaptionsDialog({ file, onClose }: { file: PickedFile; onClos
   const [clock, setClock] = useState<'film' | 'source'>(
     cues.at(-1)!.end > offset + length + LONGER_SECONDS ? 'source' : 'film',
   );
+  const played =
+    clock === 'source'
+      ? playedCuesOfSource(cues, shown.timeMap)
+      : cues.map(({ start, end, text }) => ({ start: start - offset, end: end - offset, text }));
+  const isNewTranscript = isTimed && replacesTranscript(shown, played);
   const apply = () => {
     onClose();
-    const played =
-      clock === 'source'
-        ? playedCuesOfSource(cues, shown.timeMap)
-        : cues.map(({ start, end, text }) => ({ start: start - offset, end: end - offset, text }));
     const { commands, placed } = readInCommands(shown, played);
     if (placed === 0) return void sayFailed(TEXTS.outside);
+    if (isNewTranscript) {
+      const undo = editor.dispatchAll(
+        transcriptCommands(shown, played, clock === 'source' ? cues : undefined),
+      );
+      return editor.say(TEXTS.applied, { undo });
+    }
     const isChanged = editor.dispatchAll(commands);
     const lost = played.length - placed + refusedLines(commands);
     if (!isChanged) return editor.say(lost > 0 ? TEXTS.outside : TEXTS.same);
@@ -104,7 +124,7 @@ export function ReadCaptionsDialog({ file, onClose }: { file: PickedFile; onClos
         {isTimed && (
           <Segmented label={TEXTS.clock} value={clock} choices={TEXTS.clocks} onChange={setClock} />
         )}
-        <p>{isTimed ? TEXTS.timedNote : TEXTS.untimedNote}</p>
+        <p>{isNewTranscript ? TEXTS.ownTimes[clock] : isTimed ? TEXTS.timedNote : TEXTS.untimedNote}</p>
       </div>
     </Dialog>
   );

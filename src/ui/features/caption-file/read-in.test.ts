@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
+import { writtenTranscript } from '#editing/script/transcript-tools.ts';
 import type { CaptionRow } from '#shared/render/caption-types.ts';
-import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { edited, SENTENCES, sampleProject } from '#shared/testing/sample-project.ts';
 import { playedLines } from '#ui/editor/lines/played-lines.ts';
-import { playedCuesOfSource, readInCommands } from './read-in.ts';
+import { spreadTextLines } from '#ui/features/prepare/prepare.ts';
+import { playedCuesOfSource, readInCommands, replacesTranscript, transcriptCommands } from './read-in.ts';
 
 const project = edited(sampleProject, {
   type: 'trim-segment',
@@ -29,7 +31,7 @@ const mapOf = (playbackSpeed: number, sourceStart: number) => ({
   durationSeconds: 16,
   playbackSpeed,
 });
-const shown = { clip, rows, timeMap: mapOf(1, 0) };
+const shown = { transcript: project.transcript, clip, rows, timeMap: mapOf(1, 0) };
 const cue = (start: number, end: number, text: string) => ({ start, end, text });
 const saved = rows.map((row) => cue(row.startSeconds, row.endSeconds, row.text));
 
@@ -68,4 +70,29 @@ test('a long cue is shared out among the lines that it stands over', () => {
 
 test("the source's subtitles are moved to where the clip plays them", () => {
   expect(playedCuesOfSource([cue(1, 2, '앞'), cue(3, 8, '안')], mapOf(2, 4))).toEqual([cue(0, 2, '안')]);
+});
+
+test("a file's own times hold where the lines before were only spread over the video", () => {
+  const spread = writtenTranscript(spreadTextLines(SENTENCES.join('\n'), 20));
+  const rough = edited(sampleProject, { type: 'set-transcript', transcript: spread });
+  const [roughClip] = rough.clips;
+  const before = playedLines(roughClip!).map(({ from }) => ({ startSeconds: from }) as CaptionRow);
+  const timeMap = {
+    ...mapOf(1, 0),
+    spans: [{ sourceStart: 0, sourceEnd: 10, outputStart: 0, outputEnd: 10 }],
+  };
+  const roughShown = { transcript: spread, clip: roughClip!, rows: before, timeMap };
+  const cues = [cue(1, 2, '오늘은 바다에 왔어요'), cue(6, 7.5, '정말 좋네요'), cue(12, 14, '그럼 안녕히')];
+  expect(replacesTranscript(roughShown, cues.slice(0, 2))).toBe(true);
+  expect(replacesTranscript(shown, saved)).toBe(false);
+
+  const linesOf = (ofSource?: typeof cues) => {
+    const commands = transcriptCommands(roughShown, cues.slice(0, 2), ofSource);
+    const { transcript, clips } = edited(rough, ...commands);
+    const inClip = playedLines(clips[0]!).map(({ caption, from, to }) => cue(from, to, caption.text));
+    return [inClip, transcript!.sentences.map(({ text }) => text)];
+  };
+  expect(linesOf(cues)).toEqual([cues.slice(0, 2), cues.map(({ text }) => text)]);
+  // A file for the clip leaves the rest of the video as it was.
+  expect(linesOf()).toEqual([cues.slice(0, 2), SENTENCES]);
 });

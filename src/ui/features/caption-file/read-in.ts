@@ -1,9 +1,10 @@
-// Reads a subtitle file into a clip. Existing caption lines follow the speech, so they keep their times and take the
-// file's words. Only text between them becomes a new line.
+// Reads a subtitle file into a clip. Caption lines that follow the speech keep their times and take the file's words.
+// Only text between them becomes a new line. Without such lines, the file's own times hold.
 import { type CueLine, spreadCaptionLines } from '#editing/script/caption-lines.ts';
 import type { SubtitleCue } from '#editing/script/subtitle-file.ts';
+import { isSpreadText, splitLongSentences, writtenTranscript } from '#editing/script/transcript-tools.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { type Clip, newId } from '#shared/project/project-types.ts';
+import { type Clip, newId, type Transcript } from '#shared/project/project-types.ts';
 import type { CaptionRow } from '#shared/render/caption-types.ts';
 import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 
@@ -11,6 +12,7 @@ import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 const MIN_OVERLAP_SHARE = 0.5;
 
 export interface ShownClip {
+  transcript: Transcript | undefined;
   clip: Clip;
   rows: readonly CaptionRow[];
   timeMap: StageTimeMap;
@@ -56,6 +58,14 @@ export function playedCuesOfSource(cues: readonly SubtitleCue[], timeMap: StageT
   );
 }
 
+type PlayedSpan = ReturnType<typeof playedSpans>[number];
+
+/** Converts a cue that plays in a part of the source to the times at which the source has it. */
+const inSource = ({ start, end, text }: SubtitleCue, span: PlayedSpan): SubtitleCue => {
+  const at = (second: number) => span.source.start + (second - span.start) * span.speed;
+  return { start: at(Math.max(start, span.start)), end: at(Math.min(end, span.end)), text };
+};
+
 /** Divides a cue's words among the rows that it overlaps, in proportion to the shared time. */
 function sharesOf<Home extends Range>(cue: SubtitleCue, homes: readonly Home[]) {
   const own = homes.filter((home) => overlap(cue, home) > 0 && belongs(cue, home));
@@ -71,6 +81,52 @@ function sharesOf<Home extends Range>(cue: SubtitleCue, homes: readonly Home[]) 
 }
 
 const textOf = (lines: readonly { text: string }[]) => lines.map(({ text }) => text).join(' ');
+
+/** Seconds between the starts of a caption and of the same line in a file, at most. */
+const SAME_START_SECONDS = 0.3;
+
+/**
+ * Whether a file with times takes the place of the transcript: nobody has heard the words yet, and most captions stand
+ * elsewhere than the file has its lines. `played` are the file's cues in played seconds.
+ */
+export function replacesTranscript(
+  { transcript, rows }: Pick<ShownClip, 'transcript' | 'rows'>,
+  played: readonly SubtitleCue[],
+): boolean {
+  if (transcript && !isSpreadText(transcript)) return false;
+  const isThere = ({ start }: SubtitleCue) =>
+    rows.some(({ startSeconds }) => Math.abs(startSeconds - start) <= SAME_START_SECONDS);
+  return played.filter(isThere).length < played.length / 2;
+}
+
+/**
+ * `ofSource` are the cues of a file for the whole source. A file for the clip alone leaves the words of the rest as they
+ * are.
+ */
+export function transcriptCommands(
+  { transcript, clip, timeMap }: ShownClip,
+  played: readonly SubtitleCue[],
+  ofSource?: readonly SubtitleCue[],
+): EditCommand[] {
+  const spans = playedSpans(timeMap);
+  const ofClip = () => {
+    const rest = (transcript?.sentences ?? []).filter(({ start, end }) =>
+      clip.segments.every(({ sourceStart, sourceEnd }) => end <= sourceStart || start >= sourceEnd),
+    );
+    const own = played.flatMap((cue) => {
+      const span = homeOf(cue, spans);
+      return span ? inSource(cue, span) : [];
+    });
+    return [...rest, ...own].toSorted((one, other) => one.start - other.start);
+  };
+  const byHand = clip.segments.flatMap(({ captions }) => captions.filter(({ hand }) => hand));
+  return [
+    ...byHand.map(
+      ({ captionId }) => ({ type: 'set-caption-hidden', clipId: clip.id, captionId, hidden: true }) as const,
+    ),
+    { type: 'set-transcript', transcript: splitLongSentences(writtenTranscript(ofSource ?? ofClip())) },
+  ];
+}
 
 /** `cues` are in played seconds. `placed` counts those that lie in the clip. */
 export function readInCommands({ clip, rows, timeMap }: ShownClip, cues: readonly SubtitleCue[]) {
@@ -100,13 +156,13 @@ export function readInCommands({ clip, rows, timeMap }: ShownClip, cues: readonl
     }
     const span = homeOf(cue, spans);
     if (!span) continue;
-    const inSource = (second: number) => span.source.start + (second - span.start) * span.speed;
     const middle = (span.source.start + span.source.end) / 2;
     const cut = clip.segments.find(
       ({ sourceStart, sourceEnd }) => sourceStart <= middle && middle < sourceEnd,
     );
     if (!cut) continue;
-    const [from, to] = [Math.max(cut.sourceStart, inSource(cue.start)), inSource(cue.end)];
+    const { start, end: to } = inSource(cue, span);
+    const from = Math.max(cut.sourceStart, start);
     added.push({
       type: 'add-caption',
       clipId,

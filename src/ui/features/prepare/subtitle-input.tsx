@@ -1,5 +1,5 @@
 import { type Ref, useImperativeHandle, useRef, useState } from 'react';
-import { guessLanguage, transcriptFromLines } from '#editing/script/transcript-tools.ts';
+import { writtenTranscript } from '#editing/script/transcript-tools.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FileField } from '#ui/kit/controls/file-field.tsx';
@@ -25,11 +25,6 @@ async function textOf(file: File): Promise<string> {
   }
 }
 
-function transcriptOf({ cues }: AttachedSubtitles): Transcript {
-  const language = guessLanguage(cues.map(({ text }) => text).join(' ')) ?? 'ko';
-  return { ...transcriptFromLines(cues), language };
-}
-
 interface SubtitleInputProps {
   ref: Ref<{ open: () => void }>;
   sourceSeconds: number;
@@ -52,7 +47,7 @@ export function SubtitleInput({ ref, sourceSeconds, onTranscript }: SubtitleInpu
     if (attached.cues.length === 0) return setFault(attached.summary.text);
     setFault(null);
     if ((attached.summary.matchPercent ?? 100) < SURE_PERCENT) setUnsure(attached);
-    else onTranscript(transcriptOf(attached));
+    else onTranscript(writtenTranscript(attached.cues));
   };
   useFileDrop(([file]) => file && read(file));
   return (
@@ -79,7 +74,7 @@ export function SubtitleInput({ ref, sourceSeconds, onTranscript }: SubtitleInpu
               >
                 {SUBTITLE_FILE.other}
               </Button>
-              <Button kind="main" onClick={() => onTranscript(transcriptOf(unsure))}>
+              <Button kind="main" onClick={() => onTranscript(writtenTranscript(unsure.cues))}>
                 {SUBTITLE_FILE.use}
               </Button>
             </>
