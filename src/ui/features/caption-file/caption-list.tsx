@@ -11,6 +11,7 @@ import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import styles from './caption-file.module.css';
 import { CAPTION_FILE_TEXTS as TEXTS } from './ko-caption-file.ts';
 import { type PickedFile, pickCaptionFile, ReadCaptionsDialog } from './read-dialog.tsx';
+import { WriteCaption } from './write-caption.tsx';
 
 const ROW_PX = 28;
 
@@ -46,6 +47,7 @@ export function CaptionList() {
       ) : (
         <p className={styles.empty}>{whyEmpty}</p>
       )}
+      {rows.length > 0 && <WriteCaption />}
       <div className={styles.buttons}>
         <Button off={rows.length === 0 ? whyEmpty : offset === null && TEXTS.noOffset} onClick={copy}>
           {TEXTS.copy}

@@ -2,6 +2,8 @@ import { TriangleAlert } from 'lucide-react';
 import { captionSwitchPatch } from '#shared/project/captions/caption-switch.ts';
 import { CAPTION_BACKGROUNDS, CAPTION_LINE_MODES, type Color } from '#shared/project/project-types.ts';
 import { useClip } from '#ui/editor/project/editor-store.ts';
+import { CAPTION_FILE_TEXTS } from '#ui/features/caption-file/ko-caption-file.ts';
+import { WriteCaption } from '#ui/features/caption-file/write-caption.tsx';
 import { FontPick } from '#ui/features/fonts/font-pick.tsx';
 import { useFontShelf } from '#ui/features/fonts/font-shelf.ts';
 import { captionFontPatch, captionFontText, fontValueOf } from '#ui/features/fonts/font-use.ts';
@@ -32,6 +34,7 @@ import { MyStyles } from '#ui/features/my-styles/my-styles.tsx';
 import { ColorPickButton } from '#ui/kit/colours/colour.tsx';
 import { FieldRow, Segmented, Switch } from '#ui/kit/controls/fields.tsx';
 import { Fold, PanelSection } from '#ui/kit/controls/panel.tsx';
+import { StatusRow } from '#ui/kit/controls/status-row.tsx';
 import styles from './caption.module.css';
 import { designHasFlaggedFont, qualityGuideOf } from './caption-guide.ts';
 import { CaptionEdges, CaptionMarks, LineLength } from './caption-letters.tsx';
@@ -43,8 +46,14 @@ import { QualityGuideBar, QualityGuideLine } from './quality-guide.tsx';
 export function CaptionPanel() {
   const design = useDesign();
   const isOn = design.captionStyle !== 'none';
+  const hasLines = useClip().segments.some(({ captions }) => captions.length > 0);
   return (
     <>
+      {isOn && !hasLines && (
+        <StatusRow text={CAPTION_FILE_TEXTS.none}>
+          <WriteCaption />
+        </StatusRow>
+      )}
       <PanelSection
         title={CAPTION_LOOK_TEXTS.looks}
         on={isOn}

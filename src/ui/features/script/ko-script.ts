@@ -22,7 +22,7 @@ export const SCRIPT_TEXTS = {
   unheard: '아직 말을 글로 옮기지 않았어요',
   unheardNext: '대본이 있으면 글에서 바로 자를 수 있고 자막도 저절로 생겨요.',
   hear: '말을 글로 옮기기',
-  silentNext: '글로 옮길 말이 없어요. 넣고 싶은 글은 제목이나 요소로 넣어 보세요.',
+  silentNext: '글로 옮길 말이 없어요. 넣고 싶은 글은 자막으로 직접 쓸 수 있어요.',
   empty: '들리는 말이 없어요',
   emptyNext: '컷을 옮기거나 늘리면 여기에 대본이 나와요.',
   cutAlso: (count: number) => `너무 짧게 남는 말 ${count}개도 같이 잘랐어요`,

@@ -14,7 +14,7 @@ import {
 import type { PauseBand } from '#editing/cuts/pause-batch.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { Clip } from '#shared/project/project-types.ts';
-import { usePauses } from '#ui/editor/controls/workspace-actions.ts';
+import { actions, nameOf, usePauses } from '#ui/editor/controls/workspace-actions.ts';
 import { script, type TextRange } from '#ui/editor/lines/script-store.ts';
 import { isLongClip } from '#ui/editor/playing/long-clip.ts';
 import { lengthOf, playhead } from '#ui/editor/playing/playhead.ts';
@@ -167,7 +167,14 @@ const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
   };
 
   if (rows.length === 0 && isSilent)
-    return <PanelState kind="empty" title={reasonText('no-audio')} text={SCRIPT_TEXTS.silentNext} />;
+    return (
+      <PanelState
+        kind="empty"
+        title={reasonText('no-audio')}
+        text={SCRIPT_TEXTS.silentNext}
+        action={{ label: nameOf('addCaption'), onClick: () => actions.run('addCaption') }}
+      />
+    );
   if (rows.length === 0 && !transcript)
     return (
       <PanelState
