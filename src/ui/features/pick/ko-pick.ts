@@ -7,7 +7,7 @@ export const PICK = {
   askAgain: '다시 추천받기',
   otherWay: '다른 방법으로 만들기',
   facts: (clock: string, sentences: number) => `전체 ${clock} · 문장 ${sentences}개`,
-  hint: '마우스를 올리면 재생돼요. 마음에 드는 것만 골라 주세요.',
+  hint: '마우스를 올리면 재생돼요. 마음에 드는 것만 골라 주세요. 길이는 편집할 때 바꿀 수 있어요.',
   none: '말이 없는 영상이라 장면을 찾지 못했어요',
   noneNext: '앞부분으로 시작해서 직접 잘라 보세요.',
   script: '대본 보기',
@@ -24,13 +24,14 @@ export const PICK = {
   exportNow: '바로 만들기',
   exportNowTip: '고치지 않고 그대로 영상으로 만들어요',
   goOff: '먼저 마음에 드는 장면을 골라 주세요',
-  ownClip: (place: number) => `쇼츠 ${place}`,
-  ownPart: (seconds: number) => `처음 ${seconds}초를 담았어요. 컷의 끝을 끌면 더 나와요`,
+  /** Names the clip's films, too, so the project's name tells them apart. */
+  ownClip: (place: number, project: string) => `쇼츠 ${place} · ${project}`,
+  ownPart: (whole: string, seconds: number) => `${whole} 중 처음 ${seconds}초예요. 컷의 끝을 끌면 더 나와요`,
   unsaved: '저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
 } as const;
 
-/** Returns an empty text for an automatic clip name or a copy of it, because viewers shouldn't see it. */
-export const givenTitle = (title: string) => (/^쇼츠 \d+(?: 복사본)*$/.test(title) ? '' : title);
+/** Returns an empty text for an automatic clip name or one made from it, because viewers shouldn't see it. */
+export const givenTitle = (title: string) => (/^쇼츠 \d+(?: ·| 복사본|$)/.test(title) ? '' : title);
 
 export const MAKE = {
   title: '이 영상으로 무엇을 만들까요?',

@@ -3,6 +3,7 @@ import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { talkTranscript } from '#ui/editor-fixture.ts';
+import { givenTitle } from './ko-pick.ts';
 import { clipOfCandidate, firstWords, ownClipCommands, pickedCommands, proposalsOf } from './pick.ts';
 
 const transcript = talkTranscript();
@@ -84,4 +85,7 @@ test('whoever cuts by himself gets a clip with a first cut, also without a trans
   expect(cutOf(seconds(35))).toMatchObject({ sourceStart: 0, sourceEnd: 35 });
   expect(ownClipCommands(seconds(35)).note).toBeUndefined();
   expect(ownClipCommands(seconds(61)).note).toContain('30초');
+  // Films are named by their clip, so the name tells projects apart. Viewers don't get to see it.
+  const { title } = applyCommand(project, ownClipCommands(project).commands[0]!).clips.at(-1)!;
+  expect([title.includes(project.name), givenTitle(title)]).toEqual([true, '']);
 });

@@ -12,6 +12,7 @@ import { isAlike } from '#editing/proposals/hook-lines.ts';
 import { isTextSession, sampleSessionFromText } from '#editing/proposals/text-session.ts';
 import { tidy } from '#editing/script/speech.ts';
 import { candidateRanges } from '#shared/project/checks/recommendation.ts';
+import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import {
   type CandidateView,
@@ -170,7 +171,7 @@ export function pickedCommands(
 }
 
 /** Makes a clip for cutting by hand. It begins with the first words. */
-export function ownClipCommands({ source, transcript, clips }: Project): PickedClips {
+export function ownClipCommands({ name, source, transcript, clips }: Project): PickedClips {
   const duration = source?.durationSeconds ?? 0;
   const sentences = transcript?.sentences ?? [];
   const start = sentences[0]?.start ?? 0;
@@ -178,8 +179,9 @@ export function ownClipCommands({ source, transcript, clips }: Project): PickedC
   const range = snapRangeToSpeech({ start, end }, sentences, duration);
   const clipId = newId();
   const segments = [{ id: newId(), sourceStart: range.start, sourceEnd: range.end }];
-  const title = PICK.ownClip(clips.length + 1);
-  const note = end < duration ? PICK.ownPart(Math.round(range.end - range.start)) : undefined;
+  const title = PICK.ownClip(clips.length + 1, name);
+  const isPart = end < duration;
+  const note = isPart ? PICK.ownPart(clockText(duration), Math.round(range.end - range.start)) : undefined;
   return { commands: [{ type: 'add-clip', clipId, title, segments }], clipIds: [clipId], note };
 }
 

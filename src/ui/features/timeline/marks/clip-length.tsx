@@ -4,6 +4,7 @@ import { clockText } from '#shared/project/cuts/chapters.ts';
 import { actions, useControl } from '#ui/editor/controls/workspace-actions.ts';
 import { lengthPlan } from '#ui/editor/films/length-plan.ts';
 import { playhead } from '#ui/editor/playing/playhead.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { placeAbove } from '#ui/kit/popups/place-above.ts';
@@ -17,6 +18,8 @@ import styles from './marks.module.css';
 
 /** Smaller differences in seconds aren't mentioned. */
 const TOLD_SECONDS = 0.05;
+/** The source's length is shown when more than this is left out of the clip. */
+const TOLD_REST_SECONDS = 1;
 
 export function ClipLength() {
   const clip = useCuts();
@@ -24,12 +27,17 @@ export function ClipLength() {
   const { total, level, trimmed, longer } = lengthMeter(clip, 0, plan);
   // Long cuts have no length limit.
   const verdict = level === 'ok' || clip.plan ? null : LENGTH_TEXTS[level];
+  const whole = useEditor(({ project }) => project.source?.durationSeconds ?? 0);
+  const used = clip.segments.reduce((sum, cut) => sum + cut.sourceEnd - cut.sourceStart, 0);
+  const isPart = used < whole - TOLD_REST_SECONDS;
   const tips = [
+    isPart && TIMELINE_TEXTS.restTip,
     verdict?.tip,
     trimmed >= TOLD_SECONDS && LENGTH_TEXTS.trimmed(trimmed.toFixed(1)),
     longer >= TOLD_SECONDS && LENGTH_TEXTS.longer(longer.toFixed(1)),
   ];
-  const text = TIMELINE_TEXTS.cuts(clip.segments.length, clockText(total));
+  const rest = isPart ? TIMELINE_TEXTS.ofSource(clockText(whole)) : '';
+  const text = TIMELINE_TEXTS.cuts(clip.segments.length, clockText(total)) + rest;
   return <JumpButton text={text} warning={verdict?.word} tip={tips.filter(Boolean).join('\n')} />;
 }
 
