@@ -144,7 +144,7 @@ test('a text is spoken line by line, and stands in the film where the panel says
   const tts = join(app.userDataDir, 'tts');
   rmSync(tts, { recursive: true });
   await chord('KeyE');
-  await sees('나레이션 소리가 지워졌어요 · 오디오 칸에서 다시 만들어요');
+  await sees('나레이션 소리가 지워졌어요 · 소리 탭에서 다시 만들어요');
   await picture('gone');
   await press('같은 글로 다시 만들기');
   await sees('나레이션을 넣었어요');

@@ -20,7 +20,7 @@ export const MAX_STITCH_INPUTS = 20;
 export const MIN_STITCH_SECONDS = 0.5;
 export const MAX_STITCH_SECONDS = 600;
 
-export const NARRATION_GONE_MESSAGE = '나레이션 소리가 지워졌어요 · 오디오 칸에서 다시 만들어요';
+export const NARRATION_GONE_MESSAGE = '나레이션 소리가 지워졌어요 · 소리 탭에서 다시 만들어요';
 
 /** A request for speech. The server expects the fields in this order. */
 export interface TtsRequest {
