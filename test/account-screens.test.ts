@@ -247,7 +247,7 @@ test('a build without servers shows nothing of an account, and offers the diagno
   await user.sees('줄을 복사했어요');
   // What can be made only with a server still has its page, which says so.
   await user.press('영상 없이 만들기');
-  await user.sees('지금은 대본을 쓸 수 없어요');
+  await user.sees('이 버전에는 연결된 서버가 없어요');
   await user.press('내 계정');
   await user.sees('이 앱은 계정 없이 써요');
   await user.sees('오픈소스 라이선스');

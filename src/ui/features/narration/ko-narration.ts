@@ -20,7 +20,7 @@ export const NARRATION_TEXTS = {
   busy: '하던 일이 끝나면 할 수 있어요',
   noText: '읽을 글을 먼저 적어 주세요',
   noVoice: '목소리를 먼저 골라 주세요',
-  noServer: '서버가 없는 버전이라 나레이션을 만들 수 없어요',
+  noServer: '나레이션은 AI 서버가 읽어요. 이 버전에는 연결된 서버가 없어서 만들 수 없어요',
   oneSentence: '문장이 둘 이상일 때 쓸 수 있어요',
   longText: `한 번에 ${MAX_TTS_TEXT}자까지 읽을 수 있어요`,
   longSentence: `한 문장은 ${MAX_TTS_TEXT}자까지 읽을 수 있어요`,

@@ -1,6 +1,5 @@
 import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
-import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import { Segmented } from '#ui/kit/controls/fields.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -28,10 +27,6 @@ const KINDS = (['music', 'effects', 'narration', 'source'] as const).map((value)
 export function SoundPanel() {
   const kind = useStore(soundView, (view) => view.kind);
   const clipId = useEditor(({ clip }) => clip?.id);
-  // Builds without a server can't create a narration, but show an existing one.
-  const speaks = useStore(mayHaveServer, (has) => has);
-  const isSpoken = useEditor(({ clip }) => clip?.design.narration !== undefined);
-  const kinds = speaks || isSpoken ? KINDS : KINDS.filter(({ value }) => value !== 'narration');
   useListeningEnds();
   const show = (next: typeof kind) => {
     stopListening();
@@ -40,7 +35,7 @@ export function SoundPanel() {
   return (
     <>
       <div className={styles.kinds}>
-        <Segmented label={SOUND_TEXTS.kinds} value={kind} choices={kinds} onChange={show} />
+        <Segmented label={SOUND_TEXTS.kinds} value={kind} choices={KINDS} onChange={show} />
       </div>
       {kind === 'music' && <MusicView key={clipId} />}
       {kind === 'effects' && <EffectsView />}

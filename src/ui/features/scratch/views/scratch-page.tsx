@@ -2,6 +2,7 @@ import { CircleSlash2 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { aiMake, readAiFeatures } from '#ui/features/ai-make/ai-store.ts';
 import { takeHandedOver } from '#ui/features/intake/other-source.ts';
+import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import { useListeningEnds } from '#ui/features/sound/listening.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -25,6 +26,8 @@ export function ScratchPage() {
   useEffect(() => void readAiFeatures(), []);
   useListeningEnds();
   const isOff = useStore(aiMake, ({ features }) => features !== null && !features.on.includes('scratch'));
+  const hasServer = useStore(mayHaveServer, (has) => has);
+  const off = isOff && PAGE.off[hasServer ? 'away' : 'none'];
   const script = useStore(page, (state) => state.script);
   const isRunning = useStore(runs, ({ progress }) => progress !== null);
   const made = useStore(runs, (state) => state.made);
@@ -35,14 +38,14 @@ export function ScratchPage() {
         <h1>{PAGE.title}</h1>
         <p>{PAGE.hint}</p>
       </header>
-      {isOff && (
+      {off && (
         <div className={styles.banner} role="status">
           <CircleSlash2 size={18} />
           <span>
-            <strong>{PAGE.noServer}</strong>
-            {PAGE.noServerNext}
+            <strong>{off.why}</strong>
+            {off.next}
           </span>
-          <Button onClick={() => void readAiFeatures()}>{PAGE.checkAgain}</Button>
+          {hasServer && <Button onClick={() => void readAiFeatures()}>{PAGE.checkAgain}</Button>}
         </div>
       )}
       {made && (
@@ -52,7 +55,7 @@ export function ScratchPage() {
         </div>
       )}
       <InputSection />
-      <SettingsSection isOff={isOff} />
+      <SettingsSection whyOff={off ? off.why : false} />
       {script && !isRunning && <PlanSection script={script} />}
       <RunSection />
       {made && <ResultSection ref={result} made={made} />}

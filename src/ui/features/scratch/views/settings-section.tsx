@@ -32,7 +32,7 @@ import { useStore } from '#ui/kit/state/store.ts';
 import { askPlan, askQuestions, pickAnswer, shownQuestions, whyNoPlan } from '../flow/ask-plan.ts';
 import { changeInput, chooseVoice, page, wholeInput } from '../flow/page-state.ts';
 import { runs } from '../flow/run-state.ts';
-import { PAGE, SETTINGS } from '../ko-scratch.ts';
+import { SETTINGS } from '../ko-scratch.ts';
 import { ItemFields } from './input-section.tsx';
 import { MessageLine, Section, useScrollTo } from './parts.tsx';
 import styles from './scratch.module.css';
@@ -106,12 +106,13 @@ function VoicePick() {
   );
 }
 
-export function SettingsSection({ isOff }: { isOff: boolean }) {
+/** `whyOff`: why no script can be written at all. */
+export function SettingsSection({ whyOff }: { whyOff: string | false }) {
   const state = useStore(page, (each) => each);
   const isRunning = useStore(runs, ({ progress }) => progress !== null);
   const hasNextStep = useStore(runs, ({ paused, feels }) => paused?.hasRecord === true || feels !== null);
   const { template, seconds, asking, script } = state;
-  const why = isOff ? PAGE.noServer : whyNoPlan(state, isRunning);
+  const why = whyOff || whyNoPlan(state, isRunning);
   const helpful = missingNeeds(template, wholeInput(state), 'helpful');
   const questions = shownQuestions(state);
   const ref = useScrollTo(state.questions?.key, 'nearest');
