@@ -114,6 +114,8 @@ export interface Tab extends Entry {
   /** Other ids that open this tab. */
   alsoFor?: readonly string[];
   tour?: readonly TourStep[];
+  /** Called when the command palette has found the tab by one of these words, to show what the word means. */
+  onFound?: (word: string) => void | Promise<void>;
   /** Called when the user presses the open tab again, to return to its first view. */
   onAgain?: () => void | Promise<void>;
   /** Leave it out for a tab that consists of sections only. */
@@ -172,6 +174,8 @@ export interface Lane extends Part<LaneProps> {
 /** A card of the tab 요소. Pressing it opens a picker or adds a layer at once; both call `insertLayer`. */
 export interface ElementKind extends Entry {
   name: string;
+  /** Other words by which the command palette finds the element. */
+  aliases?: readonly string[];
   icon: LucideIcon;
   help?: string;
   picker?: View;

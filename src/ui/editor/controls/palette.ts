@@ -47,7 +47,9 @@ const ELEMENTS_TAB = 'layer';
 /** A tab is also found by the names of its contents, whichever feature has added them. */
 const contentsOf = (tab: string): string[] => [
   ...registered('sections').flatMap((section) => (section.tab === tab && section.aliases) || []),
-  ...(tab === ELEMENTS_TAB ? registered('elements').map(({ name }) => name) : []),
+  ...(tab === ELEMENTS_TAB
+    ? registered('elements').flatMap(({ name, aliases = [] }) => [name, ...aliases])
+    : []),
 ];
 
 export function paletteRows(facts: PaletteFacts): PaletteRow[] {

@@ -13,7 +13,7 @@ import { panelView } from './panel-view.ts';
 
 async function pickElementKind({ id, picker, add }: ElementKind): Promise<void> {
   try {
-    if (picker) panelView.set({ picker: id });
+    if (picker) panelView.set({ picker: id, foundBy: '' });
     else await add?.();
   } catch (error) {
     reportFailure(`element ${id}`, error);

@@ -10,6 +10,7 @@ import { feature as elements } from '#ui/features/elements/elements.feature.ts';
 import { feature as frame } from '#ui/features/frame/frame.feature.ts';
 import { feature as script } from '#ui/features/script/script.feature.ts';
 import { feature as stage } from '#ui/features/stage/stage.feature.ts';
+import { feature as stickers } from '#ui/features/stickers/stickers.feature.ts';
 import { feature as timeline } from '#ui/features/timeline/timeline.feature.ts';
 import { feature as workspace } from '#ui/features/workspace/workspace.feature.ts';
 import { registerFeatures } from '#ui/places/register.ts';
@@ -18,7 +19,7 @@ import { feature } from './say.feature.ts';
 import { sayTurns } from './say-turns.ts';
 import { answerTypedRequest, latestStep, runPlannedCard } from './typed-requests.ts';
 
-registerFeatures([feature, caption, elements, frame, script, stage, timeline, workspace]);
+registerFeatures([feature, caption, elements, frame, script, stage, stickers, timeline, workspace]);
 
 /** A clip of ten seconds. */
 function open(design: Design = {}) {

@@ -6,6 +6,7 @@ import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
 import { VOICE_TEXTS } from './ko-sound.ts';
+import { SOUND_WORDS, showFoundSound } from './sound-view.ts';
 
 const LANE_PX = 24;
 
@@ -16,25 +17,8 @@ export const feature: Feature = {
       order: 570,
       name: '소리',
       icon: Music,
-      aliases: [
-        '배경음악',
-        '음악',
-        '브금',
-        '효과음',
-        '볼륨',
-        '목소리',
-        '잡음',
-        '소음',
-        '노이즈',
-        '음소거',
-        '에코',
-        '삐 소리',
-        '나레이션',
-        '더빙',
-        'bgm',
-        'music',
-        'sound',
-      ],
+      aliases: Object.values(SOUND_WORDS).flat(),
+      onFound: showFoundSound,
       view: async () => (await import('./sound-panel.tsx')).SoundPanel,
     },
   ],

@@ -1,5 +1,6 @@
 import { Flag, Hand, Hash, Lightbulb, PawPrint, Pizza, Plane, Search, Smile, Trophy } from 'lucide-react';
 import { type CSSProperties, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { panelView } from '#ui/features/elements/panel-view.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, TextField } from '#ui/kit/controls/fields.tsx';
 import { PanelState } from '#ui/kit/controls/panel.tsx';
@@ -73,7 +74,10 @@ function Shelves({ stock }: { stock: Stock }) {
   const shelf = useStore(picker, (state) => state.shelf);
   const tone = useStore(picker, (state) => state.tone);
   const isMissing = useStore(cellPictures, ({ missing }) => missing > 0);
-  const [query, setQuery] = useState('');
+  const [query, setQuery] = useState(() => {
+    const { foundBy } = panelView.get();
+    return stickerSections(stock, shelf, foundBy).length > 0 ? foundBy : '';
+  });
   const [topSection, setTopSection] = useState('');
   const sections = useMemo(() => stickerSections(stock, shelf, query), [stock, shelf, query]);
   const grid = useRef<GridHandle>(null);

@@ -25,4 +25,11 @@ test('a search takes all its words, begins with what needs no network, and offer
   expect(sources('3d', '대한민국 kr'.normalize('NFD'))).toEqual([{ code: '1f1f0_1f1f7', style: '3d' }]);
   expect(sources('anim', '대한민국')).toEqual([]);
   expect(cellsOf('2d', '불')[0]!.name).toBe('불');
+  // The catalogue has only the formal words for shapes.
+  const names = (query: string) => cellsOf('built-in', query).map(({ name }) => name);
+  expect(names('도형')).toEqual(expect.arrayContaining(['오른쪽 화살표', '파란 원', '빨간색 사각형']));
+  expect([names('네모'), names('동그라미')]).toEqual([
+    expect.arrayContaining(['빨간색 사각형']),
+    expect.arrayContaining(['파란 원']),
+  ]);
 });

@@ -30,6 +30,19 @@ export interface Section {
   isLarge?: boolean;
 }
 
+/** What people call a shape, by the last word of its name in the emoji catalogue. */
+const SHAPES: Record<string, string> = {
+  원: '동그라미',
+  사각형: '네모',
+  삼각형: '세모',
+  마름모: '다이아몬드',
+};
+
+function shapeWords(name: string): string {
+  const shape = SHAPES[name.split(' ').at(-1)!];
+  return shape ? ` ${shape} 도형` : '';
+}
+
 function builtInSections({ stickers, catalog }: Stock): Section[] {
   const [drawn, favourites]: [Cell[], Cell[]] = [[], []];
   for (const { id, path, url } of stickers) {
@@ -49,7 +62,8 @@ function builtInSections({ stickers, catalog }: Stock): Section[] {
 }
 
 function emojiSections({ emoji, groups, animated }: EmojiCatalog, style: EmojiStyle): Section[] {
-  function cellsOf([code, name, words, kinds]: EmojiRow): Cell[] {
+  function cellsOf([code, name, own, kinds]: EmojiRow): Cell[] {
+    const words = own + shapeWords(name);
     // Animated emoji are too large for a cell, so their still is shown.
     const url = `qx-media://emoji/${style === '2d' ? '2d' : '3d'}/72/${code}`;
     const cell: Cell = { id: code, name, words, url, isRemote: true, source: { code, style } };
