@@ -2,7 +2,6 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { motionDefaultPlace } from '#motion/default-place.ts';
 import { motionSize } from '#motion/motion-size.ts';
-import { clamp, roundTo } from '#shared/numbers.ts';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import {
@@ -18,12 +17,12 @@ import { clipCaptionRows } from '../script/clip-caption-rows.ts';
 import { tidy } from '../script/speech.ts';
 import { commentCardsOf } from './comment-cards.ts';
 import { type CommentItem, commentKeywords, isGeneratedComment, mixedCommentLines } from './comment-lines.ts';
+import { coveredArea, leastCoveredTop } from './least-covered.ts';
 
 export const MAX_COMMENTS = 10;
 const SECONDS = { usual: 3, least: 1.6, gap: 0.3, shortest: 0.5 };
 /** Shares of the frame that a platform's own buttons and texts may cover. */
 const MARGINS = { top: 0.1, bottom: 0.2 };
-const PLACE_STEP = 0.002;
 const UPRIGHT: Size = { width: 1080, height: 1920 };
 
 interface CommentTime {
@@ -72,9 +71,6 @@ export function commentTimes(clip: Clip, items: readonly CommentItem[]): (Commen
   });
 }
 
-const shared = (from: number, size: number, otherFrom: number, otherSize: number) =>
-  clamp(Math.min(from + size, otherFrom + otherSize) - Math.max(from, otherFrom), 0, 1);
-
 /** Returns one place for a set of cards, as close to the usual place as title and captions allow. */
 export function commentPlace(
   cardLines: readonly string[][],
@@ -89,22 +85,9 @@ export function commentPlace(
   const height = Math.max(0, ...sizes.map((size) => size.height));
   const lowest = 1 - MARGINS.bottom - height;
   const [top, bottom] = lowest >= MARGINS.top ? [MARGINS.top, lowest] : [0, Math.max(0, 1 - height)];
-  const covered = (y: number) =>
-    roundTo(
-      avoid.reduce(
-        (sum, box) => sum + shared(usual.x, width, box.x, box.w) * shared(y, height, box.y, box.h),
-        0,
-      ),
-      9,
-    );
-  if (usual.y >= top && usual.y <= bottom && covered(usual.y) === 0) return usual;
-  const [y] = Array.from(
-    { length: Math.floor((bottom - top) / PLACE_STEP) + 1 },
-    (_, step) => top + step * PLACE_STEP,
-  ).sort(
-    (one, other) => covered(one) - covered(other) || Math.abs(one - usual.y) - Math.abs(other - usual.y),
-  );
-  return { x: usual.x, y: roundTo(y!, 3) };
+  const card = { ...usual, w: width, h: height };
+  if (usual.y >= top && usual.y <= bottom && coveredArea(card, avoid) === 0) return usual;
+  return { x: usual.x, y: leastCoveredTop(card, avoid, top, bottom) };
 }
 
 interface Surroundings {

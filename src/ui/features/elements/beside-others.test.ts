@@ -56,14 +56,15 @@ test('cards added faster than the stage measures them stay apart, also when they
   const size = { offsetX: 0, offsetY: 0, w: 0.8, h: 0.15 };
   const place = (card: Layer, cards: Layer[], heads: Box[]) =>
     besideOthers(card, clipWith(cards), { text: size }, shown, heads);
+  const cardOf = (id: string): Layer => ({
+    ...{ id, ...time, kind: 'motion', template: 'comment', theme: 'ink' },
+    ...{ x: 0.1, y: 0.05, lines: ['말'] },
+  });
   let cards: Layer[] = [];
-  for (const id of ['a', 'b', 'c']) {
-    const card: Layer = {
-      ...{ id, ...time, kind: 'motion', template: 'comment', theme: 'ink' },
-      ...{ x: 0.1, y: 0.05, lines: ['말'] },
-    };
-    cards.push(place(card, cards, []));
-  }
+  for (const id of ['a', 'b', 'c']) cards.push(place(cardOf(id), cards, []));
+  // One more covers as little as it can.
+  const { y: last } = place(cardOf('d'), cards, []);
+  for (const { y } of cards) expect(Math.abs(last - y)).toBeGreaterThan(size.h / 2);
   const face = { x: 0.3, y: 0.24, w: 0.4, h: 0.2 };
   for (const card of cards) {
     const moved = place(card, cards, [face]);

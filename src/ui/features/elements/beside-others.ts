@@ -1,5 +1,6 @@
 // Finds a place for a new element where it doesn't overlap other elements or faces.
 import { stageAvoidBoxes } from '#editing/layers/avoid-boxes.ts';
+import { leastCoveredTop } from '#editing/layers/least-covered.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { textLayerRect } from '#layers/compositor/text-layer.ts';
@@ -69,8 +70,8 @@ export function besideOthers<New extends Layer>(
   heads: readonly Box[] = headsUnder(clip, layer),
 ): New {
   const [aspect, layers] = [aspectOf(clip), layersOf(clip)];
-  const nudged = () => nudgeNewLayer(layer, layers, aspect, measures.ratio);
-  if (layer.kind === 'effect' || layer.kind === 'blur' || coversAll(layer)) return nudged();
+  const nudged = (at: New) => nudgeNewLayer(at, layers, aspect, measures.ratio);
+  if (layer.kind === 'effect' || layer.kind === 'blur' || coversAll(layer)) return nudged(layer);
 
   newSizes.set(layer.id, measures.text);
   const taken = boxesBeside(layer, clip, shown);
@@ -97,8 +98,12 @@ export function besideOthers<New extends Layer>(
   const nearest = rooms
     .flatMap(({ others, room }) => sizes.map((size) => () => nearestBeside(others, room, size)))
     .reduce<ReturnType<typeof nearestBeside>>((found, find) => found ?? find(), undefined);
-  if (!nearest) return nudged();
   const moved = (value: number, by: number) => roundTo(clamp(value + by, 0, 1), 4);
+  if (!nearest) {
+    const lowest = Math.max(ROOM.top, ROOM.bottom - own.h);
+    const top = leastCoveredTop(own, [...taken, ...texts], ROOM.top, lowest);
+    return nudged({ ...layer, y: moved(layer.y, top - own.y) });
+  }
   const place = { x: moved(layer.x, nearest.x - own.x), y: moved(layer.y, nearest.way) };
   return 'w' in layer && nearest.size < 1
     ? { ...layer, ...place, w: roundTo(nearest.size * layer.w, 4) }
