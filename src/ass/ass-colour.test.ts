@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
+import type { Color } from '#shared/project/project-types.ts';
 import {
   assColorHex,
+  boxColor,
+  canvasName,
   getAssColor,
   getAssOverrideColor,
   getBackgroundAssColor,
@@ -8,10 +11,8 @@ import {
   hexToAssColor,
   isDarkTextColor,
   isLightCanvasBackground,
-  normalizeCanvasBackground,
-  normalizeCaptionBoxColor,
-  normalizeCaptionTextColor,
   normalizeHexColor,
+  styleColor,
   titleCardBackground,
 } from './ass-colour.ts';
 
@@ -21,8 +22,7 @@ test('hex colours turn round for the document and back again', () => {
     ['ff8800', '&H000088FF'],
     ['#abc', '&H00CCBBAA'],
     ['#abcd', null],
-    [0xff8800, null],
-  ]) {
+  ] as const) {
     expect(hexToAssColor(value)).toBe(expected);
   }
   expect(assColorHex(getAssOverrideColor('#ff8800'))).toBe('#FF8800');
@@ -34,25 +34,24 @@ test('hex colours turn round for the document and back again', () => {
 test('only a colour that must be there falls back to green', () => {
   for (const value of ['red', '', undefined, 'constructor']) {
     expect(getAssColor(value)).toBe('&H0077F032');
-    expect(normalizeCaptionTextColor(value)).toBeNull();
-    expect(normalizeCaptionBoxColor(value, 'strong')).toBeNull();
+    expect(styleColor(value)).toBeNull();
+    expect(boxColor(value as Color, 'strong')).toBeNull();
   }
 });
 
 test('backgrounds carry their strength as transparency', () => {
-  const cases: [unknown, string][] = [
+  const cases: [Parameters<typeof getBackgroundAssColor>[0], string][] = [
     [0, '&HFF000000'],
     [50, '&H80000000'],
-    [150, '&H00000000'],
-    ['50', '&H88000000'],
+    [undefined, '&H88000000'],
     ['light', '&HBB000000'],
   ];
   for (const [strength, expected] of cases) expect(getBackgroundAssColor(strength)).toBe(expected);
-  expect(normalizeCaptionBoxColor('yellow', 'normal')).toBe('&H8800F5FF');
+  expect(boxColor('yellow', 'normal')).toBe('&H8800F5FF');
 });
 
 test('the canvas knows names and hex colours, and which of them are light', () => {
-  const cases: [unknown, string, string, boolean][] = [
+  const cases: [string, string, string, boolean][] = [
     ['#FfF', '#FFFFFF', '0xffffff', true],
     ['ff8800', 'black', '0x000000', false],
     ['ivory', 'ivory', '0xefe9dd', true],
@@ -61,7 +60,7 @@ test('the canvas knows names and hex colours, and which of them are light', () =
     ['#FFC0CB', '#FFC0CB', '0xffc0cb', true],
   ];
   for (const [value, name, color, light] of cases) {
-    expect(normalizeCanvasBackground(value)).toBe(name);
+    expect(canvasName(value)).toBe(name);
     expect(getCanvasBackgroundColor(value)).toBe(color);
     expect(isLightCanvasBackground(value)).toBe(light);
   }
@@ -72,7 +71,7 @@ test('dark title text never stands on a black card', () => {
   const bright = ['#e4572e', '#808080', 'yellow', '141c28', undefined];
   expect([...dark, ...bright].filter(isDarkTextColor)).toEqual(dark);
   expect(titleCardBackground({ line1: 'A', line1Color: 'ink' }, 'navy')).toBe('0xf7f7f5');
-  expect(titleCardBackground({ line2: 'A', accentColor: 'ink' }, 'ivory')).toBe('0xefe9dd');
+  expect(titleCardBackground({ line2: 'A', line2Color: 'ink' }, 'ivory')).toBe('0xefe9dd');
   expect(titleCardBackground({ line1: 'A' }, 'ivory')).toBe('black');
   expect(titleCardBackground({ line1: '', line1Color: 'ink' }, 'ivory')).toBe('black');
 });

@@ -3,14 +3,14 @@
  * `&HAABBGGRR` (alpha 00 is opaque), an override tag `&HBBGGRR&`, and ffmpeg `0xrrggbb`.
  */
 
-import { clamp } from '#shared/numbers.ts';
 import {
-  BACKGROUND_STRENGTHS,
   CANVAS_BACKGROUND_COLORS,
   CAPTION_PALETTE_COLORS,
+  type Color,
   isMemberOf,
   type PaletteColor,
 } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 
 /** The colour names that users can choose for text, boxes, hashtags, names and layers. */
 export const CAPTION_TEXT_COLOR_NAMES: Readonly<Record<PaletteColor, string>> = {
@@ -64,26 +64,26 @@ export function colorChannels(hex: string): [red: number, green: number, blue: n
  * Converts a hex colour to the form of ASS styles. Unlike `normalizeHexColor` it accepts surrounding spaces and a
  * missing `#`.
  */
-export function hexToAssColor(value: unknown): string | null {
-  const digits = typeof value === 'string' ? sixDigits(value.trim().replace(/^#/, '')) : null;
+export function hexToAssColor(value: string | null | undefined): string | null {
+  const digits = value ? sixDigits(value.trim().replace(/^#/, '')) : null;
   return digits && `&H00${digits.slice(4)}${digits.slice(2, 4)}${digits.slice(0, 2)}`;
 }
 
-/** The user's colour in the form of ASS styles; null for an invalid value. */
-export function normalizeCaptionTextColor(value: unknown): string | null {
+/** A palette name or hex colour in the form of ASS styles; null without a colour. */
+export function styleColor(value: string | null | undefined): string | null {
   return (
     hexToAssColor(value) ??
     (isMemberOf(CAPTION_PALETTE_COLORS, value) ? CAPTION_TEXT_COLOR_NAMES[value] : null)
   );
 }
 
-/** The user's colour in the form of ASS styles. An invalid value becomes green. */
-export function getAssColor(color: unknown): string {
-  return normalizeCaptionTextColor(color) ?? CAPTION_TEXT_COLOR_NAMES.green;
+/** A palette name or hex colour in the form of ASS styles. Anything else becomes green. */
+export function getAssColor(color: string | null | undefined): string {
+  return styleColor(color) ?? CAPTION_TEXT_COLOR_NAMES.green;
 }
 
 /** The user's colour in the form of override tags such as `\c` and `\3c`. */
-export function getAssOverrideColor(color: unknown): string {
+export function getAssOverrideColor(color: string | null | undefined): string {
   return `${getAssColor(color).replace('&H00', '&H')}&`;
 }
 
@@ -99,33 +99,30 @@ export function assColorHex(assColor: unknown): string | null {
   return red === undefined ? null : `#${red}${green}${blue}`.toUpperCase();
 }
 
-export function normalizeBackgroundStrength(value: unknown): (typeof BACKGROUND_STRENGTHS)[number] {
-  return BACKGROUND_STRENGTHS.find((name) => name === value) ?? 'normal';
-}
-
 /** The black background of captions and titles. Its strength is a name, or a number from 0 (invisible) to 100. */
-export function getBackgroundAssColor(value: unknown): string {
-  if (typeof value !== 'number' || !Number.isFinite(value)) {
-    return BACKGROUND_COLORS[normalizeBackgroundStrength(value)];
-  }
-  const alpha = Math.round((1 - clamp(value, 0, 100) / 100) * 255);
+export function getBackgroundAssColor(strength: RenderPayload['backgroundStrength'] = 'normal'): string {
+  if (typeof strength === 'string') return BACKGROUND_COLORS[strength];
+  const alpha = Math.round((1 - strength / 100) * 255);
   return `&H${alpha.toString(16).padStart(2, '0').toUpperCase()}000000`;
 }
 
 /** The colour that the user chose for a box, with the transparency of the background strength. */
-export function normalizeCaptionBoxColor(value: unknown, strength: unknown): string | null {
-  const color = normalizeCaptionTextColor(value);
+export function boxColor(
+  value: Color | undefined,
+  strength: RenderPayload['backgroundStrength'],
+): string | null {
+  const color = styleColor(value);
   return color && getBackgroundAssColor(strength).slice(0, 4) + color.slice(4);
 }
 
 /** The canvas colour, which is visible where the video doesn't cover the frame: a name, or `#RRGGBB`. */
-export function normalizeCanvasBackground(value: unknown): string {
+export function canvasName(value = 'black'): string {
   return CANVAS_BACKGROUND_COLORS.find((name) => name === value) ?? normalizeHexColor(value) ?? 'black';
 }
 
 /** The canvas colour in the form that ffmpeg expects. */
-export function getCanvasBackgroundColor(value: unknown): string {
-  const canvas = normalizeCanvasBackground(value);
+export function getCanvasBackgroundColor(value: string | undefined): string {
+  const canvas = canvasName(value);
   return canvas.startsWith('#') ? `0x${canvas.slice(1).toLowerCase()}` : CANVAS_COLORS[canvas as CanvasName];
 }
 
@@ -137,8 +134,8 @@ export function colorLuminance(hex: string): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
-export function isLightCanvasBackground(value: unknown): boolean {
-  const canvas = normalizeCanvasBackground(value);
+export function isLightCanvasBackground(value: string | undefined): boolean {
+  const canvas = canvasName(value);
   if (!canvas.startsWith('#')) return canvas === 'white' || canvas === 'ivory';
   return colorLuminance(canvas) > LIGHT_CANVAS_LUMINANCE;
 }
@@ -146,7 +143,7 @@ export function isLightCanvasBackground(value: unknown): boolean {
 /**
  * Whether text in this colour looks dark. It is about brightness, not contrast, so it doesn't use the luminance above.
  */
-export function isDarkTextColor(value: unknown): boolean {
+export function isDarkTextColor(value: string | null | undefined): boolean {
   const hex = normalizeHexColor(value);
   if (!hex) return value === 'ink';
   const [red, green, blue] = colorChannels(hex);
@@ -155,18 +152,12 @@ export function isDarkTextColor(value: unknown): boolean {
 
 /** The background colour of a title on its own card. Dark text never gets a black background. */
 export function titleCardBackground(
-  card: {
-    line1?: unknown;
-    line1Color?: unknown;
-    line2?: unknown;
-    line2Color?: unknown;
-    accentColor?: unknown;
-  },
-  canvasBackground: unknown,
+  card: { line1?: string; line1Color?: string; line2?: string; line2Color?: string },
+  canvasBackground: string | undefined,
 ): string {
   const dark =
     (card.line1 && isDarkTextColor(card.line1Color ?? 'white')) ||
-    (card.line2 && isDarkTextColor(card.line2Color ?? card.accentColor ?? 'yellow'));
+    (card.line2 && isDarkTextColor(card.line2Color ?? 'yellow'));
   if (!dark) return 'black';
   return isLightCanvasBackground(canvasBackground)
     ? getCanvasBackgroundColor(canvasBackground)

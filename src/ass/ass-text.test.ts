@@ -10,8 +10,6 @@ import {
   formatSrtSubtitleTime,
   formatSrtTime,
   getSafeCaptionBoxOutline,
-  normalizeCaptionOffsetSeconds,
-  normalizeOverlayText,
   resolveCaptionFontConfig,
 } from './ass-text.ts';
 
@@ -40,7 +38,6 @@ test('typed text can neither open a tag nor lose its line breaks', () => {
   expect(escapeAssText(' {\\an8}첫 줄\r\n둘째\n')).toBe('\\\\an8첫 줄\\N둘째\\N');
   expect(escapeAssSpan(' 말 ')).toBe(' 말 ');
   expect([null, 0, false, undefined, 12].map(escapeAssText)).toEqual(['', '', '', '', '12']);
-  expect(normalizeOverlayText('  Big\n{news}\\  ')).toBe('Big news');
 });
 
 test('an emphasised word keeps its spaces and hands the caption look back', () => {
@@ -63,28 +60,17 @@ test('title words carry their own size and font, and tags by their colour', () =
   );
 });
 
-test('a font of the user is cleaned and never thickened', () => {
+test('a font of the user is never thickened', () => {
   const options = { captionFontPreset: 'gothic-a1', fontPreset: 'jua', emphasisBold: true };
   expect(resolveCaptionFontConfig(options).family).toBe('Gothic A1');
   expect(captionEmphasisTags(options)).toBe('\\fnGothic A1 ExtraBold\\b0');
-  expect(captionEmphasisTags({ ...options, emphasisBold: 'true' })).toBe('');
-  const own = { ...options, captionFontFamily: 'My, Font' };
+  const own = { ...options, captionFontFamily: 'My Font' };
   expect(resolveCaptionFontConfig(own)).toMatchObject({ family: 'My Font', captionBold: 0 });
   expect(captionEmphasisTags(own)).toBe('');
 });
 
-test('caption times of older projects move onto the clip, and the offset keeps its steps', () => {
+test('caption times of older projects move onto the clip', () => {
   expect([70, 20, 40, '70'].map((time) => captionSecondsInClip(time, 60, 90))).toEqual([10, 20, 40, 10]);
-  const offsets: [unknown, number][] = [
-    [0.12, 0.1],
-    [0.13, 0.15],
-    [-0.125, -0.1],
-    [1.7, 1],
-    ['0.3', 0.3],
-    ['abc', 0],
-    [undefined, 0],
-  ];
-  for (const [value, expected] of offsets) expect(normalizeCaptionOffsetSeconds(value)).toBe(expected);
   expect(getSafeCaptionBoxOutline(200, 18)).toBe(18);
   expect(getSafeCaptionBoxOutline(30, 18)).toBe(4);
   expect(getSafeCaptionBoxOutline(0, 22)).toBe(7);

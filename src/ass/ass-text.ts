@@ -9,9 +9,8 @@ import {
   getShortsFontConfig,
   heavierFontTags,
 } from '#media/shorts-font-presets.ts';
-import { sanitizeFontFamily } from '#shared/font-family.ts';
 import { drawableText } from '#shared/letters.ts';
-import { clamp, looseNumber, positiveOr } from '#shared/numbers.ts';
+import { looseNumber, positiveOr } from '#shared/numbers.ts';
 import type {
   CaptionRenderOptions,
   EmphasisKeyword,
@@ -78,14 +77,6 @@ export function escapeAssSpan(value: unknown): string {
 
 export function escapeAssText(value: unknown): string {
   return escapeAssSpan(value).trim();
-}
-
-/** A single line of plain text for titles, cards and overlays. An empty line isn't drawn. */
-export function normalizeOverlayText(value: unknown): string {
-  return drawableText(String(value || ''))
-    .replace(/[{}\\]/g, '')
-    .replace(/\s+/g, ' ')
-    .trim();
 }
 
 /** The tags for a title word with its own size or font. */
@@ -155,7 +146,7 @@ type CaptionFontChoice = Pick<CaptionRenderOptions, 'captionFontPreset' | 'fontP
 
 export function resolveCaptionFontConfig(options: CaptionFontChoice): FontPresetConfig {
   const config = getShortsFontConfig(options.captionFontPreset ?? options.fontPreset);
-  const family = sanitizeFontFamily(options.captionFontFamily);
+  const { captionFontFamily: family } = options;
   // A font that the user installed has a single weight, so libass must not make it bold.
   return family ? { ...config, family, captionBold: 0 } : config;
 }
@@ -167,7 +158,7 @@ export function resolveCaptionFontConfig(options: CaptionFontChoice): FontPreset
 export function captionEmphasisTags(
   options: CaptionFontChoice & Pick<CaptionRenderOptions, 'emphasisBold'>,
 ): string {
-  return options.emphasisBold === true ? heavierFontTags(resolveCaptionFontConfig(options).family) : '';
+  return options.emphasisBold ? heavierFontTags(resolveCaptionFontConfig(options).family) : '';
 }
 
 // ---- Caption times ----------------------------------------------------------------------------------------
@@ -184,12 +175,6 @@ export function isSourceCaptionSeconds(seconds: number, clipStart: number, clipE
 export function captionSecondsInClip(value: unknown, clipStart: number, clipEnd: number): number {
   const seconds = looseNumber(value);
   return isSourceCaptionSeconds(seconds, clipStart, clipEnd) ? seconds - clipStart : seconds;
-}
-
-/** The user's shift of all captions in steps of 0.05 s. Negative values show them earlier. */
-export function normalizeCaptionOffsetSeconds(value: unknown): number {
-  const seconds = looseNumber(value);
-  return Number.isFinite(seconds) ? clamp(Math.round(seconds * 20) / 20, -1, 1) + 0 : 0;
 }
 
 // ---- Lengths ----------------------------------------------------------------------------------------------

@@ -7,13 +7,7 @@
 import { clamp } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import type { EmphasisKeyword } from '#shared/render/caption-types.ts';
-import {
-  assColorHex,
-  colorChannels,
-  colorLuminance,
-  normalizeCaptionTextColor,
-  normalizeHexColor,
-} from './ass-colour.ts';
+import { assColorHex, colorChannels, colorLuminance, normalizeHexColor, styleColor } from './ass-colour.ts';
 
 /** The contrast that WCAG requires for large text. Captions and titles are bold and taller than 3 % of the frame. */
 export const MIN_LIGHT_CONTRAST = 3;
@@ -110,7 +104,5 @@ export function keywordsOffBox(
   boxColor: string | null | undefined,
 ): readonly EmphasisKeyword[] {
   const box = assColorHex(boxColor);
-  return box
-    ? keywords.filter((keyword) => assColorHex(normalizeCaptionTextColor(keyword?.color)) !== box)
-    : keywords;
+  return box ? keywords.filter((keyword) => assColorHex(styleColor(keyword?.color)) !== box) : keywords;
 }

@@ -5,6 +5,7 @@ import type { CreateShortsRenderPlan } from '#render/render-plan.ts';
 import { FAST_PREVIEW_RENDER_SIZE } from '#shared/limits.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { SILENCE_TRIM_MODES, type SilenceTrimMode } from '#shared/project/project-types.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
 import type { Variables } from '#shared/variables.ts';
@@ -42,7 +43,7 @@ export function registerAudioChannels(
 
   handle('qx:shorts:silence:estimate', async (_event, payload) => {
     try {
-      return await estimateSilenceTrim((payload ?? {}) as RenderPayload, createShortsRenderPlan);
+      return await estimateSilenceTrim(readPayload(payload), createShortsRenderPlan);
     } catch (error) {
       const message = error instanceof Error ? error.message : error;
       console.info(`쉬는 곳 줄이기를 못 쟀습니다 — 칩만 보입니다: ${message}`);

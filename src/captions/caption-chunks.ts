@@ -25,10 +25,6 @@ export {
   getCaptionAspectFontBoost,
   getCaptionEventMarginV,
   getCaptionRenderMaxLineChars,
-  normalizeCaptionLineMode,
-  normalizeCaptionScale,
-  normalizeCaptionStyle,
-  normalizeTextPositionPreset,
   shouldBalanceCaptionLines,
   shouldPreferSingleLineCaption,
 } from './caption-line-budget.ts';
@@ -182,7 +178,7 @@ const flatten = (text: unknown) => collapse(normalizeCaptionText(text));
 /** Divides a caption into cue texts with their line breaks. Every word appears in exactly one cue. */
 export function splitCaptionTextIntoRenderChunks(
   text: unknown,
-  layout: unknown,
+  layout: string | undefined,
   options: CaptionTextOptions = {},
 ): string[] {
   const budget = getCaptionRenderMaxLineChars(layout, options);
@@ -218,7 +214,7 @@ export function splitCaptionTextIntoRenderChunks(
  */
 export function wrapEditedCaptionTextForRender(
   text: unknown,
-  layout: unknown,
+  layout: string | undefined,
   options: CaptionTextOptions = {},
 ): string {
   const flat = flatten(text);

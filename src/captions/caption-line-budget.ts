@@ -4,15 +4,8 @@
  * (`getCaptionAspectFontBoost`), and their limit takes that into account.
  */
 import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
-import { clamp, looseNumber } from '#shared/numbers.ts';
-import {
-  CAPTION_LINE_MODES,
-  CAPTION_STYLES,
-  type CaptionStyle,
-  TEXT_POSITION_PRESETS,
-  type TextPositionPreset,
-} from '#shared/project/project-types.ts';
-import type { CaptionLineMode, CaptionTextOptions, PlayRes } from '#shared/render/caption-types.ts';
+import { looseNumber } from '#shared/numbers.ts';
+import type { CaptionTextOptions, PlayRes } from '#shared/render/caption-types.ts';
 import { getCaptionFontMetrics } from './caption-font-table.ts';
 
 /** The limits that the user may choose. */
@@ -20,7 +13,6 @@ export const MIN_CAPTION_LINE_CHARS = 6;
 export const MAX_CAPTION_LINE_CHARS = 30;
 /** The largest caption scale, including the enlargement on wide frames. */
 const MAX_CAPTION_SCALE = 2.5;
-const MIN_CAPTION_SCALE = 0.75;
 
 /** The enlargement of the caption font by the frame's aspect. Other frames have 1. */
 const ASPECT_FONT_BOOST = [
@@ -28,30 +20,6 @@ const ASPECT_FONT_BOOST = [
   { w: 4, h: 3, boost: 1.26 },
   { w: 5, h: 4, boost: 1.26 },
 ];
-
-function memberOf<Member extends string>(
-  members: readonly Member[],
-  value: unknown,
-  fallback: Member,
-): Member {
-  return members.find((member) => member === value) ?? fallback;
-}
-
-export function normalizeCaptionLineMode(value: unknown): CaptionLineMode {
-  return memberOf(CAPTION_LINE_MODES, value, 'auto');
-}
-
-export function normalizeCaptionStyle(value: unknown): CaptionStyle {
-  return memberOf(CAPTION_STYLES, value, 'outline');
-}
-
-export function normalizeTextPositionPreset(value: unknown): TextPositionPreset {
-  return memberOf(TEXT_POSITION_PRESETS, value, 'title-top-caption-bottom');
-}
-
-export function normalizeCaptionScale(value: unknown): number {
-  return clamp(looseNumber(value) || 1, MIN_CAPTION_SCALE, MAX_CAPTION_SCALE);
-}
 
 /** The frame's size, or null when it isn't known. */
 function frameOf(playRes: PlayRes | null | undefined): PlayRes | null {
@@ -77,23 +45,19 @@ function widthFactor(playRes: PlayRes | null | undefined): number {
   return frame ? Math.max(1, (frame.x * 1920) / frame.y / 1080) : 1;
 }
 
-export function getCaptionAspectFontBoost(
-  playRes: PlayRes | null | undefined,
-  captionScale: unknown,
-): number {
+export function getCaptionAspectFontBoost(playRes: PlayRes | null | undefined, captionScale = 1): number {
   const frame = otherFrameOf(playRes);
   const row = frame && ASPECT_FONT_BOOST.find(({ w, h }) => frame.x * h === frame.y * w);
-  return row ? Math.max(1, Math.min(row.boost, MAX_CAPTION_SCALE / normalizeCaptionScale(captionScale))) : 1;
+  return row ? Math.max(1, Math.min(row.boost, MAX_CAPTION_SCALE / captionScale)) : 1;
 }
 
-function isBottomInfo(layout: unknown, options: CaptionTextOptions): boolean {
+function isBottomInfo(layout: string | undefined, options: CaptionTextOptions): boolean {
   return layout === 'bottom-info' || options.textPositionPreset === 'bottom-info';
 }
 
 /** The characters per line on a 9:16 frame, for captions of normal size. */
-function layoutBudget(layout: unknown, options: CaptionTextOptions): number {
-  const style = normalizeCaptionStyle(options.captionStyle);
-  const scale = normalizeCaptionScale(options.captionScale);
+function layoutBudget(layout: string | undefined, options: CaptionTextOptions): number {
+  const { captionStyle: style, captionScale: scale = 1 } = options;
   const boxed = style === 'box' || style === 'square-card';
   if (isBottomInfo(layout, options)) {
     if (style === 'large-bottom' || scale >= 1.18) return 9;
@@ -113,44 +77,42 @@ function layoutBudget(layout: unknown, options: CaptionTextOptions): number {
 const USUAL_LETTER = getCaptionFontMetrics('Pretendard')!.letter;
 
 /** The characters per line on a 9:16 frame. Very large captions have as many as the frame's width allows. */
-function portraitBudget(layout: unknown, options: CaptionTextOptions): number {
+function portraitBudget(layout: string | undefined, options: CaptionTextOptions): number {
   const budget = layoutBudget(layout, options);
-  const scale = normalizeCaptionScale(options.captionScale);
+  const { captionStyle, captionScale: scale = 1 } = options;
   if (scale <= 1.25) return budget;
-  const fontSize = normalizeCaptionStyle(options.captionStyle) === 'large-bottom' ? 94 : 82;
+  const fontSize = captionStyle === 'large-bottom' ? 94 : 82;
   const { letter = USUAL_LETTER } = getCaptionFontMetrics(resolveCaptionFontConfig(options).family) ?? {};
   // Handwriting fonts draw smaller letters at the same font size.
   const width = fontSize * scale * Math.min(1, letter / USUAL_LETTER);
   return Math.max(4, Math.min(budget, Math.floor(1100 / width)));
 }
 
-export function getCaptionRenderMaxLineChars(layout: unknown, options: CaptionTextOptions = {}): number {
-  const picked = options.maxLineChars;
-  if (
-    Number.isInteger(picked) &&
-    Number(picked) >= MIN_CAPTION_LINE_CHARS &&
-    Number(picked) <= MAX_CAPTION_LINE_CHARS
-  ) {
-    return Number(picked);
-  }
+export function getCaptionRenderMaxLineChars(
+  layout: string | undefined,
+  options: CaptionTextOptions = {},
+): number {
+  if (options.maxLineChars !== undefined) return options.maxLineChars;
   const budget = portraitBudget(layout, options);
   const factor = widthFactor(options.playRes);
   if (factor === 1) return budget;
   // A line takes the same share of the frame's width as on 9:16. The limit keeps a cue from holding more text than
   // there.
-  const twoWideLines =
-    normalizeCaptionLineMode(options.captionLineMode) === 'two' && isWideCaptionPlayRes(options.playRes);
+  const twoWideLines = options.captionLineMode === 'two' && isWideCaptionPlayRes(options.playRes);
   const cap = twoWideLines ? Math.floor((budget * 4) / 3) : budget * 2;
   const boost = getCaptionAspectFontBoost(options.playRes, options.captionScale);
   // The small addend keeps an exact quotient from being rounded down because of a float error.
   return Math.max(budget, Math.min(cap, Math.floor((budget * factor) / boost + 1e-9)));
 }
 
-export function shouldPreferSingleLineCaption(layout: unknown, options: CaptionTextOptions = {}): boolean {
-  const mode = normalizeCaptionLineMode(options.captionLineMode);
+export function shouldPreferSingleLineCaption(
+  layout: string | undefined,
+  options: CaptionTextOptions = {},
+): boolean {
+  const { captionStyle, captionLineMode: mode = 'auto' } = options;
   if (mode !== 'auto') return mode === 'one';
   if (isWideCaptionPlayRes(options.playRes)) return true;
-  return normalizeCaptionStyle(options.captionStyle) === 'large-bottom' && !isBottomInfo(layout, options);
+  return captionStyle === 'large-bottom' && !isBottomInfo(layout, options);
 }
 
 /** Whether lines may be evened out. Line breaks that the user made stay as they are. */

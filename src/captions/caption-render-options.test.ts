@@ -1,27 +1,15 @@
 import { expect, test } from 'vitest';
-import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import type { PlanSegment, RenderPlan } from '#shared/render/render-types.ts';
 import {
   buildCaptionRenderOptions,
-  buildCaptionTranslationsById,
   buildFinalCaptionExtras,
-  getCaptionEventOptions,
+  captionOptionsIn,
 } from './caption-render-options.ts';
 
-test('what the page did not choose leaves no trace, and flags are on only when they are true', () => {
-  expect(buildCaptionRenderOptions(null)).toStrictEqual({
-    captionBold: false,
-    captionItalic: false,
-    captionUnderline: false,
-    captionWordTint: false,
-    captionRtl: false,
-    precisionWords: null,
-    translationsById: {},
-  });
-  const loose = { captionBold: 'yes', precisionWords: {}, captionLineBalance: 'true', captionScale: 1.2 };
-  const options = buildCaptionRenderOptions(loose as unknown as RenderPayload);
-  expect(options).toMatchObject({ captionBold: false, precisionWords: null, captionScale: 1.2 });
-  expect(options).not.toHaveProperty('captionLineBalance');
+test('what the page did not choose leaves no trace', () => {
+  expect(buildCaptionRenderOptions({})).toStrictEqual({ translationsById: {} });
 });
 
 test('a turned source is as wide as it is shown', () => {
@@ -37,7 +25,8 @@ test('translations are found by caption id; the later of two wins and blank ones
     { captions: [caption('7', ' second ')] },
     null,
   ];
-  expect(buildCaptionTranslationsById(segments)).toEqual({ 7: { language: 'en', text: ' second ' } });
+  const { translationsById } = buildCaptionRenderOptions(readPayload({ candidate: { segments } }));
+  expect(translationsById).toEqual({ 7: { language: 'en', text: ' second ' } });
 });
 
 test('the film gets the plan decisions, cut ends for holds, and those for gaps only when gaps are filled', () => {
@@ -50,7 +39,7 @@ test('the film gets the plan decisions, cut ends for holds, and those for gaps o
     segments: [{ durationSeconds: 2 }, { durationSeconds: 3 }] as PlanSegment[],
   } satisfies Partial<RenderPlan>;
   const payload = { captionAnimation: 'box' } as const;
-  const extra = { fontOverrideExtra: { captionAnimation: 'none' } };
+  const extra = { fontOverrideExtra: { captionAnimation: 'none' } } as const;
   const options = buildFinalCaptionExtras(payload, { ...plan, sourceAspect: 0.5 }, extra);
   expect(options).toMatchObject({ captionAnimation: 'none', cutBoundaries: [2, 5], segmentBoundaries: [] });
   expect(options.sourceAspectRatio).toBe(0.5);
@@ -60,20 +49,18 @@ test('the film gets the plan decisions, cut ends for holds, and those for gaps o
 });
 
 test('the bottom-info text has neither style nor box, but can still be switched off', () => {
-  const settled = (layout: string, captionStyle: string, textPositionPreset?: string) => {
-    const options = { captionStyle, captionBackground: 'card', textPositionPreset };
-    const { captionStyleValue, captionBackgroundValue, eventOptions } = getCaptionEventOptions(
-      layout,
-      options,
-    );
-    expect(eventOptions).toMatchObject({
-      captionStyle: captionStyleValue,
-      captionBackground: captionBackgroundValue,
+  const settled = (layout: string, options: CaptionRenderOptions) => {
+    const { captionStyle, captionBackground } = captionOptionsIn(layout, {
+      captionBackground: 'card',
+      ...options,
     });
-    return [captionStyleValue, captionBackgroundValue];
+    return [captionStyle, captionBackground];
   };
-  expect(settled('bottom-info', 'box')).toEqual(['outline', 'none']);
-  expect(settled('square-title', 'box', 'bottom-info')).toEqual(['outline', 'none']);
-  expect(settled('bottom-info', 'none')).toEqual(['none', 'none']);
-  expect(settled('square-title', 'box')).toEqual(['box', 'card']);
+  expect(settled('bottom-info', { captionStyle: 'box' })).toEqual(['outline', 'none']);
+  expect(settled('square-title', { captionStyle: 'box', textPositionPreset: 'bottom-info' })).toEqual([
+    'outline',
+    'none',
+  ]);
+  expect(settled('bottom-info', { captionStyle: 'none' })).toEqual(['none', 'none']);
+  expect(settled('square-title', { captionStyle: 'box' })).toEqual(['box', 'card']);
 });

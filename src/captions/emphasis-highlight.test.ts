@@ -13,10 +13,10 @@ test('text on a highlighter box is ink or white, whichever reads better', () => 
 test('boxes are drawn where words stay and nothing covers them', () => {
   const cases: [Parameters<typeof canHighlight>[0], boolean][] = [
     [{ animation: 'stretch-group', hasMetrics: true }, true],
-    [{ hasMetrics: true }, true],
+    [{ animation: 'none', hasMetrics: true }, true],
     [{ animation: 'karaoke', hasMetrics: true }, false],
-    [{ borderStyle: 3, hasMetrics: true }, false],
-    [{}, false],
+    [{ animation: 'none', borderStyle: 3, hasMetrics: true }, false],
+    [{ animation: 'none' }, false],
   ];
   for (const [given, drawn] of cases) expect(canHighlight(given)).toBe(drawn);
 });

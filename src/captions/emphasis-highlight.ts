@@ -3,10 +3,7 @@
  * easier to read on the box.
  */
 import { assColorHex, CAPTION_TEXT_COLOR_NAMES, colorLuminance, getAssColor } from '#ass/ass-colour.ts';
-import {
-  HIGHLIGHT_ANIMATIONS,
-  normalizeCaptionAnimation,
-} from '#shared/project/captions/caption-animations.ts';
+import { type CaptionAnimation, HIGHLIGHT_ANIMATIONS } from '#shared/project/captions/caption-animations.ts';
 import type { EmphasisKeyword, EmphasisTarget } from '#shared/render/caption-types.ts';
 import { emphasisRanges, overlaps } from './caption-karaoke/cue-text.ts';
 import type { BoxRect } from './caption-karaoke/word-layout.ts';
@@ -31,11 +28,11 @@ export function canHighlight({
   borderStyle = 1,
   hasMetrics = false,
 }: {
-  animation?: unknown;
+  animation: CaptionAnimation;
   borderStyle?: number;
   hasMetrics?: boolean;
 }): boolean {
-  return hasMetrics && borderStyle !== 3 && HIGHLIGHT_ANIMATIONS.has(normalizeCaptionAnimation(animation));
+  return hasMetrics && borderStyle !== 3 && HIGHLIGHT_ANIMATIONS.has(animation);
 }
 
 const luminanceOf = (assColor: string) => colorLuminance(assColorHex(assColor) ?? '#FFFFFF');

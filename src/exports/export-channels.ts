@@ -1,6 +1,6 @@
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { Os } from '#platform/types.ts';
-import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import type { MadeFiles } from './made-files.ts';
 import type { QuickSave } from './quick-save.ts';
 import type { SavePlaces } from './save-places.ts';
@@ -24,7 +24,7 @@ export function registerExportChannels(
   const renderShort = createSingleExport(services);
 
   handle('qx:shorts:render-short', (event, payload, options) =>
-    renderShort(event, (payload ?? {}) as RenderPayload, options ?? {}),
+    renderShort(event, readPayload(payload), options ?? {}),
   );
   handle('qx:shorts:pick-save-path', (event, payload) =>
     savePlaces.pickSavePath(event.window, payload ?? {}),

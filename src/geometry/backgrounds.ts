@@ -96,7 +96,7 @@ export function buildBlurBackgroundBase(source: string, renderSize: Size, colour
 // ---- The square room --------------------------------------------------------------------------------------
 
 export interface SquareRoomOptions extends Size {
-  title?: Partial<Pick<TitlePayload, 'mode' | 'line1' | 'text' | 'tagColor'>> | null;
+  title?: Partial<Pick<TitlePayload, 'mode' | 'line1' | 'tagColor'>> | null;
   /** The layout of the plan, never that of a single cut. */
   layout?: string;
   videoCard?: VideoCard | null;
@@ -109,9 +109,7 @@ export interface SquareRoomOptions extends Size {
 export function squareRoomOn({ width, height, title, layout, videoCard }: SquareRoomOptions): boolean {
   const wider = width > 0 && height > 0 && height * 9 < width * 16;
   if (layout !== 'square-title' || !wider || title?.mode !== 'fixed') return false;
-  // Braces and backslashes are never drawn, so a line that contains nothing else counts as empty.
-  const hasFirstLine = /[^{}\\\s]/.test(title.line1 ?? title.text ?? '');
-  return hasFirstLine && (Boolean(title.tagColor) || videoCard?.titleRoom === true);
+  return Boolean(title.line1) && (Boolean(title.tagColor) || videoCard?.titleRoom === true);
 }
 
 /** The side of the square video in pixels, as an even number. It takes the same share of the height as on 9:16. */

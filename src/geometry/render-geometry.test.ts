@@ -71,7 +71,7 @@ test('the square makes room only for a fixed title with a first line on a frame 
     { ...on, height: 1920 },
     { ...on, layout: 'original-fit' },
     { ...on, title: { ...on.title, mode: 'intro' } as const },
-    { ...on, title: { ...on.title, line1: ' {\\} ', text: '제목' } },
+    { ...on, title: { ...on.title, line1: '' } },
     { ...on, title: { ...on.title, tagColor: undefined } },
   ];
   expect(off.map(squareRoomOn)).toEqual(off.map(() => false));

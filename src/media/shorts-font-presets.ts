@@ -203,15 +203,14 @@ export function boldTagValue(bold: AssBold): 0 | 1 {
 }
 
 /**
- * Returns the font family of a translation line. It is always a single name, because libass accepts no list, and a
- * comma would end the field in the style line.
+ * Returns the font family of a translation line.
  */
 export function getTranslationFontFamily(
   language: string,
-  override?: unknown,
+  override?: string,
   presentFamilies: readonly string[] = [],
 ): string {
-  if (typeof override === 'string' && override.trim() !== '') return override.split(',')[0]!.trim();
+  if (override) return override;
   const listed = TRANSLATION_FONT_FALLBACKS.get(language) ?? [DEFAULT_FAMILY];
   const usable = listed.filter(
     (family) => presentFamilies.includes(family) || !DOWNLOAD_ONLY_FAMILIES.has(family),

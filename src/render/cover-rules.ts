@@ -2,7 +2,7 @@
 import type { TitlePayload } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { MediaInfo } from '#shared/render/render-types.ts';
-import { normalizeTitlePayload } from './title-payload.ts';
+import { drawnTitle } from './title-payload.ts';
 
 export const OUTRO_VIDEO_MAX_SECONDS = 10;
 
@@ -14,7 +14,7 @@ export function resolveIntroCover(payload: Pick<RenderPayload, 'title' | 'rotate
   titlePayload: TitlePayload | null;
   introCoverEnabled: boolean;
 } {
-  const titlePayload = normalizeTitlePayload(payload.title, payload.rotate);
+  const titlePayload = drawnTitle(payload.title, payload.rotate);
   return {
     titlePayload,
     introCoverEnabled:

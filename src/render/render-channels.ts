@@ -5,8 +5,7 @@ import type { Win } from '#platform/types.ts';
 import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
-import type { RenderPayload } from '#shared/render/render-payload.ts';
-import type { CoverImageRequest, FrameRequest } from './requests.ts';
+import { readPayload, readPayloadIn } from '#shared/render/read-payload.ts';
 import { type CoverImageServices, coverLines, drawCoverImage } from './stills/cover-image.ts';
 import { lookAtSceneOptions } from './stills/frame-scene.ts';
 import { createPreviews, type PreviewServices } from './stills/previews.ts';
@@ -29,43 +28,36 @@ export function registerRenderChannels(
   const { renderPreview, renderSampleImage } = createPreviews(services);
 
   handle('qx:shorts:render-preview', (event, payload) =>
-    renderPreview((payload ?? {}) as RenderPayload, (progress) =>
+    renderPreview(readPayload(payload), (progress) =>
       pushToAsker(event, 'qx:shorts:render-progress', { ...progress, index: 0, count: 1 }),
     ),
   );
-  handle('qx:shorts:render-sample-image', (_event, payload) =>
-    renderSampleImage((payload ?? {}) as RenderPayload),
-  );
+  handle('qx:shorts:render-sample-image', (_event, payload) => renderSampleImage(readPayload(payload)));
 
   handle('qx:shorts:render-frame', (_event, request) => {
-    // `frameKind` stays out of the payload, because the payload is the still's cache key.
-    const { frameKind, ...payload } = (request ?? {}) as FrameRequest;
+    const payload = readPayload(request);
+    const { frameKind, atSourceSecond } = asRecord(request) ?? {};
     if (frameKind === 'thumbnail') return thumbnails.renderShortsThumbnailFrame(payload);
     if (frameKind !== 'look' && frameKind !== 'photo') {
-      return frames.renderShortPayloadToFrame((request ?? {}) as FrameRequest, {
-        renderSize: FINAL_RENDER_SIZE,
-        frameKind,
-      });
+      return frames.renderShortPayloadToFrame(payload, { renderSize: FINAL_RENDER_SIZE, frameKind });
     }
-    const second = finiteNumber(payload.atSourceSecond);
+    const second = finiteNumber(atSourceSecond);
     if (second === null || second < 0) {
       const small = { renderSize: FAST_PREVIEW_RENDER_SIZE, format: 'jpg' } as const;
       return frames.renderShortPayloadToFrame(payload, small);
     }
-    const { atSourceSecond: _, ...look } = payload;
-    return frames.renderShortPayloadToFrame(look, {
+    return frames.renderShortPayloadToFrame(payload, {
       ...lookAtSceneOptions(second),
       captionOrBack: frameKind === 'look',
     });
   });
 
-  handle('qx:shorts:export-thumbnail', (event, request) => {
-    const payload = asRecord(asRecord(request)?.payload) ?? request ?? {};
-    return thumbnails.exportShortsThumbnail(payload as RenderPayload, { owner: event.window });
-  });
+  handle('qx:shorts:export-thumbnail', (event, request) =>
+    thumbnails.exportShortsThumbnail(readPayloadIn(request), { owner: event.window }),
+  );
 
   handle('qx:shorts:save-cover-image', async (event, request) => {
-    const cover = (request ?? {}) as CoverImageRequest;
+    const cover = readPayload(request);
     const { line1 } = coverLines(cover, services.productName);
     const outputPath = await services.askCoverPath(event.window, `${sanitizeFileName(line1)}.png`);
     if (!outputPath) return { canceled: true };

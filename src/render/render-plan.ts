@@ -35,8 +35,8 @@ import { type CutOptions, getCandidateSegments, limitSegmentsForPreview } from '
 import { dedupeRenderSegments } from './cuts/render-segment-dedupe.ts';
 import { withTransitionSounds } from './cuts/transition-sounds.ts';
 import { normalizeNarration } from './encode/sound-inputs.ts';
-import { normalizeBrandOverlay } from './picture/brand-row.ts';
-import { normalizeEndingPayload } from './title-payload.ts';
+import { drawnBrand } from './picture/brand-row.ts';
+import { drawnEnding } from './title-payload.ts';
 
 export interface RenderPlanServices {
   sourceMediaInfo: MediaProbe['sourceMediaInfo'];
@@ -115,7 +115,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
     const limited = preview === true && Number.isFinite(maxBodySeconds) && maxBodySeconds > 0;
     const requestedSegments = limited ? limitSegmentsForPreview(cuts, maxBodySeconds) : cuts;
 
-    const brandOverlay = normalizeBrandOverlay(payload.brandOverlay, services.isBrandMarkPathAllowed);
+    const brandOverlay = drawnBrand(payload.brandOverlay, services.isBrandMarkPathAllowed);
     const narration = await checkNarration(payload.narration, services.narration);
     const background = normalizeBackgroundImage(payload.backgroundImage, services.backgrounds);
     const drawable = await drawableLayers(payload.layers, services);
@@ -149,7 +149,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
         withSourceTimes: words.length > 0,
       }),
       titlePayload,
-      endingPayload: normalizeEndingPayload(payload.ending, services.isBrandMarkPathAllowed),
+      endingPayload: drawnEnding(payload.ending, services.isBrandMarkPathAllowed),
       introCoverEnabled,
       fadeOutEnabled: payload.effects?.fadeOut !== false,
       voiceEnhancement: normalizeVoiceEnhancementMode(payload.audio?.voiceEnhancement),

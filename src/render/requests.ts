@@ -1,10 +1,5 @@
 import type { SourceSeconds } from '#shared/clocks.ts';
-import type {
-  PayloadCandidate,
-  PayloadEnding,
-  PayloadTitle,
-  RenderPayload,
-} from '#shared/render/render-payload.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderResult } from '#shared/render/render-types.ts';
 import type { RenderProgress } from './encode/render-progress.ts';
 import type { FrameOptions } from './stills/frame-scene.ts';
@@ -49,13 +44,6 @@ export interface FrameRequest extends RenderPayload {
   atSourceSecond?: SourceSeconds;
 }
 
-export interface CoverImageRequest
-  extends Pick<RenderPayload, 'canvasBackground' | 'emphasisBold' | 'fontPreset' | 'titleFontPreset'> {
-  title?: Partial<PayloadTitle> & Pick<RenderPayload, 'fontPreset'>;
-  ending?: Partial<PayloadEnding>;
-  candidate?: PayloadCandidate;
-}
-
 /** All requests except the last reject with a message for the user when nothing can be drawn. */
 export interface RenderRequests {
   'qx:shorts:render-preview': (payload: RenderPayload) => PreviewAnswer;
@@ -63,7 +51,7 @@ export interface RenderRequests {
   'qx:shorts:render-frame': (payload: FrameRequest) => FrameResult | ThumbnailFrame;
   'qx:shorts:export-thumbnail': (payload: { payload: RenderPayload } | RenderPayload) => ThumbnailExport;
   'qx:shorts:save-cover-image': (
-    payload: CoverImageRequest,
+    payload: RenderPayload,
   ) => { canceled: true } | { canceled: false; outputPath: string };
 }
 

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
-import type { PayloadTitle } from '#shared/render/render-payload.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import { attachedVideoSeconds, resolveIntroCover } from './cover-rules.ts';
-import { normalizeEndingPayload, normalizeTitlePayload } from './title-payload.ts';
+import { drawnEnding, drawnTitle } from './title-payload.ts';
 
-const title = (fields: object, rotate = 0) =>
-  normalizeTitlePayload({ mode: 'fixed', line1: '제목', ...fields }, rotate);
+const title = (fields: object, rotate?: 90) =>
+  drawnTitle(readPayload({ title: { mode: 'fixed', line1: '제목', ...fields } }).title, rotate);
+const endingOf = (sent: object, isMarkAllowed: (path: string) => boolean) =>
+  drawnEnding(readPayload({ ending: sent }).ending, isMarkAllowed);
 
 test.each([
   ['no mode', { mode: 'none' }],
@@ -44,18 +46,18 @@ test('keeps what was chosen, in the order of the plan file, and leaves no trace 
 test('an ending keeps its mark only when the file may be drawn', () => {
   const ending = { mode: 'brand-info', contact: '02-123', markPath: '/marks/a.png', markPlacement: 'right' };
   const plain = { mode: 'brand-info', brandName: '', message: '', contact: '02-123', accentColor: 'yellow' };
-  expect(normalizeEndingPayload(ending, () => false)).toEqual(plain);
-  expect(normalizeEndingPayload(ending, (path) => path === '/marks/a.png')).toEqual({
+  expect(endingOf(ending, () => false)).toEqual(plain);
+  expect(endingOf(ending, (path) => path === '/marks/a.png')).toEqual({
     ...plain,
     markPath: '/marks/a.png',
     markPlacement: 'above',
   });
-  expect(normalizeEndingPayload({ mode: 'brand-info', message: '{}' }, () => true)).toBeNull();
+  expect(endingOf({ mode: 'brand-info', message: '{}' }, () => true)).toBeNull();
 });
 
 test('what stands before the body', () => {
   const cover = (mode: string, introCover?: boolean) =>
-    resolveIntroCover({ title: { mode, line1: '제목' } as PayloadTitle, introCover }).introCoverEnabled;
+    resolveIntroCover(readPayload({ title: { mode, line1: '제목' }, introCover })).introCoverEnabled;
   expect([cover('fixed'), cover('fixed', true), cover('intro', false), cover('none', true)]).toEqual([
     false,
     true,

@@ -19,7 +19,7 @@ test.each([
   [101.49, {}, 'small-shift'],
   [100.9, {}, 'earlier-than-a'],
   [101.6, {}, 'too-little-remaining'],
-  [101.5, { confidence: null }, 'low-confidence'],
+  [101.5, { confidence: undefined }, 'low-confidence'],
   [101.5, { unknownChars: '3' }, 'unknown-chars'],
   [101.5, { alignedChars: '1/2' }, 'partial-alignment'],
   [101.5, { text: '다' }, 'no-alignment'],
@@ -29,12 +29,7 @@ test.each([
     cueEnd: 2,
     cueText: '가, 나',
     caption: { id: 'a', startSeconds: 0, sourceStartSeconds: 100 },
-    precisionWords: [
-      null,
-      word('a', 0, '가', 100),
-      word('a', 1, '가', start, more),
-      word('a', 2, '가', 101.5),
-    ],
+    precisionWords: [word('a', 0, '가', 100), word('a', 1, '가', start, more), word('a', 2, '가', 101.5)],
     firstWordIndex: 1,
   });
   expect(decision).toMatchObject({ reason, start: reason === 'applied' ? 1.5 : 1 });

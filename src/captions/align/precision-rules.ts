@@ -1,7 +1,7 @@
 // Applies aligned word times to a render. Cues can only start later, and cuts can only become shorter.
 import { looseNumber, roundTo } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
 import type { CutCaption, RenderCaption } from '#shared/render/caption-types.ts';
+import type { PrecisionWord } from '#shared/render/render-payload.ts';
 import type { PlanSegment, PrecisionCutAdjustment } from '#shared/render/render-types.ts';
 import { shiftCaptionWords } from '#timing/segment-trim.ts';
 import { normalizeWord } from './caption-align-core.ts';
@@ -18,9 +18,6 @@ const CUT_RULE = {
 /** The least that remains of a cut, and of its first caption. */
 const MIN_LEFT_SECONDS = 0.5;
 
-/** An aligned word from a request. Only its start has been checked. */
-type FoundWord = Record<string, unknown> & { start: number };
-
 interface Decision {
   start: number;
   applied: boolean;
@@ -36,29 +33,26 @@ const kept = (start: number, reason: string): Decision => ({ start, applied: fal
  * neighbour.
  */
 export function pickAlignedWordById(
-  words: readonly unknown[],
+  words: readonly PrecisionWord[],
   { captionId, wordIndex, text }: { captionId?: string | null; wordIndex: number; text: string },
-): FoundWord | null {
+): PrecisionWord | null {
   if (!captionId || !Number.isInteger(wordIndex)) return null;
-  const isIt = (word: ReturnType<typeof asRecord>) =>
-    word?.captionId === captionId && word.wordIndex === wordIndex;
-  const word = asRecord(words.find((each) => isIt(asRecord(each))));
-  const fits = word && Number.isFinite(word.start) && normalizeWord(word.text) === normalizeWord(text);
-  return fits ? (word as FoundWord) : null;
+  const word = words.find((each) => each.captionId === captionId && each.wordIndex === wordIndex);
+  return word && normalizeWord(word.text) === normalizeWord(text) ? word : null;
 }
 
-function isPartlyAligned({ alignedChars }: FoundWord): boolean {
-  if (typeof alignedChars !== 'string') return false;
+function isPartlyAligned({ alignedChars }: PrecisionWord): boolean {
+  if (!alignedChars) return false;
   const [aligned, all] = alignedChars.split('/');
   return Number(aligned) !== Number(all);
 }
 
-function decidePrecisionStart(aStart: number, aEnd: number, word: FoundWord): Decision {
+function decidePrecisionStart(aStart: number, aEnd: number, word: PrecisionWord): Decision {
   if (word.unknownChars) return kept(aStart, 'unknown-chars');
   if (isPartlyAligned(word)) return kept(aStart, 'partial-alignment');
   const shift = r3(word.start - aStart);
   if (shift < RULE.minShiftSeconds) return kept(aStart, shift < 0 ? 'earlier-than-a' : 'small-shift');
-  if (!(looseNumber(word.confidence) >= RULE.minConfidence)) return kept(aStart, 'low-confidence');
+  if (!((word.confidence ?? 0) >= RULE.minConfidence)) return kept(aStart, 'low-confidence');
   if (r3(aEnd - word.start) < RULE.minRemainingSeconds) return kept(aStart, 'too-little-remaining');
   return { start: r3(word.start), applied: true, reason: 'applied' };
 }
@@ -69,7 +63,7 @@ export function applyPrecisionToCue(cue: {
   cueEnd: number;
   cueText: string;
   caption: Partial<RenderCaption>;
-  precisionWords: readonly unknown[];
+  precisionWords: readonly PrecisionWord[];
   /** The position of the cue's first word in its caption line. */
   firstWordIndex: number;
 }): Decision {
@@ -88,15 +82,15 @@ export function applyPrecisionToCue(cue: {
   return decidePrecisionStart(cueStart, cueEnd, { ...word, start: word.start - toSource });
 }
 
-function isTrustworthyWord(word: FoundWord | null): word is FoundWord & { end: number } {
-  if (!word || !Number.isFinite(word.end) || word.unknownChars || isPartlyAligned(word)) return false;
-  return looseNumber(word.confidence) >= CUT_RULE.minConfidence;
+function isTrustworthyWord(word: PrecisionWord | null): word is PrecisionWord & { end: number } {
+  if (word?.end === undefined || word.unknownChars || isPartlyAligned(word)) return false;
+  return (word.confidence ?? 0) >= CUT_RULE.minConfidence;
 }
 
 const isWorthMoving = (seconds: number) =>
   r3(seconds) >= CUT_RULE.minShiftSeconds && r3(seconds) <= CUT_RULE.maxShiftSeconds;
 
-function tightened(cut: PlanSegment, words: readonly unknown[]): PlanSegment {
+function tightened(cut: PlanSegment, words: readonly PrecisionWord[]): PlanSegment {
   const spoken = cut.captions.filter((_, index) => !cut.excludedCaptionIndexes?.includes(index));
   const [opening, closing] = [spoken[0], spoken.at(-1)];
   if (cut.boundaryEditedByUser || !opening || !closing) return cut;
@@ -142,7 +136,7 @@ function tightened(cut: PlanSegment, words: readonly unknown[]): PlanSegment {
 /** Moves the edges of cuts closer to their first and last words. Captions keep their times relative to the sound. */
 export function adjustSegmentBoundariesWithPrecision(
   cuts: readonly PlanSegment[],
-  precisionWords: readonly unknown[],
+  precisionWords: readonly PrecisionWord[],
 ): { segments: PlanSegment[]; changes: PrecisionCutAdjustment[] } {
   const changes: PrecisionCutAdjustment[] = [];
   if (precisionWords.length === 0) return { segments: [...cuts], changes };

@@ -88,10 +88,10 @@ test('a cue that moves as a whole says how, and falls back when it has no place'
   expect(lost).toMatchObject({ mode: 'fade-in', warnings: ['anchor-missing'] });
   const half = { x: 540, y: Number.NaN };
   expect(formatCueAnimation('slide-up', TEXT, WORDS, { ...OPTIONS, anchor: half })).toEqual(lost);
-  expect([lost.mode, 'elevate-group', 'none', 'no such'].map((name) => getCuePrefixFade(name).inMs)).toEqual([
-    0, 150, 18, 18,
+  expect(([lost.mode, 'elevate-group', 'none'] as const).map((name) => getCuePrefixFade(name).inMs)).toEqual([
+    0, 150, 18,
   ]);
-  const pinned = (animation: string, outerLayerCount = 2) =>
+  const pinned = (animation: CaptionAnimation, outerLayerCount = 2) =>
     shouldPinCaptionPosition({ animation, outerLayerCount });
   expect([pinned('pop'), pinned('slide-up-group'), pinned('pop', 0)]).toEqual([true, false, false]);
 });

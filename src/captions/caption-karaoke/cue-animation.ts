@@ -2,7 +2,6 @@
 import { CAPTION_BASE_TAGS } from '#ass/ass-text.ts';
 import {
   type CaptionAnimation,
-  normalizeCaptionAnimation,
   OVERLAY_ANIMATIONS,
   SLIDE_ANIMATIONS,
   traitsOf,
@@ -81,10 +80,6 @@ const DRAWINGS: Record<Exclude<CaptionAnimation, 'none'>, Drawing> = {
   },
 };
 
-export function isSlideAnimation(animation: unknown): boolean {
-  return SLIDE_ANIMATIONS.has(normalizeCaptionAnimation(animation));
-}
-
 /** The move tag of a rising caption; null when the caption's position is unknown. */
 export function buildRiseTag(animation: CaptionAnimation, anchor: Point | null | undefined): string | null {
   const { rise } = traitsOf(animation);
@@ -102,9 +97,9 @@ export function shouldPinCaptionPosition({
   animation = 'none',
 }: {
   outerLayerCount?: number;
-  animation?: unknown;
+  animation?: CaptionAnimation;
 }): boolean {
-  return outerLayerCount > 0 && !isSlideAnimation(animation);
+  return outerLayerCount > 0 && !SLIDE_ANIMATIONS.has(animation);
 }
 
 /** The text with emphasis colours but without animation. */
@@ -116,12 +111,11 @@ function formatPlainAssTextWithEmphasis(
 }
 
 export function formatCueAnimation(
-  animation: unknown,
+  mode: CaptionAnimation,
   cueText: string,
   wordTimings: readonly WordTiming[],
   options: CueAnimationOptions,
 ): CueAnimation {
-  const mode = normalizeCaptionAnimation(animation);
   if (mode === 'none') return { text: null, mode, warnings: [] };
   if (SLIDE_ANIMATIONS.has(mode) && !buildRiseTag(mode, options.anchor)) {
     const fallback = mode === 'slide-up' ? 'fade-in' : 'fade-in-group';

@@ -2,7 +2,6 @@
 export {
   buildRiseTag,
   formatCueAnimation,
-  isSlideAnimation,
   shouldPinCaptionPosition,
 } from './cue-animation.ts';
 export { emphasisRanges } from './cue-text.ts';

@@ -1,11 +1,7 @@
 /** Animations that follow the voice, written as tags inside the caption's own event. */
 
 import { graphemesOf } from '#shared/letters.ts';
-import {
-  type CaptionAnimation,
-  normalizeCaptionAnimation,
-  traitsOf,
-} from '#shared/project/captions/caption-animations.ts';
+import { type CaptionAnimation, traitsOf } from '#shared/project/captions/caption-animations.ts';
 import type { CueAnimationOptions, LitWindow, WordTiming } from '#shared/render/caption-types.ts';
 import { splitAssLines } from '../caption-line-split.ts';
 import {
@@ -41,8 +37,8 @@ const BASE = scaleTags(BASE_SCALE);
 const STRUT = `{\\fscx0\\fscy${ELEVATE.scale}}\\h`;
 
 /** The fade-in and fade-out at the beginning of a caption's text, in milliseconds. */
-export function getCuePrefixFade(animation: unknown): { inMs: number; outMs: number } {
-  const { fadeInMs } = traitsOf(normalizeCaptionAnimation(animation));
+export function getCuePrefixFade(animation: CaptionAnimation): { inMs: number; outMs: number } {
+  const { fadeInMs } = traitsOf(animation);
   return { inMs: fadeInMs, outMs: CUE_FADE_OUT_MS };
 }
 

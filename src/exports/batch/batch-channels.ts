@@ -5,7 +5,8 @@ import type { RequestFrame } from '#bridge/request-frame.ts';
 import { fileExists } from '#kit/file-facts.ts';
 import { getUniqueOutputPath, sanitizeFileName } from '#media/export-name.ts';
 import { isValidId } from '#shared/ids.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { JobEnd } from '#shell/stores/job-board.ts';
 import { requireFolder, savingInto } from '../save-failure.ts';
@@ -105,7 +106,7 @@ export function registerBatchChannels(
 
   handle('qx:shorts:render-batch', async (event, payload) => {
     const request = payload ?? {};
-    const items: RenderPayload[] = Array.isArray(request.items) ? request.items.filter(Boolean) : [];
+    const items = listOf(request.items).filter(Boolean).map(readPayload);
     if (items.length === 0) throw new Error(NO_ITEMS_TEXT);
     if (batchStop.running()) return { canceled: false, busy: true, outputPaths: [], results: [], failed: [] };
     // The batch begins before the dialog opens, so that a second request doesn't open another one.

@@ -3,6 +3,7 @@ import type { RequestFrame } from '#bridge/request-frame.ts';
 import { replaceFile } from '#kit/atomic-file.ts';
 import type { Os, Win } from '#platform/types.ts';
 import { asRecord } from '#shared/record.ts';
+import { readPayloadIn } from '#shared/render/read-payload.ts';
 import { askOpenPath } from '../open-dialog.ts';
 import { causeOf } from '../save-failure.ts';
 import { parseRecord } from './capcut-draft.ts';
@@ -61,10 +62,10 @@ export function registerCapcutChannels(
 
   handle('qx:shorts:export-capcut', async (event, request) => {
     const way = request?.way === 'video' ? 'video' : 'draft';
-    const payload = asRecord(request?.payload);
-    if (!payload || capcutBusy) return { ok: false, way, reason: 'failed' };
+    if (!asRecord(request?.payload) || capcutBusy) return { ok: false, way, reason: 'failed' };
     capcutBusy = true;
     try {
+      const payload = readPayloadIn(request);
       const answer =
         way === 'video'
           ? await exportCapcutVideo(services, event, payload, request?.scratchAi === true)

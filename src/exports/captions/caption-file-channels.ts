@@ -6,6 +6,7 @@ import type { RequestFrame } from '#bridge/request-frame.ts';
 import { isSourceFileOrGone } from '#media/source-path.ts';
 import type { Os } from '#platform/types.ts';
 import { SUBTITLE_IMPORT_MAX_BYTES } from '#shared/limits.ts';
+import { readPayloadIn } from '#shared/render/read-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageChannelServices } from '#subtitles/stage/stage-channels.ts';
 import {
@@ -17,7 +18,6 @@ import {
 import { askOpenPath } from '../open-dialog.ts';
 import type { AskSavePath } from '../save-dialog.ts';
 import { writeTextFile } from '../text-files.ts';
-import { payloadIn } from '../timelines/prepare-edit.ts';
 
 const FORMATS = {
   srt: { title: 'Save SRT captions', kind: 'SRT 자막', serialize: serializeSrtSubtitles },
@@ -46,7 +46,7 @@ export function registerCaptionFileChannels(
   handle('qx:shorts:captions:export', async ({ window }, request) => {
     const extension = request?.format === 'vtt' || request?.format === 'txt' ? request.format : 'srt';
     const { title, kind, serialize } = FORMATS[extension];
-    const payload = payloadIn(request);
+    const payload = readPayloadIn(request);
     // Without a source the result would be an empty subtitle file that looks valid.
     if (!(await isSourceFileOrGone(payload.videoPath))) throw new Error('Video path is required');
     const cues = await filmCues(services, payload);

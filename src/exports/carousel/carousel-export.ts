@@ -14,6 +14,7 @@ import {
   carouselRenderPayload,
   isOtherScene,
 } from '#shared/render/carousel.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { causeOf, savingInto } from '../save-failure.ts';
 import type { CarouselAnswer, CarouselReason, CarouselRequest } from './requests.ts';
@@ -61,7 +62,7 @@ function pickCarouselRequest(sent: unknown): Required<CarouselRequest> | null {
     new Set(seconds).size === seconds.length &&
     seconds.every((second) => Number.isFinite(second) && second >= 0);
   return areScenes && jsonBytes(payload) <= MAX_PAYLOAD_BYTES
-    ? { payload, aspect, seconds: [...seconds], title: tidyTitle(title) }
+    ? { payload: readPayload(payload), aspect, seconds: [...seconds], title: tidyTitle(title) }
     : null;
 }
 

@@ -36,10 +36,6 @@ interface PreparedEditExport {
   durationSeconds: number;
 }
 
-/** Finds the payload in a request, which some requests wrap in a record. */
-export const payloadIn = (request: unknown) =>
-  (asRecord(asRecord(request)?.payload) ?? asRecord(request) ?? {}) as RenderPayload;
-
 export function editTitleOf({ candidate }: RenderPayload, productName: string): string {
   const title = String(candidate?.title || productName).slice(0, MAX_TITLE_UNITS);
   return title.replace(/[\ud800-\udbff]$/, '');

@@ -3,6 +3,7 @@ import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { Win } from '#platform/types.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
+import { readPayloadIn } from '#shared/render/read-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { AskSavePath } from '../save-dialog.ts';
 import { writeTextFile } from '../text-files.ts';
@@ -10,7 +11,7 @@ import { editPoints, frameRateOf } from './edit-cuts.ts';
 import { buildFcpxml, fcpFrameRate, streamRateText, timecodeFrames } from './fcpxml-export.ts';
 import { xmlReadme } from './ko-readme.ts';
 import { xmlLeftOut } from './left-out.ts';
-import { type EditServices, payloadIn, prepareEditExport, sequenceCues } from './prepare-edit.ts';
+import { type EditServices, prepareEditExport, sequenceCues } from './prepare-edit.ts';
 import type { TimelineAnswer } from './requests.ts';
 import { editStemOf, writeSideFiles } from './side-files.ts';
 import { buildXmeml } from './xmeml-export.ts';
@@ -110,9 +111,9 @@ export function registerTimelineChannels(
   services: TimelineServices,
 ): void {
   handle('qx:shorts:export-xml', ({ window }, request) =>
-    exportTimeline(services, 'xmeml', window, payloadIn(request)),
+    exportTimeline(services, 'xmeml', window, readPayloadIn(request)),
   );
   handle('qx:shorts:export-fcpxml', ({ window }, request) =>
-    exportTimeline(services, 'fcpxml', window, payloadIn(request)),
+    exportTimeline(services, 'fcpxml', window, readPayloadIn(request)),
   );
 }

@@ -1,6 +1,6 @@
 /** The video as a card with a margin: the layouts that support it, and its measures for export, texts and stage. */
 
-import { assColorHex, colorChannels, normalizeCaptionTextColor } from '#ass/ass-colour.ts';
+import { assColorHex, colorChannels, styleColor } from '#ass/ass-colour.ts';
 import { clamp } from '#shared/numbers.ts';
 import { CARD_FRAMES, isMemberOf, type Layout } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
@@ -50,7 +50,7 @@ export interface VideoCardGeometry {
 /** Converts a palette name or a hex colour, with `#`, `0x` or no prefix. */
 export function colorRgb(value: unknown): Rgb | null {
   if (typeof value !== 'string') return null;
-  const hex = assColorHex(normalizeCaptionTextColor(value.replace(/^\s*0x/i, '#')));
+  const hex = assColorHex(styleColor(value.replace(/^\s*0x/i, '#')));
   if (!hex) return null;
   const [red, green, blue] = colorChannels(hex).map((share) => Math.round(share * 255));
   return [red!, green!, blue!];

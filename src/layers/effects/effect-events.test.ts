@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LAYER_EFFECTS } from '#shared/project/looks/effect-catalogue.ts';
+import { LAYER_EFFECTS, type LayerEffect } from '#shared/project/looks/effect-catalogue.ts';
 import type { EffectLayer } from '#shared/project/project-types.ts';
 import { EFFECT_COLORS } from './effect-colours.ts';
 import { drawing, flicker } from './effect-drawing.ts';
@@ -7,7 +7,7 @@ import { type EffectOptions, effectEvents, effectRunsOutAt } from './effect-even
 import { seedFrom } from './seeded-random.ts';
 import { circle, heart, sparkle, star } from './shapes.ts';
 
-const draw = (effect: string, to: number, more: Partial<EffectOptions> = {}) =>
+const draw = (effect: LayerEffect, to: number, more: Partial<EffectOptions> = {}) =>
   effectEvents({ effect, from: 0, to, ...more });
 const timesOf = (events: string[]) =>
   events.map((event) => event.split(',').slice(1, 3).join(' ').replaceAll('0:00:0', ''));
@@ -25,12 +25,12 @@ test('every effect draws whole events inside its time, and takes a colour exactl
     const takesColour = draw(effect, 4, { color: '#123456' }).join().includes('&H563412&');
     expect(takesColour, effect).toBe(effect in EFFECT_COLORS);
   }
-  expect([draw('Rain', 2), draw('rain', 0), draw('rain', Number.NaN)]).toEqual([[], [], []]);
+  expect([draw('rain', 0), draw('rain', Number.NaN)]).toEqual([[], []]);
 });
 
 test('the seed alone decides the scattering', () => {
   expect(['', 'a', '가'].map((text) => seedFrom(text))).toEqual([2166136261, 3826002220, 73554207]);
-  for (const effect of ['focus-lines', 'snow']) {
+  for (const effect of ['focus-lines', 'snow'] as const) {
     expect(draw(effect, 2, { seed: 7 })).toEqual(draw(effect, 2, { seed: 7 }));
     expect(draw(effect, 2, { seed: 7 })).not.toEqual(draw(effect, 2, { seed: 8 }));
   }
@@ -53,7 +53,7 @@ test('shapes and their events are written in whole numbers, halves up', () => {
   );
 });
 
-test.each<[string, number, Partial<EffectOptions>, string]>([
+test.each<[LayerEffect, number, Partial<EffectOptions>, string]>([
   ['vignette', 2, {}, String.raw`{\an7\pos(-216,-384)\p1`],
   ['rainbow', 2, { playRes: { x: 1920, y: 1080 } }, String.raw`{\an7\pos(290,140)\p1`],
   ['dizzy', 2.6, {}, String.raw`\t(\frz-1080)`],

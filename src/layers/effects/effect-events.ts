@@ -4,7 +4,7 @@ import { parseAssTime } from '#ass/ass-freeze.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { DEFAULT_PLAY_RES } from '#shared/limits.ts';
 import { clamp } from '#shared/numbers.ts';
-import { LAYER_EFFECTS, LINE_EFFECTS } from '#shared/project/looks/effect-catalogue.ts';
+import { type LayerEffect, LINE_EFFECTS } from '#shared/project/looks/effect-catalogue.ts';
 import { type EffectLayer, isMemberOf } from '#shared/project/project-types.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
 import { EFFECT_COLORS } from './effect-colours.ts';
@@ -17,11 +17,11 @@ import { seedFrom } from './seeded-random.ts';
 const UPRIGHT: PlayRes = { x: DEFAULT_PLAY_RES.width, y: DEFAULT_PLAY_RES.height };
 
 export interface EffectOptions extends Partial<Tune> {
-  effect: unknown;
+  effect: LayerEffect;
   from: number;
   to: number;
   /** A palette name or a hex colour. Without it, the effect keeps its own. */
-  color?: unknown;
+  color?: string;
   x?: number;
   y?: number;
   playRes?: PlayRes;
@@ -32,7 +32,7 @@ export interface EffectOptions extends Partial<Tune> {
 export function effectEvents(options: EffectOptions): string[] {
   const { effect, from, to, color, x = 0.5, y = 0.45, playRes = UPRIGHT, seed = 1 } = options;
   const { opacity = 1, rate = 1, loop = false } = options;
-  if (!isMemberOf(LAYER_EFFECTS, effect) || !Number.isFinite(to - from) || to <= from) return [];
+  if (!Number.isFinite(to - from) || to <= from) return [];
   const { x: W, y: H } = playRes;
   const tint = assColorHex(getAssColor(color ?? EFFECT_COLORS[effect]))!;
   const setting = {

@@ -24,6 +24,7 @@ import {
   TITLE_TRANSITION_SECONDS,
 } from '#shared/limits.ts';
 import { decimalText } from '#shared/numbers.ts';
+import type { TitleSize } from '#shared/project/project-types.ts';
 import type { EmphasisKeyword, PlayRes, TitlePayload } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { EndingPayload, Size } from '#shared/render/render-types.ts';
@@ -48,14 +49,14 @@ export interface CardOptions {
   /** Colour of the second line if it has none of its own. */
   accentColor?: string;
   /** Size of the first two lines without their own: a name or a percentage. */
-  titleSize?: unknown;
-  line1Size?: unknown;
-  line2Size?: unknown;
+  titleSize?: number | TitleSize;
+  line1Size?: number | TitleSize;
+  line2Size?: number | TitleSize;
   align?: 'left' | 'center' | 'right';
   emphasisKeywords?: readonly EmphasisKeyword[];
   emphasisBold?: boolean;
-  fontPreset?: unknown;
-  titleFontPreset?: unknown;
+  fontPreset?: string;
+  titleFontPreset?: string;
   titleFontFamily?: string;
   titleBold?: boolean;
   playRes?: PlayRes;
@@ -103,7 +104,7 @@ function cardDocument(card: CardOptions): string {
   const preset = getShortsFontConfig(card.titleFontPreset ?? card.fontPreset);
   const font = titleFontConfigFor(preset, { fontFamily: card.titleFontFamily, bold: card.titleBold });
   const alignment = { left: 7, center: 8, right: 9 }[card.align ?? 'center'];
-  const sizeOf = (size: unknown) => getTitleSizeScale(size ?? card.titleSize);
+  const sizeOf = (size: CardOptions['titleSize']) => getTitleSizeScale(size ?? card.titleSize);
   const common = { outlineColour: EDGE_COLOUR, backColour: EDGE_COLOUR, alignment };
   const title = {
     ...common,

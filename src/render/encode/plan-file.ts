@@ -3,24 +3,11 @@
  * always have the same order, so that two records can be compared as texts.
  */
 
-import { normalizeBackgroundStrength, normalizeCanvasBackground } from '#ass/ass-colour.ts';
-import { normalizeCaptionOffsetSeconds } from '#ass/ass-text.ts';
-import {
-  normalizeCaptionLineMode,
-  normalizeCaptionScale,
-  normalizeCaptionStyle,
-  normalizeTextPositionPreset,
-} from '#captions/caption-chunks.ts';
+import { canvasName } from '#ass/ass-colour.ts';
 import type { DrawnCard } from '#layers/card/video-card.ts';
 import { normalizeFontPreset } from '#media/shorts-font-presets.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
-import {
-  normalizeCaptionBackground,
-  normalizeOffsetPercent,
-  normalizeTitleBackground,
-  normalizeVideoTone,
-} from '#subtitles/style/text-style.ts';
 import type { BodyEffects, EncodeSettings } from './encode-settings.ts';
 import type { BgmSelection } from './sound-inputs.ts';
 
@@ -57,8 +44,7 @@ function planFileRecord({
   thumbnail,
 }: PlanFileInput) {
   const counts = segmentCounts(plan);
-  const { captionBilingual, translationFontFamily } = payload;
-  const bilingual = captionBilingual === 'above' || captionBilingual === 'below';
+  const { captionBilingual, translationFontFamily, backgroundStrength } = payload;
   return {
     preview,
     candidateId: plan.renderCandidate.id ?? null,
@@ -80,26 +66,24 @@ function planFileRecord({
     ending: plan.endingPayload,
     effects: { fadeOut: effects.fadeOut, fadeIn: effects.fadeIn },
     audio: { voiceEnhancement: plan.voiceEnhancement, cutFade: payload.audio?.cutFade !== false },
-    captionStyle: normalizeCaptionStyle(payload.captionStyle),
-    captionLineMode: normalizeCaptionLineMode(payload.captionLineMode),
-    captionScale: normalizeCaptionScale(payload.captionScale),
-    textPositionPreset: normalizeTextPositionPreset(payload.textPositionPreset),
-    captionBackground: normalizeCaptionBackground(payload.captionBackground),
-    titleBackground: normalizeTitleBackground(payload.titleBackground),
-    backgroundStrength: normalizeBackgroundStrength(payload.backgroundStrength),
-    captionOffsetSeconds: normalizeCaptionOffsetSeconds(payload.captionOffsetSeconds),
-    videoTone: normalizeVideoTone(payload.videoTone),
-    captionOffsetY: normalizeOffsetPercent(payload.captionOffsetY, 50),
-    canvasBackground: normalizeCanvasBackground(payload.canvasBackground),
+    captionStyle: payload.captionStyle ?? 'outline',
+    captionLineMode: payload.captionLineMode ?? 'auto',
+    captionScale: payload.captionScale ?? 1,
+    textPositionPreset: payload.textPositionPreset ?? 'title-top-caption-bottom',
+    captionBackground: payload.captionBackground ?? 'none',
+    titleBackground: payload.titleBackground ?? 'none',
+    backgroundStrength: typeof backgroundStrength === 'string' ? backgroundStrength : 'normal',
+    captionOffsetSeconds: payload.captionOffsetSeconds ?? 0,
+    videoTone: payload.videoTone ?? 'original',
+    captionOffsetY: payload.captionOffsetY ?? 0,
+    canvasBackground: canvasName(payload.canvasBackground),
     fontPreset: normalizeFontPreset(payload.fontPreset),
     captionFontPreset: normalizeFontPreset(payload.captionFontPreset ?? payload.fontPreset),
     titleFontPreset: normalizeFontPreset(payload.titleFontPreset ?? payload.fontPreset),
     silenceTrimMode: plan.silenceTrimMode,
-    ...(payload.fillCaptionGaps === true && { fillCaptionGaps: true }),
-    ...(bilingual && { captionBilingual }),
-    ...(bilingual &&
-      typeof translationFontFamily === 'string' &&
-      translationFontFamily.trim() && { translationFontFamily: translationFontFamily.trim() }),
+    ...(payload.fillCaptionGaps && { fillCaptionGaps: true }),
+    ...(captionBilingual && { captionBilingual }),
+    ...(captionBilingual && translationFontFamily && { translationFontFamily }),
     silenceMapIntervals: plan.silenceMap.length,
     ...(plan.precisionCutAdjustments.length > 0 && { precisionCutAdjustments: plan.precisionCutAdjustments }),
     ...(plan.brandOverlay && { brandOverlay: plan.brandOverlay }),

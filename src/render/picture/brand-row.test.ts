@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { escapeAssText, formatAssTime } from '#ass/ass-text.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import type { BrandOverlay } from '#shared/render/render-types.ts';
 import { createBrandDrawing } from './brand-drawing.ts';
-import { normalizeBrandOverlay } from './brand-row.ts';
+import { drawnBrand } from './brand-row.ts';
 
 const drawing = createBrandDrawing(() => null);
 const HIGH = { x: 1080, y: 1920 };
@@ -25,7 +26,8 @@ const row = (
   });
 
 test('keeps of a brand what can be drawn', () => {
-  const clean = (value: object) => normalizeBrandOverlay(value, (path) => path === '/m.png');
+  const clean = (value: object) =>
+    drawnBrand(readPayload({ brandOverlay: value }).brandOverlay, (path) => path === '/m.png');
   expect(
     clean({ brandName: ' 내  채널 ', markPx: 31, namePx: 24, nameColor: 'red', placement: 'left' }),
   ).toEqual({

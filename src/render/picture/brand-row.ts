@@ -3,20 +3,15 @@
  * and text widths.
  */
 
-import { normalizeCaptionTextColor } from '#ass/ass-colour.ts';
 import type { TextColumn } from '#geometry/render-geometry.ts';
 import { estimateCharEm } from '#shared/char-width.ts';
-import { sanitizeFontFamily } from '#shared/font-family.ts';
 import { BRAND_ROW } from '#shared/project/looks/brand-rows.ts';
-import { BRAND_MARK_PX, BRAND_NAME_PX, BRAND_PLACEMENTS, isMemberOf } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { BrandOverlay } from '#shared/render/render-types.ts';
 import type { BrandRow, BrandRowLayout, TextWidth } from '#subtitles/document/context.ts';
 
 export const MARK_OPACITY = 0.85;
-
-const MAX_TEXT = 40;
 
 export const BRAND_ROW_PX = BRAND_ROW.high;
 const { wide: WIDE, edge: EDGE, wideEdgeShare: WIDE_EDGE_SHARE, gap: GAP } = BRAND_ROW;
@@ -27,47 +22,32 @@ const TITLE_GAP = 8;
 /** A text this close to the name's position counts as aligned with it. */
 const SNAP = 2;
 
-const textOf = (value: unknown) =>
-  typeof value === 'string' ? value.replace(/\s+/g, ' ').trim().slice(0, MAX_TEXT) : '';
-const within = (value: unknown, [from, to]: readonly [number, number]) =>
-  Number.isInteger(value) && (value as number) >= from && (value as number) <= to
-    ? (value as number)
-    : undefined;
-
-/**
- * Validates the page's settings; returns null when there is nothing to draw. The order of the keys determines that in
- * the plan file.
- */
-export function normalizeBrandOverlay(
-  value: unknown,
-  isMarkPathAllowed: (path: string) => boolean = () => false,
+/** Returns null when there is nothing to draw. The order of the keys determines that in the plan file. */
+export function drawnBrand(
+  brand: RenderPayload['brandOverlay'],
+  isMarkPathAllowed: (path: string) => boolean,
 ): BrandOverlay | null {
-  const brand = asRecord(value);
-  const placement = isMemberOf(BRAND_PLACEMENTS, brand?.placement) ? brand.placement : 'auto';
-  if (!brand || placement === 'off') return null;
-  const brandName = textOf(brand.brandName);
-  const path = brand.markPath;
-  const markPath = typeof path === 'string' && path && isMarkPathAllowed(path) ? path : null;
-  if (!brandName && !markPath) return null;
-  const [cta, markPx, namePx] = [
-    textOf(brand.cta),
-    within(brand.markPx, BRAND_MARK_PX),
-    within(brand.namePx, BRAND_NAME_PX),
-  ];
-  const nameFont = sanitizeFontFamily(brand.nameFont);
-  const { template, nameColor: color } = brand;
-  const isColor = normalizeCaptionTextColor(color) !== null && !/^[\da-f]+$/i.test(String(color));
+  const {
+    brandName = '',
+    markPath: path,
+    placement = 'auto',
+    size = 'normal',
+    template = null,
+  } = brand ?? {};
+  const markPath = path && isMarkPathAllowed(path) ? path : null;
+  if (!brand || placement === 'off' || (!brandName && !markPath)) return null;
+  const { cta, markPx, namePx, nameFont, nameColor } = brand;
   return {
     brandName,
     markPath,
     placement,
-    size: brand.size === 'small' ? 'small' : 'normal',
-    template: typeof template === 'string' && /^[a-z\d-]{1,40}$/.test(template) ? template : null,
+    size,
+    template,
     ...(cta && { cta }),
     ...(markPx && { markPx }),
     ...(namePx && { namePx }),
     ...(nameFont && { nameFont }),
-    ...(isColor && { nameColor: color as BrandOverlay['nameColor'] }),
+    ...(nameColor && { nameColor }),
   };
 }
 

@@ -2,15 +2,15 @@
 
 import { join } from 'node:path';
 import { titleCardBackground } from '#ass/ass-colour.ts';
-import { normalizeOverlayText } from '#ass/ass-text.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { placeFinishedFile } from '#media/place-file.ts';
+import { overlayLine } from '#shared/letters.ts';
 import { DEFAULT_PLAY_RES } from '#shared/limits.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { type CardOptions, writeCardAssFile } from '../encode/cards.ts';
 import { GLOBAL_ARGS } from '../encode/encode-args.ts';
-import type { CoverImageRequest } from '../requests.ts';
 
 export interface CoverImageServices {
   resolveMediaBinary: ResolveMediaBinary;
@@ -21,28 +21,27 @@ export interface CoverImageServices {
 }
 
 /** The first line is never empty, because the file is named after it. */
-export function coverLines({ title, ending, candidate }: CoverImageRequest, productName: string) {
-  const first = (...texts: unknown[]) => texts.map(normalizeOverlayText).find(Boolean) ?? '';
+export function coverLines({ title, ending, candidate }: RenderPayload, productName: string) {
+  const first = (...texts: (string | undefined)[]) =>
+    texts.map((text = '') => overlayLine(text)).find(Boolean) ?? '';
   return {
-    line1: first(title?.line1 ?? title?.text, candidate?.title, productName),
-    line2: first(title?.line2 ?? title?.accentText, candidate?.hook),
+    line1: first(title?.line1, candidate?.title, productName),
+    line2: first(title?.line2, candidate?.hook),
     line3: first(ending?.brandName, ending?.message, ending?.contact),
   };
 }
 
 export async function drawCoverImage(
-  request: CoverImageRequest,
+  payload: RenderPayload,
   outputPath: string,
   services: CoverImageServices,
 ): Promise<void> {
-  const { title, ending, titleFontPreset, emphasisBold, canvasBackground } = request;
-  const fontPreset = request.fontPreset ?? title?.fontPreset;
-  const accentColor = title?.accentColor ?? 'yellow';
+  const { title, ending, fontPreset, titleFontPreset, emphasisBold, canvasBackground } = payload;
   const card: CardOptions = {
-    ...coverLines(request, services.productName),
+    ...coverLines(payload, services.productName),
     line1Color: title?.line1Color ?? 'white',
-    line2Color: title?.line2Color ?? accentColor,
-    accentColor: ending?.accentColor ?? accentColor,
+    line2Color: title?.line2Color ?? 'yellow',
+    accentColor: ending?.accentColor ?? 'yellow',
     titleSize: title?.line1Size ?? title?.size,
     line1Size: title?.line1Size,
     line2Size: title?.line2Size,
@@ -50,7 +49,7 @@ export async function drawCoverImage(
     emphasisKeywords: title?.emphasisKeywords,
     emphasisBold,
     fontPreset,
-    titleFontPreset: titleFontPreset ?? fontPreset,
+    titleFontPreset,
   };
   const background = titleCardBackground(card, canvasBackground);
   card.line3Color = background === 'black' ? 'white' : 'ink';

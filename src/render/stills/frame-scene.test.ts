@@ -44,8 +44,7 @@ const planOf = (segments: PlanSegment[], offset = 0) => {
 test.each([
   ['well into the caption', [line(2, 4)], 0, 10, 2.45],
   ['half of a short caption', [line(2, 2.6)], 0, 10, 2.3],
-  ['a shifted caption where it is shown', [line(2, 4)], 0.73, 10, 3.2],
-  ['a shift of at most a second', [line(2, 4)], 3, 10, 3.45],
+  ['a shifted caption where it is shown', [line(2, 4)], 0.75, 10, 3.2],
   ['inside the cut', [line(0.3, 0.54)], -0.5, 10, 0.05],
   ['the first moments without a caption', [], 0, 10, 0.8],
   ['before the end of a short cut', [], 0, 0.4, 0.35],

@@ -1,8 +1,7 @@
 /** Chooses the moment of a clip and the caption that a still shows, and builds the key for its cached picture. */
 
-import { normalizeCaptionOffsetSeconds } from '#ass/ass-text.ts';
 import { normalizeCaptionText } from '#captions/caption-lines.ts';
-import { buildFinalCaptionExtras, shouldDrawCaptions } from '#captions/caption-render-options.ts';
+import { buildFinalCaptionExtras } from '#captions/caption-render-options.ts';
 import { getRenderableSegmentCaptions } from '#captions/segment-captions.ts';
 import type { JoinedSeconds, SegmentSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { FAST_PREVIEW_RENDER_SIZE } from '#shared/limits.ts';
@@ -64,7 +63,7 @@ export function filmCaptions(
   payload: RenderPayload,
   fontOverrideExtra: CaptionRenderOptions,
 ): CaptionEvent[] {
-  if (!shouldDrawCaptions(payload.captionStyle)) return [];
+  if (payload.captionStyle === 'none') return [];
   const { renderCandidate: candidate, durationSeconds: duration } = plan;
   const options = buildFinalCaptionExtras(payload, plan, { fontOverrideExtra });
   const clip = { duration, clipStart: 0, clipEnd: duration, layout: payload.layout };
@@ -90,11 +89,7 @@ function shownAt({ segments, captions }: FilmedClip, segment: PlanSegment, secon
 }
 
 /** Returns the default moment of a clip, which shows its first caption. */
-export function getRepresentativeFrame(
-  clip: FilmedClip,
-  /** The unvalidated value from the payload. */
-  captionOffsetSeconds: unknown,
-): FrameScene | null {
+export function getRepresentativeFrame(clip: FilmedClip, captionOffsetSeconds = 0): FrameScene | null {
   const segment = clip.segments[0];
   if (!segment) return null;
   const [caption] = drawnCaptions(segment);
@@ -103,8 +98,7 @@ export function getRepresentativeFrame(
   if (caption) {
     const half = (caption.endSeconds - caption.startSeconds) / 2;
     const into = clamp(half, MIN_INTO_CAPTION_SECONDS, INTO_CAPTION_SECONDS);
-    const shift = normalizeCaptionOffsetSeconds(captionOffsetSeconds);
-    relativeSecond = Math.max(EDGE_SECONDS, caption.startSeconds + shift + into);
+    relativeSecond = Math.max(EDGE_SECONDS, caption.startSeconds + captionOffsetSeconds + into);
   }
   relativeSecond = Math.min(latest, relativeSecond);
   const shown = shownAt(clip, segment, relativeSecond);
@@ -148,7 +142,7 @@ function pickAtScene(
 export function chooseScene(
   clip: FilmedClip,
   options: FrameOptions,
-  captionOffsetSeconds: unknown,
+  captionOffsetSeconds?: number,
 ): FrameScene | null {
   let usual = getRepresentativeFrame(clip, captionOffsetSeconds);
   if (usual && options.frameSecond === 'segment-start') {

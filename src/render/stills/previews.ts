@@ -10,7 +10,6 @@ import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE, PREVIEW_MAX_BODY_SECONDS }
 import { clamp, decimalText } from '#shared/numbers.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { TempFolders } from '#shell/stores/temp-folders.ts';
-import { normalizePreviewMode } from '#subtitles/style/text-style.ts';
 import { GLOBAL_ARGS } from '../encode/encode-args.ts';
 import type { FileRenderOptions, RenderShortPayloadToFile } from '../encode/render-file.ts';
 import type { PreviewAnswer, SampleImageAnswer } from '../requests.ts';
@@ -45,7 +44,7 @@ export function createPreviews(services: PreviewServices) {
     payload: RenderPayload,
     onProgress: FileRenderOptions['onProgress'],
   ): Promise<PreviewAnswer> {
-    const previewMode = normalizePreviewMode(payload.previewMode);
+    const { previewMode = 'quick' } = payload;
     const legacy = smokeOutputDir !== null && payload.previewProfile === 'legacy';
     const previewPath = join(tempDir, 'preview.mp4');
     const made = await renderShortPayloadToFile(payload, previewPath, {

@@ -21,7 +21,7 @@ import { FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { GLOBAL_ARGS } from '../encode/encode-args.ts';
-import { normalizeTitlePayload } from '../title-payload.ts';
+import { drawnTitle } from '../title-payload.ts';
 import type { FrameOptions } from './frame-scene.ts';
 import type { FrameRenderer, FrameResult } from './render-frame.ts';
 
@@ -116,7 +116,7 @@ export function createThumbnails(services: ThumbnailServices) {
     if (picked?.kind === 'image') return renderThumbnailImageFrame(picked.imagePath, payload);
     const options: FrameOptions = picked
       ? { frameKind: 'body', atSourceSecond: picked.at, noFallbackText: true }
-      : normalizeTitlePayload(payload.title, payload.rotate)
+      : drawnTitle(payload.title, payload.rotate)
         ? { frameKind: 'cover' }
         : { frameKind: 'body', frameSecond: 'segment-start' };
     return render(payload, { renderSize: FINAL_RENDER_SIZE, ...options });
@@ -136,7 +136,7 @@ export function createThumbnails(services: ThumbnailServices) {
       payload: RenderPayload,
       { trustedOutputPath, owner }: { trustedOutputPath?: string; owner?: Win } = {},
     ): Promise<ThumbnailExport> {
-      const title = normalizeTitlePayload(payload.title, payload.rotate);
+      const title = drawnTitle(payload.title, payload.rotate);
       const frame = await renderShortsThumbnailFrame(payload);
       const name = `${sanitizeFileName(title?.line1 || payload.candidate?.title || 'thumbnail')}.png`;
       const chosen = trustedOutputPath || (await services.askPicturePath(owner, name));

@@ -2,6 +2,7 @@
 // when its feature is on, so that a clip without the feature is drawn as if the feature didn't exist.
 
 import type { SourceSeconds } from '../clocks.ts';
+import { overlayLine } from '../letters.ts';
 import type { PayloadCaption, PayloadTitle, RenderCut, RenderPayload } from '../render/render-payload.ts';
 import { RTL_LANGUAGES, sizeBoostOf, translationFontOf } from '../translation.ts';
 import { hasWords, textOfWords } from './captions/caption-builder.ts';
@@ -269,7 +270,7 @@ function payloadTitle(
   emphasisKeywords: PayloadTitle['emphasisKeywords'],
 ): PayloadTitle | undefined {
   const { mode, fontPreset, background, ...look } = title;
-  if (mode === 'none' || !(title.line1?.trim() || title.line2?.trim())) return undefined;
+  if (mode === 'none' || ![title.line1, title.line2].some((line = '') => overlayLine(line))) return undefined;
   return { mode, ...switchedOn({ ...look, emphasisKeywords }) };
 }
 

@@ -11,14 +11,13 @@ import type { JoinedSeconds, SegmentSeconds, SourceSeconds } from '../clocks.ts'
 import type { CaptionAnimation } from '../project/captions/caption-animations.ts';
 import type {
   CAPTION_LINE_MODES,
-  DualFrame,
+  Color,
   Layer,
+  Stroke,
   TextPositionPreset,
-  TitleLine,
-  VideoCard,
-  VideoPlace,
+  TitleSize,
 } from '../project/project-types.ts';
-import type { PayloadCandidate } from './render-payload.ts';
+import type { PayloadCandidate, PayloadTitle, RenderPayload } from './render-payload.ts';
 import type { BrandOverlay } from './render-types.ts';
 
 export type { TextPositionPreset } from '../project/project-types.ts';
@@ -239,34 +238,37 @@ export interface EmphasisSpan {
 /** Translations of caption lines by caption id. */
 export type TranslationsById = Record<string, { language: string; text: string }>;
 
-/**
- * Options that decide how a caption's text is divided into cues and lines. Fields typed `unknown` come from the page
- * unchecked, and are read only through their normalisers.
- */
-export interface CaptionTextOptions {
-  captionLineMode?: unknown;
-  captionStyle?: unknown;
-  captionScale?: unknown;
-  textPositionPreset?: unknown;
+/** Options that decide how a caption's text is divided into cues and lines. */
+export interface CaptionTextOptions
+  extends Pick<
+    RenderPayload,
+    | 'captionLineMode'
+    | 'captionStyle'
+    | 'captionScale'
+    | 'textPositionPreset'
+    | 'maxLineChars'
+    | 'captionLineBalance'
+    | 'captionFontPreset'
+    | 'fontPreset'
+    | 'captionFontFamily'
+  > {
   /** The document's grid. When absent, the rules for a 9:16 frame apply. */
   playRes?: PlayRes;
-  /** Whole numbers from 6 to 30 are accepted; others are ignored. */
-  maxLineChars?: unknown;
-  captionLineBalance?: boolean;
-  captionFontPreset?: unknown;
-  fontPreset?: unknown;
-  captionFontFamily?: unknown;
 }
 
 /** The render options that decide which captions appear when. */
-export interface CaptionEventOptions extends CaptionTextOptions {
-  captionOffsetSeconds?: unknown;
-  preserveCaptionCues?: boolean;
-  captionBackground?: unknown;
+export interface CaptionEventOptions
+  extends CaptionTextOptions,
+    Pick<
+      RenderPayload,
+      | 'captionOffsetSeconds'
+      | 'preserveCaptionCues'
+      | 'captionBackground'
+      | 'captionAnimation'
+      | 'fillCaptionGaps'
+    > {
   /** Precisely aligned words. Always null in practice. */
-  precisionWords?: readonly unknown[] | null;
-  captionAnimation?: unknown;
-  fillCaptionGaps?: boolean;
+  precisionWords?: RenderPayload['precisionWords'] | null;
   /** The ends of cuts on the body, used to close small gaps between captions. */
   segmentBoundaries?: readonly JoinedSeconds[];
   /** The ends of cuts on the body, beyond which no caption is held. */
@@ -276,39 +278,41 @@ export interface CaptionEventOptions extends CaptionTextOptions {
 
 /**
  * The caption and title settings of a payload, with facts of the render plan. Preview, stills and films all build this
- * one record. Fields typed `unknown` come from the page unchecked.
+ * one record.
  */
-export interface CaptionRenderOptions extends CaptionEventOptions {
-  titleBackground?: unknown;
-  backgroundStrength?: unknown;
-  fontPreset?: unknown;
-  captionFontPreset?: unknown;
-  titleFontPreset?: unknown;
-  captionOffsetY?: unknown;
-  captionPositionY?: unknown;
-  canvasBackground?: unknown;
-  videoCard?: VideoCard;
-  videoPlace?: VideoPlace;
-  dualFrame?: DualFrame;
+export interface CaptionRenderOptions
+  extends CaptionEventOptions,
+    Pick<
+      RenderPayload,
+      | 'titleBackground'
+      | 'backgroundStrength'
+      | 'titleFontPreset'
+      | 'captionOffsetY'
+      | 'captionPositionY'
+      | 'canvasBackground'
+      | 'videoCard'
+      | 'videoPlace'
+      | 'dualFrame'
+      | 'captionLetterSpacing'
+      | 'captionBold'
+      | 'captionItalic'
+      | 'captionUnderline'
+      | 'captionWordTint'
+      | 'captionLineSpacing'
+      | 'captionAnimationColor'
+      | 'captionColor'
+      | 'captionBoxColor'
+      | 'captionAlign'
+      | 'emphasisBold'
+      | 'emphasisEffect'
+      | 'captionShadow'
+      | 'captionOutlines'
+      | 'captionBilingual'
+      | 'translationFontFamily'
+      | 'captionRtl'
+    > {
   sourceAspectRatio?: number | null;
   emphasisKeywords?: readonly EmphasisKeyword[];
-  captionLetterSpacing?: unknown;
-  captionBold?: boolean;
-  captionItalic?: boolean;
-  captionUnderline?: boolean;
-  captionWordTint?: boolean;
-  captionLineSpacing?: unknown;
-  captionAnimationColor?: unknown;
-  captionColor?: unknown;
-  captionBoxColor?: unknown;
-  captionAlign?: unknown;
-  emphasisBold?: unknown;
-  emphasisEffect?: unknown;
-  captionShadow?: unknown;
-  captionOutlines?: unknown;
-  captionBilingual?: unknown;
-  translationFontFamily?: unknown;
-  captionRtl?: boolean;
 
   // This field and the next ones are added from the render plan.
   onCaptionWarning?: (code: string) => void;
@@ -319,7 +323,6 @@ export interface CaptionRenderOptions extends CaptionEventOptions {
   /** For still frames: the moment at which layers are frozen. */
   freezeLayersAt?: number;
   squareRoom?: true;
-  captionFontFamily?: unknown;
   /** For still frames: draws no animations, fades, word boxes or overlays. */
   staticFrame?: boolean;
   /** For still frames: all captions of the film, which together decide how high each caption stands. */
@@ -492,7 +495,7 @@ export interface CueAnimationOptions {
   /** One entry for each word of the cue; null for a word that isn't highlighted. */
   wordOverlays?: (WordOverlayEntry | null)[] | null;
   escapeAssText: (value: unknown) => string;
-  getAssOverrideColor: (color: unknown) => string;
+  getAssOverrideColor: (color: string | null | undefined) => string;
   emphasisTags?: string;
   stream?: boolean;
 }
@@ -513,19 +516,39 @@ export interface CueAnimation {
 
 // ---- Titles -----------------------------------------------------------------------------------------------
 
-/**
- * A clip's title after the render plan has cleaned it. Fields typed `unknown` are read only through their normalisers.
- */
-export interface TitlePayload {
+/** A clip's title with the defaults for all that the user didn't choose. */
+export interface TitlePayload
+  extends Pick<
+    PayloadTitle,
+    | 'letterSpacing'
+    | 'lineSpacing'
+    | 'line1FontPreset'
+    | 'line2FontPreset'
+    | 'line3FontPreset'
+    | 'boxColor'
+    | 'fit'
+    | 'fontFamily'
+    | 'bold'
+    | 'outline2'
+    | 'outline3'
+    | 'glow'
+    | 'shadowBlur'
+    | 'boxOn'
+    | 'line2BoxColor'
+    | 'tagColor'
+    | 'line3'
+    | 'line3Color'
+  > {
   mode: 'intro' | 'fixed';
   line1: string;
-  line1Color: string;
+  line1Color: Color;
   line2: string;
-  line2Color: string;
+  line2Color: Color;
   /** The size in percent, or the name of a size. */
-  size: number | string;
-  line1Size: number | string;
-  line2Size: number | string;
+  size: number | TitleSize;
+  line1Size: number | TitleSize;
+  line2Size: number | TitleSize;
+  line3Size?: number | TitleSize;
   align: 'left' | 'center' | 'right';
   positionPreset: TextPositionPreset;
   offsetX: number;
@@ -534,31 +557,8 @@ export interface TitlePayload {
   sourceAspectRatio: number | null;
   italic: boolean;
   underline: boolean;
-  letterSpacing?: unknown;
-  lineSpacing?: unknown;
-  outline: unknown;
-  shadow: unknown;
-  line1FontPreset?: string;
-  line2FontPreset?: string;
-  boxColor?: string;
-  fit?: true;
-  fontFamily?: string;
-  bold?: true;
-  outline2?: unknown;
-  glow?: unknown;
-  shadowBlur?: number;
-  boxOn?: TitleLine;
-  line2BoxColor?: string;
-  tagColor?: string;
-  line3?: string;
-  line3Color?: string;
-  line3Size?: number | string;
-  line3FontPreset?: string;
-  outline3?: unknown;
-  /** The names that older payloads use for lines 1 and 2 and for the second colour. */
-  text?: string;
-  accentText?: string;
-  accentColor?: string;
+  outline: Stroke | null;
+  shadow: PayloadTitle['shadow'] | null;
 }
 
 /** One row of a wrapped title line. `marginV` is the row's top edge. */

@@ -1,9 +1,10 @@
 /**
  * The record that describes a short video. The editor writes it, and films, stills, the stage, caption rows and exports
- * are made from it. A key is present only when its feature is on. The core trusts none of it: code that reads a field
- * cleans it and falls back on a default.
+ * are made from it. A key is present only when its feature is on. `readPayload` checks it once, where it
+ * enters the core; an absent field has its default.
  */
 
+import type { SourceSeconds } from '../clocks.ts';
 import type { CaptionAnimation } from '../project/captions/caption-animations.ts';
 import type { LayerEffect } from '../project/looks/effect-catalogue.ts';
 import type {
@@ -122,10 +123,6 @@ export interface PayloadTitle {
   line1?: string;
   line2?: string;
   line3?: string;
-  /** The names that older payloads use for the first two lines and for the second one's colour. */
-  text?: string;
-  accentText?: string;
-  accentColor?: Color;
   line1Color?: Color;
   line2Color?: Color;
   line3Color?: Color;
@@ -151,7 +148,7 @@ export interface PayloadTitle {
   outline2?: Stroke;
   outline3?: Stroke;
   glow?: Stroke;
-  shadow?: Partial<CaptionShadow>;
+  shadow?: Pick<CaptionShadow, 'color' | 'depth'> & { angle?: number };
   shadowBlur?: number;
   line1FontPreset?: string;
   line2FontPreset?: string;
@@ -199,6 +196,22 @@ export interface AudioWave {
   color?: Color;
 }
 
+/** A word whose time in the source was measured by the aligner. */
+export interface PrecisionWord {
+  captionId: string;
+  /** The word's place in its caption line. */
+  wordIndex: number;
+  text: string;
+  start: SourceSeconds;
+  end?: SourceSeconds;
+  /** From 0 to 1. */
+  confidence?: number;
+  /** The word has characters that the aligner doesn't know. */
+  unknownChars?: string;
+  /** How many characters were aligned, such as "3/4". */
+  alignedChars?: string;
+}
+
 export interface RenderPayload {
   // Fields for source, cuts and timing
   videoPath?: string;
@@ -207,8 +220,7 @@ export interface RenderPayload {
   musicLevel?: number;
   silenceTrimMode?: SilenceTrimMode;
   speed?: number;
-  /** Words whose times were measured by the aligner. */
-  precisionWords?: unknown[];
+  precisionWords?: PrecisionWord[];
   captionOffsetSeconds?: number;
 
   // Fields for frame and picture
@@ -267,7 +279,7 @@ export interface RenderPayload {
   captionColor?: Color;
   captionBoxColor?: Color;
   captionAlign?: 'left' | 'right';
-  captionShadow?: Partial<CaptionShadow>;
+  captionShadow?: Omit<CaptionShadow, 'blur'> & { blur?: number };
   captionOutlines?: Stroke[];
   captionBilingual?: 'above' | 'below';
   captionRtl?: boolean;

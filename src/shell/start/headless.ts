@@ -7,6 +7,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { fileExists } from '#kit/file-facts.ts';
 import { ProcessFailure } from '#kit/process/run-process.ts';
 import { QUICK_PREVIEW } from '#render/stills/previews.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Core } from '../core.ts';
 import type { HeadlessMode } from './start-args.ts';
@@ -63,10 +64,9 @@ export async function runHeadless(core: Core, mode: HeadlessMode): Promise<void>
     render: renderPayloadPath,
   }[mode];
   try {
-    const payload: RenderPayload = JSON.parse(await readFile(payloadPath!, 'utf8'));
+    const payload = readPayload(JSON.parse(await readFile(payloadPath!, 'utf8')));
     // A relative path counts from the folder in which the command was started.
-    if (typeof payload.videoPath === 'string' && payload.videoPath)
-      payload.videoPath = resolve(payload.videoPath);
+    if (payload.videoPath) payload.videoPath = resolve(payload.videoPath);
     const { line, ok } = await MODES[mode]({ core, payload, outputPath: renderOutPath! });
     console.log(JSON.stringify(line));
     core.shell.exit(ok ? 0 : 1);

@@ -70,7 +70,7 @@ test('captions that are off take everything of theirs along, and leave the title
 });
 
 test('outline rings are copies at the same place, unless the caption slides into it', () => {
-  const captionOutlines = [2, 3].map((width) => ({ width, color: 'white' }));
+  const captionOutlines = [2, 3].map((width) => ({ width, color: 'white' as const }));
   const ring = (width: number) => `\\bord${width}\\3a&H00&\\3c&HFFFFFF&`;
   expect(build({ captionOutlines }).events).toEqual([
     `2 Default 240 {\\an2\\pos(540,1680)}{${ring(5)}\\shad0}${HEAD}안녕 하늘`,
@@ -80,7 +80,7 @@ test('outline rings are copies at the same place, unless the caption slides into
   expect(sliding[1]).toBe(`2 Default 240 {${ring(2)}}${HEAD}{\\move(540,1710,540,1680,0,150)}안녕 하늘`);
 
   const warnings: string[] = [];
-  const boxed = { captionStyle: 'box', captionBackground: 'box' };
+  const boxed = { captionStyle: 'box', captionBackground: 'box' } as const;
   build({ ...boxed, captionOutlines, onCaptionWarning: (code) => warnings.push(code) });
   expect(warnings).toEqual(['outlines-unavailable']);
 });
@@ -101,12 +101,12 @@ test('line spacing draws each line at a place of its own', () => {
 });
 
 test('a single frame shows every caption as it stands', () => {
-  const still = { staticFrame: true, captionAnimation: 'karaoke' };
+  const still = { staticFrame: true, captionAnimation: 'karaoke' } as const;
   expect(build(still).events).toEqual([`2 Default 240 {${BASE}}안녕 하늘`]);
 });
 
 test('translucent boxes never lie on each other', () => {
-  const boxed = { captionStyle: 'box', captionBackground: 'box', preserveCaptionCues: true };
+  const boxed = { captionStyle: 'box', captionBackground: 'box', preserveCaptionCues: true } as const;
   // A single line in one colour uses the renderer's own box.
   expect(build(boxed).events).toEqual([`2 Default 238 ${HEAD}안녕 하늘`]);
 
@@ -175,7 +175,7 @@ test('right-to-left captions are marked after their tags and after every break',
 
 test('on a light canvas captions turn dark, unless they have a place or a box of their own', () => {
   const ink = (options: CaptionRenderOptions, playRes = { x: 1080, y: 1920 }) => {
-    const look = { canvasBackground: 'ivory', sourceAspectRatio: 16 / 9, playRes, ...options };
+    const look = { canvasBackground: 'ivory', sourceAspectRatio: 16 / 9, playRes, ...options } as const;
     return build(look, [ONE], 'original-fit').styles.get('Default')?.includes('&H00281C14');
   };
   expect([ink({}), ink({ captionPositionY: 10 }), ink({ captionBackground: 'card' })]).toEqual([
@@ -186,11 +186,11 @@ test('on a light canvas captions turn dark, unless they have a place or a box of
   // On a square frame the caption lies over the video.
   const square = { x: 1080, y: 1080 };
   expect(ink({}, square)).toBe(false);
-  const dark = { canvasBackground: 'ivory', captionColor: 'ink', playRes: square };
+  const dark = { canvasBackground: 'ivory', captionColor: 'ink', playRes: square } as const;
   expect(build(dark, [ONE], 'original-fit').styles.get('Default')).toContain('&HDDFFFFFF');
   // A light colour that the user chose gets a dark outline.
-  for (const captionColor of ['white', 'yellow', '#FFE08A']) {
-    const light = { canvasBackground: 'white', sourceAspectRatio: 16 / 9, captionColor };
+  for (const captionColor of ['white', 'yellow', '#FFE08A'] as const) {
+    const light = { canvasBackground: 'white', sourceAspectRatio: 16 / 9, captionColor } as const;
     expect(build(light, [ONE], 'original-fit').styles.get('Default')).not.toContain('&HDDFFFFFF');
   }
 });

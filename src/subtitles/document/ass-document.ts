@@ -4,11 +4,11 @@
  */
 
 import {
+  boxColor,
   getAssColor,
   getBackgroundAssColor,
   getCanvasBackgroundColor,
   isLightCanvasBackground,
-  normalizeCaptionBoxColor,
 } from '#ass/ass-colour.ts';
 import { documentText, layoutResLines, shapeStyleLine, styleLine } from '#ass/ass-lines.ts';
 import { escapeAssText, getPlayResScale } from '#ass/ass-text.ts';
@@ -193,11 +193,10 @@ export function buildAssDocument(
     brand?.ctaEvent,
     ...layers.events,
   ].filter((line): line is string => Boolean(line));
-  const marked = options.captionRtl === true ? rtlMarkAssEvents(lines, 'Default') : lines;
+  const marked = options.captionRtl ? rtlMarkAssEvents(lines, 'Default') : lines;
 
   const { style } = scene;
   const { backgroundStrength } = options;
-  const boxColor = normalizeCaptionBoxColor(options.captionBoxColor, backgroundStrength);
   const styles = [
     styleLine({
       ...flags,
@@ -223,7 +222,10 @@ export function buildAssDocument(
     ...title.underStyles,
     ...title.subStyles,
     shapeStyleLine('TitleTopBar', title.barColor ?? getBackgroundAssColor(backgroundStrength)),
-    shapeStyleLine('CaptionBar', boxColor ?? getBackgroundAssColor(backgroundStrength)),
+    shapeStyleLine(
+      'CaptionBar',
+      boxColor(options.captionBoxColor, backgroundStrength) ?? getBackgroundAssColor(backgroundStrength),
+    ),
     shapeStyleLine('WordBox', toBoxStyleColor(getAssColor(options.captionAnimationColor ?? 'yellow'))),
     groups.highlights.length > 0 && shapeStyleLine('Highlight', '&H00FFFFFF', '&H00000000'),
     effects.length > 0 && !layers.styles.includes(EFFECT_STYLE) && EFFECT_STYLE,

@@ -4,7 +4,6 @@ import { escapeAssText, formatAssTime } from '#ass/ass-text.ts';
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
 import { effectEvents } from '#layers/effects/effect-events.ts';
 import { seedFrom } from '#layers/effects/seeded-random.ts';
-import { asRecord } from '#shared/record.ts';
 import type { CaptionEvent } from '#shared/render/caption-types.ts';
 import { brandRowBox, brandRowOverVideo } from '../style/text-over-video.ts';
 import { brandNameFontArgs, brandRowOf, layOutBrandRow } from './brand-row.ts';
@@ -17,13 +16,13 @@ export function emphasisEffectLines(
   events: readonly CaptionEvent[],
   { options, playRes }: DocumentContext,
 ): string[] {
-  const { effect, color } = asRecord(options.emphasisEffect) ?? {};
-  if (!effect) return [];
+  if (!options.emphasisEffect) return [];
+  const { effect, color = 'white' } = options.emphasisEffect;
   return events.flatMap(({ start, end, cueText, captionId, cueIndex }) => {
     const spans = splitEmphasisSpans(cueText, options.emphasisKeywords, 'caption');
     if (!spans.some((span) => span.color)) return [];
     const seed = seedFrom(`${captionId}:${cueIndex}`);
-    return effectEvents({ effect, from: start, to: end, color: color ?? 'white', playRes, seed });
+    return effectEvents({ effect, from: start, to: end, color, playRes, seed });
   });
 }
 

@@ -4,7 +4,6 @@ import { getAssColor } from '#ass/ass-colour.ts';
 import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
 import type { TextColumn } from '#geometry/backgrounds.ts';
 import { type AssBold, FONT_PRESET_ORDER, getShortsFontConfig } from '#media/shorts-font-presets.ts';
-import { sanitizeFontFamily } from '#shared/font-family.ts';
 import type { BrandOverlay } from '#shared/render/render-types.ts';
 import type { BrandRow, BrandRowLayout, DocumentContext, TextWidth } from './context.ts';
 
@@ -58,12 +57,11 @@ export function brandNameFontArgs(
   { nameFont, nameColor }: Pick<BrandOverlay, 'nameFont' | 'nameColor'>,
   captionFamily: string,
 ): BrandNameFont {
-  const chosen = sanitizeFontFamily(nameFont);
-  const builtIn = FONT_PRESET_ORDER.map(getShortsFontConfig).find(({ family }) => family === chosen);
+  const builtIn = FONT_PRESET_ORDER.map(getShortsFontConfig).find(({ family }) => family === nameFont);
   return {
-    fontFamily: chosen ?? captionFamily,
+    fontFamily: nameFont ?? captionFamily,
     // A font that the user installed has a single weight, and artificial bold would only blur it.
-    ...(chosen && { bold: builtIn?.captionBold ?? 0 }),
+    ...(nameFont && { bold: builtIn?.captionBold ?? 0 }),
     ...(nameColor && { primaryColor: getAssColor(nameColor) }),
   };
 }

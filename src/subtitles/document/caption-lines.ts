@@ -7,7 +7,6 @@ import {
   buildRiseTag,
   formatCueAnimation,
   getCuePrefixFade,
-  isSlideAnimation,
   shouldPinCaptionPosition,
   type WordOverlayPlan,
 } from '#captions/caption-karaoke/index.ts';
@@ -21,6 +20,7 @@ import {
 } from '#captions/caption-line-split.ts';
 import { countCaptionTextLines } from '#captions/caption-lines.ts';
 import type { CaptionAnimation } from '#shared/project/captions/caption-animations.ts';
+import { SLIDE_ANIMATIONS } from '#shared/project/captions/caption-animations.ts';
 import type { CaptionEvent, DecorationLayer, KaraokeTiming } from '#shared/render/caption-types.ts';
 import { getCaptionAnchor } from '../style/text-style.ts';
 import { boxLead, captionBoxTexts, WITHOUT_BOX } from './caption-boxes.ts';
@@ -113,7 +113,7 @@ export function drawCaption(
     karaoke ? animatedText(event, karaoke, scene, layer, anchor, plan) : plain,
   );
   const { head, lead, placedLead, lines, animation } = texts.at(-1)!;
-  const slides = isSlideAnimation(animation);
+  const slides = SLIDE_ANIMATIONS.has(animation);
   /** With line spacing every line is a separate event, so each needs a position. */
   const places =
     lineGap !== 0 && lines.length > 1

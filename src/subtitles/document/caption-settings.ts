@@ -2,29 +2,27 @@
 
 import {
   assColorHex,
+  boxColor,
   getAssColor,
   getAssOverrideColor,
   isDarkTextColor,
-  normalizeCaptionBoxColor,
-  normalizeCaptionTextColor,
+  styleColor,
 } from '#ass/ass-colour.ts';
 import { captionEmphasisTags, resolveCaptionFontConfig, scalePlayResPx } from '#ass/ass-text.ts';
 import { alignmentCell, buildCaptionDecorationTags, decorationLayers } from '#ass/caption-decoration.ts';
 import { contrastRatio, keywordsOffBox, MIN_LIGHT_CONTRAST } from '#ass/light-ink.ts';
 import { getCaptionEventMarginV } from '#captions/caption-line-budget.ts';
-import { getCaptionEventOptions, shouldDrawCaptions } from '#captions/caption-render-options.ts';
+import { captionOptionsIn } from '#captions/caption-render-options.ts';
 import { canHighlight, hasHighlight } from '#captions/emphasis-highlight.ts';
-import { looseNumber } from '#shared/numbers.ts';
-import { BOX_ANIMATIONS, normalizeCaptionAnimation } from '#shared/project/captions/caption-animations.ts';
-import type { CaptionStyleOptions, DecorationLayer } from '#shared/render/caption-types.ts';
+import { BOX_ANIMATIONS } from '#shared/project/captions/caption-animations.ts';
+import type {
+  CaptionRenderOptions,
+  CaptionStyleOptions,
+  DecorationLayer,
+} from '#shared/render/caption-types.ts';
 import { getCaptionStyleOptions } from '../style/caption-style.ts';
 import { padTextOverVideo, videoBandOf } from '../style/text-over-video.ts';
-import {
-  CAPTION_SAFE_BOTTOM,
-  isBoxedCaption,
-  normalizeCaptionPositionY,
-  normalizeLetterSpacing,
-} from '../style/text-style.ts';
+import { CAPTION_SAFE_BOTTOM, isBoxedCaption } from '../style/text-style.ts';
 import { canvasInk } from './canvas-ink.ts';
 import type { DocumentContext } from './context.ts';
 import { type CaptionScene, captionTextKeywords } from './word-shapes.ts';
@@ -41,21 +39,21 @@ export interface CaptionSettings {
   /** Whether highlighter boxes are drawn behind words. */
   highlight: boolean;
   /** The background that is really drawn. Texts at the place `bottom-info` have none. */
-  background: unknown;
+  background: CaptionRenderOptions['captionBackground'];
   /** ASS style flags. */
   flags: { bold: number; italic: number; underline: number };
 }
 
 /** Whether the user's text colour would be invisible on the light canvas without a dark outline. */
 function needsDarkEdge({ options, lightCanvas }: DocumentContext): boolean {
-  const picked = assColorHex(normalizeCaptionTextColor(options.captionColor));
+  const picked = assColorHex(styleColor(options.captionColor));
   return picked !== null && lightCanvas !== null && contrastRatio(picked, lightCanvas) < MIN_LIGHT_CONTRAST;
 }
 
 /** Whether captions lie on the light canvas. A caption without a box is dark there. */
 function standsOnCanvas(style: CaptionStyleOptions, document: DocumentContext): boolean {
   const { options, layout, playRes, lightCanvas, cardInset } = document;
-  if (lightCanvas === null || normalizeCaptionPositionY(options.captionPositionY) !== null) return false;
+  if (lightCanvas === null || options.captionPositionY !== undefined) return false;
   const { alignment, fontSize, outline } = style;
   const height = fontSize * CAPTION_LINE_PITCH;
   const margin = getCaptionEventMarginV({ ...style, linePitch: fontSize }, 1);
@@ -71,7 +69,7 @@ function standsOnCanvas(style: CaptionStyleOptions, document: DocumentContext): 
 function belowVideo(style: CaptionStyleOptions, document: DocumentContext): number {
   const { layout, options, playRes, scale, cardInset } = document;
   const { alignment, marginV, fontSize, outline } = style;
-  const chosen = normalizeCaptionPositionY(options.captionPositionY) ?? options.captionOffsetY;
+  const chosen = options.captionPositionY ?? options.captionOffsetY;
   const video = videoBandOf(layout, { ...options, cardInset }, playRes);
   if (!video || chosen || alignmentCell(alignment).row !== 'bottom') return marginV;
   const highest = playRes.y - video.bottom - outline - fontSize * (1 + CAPTION_LINE_PITCH);
@@ -80,7 +78,7 @@ function belowVideo(style: CaptionStyleOptions, document: DocumentContext): numb
   return highest < lowest ? marginV : Math.min(marginV, Math.floor(highest));
 }
 
-function alignedTo(side: unknown, alignment: number): number {
+function alignedTo(side: CaptionRenderOptions['captionAlign'], alignment: number): number {
   const rowStart = 3 * Math.ceil((alignment || 2) / 3) - 2;
   if (side === 'left') return rowStart;
   return side === 'right' ? rowStart + 2 : alignment;
@@ -89,30 +87,19 @@ function alignedTo(side: unknown, alignment: number): number {
 export function settleCaptions(document: DocumentContext): CaptionSettings {
   const { options, layout, playRes, scale, lightCanvas, services } = document;
   const { fonts } = services;
-  const { captionStyleValue, captionBackgroundValue, textPositionPreset } = getCaptionEventOptions(
-    layout,
-    options,
-  );
-  const drawn = shouldDrawCaptions(options.captionStyle);
-  const look = {
-    ...options,
-    playRes,
-    textPositionPreset,
-    captionStyle: captionStyleValue,
-    captionBackground: captionBackgroundValue,
-  };
+  const drawn = options.captionStyle !== 'none';
+  const look = { ...captionOptionsIn(layout, options), playRes };
   const onLight = !needsDarkEdge(document) && standsOnCanvas(getCaptionStyleOptions(layout, look), document);
-  const inked = onLight && !isBoxedCaption(captionStyleValue, captionBackgroundValue);
+  const inked = onLight && !isBoxedCaption(look);
 
   // Letters in a dark colour that the user chose keep a light outline where they lie over the video.
   const hasLightEdge = onLight || (lightCanvas !== null && isDarkTextColor(options.captionColor));
   const placed = getCaptionStyleOptions(layout, { ...look, onLight: hasLightEdge });
-  const boxColor =
-    placed.borderStyle === 3 && normalizeCaptionBoxColor(options.captionBoxColor, options.backgroundStrength);
+  const fill = placed.borderStyle === 3 && boxColor(options.captionBoxColor, options.backgroundStrength);
   const style: CaptionStyleOptions = {
     ...placed,
-    primaryColor: normalizeCaptionTextColor(options.captionColor) ?? placed.primaryColor,
-    ...(boxColor && { outlineColor: boxColor, backColor: boxColor }),
+    primaryColor: styleColor(options.captionColor) ?? placed.primaryColor,
+    ...(fill && { outlineColor: fill, backColor: fill }),
     alignment: alignedTo(options.captionAlign, placed.alignment),
     marginV: belowVideo(placed, document),
   };
@@ -126,7 +113,7 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
   if (drawn) for (const warning of decoration.warnings) options.onCaptionWarning?.(warning);
 
   const { family, captionBold } = resolveCaptionFontConfig(options);
-  const animation = normalizeCaptionAnimation(options.captionAnimation);
+  const { captionAnimation: animation = 'none', captionLetterSpacing: letterSpacing = 0 } = options;
   const activeColor = getAssColor(options.captionAnimationColor ?? 'yellow');
   const { borderStyle } = style;
   const hasMetrics = fonts.metricsOf(family) !== null;
@@ -137,7 +124,6 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
     BOX_ANIMATIONS.has(animation) && hasMetrics && borderStyle !== 3 && options.staticFrame !== true;
   const visible = keywordsOffBox(emphasisKeywords, wordBoxes ? activeColor : null);
   const canvasHex = inked ? lightCanvas : null;
-  const letterSpacing = normalizeLetterSpacing(options.captionLetterSpacing);
   // libass ignores negative letter spacing in a style, but not in a tag.
   const tight = letterSpacing < 0 ? `\\fsp${letterSpacing}` : '';
   const wordOnCanvas = canvasHex !== null && (animation === 'karaoke' || animation === 'karaoke-bounce');
@@ -145,16 +131,16 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
   return {
     drawn,
     highlight,
-    background: captionBackgroundValue,
+    background: look.captionBackground,
     layers: decorationLayers(decoration).map((layer) => {
       // In a caption with a background box, a soft shadow would blur the letters.
       const tags = borderStyle === 3 ? layer.tags.replace(/\\blur[\d.]+/, '') : layer.tags;
       return { ...layer, tags: tight + tags };
     }),
     flags: {
-      bold: options.captionBold === true ? -1 : captionBold,
-      italic: options.captionItalic === true ? -1 : 0,
-      underline: options.captionUnderline === true ? -1 : 0,
+      bold: options.captionBold ? -1 : captionBold,
+      italic: options.captionItalic ? -1 : 0,
+      underline: options.captionUnderline ? -1 : 0,
     },
     scene: {
       style,
@@ -162,7 +148,7 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
       family,
       fonts,
       letterSpacing,
-      lineGap: drawn ? scalePlayResPx(looseNumber(options.captionLineSpacing) || 0, scale) : 0,
+      lineGap: drawn ? scalePlayResPx(options.captionLineSpacing ?? 0, scale) : 0,
       emphasisKeywords,
       textKeywords: captionTextKeywords(visible, { highlight, canvasHex }),
       emphasisTags: captionEmphasisTags(options),

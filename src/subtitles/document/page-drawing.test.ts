@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
-import { normalizeTitlePayload } from '#render/title-payload.ts';
+import { drawnTitle } from '#render/title-payload.ts';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
 import { MEASURED } from '../testing/built-document.ts';
 import { createTwoRenderers } from '../testing/two-renderers.ts';
@@ -15,7 +15,7 @@ beforeAll(async () => {
 afterAll(() => renderers.close());
 
 const emphasisKeywords = [{ text: '중요한', color: 'orange' }];
-const BOX = { captionStyle: 'box', captionBackground: 'box' };
+const BOX = { captionStyle: 'box', captionBackground: 'box' } as const;
 
 test.each<[string, number, CaptionRenderOptions, string?]>([
   ['letters that the font lacks', 2, { captionFontPreset: 'jua' }, '辛라면 · 똠 🔥 ❤️👨‍👩‍👧🇰🇷👍🏽'],
@@ -35,7 +35,7 @@ test.each<[string, number, CaptionRenderOptions, string?]>([
     },
   ],
 ])('page and film draw %s alike', (_, second, options, said = '오늘은 정말 중요한 이야기를 합니다') => {
-  const title = normalizeTitlePayload({
+  const title = drawnTitle({
     mode: 'fixed',
     line1: '아무도 말해 주지 않았던 직장인 재테크의 불편한 진실과',
     line2: '다섯 가지 습관',

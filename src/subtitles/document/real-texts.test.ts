@@ -1,8 +1,9 @@
 // Tests the way from cuts to the document with texts and clip lengths as users really have them.
 import { expect, test } from 'vitest';
 import { buildRenderCandidate } from '#captions/segment-captions.ts';
-import { normalizeTitlePayload } from '#render/title-payload.ts';
+import { drawnTitle } from '#render/title-payload.ts';
 import type { CaptionedCut, CaptionRenderOptions } from '#shared/render/caption-types.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import { MEASURED } from '../testing/built-document.ts';
 import { buildAssDocument } from './ass-document.ts';
 
@@ -31,7 +32,9 @@ test.each<[string, (text: string) => string]>([
       to: at * at + 0.5,
     }));
     return documentOf(6, [{ startSeconds: 0, endSeconds: 5, text: typed('오늘 날씨가 좋아요'), words }], {
-      title: normalizeTitlePayload({ mode: 'fixed', line1: typed('맥에서 만든 파일 이름') }),
+      title: drawnTitle(
+        readPayload({ title: { mode: 'fixed', line1: typed('맥에서 만든 파일 이름') } }).title,
+      ),
       emphasisKeywords: [{ text: typed('날씨'), color: 'orange' }],
       captionAnimation: 'box',
     });

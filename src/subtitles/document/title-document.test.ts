@@ -5,7 +5,7 @@ import type { TitleLike } from '../titles/title-style.ts';
 import type { BrandRow } from './context.ts';
 
 const TWO: TitleLike = { mode: 'fixed', line1: '하나', line2: '둘셋' };
-const IVORY = { canvasBackground: 'ivory' };
+const IVORY = { canvasBackground: 'ivory' } as const;
 
 const build = (
   title: TitleLike,
@@ -49,7 +49,7 @@ test('a title that reaches over the video relies on no canvas', () => {
 });
 
 test('boxes lie under all letters, one for each row', () => {
-  const box = { titleBackground: 'box' };
+  const box = { titleBackground: 'box' } as const;
   const { events, styles } = build({}, box);
   expect(styles.get('TitleMain')).toContain(',3,18,0,8,80,80,226,1');
   expect(events).toEqual([
@@ -89,7 +89,7 @@ test('bold and fonts of the user reach each line', () => {
     'Pretendard -1',
     'Pretendard -1',
   ]);
-  expect(fonts({ fontFamily: 'Own, {x}', line2FontPreset: 'jua' })).toEqual(['Own x 0', 'Jua 0']);
+  expect(fonts({ fontFamily: 'Own x', line2FontPreset: 'jua' })).toEqual(['Own x 0', 'Jua 0']);
   expect(fonts({ fontFamily: 'Own', bold: true })[0]).toBe('Own -1');
 });
 

@@ -9,17 +9,16 @@ import {
   getBackgroundAssColor,
   hexToAssColor,
   isDarkTextColor,
-  normalizeCaptionTextColor,
+  styleColor,
 } from '#ass/ass-colour.ts';
 import { scalePlayResPx } from '#ass/ass-text.ts';
 import { contrastRatio, MIN_LIGHT_CONTRAST } from '#ass/light-ink.ts';
 import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
 import type { TitleLineLook, TitleLookBase } from '#shared/render/caption-types.ts';
-import { normalizeTitleDecor, type TitleDecor } from '../style/text-decor.ts';
-import { normalizeTitleBackground } from '../style/text-style.ts';
+import { type TitleDecor, titleDecorOf } from '../style/text-decor.ts';
 import {
-  normalizeTitleLayers,
   type TitleLayerPlan,
+  titleLayerPlan,
   titleLineLook,
   titleLookExtent,
 } from '../titles/title-layers.ts';
@@ -57,10 +56,10 @@ export interface TitleColours {
 }
 
 export function titleColours(title: TitleLike): TitleColours {
-  const line2 = title.line2Color ?? title.accentColor ?? 'yellow';
+  const line2 = title.line2Color ?? 'yellow';
   return {
     lines: { line1: title.line1Color ?? 'white', line2, line3: title.line3Color ?? line2 },
-    tag: title.mode === 'fixed' ? normalizeCaptionTextColor(title.tagColor) : null,
+    tag: title.mode === 'fixed' ? styleColor(title.tagColor) : null,
   };
 }
 
@@ -82,10 +81,10 @@ export function settleTitleLook(
   colours: TitleColours,
   { options, lightCanvas, scale }: Pick<DocumentContext, 'options' | 'lightCanvas' | 'scale'>,
 ): TitleLook {
-  const background = normalizeTitleBackground(options.titleBackground);
-  const decor = normalizeTitleDecor(title);
-  const plan = normalizeTitleLayers(title, normalizeCaptionTextColor);
-  const boxColor = normalizeCaptionTextColor(title.boxColor);
+  const { titleBackground: background = 'none' } = options;
+  const decor = titleDecorOf(title);
+  const plan = titleLayerPlan(title);
+  const boxColor = styleColor(title.boxColor);
   const boxFill = background === 'box' ? boxColor : null;
 
   const onCanvas = lightCanvas !== null && background === 'none';

@@ -7,14 +7,13 @@
 import { scalePlayResPx, titleWordLooks } from '#ass/ass-text.ts';
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
 import { heavierAdvanceFor, wordFontAdvance } from '#ass/word-advance.ts';
-import { normalizeCaptionStyle, normalizeTextPositionPreset } from '#captions/caption-chunks.ts';
-import { getCaptionAspectFontBoost, normalizeCaptionScale } from '#captions/caption-line-budget.ts';
+import { getCaptionAspectFontBoost } from '#captions/caption-line-budget.ts';
 import type { TextColumn } from '#geometry/backgrounds.ts';
 import { heavierFontTags } from '#media/shorts-font-presets.ts';
 import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
 import type { TitleLineMeasure, TitleLinesOn, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import { padTextOverVideo, videoBandOf } from '../style/text-over-video.ts';
-import { normalizeOffsetPercent, titleLineTexts } from '../style/text-style.ts';
+import { titleLineTexts } from '../style/text-style.ts';
 import { titleLinesOf, withTitleLines } from '../titles/title-block.ts';
 import { getTitleAnchorX } from '../titles/title-events.ts';
 import { fitTitleStyle, hasLine3, titleFitFloor } from '../titles/title-fit.ts';
@@ -107,7 +106,7 @@ function readTitle(document: DocumentContext, captionBottom: number | null): Tit
   const colours = titleColours(title);
   const fonts = titleFonts(title, options.titleFontPreset ?? options.fontPreset);
   const emphasisTags = byLine((line) =>
-    options.emphasisBold === true && texts[line] ? heavierFontTags(fonts[line].titleFamily) : '',
+    options.emphasisBold && texts[line] ? heavierFontTags(fonts[line].titleFamily) : '',
   );
   return {
     title,
@@ -155,7 +154,7 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
     style = fitLines(style, content, look, { floorY, bottom, minTop }, document);
   }
 
-  const nudge = px(Math.round(normalizeOffsetPercent(title.offsetY, 50) * TITLE_NUDGE_PX));
+  const nudge = px(Math.round((title.offsetY ?? 0) * TITLE_NUDGE_PX));
   const fitTags = () => {
     if (tagReserve === 0 || floorY === null) return;
     style = titleTagsFit(style, on, { floorY, minTop, scale, nudge, extra: titleTagExtra(look, drawn) });
@@ -199,7 +198,7 @@ function fitLines(
     outline: base.outline + titleLayersExtraOutline(plan),
   };
   const fit = title.fit === true && floorY !== null;
-  const isMoved = normalizeOffsetPercent(title.offsetY, 50) !== 0;
+  const isMoved = (title.offsetY ?? 0) !== 0;
   const wrapped =
     title.mode === 'fixed'
       ? wrapTitleStyle(style, lines, { ...width, floorY: bottom, minTop, fit, isMoved })
@@ -219,15 +218,15 @@ function fitFloor(
   { layout, options, playRes, scale, cardInset }: DocumentContext,
 ): number | null {
   if (style.edgeX !== undefined) return Math.round(playRes.y * 0.5);
-  const preset = normalizeTextPositionPreset(title.positionPreset);
+  const { positionPreset: preset = 'title-top-caption-bottom' } = title;
   const floor = titleFitFloor(layout, title.sourceAspectRatio, preset);
   if (floor === null) return null;
   // On wide frames captions are larger, so a title in the middle must end higher up.
   const boost = getCaptionAspectFontBoost(playRes, options.captionScale);
-  const captionSize = normalizeCaptionStyle(options.captionStyle) === 'large-bottom' ? 94 : 82;
+  const captionSize = options.captionStyle === 'large-bottom' ? 94 : 82;
   const lift =
     boost > 1 && preset === 'title-middle-caption-bottom'
-      ? 2 * Math.ceil(captionSize * normalizeCaptionScale(options.captionScale) * (boost - 1))
+      ? 2 * Math.ceil(captionSize * (options.captionScale ?? 1) * (boost - 1))
       : 0;
   const scaled = scalePlayResPx(floor - lift, scale);
   if (preset === 'title-middle-caption-bottom') return scaled;

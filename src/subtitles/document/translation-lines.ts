@@ -7,7 +7,6 @@ import { assEncodingFor, isRtlLanguage } from '#ass/rtl-text.ts';
 import { positionTag } from '#captions/caption-line-split.ts';
 import { getTranslationFontFamily } from '#media/shorts-font-presets.ts';
 import { estimateCharEm } from '#shared/char-width.ts';
-import { sanitizeFontFamily } from '#shared/font-family.ts';
 import type { CaptionEvent, CaptionStyleOptions, TitleLineMeasure } from '#shared/render/caption-types.ts';
 import { sizeBoostOf } from '#shared/translation.ts';
 import { CAPTION_SAFE_BOTTOM, getCaptionAnchor } from '../style/text-style.ts';
@@ -36,9 +35,7 @@ function translationStyle(
   { options, services }: DocumentContext,
 ) {
   const language = events.find((event) => event.translationLanguage)?.translationLanguage ?? 'en';
-  const chosen = sanitizeFontFamily(options.translationFontFamily);
-  const family =
-    sanitizeFontFamily(getTranslationFontFamily(language, chosen, services.fontFamilies())) ?? 'Pretendard';
+  const family = getTranslationFontFamily(language, options.translationFontFamily, services.fontFamilies());
   const fontSize = Math.max(12, Math.round(caption.fontSize * 0.78));
   const marginV =
     side === 'above'

@@ -8,7 +8,6 @@ import {
   formatCaptionAssText,
   isSourceCaptionSeconds,
   MAX_CAPTION_LEAD_SECONDS,
-  normalizeCaptionOffsetSeconds,
 } from '#ass/ass-text.ts';
 import {
   getVisibleCaptionLength,
@@ -40,7 +39,6 @@ import {
 import { hasHighlight } from '#captions/emphasis-highlight.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp, looseNumber } from '#shared/numbers.ts';
-import { normalizeCaptionAnimation } from '#shared/project/captions/caption-animations.ts';
 import type {
   CaptionCue,
   CaptionEvent,
@@ -115,12 +113,12 @@ export function buildCaptionEvents({
   options = {},
 }: Clip & {
   captions: readonly Partial<RenderCaption>[];
-  layout: unknown;
+  layout: string | undefined;
   emphasisKeywords?: readonly EmphasisKeyword[];
   options?: CaptionEventBuilderOptions;
 }): CaptionEvent[] {
   const lines = readLines(captions, { duration, clipStart, clipEnd }, layout, options);
-  const mode = normalizeCaptionAnimation(options.captionAnimation);
+  const { captionAnimation: mode = 'none' } = options;
   const highlighted = hasHighlight(emphasisKeywords);
 
   const events = lines.flatMap((line, at) => {
@@ -184,10 +182,10 @@ export function normalizeCaptionTime(value: unknown, clipStart: number, clipEnd:
 function readLines(
   captions: readonly Partial<RenderCaption>[],
   { duration, clipStart, clipEnd }: Clip,
-  layout: unknown,
+  layout: string | undefined,
   options: CaptionEventBuilderOptions,
 ): Line[] {
-  const offset = normalizeCaptionOffsetSeconds(options.captionOffsetSeconds);
+  const { captionOffsetSeconds: offset = 0 } = options;
   const place = (value: number) => normalizeCaptionTime(value, clipStart, clipEnd);
   const sound = (value: number) => captionSecondsInClip(value, clipStart, clipEnd);
   return captions
@@ -230,7 +228,12 @@ function windowOf(
   return end - start > MIN_WINDOW_SECONDS ? { start, end } : null;
 }
 
-function cuesOf(line: Line, seconds: number, layout: unknown, options: CaptionEventBuilderOptions) {
+function cuesOf(
+  line: Line,
+  seconds: number,
+  layout: string | undefined,
+  options: CaptionEventBuilderOptions,
+) {
   if (line.cues) return line.cues;
   let texts = splitCaptionTextIntoRenderChunks(line.text, layout, options);
   if (texts.length > 1 && seconds < CUE_READING_SECONDS * texts.length) {
@@ -243,7 +246,7 @@ function cuesOf(line: Line, seconds: number, layout: unknown, options: CaptionEv
 function timeCues(
   line: Line,
   window: CueWindow,
-  layout: unknown,
+  layout: string | undefined,
   options: CaptionEventBuilderOptions,
 ): TimedCue[] {
   const seconds = window.end - window.start;

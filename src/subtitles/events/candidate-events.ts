@@ -4,7 +4,7 @@
  */
 
 import { captionEmphasisTags } from '#ass/ass-text.ts';
-import { getCaptionEventOptions } from '#captions/caption-render-options.ts';
+import { captionOptionsIn } from '#captions/caption-render-options.ts';
 import type {
   CaptionEvent,
   CaptionRenderOptions,
@@ -24,7 +24,7 @@ export function buildCaptionEventsForCandidate({
   /** The clip's range, used to recognise caption times that are stored as source seconds. */
   clipStart: number;
   clipEnd: number;
-  layout: unknown;
+  layout: string | undefined;
   emphasisKeywords?: readonly EmphasisKeyword[];
   options?: CaptionRenderOptions;
 }): CaptionEvent[] {
@@ -34,7 +34,7 @@ export function buildCaptionEventsForCandidate({
     ...clip,
     captions: candidate?.captions ?? [],
     options: {
-      ...getCaptionEventOptions(clip.layout, options).eventOptions,
+      ...captionOptionsIn(clip.layout, options),
       speechGaps: candidate?.speechGaps ?? [],
       emphasisTags: captionEmphasisTags(options),
       onCut,

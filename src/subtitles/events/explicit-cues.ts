@@ -18,7 +18,7 @@ import type { CaptionCue, CaptionTextOptions, StoredCue } from '#shared/render/c
  */
 export function getExplicitCues(
   caption: { cues?: readonly StoredCue[] | null },
-  layout: unknown,
+  layout: string | undefined,
   options: CaptionTextOptions = {},
 ): CaptionCue[] | null {
   const cues = (caption.cues ?? []).flatMap((stored): CaptionCue[] => {
@@ -45,7 +45,7 @@ function timeOf(record: Record<string, unknown> | null): CueTime {
     : { fromSeconds: null, toSeconds: null };
 }
 
-function linesOfCue(text: string, layout: unknown, options: CaptionTextOptions): string[] | null {
+function linesOfCue(text: string, layout: string | undefined, options: CaptionTextOptions): string[] | null {
   const budget = getCaptionRenderMaxLineChars(layout, options);
   // Line breaks that the user typed stay as long as the lines fit.
   const typed = text.split('\n');

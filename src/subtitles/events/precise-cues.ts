@@ -2,8 +2,8 @@
 // this.
 import { applyPrecisionToCue, pickAlignedWordById } from '#captions/align/precision-rules.ts';
 import type { CueWindow } from '#captions/cue-timing.ts';
-import { looseNumber } from '#shared/numbers.ts';
 import type { RenderCaption, WordTimeSource } from '#shared/render/caption-types.ts';
+import type { PrecisionWord } from '#shared/render/render-payload.ts';
 
 export interface PreciseLine {
   startOf(cue: CueWindow & { text: string }, firstWordIndex: number): number;
@@ -13,7 +13,7 @@ export interface PreciseLine {
 /** Null when the render has no aligned words, or the line's place in the source is unknown. */
 export function preciseLine(
   caption: Partial<RenderCaption>,
-  precisionWords: readonly unknown[] | null | undefined,
+  precisionWords: readonly PrecisionWord[] | null | undefined,
   offset: number,
 ): PreciseLine | null {
   const { startSeconds, sourceStartSeconds } = caption;
@@ -41,7 +41,7 @@ export function preciseLine(
           wordIndex,
           text,
         });
-        return word && { start: word.start + toBody, end: looseNumber(word.end) + toBody };
+        return word && { start: word.start + toBody, end: (word.end ?? word.start) + toBody };
       },
     }),
   };

@@ -45,7 +45,7 @@ export function createCaptionRows(services: CaptionRowServices): ComputeCaptionR
       clipEnd: durationSeconds,
       layout: payload.layout,
       options: buildCaptionRenderOptions(payload, {
-        preserveCaptionCues: payload.preserveCaptionCues === true,
+        preserveCaptionCues: payload.preserveCaptionCues,
         playRes: plan.playRes,
         cutBoundaries: buildSegmentBoundaries(plan.segments),
         // Gaps are filled only in the film. In this list the user's lines keep their own ends.

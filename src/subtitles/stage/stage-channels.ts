@@ -3,6 +3,7 @@ import { failed } from '#shared/answer.ts';
 import { revised, UNKNOWN_BASE, type Version } from '#shared/changes.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
+import { readPayload, readPayloadIn } from '#shared/render/read-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { ComputeCaptionRows } from './caption-rows.ts';
 import type { createStageBackdrop } from './stage-backdrop.ts';
@@ -22,24 +23,24 @@ export function registerStageChannels(
   services: StageChannelServices,
 ): void {
   handle('qx:shorts:stage:captions', (_event, payload) =>
-    services.computeStageCaptions((payload ?? {}) as RenderPayload),
+    services.computeStageCaptions(readPayload(payload)),
   );
   let shown: Version | null = null;
   handle('qx:shorts:stage:captions-of-revision', (_event, revision) => {
     shown = revised(shown, revision);
-    return shown ? services.computeStageCaptions((shown.value ?? {}) as RenderPayload) : failed(UNKNOWN_BASE);
+    return shown ? services.computeStageCaptions(readPayload(shown.value)) : failed(UNKNOWN_BASE);
   });
   handle('qx:shorts:stage:fonts', (_event, wanted) => readStageFonts(services.getRenderFontsDir(), wanted));
   handle('qx:shorts:stage:backdrop', (_event, input) => {
-    const { payload, sourceSecond, large } = asRecord(input) ?? {};
+    const { sourceSecond, large } = asRecord(input) ?? {};
     return services.computeStageBackdrop({
-      payload: (asRecord(payload) ?? input ?? {}) as RenderPayload,
+      payload: readPayloadIn(input),
       sourceSecond: finiteNumber(sourceSecond) ?? 0,
       large: large === true,
     });
   });
   handle('qx:shorts:caption-rows', async (_event, sent) => {
-    const payload = (sent ?? {}) as RenderPayload;
+    const payload = readPayload(sent);
     return {
       ...(await services.computeCaptionRows(payload)),
       exportOffsetSeconds: await services.captionExportOffsetSeconds(payload).catch(() => null),

@@ -25,8 +25,7 @@ test('captions keep their share of every frame, with larger letters on wide ones
     expect(sizes('original-fit', { playRes, ...fit })).toEqual(narrow);
   }
   expect(getCaptionStyleOptions('', { playRes: { x: 1920, y: 1080 }, captionScale: 2 }).fontSize).toBe(115);
-  expect(getCaptionStyleOptions('', { captionScale: 3 }).fontSize).toBe(205);
-  expect(getCaptionStyleOptions('', { captionScale: -1 }).fontSize).toBe(62);
+  expect(getCaptionStyleOptions('', { captionScale: 2.5 }).fontSize).toBe(205);
 });
 
 test('nudges move captions down from either edge, and a chosen place wins over them', () => {

@@ -4,22 +4,16 @@
  */
 
 import { getPlayResScale, scalePlayResPx } from '#ass/ass-text.ts';
-import {
-  getCaptionAspectFontBoost,
-  normalizeCaptionScale,
-  normalizeCaptionStyle,
-  normalizeTextPositionPreset,
-} from '#captions/caption-chunks.ts';
+import { getCaptionAspectFontBoost } from '#captions/caption-chunks.ts';
 import { roundTo } from '#shared/numbers.ts';
-import type { CaptionRenderOptions, CaptionStyleOptions, PlayRes } from '#shared/render/caption-types.ts';
+import type {
+  CaptionRenderOptions,
+  CaptionStyleOptions,
+  PlayRes,
+  TextPositionPreset,
+} from '#shared/render/caption-types.ts';
 import { applyCaptionBackgroundStyle } from './text-decor.ts';
-import {
-  applyCaptionPosition,
-  getAssAlignmentFromCaptionPosition,
-  isBoxedCaption,
-  normalizeCaptionPositionY,
-  normalizeOffsetPercent,
-} from './text-style.ts';
+import { applyCaptionPosition, getAssAlignmentFromCaptionPosition, isBoxedCaption } from './text-style.ts';
 
 export type CaptionLook = Pick<
   CaptionRenderOptions,
@@ -119,7 +113,7 @@ const STYLE_ROWS: Record<
   },
 };
 
-function rowsFor(layout: unknown, preset: string) {
+function rowsFor(layout: string | undefined, preset: TextPositionPreset | undefined) {
   if (layout === 'bottom-info' || preset === 'bottom-info') return STYLE_ROWS['bottom-info'];
   return layout === 'original-fit' || layout === 'square-title' ? STYLE_ROWS[layout] : STYLE_ROWS.other;
 }
@@ -128,9 +122,11 @@ function rowsFor(layout: unknown, preset: string) {
 export const CAPTION_NUDGE_PX = 5;
 
 /** The style on the 1080×1920 grid, before a position that the user chose is applied. */
-export function getBaseCaptionStyleOptions(layout: unknown, look: CaptionLook): CaptionStyleOptions {
-  const preset = normalizeTextPositionPreset(look.textPositionPreset);
-  const style = normalizeCaptionStyle(look.captionStyle);
+export function getBaseCaptionStyleOptions(
+  layout: string | undefined,
+  look: CaptionLook,
+): CaptionStyleOptions {
+  const { textPositionPreset: preset, captionStyle: style = 'outline', captionScale = 1 } = look;
   const { side, rows } = rowsFor(layout, preset);
   const row = rows[style === 'none' ? 'outline' : style];
 
@@ -139,15 +135,15 @@ export function getBaseCaptionStyleOptions(layout: unknown, look: CaptionLook): 
   const wideSource = !(aspect > 0 && aspect < 1.2);
   const margin = (alignment === 8 && row.topMarginV) || (wideSource && row.wideMarginV) || row.marginV;
   // A positive shift moves captions down, at the top and at the bottom of the frame.
-  const offset = Math.round(normalizeOffsetPercent(look.captionOffsetY, 50) * CAPTION_NUDGE_PX);
+  const offset = Math.round((look.captionOffsetY ?? 0) * CAPTION_NUDGE_PX);
   const marginV = row.fixed ? margin : Math.max(80, alignment === 8 ? margin + offset : margin - offset);
 
-  const inverted = look.onLight === true && !isBoxedCaption(style, look.captionBackground);
+  const inverted = look.onLight === true && !isBoxedCaption(look);
   return applyCaptionBackgroundStyle(
     {
       ...(inverted ? ON_LIGHT_LOOK : PLAIN_LOOK),
       ...row.look,
-      fontSize: Math.round(row.fontSize * normalizeCaptionScale(look.captionScale)),
+      fontSize: Math.round(row.fontSize * captionScale),
       alignment: row.alignment ?? alignment,
       marginL: side,
       marginR: side,
@@ -162,7 +158,7 @@ export function getBaseCaptionStyleOptions(layout: unknown, look: CaptionLook): 
 function scaleCaptionStyleOptions(
   options: CaptionStyleOptions,
   playRes: PlayRes | undefined,
-  captionScale: unknown,
+  captionScale: number | undefined,
 ): CaptionStyleOptions {
   const scale = getPlayResScale(playRes);
   if (scale === 1) return options;
@@ -178,10 +174,10 @@ function scaleCaptionStyleOptions(
   };
 }
 
-export function getCaptionStyleOptions(layout: unknown, look: CaptionLook): CaptionStyleOptions {
+export function getCaptionStyleOptions(layout: string | undefined, look: CaptionLook): CaptionStyleOptions {
   const placed = applyCaptionPosition(
     getBaseCaptionStyleOptions(layout, look),
-    normalizeCaptionPositionY(look.captionPositionY),
+    look.captionPositionY,
     look.captionBackground,
   );
   return scaleCaptionStyleOptions(placed, look.playRes, look.captionScale);

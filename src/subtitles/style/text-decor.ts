@@ -2,10 +2,9 @@
 
 import { getAssColor, getBackgroundAssColor } from '#ass/ass-colour.ts';
 import { getSafeCaptionBoxOutline } from '#ass/ass-text.ts';
-import { clamp, looseNumber } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
-import type { CaptionStyleOptions } from '#shared/render/caption-types.ts';
-import { normalizeCaptionBackground, normalizeLetterSpacing } from './text-style.ts';
+import { clamp } from '#shared/numbers.ts';
+import type { CaptionRenderOptions, CaptionStyleOptions } from '#shared/render/caption-types.ts';
+import type { TitleLike } from '../titles/title-style.ts';
 
 /** The decoration of a title. Null leaves the value to the title's background, box or canvas. */
 export interface TitleDecor {
@@ -19,18 +18,19 @@ export interface TitleDecor {
   shadowColor: string | null;
 }
 
-const wholeUpTo = (value: unknown, max: number) => clamp(Math.round(looseNumber(value) || 0), 0, max);
-
-export function normalizeTitleDecor(title: unknown): TitleDecor {
-  const { italic, underline, letterSpacing, ...dressed } = asRecord(title) ?? {};
-  const outline = asRecord(dressed.outline);
-  const shadow = asRecord(dressed.shadow);
-  const shadowDepth = shadow ? wholeUpTo(shadow.depth, 20) : 0;
+export function titleDecorOf({
+  italic,
+  underline,
+  letterSpacing = 0,
+  outline = null,
+  shadow,
+}: TitleLike): TitleDecor {
+  const shadowDepth = shadow?.depth ?? 0;
   return {
-    italic: italic === true ? -1 : 0,
-    underline: underline === true ? -1 : 0,
-    spacing: normalizeLetterSpacing(letterSpacing),
-    outlineWidth: outline && wholeUpTo(outline.width, 30),
+    italic: italic ? -1 : 0,
+    underline: underline ? -1 : 0,
+    spacing: letterSpacing,
+    outlineWidth: outline?.width ?? null,
     outlineColor: outline && getAssColor(outline.color),
     shadowDepth,
     shadowColor: shadow && shadowDepth > 0 ? getAssColor(shadow.color) : null,
@@ -40,8 +40,8 @@ export function normalizeTitleDecor(title: unknown): TitleDecor {
 /** Applies the chosen background to a caption style on the 1080×1920 grid. */
 export function applyCaptionBackgroundStyle(
   options: CaptionStyleOptions,
-  background: unknown,
-  strength: unknown,
+  background: CaptionRenderOptions['captionBackground'],
+  strength: CaptionRenderOptions['backgroundStrength'],
 ): CaptionStyleOptions {
   const color = getBackgroundAssColor(strength);
   // libass fills the box of border style 3 with the outline colour.
@@ -57,7 +57,7 @@ export function applyCaptionBackgroundStyle(
     marginL: Math.max(margin, options.marginL),
     marginR: Math.max(margin, options.marginR),
   });
-  switch (normalizeCaptionBackground(background)) {
+  switch (background ?? 'none') {
     case 'none':
       // Without a background, a style that normally has a box gets an outline instead.
       return options.borderStyle === 3 ? { ...options, borderStyle: 1, outline: 8, shadow: 3 } : options;

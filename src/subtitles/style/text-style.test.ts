@@ -1,98 +1,26 @@
 import { expect, test } from 'vitest';
 import type { TitleStyleOptions } from '#shared/render/caption-types.ts';
-import { normalizeTitleDecor } from './text-decor.ts';
+import { titleDecorOf } from './text-decor.ts';
 import {
   applyTitleLineSpacing,
   getCaptionAnchor,
-  getTitleSizeScale,
   isWideTitlePlayRes,
-  normalizeCaptionBackground,
-  normalizeCaptionPositionY,
-  normalizeLetterSpacing,
-  normalizeOffsetPercent,
-  normalizeTitleScale,
   titleHasBothLines,
   titleLineTexts,
   wideTitleAlignment,
 } from './text-style.ts';
-
-test('numbers of the look fields are read, rounded and held in range', () => {
-  const cases: [(value: unknown) => unknown, [unknown, unknown][]][] = [
-    [
-      normalizeCaptionBackground,
-      [
-        ['card', 'card'],
-        ['Card', 'none'],
-      ],
-    ],
-    [
-      normalizeLetterSpacing,
-      [
-        [12.5, 13],
-        [-12.5, -10],
-        [45, 30],
-        ['abc', 0],
-        ['7', 7],
-      ],
-    ],
-    [
-      normalizeTitleScale,
-      [
-        [150.5, 151],
-        [20, 50],
-        ['', null],
-        [undefined, null],
-        ['120', 120],
-      ],
-    ],
-    [
-      getTitleSizeScale,
-      [
-        [120, 1.2],
-        ['120', 1],
-        ['xlarge', 1.24],
-        [Number.NaN, 1],
-      ],
-    ],
-    [
-      normalizeOffsetPercent,
-      [
-        [35, 20],
-        ['-3.5', -3.5],
-        ['abc', 0],
-      ],
-    ],
-    [
-      (value) => normalizeOffsetPercent(value, 50),
-      [
-        [35, 35],
-        [-70, -50],
-      ],
-    ],
-    [
-      normalizeCaptionPositionY,
-      [
-        [120, 100],
-        ['50', null],
-      ],
-    ],
-  ];
-  for (const [read, pairs] of cases)
-    for (const [value, expected] of pairs) expect(read(value)).toBe(expected);
-});
 
 test('a caption is pinned where libass would put it', () => {
   const style = { alignment: 2, marginL: 88, marginR: 88 };
   expect(getCaptionAnchor(style, 158)).toEqual({ alignment: 2, x: 540, y: 1762 });
 });
 
-test('a third title line needs another one, and older names of the lines still count', () => {
-  const lines = { line1: '가', line2: ' {} ', line3: '다' };
+test('a third title line needs another one', () => {
+  const lines = { line1: '가', line2: '', line3: '다' };
   expect(titleLineTexts({ mode: 'fixed', ...lines })).toEqual({ line1: '가', line2: '', line3: '다' });
   expect(titleLineTexts({ mode: 'intro', ...lines }).line3).toBe('');
   expect(titleLineTexts({ mode: 'fixed', line3: '다' }).line3).toBe('');
-  expect(titleHasBothLines({ text: '가', accentText: '나' })).toBe(true);
-  expect(titleHasBothLines({ line1: '', text: '가', line2: '나' })).toBe(false);
+  expect([titleHasBothLines({ line1: '가', line2: '나' }), titleHasBothLines(lines)]).toEqual([true, false]);
 });
 
 test('wide frames put the title at the right unless it is wanted left', () => {
@@ -110,7 +38,7 @@ test('wide frames put the title at the right unless it is wanted left', () => {
 
 test('title lines move apart freely and together until they would touch', () => {
   const style = { line1MarginV: 226, line1Size: 86, line2MarginV: 326, line2Size: 88 } as TitleStyleOptions;
-  const tops = (from: TitleStyleOptions, spacing: unknown) => {
+  const tops = (from: TitleStyleOptions, spacing: number) => {
     const { line1MarginV, line2MarginV } = applyTitleLineSpacing(from, spacing);
     return [line1MarginV, line2MarginV];
   };
@@ -118,7 +46,6 @@ test('title lines move apart freely and together until they would touch', () => 
   expect(tops(style, -60)).toEqual([226, 295]);
   expect(tops({ ...style, line1MarginV: 400 }, 20)).toEqual([420, 326]);
   expect(applyTitleLineSpacing(style, 0.4)).toBe(style);
-  expect(applyTitleLineSpacing(style, 'abc')).toBe(style);
 });
 
 test('title decoration is off unless it was chosen', () => {
@@ -131,13 +58,12 @@ test('title decoration is off unless it was chosen', () => {
     shadowDepth: 0,
     shadowColor: null,
   };
-  expect(normalizeTitleDecor(null)).toEqual(off);
-  expect(normalizeTitleDecor({ italic: 'true', shadow: { depth: 0, color: 'ink' } })).toEqual(off);
+  expect(titleDecorOf({ shadow: { depth: 0, color: 'ink' } })).toEqual(off);
   expect(
-    normalizeTitleDecor({
+    titleDecorOf({
       underline: true,
-      outline: { width: 45, color: 'red' },
-      shadow: { depth: '25', color: '#ff0000' },
+      outline: { width: 30, color: 'green' },
+      shadow: { depth: 20, color: '#ff0000' },
     }),
   ).toEqual({
     ...off,

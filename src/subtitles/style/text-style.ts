@@ -1,68 +1,20 @@
 /**
- * Cleans the settings for the look of captions and titles, before the document, the filters and the cards use them.
- * Defaults give the plain look, so settings that the user never touched change nothing. Lengths are pixels of the
- * 1080×1920 grid unless a `playRes` is given.
+ * Rules for the place and size of captions and titles. Lengths are pixels of the 1080×1920 grid unless a `playRes` is
+ * given.
  */
 
-import { normalizeOverlayText } from '#ass/ass-text.ts';
 import { alignmentCell, captionAnchor } from '#ass/caption-decoration.ts';
-import { normalizeCaptionStyle, normalizeTextPositionPreset } from '#captions/caption-chunks.ts';
 import type { LinePosition } from '#captions/caption-line-split.ts';
-import { clamp, looseNumber } from '#shared/numbers.ts';
-import {
-  CAPTION_BACKGROUNDS,
-  TITLE_ALIGNS,
-  TITLE_BACKGROUNDS,
-  TITLE_SIZE_PERCENT,
-  TITLE_SIZES,
-  VIDEO_TONES,
-} from '#shared/project/project-types.ts';
+import { TITLE_SIZE_PERCENT, type TitleLine, type TitleSize } from '#shared/project/project-types.ts';
 import type {
+  CaptionRenderOptions,
   CaptionStyleOptions,
   PlayRes,
   TextPositionPreset,
+  TitlePayload,
   TitleStyleOptions,
 } from '#shared/render/caption-types.ts';
-
-// ---- Choices ----------------------------------------------------------------------------------------------
-
-/** Makes a function that reads a choice. A value outside the list becomes the default. */
-function choiceOf<Choice extends string>(choices: readonly Choice[], fallback: NoInfer<Choice>) {
-  return (value: unknown): Choice => choices.find((choice) => choice === value) ?? fallback;
-}
-
-/** Which part of the clip a preview shows; "quick" is its first seconds. */
-export const normalizePreviewMode = choiceOf(['quick', 'segment', 'full'], 'quick');
-export const normalizeCaptionBackground = choiceOf(CAPTION_BACKGROUNDS, 'none');
-export const normalizeTitleBackground = choiceOf(TITLE_BACKGROUNDS, 'none');
-export const normalizeVideoTone = choiceOf(VIDEO_TONES, 'original');
-export const normalizeTitleSize = choiceOf(TITLE_SIZES, 'normal');
-export const normalizeTitleAlign = choiceOf(TITLE_ALIGNS, 'center');
-
-export function normalizeLetterSpacing(value: unknown): number {
-  const spacing = looseNumber(value);
-  return Number.isFinite(spacing) ? clamp(Math.round(spacing), -10, 30) + 0 : 0;
-}
-
-/** A title's size in percent; null when the user didn't choose one. */
-export function normalizeTitleScale(value: unknown): number | null {
-  const percent = value === null || value === '' ? Number.NaN : looseNumber(value);
-  return Number.isFinite(percent) ? clamp(Math.round(percent), 50, 200) : null;
-}
-
-/** The size factor for a percentage or the name of a size. */
-export function getTitleSizeScale(value: unknown): number {
-  const percent =
-    typeof value === 'number' ? normalizeTitleScale(value) : TITLE_SIZE_PERCENT[normalizeTitleSize(value)];
-  return (percent ?? 100) / 100;
-}
-
-/** A shift in the user's steps, limited to `limit` in both directions. */
-export function normalizeOffsetPercent(value: unknown, limit = 20): number {
-  const offset = looseNumber(value);
-  const reach = limit > 0 ? limit : 20;
-  return Number.isFinite(offset) ? clamp(offset, -reach, reach) : 0;
-}
+import type { TitleLike } from '../titles/title-style.ts';
 
 // ---- Caption ----------------------------------------------------------------------------------------------
 
@@ -71,21 +23,16 @@ const CAPTION_LINE_HEIGHT = 1.25;
 export const CAPTION_SAFE_BOTTOM = 80;
 const CAPTION_SAFE_TOP = 120;
 
-/** The chosen height of the caption's middle, from 0 (bottom) to 100 (top). Null keeps the layout's place. */
-export function normalizeCaptionPositionY(value: unknown): number | null {
-  return typeof value === 'number' && Number.isFinite(value) ? clamp(value, 0, 100) : null;
-}
-
 /** Whether captions have their own background. Such captions keep their colours on a light canvas. */
-export function isBoxedCaption(captionStyle: unknown, captionBackground: unknown): boolean {
-  return (
-    ['box', 'square-card'].includes(normalizeCaptionStyle(captionStyle)) ||
-    normalizeCaptionBackground(captionBackground) !== 'none'
-  );
+export function isBoxedCaption({
+  captionStyle,
+  captionBackground = 'none',
+}: Pick<CaptionRenderOptions, 'captionStyle' | 'captionBackground'>): boolean {
+  return captionStyle === 'box' || captionStyle === 'square-card' || captionBackground !== 'none';
 }
 
-export function getAssAlignmentFromCaptionPosition(preset: unknown): 2 | 8 {
-  return normalizeTextPositionPreset(preset) === 'title-bottom-caption-top' ? 8 : 2;
+export function getAssAlignmentFromCaptionPosition(preset: TextPositionPreset | undefined): 2 | 8 {
+  return preset === 'title-bottom-caption-top' ? 8 : 2;
 }
 
 type CaptionPlace = Pick<CaptionStyleOptions, 'alignment' | 'marginL' | 'marginR'>;
@@ -111,13 +58,16 @@ export function getCaptionAnchor(
   };
 }
 
-/** Places the middle of a two-line caption at the chosen height. A bar stays at the bottom. */
+/**
+ * Places the middle of a two-line caption at the chosen height, from 0 (bottom) to 100 (top). A bar stays at the
+ * bottom.
+ */
 export function applyCaptionPosition(
   options: CaptionStyleOptions,
-  positionY: number | null,
-  captionBackground: unknown,
+  positionY: number | undefined,
+  captionBackground: CaptionRenderOptions['captionBackground'],
 ): CaptionStyleOptions {
-  if (positionY === null || normalizeCaptionBackground(captionBackground) === 'bar') return options;
+  if (positionY === undefined || captionBackground === 'bar') return options;
   const block = Math.round(options.fontSize * CAPTION_LINE_HEIGHT * 2);
   const centre = Math.round((1920 * positionY) / 100);
   const marginV = Math.min(
@@ -158,49 +108,41 @@ export function isWideTitlePlayRes(playRes: PlayRes): boolean {
   return playRes.x > 0 && playRes.y > 0 && playRes.x >= 1.2 * playRes.y;
 }
 
-export function getAssAlignmentFromTitleAlign(value: unknown): 7 | 8 | 9 {
-  return ({ left: 7, center: 8, right: 9 } as const)[normalizeTitleAlign(value)];
+export function getAssAlignmentFromTitleAlign(align: TitlePayload['align'] = 'center'): 7 | 8 | 9 {
+  return ({ left: 7, center: 8, right: 9 } as const)[align];
+}
+
+/** The size factor for a percentage or the name of a size. */
+export function getTitleSizeScale(size: number | TitleSize = 'normal'): number {
+  return (typeof size === 'number' ? size : TITLE_SIZE_PERCENT[size]) / 100;
 }
 
 /** On a wide frame the title is at the right, unless the preset or the user puts it at the left. */
-export function wideTitleAlignment(title: { align?: unknown }, positionPreset: unknown): 7 | 9 {
+export function wideTitleAlignment(
+  title: Pick<TitleLike, 'align'>,
+  positionPreset: TextPositionPreset | undefined,
+): 7 | 9 {
   if (positionPreset === 'title-top-left-caption-bottom') return 7;
   if (positionPreset === 'title-top-right-caption-bottom') return 9;
   return title.align === 'left' ? 7 : 9;
 }
 
-interface TitleTexts {
-  mode?: unknown;
-  line1?: unknown;
-  line2?: unknown;
-  line3?: unknown;
-  /** The names of lines 1 and 2 in older payloads. */
-  text?: unknown;
-  accentText?: unknown;
-}
-
-/** The cleaned texts of a title's lines. An empty line isn't drawn. */
-export function titleLineTexts(title: TitleTexts): { line1: string; line2: string; line3: string } {
-  const line1 = normalizeOverlayText(title.line1 ?? title.text);
-  const line2 = normalizeOverlayText(title.line2 ?? title.accentText);
-  const third = title.mode === 'fixed' && (line1 || line2);
-  return { line1, line2, line3: third ? normalizeOverlayText(title.line3) : '' };
-}
-
-/** Whether a third line is drawn. It needs at least one other line. */
-export function titleHasLine3(title: TitleTexts): boolean {
-  return titleLineTexts(title).line3 !== '';
+/** The texts of a title's lines. An empty line isn't drawn, and the third one needs another. */
+export function titleLineTexts({
+  mode,
+  line1 = '',
+  line2 = '',
+  line3 = '',
+}: TitleLike): Record<TitleLine, string> {
+  return { line1, line2, line3: mode === 'fixed' && (line1 || line2) ? line3 : '' };
 }
 
 /** Whether both of the first two lines have text. They then move together. */
-export function titleHasBothLines(title: TitleTexts): boolean {
-  const { line1, line2 } = titleLineTexts(title);
-  return line1 !== '' && line2 !== '';
-}
+export const titleHasBothLines = ({ line1, line2 }: TitleLike) => Boolean(line1 && line2);
 
 /** Changes the distance between the two lines by moving the lower one. They never overlap. */
-export function applyTitleLineSpacing(style: TitleStyleOptions, lineSpacing: unknown): TitleStyleOptions {
-  const gap = Math.round(looseNumber(lineSpacing)) || 0;
+export function applyTitleLineSpacing(style: TitleStyleOptions, lineSpacing = 0): TitleStyleOptions {
+  const gap = Math.round(lineSpacing);
   if (gap === 0) return style;
   const lowered = (upperTop: number, upperSize: number, lowerTop: number) =>
     Math.max(upperTop + Math.round(upperSize * 0.8), lowerTop + gap);

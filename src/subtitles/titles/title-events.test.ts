@@ -21,7 +21,7 @@ test('each line is one event at its own place', () => {
   ]);
   expect(getTitleEvents(TITLE, 0.3, style, PORTRAIT)[0]).toContain('0:00:00.50');
   expect(getTitleEvents({ ...TITLE, mode: 'intro' }, 10, style, PORTRAIT)).toEqual([]);
-  const only3 = { mode: 'fixed', line1: ' {} ', line2: '\\', line3: 'C' } as const;
+  const only3 = { mode: 'fixed', line1: '', line2: '', line3: 'C' } as const;
   expect(getTitleEvents(only3, 10, style, PORTRAIT)).toEqual([]);
 });
 

@@ -8,13 +8,14 @@ import { keywordsOffBox } from '#ass/light-ink.ts';
 import { getSquareTitleGeometry } from '#geometry/aspects.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { TitleLine } from '#shared/project/project-types.ts';
-import type { EmphasisKeyword, PlayRes, TitleRow, TitleStyleOptions } from '#shared/render/caption-types.ts';
-import {
-  normalizeCaptionBackground,
-  normalizeOffsetPercent,
-  normalizeTitleBackground,
-  titleLineTexts,
-} from '../style/text-style.ts';
+import type {
+  CaptionRenderOptions,
+  EmphasisKeyword,
+  PlayRes,
+  TitleRow,
+  TitleStyleOptions,
+} from '#shared/render/caption-types.ts';
+import { titleLineTexts } from '../style/text-style.ts';
 import { drawnRows, titleLinesOf } from './title-block.ts';
 import type { TitleLike } from './title-style.ts';
 
@@ -61,7 +62,7 @@ export function getTitleAnchorX(style: TitleStyleOptions, playRes: PlayRes): num
   const width = column?.width ?? playRes.x;
   const edge = edgeX ?? px(96);
   const base = alignment === 7 ? edge : alignment === 9 ? width - edge : Math.round(width / 2);
-  const shift = Math.round((normalizeOffsetPercent(offsetX) * width) / 100);
+  const shift = Math.round((offsetX * width) / 100);
   return clamp(base + shift, px(56), width - px(56)) + (column?.x ?? 0);
 }
 
@@ -146,19 +147,24 @@ export function getCaptionBarEvents(
   captions: readonly unknown[],
   duration: number,
   layout: string,
-  captionBackground: unknown,
+  captionBackground: CaptionRenderOptions['captionBackground'],
   playRes: PlayRes,
 ): string[] {
-  if (normalizeCaptionBackground(captionBackground) !== 'bar' || captions.length === 0) return [];
+  if (captionBackground !== 'bar' || captions.length === 0) return [];
   const top = scalePlayResPx(CAPTION_BAR_TOPS[layout] ?? 1450, getPlayResScale(playRes));
   return [barEvent('CaptionBar', duration, playRes, top, playRes.y)];
 }
 
 /** The height of the margin above the video; 0 in layouts without one. */
-function marginAboveVideo(layout: string, aspect: unknown, playRes: PlayRes, room: boolean): number {
+function marginAboveVideo(
+  layout: string,
+  aspect: number | null | undefined,
+  playRes: PlayRes,
+  room: boolean,
+): number {
   const { x: width, y: height } = playRes;
   if (layout === 'square-title') return getSquareTitleGeometry({ width, height }, { room }).y;
-  const wide = layout === 'original-fit' && typeof aspect === 'number' && aspect >= 1.2;
+  const wide = layout === 'original-fit' && aspect && aspect >= 1.2;
   return wide ? Math.round((height - width / aspect) / 2) : 0;
 }
 
@@ -168,11 +174,11 @@ export function getTitleBackgroundEvents(
   duration: number,
   layout: string,
   style: TitleStyleOptions,
-  titleBackground: unknown,
+  titleBackground: CaptionRenderOptions['titleBackground'],
   playRes: PlayRes,
   room = false,
 ): string[] {
-  if (title?.mode !== 'fixed' || normalizeTitleBackground(titleBackground) !== 'top-bar') return [];
+  if (title?.mode !== 'fixed' || titleBackground !== 'top-bar') return [];
   const { line1, line2, line3 } = titleLineTexts(title);
   if (!line1 && !line2) return [];
   const lowest = titleLinesOf(style)[line3 ? 2 : line2 ? 1 : 0]!;

@@ -1,7 +1,7 @@
 /** The font of each title line. Cards with their own titles follow the same rules. */
 import { type AssBold, getShortsFontConfig } from '#media/shorts-font-presets.ts';
-import { sanitizeFontFamily } from '#shared/font-family.ts';
 import type { TitleLine } from '#shared/project/project-types.ts';
+import type { TitlePayload } from '#shared/render/caption-types.ts';
 
 /** The families that are used for bold text when a light family can't be made bold. */
 const TITLE_BOLDER_FAMILY: Readonly<Record<string, string>> = { 'Pretendard Light': 'Pretendard' };
@@ -11,27 +11,26 @@ export interface TitleFont {
   readonly titleBold: AssBold;
 }
 
-interface TitleFontChoices {
-  fontFamily?: unknown;
-  bold?: unknown;
-  line1FontPreset?: string;
-  line2FontPreset?: string;
-  line3FontPreset?: string;
-}
+type TitleFontChoices = Pick<
+  TitlePayload,
+  'fontFamily' | 'bold' | 'line1FontPreset' | 'line2FontPreset' | 'line3FontPreset'
+>;
 
 /** Applies the title's own font family and its bold setting to a preset's font. */
 export function titleFontConfigFor<Font extends TitleFont>(
   base: Font,
   { fontFamily, bold }: Pick<TitleFontChoices, 'fontFamily' | 'bold'>,
 ): Font {
-  const chosen = sanitizeFontFamily(fontFamily);
-  const font = chosen ? { ...base, titleFamily: chosen, titleBold: 0 as const } : base;
-  if (bold !== true) return font;
+  const font = fontFamily ? { ...base, titleFamily: fontFamily, titleBold: 0 as const } : base;
+  if (!bold) return font;
   return { ...font, titleFamily: TITLE_BOLDER_FAMILY[font.titleFamily] ?? font.titleFamily, titleBold: -1 };
 }
 
 /** The fonts of all lines. A line with its own preset keeps that font, whatever family the title has. */
-export function titleFonts(title: TitleFontChoices, preset: unknown): Record<TitleLine, TitleFont> {
+export function titleFonts(
+  title: TitleFontChoices,
+  preset: string | undefined,
+): Record<TitleLine, TitleFont> {
   const common = titleFontConfigFor(getShortsFontConfig(preset), title);
   const own = (linePreset: string | undefined, otherwise: TitleFont) =>
     linePreset ? titleFontConfigFor(getShortsFontConfig(linePreset), { bold: title.bold }) : otherwise;

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { normalizeCaptionTextColor } from '#ass/ass-colour.ts';
 import type { TitleLookBase } from '#shared/render/caption-types.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import {
-  normalizeTitleLayers,
   shadowOffset,
+  titleLayerPlan,
   titleLayersExtraOutline,
   titleLineLook,
   titleLookExtent,
@@ -24,7 +24,8 @@ const base: TitleLookBase = {
 };
 const boxedBase: TitleLookBase = { ...base, boxed: true, borderStyle: 3, outline: 18, boxFill: '&H00FFFFFF' };
 
-const planOf = (title: object) => normalizeTitleLayers(title, normalizeCaptionTextColor);
+const planOf = (title: object) =>
+  titleLayerPlan(readPayload({ title: { mode: 'fixed', line1: '제목', ...title } }).title!);
 const look = (title: object, on = base, line: 'line1' | 'line2' = 'line1') =>
   titleLineLook(line, on, planOf(title));
 /** Returns suffix, outline, shadow and tags of each copy, and then the line's own outline and shadow. */
@@ -40,7 +41,12 @@ const RED = { color: '#ff0000', width: 6 };
 const INK = { color: 'ink', width: 4 };
 
 test('a title without such choices keeps the values it came with', () => {
-  const nothing = { outline3: INK, glow: { color: 'red', width: 5 }, shadowBlur: 0, shadow: { angle: 45 } };
+  const nothing = {
+    outline3: INK,
+    glow: { color: 'red', width: 5 },
+    shadowBlur: 0,
+    shadow: { color: 'ink', depth: 4, angle: 45 },
+  };
   expect(planOf(nothing)).toBeNull();
   expect(look(nothing)).toMatchObject({ outline: 5, shadow: 4, under: [] });
 });
@@ -56,7 +62,12 @@ test('outlines, glow and shadow are stacked from the outside in', () => {
     [5, 4],
   ]);
   expect(
-    layers({ outline2: RED, glow: { color: 'cyan', width: 1 }, shadowBlur: 6, shadow: { angle: 90 } }),
+    layers({
+      outline2: RED,
+      glow: { color: 'cyan', width: 1 },
+      shadowBlur: 6,
+      shadow: { color: 'ink', depth: 4, angle: 90 },
+    }),
   ).toEqual([
     ['Shade', 11, 4, '\\xshad0\\yshad5.66\\blur6'],
     ['Glow', 12, 0, '\\blur2'],

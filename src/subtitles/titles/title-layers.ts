@@ -4,15 +4,13 @@
  * plan is null, and every line keeps its values.
  */
 
+import { getAssColor, styleColor } from '#ass/ass-colour.ts';
 import { type AssStyle, styleLine } from '#ass/ass-lines.ts';
-import { clamp, decimalText, looseNumber, roundTo } from '#shared/numbers.ts';
-import { isMemberOf, TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import { decimalText, roundTo } from '#shared/numbers.ts';
+import type { Stroke, TitleLine } from '#shared/project/project-types.ts';
 import type { TitleLineLook, TitleLookBase, TitleUnderLayer } from '#shared/render/caption-types.ts';
+import type { TitleLike } from './title-style.ts';
 
-const MAX_OUTLINE2_WIDTH = 30;
-const MAX_GLOW_WIDTH = 30;
-const MAX_SHADOW_BLUR = 20;
 /** Degrees: to the bottom right, where an ASS shadow normally lies. */
 const DEFAULT_SHADOW_ANGLE = 45;
 
@@ -38,20 +36,12 @@ export interface TitleLayerPlan {
   shadowAngle: number | null;
 }
 
-type ColorReader = (color: unknown) => string | null;
+const ringOf = (stroke: Stroke | undefined): Ring | null =>
+  stroke && stroke.width > 0 ? { color: getAssColor(stroke.color), width: stroke.width } : null;
 
-const amount = (value: unknown, max: number) => clamp(Math.round(looseNumber(value) || 0), 0, max);
-
-function ringOf(value: unknown, max: number, toColor: ColorReader): Ring | null {
-  const choice = asRecord(value);
-  const color = choice && toColor(choice.color);
-  const width = amount(choice?.width, max);
-  return color && width > 0 ? { color, width } : null;
-}
-
-function shadowAngleOf(shadow: unknown): number | null {
-  const angle = asRecord(shadow)?.angle;
-  if (typeof angle !== 'number' || !Number.isFinite(angle)) return null;
+function shadowAngleOf({ shadow }: TitleLike): number | null {
+  const angle = shadow?.angle;
+  if (angle === undefined) return null;
   const turned = ((Math.round(angle) % 360) + 360) % 360;
   return turned === DEFAULT_SHADOW_ANGLE ? null : turned;
 }
@@ -66,17 +56,16 @@ export function shadowOffset(depth: number, angle: number): { dx: number; dy: nu
   return { dx: roundTo(distance * Math.cos(radians), 2), dy: roundTo(distance * Math.sin(radians), 2) };
 }
 
-export function normalizeTitleLayers(title: unknown, toColor: ColorReader): TitleLayerPlan | null {
-  const choices = asRecord(title) ?? {};
-  const outline2 = ringOf(choices.outline2, MAX_OUTLINE2_WIDTH, toColor);
+export function titleLayerPlan(title: TitleLike): TitleLayerPlan | null {
+  const outline2 = ringOf(title.outline2);
   const plan: TitleLayerPlan = {
     outline2,
-    outline3: outline2 && ringOf(choices.outline3, MAX_OUTLINE2_WIDTH, toColor),
-    glow: ringOf(choices.glow, MAX_GLOW_WIDTH, toColor),
-    shadowBlur: amount(choices.shadowBlur, MAX_SHADOW_BLUR),
-    boxOn: isMemberOf(TITLE_LINES, choices.boxOn) ? choices.boxOn : null,
-    line2BoxColor: toColor(choices.line2BoxColor),
-    shadowAngle: shadowAngleOf(choices.shadow),
+    outline3: outline2 && ringOf(title.outline3),
+    glow: ringOf(title.glow),
+    shadowBlur: title.shadowBlur ?? 0,
+    boxOn: title.boxOn ?? null,
+    line2BoxColor: styleColor(title.line2BoxColor),
+    shadowAngle: shadowAngleOf(title),
   };
   const { glow, shadowBlur, boxOn, line2BoxColor, shadowAngle } = plan;
   const chosen = outline2 || glow || shadowBlur || boxOn || line2BoxColor || shadowAngle !== null;

@@ -4,8 +4,6 @@
  */
 
 import { getPlayResScale, scalePlayResPx } from '#ass/ass-text.ts';
-import { normalizeTextPositionPreset } from '#captions/caption-chunks.ts';
-import { looseNumber } from '#shared/numbers.ts';
 import type { TextPositionPreset } from '#shared/project/project-types.ts';
 import type { PlayRes, TitlePayload, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import {
@@ -13,9 +11,7 @@ import {
   getAssAlignmentFromTitleAlign,
   getTitleSizeScale,
   isWideTitlePlayRes,
-  normalizeOffsetPercent,
   titleHasBothLines,
-  titleHasLine3,
   titleLineTexts,
   WIDE_TITLE,
   WIDE_TITLE_PRESETS,
@@ -24,7 +20,7 @@ import {
 import { titleLinesOf, withTitleLines } from './title-block.ts';
 import { keepTitleLinesInside, liftTitleLines, titleBlockShift } from './title-fit.ts';
 
-/** A title in any form that current and older payloads contain. */
+/** A title of which some fields may be left at their defaults. */
 export type TitleLike = Partial<TitlePayload>;
 
 /** How many pixels one step of the user's vertical shift moves a title. */
@@ -85,20 +81,18 @@ function getBaseFixedTitleStyleOptions(
   title: TitleLike,
   playRes?: PlayRes,
 ): TitleStyleOptions {
-  const preset = normalizeTextPositionPreset(title.positionPreset);
+  const { positionPreset: preset = 'title-top-caption-bottom', offsetX = 0, offsetY = 0 } = title;
   const wide =
     playRes && layout !== 'bottom-info' && WIDE_TITLE_PRESETS.includes(preset) && isWideTitlePlayRes(playRes);
-  const { tops, floors, sizes } = wide
-    ? PLACES.wide
-    : placeFor(layout, preset, looseNumber(title.sourceAspectRatio) || 0);
-  const nudge = Math.round(normalizeOffsetPercent(title.offsetY, 50) * TITLE_NUDGE_PX);
+  const { tops, floors, sizes } = wide ? PLACES.wide : placeFor(layout, preset, title.sourceAspectRatio ?? 0);
+  const nudge = Math.round(offsetY * TITLE_NUDGE_PX);
   const [factor1, factor2] = sizeFactors(title);
   return {
     ...liftTitleLines(tops[0] + nudge, tops[1] + nudge, floors[0], floors[1], titleHasBothLines(title)),
     line1Size: Math.round(sizes[0] * factor1),
     line2Size: Math.round(sizes[1] * factor2),
     alignment: wide ? wideTitleAlignment(title, preset) : getAssAlignmentFromTitleAlign(title.align),
-    offsetX: normalizeOffsetPercent(title.offsetX),
+    offsetX,
     ...(wide && {
       edgeX: Math.round(playRes.x * WIDE_TITLE.edge),
       wrapWidth: Math.round(playRes.x * WIDE_TITLE.wrap),
@@ -119,7 +113,7 @@ const MIN_PITCH = 0.92;
 function partTitleLines(style: TitleStyleOptions, title: TitleLike): TitleStyleOptions {
   if (!titleHasBothLines(title)) return style;
   const { line1MarginV, line1Size, line2MarginV, line2Size } = style;
-  const spacing = Math.max(0, looseNumber(title.lineSpacing) || 0);
+  const spacing = Math.max(0, title.lineSpacing ?? 0);
   const below = (top: number, size: number) => top + Math.round(size * MIN_PITCH - spacing);
   return line2MarginV >= line1MarginV
     ? { ...style, line2MarginV: Math.max(line2MarginV, below(line1MarginV, line1Size)) }
@@ -142,7 +136,7 @@ function placeTitleLine3(
   const [top, size] = under2
     ? [spaced.line2MarginV, spaced.line2Size]
     : [spaced.line1MarginV, spaced.line1Size];
-  const gap = Math.round(looseNumber(title.lineSpacing)) || 0;
+  const gap = Math.round(title.lineSpacing ?? 0);
   const line3MarginV = top + Math.max(Math.round(size * 0.8), Math.round(size * pitch) + gap);
 
   const shift = titleBlockShift([
@@ -179,7 +173,7 @@ export function getFixedTitleStyleOptions(
   const placed = getBaseFixedTitleStyleOptions(layout, title, inColumn ? undefined : playRes);
   const based = partTitleLines(placed, title);
   const spaced = applyTitleLineSpacing(based, title.lineSpacing);
-  if (titleHasLine3(title)) return scaleTitleStyle(placeTitleLine3(spaced, based, title), playRes);
+  if (titleLineTexts(title).line3) return scaleTitleStyle(placeTitleLine3(spaced, based, title), playRes);
   const inside = titleHasBothLines(title)
     ? { ...spaced, ...keepTitleLinesInside(spaced.line1MarginV, spaced.line2MarginV) }
     : spaced;

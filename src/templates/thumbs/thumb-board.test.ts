@@ -91,7 +91,11 @@ test('a preview names no file of the page’s choice, and only the last one is s
     { payload: { a: '가'.repeat(90_000) } },
   ])
     expect(await call('', { payload: {}, ...bad })).toEqual(no('invalid'));
-  const candidate = { segments: [{ id: 's', angle: { path: '/secret' } }] };
+  const candidate = {
+    segments: [
+      { id: 's', sourceStartSeconds: 1, sourceEndSeconds: 4, angle: { path: '/secret', offset: 1 } },
+    ],
+  };
   const payload = { videoPath: '/secret', aspect: '9:16', layers: [{}], backgroundImage: {}, candidate };
   const [first, beside] = await Promise.all([call('', { payload }), call('', { payload })]);
   expect(beside).toEqual(no('busy'));
@@ -99,7 +103,7 @@ test('a preview names no file of the page’s choice, and only the last one is s
     videoPath: video.path,
     aspect: '16:9',
     renderQuality: 'hd',
-    candidate: { segments: [{ id: 's' }] },
+    candidate: { segments: [{ id: 's', sourceStartSeconds: 1, sourceEndSeconds: 4 }] },
   });
   const last = await call('', { payload });
   renderFrame.mockRejectedValueOnce(new Error());

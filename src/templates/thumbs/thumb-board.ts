@@ -12,6 +12,7 @@ import type { FrameOptions } from '#render/stills/frame-scene.ts';
 import type { FrameResult } from '#render/stills/render-frame.ts';
 import { failed } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { THUMB_END_SECONDS, THUMB_SIZES } from '#shared/thumb-rules.ts';
 import { isSameFile, SAVE_TITLE } from '../tools/free-tools.ts';
@@ -52,19 +53,12 @@ interface ThumbBoardServices {
   now?(): number;
 }
 
-const without = (record: object, keys: readonly string[]) =>
-  Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)));
-
-function trustedPayload(asked: Record<string, unknown>, videoPath: string): RenderPayload {
-  const payload = without(asked, DROP_KEYS);
-  const candidate = asRecord(asked.candidate);
-  if (Array.isArray(candidate?.segments)) {
-    const segments = candidate.segments.map((cut) =>
-      asRecord(cut) ? without(cut, ['angle', 'transitionSound']) : cut,
-    );
-    payload.candidate = { ...candidate, segments };
-  }
-  return { ...payload, videoPath, aspect: '16:9', renderQuality: 'hd' };
+function trustedPayload(asked: unknown, videoPath: string): RenderPayload {
+  const payload = readPayload(asked);
+  for (const key of DROP_KEYS) delete payload[key];
+  const segments = payload.candidate?.segments?.map(({ angle: _, transitionSound: __, ...cut }) => cut);
+  const candidate = { ...payload.candidate, ...(segments && { segments }) };
+  return { ...payload, candidate, videoPath, aspect: '16:9', renderQuality: 'hd' };
 }
 
 export function registerThumbBoard(services: ThumbBoardServices) {

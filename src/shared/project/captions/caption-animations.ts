@@ -64,7 +64,3 @@ export const BOX_ANIMATIONS = withTrait('hasBoxes');
 export const SLIDE_ANIMATIONS = withTrait('rise');
 export const OVERLAY_ANIMATIONS = withTrait('redrawsWord');
 export const HIGHLIGHT_ANIMATIONS = withTrait('highlighterFadeInMs');
-
-export function normalizeCaptionAnimation(value: unknown): CaptionAnimation {
-  return CAPTION_ANIMATIONS.find((name) => name === value) ?? 'none';
-}

@@ -9,8 +9,9 @@ import { getUniqueOutputPath } from '#media/export-name.ts';
 import { normalizeYouTubeVideoUrl } from '#projects/youtube-link.ts';
 import { shownAngleSize } from '#render/cameras/angle-cover.ts';
 import { buildCardGraph, endingCardOptions } from '#render/encode/cards.ts';
-import { normalizeEndingPayload } from '#render/title-payload.ts';
+import { drawnEnding } from '#render/title-payload.ts';
 import { VIDEO_EXTENSIONS } from '#shared/limits.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import type { Core } from '../../core.ts';
 
 /** Milliseconds that the segmenter's window stays open for the next photo. */
@@ -30,7 +31,7 @@ export function createChurchDeps(core: Core): ChurchDeps {
   const ffmpegPath = () => resolveMediaBinary('ffmpeg');
 
   const cardGraph = async ({ tempDir, ending, aspect, width, height, frameRate, seconds }: TailCard) => {
-    const shown = normalizeEndingPayload(ending, renderer.isBrandMarkPathAllowed);
+    const shown = drawnEnding(readPayload({ ending }).ending, renderer.isBrandMarkPathAllowed);
     if (!shown) return null;
     const { playRes } = geometryFor(aspect);
     const card = endingCardOptions(

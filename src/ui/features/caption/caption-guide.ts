@@ -2,7 +2,6 @@
 
 import { isLightCanvasBackground } from '#ass/ass-colour.ts';
 import { contrastRatio } from '#ass/light-ink.ts';
-import { normalizeCaptionScale } from '#captions/caption-chunks.ts';
 import { isPadLayout } from '#geometry/aspects.ts';
 import { type Clip, clipSpeed, type Design } from '#shared/project/project-types.ts';
 import { isBoxedCaption } from '#subtitles/style/text-style.ts';
@@ -47,16 +46,8 @@ function gradeOf(value: number, good: number, fair: number): GuideGrade {
 }
 
 function colorGrade(design: Design): GuideGrade {
-  const {
-    layout,
-    background,
-    captionStyle,
-    captionBackground,
-    captionBoxColor,
-    captionOutlines,
-    captionAnimation,
-  } = design;
-  const boxed = isBoxedCaption(captionStyle, captionBackground);
+  const { layout, background, captionBoxColor, captionOutlines, captionAnimation } = design;
+  const boxed = isBoxedCaption(design);
   const canvas = background?.kind === 'color' && isPadLayout(layout) ? background.color : 'black';
   // In these cases the export itself chooses a readable colour.
   if (!boxed && (isLightCanvasBackground(canvas) || captionAnimation === 'box-line')) return 'good';
@@ -86,7 +77,7 @@ export function qualityGuideOf(clip: Clip): QualityGuide | null {
   const { design, segments } = clip;
   if (design.captionStyle === 'none' || segments.every(({ captions }) => captions.length === 0)) return null;
   return {
-    size: { grade: gradeOf(normalizeCaptionScale(design.captionScale), 0.9, 0.8) },
+    size: { grade: gradeOf(design.captionScale ?? 1, 0.9, 0.8) },
     color: { grade: colorGrade(design) },
     font: { grade: isClear(design) ? 'good' : 'fair' },
     pace: { grade: paceGrade(clip) },

@@ -31,7 +31,7 @@ const STRAIGHT_DOWN = { blur: 0, angle: 90 };
 export function CaptionEdges() {
   const design = useDesign();
   const { captionOutlines: [outline, ...rings] = [], captionShadow: shadow } = design;
-  if (isBoxedCaption(design.captionStyle, design.captionBackground)) return null;
+  if (isBoxedCaption(design)) return null;
   return (
     <>
       <EdgeFields
