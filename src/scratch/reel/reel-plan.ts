@@ -22,8 +22,6 @@ export const PRODUCT_Y = 0.45;
 export const TITLE_FLOOR = 0.23;
 /** Shares of the frame that a screen capture leaves free for title and captions. */
 export const SCREEN_BAND = { top: 0.25, bottom: 0.2 } as const;
-/** Close views of a screen capture stay below this height. */
-export const SCREEN_TOP = 0.24;
 
 export const round3 = (value: number): number => roundTo(value, 3);
 export const framesOf = (seconds: number): number => Math.round(seconds * REEL.fps);

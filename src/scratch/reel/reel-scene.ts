@@ -20,6 +20,8 @@ export interface PictureFacts {
   faces?: Box[];
   /** The part that fills the frame. By default it is the middle. */
   crop?: Box;
+  /** The part of an app's screen that its close view shows. */
+  rows?: Box;
   /** Colour of the picture's edge, used for padding. */
   fill?: string;
   /**

@@ -35,7 +35,9 @@ export interface PictureShot {
   fit: PictureFit;
   /** The colour of the borders. */
   fill?: string;
-  /** The part that `cover` shows, in shares of the picture. Without it the middle is shown. */
+  /**
+   * The part that is shown, in shares of the picture. Without it `cover` shows the middle and the others show everything.
+   */
   crop?: Box;
   /** The share of the free height that lies above a picture with borders. */
   alignY?: number;

@@ -7,15 +7,15 @@ import { createSerialQueue } from '#kit/serial-queue.ts';
 import { unlessAborted } from '#kit/time-limit.ts';
 import { bitmapOf, isPlainPicture, jpegOfWidth, uprightSize } from '#media/pictures/upright.ts';
 import { asRecord } from '#shared/record.ts';
-import { SPARE_KINDS } from '#shared/scratch/plan.ts';
+import { type ScenePhotoKind, SPARE_KINDS } from '#shared/scratch/plan.ts';
 import type { FaceDetector } from '#vision/detect/face-sample.ts';
 import type { TextDetector } from '#vision/finders/text-detector.ts';
 import { scratchFileIn } from '../../intake/flow-files.ts';
 import { blendsIn, calmSpotOf, edgeColorOf } from '../../intake/photos/photo-measures.ts';
 import type { CutScene } from '../cuts/cutter.ts';
-import { fitOf } from '../cuts/views.ts';
+import { fitOf, viewsOf } from '../cuts/views.ts';
 import { cropFor } from '../moves/face-places.ts';
-import { PRODUCT_Y } from '../reel-plan.ts';
+import { closeRows } from '../moves/screen-rows.ts';
 import { isVideoKind, type PictureFacts, type PictureSize, showsPicture } from '../reel-scene.ts';
 import { originOf } from './check-scenes.ts';
 import type { BakeJob } from './types.ts';
@@ -24,6 +24,7 @@ const LANES = 3;
 const SPARES_MAX = 6;
 /** Widths in pixels of the copies that are measured. */
 const FILL_WIDTH = 64;
+const ROWS_WIDTH = 180;
 const SPOT_WIDTH = 108;
 const TEXT_WIDTH = 720;
 const STILL_MS = 20_000;
@@ -65,10 +66,19 @@ export function createPictureReader({ workDir }: BakeJob): ReadPicture {
   };
 }
 
-async function groundOf({ bytes }: Picture): Promise<Pick<PictureFacts, 'fill' | 'blends'>> {
+async function groundOf(
+  { bytes }: Picture,
+  kind: ScenePhotoKind,
+): Promise<Pick<PictureFacts, 'fill' | 'blends' | 'rows'>> {
   const small = await bitmapOf(bytes, FILL_WIDTH);
-  const fill = small && edgeColorOf(small.bitmap, small.width, small.height);
-  return fill ? { fill, blends: blendsIn(small.bitmap, small.width, small.height, fill) } : {};
+  if (!small) return {};
+  const fill = edgeColorOf(small.bitmap, small.width, small.height);
+  const screen = kind === 'screen' ? await bitmapOf(bytes, ROWS_WIDTH) : null;
+  return {
+    fill,
+    blends: blendsIn(small.bitmap, small.width, small.height, fill),
+    ...(screen && { rows: closeRows(screen) }),
+  };
 }
 
 /** Returns a picture of a video's first moments, which show under the card. It is cropped as in the reel. */
@@ -134,11 +144,12 @@ export function createSpotFinder({ newTextDetector, newFaceDetector }: SpotDetec
       signal.throwIfAborted();
       if (!small) return null;
       const { texts, faces } = await unlessAborted(foundOn(picture), signal);
-      const crop = showsPicture(scene) ? cropFor(faces, picture.src) : undefined;
+      const fills = showsPicture(scene) && fitOf(scene.photoKind) === 'cover';
+      const crop = fills ? cropFor(faces, picture.src) : undefined;
       if (showsPicture(scene)) Object.assign(scene, { textBoxes: texts, faces, crop });
       const textBoxes = [...texts, ...faces];
-      const place = { fit: fitOf(scene.photoKind), alignY: PRODUCT_Y, textBoxes, crop };
-      return calmSpotOf(small.bitmap, small.width, small.height, place).y;
+      const place = showsPicture(scene) ? viewsOf(scene).views[0].place : {};
+      return calmSpotOf(small.bitmap, small.width, small.height, { ...place, textBoxes }).y;
     },
     dispose() {
       isDisposed = true;
@@ -166,7 +177,7 @@ export const preparePictures = (
     const picture = showsPicture(scene) ? await readPicture(scene.path) : null;
     if (!picture) return null;
     Object.assign(scene, { path: picture.path, src: picture.src });
-    if (scene.photoKind) Object.assign(scene, await groundOf(picture));
+    if (scene.photoKind) Object.assign(scene, await groundOf(picture, scene.photoKind));
     return finder ? finder.spotOf(scene, picture) : null;
   });
 
@@ -180,9 +191,9 @@ export async function sparePhotos(
   const spares = await eachLimit(listed, LANES, async ({ file, kind, origin }) => {
     const path = await scratchFileIn(dir, file);
     const picture = path && (await readPicture(path));
-    const ground = picture ? await groundOf(picture) : {};
-    if (!picture || !ground.fill) return [];
     const photoKind = SPARE_KINDS.find((each) => each === kind) ?? 'lifestyle';
+    const ground = picture ? await groundOf(picture, photoKind) : {};
+    if (!picture || !ground.fill) return [];
     return [{ path: picture.path, src: picture.src, photoKind, ...ground, origin: originOf(origin) }];
   });
   return spares.flat();

@@ -8,19 +8,11 @@ import { belowTitle } from '../moves/face-places.ts';
 import { FRAME_SIZE } from '../moves/frame-places.ts';
 import { motionPlan } from '../moves/move-plan.ts';
 import { type MoveHistory, pickMotion, TALL } from '../moves/pick-move.ts';
-import { PRODUCT_Y, REEL, round3, sceneFrames, sumOf } from '../reel-plan.ts';
+import { REEL, round3, sceneFrames, sumOf } from '../reel-plan.ts';
 import { type PictureFacts, type ReelScene, showsPicture } from '../reel-scene.ts';
 import { CUT, halvesOf, rolesOf, shotLengths } from './lengths.ts';
 import { isScreen, limitRepeats } from './repeats.ts';
-import {
-  keepInside,
-  screenMotion,
-  steadyView,
-  type View,
-  type ViewFacts,
-  type ViewOrder,
-  viewsOf,
-} from './views.ts';
+import { calmMotion, keepInside, steadyView, type View, type ViewOrder, viewsOf } from './views.ts';
 
 /** Seconds that one picture may stay in a single cut. */
 export const DWELL = CUT.max;
@@ -107,7 +99,7 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
     seed: 0,
   };
   let poolTurn = 0;
-  let screenTurn = 0;
+  let calmTurn = 0;
 
   const nextOf = (choices: PictureFacts[]) =>
     choices.length > 0 ? choices[poolTurn++ % choices.length] : undefined;
@@ -120,22 +112,16 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
     if (id) history.counts[id] = (history.counts[id] ?? 0) + 1;
   }
 
-  function moveOf(
-    picture: PictureFacts,
-    facts: ViewFacts,
-    view: View,
-    seconds: number,
-    role: SceneRole,
-  ): MovePlan {
-    const { base, closeUp, steady } = view;
-    const { fit, area, boxes } = facts;
-    if (fit === 'screen') {
+  function moveOf(picture: PictureFacts, view: View, seconds: number, role: SceneRole): MovePlan {
+    const { base, closeUp, steady, calm, place } = view;
+    const { fit, area, boxes } = place;
+    if (calm) {
       noteMove();
-      return screenMotion(base, ++screenTurn % 2 === 0, facts);
+      return calmMotion(++calmTurn % 2 === 0);
     }
     const { w, h } = picture.src ?? FRAME_SIZE;
     const kind = h / w > TALL && view.name === 'full' ? 'detail' : picture.photoKind;
-    const [faces, { blends }] = [facts.faces.length, picture];
+    const [faces, { blends }] = [place.faces.length, picture];
     const { id, punch, focus } = pickMotion(
       { role, kind, aspect: w / h, faces, boxes, closeUp, blends, steady, focus: view.focus, base, seconds },
       history,
@@ -144,7 +130,7 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
     history.seed += 1;
     const move = motionPlan(id, { seconds, base, focus, boxes, punchAt: punch ? ACCENT_AT : undefined });
     if (!('z' in move)) return move;
-    return fit === 'contain' && closeUp ? keepInside(move, area) : belowTitle(move, facts.faces);
+    return fit === 'contain' && closeUp ? keepInside(move, area) : belowTitle(move, place.faces);
   }
 
   /** Makes one cut for each length. `order` chooses the view of each cut, and counting starts at `from`. */
@@ -154,25 +140,25 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
     { role, order, from = 0, label }: { role: SceneRole; order: ViewOrder; from?: number; label?: string },
   ): TimedShot[] {
     const facts = viewsOf(picture);
-    const { path, fill, crop } = picture;
+    const { boxes, faces } = facts.views[0].place;
+    const { path, fill } = picture;
     // A card's place was chosen on the whole picture. A pan or a close view would push a logo, a face or what the user's
     // photo shows under it.
     const { priced, carded, photoKind } = picture;
     const isHeld =
-      (priced && facts.boxes.length > 0) ||
-      ((priced || carded) && (facts.faces.length > 0 || photoKind !== undefined));
+      (priced && boxes.length > 0) || ((priced || carded) && (faces.length > 0 || photoKind !== undefined));
     const viewOf = isHeld && !label ? steadyView : order;
     return lengths.map((seconds, k) => {
       const view = viewOf(facts, from + k);
-      const motion = moveOf(picture, facts, view, seconds, role);
-      const { fit } = facts;
+      const motion = moveOf(picture, view, seconds, role);
+      const { fit, crop, alignY } = view.place;
       return {
         kind: 'picture',
         path,
         fit,
         fill,
         crop,
-        alignY: PRODUCT_Y,
+        alignY,
         motion,
         view: label ?? view.name,
         role,

@@ -53,13 +53,18 @@ test('a picture has the close views that its kind and its size allow', () => {
   expect(namesOf({ photoKind: 'lifestyle', textBoxes: boxes })).toEqual(['full', 'hands', 'upper']);
   expect(namesOf({ photoKind: 'product', textBoxes: boxes })).toEqual(['full', 'text', 'top', 'body']);
   expect(namesOf({ faces: boxes })).toEqual(['full', 'face']);
-  // Expected upper and lower edge of a screen capture. It fills the space below the title or stays inside it.
-  const screen = viewsOf({ path: '', photoKind: 'screen', src: { w: 1080, h: 2340 } });
-  const edges = screen.views.map(({ base }) =>
-    [0, screen.area.h].map((y) => (screen.area.y + y - base!.cy) * base!.z + 0.5),
-  );
-  expect(edges[0]).toEqual([expect.closeTo(0.25), expect.closeTo(0.8)]);
-  expect([edges[1]![0]! <= 0.25, edges[1]![1]! >= 0.8]).toEqual([true, true]);
+  expect(namesOf({ photoKind: 'lifestyle', src: { w: 1600, h: 1200 } })).toEqual([
+    'whole',
+    'full',
+    'hands',
+    'upper',
+  ]);
+  const screen = { photoKind: 'screen', src: { w: 1080, h: 2340 } } as const;
+  expect(namesOf(screen)).toEqual(['screen-full']);
+  expect(namesOf({ ...screen, rows: { x: 0, y: 0.1, w: 1, h: 0.7 } })).toEqual([
+    'screen-full',
+    'screen-close',
+  ]);
 });
 
 const between = (middle: Given) => [card(), middle, card()];

@@ -10,10 +10,11 @@ import {
   boxToFrame,
   FRAME_SIZE,
   fitScale,
-  insideFrame,
+  type PictureFraming,
   type ViewWindow,
 } from '../moves/frame-places.ts';
-import { round3, SCREEN_BAND } from '../reel-plan.ts';
+import { TALL } from '../moves/pick-move.ts';
+import { PRODUCT_Y, round3, SCREEN_BAND, TITLE_FLOOR } from '../reel-plan.ts';
 import type { PictureFacts } from '../reel-scene.ts';
 
 /** Close views never enlarge the picture's pixels by more than this factor. */
@@ -23,25 +24,34 @@ const CLOSE_CAP_MIN = 1.3;
 const CLOSE_MIN = 1.25;
 /** With less zoom than this, a second cut of the same picture would look like an error. */
 const CLOSE_AGAIN = 1.4;
-const SCREEN_CLOSE = 1.6;
+const SCREEN_CLOSE_MIN = 1.15;
 const FACE_WIDTH_MIN = 0.03;
+/** A user's photo is first shown with borders if less than this share of it would fill the frame. */
+const SHOWN_MIN = 0.8;
+/** A picture up to this height, as a share of the frame's, has room between title and captions. */
+const BETWEEN_MAX = 0.57;
+
+/** How the picture lies on the frame. Boxes and `area`, the part that the whole picture covers, are shares of the frame. */
+export interface PicturePlace extends PictureFraming {
+  boxes: Box[];
+  faces: Box[];
+  area: Box;
+}
 
 export interface View {
   name: string;
+  place: PicturePlace;
   /** When absent, the whole frame is shown. */
   base?: ViewWindow;
   closeUp: boolean;
   focus?: Point;
   steady?: true;
+  /** Set when the picture has to be seen whole, so that it hardly moves. */
+  calm?: true;
 }
 
-/** Boxes and `area` are shares of the frame. `area` is the part that the whole picture covers. */
 export interface ViewFacts {
-  views: View[];
-  boxes: Box[];
-  faces: Box[];
-  area: Box;
-  fit: PictureFit;
+  views: [View, ...View[]];
   zoomCap: number;
 }
 
@@ -50,36 +60,56 @@ export function fitOf(kind: ScenePhotoKind | undefined): PictureFit {
   return kind === 'product' || kind === 'detail' ? 'contain' : 'cover';
 }
 
-/**
- * Places a screen capture that is larger than the space between title and captions, so that it fills that space with
- * its texts in the middle.
- */
-function screenBase(z: number, { area, boxes }: Pick<ViewFacts, 'area' | 'boxes'>): ViewWindow {
-  const [top, bottom] = [SCREEN_BAND.top, 1 - SCREEN_BAND.bottom];
-  const middle = boxesCenter(boxes)?.y ?? area.y + area.h / 2;
-  const lowest = area.y + area.h - (bottom - 0.5) / z;
-  const cy = Math.min(lowest, Math.max(area.y + (0.5 - top) / z, middle - ((top + bottom) / 2 - 0.5) / z));
-  return { z: round3(z), cx: 0.5, cy: round3(insideFrame(cy, z)) };
+function placeOf({ src = FRAME_SIZE, faces = [], textBoxes = [] }: PictureFacts, framing: PictureFraming) {
+  const onFrame = (box: Box) => boxToFrame(box, src, framing);
+  return {
+    ...framing,
+    boxes: bigBoxes(textBoxes.map(onFrame)),
+    faces: faces.map(onFrame).filter(({ w }) => w >= FACE_WIDTH_MIN),
+    area: onFrame({ x: 0, y: 0, w: 1, h: 1 }),
+  };
 }
 
-function screenViews(facts: Pick<ViewFacts, 'area' | 'boxes' | 'zoomCap'>): View[] {
-  const close = Math.min(SCREEN_CLOSE, facts.zoomCap, 1 / Math.max(0.3, facts.area.w));
-  const views: View[] = [{ name: 'screen-full', base: screenBase(1, facts), closeUp: false }];
-  if (close > 1.05) views.push({ name: 'screen-close', base: screenBase(close, facts), closeUp: true });
+/** Shows a user's photo with borders if much of it would be cut off without them. */
+function wholeView(picture: PictureFacts): View | undefined {
+  const { photoKind, src = FRAME_SIZE, crop } = picture;
+  const [wide, tall] = [src.w / FRAME_SIZE.w, src.h / FRAME_SIZE.h];
+  const shown = crop ? crop.w * crop.h : Math.min(wide, tall) / Math.max(wide, tall);
+  const isStrip = Math.max(src.w / src.h, src.h / src.w) > TALL;
+  if (photoKind !== 'lifestyle' || shown >= SHOWN_MIN || isStrip) return undefined;
+
+  const { area, faces } = placeOf(picture, { fit: 'contain', alignY: 0 });
+  const belowTitle =
+    area.h <= BETWEEN_MAX ? SCREEN_BAND.top : TITLE_FLOOR - Math.min(...faces.map(({ y }) => y));
+  const alignY = round3(clamp(belowTitle / (1 - area.h), PRODUCT_Y, 1));
+  return { name: 'whole', place: placeOf(picture, { fit: 'contain', alignY }), closeUp: false, calm: true };
+}
+
+function screenViews(picture: PictureFacts, zoomCap: number): View[] {
+  const place = placeOf(picture, { fit: 'screen' });
+  const views: View[] = [{ name: 'screen-full', place, closeUp: false, calm: true }];
+  const { rows } = picture;
+  const closer = rows ? Math.min(1 / rows.h, 1 / place.area.w) : 1;
+  if (closer >= SCREEN_CLOSE_MIN && closer <= zoomCap)
+    views.push({ name: 'screen-close', place: { ...place, crop: rows }, closeUp: true, calm: true });
   return views;
 }
 
-function photoViews(kind: ScenePhotoKind | undefined, { boxes, faces, area, zoomCap }: ViewFacts): View[] {
+function photoViews(picture: PictureFacts, zoomCap: number): View[] {
+  const { photoKind: kind, crop } = picture;
+  const place = placeOf(picture, { fit: fitOf(kind), crop, alignY: PRODUCT_Y });
+  const { faces, boxes, area } = place;
   const [first] = faces;
   const focus = first && { x: first.x + first.w / 2, y: first.y + first.h / 2 };
-  const views: View[] = [{ name: 'full', closeUp: false, focus }];
+  const whole = wholeView(picture);
+  const views: View[] = [...(whole ? [whole] : []), { name: 'full', place, closeUp: false, focus }];
   if (zoomCap < CLOSE_CAP_MIN) return views;
 
   const close = (name: string, x: number, y: number, z: number) => {
     const [cx, cy] = [round3(clamp(x, 0, 1)), round3(clamp(y, 0, 1))];
     const base = { z: round3(clamp(z, CLOSE_MIN, zoomCap)), cx, cy };
     // A movement goes towards the picture's text by default. For a close view of a face it goes towards the face.
-    views.push({ name, base, closeUp: true, ...(name === 'face' && { focus: { x: cx, y: cy } }) });
+    views.push({ name, place, base, closeUp: true, ...(name === 'face' && { focus: { x: cx, y: cy } }) });
   };
   const [face] = faces.toSorted((one, other) => other.w * other.h - one.w * one.h);
   const text = boxesCenter(boxes);
@@ -99,24 +129,13 @@ function photoViews(kind: ScenePhotoKind | undefined, { boxes, faces, area, zoom
   return views;
 }
 
-export function viewsOf({
-  photoKind,
-  src = FRAME_SIZE,
-  faces = [],
-  textBoxes = [],
-  crop,
-}: PictureFacts): ViewFacts {
+/** Lists the widest view first. */
+export function viewsOf(picture: PictureFacts): ViewFacts {
+  const { photoKind, src = FRAME_SIZE, crop } = picture;
   const fit = fitOf(photoKind);
-  const onFrame = (box: Box) => boxToFrame(box, src, fit, crop);
-  const facts: ViewFacts = {
-    views: [],
-    boxes: bigBoxes(textBoxes.map(onFrame)),
-    faces: faces.map(onFrame).filter(({ w }) => w >= FACE_WIDTH_MIN),
-    area: onFrame({ x: 0, y: 0, w: 1, h: 1 }),
-    fit,
-    zoomCap: Math.max(1.15, UPSCALE_MAX / Math.max(0.2, fitScale(src, fit, crop))),
-  };
-  return { ...facts, views: fit === 'screen' ? screenViews(facts) : photoViews(photoKind, facts) };
+  const zoomCap = Math.max(1.15, UPSCALE_MAX / Math.max(0.2, fitScale(src, fit, crop)));
+  const views = (fit === 'screen' ? screenViews : photoViews)(picture, zoomCap);
+  return { views: views as ViewFacts['views'], zoomCap };
 }
 
 /** Chooses the view for cut number `k` of a picture. */
@@ -125,27 +144,27 @@ export type ViewOrder = (facts: ViewFacts, k: number) => View;
 export const viewInTurn: ViewOrder = ({ views }, k) => views[k % views.length]!;
 
 export const steadyView: ViewOrder = ({ views }) => ({
-  ...views[0]!,
+  ...views[0],
   steady: true,
   focus: { x: 0.5, y: 0.5 },
 });
 
 /** Alternates wide and close views: wide, close, wide, the next close one. */
 export const againView: ViewOrder = (facts, k) => {
-  if (facts.fit === 'screen') return viewInTurn(facts, k);
-  const [wide, ...closeUps] = facts.views;
-  const close = k % 2 === 1 ? closeUps[((k - 1) / 2) % closeUps.length] : undefined;
-  if (!close?.base) return wide!;
+  const [wide, ...closer] = facts.views;
+  if (wide.place.fit === 'screen') return viewInTurn(facts, k);
+  const close = k % 2 === 1 ? closer[((k - 1) / 2) % closer.length] : undefined;
+  if (!close?.base) return close ?? wide;
   const z = round3(Math.min(Math.max(close.base.z, CLOSE_AGAIN), facts.zoomCap));
   return { ...close, base: { ...close.base, z } };
 };
 
-/** A screen capture moves only slightly, because it has to be read. */
-export function screenMotion(base: ViewWindow | undefined, out: boolean, facts: ViewFacts): WindowMove {
-  const far = base?.z ?? 1;
-  const { z: near, cy } = screenBase(round3(far * 1.04), facts);
-  return { id: out ? 'out' : 'in', z: out ? [near, far] : [far, near], cx: [0.5, 0.5], cy: [cy, cy] };
-}
+export const calmMotion = (out: boolean): WindowMove => ({
+  id: out ? 'out' : 'in',
+  z: out ? [1.04, 1] : [1, 1.04],
+  cx: [0.5, 0.5],
+  cy: [0.5, 0.5],
+});
 
 /** Returns the same movement, limited so that the padding around the picture is never visible. */
 export function keepInside(move: WindowMove, area: Box): WindowMove {

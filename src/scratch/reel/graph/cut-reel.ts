@@ -5,7 +5,7 @@
 import type { ReelPlan } from '#shared/scratch/bake.ts';
 import type { PictureShot, ReelShot, ShotContent, Travel } from '#shared/scratch/shots.ts';
 import { motionExpr } from '../moves/move-expr.ts';
-import { framesOf, REEL, round3, SCREEN_TOP, sceneFrames, sumOf } from '../reel-plan.ts';
+import { framesOf, REEL, round3, sceneFrames, sumOf } from '../reel-plan.ts';
 import { isVideoKind, type ReelScene, showsPicture } from '../reel-scene.ts';
 import { cardPicture, plainMotion, wholeClip } from './plain-reel.ts';
 import {
@@ -82,14 +82,7 @@ function shotChain(graph: ReelGraph, shot: ShotContent, frames: number): Chain {
   if (motion?.id === 'parallax') return parallaxChain(graph, shot, frames);
   if (motion?.id === 'split' && pair) return splitChain(graph, path, pair.path, frames);
   const move = motion && 'z' in motion ? zoompan(motionExpr(motion, frames), frames) : pushIn;
-  const picture = through(graph.still(path, fitFilter(fit, fill, alignY, crop)), move);
-  return fit === 'screen' ? through(picture, ...belowTitle(fill)) : picture;
-}
-
-/** Puts plain background in the picture's own colour behind the title. */
-function belowTitle(fill: string | undefined): string[] {
-  const top = 2 * Math.round((REEL.height * SCREEN_TOP) / 2);
-  return [`crop=iw:ih-${top}:0:${top}`, `pad=iw:ih+${top}:0:${top}:color=${colorOf(fill)}`];
+  return through(graph.still(path, fitFilter(fit, fill, alignY, crop)), move);
 }
 
 function sceneAsShot(scene: ReelScene, frames: number): ReelShot {

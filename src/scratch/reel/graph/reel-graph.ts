@@ -52,16 +52,15 @@ export const coverFilter = (width: number, height: number): string =>
 /** Places a picture on the canvas. */
 export function fitFilter(fit: PictureFit, fill?: string, alignY = PRODUCT_Y, crop?: Box): string {
   const { width, height } = CANVAS;
-  if (fit === 'cover' && crop)
-    return `crop=iw*${crop.w}:ih*${crop.h}:iw*${crop.x}:ih*${crop.y}:exact=1,${scaleStill(`${width}:${height}`)}`;
-  if (fit === 'cover') return coverFilter(width, height);
+  const part = crop ? `crop=iw*${crop.w}:ih*${crop.h}:iw*${crop.x}:ih*${crop.y}:exact=1,` : '';
+  if (fit === 'cover') return part ? part + scaleStill(`${width}:${height}`) : coverFilter(width, height);
   const band = Math.round(height * (1 - SCREEN_BAND.top - SCREEN_BAND.bottom));
   const [room, top] =
     fit === 'screen'
       ? [band, `${Math.round(height * SCREEN_BAND.top)}+(${band}-ih)/2`]
       : [height, `(oh-ih)*${round3(alignY)}`];
   const whole = scaleStill(`${width}:${room}:force_original_aspect_ratio=decrease:force_divisible_by=2`);
-  return `${whole},pad=${width}:${height}:(ow-iw)/2:${top}:color=${colorOf(fill)}`;
+  return `${part}${whole},pad=${width}:${height}:(ow-iw)/2:${top}:color=${colorOf(fill)}`;
 }
 
 /** Makes all frames of a cut from one picture. */

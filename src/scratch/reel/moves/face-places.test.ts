@@ -18,7 +18,7 @@ test.each([
   const crop = cropFor(faces, src)!;
   expect((crop.w * src.w) / (crop.h * src.h)).toBeCloseTo(9 / 16, 2);
   for (const box of faces) {
-    const { x, y, w } = boxToFrame(box, src, 'cover', crop);
+    const { x, y, w } = boxToFrame(box, src, { fit: 'cover', crop });
     expect(x).toBeGreaterThanOrEqual(0);
     expect(x + w).toBeLessThanOrEqual(1);
     expect(y).toBeGreaterThan(TITLE_FLOOR - 0.005);

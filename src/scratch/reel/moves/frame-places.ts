@@ -2,7 +2,7 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { Point } from '#shared/render/caption-types.ts';
-import type { PictureFit } from '#shared/scratch/shots.ts';
+import type { PictureFit, PictureShot } from '#shared/scratch/shots.ts';
 import { PRODUCT_Y, REEL, round3, SCREEN_BAND } from '../reel-plan.ts';
 import type { PictureSize } from '../reel-scene.ts';
 
@@ -12,6 +12,8 @@ export interface ViewWindow {
   cx: number;
   cy: number;
 }
+
+export type PictureFraming = Pick<PictureShot, 'fit' | 'crop' | 'alignY'>;
 
 export const FRAME_SIZE: PictureSize = { w: REEL.width, h: REEL.height };
 const BAND_HEIGHT = REEL.height * (1 - SCREEN_BAND.top - SCREEN_BAND.bottom);
@@ -25,26 +27,30 @@ export function fitScale({ w, h }: PictureSize, fit: PictureFit, crop?: Box): nu
   return Math.min(REEL.width / w, (fit === 'screen' ? BAND_HEIGHT : REEL.height) / h);
 }
 
-function toFrame({ x, y }: Point, src: PictureSize, fit: PictureFit): Point {
+function toFrame({ x, y }: Point, src: PictureSize, fit: PictureFit, alignY: number): Point {
   const scale = fitScale(src, fit);
   const [width, height] = [src.w * scale, src.h * scale];
   const top =
     fit === 'screen'
       ? REEL.height * SCREEN_BAND.top + (BAND_HEIGHT - height) / 2
-      : (REEL.height - height) * (fit === 'cover' ? 0.5 : PRODUCT_Y);
+      : (REEL.height - height) * (fit === 'cover' ? 0.5 : alignY);
   return {
     x: round3((x * width + (REEL.width - width) / 2) / REEL.width),
     y: round3((y * height + top) / REEL.height),
   };
 }
 
-export function boxToFrame(box: Box, src: PictureSize, fit: PictureFit, crop?: Box): Box {
+export function boxToFrame(
+  box: Box,
+  src: PictureSize,
+  { fit, crop, alignY = PRODUCT_Y }: PictureFraming,
+): Box {
   if (crop && fit === 'cover') {
     const [x, y] = [(box.x - crop.x) / crop.w, (box.y - crop.y) / crop.h];
     return { x: round3(x), y: round3(y), w: round3(box.w / crop.w), h: round3(box.h / crop.h) };
   }
-  const { x, y } = toFrame(box, src, fit);
-  const far = toFrame({ x: box.x + box.w, y: box.y + box.h }, src, fit);
+  const { x, y } = toFrame(box, src, fit, alignY);
+  const far = toFrame({ x: box.x + box.w, y: box.y + box.h }, src, fit, alignY);
   return { x, y, w: round3(far.x - x), h: round3(far.y - y) };
 }
 

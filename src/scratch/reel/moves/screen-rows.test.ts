@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { closeRows } from './screen-rows.ts';
+
+const [WIDTH, HEIGHT] = [60, 390];
+
+/** Draws cards with two lines of text each on a light screen. Each is given by its first line and its height. */
+function screenWith(cards: readonly (readonly [number, number])[]) {
+  const bitmap = Buffer.alloc(4 * WIDTH * HEIGHT, 250);
+  const fill = (x: number, y: number, w: number, h: number, value: number) => {
+    for (let line = y; line < y + h; line += 1)
+      bitmap.fill(value, 4 * (line * WIDTH + x), 4 * (line * WIDTH + x + w));
+  };
+  for (const [top, height] of cards) {
+    fill(4, top, WIDTH - 8, height, 235);
+    for (const line of [0.25, 0.6]) fill(10, top + Math.round(line * height), 20, 4, 30);
+  }
+  return { bitmap, width: WIDTH, height: HEIGHT };
+}
+
+const LIST = Array.from({ length: 9 }, (_, at) => [10 + at * 42, 34] as const);
+
+test.each([
+  ['a list', LIST],
+  ['a list that ends early', LIST.slice(0, 4)],
+  [
+    'cards of several heights',
+    [
+      [0, 40],
+      [50, 110],
+      [170, 90],
+      [270, 110],
+    ] as const,
+  ],
+])('a close view of %s cuts no row in half', (_, cards) => {
+  const { y, h } = closeRows(screenWith(cards))!;
+  expect([h >= 0.62, h <= 0.81]).toEqual([true, true]);
+  for (const edge of [y * HEIGHT, (y + h) * HEIGHT])
+    expect(cards.filter(([top, height]) => edge > top && edge < top + height)).toEqual([]);
+});
+
+test('a screen without rows has no close view', () => {
+  expect(closeRows(screenWith([[1, HEIGHT - 2]]))).toBeUndefined();
+});
