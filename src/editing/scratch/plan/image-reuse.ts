@@ -15,6 +15,7 @@ function wordsOf({ image, text }: ScratchScene): Set<string> {
   );
 }
 
+/** Returns 1 when both sets are equal, and 0 when they share no word. */
 function likeness(one: Set<string>, other: Set<string>): number {
   const shared = [...one].filter((word) => other.has(word)).length;
   return shared / (one.size + other.size - shared || 1);
@@ -55,4 +56,34 @@ export function imageReuse(
     reuses[chosen]! += 1;
   }
   return { from, motion, count: drawn.length };
+}
+
+/**
+ * Marks the scenes that get a picture of their own. A scene shares another's if it describes it in the same words.
+ * Otherwise scenes only share when there are more than `room`, and `mustDraw` scenes never do.
+ */
+export function ownPictures(
+  scenes: readonly ScratchScene[],
+  picks: readonly ScenePick[],
+  room: number,
+  mustDraw: readonly boolean[],
+): boolean[] {
+  const words = scenes.map(wordsOf);
+  const misfitOf = (own: readonly boolean[]) =>
+    imageReuse(scenes, picks, 1, own).from.reduce<number>(
+      (sum, from, at) => (from === null || from === at ? sum : sum + 1 - likeness(words[at]!, words[from]!)),
+      0,
+    );
+  const first = picks.indexOf('image');
+  let own = picks.map((pick) => pick === 'image');
+  let misfit = 0;
+  for (;;) {
+    const [next] = own
+      .flatMap((mark, at) => (mark && at !== first && !mustDraw[at] ? [own.with(at, false)] : []))
+      .map((fewer) => ({ fewer, misfit: misfitOf(fewer) }))
+      .sort((one, other) => one.misfit - other.misfit);
+    if (!next || (next.misfit > misfit && own.filter(Boolean).length <= room)) return own;
+    own = next.fewer;
+    misfit = next.misfit;
+  }
 }

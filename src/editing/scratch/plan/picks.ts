@@ -6,7 +6,7 @@ import type { ScratchPhoto } from '../asking/input.ts';
 import type { ScratchPlanRequest } from '../asking/plan-request.ts';
 import { templateOf } from '../ko-templates.ts';
 import { cleanPlan } from './clean-plan.ts';
-import { imageReuse } from './image-reuse.ts';
+import { ownPictures } from './image-reuse.ts';
 import {
   hasProductPhotos,
   movingScenes,
@@ -27,7 +27,7 @@ import {
   type ScratchPlanned,
   type ScratchScene,
 } from './planned.ts';
-import { addPriceCard, missingPriceCard } from './price-cards.ts';
+import { addPriceCard } from './price-cards.ts';
 
 /** A photo shown a third time would look like a lack of photos. */
 const PHOTO_USES_MAX = 2;
@@ -63,10 +63,9 @@ export function fallbackPick(
   return chain.find((pick) => !tried?.includes(pick) && isPossible(pick, scene, context)) ?? 'card';
 }
 
-function defaultPicks(plan: PagePlan, context: MaterialContext, priceScene?: number): ScenePick[] {
+function defaultPicks(plan: PagePlan, context: MaterialContext): ScenePick[] {
   const prefersStock = templateOf(plan.template)?.subject === 'world';
   return plan.scenes.map((scene, index) => {
-    if (index === priceScene) return 'card';
     // The first picture decides whether viewers stay, so it is always made for its line.
     const wanted = prefersStock && index > 0 ? 'stock' : 'image';
     return isPossible(wanted, scene, context) ? wanted : fallbackPick(wanted, scene, context, []);
@@ -76,17 +75,32 @@ function defaultPicks(plan: PagePlan, context: MaterialContext, priceScene?: num
 const isSameClip = (one: ClipRef, other: ClipRef) => one.video === other.video && one.clip === other.clip;
 
 /**
+ * Returns the photo that a price may stand on: one of what is sold, or else one that the script names for no other line.
+ */
+function pricedPhoto(
+  { template, scenes, photoTags = [] }: PagePlan,
+  facts: PhotoFacts,
+  shown: readonly number[],
+): number | undefined {
+  const sold = templateOf(template)?.subject === 'app' ? 'screen' : 'product';
+  return (
+    shown.find((photo) => photoTags[photo] === 'item') ??
+    shown.find((photo) => facts[photo]?.product || facts[photo]?.kind === sold) ??
+    shown.find((photo) => scenes.every((scene) => scene.photo !== photo))
+  );
+}
+
+/**
  * Assigns the user's material. Photos and clips that the script names go to their scenes. The rest goes to scenes that
- * would otherwise be drawn. `priceScene` is a scene that will get a price card.
+ * would otherwise be drawn.
  */
 function placeMaterials(
   plan: PagePlan,
   clips: readonly ClipRef[],
   facts: PhotoFacts,
   context: MaterialContext,
-  priceScene?: number,
 ): Choices {
-  const picks = defaultPicks(plan, context, priceScene);
+  const picks = defaultPicks(plan, context);
   const source: Choices['source'] = picks.map(() => null);
   const usesOf = (photo: number) => source.filter((each) => photoIndexOf(each) === photo).length;
   const isFree = (clip: ClipRef) => !source.some((each) => each?.kind === 'clip' && isSameClip(each, clip));
@@ -98,7 +112,7 @@ function placeMaterials(
     picks[at] = 'own-video';
     source[at] = { kind: 'clip', ...clip };
   };
-  const open = () => [...plan.scenes.entries()].filter(([at]) => !source[at] && at !== priceScene);
+  const open = () => [...plan.scenes.entries()].filter(([at]) => !source[at]);
 
   for (const [at, { clip, photo, card }] of open()) {
     if (clip && clips.some((each) => isSameClip(each, clip)) && isFree(clip)) giveClip(at, clip);
@@ -110,11 +124,7 @@ function placeMaterials(
   const shown = [...facts.keys()].filter(
     (photo) => !isJunkTag(plan.photoTags?.[photo]) && facts[photo]?.kind !== 'banner',
   );
-  // A price stands on a photo of the product if there is one, never on a drawn picture.
-  const item =
-    shown.find((photo) => plan.photoTags?.[photo] === 'item') ??
-    shown.find((photo) => facts[photo]?.product || facts[photo]?.kind === 'product') ??
-    shown[0];
+  const item = pricedPhoto(plan, facts, shown);
   for (const [at, { role, card }] of open()) {
     // The user's own material shows the solution, so scenes about the problem don't use it.
     if (role === 'problem') continue;
@@ -175,9 +185,7 @@ function ownMarks(plan: PagePlan, { picks, source }: Choices): boolean[] {
   const first = plan.scenes.findIndex(({ role }, at) => role === 'problem' && picks[at] === 'image');
   const must = picks.map((_, at) => at === first || source[at]?.kind === 'place');
   const room = PICTURES_MAX - source.filter((each) => each?.kind === 'product-scene').length;
-  let budget = room;
-  while (budget > 1 && imageReuse(plan.scenes, picks, budget, must).count > room) budget -= 1;
-  return imageReuse(plan.scenes, picks, budget, must).from.map((from, at) => from === at);
+  return ownPictures(plan.scenes, picks, room, must);
 }
 
 /** Returns facts about the page's photos, in the order of the request. */
@@ -194,16 +202,17 @@ export function planWithPicks(
   planId: unknown,
   photos: readonly ScratchPhoto[],
 ): ScratchPlanned | null {
-  const plan = cleanPlan(raw, request);
-  if (!plan) return null;
+  const { product } = request.input;
+  const cleaned = cleanPlan(raw, request);
+  if (!cleaned) return null;
+  const plan = addPriceCard(cleaned, product);
   const context = { ...offered, look: templateOf(plan.template)!.look };
   const facts = context.photosOn ? factsOf(request, photos) : [];
   const videos = context.clipsOn ? (request.input.videos ?? []) : [];
   const clips = videos.flatMap((each, video) => each.clips.map((_, clip) => ({ video, clip })));
   const moving = MOVING_BY_LENGTH[request.seconds];
 
-  const { product } = request.input;
-  let choices = placeMaterials(plan, clips, facts, context, missingPriceCard(plan, product)?.at);
+  let choices = placeMaterials(plan, clips, facts, context);
   if (context.i2vOn) choices = withMovingScenes(plan, choices, facts, context, moving);
   if (context.look === 'photo' && context.imageOn && !isChurch())
     choices = placePhotoScenes(
@@ -216,7 +225,7 @@ export function planWithPicks(
   choices = { ...choices, picks: withVideos(plan, choices, context, moving) };
 
   return {
-    plan: addPriceCard(plan, product),
+    plan,
     picks: choices.picks,
     own: ownMarks(plan, choices),
     ...(facts.length + clips.length > 0 && { source: choices.source }),

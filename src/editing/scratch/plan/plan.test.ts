@@ -3,7 +3,7 @@ import { EMPTY_INPUT } from '../asking/input.ts';
 import { planRequest } from '../asking/plan-request.ts';
 import { plannedOf, planOf } from '../testing.ts';
 import { cleanPlan, cleanPlanScene } from './clean-plan.ts';
-import { imageReuse } from './image-reuse.ts';
+import { imageReuse, ownPictures } from './image-reuse.ts';
 import { dropScene, genericBrand, setSceneLine, trimScenes } from './plan-edits.ts';
 import { addPriceCard } from './price-cards.ts';
 
@@ -153,4 +153,19 @@ test('scenes reuse the likeliest picture that is not their neighbour’s, moved 
   });
   expect(imageReuse(plan.scenes, picks, 1, [false, true, false, true]).from[5]).toBe(3);
   expect(imageReuse(plan.scenes, picks, 0).motion).toEqual([0, 1, 2, 3, 4, 1, 2]);
+});
+
+test.each([
+  [
+    'what is described in the same words is drawn once',
+    ['red cup', 'a road', 'the red cup', 'a park'],
+    9,
+    '0 1 3',
+  ],
+  ['but a neighbour’s picture is never shown again', ['red cup', 'the red cup', 'a road'], 9, '0 1 2'],
+  ['without room the likeliest are shared', ['red cup', 'a road', 'a blue cup', 'a tree'], 3, '0 1 3'],
+])('%s', (_, images, room, drawn) => {
+  const { plan, picks } = plannedOf(planOf(images.map((image) => ({ image }))));
+  const own = ownPictures(plan.scenes, picks, room, []);
+  expect(own.flatMap((mark, at) => (mark ? at : [])).join(' ')).toBe(drawn);
 });

@@ -48,7 +48,7 @@ function askedPrice(text: string): Amount | undefined {
  * Finds the scene that lacks a price card, and the card's label. The price that the user typed is preferred if the
  * script says it, then the script's own offer.
  */
-export function missingPriceCard(
+function missingPriceCard(
   { template, scenes }: PagePlan,
   { price, sale = price }: ProductFacts = {},
 ): { at: number; label: string } | null {

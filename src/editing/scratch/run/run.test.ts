@@ -200,3 +200,21 @@ test('another feel reuses what was made, and draws nothing', () => {
   ]);
   expect([run.check, run.productRefs]).toEqual([undefined, undefined]);
 });
+
+test('a price stands on what is sold, never on a photo that belongs to another line', () => {
+  const price = { role: 'offer', card: { kind: 'price', label: '59,000원' } } as const;
+  const runWith = (
+    template: string,
+    kinds: Partial<ReturnType<typeof photo>>[],
+    videos = [video('chair', 1)],
+  ) =>
+    runOf(planOf([{ photo: 0 }, price, { role: 'problem' }], template), {
+      photos: kinds.map((kind, at) => photo(`${at}`, kind)),
+      videos,
+    });
+  const father = { kind: 'lifestyle' } as const;
+  expect(runWith('store', [father]).picks[1]).toBe('own-video');
+  expect(runWith('store', [father], []).picks[1]).toBe('image');
+  expect(runWith('store', [father, father], []).scenes[1]!.photo).toBe('/photos/1.jpg');
+  expect(runWith('app', [{ kind: 'screen' }]).scenes[1]!.photo).toBe('/photos/0.jpg');
+});
