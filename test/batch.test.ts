@@ -60,7 +60,7 @@ test('three clips with one press, the second fails and is made again; the librar
   await editing.press('클립 모두 만들기', 'menuitem');
   await editing.sees('2개를 만들었고, 1개는 만들지 못했어요');
   await editing.sees('나레이션 소리가 지워졌어요');
-  for (const lost of ['뒤 영상을', '썸네일 그림을', '로고를'])
+  for (const lost of ['뒤 영상을', '썸네일 이미지를', '로고를'])
     await editing.sees(`${lost} 읽을 수 없어서 빠졌어요`);
   await editing.picture('one failed');
   expect(films()).toEqual([FILES[0], FILES[2]]);

@@ -60,7 +60,7 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
   await drop(files, { x: 40, y: 200 });
   await sees('보관함에 2개');
   await press('요소', 'tab');
-  await pick('그림', '300×200');
+  await pick('이미지', '300×200');
   await press('동그랗게', 'switch');
   await drag(PICKED, -50, 90);
   await done('picture');

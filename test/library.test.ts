@@ -94,7 +94,7 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   await picture('empty');
   await press('대본', 'tab');
   await drop(files, BESIDE_THE_STAGE);
-  await sees('글꼴 1개 · 보관함에 5개 · 1개 못 넣음 — 그림, 영상, 음악, 글꼴 파일만');
+  await sees('글꼴 1개 · 보관함에 5개 · 1개 못 넣음 — 이미지, 영상, 음악, 글꼴 파일만');
   await sees('240×320');
   await sees('0:02 · 180×320');
   await picture('shelf');
@@ -105,17 +105,17 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   await inRow('Pretendard Thin', '자막 글꼴로');
   await inRow('영상', '앞에 붙이기');
   await inRow('영상', '뒤에 붙이기');
-  await inRow('그림', '배경');
-  await inRow('그림', '로고');
+  await inRow('이미지', '배경');
+  await inRow('이미지', '로고');
   await sees('로고로 넣었어요');
   await picture('in use');
-  for (const name of ['영상', '움직이는 그림']) {
+  for (const name of ['영상', '움직이는 이미지']) {
     await home();
     await press('보관함', 'tab');
     await inRow(name, '화면에 넣기');
   }
   await press('요소 목록으로');
-  await press('그림');
+  await press('이미지');
   await picture('picker');
   await home();
   const frame = (await (await page.$('[data-stage-frame]'))!.boundingBox())!;
@@ -147,7 +147,7 @@ test('dropped files land on the shelf, each is used from there, and the film sho
 
   await press('마무리', 'tab');
   if (process.platform === 'linux') {
-    await press('그림 고르기');
+    await press('이미지 고르기');
     await sees('썸네일로 골랐어요');
   }
   await picture('finish');

@@ -3,7 +3,7 @@ import type { LayerActionId, LayerBlock } from './layer-actions.ts';
 
 export const LAYER_KIND_NAMES: Record<LayerKind, string> = {
   text: '글자',
-  image: '그림',
+  image: '이미지',
   video: '영상',
   blur: '모자이크',
   effect: '효과',

@@ -53,11 +53,11 @@ export const frameConflictText = (option: string) =>
 export const BACKGROUND_TEXTS = {
   title: '배경',
   pictures: '배경 그림',
-  own: '내 그림',
+  own: '내 이미지',
   needsRoom: '고르면 구도가 「원본」으로 바뀌어요',
-  pick: '배경 그림 고르기',
-  change: '그림 바꾸기',
-  remove: '그림 빼기',
+  pick: '배경 이미지 고르기',
+  change: '이미지 바꾸기',
+  remove: '이미지 빼기',
   dim: '어둡게',
 } as const;
 

@@ -20,14 +20,14 @@ export const SHELF_TEXTS = {
   unread: '보관함을 열지 못했어요',
   retry: '다시 하기',
   empty: '아직 넣은 파일이 없어요',
-  emptyNext: '그림, 영상, 음악, 글꼴을 이 창에 끌어다 놓으세요. 한 번 넣으면 모든 작업에서 쓸 수 있어요.',
+  emptyNext: '이미지, 영상, 음악, 글꼴을 이 창에 끌어다 놓으세요. 한 번 넣으면 모든 작업에서 쓸 수 있어요.',
   noneOfKind: '이 종류는 아직 없어요',
   more: (count: number) => `${count}개 더 보기`,
   used: '쓰는 중',
   fresh: '새로',
   noHangul: '한글 없음',
   brokenFont: '읽을 수 없는 글꼴',
-  moving: '움직이는 그림',
+  moving: '움직이는 이미지',
   listen: '들어 보기',
   stop: '그만 듣기',
   remove: (name: string) => `${name} 빼기`,
@@ -39,7 +39,7 @@ export const SHELF_TEXTS = {
   showAgain: '보관함에 되돌리기',
   unshown: '되돌리지 못했어요. 다시 해 주세요',
   noOthers: '다른 작업에서 쓴 재료가 없어요',
-  noOthersNext: '다른 작업에 넣은 그림, 영상, 음악, 목소리가 여기에 모여요.',
+  noOthersNext: '다른 작업에 넣은 이미지, 영상, 음악, 목소리가 여기에 모여요.',
   from: ([first = '이름 없는 작업', ...rest]: readonly string[]) =>
     rest.length > 0 ? `${first} 외 ${rest.length}개` : first,
   voice: '목소리',
@@ -62,10 +62,10 @@ export function hiddenText(usedIn: readonly UsageKind[]): string {
 }
 
 export const KIND_NAMES: Record<LibraryKind, string> = {
-  backgrounds: '배경 그림',
-  layers: '그림',
+  backgrounds: '배경 이미지',
+  layers: '이미지',
   'brand-mark': '로고',
-  thumbnails: '썸네일 그림',
+  thumbnails: '썸네일 이미지',
   videos: '영상',
   music: '음악',
   fonts: '글꼴',
@@ -73,7 +73,7 @@ export const KIND_NAMES: Record<LibraryKind, string> = {
 
 export const FILTERS = [
   { value: 'all', label: '전체' },
-  { value: 'pictures', label: '그림' },
+  { value: 'pictures', label: '이미지' },
   { value: 'videos', label: '영상' },
   { value: 'music', label: '음악' },
   { value: 'fonts', label: '글꼴' },
@@ -104,16 +104,16 @@ export const USE_DONE: Record<Exclude<AssetUse, 'layer'>, string> = {
 
 export const USE_TEXTS = {
   already: '이미 이렇게 쓰고 있어요',
-  onlyLayer: '움직이는 그림은 화면에만 넣을 수 있어요. 멈춘 그림을 골라 주세요',
+  onlyLayer: '움직이는 이미지는 화면에만 넣을 수 있어요. 멈춘 이미지를 골라 주세요',
   noRoom: '이 구도에서는 배경이 보이지 않아요. 화면 탭에서 여백이 있는 구도를 골라 주세요',
   logoFailed: '로고로 쓰지 못했어요. 다시 해 주세요',
-  part: (part: string) => `움직이는 그림의 ${part} 넣었어요`,
-  thin: '아주 긴 그림이라 화면을 벗어나요',
-  thinStill: (button: string) => `아주 긴 그림이에요. 「${button}」를 누르면 가운데만 남겨요`,
+  part: (part: string) => `움직이는 이미지의 ${part} 넣었어요`,
+  thin: '아주 긴 이미지라 화면을 벗어나요',
+  thinStill: (button: string) => `아주 긴 이미지예요. 「${button}」를 누르면 가운데만 남겨요`,
 } as const;
 
 export const PICK_TEXTS = {
-  layers: { pick: '그림 파일 고르기', none: '보관함에 넣은 그림이 여기에 보여요.' },
+  layers: { pick: '이미지 파일 고르기', none: '보관함에 넣은 이미지가 여기에 보여요.' },
   videos: { pick: '영상 파일 고르기', none: '보관함에 넣은 영상이 여기에 보여요.' },
   choose: '고르기',
   change: '바꾸기',
@@ -123,7 +123,7 @@ export const PICK_TEXTS = {
   intro: '앞 영상',
   outro: '뒤 영상',
   attachedHint: `만든 영상의 앞과 뒤에 ${OUTRO_VIDEO_MAX_SECONDS}초까지 붙어요. 끝 화면을 끄면 뒤 영상도 빠져요.`,
-  thumbnail: '그림 고르기',
+  thumbnail: '이미지 고르기',
 } as const;
 
 export const DROP_TEXTS = {
@@ -143,10 +143,10 @@ export const DROP_TEXTS = {
 
 /** Messages for reasons whose general message would be misleading. */
 const ADD_REASONS: Record<string, string> = {
-  unsupported: '그림, 영상, 음악, 글꼴 파일만 넣을 수 있어요',
-  'too-large': '파일이 너무 커요 (그림 20MB, 글꼴 30MB, 음악 200MB, 영상 2GB까지)',
-  'too-many-pixels': '그림이 너무 커요. 5천만 화소 아래로 줄여 주세요',
-  'too-large-converted': '그림이 너무 무거워요. 더 작거나 짧은 것으로 해 주세요',
+  unsupported: '이미지, 영상, 음악, 글꼴 파일만 넣을 수 있어요',
+  'too-large': '파일이 너무 커요 (이미지 20MB, 글꼴 30MB, 음악 200MB, 영상 2GB까지)',
+  'too-many-pixels': '이미지가 너무 커요. 5천만 화소 아래로 줄여 주세요',
+  'too-large-converted': '이미지가 너무 무거워요. 더 작거나 짧은 것으로 해 주세요',
   'needs-mac': 'HEIC 사진은 JPEG로 저장해서 넣어 주세요',
   unwritable: '디스크에 자리가 있는지 확인해 주세요',
 };

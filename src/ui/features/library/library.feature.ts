@@ -17,7 +17,7 @@ export const feature: Feature = {
       order: 1300,
       name: '보관함',
       icon: FolderOpen,
-      aliases: ['내 파일', '재료', '사진', '그림', '로고', '파일 넣기', 'library'],
+      aliases: ['내 파일', '재료', '사진', '그림', '이미지', '로고', '파일 넣기', 'library'],
       view: async () => (await import('./assets-shelf.tsx')).AssetsShelf,
     },
   ],
@@ -42,7 +42,7 @@ export const feature: Feature = {
     {
       id: 'image',
       order: 900,
-      name: '그림',
+      name: '이미지',
       icon: Image,
       picker: async () => (await pickers()).PicturePicker,
     },

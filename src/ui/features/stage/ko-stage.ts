@@ -29,18 +29,18 @@ export const STAGE_TEXTS = {
 /** Messages on what the export will lack, by the render's warning code. */
 export const WARNING_TEXTS: Readonly<Record<string, string>> = {
   'captions-cut': '자막이 너무 많아 뒤쪽 자막은 빠져요. 자막을 합치거나 영상을 나눠 주세요.',
-  'layer-unavailable': '파일을 읽을 수 없는 그림이나 영상 요소는 빠져요.',
+  'layer-unavailable': '파일을 읽을 수 없는 이미지나 영상 요소는 빠져요.',
   'layer-limit': `요소는 ${MAX_LAYERS}개까지만 들어가고 나머지는 빠져요.`,
   'person-mask-missing': '인물을 찾아 두지 않은 컷은 배경이 그대로 나와요.',
   'music-removal-missing': '음악을 아직 빼지 않아서 원래 소리가 들어갔어요.',
   'letters-missing': '글꼴에 없는 글자가 있어요. 영상에서 네모나 다른 모양으로 나올 수 있어요.',
-  'background-unavailable': '배경 그림을 읽을 수 없어서 빠졌어요.',
+  'background-unavailable': '배경 이미지를 읽을 수 없어서 빠졌어요.',
   'segment-layout-unavailable': '이 클립에 맞지 않는 컷 구도는 클립의 구도로 나와요.',
   'angle-out-of-range': '다른 카메라가 찍지 않은 곳은 원본 화면으로 나와요.',
   'move-tail-fallback': '일부 「움직이며 겹치기」는 멈춘 화면으로 겹쳐요.',
   'intro-video-unavailable': '앞 영상을 읽을 수 없어서 빠졌어요.',
   'outro-video-unavailable': '뒤 영상을 읽을 수 없어서 빠졌어요.',
-  'thumbnail-unavailable': '썸네일 그림을 읽을 수 없어서 빠졌어요.',
+  'thumbnail-unavailable': '썸네일 이미지를 읽을 수 없어서 빠졌어요.',
   'brand-mark-unavailable': '로고를 읽을 수 없어서 빠졌어요.',
 };
 

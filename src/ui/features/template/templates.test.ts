@@ -59,7 +59,7 @@ test('a template goes on all clips as one step, without what is gone, and at fir
       expect(design).not.toHaveProperty(key);
   }
   expect([editor.get().history.past.length, touch.mock.calls.length]).toEqual([1, 1]);
-  expect(notice()).toContain('뺀 것: 글꼴, 배경 그림');
+  expect(notice()).toContain('뺀 것: 글꼴, 배경 이미지');
   editor.dispatch({ type: 'rename-clip', clipId: 'clip', title: '다른 이름' });
   expect(notice()).toBeUndefined();
 
