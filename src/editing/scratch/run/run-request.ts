@@ -42,6 +42,11 @@ function reuseWithin({ plan, picks, source, own = [], previews }: ScratchPlanned
   }
 }
 
+/** Counts the pictures that the server will draw for a run. */
+export const picturesToDraw = ({ scenes }: Pick<ScratchRunRequest, 'scenes'>): number =>
+  scenes.filter(({ imageFrom, preview, productScene }, at) => productScene || (imageFrom === at && !preview))
+    .length;
+
 /** `input` holds the photos and videos from which `request` was made. */
 export function prepareRun(
   planned: ScratchPlanned,

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { FIT_SECONDS, type FitSeconds } from '#shared/scratch/plan.ts';
-import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { EMPTY_INPUT, type ScratchInput } from '../asking/input.ts';
 import { planRequest } from '../asking/plan-request.ts';
 import { fallbackPick, planWithPicks } from '../plan/picks.ts';
@@ -15,7 +14,7 @@ import {
   scenePicturePrompt,
   scenePrompts,
 } from './prompts.ts';
-import { prepareRun } from './run-request.ts';
+import { picturesToDraw, prepareRun } from './run-request.ts';
 
 const ALL_ON = { photosOn: true, clipsOn: true, imageOn: true, stockOn: true, videoOn: true, i2vOn: true };
 const SETTINGS = { flow: 'flow', stockOn: true, videoModel: 'text-1', i2vModel: 'still-1' };
@@ -36,9 +35,6 @@ function runOf(
   );
 }
 
-const drawnIn = ({ scenes }: ScratchRunRequest) =>
-  scenes.filter(({ imageFrom, productScene }, at) => productScene || imageFrom === at).length;
-
 test('each scene is drawn, two pictures are left to draw again, and the length decides how much moves', () => {
   const wishes = Array.from({ length: 12 }, (_, at) => ({
     video: 'it moves',
@@ -50,17 +46,19 @@ test('each scene is drawn, two pictures are left to draw again, and the length d
     [planOf(wishes, 'product'), { photos }],
   ] as const) {
     const runs = FIT_SECONDS.map((seconds) => runOf(plan, input, seconds));
-    expect(runs.map(drawnIn)).toEqual([10, 10, 10]);
+    expect(runs.map(picturesToDraw)).toEqual([10, 10, 10]);
     expect(
       runs.map(({ picks }) => picks.filter((pick) => pick === 'video' || pick === 'i2v').length),
     ).toEqual([1, 2, 2]);
   }
   expect(
-    drawnIn(runOf(planOf(12, 'product'), { photos }, 45, (planned) => setProductScene(planned, 11, true))),
+    picturesToDraw(
+      runOf(planOf(12, 'product'), { photos }, 45, (planned) => setProductScene(planned, 11, true)),
+    ),
   ).toBe(10);
   const tale = runOf(planOf(8, 'cartoon'));
   expect(tale).toMatchObject({ look: 'cartoon', picks: Array(8).fill('image') });
-  expect(drawnIn(tale)).toBe(8);
+  expect(picturesToDraw(tale)).toBe(8);
 });
 
 test('a product’s run: the trouble is drawn without it, a displaced photo finds another scene, and the price has the item', () => {

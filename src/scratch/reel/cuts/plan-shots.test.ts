@@ -59,6 +59,8 @@ test('a picture has the close views that its kind and its size allow', () => {
     'hands',
     'upper',
   ]);
+  const family = [0.05, 0.35, 0.65].map((x) => ({ x, y: 0.4, w: 0.15, h: 0.2 }));
+  expect(namesOf({ photoKind: 'lifestyle', src: { w: 1600, h: 1200 }, faces: family })).toEqual(['whole']);
   const screen = { photoKind: 'screen', src: { w: 1080, h: 2340 } } as const;
   expect(namesOf(screen)).toEqual(['screen-full']);
   expect(namesOf({ ...screen, rows: { x: 0, y: 0.1, w: 1, h: 0.7 } })).toEqual([

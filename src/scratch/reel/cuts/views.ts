@@ -95,6 +95,8 @@ function screenViews(picture: PictureFacts, zoomCap: number): View[] {
   return views;
 }
 
+const cutsFace = ({ x, w }: Box) => (x < 0 && x + w > 0) || (x < 1 && x + w > 1);
+
 function photoViews(picture: PictureFacts, zoomCap: number): View[] {
   const { photoKind: kind, crop } = picture;
   const place = placeOf(picture, { fit: fitOf(kind), crop, alignY: PRODUCT_Y });
@@ -102,6 +104,8 @@ function photoViews(picture: PictureFacts, zoomCap: number): View[] {
   const [first] = faces;
   const focus = first && { x: first.x + first.w / 2, y: first.y + first.h / 2 };
   const whole = wholeView(picture);
+  // Not everybody on a wide photo of a group fits the frame.
+  if (whole && faces.some(cutsFace)) return [whole];
   const views: View[] = [...(whole ? [whole] : []), { name: 'full', place, closeUp: false, focus }];
   if (zoomCap < CLOSE_CAP_MIN) return views;
 

@@ -2,6 +2,7 @@ import { Check, CircleAlert, Clapperboard, Scissors } from 'lucide-react';
 import { useMemo } from 'react';
 import { genericBrand, keepBrand, trimScenes } from '#editing/scratch/plan/plan-edits.ts';
 import { SCENES_MIN } from '#editing/scratch/plan/planned.ts';
+import { picturesToDraw } from '#editing/scratch/run/run-request.ts';
 import { plannedSeconds } from '#editing/scratch/text.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -30,8 +31,9 @@ export function PlanSection({ script }: { script: Script }) {
     Math.min(scenes.length - 1, Math.round((scenes.length * request.seconds) / seconds)),
   );
   const shorter = trimScenes(planned, fewer);
+  const about = PLAN.about(scenes.length, Math.round(seconds)) + PLAN.toDraw(picturesToDraw(run));
   return (
-    <Section ref={ref} title={PLAN.title} aside={PLAN.about(scenes.length, Math.round(seconds))}>
+    <Section ref={ref} title={PLAN.title} aside={about}>
       <MessageLine at="plan" />
       <div className={styles.head}>
         <strong>{title}</strong>
