@@ -1,7 +1,7 @@
 // Chooses what each scene of a new script shows. The user's own material comes first, then free material, then drawn
 // pictures.
 import { isChurch } from '#shared/edition.ts';
-import type { ScenePick } from '#shared/scratch/plan.ts';
+import type { ScenePick, SceneRole } from '#shared/scratch/plan.ts';
 import type { ScratchPhoto } from '../asking/input.ts';
 import type { ScratchPlanRequest } from '../asking/plan-request.ts';
 import { templateOf } from '../ko-templates.ts';
@@ -74,19 +74,25 @@ function defaultPicks(plan: PagePlan, context: MaterialContext): ScenePick[] {
 
 const isSameClip = (one: ClipRef, other: ClipRef) => one.video === other.video && one.clip === other.clip;
 
-/**
- * Returns the photo that a price may stand on: one of what is sold, or else one that the script names for no other line.
- */
+/** Lines with these roles are about the product itself. Others may tell of the people who use it. */
+const PRODUCT_ROLES: readonly (SceneRole | undefined)[] = ['hook', 'use', 'benefit', 'offer'];
+
+/** Returns the photo that a price may stand on. It shows what is sold, or at least belongs to no line about another thing. */
 function pricedPhoto(
   { template, scenes, photoTags = [] }: PagePlan,
   facts: PhotoFacts,
   shown: readonly number[],
 ): number | undefined {
-  const sold = templateOf(template)?.subject === 'app' ? 'screen' : 'product';
+  const subject = templateOf(template)?.subject;
+  const sold = subject === 'app' ? 'screen' : 'product';
+  const isOther = (photo: number) =>
+    scenes.some(
+      (scene) => scene.photo === photo && !(subject === 'product' && PRODUCT_ROLES.includes(scene.role)),
+    );
   return (
     shown.find((photo) => photoTags[photo] === 'item') ??
     shown.find((photo) => facts[photo]?.product || facts[photo]?.kind === sold) ??
-    shown.find((photo) => scenes.every((scene) => scene.photo !== photo))
+    shown.find((photo) => !isOther(photo))
   );
 }
 

@@ -199,20 +199,26 @@ test('another feel reuses what was made, and draws nothing', () => {
   expect([run.check, run.productRefs]).toEqual([undefined, undefined]);
 });
 
-test('a price stands on what is sold, never on a photo that belongs to another line', () => {
+test.each([
+  ['the father of a proof', 'unboxing', 'proof', ['lifestyle'], 0, 'image', null],
+  ['the father, with a video of the chair', 'unboxing', 'proof', ['lifestyle'], 1, 'own-video', null],
+  ['the product in use', 'unboxing', 'use', ['lifestyle'], 0, 'photo', '/photos/0.jpg'],
+  ['the door of a shop', 'store', 'use', ['lifestyle'], 0, 'image', null],
+  [
+    'the door, and a photo without a line',
+    'store',
+    'use',
+    ['lifestyle', 'lifestyle'],
+    0,
+    'photo',
+    '/photos/1.jpg',
+  ],
+  ['an app’s screen', 'app', 'use', ['screen'], 0, 'photo', '/photos/0.jpg'],
+] as const)('given %s, a price stands on what is sold', (_, template, role, kinds, clips, pick, path) => {
   const price = { role: 'offer', card: { kind: 'price', label: '59,000원' } } as const;
-  const runWith = (
-    template: string,
-    kinds: Partial<ReturnType<typeof photo>>[],
-    videos = [video('chair', 1)],
-  ) =>
-    runOf(planOf([{ photo: 0 }, price, { role: 'problem' }], template), {
-      photos: kinds.map((kind, at) => photo(`${at}`, kind)),
-      videos,
-    });
-  const father = { kind: 'lifestyle' } as const;
-  expect(runWith('store', [father]).picks[1]).toBe('own-video');
-  expect(runWith('store', [father], []).picks[1]).toBe('image');
-  expect(runWith('store', [father, father], []).scenes[1]!.photo).toBe('/photos/1.jpg');
-  expect(runWith('app', [{ kind: 'screen' }]).scenes[1]!.photo).toBe('/photos/0.jpg');
+  const run = runOf(planOf([{ role, photo: 0 }, price, { role: 'problem' }], template), {
+    photos: kinds.map((kind, at) => photo(`${at}`, { kind })),
+    videos: clips ? [video('chair', clips)] : [],
+  });
+  expect([run.picks[1], run.scenes[1]!.photo]).toEqual([pick, path]);
 });

@@ -14,7 +14,7 @@ const SPOT_GRID = { columns: 27, rows: 48 };
  * If no text is in the way, the card only moves when another place has at most this share of the usual place's detail.
  */
 const CALMER = 0.7;
-const TEXT_BOXES_MAX = 40;
+const BOXES_MAX = 40;
 
 const FRAME = { width: 9, height: 16 };
 /** Rows between the title and the captions, in units of the grid. */
@@ -92,6 +92,8 @@ interface SpotOptions {
   crop?: Box;
   /** Fractions of the picture. */
   textBoxes?: readonly Box[];
+  /** Fractions of the picture. The card rather covers text than a face. */
+  faces?: readonly Box[];
 }
 
 interface SpotScore {
@@ -100,6 +102,8 @@ interface SpotScore {
   score: number;
   /** Set when the card would cover text. */
   text?: true;
+  /** Set when the card would cover a face. */
+  face?: true;
 }
 
 /** Returns the picture's place as fractions of the frame. */
@@ -153,27 +157,34 @@ export function calmSpotOf(
   if (!bitmap || !(width > 0 && height > 0)) return { y: CARD_SPOTS[0], scores: [] };
   const place = placeInFrame(width, height, options);
   const rows = rowBusyness(bitmap, width, height, place);
-  const texts = (options.textBoxes ?? [])
-    .slice(0, TEXT_BOXES_MAX)
-    .filter(({ w, h }) => w > 0 && h > 0)
-    .map(({ x, y, w, h }) => ({
-      left: place.x + x * place.w,
-      right: place.x + (x + w) * place.w,
-      top: place.y + y * place.h,
-      bottom: place.y + (y + h) * place.h,
-    }))
-    .filter(({ left, right }) => right > CARD_BOX.left && left < CARD_BOX.right);
+  /** Returns whether a card at this height covers one of the boxes. */
+  const coverTest = (boxes: readonly Box[] = []) => {
+    const onFrame = boxes
+      .slice(0, BOXES_MAX)
+      .filter(({ w, h }) => w > 0 && h > 0)
+      .map(({ x, y, w, h }) => ({
+        left: place.x + x * place.w,
+        right: place.x + (x + w) * place.w,
+        top: place.y + y * place.h,
+        bottom: place.y + (y + h) * place.h,
+      }))
+      .filter(({ left, right }) => right > CARD_BOX.left && left < CARD_BOX.right);
+    return (y: number) =>
+      onFrame.some(({ top, bottom }) => bottom > y - CARD_BOX.half && top < y + CARD_BOX.half);
+  };
+  const [coversText, coversFace] = [coverTest(options.textBoxes), coverTest(options.faces)];
 
   const scores = CARD_SPOTS.map((y): SpotScore => {
     const covered = rows.filter((_, row) => Math.abs((row + 0.5) / rows.length - y) <= CARD_BOX.half);
     const score = Math.round(covered.reduce((sum, row) => sum + row, 0));
-    const coversText = texts.some(({ top, bottom }) => bottom > y - CARD_BOX.half && top < y + CARD_BOX.half);
-    return coversText ? { y, score, text: true } : { y, score };
+    return { y, score, ...(coversText(y) && { text: true }), ...(coversFace(y) && { face: true }) };
   });
 
   const usual = scores[0]!;
-  const clear = scores.filter(({ text }) => !text);
-  const best = calmest(clear.length > 0 ? clear : scores);
-  const moves = (usual.text && clear.length > 0) || best.score < CALMER * usual.score;
+  const faceless = scores.filter(({ face }) => !face);
+  const clear = faceless.filter(({ text }) => !text);
+  const allowed = [clear, faceless, scores].find((spots) => spots.length > 0)!;
+  const best = calmest(allowed);
+  const moves = !allowed.includes(usual) || best.score < CALMER * usual.score;
   return { y: (moves ? best : usual).y, scores };
 }

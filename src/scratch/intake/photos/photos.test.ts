@@ -98,6 +98,12 @@ describe('measures', () => {
     expect(calmSpotOf(striped(strengthAt), 27, 48, { textBoxes }).y).toBe(y);
   });
 
+  test('the price card rather covers text than a face, though the face is calmer', () => {
+    const face = [{ x: 0.3, y: 0.2, w: 0.4, h: 0.35 }];
+    const ground = striped((down) => (down < 0.55 ? 10 : 200));
+    expect(calmSpotOf(ground, 27, 48, { textBoxes: covering(1), faces: face }).y).toBe(0.68);
+  });
+
   test.each([
     [{ fit: 'cover' }, []],
     [{ fit: 'contain' }, [0.3]],

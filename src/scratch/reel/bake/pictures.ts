@@ -147,9 +147,8 @@ export function createSpotFinder({ newTextDetector, newFaceDetector }: SpotDetec
       const fills = showsPicture(scene) && fitOf(scene.photoKind) === 'cover';
       const crop = fills ? cropFor(faces, picture.src) : undefined;
       if (showsPicture(scene)) Object.assign(scene, { textBoxes: texts, faces, crop });
-      const textBoxes = [...texts, ...faces];
       const place = showsPicture(scene) ? viewsOf(scene).views[0].place : {};
-      return calmSpotOf(small.bitmap, small.width, small.height, { ...place, textBoxes }).y;
+      return calmSpotOf(small.bitmap, small.width, small.height, { ...place, textBoxes: texts, faces }).y;
     },
     dispose() {
       isDisposed = true;
