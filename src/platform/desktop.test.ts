@@ -316,6 +316,13 @@ test('the window survives its page, a second start and its own death', async () 
   await win('show');
   await becomes('isVisible', true);
 
+  for (const factor of [1.25, 1]) {
+    await page.evaluate((factor) => bridge.invoke('zoom', factor), factor);
+    await page.waitForFunction((factor) => devicePixelRatio === factor, {}, factor);
+  }
+  // Zooming the tab would show the browser's own message, and only an extension can do it.
+  expect(browser.targets().map((each) => each.type())).not.toContain('service_worker');
+
   const session = await page.createCDPSession();
   session.send('Page.crash').catch(() => {});
   expect(await told('gone')).toMatchObject([{ reason: 'crashed' }]);

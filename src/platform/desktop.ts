@@ -162,6 +162,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
       screens,
       hooks,
       start: async (args) => start(true, isHeadless ? [...args, '--screen-info={1920x1080}'] : args),
+      startTrial: async () => start(false, [], { profileDir: join(profileDir(), 'trial') }),
       hear(message, win) {
         if (message.kind === 'command') menus.run(message.id, win);
         else if (message.kind === 'notice-click') os.clickNotice(message.id);

@@ -7,6 +7,8 @@ import type { OpenDialogOptions } from '../types.ts';
 export async function answerFileFields(
   session: CDPSession,
   choose: (options: OpenDialogOptions) => Promise<{ filePaths: string[] }>,
+  /** Called when the field didn't get the chosen files, for example because it is gone. */
+  onFailed: () => void,
 ): Promise<void> {
   const fill = async (backendNodeId: number, several: boolean) => {
     const { object } = await session.send('DOM.resolveNode', { backendNodeId });
@@ -24,8 +26,7 @@ export async function answerFileFields(
       await session.send('DOM.setFileInputFiles', { files: filePaths, backendNodeId });
   };
   session.on('Page.fileChooserOpened', ({ backendNodeId, mode }) => {
-    // The page or the field may be gone when the user has chosen.
-    if (backendNodeId) fill(backendNodeId, mode === 'selectMultiple').catch(() => {});
+    if (backendNodeId) fill(backendNodeId, mode === 'selectMultiple').catch(onFailed);
   });
   await session.send('Page.setInterceptFileChooserDialog', { enabled: true });
 }

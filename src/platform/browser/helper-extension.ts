@@ -33,7 +33,7 @@ export const ICON_SCRIPT = `(async () => {
 })()`;
 
 /**
- * An extension for functions that a browser offers only to extensions: page zoom, muting, and notices without the
+ * An extension for functions that a browser offers only to extensions: zooming a tab, muting, and notices without the
  * page's address. It has no code of its own, since the core sends it the calls. It is installed at the first call,
  * which most runs never make.
  */

@@ -10,6 +10,7 @@ import type { RunningBrowser } from './browser.ts';
 import { answerFileFields } from './file-fields.ts';
 import { createHelperExtension, ICON_SCRIPT, type Notice } from './helper-extension.ts';
 import { createPage, type OwnPage, type PageOptions, type Tab } from './page.ts';
+import { createPageZoom } from './page-zoom.ts';
 import { createPlacement, type WindowTab } from './placement.ts';
 import { filterRequests, type HostHook } from './request-filter.ts';
 import type { Screens } from './screens.ts';
@@ -54,6 +55,7 @@ interface MainWindowOptions {
   appDir: string;
   profileDir: string;
   start(args: string[]): Promise<RunningBrowser>;
+  startTrial(): Promise<RunningBrowser>;
   server(): Promise<PageServer>;
   answer: PageOptions['answer'];
   shortcuts: PageOptions['shortcuts'];
@@ -70,6 +72,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
   const { window: wanted, screens } = options;
   const events = createEvents<WinEvents>();
   let focused = false;
+  let isMuted = false;
   let destroyed = false;
   let closing: Promise<boolean> | null = null;
   let openingUrl = '';
@@ -122,7 +125,11 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
       whole.send('Browser.grantPermissions', { origin: server.origin, permissions: PERMISSIONS }),
       filterRequests(session, tab.targetId, { hooks: options.hooks, mayNavigate: letPass }),
       screens.refresh(session),
-      answerFileFields(session, (wanted) => options.openDialog(win, wanted)),
+      answerFileFields(
+        session,
+        (wanted) => options.openDialog(win, wanted),
+        () => page.connection.send({ kind: 'modal', on: false, fault: 'not-taken' }),
+      ),
     ]);
     return {
       tab,
@@ -276,17 +283,17 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
       else if (message.kind === 'context-menu') page.events.emit('context-menu', message);
       else options.hear(message, win);
     },
-    async applyZoom({ session }, factor) {
-      const { cssVisualViewport } = await session.send('Page.getLayoutMetrics');
-      if (Math.abs((cssVisualViewport.zoom ?? 1) - factor) < 0.005) return;
-      const { helper } = await started;
-      await helper
-        .onTab(`chrome.tabs.setZoom(tab.id, ${factor})`)
-        .catch(() =>
-          session.send('Runtime.evaluate', { expression: `document.documentElement.style.zoom = ${factor}` }),
-        );
-    },
+    applyZoom: createPageZoom({
+      startTrial: options.startTrial,
+      async zoomTab(factor) {
+        const { helper } = await started;
+        const zoomRoot = () => page.run(`document.documentElement.style.zoom = ${factor}`);
+        await helper.onTab(`chrome.tabs.setZoom(tab.id, ${factor})`).catch(zoomRoot);
+      },
+    }),
     async setMuted(_, on) {
+      if (on === isMuted) return;
+      isMuted = on;
       const { helper } = await started;
       await helper.onTab(`chrome.tabs.update(tab.id, { muted: ${on} })`);
     },

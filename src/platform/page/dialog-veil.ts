@@ -19,6 +19,7 @@ export function veilBehindDialogs(link: PageLink): void {
   const FAULTS: Record<DialogFault, string> = {
     'no-program': '파일 창을 띄울 프로그램이 없어요. zenity나 kdialog를 설치한 뒤 다시 해 주세요',
     failed: '파일 창을 열지 못했어요. 다시 해 주세요',
+    'not-taken': '고른 파일을 넣지 못했어요. 다시 골라 주세요',
   };
 
   const element = <Name extends keyof HTMLElementTagNameMap>(name: Name, textContent = '') =>

@@ -28,8 +28,11 @@ export type Farewell =
 /** All messages of the page. They arrive in the order in which they were sent. "unloaded" is always the last one. */
 export type FromPage = PageQuestion | WindowNews | Farewell;
 
-/** Why no file dialog opened: the system has no program for it, or the program failed. */
-export type DialogFault = 'no-program' | 'failed';
+/**
+ * Why the page got no file: the system has no program for file dialogs, the program failed, or the page's file field
+ * didn't take the chosen files.
+ */
+export type DialogFault = 'no-program' | 'failed' | 'not-taken';
 
 export type ToPage =
   | { kind: 'answer'; id: number; value?: unknown; error?: string }
