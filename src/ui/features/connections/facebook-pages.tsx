@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { FacebookAsk, FacebookPage, FacebookPost } from '#channel/publish/requests.ts';
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
-import { POSTS } from '#ui/features/posts/ko-posts.ts';
+import { OpenPostButton } from '#ui/features/posts/post-parts.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import styles from './connections.module.css';
@@ -71,14 +71,7 @@ export function FacebookPages({ accountId }: { accountId: string }) {
               {picture && <img src={picture} alt="" />}
               <p>{message}</p>
               {createdTime && <time className="figures">{scheduleText(createdTime)}</time>}
-              {permalink && (
-                <Button
-                  kind="quiet"
-                  onClick={() => void qxDesktop!.shorts.openLink(permalink).catch(() => {})}
-                >
-                  {POSTS.open}
-                </Button>
-              )}
+              {permalink && <OpenPostButton url={permalink} />}
             </li>
           ))}
           {posts.length === 0 && <li>{FACEBOOK.noPosts}</li>}

@@ -13,6 +13,7 @@ export const POSTS = {
   now: '지금 올리기',
   sendingOther: '보내고 있는 영상이 끝나면 할 수 있어요',
   open: '보러 가기',
+  notOpened: '페이지를 열지 못했어요. 기본 브라우저를 확인해 주세요',
   retry: '다시 해 보기',
   signIn: '로그인',
   signedOut: '로그인하면 쓸 수 있어요',

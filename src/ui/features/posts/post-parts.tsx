@@ -7,7 +7,7 @@ import type { PostTexts, SocialJob } from '#shared/social.ts';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { openSheet } from '#ui/features/sign-in/sheets.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
-import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { type Outcome, OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { PanelState } from '#ui/kit/controls/panel.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { useArmed } from '#ui/kit/controls/use-armed.ts';
@@ -25,7 +25,9 @@ const UPLOAD_PAGES: Record<SocialPlatform, string> = {
 };
 const TONE_ICONS = { plain: CircleHelp, fail: CircleAlert, done: CircleCheck, wait: Clock };
 
-const openLink = (url: string) => void qxDesktop!.shorts.openLink(url).catch(() => {});
+/** Returns whether the system's browser opened. */
+const openLink = async (url: string) =>
+  (await qxDesktop!.shorts.openLink(url).catch(() => null))?.ok === true;
 
 export function SignedInScreen({
   title,
@@ -81,11 +83,22 @@ export function ToneLine({ tone, children }: { tone: JobTone; children: ReactNod
 
 export function PostLink({ job }: { job: SocialJob | null }) {
   const url = job?.status === 'done' ? job.resultUrl : null;
-  if (!url?.startsWith('https://')) return null;
+  return url?.startsWith('https://') ? <OpenPostButton url={url} /> : null;
+}
+
+export function OpenPostButton({ url }: { url: string }) {
+  const [isFailed, setFailed] = useState(false);
   return (
-    <Button kind="quiet" icon={<ExternalLink size={14} />} onClick={() => openLink(url)}>
-      {POSTS.open}
-    </Button>
+    <>
+      <Button
+        kind="quiet"
+        icon={<ExternalLink size={14} />}
+        onClick={async () => setFailed(!(await openLink(url)))}
+      >
+        {POSTS.open}
+      </Button>
+      {isFailed && <OutcomeLine outcome={{ text: POSTS.notOpened, failed: true }} />}
+    </>
   );
 }
 
@@ -120,8 +133,7 @@ export function HandUploadButton({ platform, job, texts, off, filePath, onOutcom
     const { social, showOutput } = qxDesktop!.shorts;
     const shown = job && (await social.reveal({ jobId: job.id }).catch(() => null));
     if (!shown?.ok && filePath) await showOutput(filePath).catch(() => {});
-    openLink(UPLOAD_PAGES[platform]);
-    return { text };
+    return (await openLink(UPLOAD_PAGES[platform])) ? { text } : { text: POSTS.notOpened, failed: true };
   }
 
   async function press() {
