@@ -96,6 +96,15 @@ test('a cue that moves as a whole says how, and falls back when it has no place'
   expect([pinned('pop'), pinned('slide-up-group'), pinned('pop', 0)]).toEqual([true, false, false]);
 });
 
+test('a background box can follow every cue that moves as a whole', () => {
+  // `subtitles/document/caption-boxes` moves and scales the boxes. It would leave out any other tag.
+  const followed = /\\move\([^)]*\)|\\t\(\d+,\d+,(?:\\fsc[xy][\d.]+)+\)|\\fsc[xy][\d.]+/g;
+  for (const animation of CAPTION_ANIMATIONS) {
+    const { lead } = formatCueAnimation(animation, TEXT, WORDS, { ...OPTIONS, borderStyle: 3 });
+    expect(lead?.replace(followed, '') || '{}', animation).toBe('{}');
+  }
+});
+
 let drawing: Awaited<ReturnType<typeof createTextDrawing>>;
 beforeAll(async () => {
   drawing = await createTextDrawing();

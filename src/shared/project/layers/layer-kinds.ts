@@ -30,6 +30,8 @@ export interface LayerMeasures {
   text?: { offsetX: number; offsetY: number; w: number; h: number } | null;
 }
 
+export type NewPlace = Pick<Box, 'x' | 'y'> & Partial<Box>;
+
 interface KindRules<Kind extends LayerKind> {
   /** Cleans each field. For a missing value, it returns what the film uses instead, or null for nothing. */
   fields: { [Key in keyof OwnFields<Kind>]-?: CleanField<NonNullable<OwnFields<Kind>[Key]>> };
@@ -38,6 +40,10 @@ interface KindRules<Kind extends LayerKind> {
   /** Layers on a higher plane are drawn above lower ones, whatever their order in the list. */
   plane: 1 | 2 | 3;
   drawnBy: 'subtitles' | 'filters';
+  /** Where a new layer stands, in shares of the frame. Null when that depends on more than its kind. */
+  home: NewPlace | null;
+  /** Seconds until a layer is fully visible: by then bars have grown and particles have appeared. Null like `home`. */
+  entrance: number | null;
   /** The fields that change when the user drags the layer's corner. */
   resizes: readonly (keyof OwnFields<Kind> & ('w' | 'h' | 'size'))[];
   /**
@@ -139,6 +145,8 @@ const LAYER_KINDS = {
     required: ['path', 'w'],
     plane: 1,
     drawnBy: 'filters',
+    home: null,
+    entrance: 0.4,
     resizes: ['w'],
     box({ x, y, w, fill, round }, shape, { ratio }) {
       return fill ? FRAME : { x, y, w, h: w * (round ? 1 : positiveOr(ratio, USUAL_RATIOS.image)) * shape };
@@ -155,6 +163,8 @@ const LAYER_KINDS = {
     required: ['path', 'w'],
     plane: 1,
     drawnBy: 'filters',
+    home: null,
+    entrance: 0,
     resizes: ['w'],
     box: ({ x, y, w, fill }, shape, { ratio }) =>
       fill ? FRAME : { x, y, w, h: w * positiveOr(ratio, USUAL_RATIOS.video) * shape },
@@ -184,6 +194,8 @@ const LAYER_KINDS = {
     required: ['text'],
     plane: 3,
     drawnBy: 'subtitles',
+    home: null,
+    entrance: null,
     resizes: ['size'],
     box: () => null,
   },
@@ -192,6 +204,8 @@ const LAYER_KINDS = {
     required: ['w', 'h'],
     plane: 1,
     drawnBy: 'filters',
+    home: { x: 0.35, y: 0.4, w: 0.3, h: 0.2 },
+    entrance: 0,
     resizes: ['w', 'h'],
     box: ({ x, y, w, h }) => ({ x, y, w, h }),
   },
@@ -208,6 +222,8 @@ const LAYER_KINDS = {
     required: ['effect'],
     plane: 2,
     drawnBy: 'subtitles',
+    home: { x: 0.5, y: 0.45 },
+    entrance: 0.6,
     resizes: [],
     box: ({ x, y }, shape) => ({
       x: x - USUAL_SIDE / 2,
@@ -221,6 +237,8 @@ const LAYER_KINDS = {
     required: ['items'],
     plane: 3,
     drawnBy: 'subtitles',
+    home: { x: 0.08, y: 0.2 },
+    entrance: 1,
     resizes: [],
     box: ({ x, y, items }, shape) => ({ x, y, w: RANK_WIDTH, h: rankBoardHeight(items.length) * shape }),
   },
@@ -240,6 +258,8 @@ const LAYER_KINDS = {
     required: ['template', 'lines'],
     plane: 3,
     drawnBy: 'subtitles',
+    home: null,
+    entrance: null,
     resizes: [],
     // Other animations have the box of their events, which the core measures.
     box: ({ template }) => (WHOLE.includes(template) && template !== 'place-band' ? FRAME : null),

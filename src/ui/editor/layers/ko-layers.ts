@@ -1,15 +1,4 @@
-import type { LayerKind } from '#shared/project/project-types.ts';
 import type { LayerActionId, LayerBlock } from './layer-actions.ts';
-
-export const LAYER_KIND_NAMES: Record<LayerKind, string> = {
-  text: '글자',
-  image: '이미지',
-  video: '영상',
-  blur: '모자이크',
-  effect: '효과',
-  rank: '순위',
-  motion: '모션',
-};
 
 export const LAYER_ACTION_NAMES: Record<LayerActionId, string> = {
   front: '앞으로',

@@ -7,7 +7,7 @@ import { same } from '#shared/project/checks/fields.ts';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { MIN_LAYER_SECONDS, NEW_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
-import { fillsFrame, planeOf } from '#shared/project/layers/layer-kinds.ts';
+import { fillsFrame, type NewPlace, planeOf, rulesOf } from '#shared/project/layers/layer-kinds.ts';
 import {
   type Aspect,
   type Clip,
@@ -18,7 +18,6 @@ import {
 import { defaultLayerRect, overlapsInTime } from './layer-boxes.ts';
 
 export type LayerSpan = Pick<Layer, 'from' | 'to'>;
-type HomeBox = Pick<Box, 'x' | 'y'> & Partial<Box>;
 
 export const aspectOf = (clip: Clip): Aspect => clip.design.aspect ?? '9:16';
 export const layersOf = (clip: Clip): readonly Layer[] => clip.design.layers ?? [];
@@ -27,27 +26,12 @@ export const layersOf = (clip: Clip): readonly Layer[] => clip.design.layers ?? 
 const SMALL_PICTURE = /[\\/](?:stickers|emoji[^\\/]*)[\\/]/;
 
 /** The initial place of a layer. `hPerW` is its box's height divided by its width, in shares of the frame. */
-export function layerHomeBox(layer: Layer, aspect: Aspect, hPerW?: number): HomeBox | null {
+export function layerHomeBox(layer: Layer, aspect: Aspect, hPerW?: number): NewPlace | null {
   const { width, height } = geometryFor(aspect).renderSize;
   const ratio = hPerW ? (hPerW * height) / width : undefined;
-  switch (layer.kind) {
-    case 'image':
-      return SMALL_PICTURE.test(layer.path)
-        ? { x: 0.39, y: 0.3, w: 0.22 }
-        : defaultLayerRect('image', aspect, ratio);
-    case 'video':
-      return defaultLayerRect('video', aspect, ratio);
-    case 'blur':
-      return { x: 0.35, y: 0.4, w: 0.3, h: 0.2 };
-    case 'effect':
-      return { x: 0.5, y: 0.45 };
-    case 'rank':
-      return { x: 0.08, y: 0.2 };
-    case 'motion':
-      return motionDefaultPlace(layer.template);
-    case 'text':
-      return null;
-  }
+  if (layer.kind === 'image' && SMALL_PICTURE.test(layer.path)) return { x: 0.39, y: 0.3, w: 0.22 };
+  if (layer.kind === 'image' || layer.kind === 'video') return defaultLayerRect(layer.kind, aspect, ratio);
+  return layer.kind === 'motion' ? motionDefaultPlace(layer.template) : rulesOf(layer.kind).home;
 }
 
 // ── Order ───────────────────────────────────────────────────────────────────────────────────────────────

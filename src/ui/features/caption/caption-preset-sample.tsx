@@ -26,7 +26,7 @@ interface MotionSample {
   moves?: 'line';
 }
 
-const SAMPLES: Record<CaptionAnimation, MotionSample> = {
+export const SAMPLES: Record<CaptionAnimation, MotionSample> = {
   none: {},
   karaoke: { rest: 'lit-word', keyframes: 'light' },
   pop: { rest: 'large', keyframes: 'pop' },

@@ -1,12 +1,5 @@
-import {
-  CaptionsOff,
-  ChartBarDecreasing,
-  Grid3x3,
-  MessageCircle,
-  Shapes,
-  Sparkles,
-  Type,
-} from 'lucide-react';
+import { CaptionsOff, MessageCircle, Shapes } from 'lucide-react';
+import { LAYER_FACES } from '#ui/editor/layers/layer-faces.ts';
 import type { Feature } from '#ui/places/feature.ts';
 
 const inserts = () => import('./insert-layers.ts');
@@ -38,23 +31,20 @@ export const feature: Feature = {
     {
       id: 'text',
       order: 100,
-      name: '글자',
+      ...LAYER_FACES.text,
       aliases: ['글자 넣기', '텍스트'],
-      icon: Type,
       picker: async () => (await import('./text/text-picker.tsx')).TextPicker,
     },
     {
       id: 'effect',
       order: 200,
-      name: '효과',
-      icon: Sparkles,
+      ...LAYER_FACES.effect,
       picker: async () => (await effects()).NewEffectPicker,
     },
     {
       id: 'rank',
       order: 300,
-      name: '순위',
-      icon: ChartBarDecreasing,
+      ...LAYER_FACES.rank,
       add: async () => (await inserts()).insertRankBoard(),
     },
     {
@@ -65,11 +55,10 @@ export const feature: Feature = {
       picker: async () => (await comments()).CommentPicker,
     },
     {
-      id: 'mosaic',
+      id: 'blur',
       order: 500,
-      name: '모자이크',
+      ...LAYER_FACES.blur,
       aliases: ['블러'],
-      icon: Grid3x3,
       add: async () => (await inserts()).insertMosaic(),
     },
     {
@@ -91,7 +80,7 @@ export const feature: Feature = {
     { id: 'effect', order: 100, kind: 'effect', view: async () => (await effects()).EffectSettings },
     { id: 'image', order: 100, kind: 'image', view: async () => (await settings()).ImageSettings },
     { id: 'video', order: 100, kind: 'video', view: async () => (await settings()).VideoSettings },
-    { id: 'mosaic', order: 100, kind: 'blur', view: async () => (await settings()).MosaicSettings },
+    { id: 'blur', order: 100, kind: 'blur', view: async () => (await settings()).MosaicSettings },
     { id: 'rank', order: 100, kind: 'rank', view: async () => (await settings()).RankSettings },
     { id: 'comment', order: 200, kind: 'motion', view: async () => (await comments()).CommentSettings },
   ],

@@ -11,7 +11,7 @@ import { type JoinedSeconds, playedFromJoined } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
-import type { LayerMeasures } from '#shared/project/layers/layer-kinds.ts';
+import { type LayerMeasures, rulesOf } from '#shared/project/layers/layer-kinds.ts';
 import {
   type Clip,
   clipSpeed,
@@ -34,8 +34,6 @@ import { panelView } from './panel-view.ts';
 
 /** The size of new text layers, the same as for captions. */
 const NEW_TEXT_SIZE = 80;
-/** Seconds after which a layer is fully visible: by then bars have grown and particles have appeared. */
-const ENTRANCE_SECONDS = { rank: 1, effect: 0.6, image: 0.4, video: 0, blur: 0 };
 /** Seconds inside a layer's time at which the displayed frame surely contains the layer. */
 const EDGE_SECONDS = 0.05;
 
@@ -71,7 +69,7 @@ export function newLayerStart(clip: Clip): JoinedSeconds {
 /** Moves the playhead to where a layer is fully visible. */
 export function showEntered(layer: Layer): void {
   if (layer.kind !== 'motion') {
-    seekInto(layer, layer.kind === 'text' ? textLayerSettle(layer) : ENTRANCE_SECONDS[layer.kind]);
+    seekInto(layer, layer.kind === 'text' ? textLayerSettle(layer) : (rulesOf(layer.kind).entrance ?? 0));
     return;
   }
   // Loaded on demand, because this module imports all animations, which many clips don't use.

@@ -5,7 +5,7 @@ import { playedFromJoined } from '#shared/clocks.ts';
 import { clockText } from '#shared/project/cuts/chapters.ts';
 import { clipSpeed, type Layer, MAX_LAYERS } from '#shared/project/project-types.ts';
 import { spansWholeClip } from '#ui/editor/layers/layer-actions.ts';
-import { LAYER_ICONS } from '#ui/editor/layers/layer-icons.ts';
+import { LAYER_FACES } from '#ui/editor/layers/layer-faces.ts';
 import { useClip } from '#ui/editor/project/editor-store.ts';
 import { EffectIcon } from '#ui/features/looks/effects/effect-picker.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
@@ -19,7 +19,7 @@ import { panelView } from './panel-view.ts';
 
 function LayerIcon({ layer }: { layer: Layer }) {
   if (layer.kind === 'effect') return <EffectIcon effect={layer.effect} size={28} />;
-  const Icon = isCommentCard(layer) ? MessageCircle : LAYER_ICONS[layer.kind];
+  const Icon = isCommentCard(layer) ? MessageCircle : LAYER_FACES[layer.kind].icon;
   return (
     <span className={styles.rowIcon}>
       <LayerPicture layer={layer} icon={<Icon size={15} />} />

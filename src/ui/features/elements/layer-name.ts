@@ -1,12 +1,12 @@
 import { isCommentCard } from '#editing/layers/comment-cards.ts';
 import { motionRow } from '#motion/rows.ts';
 import type { Layer } from '#shared/project/project-types.ts';
-import { LAYER_KIND_NAMES } from '#ui/editor/layers/ko-layers.ts';
+import { LAYER_FACES } from '#ui/editor/layers/layer-faces.ts';
 import { stickerName } from '#ui/editor/layers/sticker-name.ts';
 import { EFFECT_NAMES } from '#ui/features/looks/effects/ko-effects.ts';
 
 export const layerKindName = (layer: Layer) =>
-  (layer.kind === 'motion' && motionRow(layer.template)?.name) || LAYER_KIND_NAMES[layer.kind];
+  (layer.kind === 'motion' && motionRow(layer.template)?.name) || LAYER_FACES[layer.kind].name;
 
 function ownName(layer: Layer): string | undefined {
   switch (layer.kind) {

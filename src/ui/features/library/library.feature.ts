@@ -1,4 +1,5 @@
-import { Film, FolderOpen, Image } from 'lucide-react';
+import { FolderOpen } from 'lucide-react';
+import { LAYER_FACES } from '#ui/editor/layers/layer-faces.ts';
 import type { Feature } from '#ui/places/feature.ts';
 
 declare module '#ui/places/feature.ts' {
@@ -42,10 +43,9 @@ export const feature: Feature = {
     {
       id: 'image',
       order: 900,
-      name: '이미지',
-      icon: Image,
+      ...LAYER_FACES.image,
       picker: async () => (await pickers()).PicturePicker,
     },
-    { id: 'video', order: 1000, name: '영상', icon: Film, picker: async () => (await pickers()).VideoPicker },
+    { id: 'video', order: 1000, ...LAYER_FACES.video, picker: async () => (await pickers()).VideoPicker },
   ],
 };

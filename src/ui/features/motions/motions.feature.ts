@@ -1,4 +1,4 @@
-import { Clapperboard } from 'lucide-react';
+import { LAYER_FACES } from '#ui/editor/layers/layer-faces.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
@@ -8,9 +8,8 @@ export const feature: Feature = {
     {
       id: 'motion',
       order: 150,
-      name: '모션',
+      ...LAYER_FACES.motion,
       help: '이름표, 그래프, 말풍선, 인트로처럼 움직이는 카드',
-      icon: Clapperboard,
       picker: async () => (await import('./motion-picker.tsx')).MotionPicker,
     },
   ],

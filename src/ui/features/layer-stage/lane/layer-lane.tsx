@@ -5,7 +5,7 @@ import { LAYER_SNAP_PX } from '#shared/project/editor-limits.ts';
 import { clipSpeed, type Layer } from '#shared/project/project-types.ts';
 import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { layerEdgeDrag } from '#ui/editor/layers/layer-drag.ts';
-import { LAYER_ICONS } from '#ui/editor/layers/layer-icons.ts';
+import { LAYER_FACES } from '#ui/editor/layers/layer-faces.ts';
 import { playheadOutput } from '#ui/editor/layers/spread-layer.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { showLayer } from '#ui/features/elements/insert-layers.ts';
@@ -96,7 +96,10 @@ export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
             >
               {now.rowPx >= READABLE_PX && (
                 <>
-                  <LayerPicture layer={layer} icon={createElement(LAYER_ICONS[layer.kind], { size: 12 })} />
+                  <LayerPicture
+                    layer={layer}
+                    icon={createElement(LAYER_FACES[layer.kind].icon, { size: 12 })}
+                  />
                   {layerName(layer)}
                 </>
               )}

@@ -3,6 +3,7 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { blurSigma, getBlurGeometry } from '#layers/model/blur-geometry.ts';
 import { type ImageMotion, imageMotionAt, mostHeight } from '#layers/model/image-motion.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
+import { isAssLayer } from '#shared/project/layers/layer-kinds.ts';
 import type { ImageLayer, Layer, VideoLayer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { filmLayers, pictureRatios } from '#ui/editor/layers/shown-layers.ts';
@@ -130,14 +131,16 @@ export function createLayerPainter({ invalidate }: StageHost): Painter {
       const film = filmSize(payload);
 
       for (const layer of [...near.filter(fills), ...near.filter((each) => !fills(each))]) {
+        if (isAssLayer(layer)) continue;
         const isOn = isLayerOn(layer, second);
-        if (layer.kind === 'blur' && isOn) {
+        if (layer.kind === 'blur') {
+          if (!isOn) continue;
           const { cropX, cropY, cropW, cropH, radius } = getBlurGeometry(layer, film.width, film.height);
           const scale = target.canvas.width / film.width;
           const box = { x: even(cropX) * scale, y: even(cropY) * scale, w: cropW * scale, h: cropH * scale };
           drawBlurLayer(target, box, blurSigma(radius) * scale);
+          continue;
         }
-        if (!hasFile(layer)) continue;
         // A video that isn't visible yet waits at its start.
         const since = isOn ? Math.max(0, second - layer.from) : 0;
         const picture = pictures.at(layer, since, isOn && playing ? map.playbackSpeed : undefined);

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { LAYER_KIND_KEYS } from '#shared/project/layers/layer-kinds.ts';
+import type { Feature } from '#ui/places/feature.ts';
+
+test('every kind of layer has a card and settings in the tab 요소', () => {
+  const features = Object.values(
+    import.meta.glob<Feature>('../*/*.feature.ts', { eager: true, import: 'feature' }),
+  );
+  const cards = features.flatMap(({ elements = [] }) => elements.map(({ id }) => id));
+  const settings = features.flatMap(({ layerSettings = [] }) => layerSettings.map(({ kind }) => kind));
+  expect(cards).toEqual(expect.arrayContaining(LAYER_KIND_KEYS));
+  expect(settings).toEqual(expect.arrayContaining(LAYER_KIND_KEYS));
+});
