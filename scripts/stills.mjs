@@ -48,7 +48,8 @@ const app = await loadAppModules(`
   export { PLAIN_FILTERS } from './src/render/testing/plain-services.ts';
   export { geometryFor, squareRoomOn } from './src/geometry/render-geometry.ts';
   export { CAPTION_ANIMATIONS } from './src/captions/caption-karaoke/index.ts';
-  export { normalizeTitlePayload } from './src/render/title-payload.ts';
+  export { drawnTitle } from './src/render/title-payload.ts';
+  export { readPayload } from './src/shared/render/read-payload.ts';
 `);
 const filters = app.createVideoFilters(app.PLAIN_FILTERS);
 const services = { ...app.MEASURED, fonts: app.measuredFontsIn(fonts) };
@@ -98,7 +99,8 @@ function captionsOf(aspect) {
 function titlesOf(aspect) {
   const { x: width, y: height } = app.geometryFor(aspect).playRes;
   return titleCases().map(({ name, layout, options, title: choices }) => {
-    const title = app.normalizeTitlePayload({ ...choices, sourceAspectRatio: 16 / 9 });
+    const sent = app.readPayload({ title: { ...choices, sourceAspectRatio: 16 / 9 } });
+    const title = app.drawnTitle(sent.title);
     const room = app.squareRoomOn({ width, height, title, layout });
     return {
       aspect,

@@ -105,5 +105,5 @@ test('the brand name is written in its own font, bold only where the font has it
     bold: 0,
     primaryColor: '&H00281C14',
   });
-  expect(brandNameFontArgs({ nameFont: ',{}' }, 'Jua')).toEqual({ fontFamily: 'Jua' });
+  expect(brandNameFontArgs({}, 'Jua')).toEqual({ fontFamily: 'Jua' });
 });
