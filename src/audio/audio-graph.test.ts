@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { buildAudioFadeFilter, buildAudioFilterChain, buildSourceVolumeFilter } from './audio-graph.ts';
 
-const plain = { voiceEnhancement: 'off' };
+const plain = { voiceEnhancement: 'off' } as const;
 const music = { volume: 0.18, fade: true, ducking: true };
 
 test('a feature that is off adds nothing, and enhancement is on unless it is switched off', () => {
@@ -9,7 +9,7 @@ test('a feature that is off adds nothing, and enhancement is on unless it is swi
   expect(buildAudioFilterChain(12, null, null, null, 1, plain)).toBe(bare);
   // Music that was selected but has no file counts as no music.
   expect(buildAudioFilterChain(12, music, null, null, 1, plain)).toBe(bare);
-  expect(buildAudioFilterChain(12, null, null, null, 1, { voiceEnhancement: 'loud' })).toBe(
+  expect(buildAudioFilterChain(12, null, null, null, 1, {})).toBe(
     '[0:a]asetpts=PTS-STARTPTS,highpass=f=80,loudnorm=I=-16:TP=-1.5:LRA=11,alimiter=limit=0.95:level=0[a]',
   );
 });

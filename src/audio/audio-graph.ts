@@ -6,8 +6,8 @@
 
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { BODY_FADE_SECONDS, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
-import { clamp, finiteNumber, roundTo } from '#shared/numbers.ts';
-import { bgmLevel, isMemberOf, type Narration, VOICE_ENHANCEMENTS } from '#shared/project/project-types.ts';
+import { clamp } from '#shared/numbers.ts';
+import { bgmLevel, type Narration, type VOICE_ENHANCEMENTS } from '#shared/project/project-types.ts';
 import { getSpedUpDuration, getSpeedAudioFilter } from '#timing/playback-speed.ts';
 
 /**
@@ -55,9 +55,9 @@ export interface BgmMix {
 
 /** Facts about the film that its sound depends on. */
 export interface BodySound {
-  speed?: unknown;
-  voiceEnhancement?: unknown;
-  sourceVolume?: unknown;
+  speed?: number;
+  voiceEnhancement?: VoiceEnhancement;
+  sourceVolume?: number;
   fadeIn?: boolean;
   fadeOut?: boolean;
 }
@@ -65,22 +65,7 @@ export interface BodySound {
 const seconds = (value: number) => value.toFixed(2);
 const level = (value: number) => value.toFixed(3);
 
-/** Everything except an explicit "off" means on. */
-export function normalizeVoiceEnhancementMode(value: unknown): VoiceEnhancement {
-  return isMemberOf(VOICE_ENHANCEMENTS, value) ? value : 'standard';
-}
-
-function normalizeSourceVolume(value: unknown): number {
-  const volume = finiteNumber(value);
-  return volume === null || volume < 0 || volume > 2 ? 1 : roundTo(volume, 2);
-}
-
-function buildVoiceEnhancementFilter(mode: unknown): string {
-  return ENHANCEMENTS[normalizeVoiceEnhancementMode(mode)];
-}
-
-export function buildSourceVolumeFilter(value: unknown): string {
-  const volume = normalizeSourceVolume(value);
+export function buildSourceVolumeFilter(volume = 1): string {
   return volume === 1 ? '' : `,volume=${level(volume)}`;
 }
 
@@ -104,8 +89,11 @@ export function buildAudioFadeFilter(length: number, { fadeIn, fadeOut }: BodySo
 /** The loudness filter measures three seconds at a time. A shorter sound could become almost silent. */
 const MIN_LOUDNESS_SECONDS = 3.2;
 
-function sourceSound(bodySeconds: JoinedSeconds, { voiceEnhancement, speed }: BodySound): string {
-  const enhancement = buildVoiceEnhancementFilter(voiceEnhancement);
+function sourceSound(
+  bodySeconds: JoinedSeconds,
+  { voiceEnhancement = 'standard', speed }: BodySound,
+): string {
+  const enhancement = ENHANCEMENTS[voiceEnhancement];
   const enhanced =
     enhancement && bodySeconds < MIN_LOUDNESS_SECONDS
       ? `,apad=whole_dur=${MIN_LOUDNESS_SECONDS}${enhancement},atrim=duration=${bodySeconds.toFixed(3)}`

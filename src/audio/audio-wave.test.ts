@@ -1,11 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  audioWaveRect,
-  buildAudioWaveOverlay,
-  captionBand,
-  normalizeAudioWave,
-  videoRectFor,
-} from './audio-wave.ts';
+import { audioWaveRect, buildAudioWaveOverlay, captionBand, videoRectFor } from './audio-wave.ts';
 
 const frame = { width: 1080, height: 1920 };
 
@@ -53,9 +47,4 @@ test('bars are one column each, with a gap behind', () => {
   expect(text).toContain('scale=864:96:flags=neighbor');
   expect(text).toContain('if(lt(mod(X\\,24)\\,14)\\,alpha(X\\,Y)\\,0)');
   expect(text).toMatch(/\[aw\];\[wvbase\]\[aw\]overlay=108:1137:eof_action=pass$/);
-  expect([{ style: 'line' }, 'bars', { style: 'bars', color: '' }].map(normalizeAudioWave)).toEqual([
-    null,
-    null,
-    { style: 'bars', color: 'white' },
-  ]);
 });

@@ -4,9 +4,8 @@
  */
 import type { Box } from '#geometry/crop-framing.ts';
 import { type LayoutBoxOptions, layoutBox, placedBox } from '#geometry/video-place.ts';
-import { clamp, decimalText, finiteNumber, positiveOr } from '#shared/numbers.ts';
-import { AUDIO_WAVE_STYLES, isMemberOf, type VideoPlace } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import { clamp, decimalText, positiveOr } from '#shared/numbers.ts';
+import type { VideoPlace } from '#shared/project/project-types.ts';
 import type { AudioWave } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
 
@@ -22,15 +21,6 @@ const CAPTION_TOP = 120 / 1920;
 const CAPTION_BOTTOM = 80 / 1920;
 
 type WaveStyle = AudioWave['style'];
-
-export function normalizeAudioWave(value: unknown): Required<AudioWave> | null {
-  const { style, color } = asRecord(value) ?? {};
-  if (!isMemberOf(AUDIO_WAVE_STYLES, style)) return null;
-  return {
-    style,
-    color: (typeof color === 'string' && color ? color : 'white') as Required<AudioWave>['color'],
-  };
-}
 
 /** Place of the video on the frame. `full` is set when it covers the whole frame. */
 interface VideoBox extends Box {
@@ -77,10 +67,10 @@ interface Band {
 }
 
 /** Returns the area covered by captions that the user moved, or null when the layout placed them. */
-export function captionBand(positionY: unknown, frameHeight: number, scale: unknown = 1): Band | null {
-  if (typeof positionY !== 'number' || !Number.isFinite(positionY)) return null;
-  const half = 0.05 * frameHeight * Math.max(1, finiteNumber(scale) ?? 1);
-  const wanted = frameHeight * (1 - clamp(positionY, 0, 100) / 100);
+export function captionBand(positionY: number | undefined, frameHeight: number, scale = 1): Band | null {
+  if (positionY === undefined) return null;
+  const half = 0.05 * frameHeight * Math.max(1, scale);
+  const wanted = frameHeight * (1 - positionY / 100);
   const centre = clamp(wanted, frameHeight * CAPTION_TOP + half, frameHeight * (1 - CAPTION_BOTTOM) - half);
   return { top: centre - half, bottom: centre + half };
 }

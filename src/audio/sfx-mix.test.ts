@@ -3,6 +3,7 @@ import { readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { SFX_CATALOG, SFX_CATEGORIES, sfxFileName } from '#media/sfx-catalog.ts';
 import { withTransitionSounds } from '#render/cuts/transition-sounds.ts';
+import type { SfxCue } from '#shared/project/project-types.ts';
 import type { PlanSegment } from '#shared/render/render-types.ts';
 import { buildSourceAudioFilter } from './audio-graph.ts';
 import { buildSfxInputArgs, mixSfxIntoChain, placeSfxCues } from './sfx-mix.ts';
@@ -36,17 +37,15 @@ test('effects follow their moment of the source and go when it is cut away', () 
   expect(times([19.9996], PIECES, 1, 9.9995)).toEqual([]);
 });
 
-test('cleans the list, and drops first the sounds of transitions when it is full', () => {
+test('knows its sounds, and drops first those of transitions when the list is full', () => {
   const cues = [
-    { sound: 'pop', at: 12, volume: 5 },
-    { sound: 'pop', at: '13', volume: null },
+    { sound: 'pop', at: 12, volume: 2 },
     { sound: 'nothing', at: 12 },
-    { sound: 'pop', at: -1 },
-    { sound: 'pop', at: 12, volume: 'loud' },
+    { sound: 'pop', at: 13 },
   ];
-  expect(placeSfxCues(cues, PIECES, 1, 20).map(({ volume }) => volume)).toEqual([2, 0.1]);
+  expect(placeSfxCues(cues, PIECES, 1, 20).map(({ volume }) => volume)).toEqual([2, 1]);
   const entered = [PIECES[0]!, piece('b', 30, 40, { transitionIn: 'fade', transitionSound: 'whoosh' })];
-  const sounds = (list: unknown) =>
+  const sounds = (list: SfxCue[] | undefined) =>
     placeSfxCues(withTransitionSounds(list, entered), entered, 1, 20).map(({ sound }) => sound);
   expect(sounds(undefined)).toEqual(['whoosh']);
   expect(sounds(Array.from({ length: 60 }, () => ({ sound: 'pop', at: 35 })))).not.toContain('whoosh');

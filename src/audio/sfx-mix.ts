@@ -4,9 +4,9 @@
  */
 import { isSfxSound } from '#media/sfx-catalog.ts';
 import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
-import { clamp, fixedText, looseNumber, positiveOr, roundTo } from '#shared/numbers.ts';
+import { fixedText, positiveOr, roundTo } from '#shared/numbers.ts';
 import { MAX_SFX } from '#shared/project/editor-limits.ts';
-import { asRecord } from '#shared/record.ts';
+import type { SfxCue } from '#shared/project/project-types.ts';
 import type { PlacedSfx, PlanSegment } from '#shared/render/render-types.ts';
 import { MIX, MIX_TAIL_PAD_SECONDS } from './audio-graph.ts';
 import { mixAll } from './mix-all.ts';
@@ -14,33 +14,12 @@ import { mixAll } from './mix-all.ts';
 export const MIN_SFX_VOLUME = 0.1;
 export const MAX_SFX_VOLUME = 2;
 
-interface CleanCue {
-  sound: string;
-  at: SourceSeconds;
-  volume: number;
+interface Cue extends Pick<SfxCue, 'sound' | 'at' | 'volume'> {
   /** The first piece in which the effect may be heard. */
-  piece: number;
+  piece?: number;
 }
 
 type Piece = Pick<PlanSegment, 'startSeconds' | 'endSeconds' | 'durationSeconds' | 'rate'>;
-
-/** Returns the valid effects in order of time. When there are too many, the last ones in the list are dropped. */
-function normalizeSfxCues(value: unknown): CleanCue[] {
-  const cues: CleanCue[] = [];
-  for (const entry of Array.isArray(value) ? value : []) {
-    const { sound, at: moment, volume: gain = 1, piece } = asRecord(entry) ?? {};
-    const [at, volume] = [looseNumber(moment), looseNumber(gain)];
-    if (!isSfxSound(sound) || !Number.isFinite(at) || at < 0 || !Number.isFinite(volume)) continue;
-    cues.push({
-      sound,
-      at,
-      volume: clamp(volume, MIN_SFX_VOLUME, MAX_SFX_VOLUME),
-      piece: typeof piece === 'number' ? piece : 0,
-    });
-    if (cues.length === MAX_SFX) break;
-  }
-  return cues.sort((one, other) => one.at - other.at);
-}
 
 /** Returns when a moment of the source is heard, or null when no piece plays it. */
 export function sourceToBodySeconds(
@@ -59,14 +38,18 @@ export function sourceToBodySeconds(
   return null;
 }
 
+/** When there are too many effects, the last ones in the list are dropped. */
 export function placeSfxCues(
-  cues: unknown,
+  cues: readonly Cue[],
   pieces: readonly Piece[],
   speed: number,
   bodySeconds: PlayedSeconds,
 ): PlacedSfx[] {
-  return normalizeSfxCues(cues)
-    .flatMap(({ sound, at, volume, piece }) => {
+  return cues
+    .filter(({ sound }) => isSfxSound(sound))
+    .slice(0, MAX_SFX)
+    .sort((one, other) => one.at - other.at)
+    .flatMap(({ sound, at, volume = 1, piece }) => {
       const moment = sourceToBodySeconds(at, pieces, speed, piece);
       return moment === null ? [] : { sound, atSeconds: roundTo(moment, 3), volume };
     })

@@ -1,5 +1,4 @@
 import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
-import { normalizeVoiceEnhancementMode } from '#audio/audio-graph.ts';
 import type { NarrationFiles } from '#audio/narration/narration-files.ts';
 import { placeSfxCues } from '#audio/sfx-mix.ts';
 import type { SoundMeasures } from '#audio/sound-measures.ts';
@@ -27,14 +26,13 @@ import type { PayloadCandidate, RenderPayload } from '#shared/render/render-payl
 import type { PlanSegment, RenderPlan, Size } from '#shared/render/render-types.ts';
 import { NARRATION_GONE_MESSAGE } from '#shared/speech.ts';
 
-import { getSpedUpDuration, normalizeShortsSpeed } from '#timing/playback-speed.ts';
+import { getSpedUpDuration } from '#timing/playback-speed.ts';
 import { applySegmentRates } from '#timing/segment-speed.ts';
 import { normalizeSilenceTrimMode } from '#timing/segment-trim.ts';
 import { resolveIntroCover } from './cover-rules.ts';
 import { type CutOptions, getCandidateSegments, limitSegmentsForPreview } from './cuts/render-cuts.ts';
 import { dedupeRenderSegments } from './cuts/render-segment-dedupe.ts';
 import { withTransitionSounds } from './cuts/transition-sounds.ts';
-import { normalizeNarration } from './encode/sound-inputs.ts';
 import { drawnBrand } from './picture/brand-row.ts';
 import { drawnEnding } from './title-payload.ts';
 
@@ -124,7 +122,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
     const unique = dedupeRenderSegments(requestedSegments);
     const { segments: precise, changes } = adjustSegmentBoundariesWithPrecision(unique, words);
     const { allowed, segmentLayoutWarnings } = checkLayouts(precise, payload.layout);
-    const playbackSpeed = normalizeShortsSpeed(payload.speed);
+    const { speed: playbackSpeed = 1 } = payload;
     const segments = applySegmentRates(allowed, playbackSpeed);
     const durationSeconds = getSegmentsDuration(segments);
     const sourceAspect = await highestShown(segments, payload, videoPath, services.placeSourceAspect);
@@ -152,7 +150,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
       endingPayload: drawnEnding(payload.ending, services.isBrandMarkPathAllowed),
       introCoverEnabled,
       fadeOutEnabled: payload.effects?.fadeOut !== false,
-      voiceEnhancement: normalizeVoiceEnhancementMode(payload.audio?.voiceEnhancement),
+      voiceEnhancement: payload.audio?.voiceEnhancement ?? 'standard',
       playbackSpeed,
       silenceMap,
       measuredSilenceMap,
@@ -192,24 +190,21 @@ async function chooseSource(
   payload: RenderPayload,
   plates: RenderPlanServices['plates'],
 ): Promise<Pick<RenderPlan, 'videoPath' | 'musicRemovalWarning'>> {
-  const source = typeof payload.videoPath === 'string' ? payload.videoPath : '';
-  const removes = payload.removeMusic === true;
-  if (!removes && !('musicLevel' in payload)) return { videoPath: source, musicRemovalWarning: null };
+  const { videoPath: source = '', removeMusic, musicLevel } = payload;
+  if (!removeMusic && !musicLevel) return { videoPath: source, musicRemovalWarning: null };
   const plate = source
-    ? await (removes ? plates.findVoiceOnlyFor(source) : plates.findMusicLevelFor(source, payload.musicLevel))
+    ? await (removeMusic ? plates.findVoiceOnlyFor(source) : plates.findMusicLevelFor(source, musicLevel))
     : null;
   return { videoPath: plate ?? source, musicRemovalWarning: plate ? null : 'music-removal-missing' };
 }
 
 async function checkNarration(
-  value: unknown,
-  service: RenderPlanServices['narration'],
+  narration: Narration | undefined,
+  { ensureNarrationFile, isNarrationPathAllowed }: RenderPlanServices['narration'],
 ): Promise<Narration | null> {
-  if (!value) return null;
-  if ((await service.ensureNarrationFile(asRecord(value)?.path)) === 'gone') {
-    throw new Error(NARRATION_GONE_MESSAGE);
-  }
-  return normalizeNarration(value, service.isNarrationPathAllowed);
+  if (!narration) return null;
+  if ((await ensureNarrationFile(narration.path)) === 'gone') throw new Error(NARRATION_GONE_MESSAGE);
+  return isNarrationPathAllowed(narration.path) ? narration : null;
 }
 
 /** Leaves out layers whose files are missing or damaged. */

@@ -1,5 +1,4 @@
 /** Options for filter graph and subtitles that depend on the source's picture and sound. */
-import { normalizeAudioWave } from '#audio/audio-wave.ts';
 import { croppedAspect, rotatedAspect } from '#geometry/render-geometry.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
@@ -50,7 +49,7 @@ export function createSourceOptions({
       payload: RenderPayload,
       videoPath: string,
     ): Promise<Pick<VideoFilterOptions, 'audioWave' | 'sourceAspect' | 'waveCaptionY' | 'waveCaptionScale'>> {
-      const audioWave = normalizeAudioWave(payload.audioWave);
+      const { audioWave } = payload;
       if (!audioWave) return {};
       const { hasAudio, aspect: sourceAspect } = await waveSourceInfo(videoPath);
       if (!hasAudio) return {};

@@ -7,7 +7,7 @@ import { roundTo } from '#shared/numbers.ts';
 import type { SilenceTrimMode } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { PlanSegment, RenderPlan } from '#shared/render/render-types.ts';
-import { getSpedUpDuration, normalizeShortsSpeed } from './playback-speed.ts';
+import { getSpedUpDuration } from './playback-speed.ts';
 import { segmentRate } from './segment-speed.ts';
 
 /** Removed stretches that are shorter than this aren't counted. */
@@ -73,10 +73,7 @@ export function summarizeTrimModes(plans: Partial<Record<SilenceTrimMode, TrimPl
   const offKept = keptRanges(off.segments);
   const summarize = ({ segments, durationSeconds, playbackSpeed }: TrimPlan): TrimModeSummary => ({
     seconds: getSpedUpDuration(durationSeconds, playbackSpeed),
-    deltaSeconds: roundTo(
-      ((durationSeconds || 0) - (off.durationSeconds || 0)) / normalizeShortsSpeed(playbackSpeed),
-      3,
-    ),
+    deltaSeconds: roundTo(((durationSeconds || 0) - (off.durationSeconds || 0)) / playbackSpeed, 3),
     places: subtractRanges(offKept, keptRanges(segments)).filter(
       ({ start, end }) => end - start >= MIN_PLACE_SECONDS - TOUCH_SECONDS,
     ).length,
@@ -90,10 +87,8 @@ export function summarizeTrimModes(plans: Partial<Record<SilenceTrimMode, TrimPl
  */
 export function requestedOf(payload: RenderPayload): { clipId?: string; seconds: number } {
   const { candidate, speed } = payload;
-  const cuts = Array.isArray(candidate?.segments) ? candidate.segments : [];
-  const seconds = cuts
-    .filter((cut) => Number.isFinite(cut.sourceStartSeconds) && Number.isFinite(cut.sourceEndSeconds))
+  const seconds = (candidate?.segments ?? [])
     .map((cut) => Math.max(0, cut.sourceEndSeconds - cut.sourceStartSeconds) / segmentRate(cut.speed, speed))
     .reduce((sum, length) => sum + length, 0);
-  return { ...(typeof candidate?.id === 'string' && { clipId: candidate.id }), seconds };
+  return { ...(candidate?.id !== undefined && { clipId: candidate.id }), seconds };
 }

@@ -4,26 +4,14 @@ import {
   getBodyStartInFinal,
   getSpedUpDuration,
   getSpeedAudioFilter,
-  getSpeedVideoFilter,
-  normalizeShortsSpeed,
+  retimeFilter,
 } from './playback-speed.ts';
 import { applySegmentRates, getRateAudioFilter, segmentRate } from './segment-speed.ts';
 import { segmentAudioFilter, segmentFrameCounts, segmentSampleCount } from './segment-timing.ts';
 
-test('speeds snap to their grid and reach ffmpeg in the shortest form', () => {
-  const cases: [unknown, number][] = [
-    [1.37, 1.35],
-    [1.1, 1.1],
-    [2.6, 2],
-    [0.3, 0.5],
-    [0, 1],
-    [null, 1],
-    ['', 1],
-    ['1.25', 1.25],
-  ];
-  for (const [value, speed] of cases) expect(normalizeShortsSpeed(value)).toBe(speed);
-  expect(getSpeedVideoFilter(1.25, 30)).toBe(',setpts=PTS/1.25,fps=30');
-  expect(getSpeedVideoFilter(1.01, 30)).toBe('');
+test('speeds reach ffmpeg in the shortest form', () => {
+  expect(retimeFilter(1.25, 30)).toBe(',setpts=PTS/1.25,fps=30');
+  expect(retimeFilter(1, 30)).toBe('');
   expect(getSpeedAudioFilter(0.75)).toBe(',atempo=0.75');
   expect(getSpedUpDuration(58, 1.25)).toBeCloseTo(46.4, 9);
   expect(getSpedUpDuration(-1, 1)).toBe(0);
@@ -36,7 +24,7 @@ test('the body begins behind what the file puts before it', () => {
 });
 
 test('the rate of a cut is its own speed over the clip’s', () => {
-  const rates: [unknown, unknown, number][] = [
+  const rates: [number | undefined, number, number][] = [
     [1.5, 1.25, 1.2],
     [2, 0.5, 4],
     [1.25, 1.25, 1],

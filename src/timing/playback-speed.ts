@@ -4,21 +4,10 @@
  */
 import type { JoinedSeconds, PlayedSeconds } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
-import { clamp, decimalText, finiteNumber } from '#shared/numbers.ts';
-import { MAX_SPEED, MIN_SPEED } from '#shared/project/project-types.ts';
-
-const DEFAULT_SHORTS_SPEED = 1;
-const STEPS_PER_UNIT = 20;
+import { decimalText } from '#shared/numbers.ts';
 
 export const TITLE_CARD_DURATION_SECONDS = 1.2;
 export const ENDING_CARD_DURATION_SECONDS = 1.8;
-
-/** A speed from 0.5 to 2 in steps of 0.05. Invalid values become 1. */
-export function normalizeShortsSpeed(value: unknown): number {
-  const speed = finiteNumber(value);
-  if (speed === null || speed <= 0) return DEFAULT_SHORTS_SPEED;
-  return Math.round(clamp(speed, MIN_SPEED, MAX_SPEED) * STEPS_PER_UNIT) / STEPS_PER_UNIT;
-}
 
 /**
  * The filter that plays the picture faster or slower. It also chooses the frames for the new speed, which keeps them
@@ -30,19 +19,13 @@ export function retimeFilter(rate: number, frameRate?: number): string {
   return `,setpts=PTS/${decimalText(rate)}${resample}`;
 }
 
-export function getSpeedVideoFilter(speed: unknown, frameRate?: number): string {
-  return retimeFilter(normalizeShortsSpeed(speed), frameRate);
-}
-
-export function getSpeedAudioFilter(speed: unknown): string {
-  const rate = normalizeShortsSpeed(speed);
-  return rate === 1 ? '' : `,atempo=${decimalText(rate)}`;
+export function getSpeedAudioFilter(speed = 1): string {
+  return speed === 1 ? '' : `,atempo=${decimalText(speed)}`;
 }
 
 /** How long a part of the clip's body lasts when it is played. */
-export function getSpedUpDuration(seconds: JoinedSeconds | null | undefined, speed: unknown): PlayedSeconds {
-  const length = finiteNumber(seconds);
-  return length !== null && length > 0 ? length / normalizeShortsSpeed(speed) : 0;
+export function getSpedUpDuration(seconds: JoinedSeconds | undefined, speed = 1): PlayedSeconds {
+  return seconds && seconds > 0 ? seconds / speed : 0;
 }
 
 interface BeforeBody {

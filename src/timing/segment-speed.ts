@@ -6,7 +6,7 @@
 import { decimalText, roundTo } from '#shared/numbers.ts';
 import type { CutCaption, StoredCue } from '#shared/render/caption-types.ts';
 import type { PlanSegment } from '#shared/render/render-types.ts';
-import { normalizeShortsSpeed, retimeFilter } from './playback-speed.ts';
+import { retimeFilter } from './playback-speed.ts';
 
 /** Allows for rounding errors when a rate is halved repeatedly. */
 const EPSILON = 1e-9;
@@ -18,9 +18,8 @@ const usableRate = (rate: number | undefined) =>
  * The cut's speed divided by the clip's, or 1 for a cut without its own. The result may lie outside the range of
  * speeds.
  */
-export function segmentRate(cutSpeed: unknown, clipSpeed: unknown): number {
-  if (cutSpeed === undefined || cutSpeed === null) return 1;
-  return roundTo(normalizeShortsSpeed(cutSpeed) / normalizeShortsSpeed(clipSpeed), 6);
+export function segmentRate(cutSpeed: number | undefined, clipSpeed = 1): number {
+  return cutSpeed === undefined ? 1 : roundTo(cutSpeed / clipSpeed, 6);
 }
 
 export function rateOf(segment: Pick<PlanSegment, 'rate'>): number {
@@ -60,7 +59,7 @@ export function getRateAudioFilter(rate: number | undefined): string {
 }
 
 /** Adds rate and body times to cuts with their own speed. Returns the same list when there are none. */
-export function applySegmentRates(segments: PlanSegment[], clipSpeed: unknown): PlanSegment[] {
+export function applySegmentRates(segments: PlanSegment[], clipSpeed: number): PlanSegment[] {
   const rated = segments.map((segment) => {
     const rate = segmentRate(segment.speed, clipSpeed);
     return rate === 1 ? segment : withRate(segment, rate);

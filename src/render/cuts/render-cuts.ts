@@ -15,9 +15,9 @@ import { segmentMirrored } from '#shared/orientation.ts';
 import { cutKept, type Layout } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { CutCaption } from '#shared/render/caption-types.ts';
+import { readSpeed } from '#shared/render/reading/cut-fields.ts';
 import type { SegmentAngle } from '#shared/render/render-payload.ts';
 import type { PlanSegment } from '#shared/render/render-types.ts';
-import { normalizeShortsSpeed } from '#timing/playback-speed.ts';
 import { normalizeSegmentTransition, normalizeTransitionLength } from '#timing/segment-transitions.ts';
 import {
   type ExpandLimits,
@@ -110,7 +110,7 @@ function readCut(
   const face = normalizeFaceSummary(cut.face);
   const frame = normalizeSegmentFrame(cut.frame);
   const dualTop = normalizeSegmentFrame(cut.dualTop);
-  const speed = finiteNumber(cut.speed);
+  const speed = readSpeed(cut.speed);
   const angle = normalizeSegmentAngle(cut.angle);
   const transitionIn = normalizeSegmentTransition(cut.transitionIn);
   const transitionLength = transitionIn && normalizeTransitionLength(cut.transitionLength);
@@ -135,7 +135,7 @@ function readCut(
     ...((cut.focus === 'top' || cut.focus === 'bottom') && { focus: cut.focus }),
     ...(dualTop && { dualTop }),
     ...normalizeFaceTrackFields(cut),
-    ...(speed !== null && speed > 0 && { speed: normalizeShortsSpeed(speed) }),
+    ...(speed && { speed }),
     ...(angle && { angle }),
     ...(angle && cut.faceInAngle === true && { faceInAngle: true }),
     ...(transitionIn && { transitionIn }),

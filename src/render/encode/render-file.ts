@@ -36,7 +36,7 @@ import { type BodyEffects, bodyEffects, encodeSettingsFor, type RenderProfile } 
 import { assembleFilm, needsAssembly } from './final-assembly.ts';
 import { planFileText, segmentCounts } from './plan-file.ts';
 import { createRenderProgress, type RenderProgress } from './render-progress.ts';
-import { type BgmSelection, normalizeBgmSelection } from './sound-inputs.ts';
+import { type BgmSelection, bgmSelection } from './sound-inputs.ts';
 
 const BGM_FETCH_FAILED_TEXT = '배경음을 받지 못했어요';
 const BGM_GONE_TEXT = '선택한 BGM 파일을 찾지 못했습니다. BGM을 다시 선택해 주세요.';
@@ -104,7 +104,7 @@ export function createFileRender(services: FileRenderServices) {
   const clips = createClipMaker({ ...services, ...probe, runFfmpeg });
 
   async function chooseMusic(payload: RenderPayload): Promise<Music | null> {
-    const selection = normalizeBgmSelection(payload.bgm);
+    const selection = bgmSelection(payload.bgm);
     if (!selection) return null;
     const answer = await services.resolveBgmTrackReady(selection.id);
     if (answer.failed) throw new Error(BGM_FETCH_FAILED_TEXT);

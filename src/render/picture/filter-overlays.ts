@@ -5,13 +5,7 @@
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { assColorHex, getAssColor } from '#ass/ass-colour.ts';
-import {
-  audioWaveRect,
-  buildAudioWaveOverlay,
-  captionBand,
-  normalizeAudioWave,
-  videoRectFor,
-} from '#audio/audio-wave.ts';
+import { audioWaveRect, buildAudioWaveOverlay, captionBand, videoRectFor } from '#audio/audio-wave.ts';
 import {
   croppedAspect,
   rotatedAspect,
@@ -98,7 +92,7 @@ export function buildLayerChains(
 
 /** Continues a picture chain without a label, and ends without one. Empty when there is no sound wave. */
 export function buildAudioWaveTail(layout: string | undefined, options: VideoFilterOptions): string {
-  const wave = normalizeAudioWave(options.audioWave);
+  const { audioWave: wave } = options;
   if (!wave) return '';
   const { renderSize = FINAL_RENDER_SIZE, frameRate } = options;
   const place = videoPlaceFor(options);
@@ -114,7 +108,7 @@ export function buildAudioWaveTail(layout: string | undefined, options: VideoFil
     place,
   });
   const band = captionBand(options.waveCaptionY, renderSize.height, options.waveCaptionScale);
-  const colorHex = assColorHex(getAssColor(wave.color))?.slice(1);
+  const colorHex = assColorHex(getAssColor(wave.color ?? 'white'))?.slice(1);
   const rect = audioWaveRect(video, renderSize, wave.style, band);
   const drawn = buildAudioWaveOverlay(wave.style, rect, { colorHex, frameRate, from: options.cutSeconds });
   // Without this, the wave would be too early when the sound begins after the picture.

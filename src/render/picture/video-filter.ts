@@ -33,7 +33,7 @@ import type { JoinedSeconds, PlayedSeconds } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE, FINAL_RENDER_SIZE, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
 import { decimalText } from '#shared/numbers.ts';
 import type { FramePart, VideoFilterOptions } from '#shared/render/render-types.ts';
-import { getSpedUpDuration, getSpeedVideoFilter } from '#timing/playback-speed.ts';
+import { getSpedUpDuration, retimeFilter } from '#timing/playback-speed.ts';
 import { getRateVideoFilter } from '#timing/segment-speed.ts';
 import {
   applyBrandMarkToFilter,
@@ -78,7 +78,7 @@ export function createVideoFilters(services: FilterServices) {
       getRateVideoFilter(segmentRate),
       assPath && `,${burn(assPath)}`,
       // Placed after the captions, so that their speed changes together with the picture.
-      getSpeedVideoFilter(speed, frameRate),
+      retimeFilter(speed ?? 1, frameRate),
       buildFadeFilter(getSpedUpDuration(durationSeconds, speed), options),
       '[v]',
     ].join('');
@@ -129,7 +129,7 @@ export function createVideoFilters(services: FilterServices) {
         under && `[lf0];${under};[lfout]null`,
         over && `[lv0];${over};[lvout]null`,
         assPath && `,${burnAtTime(at, burn(assPath))}`,
-        getSpeedVideoFilter(speed, frameRate),
+        retimeFilter(speed ?? 1, frameRate),
         fades && `,${atTime(playedAt, fades)}`,
         '[v]',
       ].join('');

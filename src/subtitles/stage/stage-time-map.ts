@@ -81,7 +81,7 @@ export function buildStageTimeMap(plan: {
     playbackSpeed: positive(plan.playbackSpeed) ?? 1,
   };
   for (const segment of plan.renderedSegments ?? []) {
-    const span = spanFrom(segment, map.durationSeconds, plan.playbackSpeed);
+    const span = spanFrom(segment, map.durationSeconds, map.playbackSpeed);
     if (!(span.outputEnd > span.outputStart)) continue;
     map.spans.push(span);
     map.ids.push(segment.id || null);
@@ -95,7 +95,7 @@ const positive = (value: unknown) => {
   return number !== null && number > 0 ? number : null;
 };
 
-function spanFrom(segment: RenderedSegment, outputStart: JoinedSeconds, clipSpeed: unknown): StageSpan {
+function spanFrom(segment: RenderedSegment, outputStart: JoinedSeconds, clipSpeed: number): StageSpan {
   const sourceStart = Math.max(0, finiteNumber(segment.startSeconds) ?? 0);
   const rate = positive(segment.rate) ?? segmentRate(segment.speed, clipSpeed);
   const bodyLength = finiteNumber(segment.durationSeconds);

@@ -45,7 +45,7 @@ export const soundFields = {
       volume: bgmVolume,
       fade: flag,
       ducking: flag,
-      gain: between(1, types.MAX_BGM_GAIN),
+      gain: (value) => (value === 1 ? null : between(1, types.MAX_BGM_GAIN)(value)),
     },
     { required: ['id'] },
   ),

@@ -1,7 +1,7 @@
 // Plays the clip's music on the stage: repeated, faded and lowered under speech as in the export.
 import { duckingGain, fadeGain } from '#audio/music-level.ts';
 import { loopSeconds } from '#media/music/music-loop.ts';
-import { normalizeBgmSelection } from '#render/encode/sound-inputs.ts';
+import { bgmSelection } from '#render/encode/sound-inputs.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { bodyMoment, piecesOf } from '#ui/features/stage/beside/body-clock.ts';
 import { levelsOf } from '#ui/features/stage/beside/source-levels.ts';
@@ -14,7 +14,7 @@ const DRIFT_SECONDS = 0.4;
 const GLIDE_SECONDS = 0.02;
 
 function mixOf(payload: RenderPayload) {
-  const selection = normalizeBgmSelection(payload.bgm);
+  const selection = bgmSelection(payload.bgm);
   return selection && { selection, ...stageLevels(payload) };
 }
 

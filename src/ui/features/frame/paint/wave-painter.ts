@@ -1,14 +1,7 @@
 // Draws the sound wave on the stage. The export draws the real samples. The stage only knows the loudness of each
 // frame, and shows a wave of that height in the same place.
 import { assColorHex, getAssColor } from '#ass/ass-colour.ts';
-import {
-  audioWaveRect,
-  BAR_COUNT,
-  BAR_FILL,
-  captionBand,
-  normalizeAudioWave,
-  videoRectFor,
-} from '#audio/audio-wave.ts';
+import { audioWaveRect, BAR_COUNT, BAR_FILL, captionBand, videoRectFor } from '#audio/audio-wave.ts';
 import { amplitudeOf } from '#audio/level-curve.ts';
 import { levelsOf } from '#ui/features/stage/beside/source-levels.ts';
 import { filmSize } from '#ui/features/stage/picture/live-stage.ts';
@@ -26,7 +19,7 @@ const swing = (along: number, frame: number) =>
 export function createWavePainter(): Painter {
   return {
     paintCut(target, { payload, scene, sourceSeconds }) {
-      const wave = normalizeAudioWave(payload.audioWave);
+      const { audioWave: wave } = payload;
       const curve = wave && levelsOf(payload.videoPath);
       if (!wave || !curve || !scene.plan.video) return;
       const film = filmSize(payload);
@@ -39,7 +32,7 @@ export function createWavePainter(): Painter {
       const count = isBars ? BAR_COUNT : Math.floor(w / COLUMN_PX);
       const step = w / count;
       target.scale(target.canvas.width / film.width, target.canvas.height / film.height);
-      target.fillStyle = assColorHex(getAssColor(wave.color))!;
+      target.fillStyle = assColorHex(getAssColor(wave.color ?? 'white'))!;
       target.beginPath();
       for (let column = 0; column < count; column += 1) {
         const height = h * Math.sqrt(peak * swing(column / count, frame));

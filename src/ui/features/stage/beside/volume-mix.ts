@@ -1,6 +1,5 @@
-import { normalizeVoiceEnhancementMode } from '#audio/audio-graph.ts';
 import { voiceLift } from '#audio/music-level.ts';
-import { normalizeBgmSelection } from '#render/encode/sound-inputs.ts';
+import { bgmSelection } from '#render/encode/sound-inputs.ts';
 import { clamp } from '#shared/numbers.ts';
 import { bgmLevel } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
@@ -40,8 +39,8 @@ let last: { payload: RenderPayload; levels: unknown; mix: ReturnType<typeof stag
 export function stageLevels(payload: RenderPayload): ReturnType<typeof stageVolumeMix> {
   const levels = levelsOf(payload.videoPath);
   if (last?.payload === payload && last.levels === levels) return last.mix;
-  const isEvened = normalizeVoiceEnhancementMode(payload.audio?.voiceEnhancement) !== 'off';
-  const selection = normalizeBgmSelection(payload.bgm);
+  const isEvened = payload.audio?.voiceEnhancement !== 'off';
+  const selection = bgmSelection(payload.bgm);
   const mix = stageVolumeMix({
     bgmVolume: selection && bgmLevel(selection),
     narrationVolume: payload.narration?.volume,
