@@ -13,9 +13,11 @@ import {
   collapse,
   createLineFill,
   extendMeasure,
+  findLineBreak,
   getCaptionLineMeasure,
   getVisibleCaptionLength,
   layoutPhraseLines,
+  measureWords,
   normalizeCaptionText,
   splitLongToken,
   splitPhraseIntoLines,
@@ -37,7 +39,7 @@ export {
   splitPhraseIntoLines,
 } from './caption-lines.ts';
 
-import { BEST_BREAK, breakCost, readsOnTwoLines, WORD_GAP } from './korean-breaks.ts';
+import { BEST_BREAK, WORD_GAP } from './korean-breaks.ts';
 
 export { isBadKoreanBreak } from './korean-breaks.ts';
 
@@ -105,68 +107,88 @@ export function mergeShortCaptionRenderChunks(
   return merged;
 }
 
-/**
- * The cost of the line break inside a chunk. It is lower than that of a break between chunks, since both lines are
- * visible together.
- */
-function lineBreakCost(words: readonly string[], budget: number): number {
-  const [first = ''] = layoutPhraseLines(words.join(' '), budget, 2, true) ?? [];
-  const at = first.split(WORD_GAP).length;
-  return at < words.length ? Math.max(0, breakCost(words, at)) ** 2 : 0;
-}
+/** What counts against a division into chunks, next to the squared costs of its breaks. */
+const PENALTIES = {
+  /** For the square of a chunk's distance from the average length. */
+  uneven: 0.25,
+  /** For the square of what a chunk has less than `SHORT_CHUNK`. */
+  short: 2.5,
+  /** For each chunk. */
+  chunk: 20,
+};
+/** A shorter chunk would flash by. In caption characters. */
+const SHORT_CHUNK = 7;
 
-/** Moves words between chunks until the chunks are as even as possible. Their number stays the same. */
+/**
+ * Moves words between chunks until the chunks are even and end where a reader pauses. Up to `spare` chunks are added
+ * where that keeps together what belongs together.
+ */
 export function rebalanceCaptionRenderChunks(
   chunks: readonly string[],
   budget: number,
   maxLines: number,
+  spare = 0,
 ): string[] {
-  const words = collapse(chunks.join(' ')).split(WORD_GAP).filter(Boolean);
+  const measured = measureWords(collapse(chunks.join(' ')), budget);
+  const { words, costs: breaks } = measured;
   const count = words.length;
-  if (chunks.length < 2 || count < chunks.length) return [...chunks];
-  const ideal = getCaptionLineMeasure(words.join(' ')) / chunks.length;
+  const most = Math.min(count, chunks.length + spare);
+  if (most < 2 || count < chunks.length) return [...chunks];
 
-  /**
-   * The cost of each possible chunk, by its first word and its number of words. It grows with the squared distance from
-   * the ideal length.
-   */
-  const misses = words.map((_, start) => {
+  /** The cost of each possible chunk, by its first word and its number of words. */
+  const costs = words.map((_, start) => {
     const fill = createLineFill(budget, maxLines);
     const row: number[] = [];
     let measure = 0;
-    for (let end = start; end < count && fill.add(words[end]!); end++) {
-      measure = extendMeasure(measure, ` ${words[end]}`);
-      const broken = end + 1 < count ? (breakCost(words, end + 1) - BEST_BREAK) ** 2 : 0;
-      const torn = fill.lines.length > 1 ? lineBreakCost(words.slice(start, end + 1), budget) : 0;
-      row.push((measure - ideal) ** 2 + broken + torn);
+    for (let end = start + 1; end <= count && fill.add(words[end - 1]!); end++) {
+      measure = extendMeasure(measure, ` ${words[end - 1]}`);
+      const line = fill.lines.length > 1 ? findLineBreak(measured, start, end) : null;
+      row.push(
+        PENALTIES.uneven * measure ** 2 +
+          PENALTIES.short * Math.max(0, SHORT_CHUNK - measure) ** 2 +
+          (end < count ? (breaks[end]! - BEST_BREAK) ** 2 : 0) +
+          // Both lines are visible together, so a break between them disturbs less.
+          (line === null ? 0 : Math.max(0, breaks[line]!) ** 2),
+      );
     }
     return row;
   });
 
-  let costs = new Float64Array(count + 1).fill(Number.POSITIVE_INFINITY);
-  costs[0] = 0;
-  const cuts = chunks.map(() => new Int32Array(count + 1));
-  for (const cut of cuts) {
+  const whole = getCaptionLineMeasure(words.join(' '));
+  const cuts: Int32Array[] = [];
+  let sums = new Float64Array(count + 1).fill(Number.POSITIVE_INFINITY);
+  sums[0] = 0;
+  let lowest = Number.POSITIVE_INFINITY;
+  let best = 0;
+  for (let made = 1; made <= most; made++) {
+    const cut = new Int32Array(count + 1);
     const next = new Float64Array(count + 1).fill(Number.POSITIVE_INFINITY);
     for (let start = 0; start < count; start++) {
-      const cost = costs[start]!;
-      if (cost === Number.POSITIVE_INFINITY) continue;
-      const row = misses[start]!;
+      const sum = sums[start]!;
+      if (sum === Number.POSITIVE_INFINITY) continue;
+      const row = costs[start]!;
       for (let taken = 0; taken < row.length; taken++) {
         const end = start + taken + 1;
-        if (cost + row[taken]! < next[end]!) {
-          next[end] = cost + row[taken]!;
+        if (sum + row[taken]! < next[end]!) {
+          next[end] = sum + row[taken]!;
           cut[end] = start;
         }
       }
     }
-    costs = next;
+    sums = next;
+    cuts.push(cut);
+    // The sum of squared lengths less this share is the sum of squared distances from the average length.
+    const sum = sums[count]! - (PENALTIES.uneven * whole ** 2) / made + PENALTIES.chunk * made;
+    if (made >= chunks.length && sum < lowest) {
+      lowest = sum;
+      best = made;
+    }
   }
-  if (costs[count] === Number.POSITIVE_INFINITY) return [...chunks];
+  if (best === 0) return [...chunks];
 
   const balanced: string[] = [];
   let end = count;
-  for (const cut of cuts.toReversed()) {
+  for (const cut of cuts.slice(0, best).toReversed()) {
     balanced.push(words.slice(cut[end], end).join(' '));
     end = cut[end]!;
   }
@@ -199,11 +221,8 @@ export function splitCaptionTextIntoRenderChunks(
   }
   if (pending) chunks.push(pending);
 
-  const merged = mergeShortCaptionRenderChunks(chunks, budget, maxLines).flatMap((chunk) => {
-    const lines = layoutPhraseLines(chunk, budget, maxLines, true);
-    return !lines || readsOnTwoLines(lines) ? chunk : rebalanceCaptionRenderChunks(lines, budget, maxLines);
-  });
-  return rebalanceCaptionRenderChunks(merged, budget, maxLines)
+  const merged = mergeShortCaptionRenderChunks(chunks, budget, maxLines);
+  return rebalanceCaptionRenderChunks(merged, budget, maxLines, Math.ceil(merged.length / 3))
     .map((chunk) => wrapEditedCaptionTextForRender(chunk, layout, options))
     .filter(Boolean);
 }

@@ -4,7 +4,7 @@
  * move only the breaks that are used.
  */
 import { drawableText, graphemesOf } from '#shared/letters.ts';
-import { breakCost, isBadKoreanBreak, WORD_GAP } from './korean-breaks.ts';
+import { breakCosts, isTorn, WORD_GAP } from './korean-breaks.ts';
 
 const SPACE_WIDTH = 0.35;
 const MARK_WIDTH = 0.2;
@@ -128,6 +128,50 @@ export function splitPhraseIntoLines(text: string, budget: number, maxLines: num
   return text.split(WORD_GAP).every(fill.add) ? fill.lines.filter(Boolean) : null;
 }
 
+/** The words of a text with what a search for line breaks asks again and again. */
+export interface MeasuredWords {
+  words: readonly string[];
+  /** The cost of a break before each word. */
+  costs: readonly number[];
+  /** For each word, the widths of the lines that begin with it and fit the budget: of one word, of two and so on. */
+  widths: readonly (readonly number[])[];
+}
+
+export function measureWords(text: string, budget: number): MeasuredWords {
+  const words = text.split(WORD_GAP).filter(Boolean);
+  const widths = words.map((_, from) => {
+    const fitting: number[] = [];
+    for (let to = from, width = 0; to < words.length; to++) {
+      width = extendMeasure(width, ` ${words[to]}`);
+      if (width > budget) break;
+      fitting.push(width);
+    }
+    return fitting;
+  });
+  return { words, costs: breakCosts(words), widths };
+}
+
+/** The difference between two lines, in caption characters, that a reader prefers to a break of this cost. */
+const worthOf = (cost: number) => (cost > 0 ? cost ** 2 / 4 : cost);
+
+/** Returns the word that begins the second line when the words from `from` to `to` are broken where they read best. */
+export function findLineBreak({ costs, widths }: MeasuredWords, from: number, to: number): number | null {
+  let best: number | null = null;
+  let lowest = Number.POSITIVE_INFINITY;
+  for (let at = from + 1; at < to; at++) {
+    const first = widths[from]![at - from - 1];
+    if (first === undefined) break;
+    const second = widths[at]![to - at - 1];
+    if (second === undefined) continue;
+    const score = Math.abs(first - second) + worthOf(costs[at]!);
+    if (score < lowest) {
+      lowest = score;
+      best = at;
+    }
+  }
+  return best;
+}
+
 /**
  * The final lines of a phrase. A good line break stays where the greedy fill put it, unless lines should be balanced. A
  * bad one stays, too, if there is no better place, since no text may be lost.
@@ -140,21 +184,9 @@ export function layoutPhraseLines(
 ): string[] | null {
   const greedy = splitPhraseIntoLines(text, budget, maxLines);
   if (greedy?.length !== 2) return greedy;
-  if (!balance && !isBadKoreanBreak(greedy[0]!, greedy[1]!)) return greedy;
+  if (!balance && !isTorn(greedy[0]!, greedy[1]!)) return greedy;
 
-  const words = text.split(WORD_GAP).filter(Boolean);
-  let best = greedy;
-  let lowest = Number.POSITIVE_INFINITY;
-  for (let at = 1; at < words.length; at++) {
-    const first = words.slice(0, at).join(' ');
-    const second = words.slice(at).join(' ');
-    const [width, rest] = [getCaptionLineMeasure(first), getCaptionLineMeasure(second)];
-    if (width > budget || rest > budget || isBadKoreanBreak(first, second)) continue;
-    const score = Math.abs(width - rest) + (balance ? breakCost(words, at) : 0);
-    if (score < lowest) {
-      lowest = score;
-      best = [first, second];
-    }
-  }
-  return best;
+  const measured = measureWords(text, budget);
+  const at = findLineBreak(measured, 0, measured.words.length);
+  return at === null ? greedy : [measured.words.slice(0, at).join(' '), measured.words.slice(at).join(' ')];
 }

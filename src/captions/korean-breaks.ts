@@ -1,8 +1,11 @@
 /**
  * Rates how well a Korean text reads when it breaks between two words. Lines, captions and titles all use these rules.
+ * A reader stumbles where a break parts words that are said in one breath, so the cost of a break depends on how closely
+ * the two words around it belong together.
  */
+import { CONVERB, roleOf, type WordRole } from './korean-words.ts';
 
-const BOUND_NOUN = /^(수|것|건|걸|게|날|때|데|줄|바|뿐|만큼|듯|채|리)[은는이가을를도만]?[.,!?…]*$/;
+const BOUND_NOUN = /^(수|것|건|걸|게|날|때|데|줄|바|자|뿐|만큼|듯|채|리)[은는이가을를도만]?[.,!?…]*$/;
 /** Bound nouns that also belong to the word after them, as in "할 수 있다". */
 const TIED_NOUN = /^(수|줄|바|만큼|듯|채|리)[은는이가을를도만]?[.,!?…]*$/;
 const DETERMINERS = new Set(
@@ -27,10 +30,16 @@ export function isAttributive(word: string): boolean {
 /** The first part of an amount, date or time: "3만 9,000원", "3분의 1", "9월 3일", "오후 2시". */
 const NUMBER_PART = /(\d[만억조천]|\d분의|\d년|\d월|\d시|오전|오후|새벽|약|총|최대|최소)$/;
 
+const NUMERAL =
+  /^(\d.*|한|두|세|네|석|넉|몇|반|다섯|여섯|일곱|여덟|아홉|열|스무|서른|마흔|쉰|예순|일흔|여든|아흔|수십|수백)$/;
 /** A number with its unit. Words such as "뒤에" or "이상" belong to it: "12주 뒤에", "3만 원 이상". */
 const COUNTED = /\d[가-힣a-z%]{0,3}$/i;
 const BEHIND_COUNT =
   /^(뒤|후|전|동안|안|이내|정도|이상|이하|미만|넘게|만에|된|넘은|지난)(에는?|부터|까지|의|이면|은|는)?[.,!?…]*$/;
+
+const isCounted = (word: string, before: string) =>
+  (COUNTED.test(word) && (/쯤$/.test(word) || roleOf(word) === 'bare')) ||
+  (ONE_SYLLABLE.test(word) && NUMERAL.test(before));
 
 /**
  * The spaces at which text may break. An amount such as "1만 9,900원" counts as one word, because it would look like two
@@ -47,77 +56,135 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
   const head = secondLine.trim().split(' ')[0]!;
   if (tail === '다음' && isAttributive(before)) return false;
   return (
-    BOUND_NOUN.test(head) ||
+    // In "점심마다 줄 서는" the same syllable is another noun.
+    (BOUND_NOUN.test(head) && !['case', 'clause'].includes(roleOf(tail, before))) ||
     TIED_NOUN.test(tail) ||
-    (ONE_SYLLABLE.test(tail) && !BOUND_NOUN.test(tail)) ||
+    (ONE_SYLLABLE.test(tail) &&
+      !BOUND_NOUN.test(tail) &&
+      !NUMERAL.test(before) &&
+      roleOf(tail, before) === 'bare') ||
     DETERMINERS.has(tail) ||
     (head === '다음' && isAttributive(tail)) ||
     (NUMBER_PART.test(tail) && /^[\d원]/.test(head)) ||
-    (/\d$/.test(tail) && /^원([은이을에으대짜부쯤]|[^가-힣]|$)/.test(head)) ||
-    (COUNTED.test(tail) && BEHIND_COUNT.test(head))
+    (/[\d백천만억]$/.test(tail) && /^원([은이을에으대짜부쯤]|[^가-힣]|$)/.test(head)) ||
+    (isCounted(tail, before) && BEHIND_COUNT.test(head))
   );
 }
 
 const CLAUSE_END = /[,.!?…]$/;
-/** A verb that connects to the next clause, such as "좋아서" or "먹으면". */
-const CONNECTIVE = /[가-힣](서|고|면|며|니까|[는은인한]데|지만|도록|자마자|다가|거나)$/;
-/** Auxiliary verbs that belong to the verb before them: "알려 드릴게요", "확인해야 하는", "먹지 않아요". */
-const CARRYING =
-  /^(주[는세셨]|줘|준|줄|드[리려릴립]|보[세는고]|봐|봤|볼|본|있|버[리려렸]|하[는세고면]|해|합|한|되|돼|됩|않|못|싶)/;
-const CARRIED = /(야|고|지|게|[가-힣]*[아어여려해워와켜쳐져])$/;
 
-/** Whether a break would separate the first or the last word of a clause from the rest of the clause. */
-const isStray = (words: readonly string[], at: number) =>
-  !CLAUSE_END.test(words[at - 1]!) &&
-  ((at > 1 && CLAUSE_END.test(words[at - 2]!)) || (at < words.length - 1 && CLAUSE_END.test(words[at]!)));
+/** Verbs that complete the verb before them: "알려 드릴게요", "먹지 않아요", "하고 나면". */
+const AUXILIARY =
+  /^([주보두놓가오나][거고기는니던려며면서세셔셨시신실십자지]|[줍봅둡갑옵]니|[줄볼둘갈올][게까래]|[줘줬봐봤둬뒀놔갔왔났있않못]|달라|드[려릴립]|버[려렸리릴립]|(드린|버린|[준줄본볼둔둘간갈온올난날])$)/;
+/** Verbs that say little without the word before them: "물병만 해요", "안 사셔도 돼요", "될까 싶었는데". */
+const LIGHT_VERB =
+  /^([하되][거고기는니던려며면서세셔셨시신실십자지]|해[도서야요]|[했합돼됐됩될싶]|[한된]다|할[게까지]|[해할된]$)/;
+/** Verbs that serve as particles: "가격에 따라", "여행을 위한", "친구와 함께". */
+const AS_PARTICLE = /^(따[라른]|[대관위통의인]한|[대관위통의인비]해|함께|같[이은])/;
+/** "것" in other forms, and "때문". Both need the word before them. */
+const BOUND_FORM = /^(거[예야죠라든는]|겁니|것|때문)/;
+/** Short words that show that a verb is meant. */
+const VERBAL = /^([안못잘더덜꼭]|[주보하되두놓내가오]지|버리지)$/;
 
-/**
- * The last syllables of particles, verbs and adverbs. A word with another ending usually belongs to the next word: "소비
- * 전력", "아빠 도시락", "케이스 없이". Some nouns have the same endings.
- */
-const ENDED =
-  /[은는이가을를에서로도만의와과랑고며면니데게히지요다까죠네나든록려러자야께터럼큼쯤뿐들때날뒤후전간안라어아여해워와려음씩]$/;
-/** Words inside a date, as in "9월 3일 오후 6시" or "4월 첫째 주". */
-const DATE_PART = /\d[월일]$|요일$/;
-const MORE_OF_DATE = /^(오전|오후|새벽|아침|점심|낮|저녁|밤|첫째|둘째|셋째|넷째|마지막|초|중순|말)/;
-const NAME_PART = /[A-Za-z]$/;
+/** Verbs of one syllable that describe the next noun, such as "딴" and "쓸", in decomposed Hangul. */
+const SHORT_MODIFIER = /[\u11ab\u11af]$/;
 
-const isLeaning = (tail: string, head: string) =>
-  (DATE_PART.test(tail) && MORE_OF_DATE.test(head)) ||
-  (NAME_PART.test(tail) && /^[A-Z\d가-힣]/.test(head)) ||
-  (/[가-힣]$/.test(tail) && !ENDED.test(tail) && !isAttributive(tail));
-
-/** Whether a break would part words that are one thing. */
-export const isTorn = (firstLine: string, secondLine: string) =>
-  isBadKoreanBreak(firstLine, secondLine) || isLeaning(firstLine.split(' ').at(-1)!, secondLine);
-
-const VERB = /[가-힣](요|다|죠|까|네|면|서|고|며|니까|는데|지만|도록|니|는|은)[.,!?…]*$/;
-const NEAR_VERB = /[가-힣][이가을를]$/;
-
-const PRICE = /^\d[\d,.]*[만천]?원/;
-const PARTICLE = /[은는이가을를에서로도만의와과]$/;
-
-/** Whether the second word gives a number for the first: "냉면 9,000원", "하루 8시간". */
-const isCountOf = (tail: string, head: string) =>
-  /^\d/.test(head) && !CONNECTIVE.test(tail) && (PRICE.test(head) || !PARTICLE.test(tail));
-
-/** Whether a text reads well on two lines. If not, it should be shown in two parts. */
-export function readsOnTwoLines([first = '', second]: readonly string[]): boolean {
-  if (second === undefined) return true;
-  const words = first.split(' ');
-  return !isBadKoreanBreak(first, second) && !isStray([...words, ''], words.length);
-}
+/** Words for a time. Those that aren't followed by a more exact time can stand alone. */
+const TIME = /^(오늘|어제|내일|모레|지금|요즘|올해|작년|내년|오전|오후|새벽|아침|점심|저녁|밤|낮|주말)$/;
+const MORE_EXACT = /^(오늘|오전|오후|새벽|아침|점심|저녁|밤|낮|[월화수목금토일]요일|\d)/;
+/** "하루에", "3kg에" and "한 달에": the number that follows belongs to them. */
+const RATE = /(\d[가-힣a-z]*|하루|[달년주해]|시간)에$/i;
 
 /** The cost of a break at the end of a clause, the best place for one. */
 export const BEST_BREAK = -3;
+/** A break of this cost or more parts words that are one thing. */
+export const TORN = 5;
+/** The cost of a break that leaves a word without the one that it can't stand without. */
+const STRANDED = 10;
 
-/** The cost of a break before `words[at]`. A cost of 1 equals one caption character of difference between the lines. */
-export function breakCost(words: readonly string[], at: number): number {
-  const [tail, head] = [words[at - 1]!, words[at]!];
-  if (CLAUSE_END.test(tail)) return BEST_BREAK;
-  if (isBadKoreanBreak(words.slice(Math.max(0, at - 2), at).join(' '), head)) return 10;
-  if (isStray(words, at) || isCountOf(tail, head) || (CARRIED.test(tail) && CARRYING.test(head))) return 4;
-  if (isLeaning(tail, head)) return 4;
-  if (isAttributive(tail) || (NEAR_VERB.test(tail) && VERB.test(head))) return 2;
-  return CONNECTIVE.test(tail) ? BEST_BREAK : 0;
+/** The cost of a break after a word, unless the next word belongs to it for another reason. */
+const COSTS: Readonly<Record<WordRole, number>> = {
+  clause: BEST_BREAK,
+  topic: -1,
+  adverb: 0,
+  subject: 0,
+  object: 0,
+  case: 0,
+  linked: 4,
+  modifier: 7,
+  bare: 7,
+};
+/** The same before a verb. */
+const COSTS_BEFORE_VERB: Readonly<Record<WordRole, number>> = {
+  ...COSTS,
+  topic: 2,
+  case: 3,
+  adverb: 4,
+  subject: 4,
+  object: 4,
+};
+
+/** Whether the second word continues a list of amounts: "1일, 3일". */
+function isSameUnit(tail: string, head: string): boolean {
+  const unit = /^\d+([가-힣]+),$/.exec(tail)?.[1];
+  return unit !== undefined && /^\d/.test(head) && head.replace(/^\d+/, '').startsWith(unit);
+}
+
+interface Gap {
+  tail: string;
+  head: string;
+  role: WordRole;
+  next: WordRole;
+}
+
+function costOfGap({ tail, head, role, next }: Gap): number {
+  const isNoun = role === 'case' || role === 'subject' || role === 'object' || role === 'topic';
+  const isVerb =
+    ['clause', 'adverb', 'modifier'].includes(next) ||
+    VERBAL.test(head) ||
+    (head.length === 1 && SHORT_MODIFIER.test(head.normalize('NFD')) && !NUMERAL.test(head));
+  // Between words of another language.
+  if (role === 'bare' && !/^\P{L}*[A-Z\d가-힣]/u.test(head)) return 0;
+  if (BOUND_FORM.test(head) || (/[A-Za-z]$/.test(tail) && /^[A-Z\d]/.test(head))) return 8;
+  if (isVerb && LIGHT_VERB.test(head)) {
+    if (!isNoun || /기[도만로]$/.test(tail)) return 8;
+    if (role === 'object') return TORN;
+  }
+  if (isVerb && !isNoun && AUXILIARY.test(head) && (/[고지게]$/.test(tail) || CONVERB.test(tail))) return 8;
+  // "하면 안 되는" forbids, "하면 / 안 되는" would do the opposite for a moment.
+  if (/면$/.test(tail) && head === '안') return 8;
+  if (isNoun && AS_PARTICLE.test(head)) return 7;
+  if (/[이가]$/.test(tail) && /^아[니닌닙]/.test(head)) return 7;
+  // A topic never follows its subject, so the word is a noun such as 고양이.
+  if (role === 'subject' && next === 'topic') return TORN;
+  if (/(부터|에서)$/.test(tail) && /까지/.test(head)) return TORN;
+  if (isNoun && role !== 'topic' && NUMERAL.test(head)) return RATE.test(tail) ? 6 : 3;
+  // The noun that is described comes later: "저축하는 가장 쉬운 방법".
+  if (role === 'modifier' && (next === 'modifier' || next === 'bare')) return 4;
+  if (TIME.test(tail) && !MORE_EXACT.test(head)) return 3;
+  return (isVerb ? COSTS_BEFORE_VERB : COSTS)[role];
+}
+
+/** The cost of a break before each word, from `BEST_BREAK` to `STRANDED`. */
+export function breakCosts(words: readonly string[]): number[] {
+  const roles = words.map((word, at) =>
+    isAttributive(word) && BOUND_NOUN.test(words[at + 1] ?? '') ? 'modifier' : roleOf(word, words[at - 1]),
+  );
+  return words.map((head, at) => {
+    const tail = words[at - 1];
+    if (tail === undefined) return 0;
+    if (CLAUSE_END.test(tail)) return isSameUnit(tail, head) ? 7 : BEST_BREAK;
+    if (isBadKoreanBreak(`${words[at - 2] ?? ''} ${tail}`, head)) return STRANDED;
+    const cost = costOfGap({ tail, head, role: roles[at - 1]!, next: roles[at]! });
+    // The break would part the first or the last word of a clause from the rest of it.
+    const isStray =
+      (at > 1 && CLAUSE_END.test(words[at - 2]!)) || (at < words.length - 1 && CLAUSE_END.test(head));
+    return isStray ? Math.max(cost, 4) : cost;
+  });
+}
+
+/** Whether a break would part words that are one thing. */
+export function isTorn(firstLine: string, secondLine: string): boolean {
+  const first = firstLine.trim().split(' ');
+  return breakCosts([...first, ...secondLine.trim().split(' ')])[first.length]! >= TORN;
 }

@@ -1,7 +1,7 @@
 // Viewer comments that are made from a clip's own words. The same clip always gets the same ones.
 import { seedFrom } from '#layers/effects/seeded-random.ts';
+import { splitParticle } from '#shared/particles.ts';
 import type { Clip } from '#shared/project/project-types.ts';
-import { splitParticle } from '../script/particles.ts';
 import { COMMENT_LINES, COMMENT_TONES, type CommentTone, NICKNAMES, STOP_WORDS } from './ko-comments.ts';
 
 export interface CommentItem {

@@ -1,6 +1,7 @@
 // Finds amounts said in a clip, such as "3 만 원", that a text on the picture can repeat.
+
+import { splitParticle } from '#shared/particles.ts';
 import type { TimedLine } from '../script/caption-lines.ts';
-import { splitParticle } from '../script/particles.ts';
 
 type NumberPhrase = Pick<TimedLine, 'text' | 'start' | 'end'>;
 

@@ -1,6 +1,7 @@
 // Decides between reading a request and running it: which trims would leave too little, what is sent to the server, and
 // which of its steps are accepted.
 import { clamp } from '#shared/numbers.ts';
+import { bareWord, splitParticle } from '#shared/particles.ts';
 import { MIN_SEGMENT_SECONDS } from '#shared/project/project-types.ts';
 import {
   foldSayText,
@@ -12,7 +13,6 @@ import {
   type SaySizeFact,
   type SayStep,
 } from '#shared/say-types.ts';
-import { bareWord, splitParticle } from '../script/particles.ts';
 import { plainOf } from './read/clauses.ts';
 import { clauseRefusal } from './read/read-clause.ts';
 import { EDGE } from './read/read-clip.ts';

@@ -1,6 +1,6 @@
 // Finds and replaces words of a title that a user names in a request.
 import { literal } from '#shared/letters.ts';
-import { PARTICLES, particleAfter } from '../script/particles.ts';
+import { PARTICLES, particleAfter } from '#shared/particles.ts';
 
 const PARTICLE = `(${PARTICLES.join('|')})?`;
 

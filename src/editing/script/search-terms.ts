@@ -1,6 +1,7 @@
 // Finds search terms for stock pictures in the clip's own words.
+
+import { bareWord, SHORT_STEM_PARTICLES, splitParticle } from '#shared/particles.ts';
 import type { Clip, Segment } from '#shared/project/project-types.ts';
-import { bareWord, SHORT_STEM_PARTICLES, splitParticle } from './particles.ts';
 import { PICTURE_WORDS } from './picture-words.ts';
 
 interface SearchTerm {

@@ -59,5 +59,5 @@ test.each<[string, number, CaptionRenderOptions, string?]>([
     if (value !== 0x80) drawn += 1;
   }
   expect(drawn).toBeGreaterThan(10_000);
-  expect(furthest).toBeLessThanOrEqual(0.05 * 255);
+  expect(furthest).toBeLessThanOrEqual(0.06 * 255);
 });

@@ -3,7 +3,7 @@
  * block. To end above the limit, the block first moves up and then shrinks.
  */
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
-import { isBadKoreanBreak } from '#captions/korean-breaks.ts';
+import { breakCosts, TORN } from '#captions/korean-breaks.ts';
 import { graphemesOf } from '#shared/letters.ts';
 import type { EmphasisKeyword, TitleLineMeasure, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import { drawnRows, hasLine3, type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
@@ -55,7 +55,7 @@ interface Folded {
   widest: number;
   narrowest: number;
   fits: boolean;
-  /** The number of words that are separated from the word they belong to. */
+  /** The cost of the breaks that part words which belong together. */
   torn: number;
 }
 
@@ -84,6 +84,7 @@ export function wrapTitleRows(
   const words = line.text.split(' ').filter(Boolean);
   const [tokens, joint] = words.length > 1 ? [words, ' '] : [graphemesOf(line.text), ''];
 
+  const costs = joint ? breakCosts(words) : tokens.map(() => 0);
   const widths = new Map<string, number>();
   const widthOf = (text: string) => {
     const width = widths.get(text) ?? lineWidth({ ...line, text }, size, spacing);
@@ -101,7 +102,7 @@ export function wrapTitleRows(
       widest,
       narrowest: Math.min(...all),
       fits: widest <= available,
-      torn: joint ? cuts.filter((cut) => isBadKoreanBreak(tokens[cut - 1]!, tokens[cut]!)).length : 0,
+      torn: cuts.reduce((sum, cut) => sum + (costs[cut]! < TORN ? 0 : costs[cut]!), 0),
     };
   };
 

@@ -2,14 +2,12 @@
  * Breaks lines where Korean reads well. The stage keeps these breaks. Without them it would only make lines equally
  * long.
  */
-import { isAttributive } from '#captions/korean-breaks.ts';
+import { breakCosts } from '#captions/korean-breaks.ts';
 import { paragraphsOf } from '../kit/split-text.ts';
 import { textWidth, wrap } from '../kit/text-block.ts';
 
 /** Endings of a clause in most verses. */
 export const CLAUSE_END = /([.,;:!?…]|다|라|니|며|(?<!그리|말)고|요|까|소서)["'”’)]*$/;
-/** These nouns can't stand alone, so no line begins with one. */
-const BOUND_NOUN = /^(것|자|수|줄|때|바)[은는이가을를도에]?$/;
 /** Penalties for an additional line, and for the end of a clause inside a line. */
 const [LINE_COST, PASSED_COST] = [0.05, 0.04];
 
@@ -30,15 +28,15 @@ export const widthOf = (text: string, { size, tracking }: Column) => textWidth(t
 export const linesOf = (text: string, { size, width, tracking }: Column) =>
   wrap(text, size, width, 'line', tracking).length;
 
-function breakCost(word: string, next: string | undefined): number {
-  if (!next || CLAUSE_END.test(word)) return 0;
-  // Words of one syllable, such as "새" and "그", belong to the next word as well.
-  const isLeaning = word.length === 1 || isAttributive(word);
-  return isLeaning || BOUND_NOUN.test(next) ? 0.2 : 0.06;
-}
+/** The cost of a line that ends before each word. */
+const costsOf = (words: readonly string[]) =>
+  breakCosts(words).map((cost, at) =>
+    at === 0 || CLAUSE_END.test(words[at - 1]!) ? 0 : 0.06 + 0.02 * Math.max(0, cost),
+  );
 
 function onLines(count: number, words: string[], column: Column): Broken {
   const even = widthOf(words.join(' '), column) / count;
+  const costs = costsOf(words);
   /** The best division so far, by the number of words that it contains. */
   let ways: Broken[] = [{ text: '', cost: 0 }];
   for (let line = 0; line < count; line++) {
@@ -50,10 +48,7 @@ function onLines(count: number, words: string[], column: Column): Broken {
         if (width > column.width && to > from + 1) break;
         const passed = words.slice(from, to - 1).filter((word) => CLAUSE_END.test(word)).length;
         const cost =
-          way.cost +
-          ((width - even) / column.width) ** 2 +
-          breakCost(words[to - 1]!, words[to]) +
-          PASSED_COST * passed;
+          way.cost + ((width - even) / column.width) ** 2 + (costs[to] ?? 0) + PASSED_COST * passed;
         if (cost < (longer[to]?.cost ?? Infinity))
           longer[to] = { text: line === 0 ? next : `${way.text}\n${next}`, cost };
       }

@@ -1,6 +1,7 @@
 // Finds the subjects of a talk: nouns that occur often and throughout it.
+
+import { SHORT_STEM_PARTICLES, splitParticle } from '#shared/particles.ts';
 import type { TimedLine } from '../../script/caption-lines.ts';
-import { SHORT_STEM_PARTICLES, splitParticle } from '../../script/particles.ts';
 import {
   ENDINGS,
   hasHangul,

@@ -1,5 +1,5 @@
 // Reduces the words of a talk to search terms: without particles, endings and filler words.
-import { splitParticle } from '../../script/particles.ts';
+import { splitParticle } from '#shared/particles.ts';
 import { OPENERS, STOP_WORDS } from '../../script/speech-words.ts';
 
 const listOf = (text: string) => text.trim().split(/\s+/);

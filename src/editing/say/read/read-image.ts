@@ -1,6 +1,7 @@
 // Reads requests for a new picture, such as 「고양이 사진 넣어줘」, and what it should show.
+
+import { bareWord, splitParticle } from '#shared/particles.ts';
 import { SAY_IMAGE_SUBJECT_MAX } from '#shared/say-types.ts';
-import { bareWord, splitParticle } from '../../script/particles.ts';
 import { readSizeChange } from './read-texts.ts';
 import { type Reading, reading, unknown } from './reading.ts';
 import { findTargets } from './targets.ts';

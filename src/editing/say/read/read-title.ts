@@ -1,6 +1,6 @@
 // Reads a new text for the title from the clause as it was typed, because every character of it counts.
 
-import { particleAfter } from '../../script/particles.ts';
+import { particleAfter } from '#shared/particles.ts';
 import { TITLE_QUESTION } from '../ko-say.ts';
 import { standsIn } from '../title-words.ts';
 import { withPlainAmounts } from './amounts.ts';

@@ -1,6 +1,6 @@
 // Applies the user's changes to a script before the video is made.
 import { literal } from '#shared/letters.ts';
-import { PAIRED_PARTICLES, particleAfter } from '../../script/particles.ts';
+import { PAIRED_PARTICLES, particleAfter } from '#shared/particles.ts';
 import { oneLine } from '../text.ts';
 import { LIMITS, SCENES_MIN, type ScratchPlanned } from './planned.ts';
 import { withLine } from './price-cards.ts';

@@ -1,6 +1,6 @@
 // Changes formal endings (합니다) to polite ones (해요). Where a stem could be conjugated in two ways, the formal ending
 // stays, since stiff is better than wrong.
-import { FINAL, joinSyllable, splitSyllable, VOWEL } from '../../script/syllables.ts';
+import { FINAL, joinSyllable, splitSyllable, VOWEL } from '#shared/syllables.ts';
 
 const ENDING = /([가-힣])(습니다|니다)(?=$|[\s.,!?…~"'”’」)\p{Extended_Pictographic}])/gu;
 

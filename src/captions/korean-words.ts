@@ -1,0 +1,111 @@
+/**
+ * Tells from a Korean word's ending how it stands in its sentence. There is no dictionary: particles and endings are
+ * few, so a word without one of them is a noun or an adverb that leans on the next word.
+ */
+import { bareWord, particleAfter, splitParticle } from '#shared/particles.ts';
+import { splitSyllable } from '#shared/syllables.ts';
+
+/**
+ * - `clause`: a verb that ends its clause, such as "좋아서", "먹으면" and "합니다".
+ * - `adverb`: a word that belongs to the next verb, such as "크게", "온다고", "사려고" and "하는지".
+ * - `modifier`: a word that describes the next noun, such as "하는", "작은" and "집의".
+ * - `topic`, `subject`, `object` and `case`: a noun with its particle, such as "가격은", "값이", "물을" and "집에서".
+ * - `linked`: a noun whose particle joins it to the next noun, such as "소금과".
+ * - `bare`: a word without an ending, such as "소비" in "소비 전력" and "케이스" in "케이스 없이".
+ */
+export type WordRole =
+  'clause' | 'adverb' | 'modifier' | 'topic' | 'subject' | 'object' | 'case' | 'linked' | 'bare';
+
+/** The endings that connect a clause to the next one. The particles 에서, 께서 and 까지만 only look like them. */
+const CONNECTIVE =
+  /([가-힣][고면며]|[^에께]서|니까|[^까]지만|도록|자마자|다가|거나|더니|느라|든지|[는은인한운던른큰]데|[으하되보가오나]니|[아어여해워려켜쳐져셔가와봐돼서써꺼내줘둬러]야|[아어여해워려켜쳐져셔]도|[이니]라)$/;
+/** The endings of a whole sentence, since speech is often written down without marks. */
+const SENTENCE = /(니다|[어아여해워려켜쳐져에예세게네데래구까돼]요|죠|까|[았었했겠있없]다)$/;
+/** Nouns that end a clause when a verb describes them: "시작할 때", "헹군 다음". */
+const CLAUSE_NOUN = /^(때|동안|다음|뒤|후|대신)$/;
+
+/** The endings of adverbs, of reported speech, of purposes and of indirect questions. */
+const ADVERB = /([다라냐자려]고|러|[느으]냐[가는를]?|[^에무가]게|[^에]히|[는은인한운른을할될]지[도는를]?)$/;
+/** Adverbs that end like a noun with its particle. */
+const ADVERB_WORD = /^(별로|그대로|많이|같이|굳이|깊이|높이|일찍이)$/;
+
+/** Adverbs that end like a verb. */
+const LEANING_WORD = /^(드디어|도리어|오히려)$/;
+
+/** Nouns that end like a connected verb. After an object, 사고 and 보고 are verbs. */
+const GO_NOUN = /^[사보광창최신재경참권선충]고$/;
+
+/** Verbs before another verb: "열어 보다", "꺼내 쓰다". Some nouns end like them, such as 영어 and 감자. */
+export const CONVERB = /[아어여해워춰려켜쳐져러내나자써꺼떠펴와둬놔봐돼셔겨]$/;
+/** The same as whole words, and two that are used like particles: "길을 따라", "친구와 함께". */
+const SHORT_CONVERB = /^([써꺼켜떠펴쳐져가와해둬놔]|따라|함께)$/;
+
+/**
+ * The last syllables of verbs and adjectives that end in a consonant, and hardly ever of nouns. After a noun, 은 and 을
+ * would be particles.
+ */
+const CLOSED_STEM =
+  /(^[작적낮신입남]|[같많좋높깊넓얇짧굵밝맑붉싶젊늦찾맞잊찍읽먹씻벗웃닦볶묶섞깎꺾겪잡뽑맡엎쫓받닫믿얻쏟뜯놓넣낳닿쌓끓잃앉얹있없])[은을]$/;
+/** Verbs that end in a vowel. After a noun, 는 would be a particle. */
+const OPEN_STEM = /([하되시]|^[두주보가오서사])는$/;
+/** Other endings of verbs and adjectives before a noun, mostly of the past. */
+const PAST = /[가-힣]([한된던운린친킨른]|[하으]신|[아어라러]간|[아어]온|짜리)$/;
+
+/** Words that only verbs, adjectives and adverbs follow. */
+const BEFORE_VERB = /^(안|못|잘|더|덜|꼭|가장|제일|너무|매우|아주|훨씬)$/;
+/** A noun of one syllable, but no determiner. */
+const SHORT_OBJECT = /^[^이그저새헌옛첫내네제한두세몇각매전총본양맨\P{L}]$/u;
+/** Nouns of two syllables often end like a particle: 온도, 불만, 도로. */
+const SHORT_NOUN = /^[^저나너][도만로]$/;
+/** Ends the word before a noun of one syllable, which then has a particle: "한 번도", "넓은 분도". */
+const BEFORE_SHORT = /([은는던인한의]|^[한두세네몇])$/;
+
+const ROLES: readonly [RegExp, WordRole][] = [
+  [/의$/, 'modifier'],
+  [/([와과]|랑)$/, 'linked'],
+  [/[은는]$/, 'topic'],
+  [/([이가]|께서)$/, 'subject'],
+  [/[을를]$/, 'object'],
+  [/./, 'case'],
+];
+
+/** The role that a noun's particle gives it. */
+function roleOfNoun(word: string, before = ''): WordRole {
+  if (/[씩쯤]$/.test(word)) return 'case';
+  if (SHORT_NOUN.test(word) && !BEFORE_SHORT.test(before)) return 'bare';
+  const { stem, particle } = splitParticle(word);
+  // In 가을 and 사이 the last letter doesn't fit the one before it, so it isn't a particle.
+  if (particle === '들' || particleAfter(stem, particle) !== particle) return 'bare';
+  return ROLES.find(([ending]) => ending.test(particle))?.[1] ?? 'bare';
+}
+
+const endsInConsonant = (word: string) => (splitSyllable(word.at(-1))?.final ?? 0) > 0;
+
+/** Whether a verb is likely to follow, since the word is its subject, its object or an adverb. */
+function expectsVerb(before: string): boolean {
+  if (BEFORE_VERB.test(before)) return true;
+  const role = roleOfNoun(before);
+  return role === 'subject' || role === 'object';
+}
+
+function isModifier(word: string, before: string): boolean {
+  if (CLOSED_STEM.test(word) || OPEN_STEM.test(word) || PAST.test(word)) return true;
+  if (!/[가-힣]는$/.test(word)) return false;
+  // "코 고는" and "줄 서는" are verbs with their objects, "내 차는" and "두 개는" nouns.
+  const isShortVerb = /^[^때날데수번]는$/.test(word) && SHORT_OBJECT.test(before);
+  return isShortVerb || endsInConsonant(word.slice(0, -1)) || expectsVerb(before);
+}
+
+/** The role of a word. The word before it helps where an ending has two meanings. */
+export function roleOf(text: string, textBefore = ''): WordRole {
+  const [word, before] = [bareWord(text), bareWord(textBefore)];
+  if (/^(건|걸|게|거)$/.test(word) || (before && /^(전|날|데)$/.test(word))) return 'case';
+  if (before && CLAUSE_NOUN.test(word)) return 'clause';
+  if (LEANING_WORD.test(word) || (GO_NOUN.test(word) && !expectsVerb(before))) return 'bare';
+  if (ADVERB.test(word) || ADVERB_WORD.test(word)) return 'adverb';
+  if (CONNECTIVE.test(word) || SENTENCE.test(word) || SHORT_CONVERB.test(word)) return 'clause';
+  if (isModifier(word, before)) return 'modifier';
+  const role = roleOfNoun(word, before);
+  const isConverb = role === 'bare' && CONVERB.test(word) && (/[에로]$/.test(before) || expectsVerb(before));
+  return isConverb ? 'clause' : role;
+}
