@@ -7,6 +7,12 @@ import type { OwnWindow } from './main-window.ts';
 import { createPage, type PageOptions, type Tab } from './page.ts';
 import { filterRequests } from './request-filter.ts';
 
+/**
+ * The smallest side of a window, in pixels. The browser's own bars fill a lower one, so that its page counts as invisible
+ * and is drawn only after minutes. The page itself gets the wanted size.
+ */
+const LEAST_SIDE = 400;
+
 interface HiddenWindowsOptions {
   appDir: string;
   start(): Promise<RunningBrowser>;
@@ -31,8 +37,8 @@ export function createHiddenWindows({ appDir, start, server, answer }: HiddenWin
       const { targetId } = await commands.send('Target.createTarget', {
         url: 'about:blank',
         browserContextId: context.id,
-        width: wanted.width,
-        height: wanted.height,
+        width: Math.max(wanted.width, LEAST_SIDE),
+        height: Math.max(wanted.height, LEAST_SIDE),
       });
       const target = await whole.waitForTarget(
         (each) => each.type() === 'page' && each.browserContext() === context,
