@@ -9,6 +9,11 @@ const TEXT_SHARE_MAX = 0.15;
 /** A part of a detail picture is only used when its share of text is smaller than this. */
 const SLICE_TEXT_MAX = 0.08;
 const SCREEN_TEXT_MIN = 0.02;
+/**
+ * The text detector sometimes takes a bottle or a cup for a letter. Its box is larger and higher than that of a line or a
+ * column of text. `area` is a share of the picture.
+ */
+const OBJECT = { area: 0.05, tallness: 1.5 } as const;
 /** An edge with less variance than this counts as a plain background. */
 const PLAIN_EDGE = 0.02;
 const SLICES_MAX = 6;
@@ -56,7 +61,9 @@ function kindOf(size: Size, textShare: number, edgeVariance: number): PhotoKind 
 }
 
 export function classifyPhoto(photo: Size & { boxes: readonly Box[]; edgeVariance?: number }) {
-  const textShare = textShareOf(photo.boxes);
+  const isObject = ({ w, h }: Box) =>
+    w * h > OBJECT.area && tallness({ width: w * photo.width, height: h * photo.height }) > OBJECT.tallness;
+  const textShare = textShareOf(photo.boxes.filter((box) => !isObject(box)));
   const kind = kindOf(photo, textShare, photo.edgeVariance ?? 1);
   return { kind, textShare, pick: PRESELECTED.includes(kind) };
 }

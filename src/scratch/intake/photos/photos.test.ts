@@ -33,6 +33,11 @@ describe('kinds', () => {
     expect(classifyPhoto(photo)).toEqual({ kind, textShare: share, pick });
   });
 
+  test('a cup that was taken for a letter makes no banner', () => {
+    const boxes = [{ x: 0.3, y: 0.2, w: 0.35, h: 0.65 }];
+    expect(classifyPhoto({ width: 1200, height: 1600, boxes }).kind).toBe('lifestyle');
+  });
+
   test('text counts once, and only inside the picture', () => {
     const quarter = { x: 0.5, y: -0.5, w: 2, h: 1 };
     expect(textShareOf([quarter, quarter, { x: 0.105, y: 0.6, w: 0, h: 0.3 }])).toBe(0.25);
