@@ -137,7 +137,7 @@ function moveCaptions(
   if (design.captionStyle === 'none') return { why: WHY_TEXTS.captionsOff };
   const isHigh = captionHeightOf(clip, source) < 50;
   const towards = place === 'up' || (place === 'middle' && !isHigh) ? -1 : 1;
-  const goesFar = place === 'middle' || TO_EDGE.test(text);
+  const goesFar = place === 'middle' || TO_EDGE.test(plainOf(text));
   if (place !== 'middle' && goesFar && isHigh === (place === 'down')) {
     // The title stands at the other edge, so title and captions change places if the captions' look allows it.
     const positionPreset = isHigh ? 'title-top-caption-bottom' : 'title-bottom-caption-top';

@@ -6,7 +6,7 @@ import { CLEAN, LOUDER, QUIETER, TIDY, TOO_LOUD, TOO_QUIET } from './read-sound.
 import { BIGGER, HIDE, MOVE, SHOW, SMALLER } from './read-texts.ts';
 import { TITLE_TEXT } from './read-title.ts';
 import { ANY_TARGET } from './targets.ts';
-import { anyOf, words } from './word-list.ts';
+import { anyOf, PAST, phrase, words } from './word-list.ts';
 import { CUT, GRIPE, has, knowsAll, LARGEST, LOWER, RAISE, REMOVE, SMALLEST, without } from './words.ts';
 
 export interface SayClause {
@@ -61,16 +61,25 @@ const ASKING = words`
   ^(please )?(change|create|export|upload|translate|save|don't|do not|undo)
 `;
 
-/** Corrects common misspellings such as 필요업서 and 않보여. */
+/** Common misspellings and short forms. 「왜케 작아」 asks nothing: it says that something is too small. */
+const SPELLINGS: [RegExp, string][] = [
+  [/업(?=[서써는])/g, '없'],
+  [/(?<![가-힣])않(?=\s*[보들맞나읽])/g, '안'],
+  [/(?<![가-힣])젤(?![가-힣])/g, '제일'],
+  [/땜(?=에|시)/g, '때문'],
+  [/(?<![가-힣])[왜왤웰](?:\s*(?:이렇게|이리|이케)|케)/g, '너무'],
+];
 const rightSpelt = (text: string) =>
-  text.replace(/업(?=[서써는])/g, '없').replace(/(?<![가-힣])않(?=\s*[보들맞나읽])/g, '안');
+  SPELLINGS.reduce((right, [wrong, spelling]) => right.replace(wrong, spelling), text);
 
 /** Expects text whose quotes were replaced by placeholders. */
 export const plainOf = (text: string) =>
   withPlainAmounts(rightSpelt(text.toLowerCase().replaceAll('’', "'")));
 
+/** 「키워 줬어」 tells what was done. */
+const DONE = words`[가-힣]+ 줬(?!으면|음)`;
 /** Targets are removed before the search, because their names may contain verbs: 말 안 하는 곳, 나오는 음악. */
-export const acts = (text: string) => has(without(plainOf(text), ANY_TARGET, COMPLAINT), ACTION);
+export const acts = (text: string) => has(without(plainOf(text), ANY_TARGET, COMPLAINT, DONE), ACTION);
 const wishes = (text: string) => acts(text) || has(text, ASKING);
 
 /** Recognises remarks about the result of an edit, such as 「빠르게 하니까 어색해」 and 「꺼도 소리가 나와」. */
@@ -93,7 +102,7 @@ export function judgesAnEdit(plain: string): boolean {
 export const complains = (text: string) => has(plainOf(text), COMPLAINT);
 
 const NOT_THAT = words`
-  말고, 대신에?, 아니고, 아니라, (그대로|그냥|가만히?) (두고|놔두고|하고), 놔두고, 냅두고, 유지하고
+    말고, 대신에?, 아니고, 아니라, (그대로|그냥|가만히?) (두고|놔두고|하고), 놔두고, 냅두고, 유지하고
   유지한 채로?
 `;
 /** 「자르고」, but not 「광고」 or 「그리고」 */
@@ -106,14 +115,14 @@ const JOINED = words`
   (?<=[한른운인린뺀앤준]) (다음|담|뒤|후)에?(?=\s), (?<=[가-힣]{2}) 후에?(?=\s)
 `;
 const BECAUSE = words`
-  [아어여워려러해커라져혀쳐돼가와나]서, 니까, [는은한인큰린른운긴던]데요?, 때문에, 길래, 거든요?, 잖아요?
+  [아어여워려러해커라져혀쳐돼가와나]서, 이라, 니까, [는은한인큰린른운긴던]데요?, 때문에, 길래, 거든요?, 잖아요?
 `;
 const SENTENCE_END = words`
-  [가-힣](요|네|니다), [았었있없하크작많길맣세렵럽는온된린인같]다, [가-힣](더라|대요|[함됨])
+  [가-힣](요|네|니다), ${PAST}[어다], [없하크작많길맣세렵럽는온된린인같]다, [가-힣](더라|대요|[함됨])
 `;
 const FAULT = words`
   작아, 작다, 커, 크다, 많아, 길어, 시끄러워?, 싫어, 싫다, 느려, 빨라, 들려, 안 보여, 거슬려, 가려
-  [루답심편]해, 있어, 같아, 나와
+  ([루답심편]|만 ?)해, 있어, 같아, 나와
 `;
 /** 「잘 들리게」 */
 const SO_THAT = words`(들리|보이|가리|겹치|않|편하|쉽|좋|있|읽히|알아보|들어오)(게|도록)`;
@@ -135,7 +144,7 @@ const SUBJECT = anyOf(ANY_TARGET, EDGE, words`속도, [\d.]+배속`);
 /** Phrases that look like two clauses but are one. */
 const TOGETHER = words`
   (빼고|제외하고|남기고|두고|초만 살리고|초만? 말고)는? (나머지|다(?![시른음듬운])|전부|모두|싹)
-  남기고 (그 )?(뒤|뒷|앞)
+  남기고 (그 )?(뒤|뒷|앞), 초만? 남기고 (${CUT}|${REMOVE})
   (넣|깔)(어 ?주|아 ?주)?(고|되|는데),? (소리|볼륨|음량)?[은는를도]? (좀|조금|살짝)? (작게|줄여|낮게|낮춰|은은)
   (자막|제목|음악|소리|효과음|군말|잡음|부분|구간|곳|초|앞|(?<![가-힣])[음어]) ?하고, 시작하고
   (빼|자르)고 시작, 싶은데,? (어떻게|어떡|어디|방법), (찾아|잘라|만들어)서 (넣|없애|빼|버려|지워)
@@ -147,6 +156,8 @@ const TOGETHER = words`
 const ALSO = words`^(그리고|또|글고|아 그리고), ^[가-힣]+( [가-힣]+)?(?<!속)도(?= ), ^(and|also|plus)`;
 /** An amount alone is no wish and belongs to the clause before it: 「확대해 줘, 1.5배로」. */
 export const isBareAmount = (text: string) => knowsAll(plainOf(text), SECONDS, TIMES, DEGREES);
+/** 「제목은 그대로」 */
+const LEFT_ALONE = phrase`^[\s,]*${ANY_TARGET}[은는]?\s*(그대로|놔둬|냅둬|유지)(\s*(둬|두|놔|해)\S*)?[\s,.]*$`;
 const NOT_NEEDED = words`필요 없\S*$`;
 const DISLIKED = words`싫[어다]$`;
 const LEADING = /^(?:[\s,.!?;~+/&]|(?:그리고|글고|and|then|but|also|plus)(?![a-z]))+/i;
@@ -200,7 +211,7 @@ export function splitSayClauses(request: string): SayClause[] {
     open += piece.text;
     from += piece.text.length;
     const ahead = held.text.slice(from).replace(/^[\s,.!?~]+/, '');
-    const negative = ahead !== '' && endsWith(open, NOT_THAT);
+    const negative = ahead !== '' && (endsWith(open, NOT_THAT) || has(open, LEFT_ALONE));
     // 「잘 보이게」 is a request when it stands alone, and a reason when another request follows.
     const isPurpose = endsWith(open, STATED) && /(?:게|도록)\s*$/.test(open);
     const ends = piece.atSubject
@@ -219,7 +230,8 @@ export function splitSayClauses(request: string): SayClause[] {
     has(text.trim(), /^(?:그리고|글고)/g) ||
     (complains(text) && has(text.replace(LEADING, ''), ALSO)) ||
     (endsWith(last.text, JOINED) && !/\d초/.test(plainOf(text)));
-  if (isOwn(open)) found.push({ text: open, negative: false });
+  if (last && has(open, LEFT_ALONE)) found.push({ text: open, negative: true });
+  else if (isOwn(open)) found.push({ text: open, negative: false });
   else last!.text += open;
 
   return found.flatMap(({ text, negative }, place) => {
@@ -254,7 +266,7 @@ export function wishOf(clause: string): { why: string; wish: string } {
     return (
       isStatement &&
       (!acts(why) || /(?:게|도록)$/.test(why)) &&
-      ((acts(wish) && !isBareAmount(wish)) ||
+      ((acts(wish) && !(/\d/.test(plainOf(wish)) && isBareAmount(wish))) ||
         /제목|타이틀|title/i.test(wish) ||
         (has(why.trimEnd(), DISLIKED) && wishes(wish)))
     );

@@ -58,6 +58,12 @@ const IGNORED: [RegExp, string][] = [
     '음악이 너무 커',
   ],
   [words`(?<=^|\s)(빨리|얼른)(?=.*(자막|제목|음악|소리|초))`, ''],
+  [
+    words`(배경 음악|음악|노래|브금)[이가] (목소리|말소리|말)[을를]? (다 )?(덮|가[려리]|묻)\S*`,
+    '음악이 너무 커',
+  ],
+  [words`(소리가 )?(지+직|치+직|웅+|윙+) ?거[리려림]\S*(?! (소리|거))`, '잡음이 심해'],
+  [words`(글씨|글자|텍스트)[이가]? 반대로 (보[여이]|나[와오]|찍[혀혔히])`, '좌우 반전'],
   [words`및`, ','],
 ];
 
@@ -85,7 +91,7 @@ function readPlain(plain: string): Reading[] {
 const ASPECT = words`소리, 볼륨, 음량, 크기, 사이즈, 글씨, 글자, 위치`;
 /** 「자막 너무」, 「자막 얼굴 가려」 */
 const FAULT_BEGINS = words`
-  너무, 넘, 좀, 눈에, 잘, 안, 조금, 약간, 많, 심, 때문, 자꾸, 계속, 진짜, 얼굴, 작, 커, 크, 시끄, 거슬, 싫, 겹
+  너무, 넘, 좀, 왜, 눈에, 잘, 안, 거의, 하나도, 조금, 약간, 사라, 많, 심, 때문, 자꾸, 계속, 진짜, 얼굴, 작, 커, 크, 시끄, 거슬, 싫, 겹
   가[려리]
 `;
 const SUBJECT_END = phrase`^(\s*${ASPECT})*([이가은는도을를]|\s*${FAULT_BEGINS}|\s+(is|are|\w+s)\b|[\s,.]*$)`;
@@ -213,6 +219,10 @@ function readClause(clause: string, carried: SayTarget | null, title: string): R
     asksForPicture(requestPartOf(clause)) && readImageAdd(quotes.bare(wishOf(quotes.text).wish).trim());
   if (pictures) return pictures;
   const titled = readTitleText(quotes.text, quotes, title);
+  // In 「제목 오타 났어 하루를 이틀로」 the statement is no part of the new title.
+  const afterStatement = titled?.ask && statementsOf(quotes.text).slice(1).join('');
+  const corrected = afterStatement && readTitleText(`제목 ${afterStatement.trim()}`, quotes, title);
+  if (corrected && corrected.intent === 'title-replace') return [corrected];
   if (titled && isKnown(titled)) return [titled];
   const { why, wish } = wishOf(quotes.text);
   const afterWhy =

@@ -45,19 +45,28 @@ const ENGLISH_EDGE = words`
   (start|beginning) and (the )?end, start, beginning, front, end, back, (both|each) \w+
 `;
 const AMOUNT_FIRST = phrase`(?<amount>[\d.]+초)\s+((off|from|at|of)\s+)+(the\s+)?(very\s+)?(?<edge>${ENGLISH_EDGE})`;
-/** Rewrites other phrasings of a trim into the order edge, amount, verb. */
+/** Other phrasings of a trim, and the same with edge, amount and verb in this order. */
+const PHRASINGS: [RegExp, string][] = [
+  [/^([\d.]+초.*[줘요라]),?\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)?$/, '$2 $1'],
+  [/(?:(?<![\d.])0초?\s*(?:부터|에서|[~-])|처음부터|시작부터)\s*([\d.]+초)(?:\s*까지)?/, '앞 $1'],
+  [/^([\d.]+초)\s*(?:만|정도|쯤)\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)/, '$2 $1'],
+  [/(빼고|자르고)\s*시작(?:하게)?/, '$1'],
+  [/^(?:영상\s*)?([\d.]+초)\s*까지만\s*(?=남|쓰|쓸|써|살|사용)/, '앞 $1만 '],
+  [/초\s*까지만\s*(?=남)/, '초만 '],
+  [phrase`남기고\s*(?=${anyOf(CUT, REMOVE)})`, '남기고 나머지 '],
+  [
+    phrase`^(?<amount>[\d.]+초) ?(뒤|이후)(로|부터)?[는은]? ?(다|전부|모두|싹) ?${anyOf(CUT, REMOVE)}`,
+    '앞 $<amount>만 남겨',
+  ],
+  [/^(?:영상\s*)?([\d.]+초)\s*(?:지점|쯤)?\s*(?:부터|에서)\s*시작(?:하게|하도록|되게)?/, '앞 $1 잘라'],
+  [
+    /^(?:영상\s*)?시작(?:점|지점)?[을은]?\s*([\d.]+초)\s*(?:지점|쯤|뒤|후)?\s*부터로?(?:\s*나오게)?/,
+    '앞 $1 잘라',
+  ],
+  [AMOUNT_FIRST, '$<edge> $<amount>'],
+];
 const inTrimOrder = (clause: string) =>
-  clause
-    .replace(/^([\d.]+초.*[줘요라]),?\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)?$/, '$2 $1')
-    .replace(/(?:(?<![\d.])0초?\s*(?:부터|에서|[~-])|처음부터|시작부터)\s*([\d.]+초)(?:\s*까지)?/, '앞 $1')
-    .replace(/(빼고|자르고)\s*시작(?:하게)?/, '$1')
-    .replace(/초\s*까지만\s*(?=남)/, '초만 ')
-    .replace(
-      /^(?:영상\s*)?([\d.]+초)\s*(?:지점|쯤)?\s*(?:부터|에서)\s*시작(?:하게|하도록|되게)?/,
-      '앞 $1 잘라',
-    )
-    .replace(/^(?:영상\s*)?시작(?:점|지점)?[을은]?\s*([\d.]+초)\s*(?:지점|쯤)?\s*부터로?/, '앞 $1 잘라')
-    .replace(AMOUNT_FIRST, '$<edge> $<amount>');
+  PHRASINGS.reduce((text, [phrasing, ordered]) => text.replace(phrasing, ordered), clause);
 
 export function readTrim(typed: string): Reading[] | null {
   const clause = inTrimOrder(typed);
@@ -94,16 +103,18 @@ export function readTrim(typed: string): Reading[] | null {
 // ── Speed ───────────────────────────────────────────────────────────────────────────────────────────────
 
 const SPEED = words`(재생 )?(속도감?|빠르기|스피드|템포), 배속, speed, playback, pace, tempo`;
+/** 「너무 빨리 지나가」 is a complaint, and 「너무 빨리 해 줘」 a wish. */
+const PASSES = words`지나[가간]|넘어[가간]|나[오와온]|흘러|말[하해]|재생[되돼된]`;
 export const TOO_SLOW = words`
-  (너무|넘|좀) 느[려리린립](?!게), 느려(?![지졌]), 느리[네다], 느린(?= (것|거|듯|데))
+  (너무|넘|좀) 느[려리린립](?!게), (너무|넘) (느리게|천천히)(?= ${PASSES}), 느려(?![지졌]), 느리[네다], 느린(?= (것|거|듯|데))
   too slow
 `;
 export const TOO_FAST = words`
-  (너무|넘|좀) (빨라|빠[르른릅](?![게기])), 빨라(?![지졌]), 빠르[네다], 빠른(?= (것|거|듯|데))
+  (너무|넘|좀) (빨라|빠[르른릅](?![게기])), (너무|넘) (빠르게|빨리)(?= ${PASSES}), 빨라(?![지졌]), 빠르[네다], 빠른(?= (것|거|듯|데))
   too (fast|quick)
 `;
 export const FAST = words`
-  빠르게, 빨리 감기, 빨리(?= (감|재생|돌|가|넘어|말)), (?<=(더|좀|배|영상|말) )빨리, 빨라지게, 빨라졌으면
+  빠르게, 빨리 감기, 빨리(?= (감|재생|돌|가|넘어|말)), (?<=(더|좀|배로?|영상|말) )빨리, 빨라지게, 빨라졌으면
   빨랐으면, 속도감 있게, 스피디하게
   faster, quicker, fast, speed( \w+){0,2} up
 `;
@@ -112,14 +123,14 @@ export const SLOW = words`
   slower, slow( ?mo(tion)?)?, slowly
 `;
 export const USUAL_SPEED = words`
-  (원래|보통|정상|기본|일반|원본) (속도|빠르기|배속), 정배속
+  (원래|보통|정상|기본|일반|원본) (속도|빠르기|배속), 정배속, 정속, 제 속도
   (속도|배속|빠르기)[를은는도]? (다시 |좀 )?(원래대로|정상으로|기본으로|보통으로|초기화|원상 복구)
   배속[을은]? (해제|꺼|없애|풀어|빼)
   (normal|original|regular|default) speed, speed (back )?to normal, reset (the )?speed
 `;
 export const SPEED_WORD = anyOf(SPEED, USUAL_SPEED, TOO_SLOW, TOO_FAST, FAST, SLOW);
 const ABOUT_SPEED = words`
-  재생, 흘러, 진행, 되?돌려, 돌리, 돌아가, 감아, 걸어, 말하는, 말, 틀어, 가자, 넘어가
+  재생, 흘러, 진행, 되?돌려, 돌리, 돌아가, 감아, 걸어, 말하는, 말, 틀어, 가자, 넘어가, 지나가
   play, run, back, as, put
 `;
 
@@ -178,7 +189,7 @@ const SIDEWAYS = words`
 const LEFT = words`반 시계, 시계 반대, 왼 쪽, 왼편, 좌측, 좌로, left, (counter|anti)[ -]?clockwise, ccw`;
 const RIGHT = words`시계, 오른 쪽, 오른편, 우측, 우로, right, clockwise, cw`;
 const ABOUT_TURN = words`
-  화면, 원본, 방향, 각도, 세로, 가로, 위 아래, 찍혔, 찍혀, 찍힌, 보여, 보이, 바로, 제대로, 잡아, 졌, 져, 됐
+  화면, 원본, 방향, 각도, 세로, 가로, 위 아래, 찍[혔혀힌었은], (핸드|휴대)?폰, 보여, 보이, 바로, 제대로, 잡아, 졌, 져, 됐
   screen, picture, image, footage, horizontally, over
 `;
 
@@ -197,7 +208,9 @@ export function readRotate(clause: string): Reading | null {
   if (degrees !== undefined && ![90, 180, 270].includes(degrees)) return null;
   const side = has(clause, LEFT) ? 'left' : has(clause, RIGHT) ? 'right' : null;
   if (has(clause, MIRROR)) return degrees || side ? null : reading('source-rotate', { turn: 'mirror' });
-  const turns = has(clause, ROTATE) || (degrees !== undefined && (side !== null || has(clause, UPSIDE)));
+  const turns =
+    has(clause, ROTATE, /시계\s*(?:반대\s*)?(?:방향|로)|clockwise/g) ||
+    (degrees !== undefined && (side !== null || has(clause, UPSIDE)));
   if (has(clause, FLIP) || (degrees === 180 && turns)) return reading('source-rotate', { turn: 'flip' });
   if (has(clause, UPSIDE) && !degrees && !side) return asked('upside');
   // 「왼쪽으로 누워 있어, 돌려줘」 says how the picture lies now, not which way to turn it, so the user is asked.

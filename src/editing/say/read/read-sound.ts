@@ -32,7 +32,7 @@ import {
 export const TOO_LOUD = anyOf(
   TOO_BIG,
   words`
-    시끄[러럽], (?<![가-힣])[세쎄][다네], 튀[어네], (너무|넘) (세|쎄|높|강[해하한]), 귀가? 아[파프]
+    시끄[러럽], (?<![가-힣])[세쎄][다네], 튀[어네], (너무|넘) (세|쎄|높|강[해하한]), 귀가? 아[파프], 쩌렁, 왕왕, 귀청
     too (loud|high|strong), (?<=(is|are) )(so |really |very |a bit |kinda )?loud, overpowering
   `,
 );
@@ -40,7 +40,7 @@ export const TOO_QUIET = anyOf(
   TOO_SMALL,
   words`
     (잘|거의|하나도) 안 들[려리림립](?!게), 들리[지질] 않(?![게도]), 안 들[려리림립](?![게도]), 묻[혀히힌힙]
-    (너무|넘) (약[해하한]|낮|조용)
+    (너무|넘) (약[해하한]|낮|조용), 멀게 들[려리린립]
     too (quiet|low|soft), (can't|cannot|cant|can barely|can hardly) hear, hard to hear
   `,
 );
@@ -55,7 +55,7 @@ export const QUIETER = words`
 const UP = anyOf(BIG, GROW, RAISE, LOUDER);
 const DOWN = anyOf(SMALL, LESSEN, LOWER, QUIETER);
 const LEVEL = words`
-  크기, 레벨, 마이크, 녹음(된|한), 틀어, 말하는, 세기, 들리게, 들려, 들리, (뒤에 )?(깔린|깔리는|나오는|들리는)
+  크기, 레벨, 마이크, 녹음(된|한), 틀어, 말하는, 세기, 들리게, 들려, 들리, (뒤에 )?(깔린|깔리는|깔려|나오는|들리는)
   배경
   level, background
 `;
@@ -94,7 +94,8 @@ const MOOD = words`
 `;
 
 export function readMusic(clause: string): Reading {
-  if (has(clause, MUTE)) return unknown();
+  // 「음악만 나오게」 asks to silence everything else.
+  if (has(clause, MUTE) || /§만\s*(?:나오|들리|켜)/.test(clause)) return unknown();
   // 「더 작게 깔아줘」 refers to music that the clip already has.
   const isThere = /더\s*(?:작게|크게|낮게)/.test(clause);
   if (isThere) return readMusic(clause.replace(PUT_IN, READ).replace('더', ''));
@@ -127,7 +128,7 @@ export function readEffectSounds(clause: string): Reading | null {
 }
 
 export const TIDY = words`
-  정리, 편집, (이어|딱딱|바짝)? ?붙여, 당겨, 다듬, 잡아, 잡고, 걸러, 거르, 안 들리게, 안 나오게, 안 나게, 짧게
+  정리, 편집, 압축, (?<![가-힣])잡(?=[자을죠]), (이어|딱딱|바짝)? ?붙여, 당겨, 다듬, 잡아, 잡고, 걸러, 거르, 안 들리게, 안 나오게, 안 나게, 짧게
   타이트하게
   tighten( up)?, shorten, clean( up| out)?, tidy( up)?, fix, filter( out)?, edit out, cancel, suppress
   reduction, removal

@@ -23,7 +23,7 @@ const WRITE = words`
 `;
 const CHANGE = phrase`\s*(좀\s*|다시\s*)?${WRITE}`;
 const REMOVE = phrase`\s*(좀\s*|다\s*)?${words`빼, 뺐, 지워, 지우, 지웠, 삭제, 없애, 없앴, 제거, 날려`}`;
-const AS = words`으로, 로, 이라고, 라고`;
+const AS = words`으로, (?<!그대)로, 이라고, 라고`;
 /** The new text ends here: 「봄날로 바꿔줘」, 「봄날로」. */
 const AS_TITLE = phrase`${AS}(${CHANGE}|(?=[.!~\s]*$))`;
 /** Nouns that users add after words of the title, as in "the word X". */
@@ -42,7 +42,7 @@ export const TITLE_TEXT = anyOf(
 
 const CONTENT = words`문구, 내용, 텍스트`;
 /** 「제목 좀 바꿔줄래? 봄날로」 */
-const ASKED_FIRST = phrase`(바꿔|고쳐|변경해|수정해)\s*(줘|주세요|줄래)\??,?\s+`;
+const ASKED_FIRST = phrase`((바꿔|고쳐|변경해|수정해)\s*(줘|주세요|줄래)|(바꾸|고치|변경하|수정하)고\s*싶\S*?)[?,]*\s+`;
 /** 「사과 대신 배로」, 「사과 대신 배를 넣어줘」 */
 const INSTEAD_END = words`으?로(?![가-힣]), [을를]?(?=\s+(넣|써|적))`;
 const FORMS = [
@@ -54,6 +54,7 @@ const FORMS = [
   phrase`${TITLE}[을를은는에]?(${CHANGE}\S*(\s*싶\S*)?)?\s*[:：]?\s*(?<to>${QUOTE})(\s*(이걸로|이렇게))?${CHANGE}?`,
   phrase`(?<to>${QUOTE})\s*(${AS}|을|를|이?라는)\s*${TITLE}(을|를|으로)?${CHANGE}`,
   phrase`${COLON}(?<to>.+)`,
+  phrase`${TITLE}(?<within>${WITHIN})?\s+(?<from>.+?)\s*(→|->)\s*(?<to>.+)`,
   phrase`\b(replace|change|swap)\s+(?<from>.+?)\s+(with|to|for)\s+(?<to>.+?)\s+in\s+the\s+title`,
   phrase`\btitle\s+(to\s+(say\s+|read\s+|be\s+)?|should\s+(be|say|read)\s+|say\s+)(?<to>.+?)(,?\s+please)?[.]?(?=$)`,
   phrase`\btitle(\s+it|\s+as)?\s+(?<to>${QUOTE})`,

@@ -16,19 +16,20 @@ const plainGroups = (source: string) => source.replace(/(?<!\\)\((?!\?)/g, '(?:'
  * entries are tried first, so their order in the list doesn't matter.
  */
 export function words({ raw }: TemplateStringsArray, ...parts: RegExp[]): RegExp {
-  const entries = String.raw({ raw }, ...parts.map((_, at) => `<${at}>`))
-    .split(/,\s+|\n/)
-    .map((entry) => plainGroups(entry.trim()))
-    .filter(Boolean)
-    .sort((one, other) => lengthOf(other) - lengthOf(one));
-  const isEnglish = (entry: string) => /[a-z]/i.test(entry.replace(/\\./g, '')) && !/[가-힣]/.test(entry);
-  const korean = entries.filter((entry) => !isEnglish(entry)).map((entry) => entry.replaceAll(' ', '\\s*'));
-  const english = entries.filter(isEnglish).join('|');
-  const source = [...korean, ...(english ? [`(?<![a-z])(?:${english})(?![a-z])`] : [])].join('|');
+  const list = String.raw({ raw }, ...parts.map((_, at) => `<${at}>`)).split(/,\s+|\n/);
+  const { source } = anyEntry(list.map((entry) => entry.trim()).filter(Boolean));
   return new RegExp(
     source.replace(PART, (_, at) => `(?:${parts[at]!.source})`),
     'gi',
   );
+}
+
+function anyEntry(list: string[]): RegExp {
+  const entries = list.map(plainGroups).sort((one, other) => lengthOf(other) - lengthOf(one));
+  const isEnglish = (entry: string) => /[a-z]/i.test(entry.replace(/\\./g, '')) && !/[가-힣]/.test(entry);
+  const korean = entries.filter((entry) => !isEnglish(entry)).map((entry) => entry.replaceAll(' ', '\\s*'));
+  const english = entries.filter(isEnglish).join('|');
+  return new RegExp([...korean, ...(english ? [`(?<![a-z])(?:${english})(?![a-z])`] : [])].join('|'), 'gi');
 }
 
 /** Matches patterns one after the other, as they stand in the template. Here a space is a space. */
@@ -38,3 +39,28 @@ export const phrase = ({ raw }: TemplateStringsArray, ...parts: RegExp[]) =>
 /** Matches what any of the patterns matches. */
 export const anyOf = (...patterns: RegExp[]) =>
   new RegExp(patterns.map(({ source }) => source).join('|'), 'gi');
+
+const FINALS = { ㄴ: 4, ㄹ: 8, ㅁ: 16, ㅆ: 20 };
+/** Closes the last syllable, which must be open: 키우 and ㄹ become 키울. */
+const closed = (text: string, final: keyof typeof FINALS) =>
+  text.slice(0, -1) + String.fromCharCode(text.charCodeAt(text.length - 1) + FINALS[final]);
+
+/**
+ * Matches the forms in which requests use a verb. Each entry has its stem and the form before 줘: 키우 키워 stands for 키우고,
+ * 키워 줘, 키울게, 키움, 키운 다음 and 키웠으면.
+ */
+export function verbs({ raw }: TemplateStringsArray): RegExp {
+  const forms = raw[0]!.split(', ').flatMap((entry) => {
+    const [stem = '', spoken = ''] = entry.split(' ');
+    // A single syllable such as 끔 also ends other words: 조끔.
+    const noun = stem.length > 1 ? closed(stem, 'ㅁ') : `(?<![가-힣])${closed(stem, 'ㅁ')}`;
+    const others = [`${closed(stem, 'ㄴ')} (다음|담|뒤|후)`, `${closed(spoken, 'ㅆ')}(으면|음 [좋하])`];
+    return [stem, spoken, closed(stem, 'ㄹ'), noun, ...others];
+  });
+  return anyEntry(forms);
+}
+
+/** All syllables with the final consonant ㅆ, as in 했다, 왔어 and 켰는데. */
+export const PAST = new RegExp(
+  `[${Array.from({ length: 399 }, (_, at) => closed(String.fromCharCode(0xac00 + at * 28), 'ㅆ')).join('')}]`,
+);

@@ -4,7 +4,7 @@
 // every word of the clause (`knowsAll`). 「자막 배경 없애줘」 contains 자막 and 없애, but also 배경.
 
 import { IDLE } from './idle-words.ts';
-import { words } from './word-list.ts';
+import { anyOf, verbs, words } from './word-list.ts';
 
 /** Uses `search`, because these patterns are global and their `test` would remember its last position. */
 export const has = (text: string, ...classes: RegExp[]) => classes.some((one) => text.search(one) >= 0);
@@ -18,12 +18,12 @@ export const without = (text: string, ...classes: RegExp[]) =>
 /** The syllables of Korean endings and particles, with common typing errors. */
 const GRAMMAR_SYLLABLES = `
   이가을를은는도만의에서으로랑과와들 것거걸음기듯좀더야잉
-  하해헤할합한함 되돼될됨 주줘줄줭줬줌쥬조죠죵 드든 보봐볼봅바 있수좋같싶버놔놓두둬
-  요용여염욤세셈셍삼쇼셔셨시십실 래겠겟랍자라려리렴 어아워엉앙오옹습니까깡다당텐 고구게께록면데네넹지나냐던
+  하해헤할합한함 되돼될된됨 주줘줄줭줬줌쥬조죠죵 드든 보봐볼봅바 있수좋같싶버놔놓두둬
+  요용여염욤세셈셍삼쇼셔셨시신십실 래겠겟랍자라려리렴 어아워엉앙오옹습니까깡다당텐 고구게께록면데네넹지나냐던
 `.replace(/\s/g, '');
 const GRAMMAR = new RegExp(`^[${GRAMMAR_SYLLABLES}]+$`);
 /** Auxiliary verbs. A word that begins like this may stand alone, as in 해 주실 수 있을까요. */
-const AUXILIARY = /^[해헤하할합텐주줘줄줭쥬줬봐보볼버있좋같돼되될싶것거게수듯요놔둬놓두]/;
+const AUXILIARY = /^[해헤하할합텐주줘줄줭쥬줬봐보볼버있좋같돼되된될싶것거게수듯요놔둬놓두]/;
 
 /** Nouns that look like endings, as in 한 줄로 and 글자 수. */
 const NO_GRAMMAR = /(?:^|\s|[한두])줄(?![래수]|\s*수)|(?:^|[\s§])수(?!\s*[는가도]?\s*[있없])/;
@@ -40,40 +40,39 @@ export function knowsAll(text: string, ...classes: RegExp[]): boolean {
 // ── Verbs that several readers know ─────────────────────────────────────────────────────────────────────
 
 /** 컷 with a particle is the noun: 「마지막 컷을 앞으로」. */
-export const CUT = words`
-  잘라 ?내, 잘라, 짤라, 자르, 짜르, 자를, 자른 (다음|담|뒤|후), 잘랐으면, 자름, 컷 편집, 컷트, 커트, 컷팅
-  커팅, (?<!캡)컷(?![을를은이]), 트림, 날려, 날리, 날릴, 쳐 내, 걷어 내, 덜어 내, 들어 내, 도려 내, 잘리게
-  스킵, 건너 뛰, 생략
-  cut( out| off| away)?, trim( off| out)?, chop( off)?, crop( out| off)?, shave( off)?, skip, snip
-`;
-export const REMOVE = words`
-  빼, 뺄, (뺀|없앤|지운) (다음|담|뒤|후), 뺐으면, 없애, 없앨, 없앴으면, 업애, 없에, 지워, 지우, 지울, 지웠으면
-  삭제, 제거, 치워, 치우, (?<![가-힣])버려, 없이, 없는(?= (버전|걸|게)), 없게, 없도록, 없었으면, 없어졌으면
-  없어도 (돼|될|되|됩), 필요 없(?!으니|어서|는데|으면|거든), 사라지게
-  remove, delete, get rid of, take(?= .*(out|off|away)), (?<=take .*)(out|off|away), erase, strip( out)?
-  eliminate, kill, ditch, lose, drop(?= the (first|last)), without, no more, no
-`;
-export const ADD = words`
-  넣어, 너어, 넣, 추가, 삽입, 깔아, (?<!색)깔(?![끔린리려]), 입혀, 입히, 틀어, 틀(?=[고자]), 붙여, 붙이, 달아
-  달고, 띄워, 띄우, 있었으면, 있으면 좋
-  add, insert, put( in| on)?, include, play
-`;
-export const SWITCH_OFF = words`꺼, 끄, 끌, 껐으면, 오프, off, disable`;
-export const SWITCH_ON = words`켜, 키고, 켤, 켰으면, on, enable`;
-export const LESSEN = words`
-  줄여, 줄이, 줄인 (다음|담|뒤|후), 줄일, 줄였으면, 줄어들, 줄임, 주려, 감소
-  reduce, decrease, less
-`;
-export const GROW = words`키워, 키우, 키운 (다음|담|뒤|후), 키울, 키웠으면, 키움, 늘려, 늘리, 증가, increase`;
-export const RAISE = words`
-  올려, 올리, 올릴, 올렸으면, 올라가, 올라갔으면, 올림, 높여, 높이, 높일, 높였으면, 높게
-  (?<![가-힣](?<![즈륨기도]))업(?![가-힣])
-  raise, up, higher
-`;
-export const LOWER = words`
-  내려가, 내려갔으면, 내려, 내리, 내릴, 내렸으면, 내림, 낮춰, 낮쳐, 낮추, 낮출, 낮췄으면, 낮게, 다운
-  lower, down
-`;
+export const CUT = anyOf(
+  verbs`자르 잘라, 짜르 짤라, 날리 날려`,
+  words`
+    (잘라|쳐|걷어|덜어|들어|도려) ([내낼냄]|냈으면)
+    컷 편집, 컷트, 커트, 컷팅, 커팅, (?<!캡)컷(?![을를은이]), 트림, 잘리게, 스킵, 건너 뛰, 생략
+    cut( out| off| away)?, trim( off| out)?, chop( off)?, crop( out| off)?, shave( off)?, skip, snip
+  `,
+);
+export const REMOVE = anyOf(
+  verbs`빼 빼, 없애 없애, 업애 업애, 지우 지워, 치우 치워, 떼 떼`,
+  words`
+    없에, 삭제, 제거, 통 ?편집, 안 (쓸|써|쓰), (?<![가-힣§])버려, 없이, 없는(?= (버전|걸|게)), 없게, 없도록, 없었으면, 없어졌으면
+    없어도 (돼|될|되|됩), 필요 없(?!으니|어서|는데|으면|거든), 사라지게
+    remove, delete, get rid of, take(?= .*(out|off|away)), (?<=take .*)(out|off|away), erase, strip( out)?
+    eliminate, kill, ditch, lose, drop(?= the (first|last)), without, no more, no
+  `,
+);
+export const ADD = anyOf(
+  verbs`입히 입혀, 붙이 붙여, 띄우 띄워`,
+  words`
+    넣어, 너어, 넣, 추가, 삽입, 깔아, (?<!색)깔(?![끔린리려]), 틀어, 틀(?=[고자]), 달아, 달고, 있었으면, 있으면 좋
+    add, insert, put( in| on)?, include, play
+  `,
+);
+export const SWITCH_OFF = anyOf(verbs`끄 꺼`, words`오프, off, disable`);
+export const SWITCH_ON = anyOf(verbs`켜 켜`, words`키고, on, enable`);
+export const LESSEN = anyOf(verbs`줄이 줄여`, words`줄어들, 주려, 감소, reduce, decrease, less`);
+export const GROW = anyOf(verbs`키우 키워, 늘리 늘려`, words`증가, increase`);
+export const RAISE = anyOf(
+  verbs`올리 올려, 올라가 올라가, 높이 높여`,
+  words`높게, (?<![가-힣](?<![즈륨기도]))업+(?![가-힣]), raise, up, higher`,
+);
+export const LOWER = anyOf(verbs`내려가 내려가, 내리 내려, 낮추 낮춰`, words`낮쳐, 낮게, 다운, lower, down`);
 export const BIG = words`
   큼직(큼직)?하게, 큼지막하게, 커다랗게, 크게, 크개, 커지게, 커졌으면, 컸으면, 크면 좋, 커야, 크고(?! .*너무)
   큰 (걸|거|것|글씨|글자|사이즈|크기|§)으?로
@@ -97,15 +96,15 @@ export const SMALLEST = words`
 
 /** Complaints. The wish is the opposite of what they say. */
 export const TOO_BIG = words`
-  크게 (녹음|나와(?![야서])|나오[네는]|나옵|나왔(?!으면)|들[려리립](?!게| [주줘]))
+  크게 (녹음|깔[려리린]|나와(?![야서])|나오[네는]|나옵|나왔(?!으면)|들[려리립](?!게| [주줘]))
   (너무|넘) (크게|커|크|큰|큽|큼(?![직지])), 덜 크게
   (?<![가-힣])(커(?![지졌야다])|크(?=[네다잖니])|큰(?= (것|거|듯|데))|큽)
   (?<=[이가좀])(커(?![지졌야다])|큰(?= (것|거|듯|데)))
   too (big|large), (?<=(is|are) )(so |way )?huge
 `;
 export const TOO_SMALL = words`
-  작게 (녹음|나와(?![야서])|나오[네는]|나옵|나왔(?!으면)|들[려리립](?!게| [주줘])), (너무|넘) (작게|작음|작)
-  덜 작게, 작(아(?![지졌야])|네|다|습|잖|으니|은(?= (것|거|듯|데))), [쪼조](그|끄|꼬)[매맣](?!게), 깨알 ?같
+  작게 (녹음|깔[려리린]|나와(?![야서])|나오[네는]|나옵|나왔(?!으면)|들[려리립](?!게| [주줘])), (너무|넘) (작게|작음|작)
+  덜 작게, 작(아(?![지졌야])|네|다|습|잖|으니|은(?= (것|거|듯|데))), [쪼조](그|끄|꼬)[매맣](?!게), (깨알|콩알|쌀알|개미|코딱지|쥐꼬리|모기 소리) (만 [해하한함]|만큼|같)
   too (small|tiny), (?<=(is|are) )(so )?tiny
 `;
 
@@ -114,7 +113,7 @@ export const GRIPE = words`
   잘 안 (보[여이임입인]|들[려리림립린]|읽[혀히]), 안 보([여임입]|이[네는니잖]|인다)
   (하나도 )?안 (들[려리림립린](?!게)|읽[혀히]), (보이|들리)[지질] 않
   (읽기|보기|듣기)가? (힘들|힘드|어려|어렵|불편|싫), 거슬[려리림립린], 지루, 답답
-  눈[이도]? (침침|나[빠쁘]|안 좋|아[파프]), 심[해하한합], 많[아네은습다으], 늘어[져지진집], 불편, 정신 ?없
+  못 (알아)? ?(듣|들|읽|보)[겠어는]*, 눈[이도]? (침침|나[빠쁘]|안 좋|아[파프]), 심[해하한합], 많[아네은습다으], 늘어[져지진집], 불편, 정신 ?없
   산만, 신경 쓰[여이], 묻[혀히힌힙], 가[려립], 가리(?!게), 겹[쳐치칩], 쓸데 ?없는?, 불필요(한|해), 부담
   어색한?, 별로, 이상[해하한합], 지저분
   (hard|difficult) to (read|see|hear), (can't|cannot|cant|can barely|can hardly) (read|see|hear), annoying

@@ -32,6 +32,8 @@ export const feature: Feature = {
         '흐리게',
         '흑백',
         '검은 띠',
+        '여백',
+        '빈 곳',
         '파형',
         'layout',
         'aspect',

@@ -84,7 +84,11 @@ function cuttingRows(plain: string, rows: readonly PaletteRow[]): PaletteRow[] {
 }
 
 /** Requests to upload. 「자막 올려줘」 isn't one: it asks to move the captions up. */
-const UPLOAD = words`(유튜브|인스타|틱톡|쇼츠)\S* (바로 )?(올[려리]|보내), 업로드, upload`;
+const UPLOAD = words`
+  (유튜브|인스타|틱톡|쇼츠|페이스북|페북|블로그|카톡|카카오톡|친구|가족)\S* (바로 )?(올[려리]|보내|공유)
+  업로드
+  upload
+`;
 /** Platform names don't refer to tools: 「틱톡에 맞게」 asks for a format. */
 const PLATFORM = words`유튜브, 인스타(그램)?, 릴스, 틱톡, 페이스북, youtube, instagram, reels, tiktok`;
 const DRAW = words`그려, 그리`;

@@ -1,6 +1,8 @@
 // Chooses music automatically: for new clips, for all clips at once, and for typed requests.
 import { assignClipMusic, musicCommand } from '#editing/music/music-choice.ts';
 import { tracksNamed } from '#editing/music/named-music.ts';
+import { WHY_TEXTS } from '#editing/say/ko-say.ts';
+import { has, SWITCH_ON } from '#editing/say/read/words.ts';
 import type { MusicTrack } from '#media/music/types.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Clip, DEFAULT_BGM_VOLUME, type Project } from '#shared/project/project-types.ts';
@@ -42,10 +44,11 @@ export const musicStep: NewClipStep = {
   },
 };
 
-/** A clip that already has music gets another track. */
+/** A clip that already has music gets another track, unless the request only switches it on. */
 export const addMusic: IntentRunner<'bgm-add'> = async ({ args, text }, { project, clip }) => {
   await musicTracks.reload();
   const { bgm } = clip.design;
+  if (bgm && has(text, SWITCH_ON)) return { why: WHY_TEXTS.already };
   const named = tracksNamed(musicTracks.get(), text);
   const tracks = [0, 1].flatMap((skip) => chooseFor(project, [clip], skip, named)).map(({ track }) => track);
   const track = tracks.find(({ id }) => id !== bgm?.id) ?? tracks[0];

@@ -7,7 +7,7 @@ type SoundKind = 'music' | 'effects' | 'narration' | 'source';
 export const SOUND_WORDS: Record<SoundKind, readonly string[]> = {
   music: ['배경음악', '음악', '브금', 'bgm', 'music', 'sound'],
   effects: ['효과음', '삐 소리'],
-  narration: ['나레이션', '더빙'],
+  narration: ['나레이션', '읽어 주기', '더빙'],
   source: ['볼륨', '목소리', '잡음', '소음', '노이즈', '음소거', '에코'],
 };
 

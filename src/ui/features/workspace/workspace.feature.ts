@@ -110,7 +110,7 @@ export const feature: Feature = {
       order: 500,
       name: '영상 만들기',
       group: 'make',
-      aliases: ['내보내기', '저장', '완성', '추출', '뽑아내기', 'export', 'mp4'],
+      aliases: ['내보내기', '저장', '내려받기', '다운로드', '완성', '추출', '뽑아내기', 'export', 'mp4'],
       keys: ['⌘E'],
       inFields: true,
       tellsWhy: true,
