@@ -119,7 +119,7 @@ function resize(target: 'title' | 'caption', change: SaySizeChange, { project, c
 
 /** Counts in the captions' own steps. There are 50 of them up and 50 down. */
 const NUDGE = { step: 20, most: 50 };
-const TO_EDGE = /맨|제일|가장|끝|상단|하단|꼭대기|바닥|top|bottom/i;
+const TO_EDGE = /맨|최대한|제일|가장|끝|상단|하단|꼭대기|바닥|top|bottom/i;
 
 /** Moves the captions one step up or down. Returns null when they can't go further. */
 export function nudgedCaptions(clip: Clip, source: Project['source'], by: number): EditCommand | null {

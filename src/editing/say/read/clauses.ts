@@ -6,7 +6,7 @@ import { CLEAN, LOUDER, QUIETER, TIDY, TOO_LOUD, TOO_QUIET } from './read-sound.
 import { BIGGER, HIDE, MOVE, SHOW, SMALLER } from './read-texts.ts';
 import { TITLE_TEXT } from './read-title.ts';
 import { ANY_TARGET } from './targets.ts';
-import { anyOf, PAST, phrase, words } from './word-list.ts';
+import { anyOf, FUTURE, PAST, phrase, words } from './word-list.ts';
 import { CUT, GRIPE, has, knowsAll, LARGEST, LOWER, RAISE, REMOVE, SMALLEST, without } from './words.ts';
 
 export interface SayClause {
@@ -67,6 +67,11 @@ const SPELLINGS: [RegExp, string][] = [
   [/(?<![가-힣])않(?=\s*[보들맞나읽])/g, '안'],
   [/(?<![가-힣])젤(?![가-힣])/g, '제일'],
   [/땜(?=에|시)/g, '때문'],
+  [/같[애에]/g, '같아'],
+  [phrase`(?<=${FUTURE}\s*)꺼(?=[야임예지]|에요|니까)`, '거'],
+  [/왜\s*이래요?/g, '이상해'],
+  // 「웅~ 하는 소리」, but not 「0~3초」
+  [/(?<=[가-힣])~+/g, ''],
   [/(?<![가-힣])[왜왤웰](?:\s*(?:이렇게|이리|이케)|케)/g, '너무'],
 ];
 const rightSpelt = (text: string) =>
@@ -88,7 +93,7 @@ export function judgesAnEdit(plain: string): boolean {
   const [told = ''] = at < 0 ? [] : plain.slice(at).split(/줘|주세요|부탁|[,.!?](?!\d)/);
   // 「자막이 위에 있어」 and 「느리게 재생돼요」 describe the present state and ask for nothing.
   if (
-    /(?<![수도면안][는도]?\s*)(?:있어|있네|있다|있습니다|나와|나오네|나옵니다|보여|보이네|돼|되네|됩니다)요?[\s.!~]*$/.test(
+    /(?<![수도면안야요][는도가]?\s*)(?:있어|있네|있다|있습니다|나와|나오네|나옵니다|보여|보이네|돼|되네|됩니다)요?[\s.!~]*$/.test(
       plain,
     )
   )
@@ -115,7 +120,7 @@ const JOINED = words`
   (?<=[한른운인린뺀앤준]) (다음|담|뒤|후)에?(?=\s), (?<=[가-힣]{2}) 후에?(?=\s)
 `;
 const BECAUSE = words`
-  [아어여워려러해커라져혀쳐돼가와나]서, 이라, 니까, [는은한인큰린른운긴던]데요?, 때문에, 길래, 거든요?, 잖아요?
+  (?<!알)[아어여워려러해커라져혀쳐돼가와나]서, 이라, 니까, [는은한인큰린른운긴던]데요?, 때문에, 길래, 거든요?, 잖아요?
 `;
 const SENTENCE_END = words`
   [가-힣](요|네|니다), ${PAST}[어다], [없하크작많길맣세렵럽는온된린인같]다, [가-힣](더라|대요|[함됨])
@@ -125,11 +130,11 @@ const FAULT = words`
   ([루답심편]|만 ?)해, 있어, 같아, 나와
 `;
 /** 「잘 들리게」 */
-const SO_THAT = words`(들리|보이|가리|겹치|않|편하|쉽|좋|있|읽히|알아보|들어오)(게|도록)`;
+const SO_THAT = words`[가-힣]시(게|도록), (들리|보이|가리|겹치|않|편하|쉽|좋|있|읽히|알아보|들어오)(게|도록)`;
 /** Endings of a statement that gives the reason for the wish after it. */
 const STATED = words`
   (${BECAUSE}|${SENTENCE_END}|${FAULT}|${SO_THAT})(?=[\s,.!?~ㅠㅜ])
-  ([아어려커]서|니까|[는은]데|때문에|[아어려여워네]요|잘 (들리|보이)게)(?![요는도]), (?<!\d)[.!?;\n]+
+  ((?<!알)[아어려커]서|니까|[는은]데|때문에|[아어려여워네]요|잘 (들리|보이)게)(?![요는도]), (?<!\d)[.!?;\n]+
   [.!?;\n]+(?!\d)
   so(?= )(?! (loud|huge|tiny))
 `;
@@ -150,7 +155,7 @@ const TOGETHER = words`
   (빼|자르)고 시작, 싶은데,? (어떻게|어떡|어디|방법), (찾아|잘라|만들어)서 (넣|없애|빼|버려|지워)
   뒤에 (깔린|깔리는|나오는|들리는) \S, 말과 말, (넣|깔)[어아] ?(줘|주세요|줄래)[\s,.?]*작게
   (안 하|하)고 (가만히 )?(있는|말하는), 제목.*(대신|말고).*로(?![가-힣]), 제목.*대신에? \S.{0,20}(넣|써|적)
-  제목.{1,20}라는 (글자|글씨|텍스트)
+  제목.*(빼|지우|없애)고 (?!${ANY_TARGET}|${EDGE})\S{1,20} (넣|써|적), 제목.{1,20}라는 (글자|글씨|텍스트)
   (start|beginning|first) and (the )?(end|last), and a half, and (cut|remove|delete|trim) the rest
 `;
 const ALSO = words`^(그리고|또|글고|아 그리고), ^[가-힣]+( [가-힣]+)?(?<!속)도(?= ), ^(and|also|plus)`;
@@ -248,6 +253,9 @@ export function splitSayClauses(request: string): SayClause[] {
   });
 }
 
+/** 「자막이 턱에 걸려 내려줘」: a verb form that leads to the wish, after a subject. */
+const SO = words`(?<=[가-힣][이가] .*[가-힣])[려여워어아해](?=\s+(?!있|없|내|버리|주|줘|보|놓|놔|두|둬|가|오|지))`;
+
 /** Splits a clause into its opening statement, if any, and the wish. A remark after the wish is dropped. */
 export function wishOf(clause: string): { why: string; wish: string } {
   const isInTarget = insideOf(clause, ANY_TARGET);
@@ -260,9 +268,10 @@ export function wishOf(clause: string): { why: string; wish: string } {
     return acts(said) && !wishes(rest) && complains(rest) && !/만(?![가-힣])/.test(rest);
   });
   const said = clause.slice(0, remark);
-  const at = ends.findLast((end) => {
+  const reasons = [...ends, ...endsOf(said, SO)].sort((one, other) => one - other);
+  const at = reasons.findLast((end) => {
     const [why, wish] = [said.slice(0, end), said.slice(end)];
-    const isStatement = (endsWith(why, STATED) && !why.endsWith('찾아서')) || complains(why);
+    const isStatement = (endsWith(why, anyOf(STATED, SO)) && !why.endsWith('찾아서')) || complains(why);
     return (
       isStatement &&
       (!acts(why) || /(?:게|도록)$/.test(why)) &&

@@ -22,7 +22,21 @@ import {
   TARGET_PREFIX,
 } from './targets.ts';
 import { anyOf, phrase, words } from './word-list.ts';
-import { ADD, has, knowsAll, LOOK, PARTIAL } from './words.ts';
+import {
+  ADD,
+  CUT,
+  GROW,
+  has,
+  knowsAll,
+  LESSEN,
+  LOOK,
+  LOWER,
+  PARTIAL,
+  RAISE,
+  REMOVE,
+  SWITCH_OFF,
+  SWITCH_ON,
+} from './words.ts';
 
 const READERS: Record<SayTarget, (rest: string) => Reading | Reading[]> = {
   filler: (rest) => readSpeechCut(rest, 'filler-cut'),
@@ -45,6 +59,7 @@ const ABOUT_CLIP = anyOf(
   words`화면(?! (위|아래|가운데|중앙|상단|하단)), 영상, \d\.\d+배, video, clip, screen`,
 );
 
+const EDIT = anyOf(ADD, CUT, GROW, LESSEN, LOWER, RAISE, REMOVE, SWITCH_OFF, SWITCH_ON);
 /** Words that only specify the target or a comparison, and don't change the request. */
 const IGNORED: [RegExp, string][] = [
   [words`(맨 )?(위|상단)(에|쪽에?|의)? (있는|나오는|큰)? (제목|글씨|글자|문구)`, '제목'],
@@ -59,11 +74,17 @@ const IGNORED: [RegExp, string][] = [
   ],
   [words`(?<=^|\s)(빨리|얼른)(?=.*(자막|제목|음악|소리|초))`, ''],
   [
-    words`(배경 음악|음악|노래|브금)[이가] (목소리|말소리|말)[을를]? (다 )?(덮|가[려리]|묻)\S*`,
+    words`(배경 음악|음악|노래|브금)[이가] (목소리|말소리|말)[을를]? (다 )?(덮|가[려리]|묻|먹|잡아먹)\S*`,
     '음악이 너무 커',
   ],
   [words`(소리가 )?(지+직|치+직|웅+|윙+) ?거[리려림]\S*(?! (소리|거))`, '잡음이 심해'],
-  [words`(글씨|글자|텍스트)[이가]? 반대로 (보[여이]|나[와오]|찍[혀혔히])`, '좌우 반전'],
+  [
+    words`(글씨|글자|텍스트)[이가]? (반대로|거울처럼) (뒤집[혀히] )?(보[여이]|나[와오]|찍[혀혔히])`,
+    '좌우 반전',
+  ],
+  [words`(피아노|기타|드럼|재즈|클래식|힙합)( 연주)?(?= (하나 )?(좀 )?(깔|틀))`, '$& 음악'],
+  // 「자막 빨리 키워줘」 asks to hurry, and 「영상 빨리 돌려줘」 for speed.
+  [words`(?<=(줘|주세요|줄래|주라)요? )(빨리|얼른), (빨리|얼른)(?= ${EDIT})`, ''],
   [words`및`, ','],
 ];
 
@@ -91,7 +112,7 @@ function readPlain(plain: string): Reading[] {
 const ASPECT = words`소리, 볼륨, 음량, 크기, 사이즈, 글씨, 글자, 위치`;
 /** 「자막 너무」, 「자막 얼굴 가려」 */
 const FAULT_BEGINS = words`
-  너무, 넘, 좀, 왜, 눈에, 잘, 안, 거의, 하나도, 조금, 약간, 사라, 많, 심, 때문, 자꾸, 계속, 진짜, 얼굴, 작, 커, 크, 시끄, 거슬, 싫, 겹
+  [보읽듣]기, 너무, 넘, 좀, 왜, 눈에, 잘, 안, 거의, 하나도, 조금, 약간, 사라, 많, 심, 때문, 자꾸, 계속, 진짜, 얼굴, 작, 커, 크, 시끄, 거슬, 싫, 겹
   가[려리]
 `;
 const SUBJECT_END = phrase`^(\s*${ASPECT})*([이가은는도을를]|\s*${FAULT_BEGINS}|\s+(is|are|\w+s)\b|[\s,.]*$)`;
@@ -245,7 +266,7 @@ function readClause(clause: string, carried: SayTarget | null, title: string): R
     asRequest(plainOf(text)),
   );
   // 「크게 하면」 is a condition, but 「크게 했으면」 is a wish.
-  if (/(?<![으주시])면[\s,.?]*$/.test(plain)) return [unknown()];
+  if (/(?<!으|주|시|가능하|웬만하|되도록이|그러)면[\s,.?]*$/.test(plain)) return [unknown()];
   if (judgesAnEdit(plain)) return [unknown()];
   const steps = readWish(plain, carried);
   return [...steps, ...sayNotes(steps, clause, wishOf(plain).wish)];

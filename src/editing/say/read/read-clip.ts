@@ -4,7 +4,7 @@ import { isSaySpeed, SAY_ROTATE_ANSWERS, SAY_TRIM_SECONDS } from '#shared/say-ty
 import { ROTATE_TEXTS } from '../ko-say.ts';
 import { amountIn, DEGREES, SECONDS, TIMES } from './amounts.ts';
 import { type Reading, reading, unknown } from './reading.ts';
-import { anyOf, phrase, words } from './word-list.ts';
+import { anyOf, phrase, verbs, words } from './word-list.ts';
 import { CUT, GRIPE, GROW, has, knowsAll, LESSEN, LOWER, RAISE, REMOVE, without } from './words.ts';
 
 // ── Trims ───────────────────────────────────────────────────────────────────────────────────────────────
@@ -14,7 +14,7 @@ const BOTH_ENDS = words`
   both (ends|sides), each (end|side), (start|beginning|first) and (the )?(end|last)
 `;
 const START = words`
-  앞, 처음, 첨, 시작(하자마자|하고|하는|할 때)?, 초반부?, 도입부?, 인트로, 오프닝, 첫, 초입
+  앞, 처음, 첨, 첫머리, 시작(하자마자|하고|하는|할 때)?, 초반부?, 도입부?, 인트로, 오프닝, 첫, 초입
   first, start, beginning, intro, opening, front
 `;
 const END = words`
@@ -119,7 +119,7 @@ export const FAST = words`
   faster, quicker, fast, speed( \w+){0,2} up
 `;
 export const SLOW = words`
-  느리게, 천천히, 느려지게, 느려졌으면, 느렸으면, 늦춰, 늦추, 슬로우? 모션, 슬로우, 슬로모
+  느리게, 천천히, 느려지게, 느려졌으면, 느렸으면, ${verbs`늦추 늦춰`}, 슬로우? 모션, 슬로우, 슬로모
   slower, slow( ?mo(tion)?)?, slowly
 `;
 export const USUAL_SPEED = words`
@@ -168,7 +168,7 @@ export function readSpeed(typed: string): Reading {
 // ── Turns ───────────────────────────────────────────────────────────────────────────────────────────────
 
 export const ROTATE = words`
-  회전(시켜|시키)?, (?<!되)돌려, (?<!되)돌리, (?<!되)돌릴, 로테이트, turn(?=.*(\d도|left|right|clockwise))
+  회전(시켜|시키)?, (?<!되)${verbs`돌리 돌려`}, 로테이트, turn(?=.*(\d도|left|right|clockwise))
   rotate, rotation
 `;
 const FLIP = words`
@@ -177,7 +177,7 @@ const FLIP = words`
 `;
 const UPSIDE = words`거꾸로, 뒤집[혀혔힌히]?, 반전(시켜)?, upside[ -]down, flip(ped)?`;
 export const MIRROR = words`
-  (좌우|양 옆)[를을로가이]? (반전(시켜)?|대칭|뒤집[혀혔힌히]?|바꿔|바뀌[어었]?|바뀐), 거울( 모드|처럼), 미러링
+  (좌우|양 옆)[를을로가이]? (반전(시켜)?|대칭|반대|거꾸로|뒤집[혀혔힌히]?|바꿔|바뀌[어었]?|바뀐), 거울( 모드|처럼), 미러링
   mirror(ed)?, flip( \w+){0,2} horizontally
 `;
 /** The picture can only be turned by quarters, so a request for a small turn is refused. */
@@ -189,7 +189,7 @@ const SIDEWAYS = words`
 const LEFT = words`반 시계, 시계 반대, 왼 쪽, 왼편, 좌측, 좌로, left, (counter|anti)[ -]?clockwise, ccw`;
 const RIGHT = words`시계, 오른 쪽, 오른편, 우측, 우로, right, clockwise, cw`;
 const ABOUT_TURN = words`
-  화면, 원본, 방향, 각도, 세로, 가로, 위 아래, 찍[혔혀힌었은], (핸드|휴대)?폰, 보여, 보이, 바로, 제대로, 잡아, 졌, 져, 됐
+  화면, 원본, 방향, 각도, 세로, 가로, 위 아래, 찍[혔혀힌었은], (핸드|휴대)?폰, 보여, 보이, 서 ?있, 바로, 제대로, 잡아, 졌, 져, 됐
   screen, picture, image, footage, horizontally, over
 `;
 

@@ -32,7 +32,7 @@ import {
 export const TOO_LOUD = anyOf(
   TOO_BIG,
   words`
-    시끄[러럽], (?<![가-힣])[세쎄][다네], 튀[어네], (너무|넘) (세|쎄|높|강[해하한]), 귀가? 아[파프], 쩌렁, 왕왕, 귀청
+    시끄[러럽], (?<![가-힣])[세쎄][다네], 튀[어네], (너무|넘) (세|쎄|높(?![여이임일])|강[해하한]), 귀가? 아[파프], 쩌렁, 왕왕, 귀청
     too (loud|high|strong), (?<=(is|are) )(so |really |very |a bit |kinda )?loud, overpowering
   `,
 );
@@ -40,7 +40,7 @@ export const TOO_QUIET = anyOf(
   TOO_SMALL,
   words`
     (잘|거의|하나도) 안 들[려리림립](?!게), 들리[지질] 않(?![게도]), 안 들[려리림립](?![게도]), 묻[혀히힌힙]
-    (너무|넘) (약[해하한]|낮|조용), 멀게 들[려리린립]
+    (너무|넘) (약[해하한]|낮(?![춰추출춤])|조용(?!히|하게)), 멀게 들[려리린립]
     too (quiet|low|soft), (can't|cannot|cant|can barely|can hardly) hear, hard to hear
   `,
 );
@@ -165,7 +165,12 @@ export function readNoise(named: string): Reading {
     : named.replace(/^[가-힣\s]*(?:같은|나는|들리는|들어간)\s*(?=§)/, '');
   // 「잡음 있는 부분 잘라줘」 asks for a cut, not for noise removal.
   if (/부분|구간/.test(clause)) return unknown();
-  return wantsRid(clause.replace(/(?<=제거|감소)\s*(?:기능)?\s*켜/, ''), CLEAN, DOWN, words`캔슬링?`)
+  return wantsRid(
+    clause.replace(/(?<=제거|감소)\s*(?:기능)?\s*켜/, ''),
+    CLEAN,
+    DOWN,
+    words`캔슬링?, 들[려린립]`,
+  )
     ? reading('noise', {})
     : unknown();
 }

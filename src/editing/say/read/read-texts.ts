@@ -2,7 +2,7 @@
 import type { SaySizeChange } from '#shared/say-types.ts';
 import { type Reading, reading, unknown } from './reading.ts';
 import { LETTERS } from './targets.ts';
-import { anyOf, words } from './word-list.ts';
+import { anyOf, verbs, words } from './word-list.ts';
 import {
   ADD,
   BIG,
@@ -23,6 +23,7 @@ import {
   SWITCH_ON,
   TOO_BIG,
   TOO_SMALL,
+  UTMOST,
   without,
 } from './words.ts';
 
@@ -32,7 +33,7 @@ const sized = (verbs: RegExp) => new RegExp(`(?<=(?:크기|사이즈|size)[^,고
 export const BIGGER = anyOf(BIG, GROW, sized(RAISE), words`확대, enlarge, huge, (scale|bump) up`);
 export const SMALLER = anyOf(SMALL, LESSEN, sized(LOWER), words`축소, shrink, tiny, scale down`);
 const HARD_TO_READ = words`
-  잘 안 (보[여임입]|보이(?!게)|읽[혀히]), 눈에 (잘 )?안 (들어|띄), 못 읽, 읽기가? (힘들|힘드|어려|어렵)
+  잘 안 (보[여임입]|보이(?!게)|읽[혀히]), 눈에 (잘 )?안 (들어|띄), 못 읽, 안 읽[혀히], 읽기가? (힘들|힘드|어려|어렵)
   hard to read, (can't|cannot|can barely) read
 `;
 const SIZE_AMOUNT = words`\d, [두세네] (단계|칸)`;
@@ -43,6 +44,8 @@ const NO_SIZE = words`
 const SIZE_WORDS = [LARGEST, SMALLEST, TOO_BIG, TOO_SMALL, BIGGER, SMALLER, HARD_TO_READ];
 
 export function readSizeChange(text: string): SaySizeChange | 'amount' | 'unknown' | null {
+  // 「최대한 올려줘」 is about the place.
+  if (has(text, UTMOST) && !has(text.replace(UTMOST, ''), ...SIZE_WORDS, SIZE)) return null;
   const wish = without(text, TOO_BIG, TOO_SMALL);
   const least = has(wish, SMALLEST);
   const most = has(without(wish, SMALLEST), LARGEST);
@@ -106,7 +109,7 @@ const PLACES = {
 };
 const PLACE_WORD = anyOf(...Object.values(PLACES));
 export const MOVE = words`
-  옮겨, 옮기, 옮길, 이동, 배치, 보내, 놔, 놓, (?<!나)오게, 가게, 왔으면, 갔으면
+  ${verbs`옮기 옮겨, 보내 보내`}, 이동, 배치, (?<![겨춰꺼켜])놔, 놓, (?<!나)오게, 가게, 왔으면, 갔으면
   move, shift, place, position, nudge, push
 `;
 const ABOUT_PLACE = words`
@@ -116,8 +119,7 @@ const ABOUT_PLACE = words`
 
 export const HIDE = anyOf(
   words`
-    안 (보이|나오|뜨)(게|도록), (보이|나오|뜨)지 않(게|도록), 안 (보였|나왔)으면, 숨겨, 숨기, 숨길, 숨김, 감춰
-    감추, 비활성화
+    안 (보이|나오|뜨)(게|도록), (보이|나오|뜨)지 않(게|도록), 안 (보였|나왔)으면, ${verbs`숨기 숨겨, 감추 감춰`}, 비활성화
     hide
   `,
   SWITCH_OFF,

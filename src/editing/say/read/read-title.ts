@@ -22,7 +22,7 @@ const WRITE = words`
   입력, 부탁, 해, 하[고자], 할[게래], 했으면, 가자
 `;
 const CHANGE = phrase`\s*(좀\s*|다시\s*)?${WRITE}`;
-const REMOVE = phrase`\s*(좀\s*|다\s*)?${words`빼, 뺐, 지워, 지우, 지웠, 삭제, 없애, 없앴, 제거, 날려`}`;
+const REMOVE = phrase`(\s+좀|\s+다)?\s*${words`빼, 뺐, 지워, 지우, 지웠, 삭제, 없애, 없앴, 제거, 날려`}`;
 const AS = words`으로, (?<!그대)로, 이라고, 라고`;
 /** The new text ends here: 「봄날로 바꿔줘」, 「봄날로」. */
 const AS_TITLE = phrase`${AS}(${CHANGE}|(?=[.!~\s]*$))`;
@@ -43,15 +43,17 @@ export const TITLE_TEXT = anyOf(
 const CONTENT = words`문구, 내용, 텍스트`;
 /** 「제목 좀 바꿔줄래? 봄날로」 */
 const ASKED_FIRST = phrase`((바꿔|고쳐|변경해|수정해)\s*(줘|주세요|줄래)|(바꾸|고치|변경하|수정하)고\s*싶\S*?)[?,]*\s+`;
-/** 「사과 대신 배로」, 「사과 대신 배를 넣어줘」 */
+/** 「사과 대신 배로」, 「사과 빼고 배를 넣어줘」 */
+const INSTEAD = words`대신에?, 말고, (빼|지우|없애)고`;
 const INSTEAD_END = words`으?로(?![가-힣]), [을를]?(?=\s+(넣|써|적))`;
 const FORMS = [
+  phrase`${TITLE}[을를은는]?\s*(?<to>${QUOTE})\s*(이걸로|이렇게)${CHANGE}?`,
   phrase`${TITLE}[을를]?\s*(?<from>${QUOTE})\s*에서\s*(?<to>${QUOTE})\s*${AS}${CHANGE}?`,
-  phrase`${TITLE}((?<within>${WITHIN})|[을를은는])?\s*(?<from>.+?)[을를]?\s*(대신에?|말고)\s*(?<to>.+?)${INSTEAD_END}${CHANGE}?`,
+  phrase`${TITLE}((?<within>${WITHIN})|[을를은는])?\s*(?<from>.+?)[을를]?\s*${INSTEAD}\s*(?<to>.+?)${INSTEAD_END}${CHANGE}?`,
   phrase`${TITLE}((?<within>${WITHIN})|[을를은는])?\s+${PLACE}(?!${CONTENT}[을를])(?<swap>.+?)${AS_TITLE}`,
   phrase`${TITLE}(?<within>${WITHIN})?\s+${PLACE}(?<from>.+?)${REMOVE}`,
   phrase`${TITLE}(\s*${CONTENT})?([을를은는]|에(?=\s))?(\s*좀(?=\s))?\s*${ASKED_FIRST}?(?<to>.+?)\s*${AS_TITLE}`,
-  phrase`${TITLE}[을를은는에]?(${CHANGE}\S*(\s*싶\S*)?)?\s*[:：]?\s*(?<to>${QUOTE})(\s*(이걸로|이렇게))?${CHANGE}?`,
+  phrase`${TITLE}[을를은는에]?(${CHANGE}\S*(\s*싶\S*)?)?\s*[:：]?\s*(?<to>${QUOTE})${CHANGE}?`,
   phrase`(?<to>${QUOTE})\s*(${AS}|을|를|이?라는)\s*${TITLE}(을|를|으로)?${CHANGE}`,
   phrase`${COLON}(?<to>.+)`,
   phrase`${TITLE}(?<within>${WITHIN})?\s+(?<from>.+?)\s*(→|->)\s*(?<to>.+)`,
@@ -175,7 +177,7 @@ export function readTitleText(clause: string, held: Held, title: string): Readin
     const from = isAboutWords ? bare : undefined;
     const unquoted = (text: string) =>
       withPlainAmounts(text.replace(new RegExp(QUOTED, 'g'), '').trim().toLowerCase());
-    if (from === undefined && isSizeWish(`${unquoted(to)}로`)) return null;
+    if (from === undefined && ['로', '으로'].some((as) => isSizeWish(unquoted(to) + as))) return null;
     const isVague =
       has(unquoted(to), VAGUE_END, VAGUE_START, VAGUE_ENGLISH) ||
       (!(isInTitle && within) && has(unquoted(from ?? ''), VAGUE_START, LOOK));

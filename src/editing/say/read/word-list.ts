@@ -54,13 +54,18 @@ export function verbs({ raw }: TemplateStringsArray): RegExp {
     const [stem = '', spoken = ''] = entry.split(' ');
     // A single syllable such as 끔 also ends other words: 조끔.
     const noun = stem.length > 1 ? closed(stem, 'ㅁ') : `(?<![가-힣])${closed(stem, 'ㅁ')}`;
-    const others = [`${closed(stem, 'ㄴ')} (다음|담|뒤|후)`, `${closed(spoken, 'ㅆ')}(으면|음 [좋하])`];
+    const others = [`${closed(stem, 'ㄴ')} (다음|담|뒤|후)`, `${closed(spoken, 'ㅆ')}(으면|음 [좋하해함합])`];
     return [stem, spoken, closed(stem, 'ㄹ'), noun, ...others];
   });
   return anyEntry(forms);
 }
 
-/** All syllables with the final consonant ㅆ, as in 했다, 왔어 and 켰는데. */
-export const PAST = new RegExp(
-  `[${Array.from({ length: 399 }, (_, at) => closed(String.fromCharCode(0xac00 + at * 28), 'ㅆ')).join('')}]`,
-);
+/** Matches any syllable with the given final consonant. */
+const endingIn = (final: keyof typeof FINALS) =>
+  new RegExp(
+    `[${Array.from({ length: 399 }, (_, at) => closed(String.fromCharCode(0xac00 + at * 28), final)).join('')}]`,
+  );
+/** As in 했다, 왔어 and 켰는데. */
+export const PAST = endingIn('ㅆ');
+/** As in 할 거야 and 키울게. */
+export const FUTURE = endingIn('ㄹ');

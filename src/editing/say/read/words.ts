@@ -19,14 +19,14 @@ export const without = (text: string, ...classes: RegExp[]) =>
 const GRAMMAR_SYLLABLES = `
   이가을를은는도만의에서으로랑과와들 것거걸음기듯좀더야잉
   하해헤할합한함 되돼될된됨 주줘줄줭줬줌쥬조죠죵 드든 보봐볼봅바 있수좋같싶버놔놓두둬
-  요용여염욤세셈셍삼쇼셔셨시신십실 래겠겟랍자라려리렴 어아워엉앙오옹습니까깡다당텐 고구게께록면데네넹지나냐던
+  요용여염욤세셈셍삼쇼셔셨시신십실 래겠겟랍자라려리렴 어아워엉앙오옹습니까깡다당텐예임욥달랭길건 고구게께록면데네넹지나냐던
 `.replace(/\s/g, '');
 const GRAMMAR = new RegExp(`^[${GRAMMAR_SYLLABLES}]+$`);
 /** Auxiliary verbs. A word that begins like this may stand alone, as in 해 주실 수 있을까요. */
 const AUXILIARY = /^[해헤하할합텐주줘줄줭쥬줬봐보볼버있좋같돼되된될싶것거게수듯요놔둬놓두]/;
 
 /** Nouns that look like endings, as in 한 줄로 and 글자 수. */
-const NO_GRAMMAR = /(?:^|\s|[한두])줄(?![래수]|\s*수)|(?:^|[\s§])수(?!\s*[는가도]?\s*[있없])/;
+const NO_GRAMMAR = /(?:^|\s|[한두])줄(?![래랭수거]|\s*[수것거])|(?:^|[\s§])수(?!\s*[는가도]?\s*[있없])/;
 
 /** Whether a text consists only of the given classes, idle words, endings and particles. */
 export function knowsAll(text: string, ...classes: RegExp[]): boolean {
@@ -44,14 +44,14 @@ export const CUT = anyOf(
   verbs`자르 잘라, 짜르 짤라, 날리 날려`,
   words`
     (잘라|쳐|걷어|덜어|들어|도려) ([내낼냄]|냈으면)
-    컷 편집, 컷트, 커트, 컷팅, 커팅, (?<!캡)컷(?![을를은이]), 트림, 잘리게, 스킵, 건너 뛰, 생략
+    컷 편집, 컷트, 커트, 컷팅, 커팅, (?<!캡)컷(?![을를은이]), 트림, 잘리게, 싹둑, 깎아, 깎, 끊어, 스킵, 건너 뛰, 생략
     cut( out| off| away)?, trim( off| out)?, chop( off)?, crop( out| off)?, shave( off)?, skip, snip
   `,
 );
 export const REMOVE = anyOf(
   verbs`빼 빼, 없애 없애, 업애 업애, 지우 지워, 치우 치워, 떼 떼`,
   words`
-    없에, 삭제, 제거, 통 ?편집, 안 (쓸|써|쓰), (?<![가-힣§])버려, 없이, 없는(?= (버전|걸|게)), 없게, 없도록, 없었으면, 없어졌으면
+    없에, 삭제, 제거, 통 ?편집, 안 (쓸|써|쓰), (?<![가-힣§])버려, (?<!쓸데 ?)없이, 없는(?= (버전|걸|게)), 없게, 없도록, 없었으면, 없어졌으면
     없어도 (돼|될|되|됩), 필요 없(?!으니|어서|는데|으면|거든), 사라지게
     remove, delete, get rid of, take(?= .*(out|off|away)), (?<=take .*)(out|off|away), erase, strip( out)?
     eliminate, kill, ditch, lose, drop(?= the (first|last)), without, no more, no
@@ -60,7 +60,7 @@ export const REMOVE = anyOf(
 export const ADD = anyOf(
   verbs`입히 입혀, 붙이 붙여, 띄우 띄워`,
   words`
-    넣어, 너어, 넣, 추가, 삽입, 깔아, (?<!색)깔(?![끔린리려]), 틀어, 틀(?=[고자]), 달아, 달고, 있었으면, 있으면 좋
+    넣어, 너어, 넣, 추가(?!로), 삽입, 깔아, (?<!색)깔(?![끔린리려]), 틀어, 틀(?=[고자]), 달아, 달고, 있었으면, (?<!수 )있으면 좋
     add, insert, put( in| on)?, include, play
   `,
 );
@@ -83,11 +83,16 @@ export const SMALL = words`
   작은 (걸|거|것|글씨|글자|사이즈|크기|§)으?로
   smaller, small
 `;
-export const LARGEST = words`
-  최대한 크게, 최대한, (할|키울) 수 있는 (만큼|한), 가능한 한, 최대치, 최대
-  (제일|가장|젤) (크게|큰( [걸거것])?), 최고로, 맥스
-  max(imum|imize)?, biggest, largest, as (big|large) as possible
-`;
+/** These say how much, and not of what. */
+export const UTMOST = words`최대한, (할|키울) 수 있는 (만큼|한), 가능한 한`;
+export const LARGEST = anyOf(
+  words`최대한 크게`,
+  UTMOST,
+  words`
+    최대치, 최대, (제일|가장|젤) (크게|큰( [걸거것])?), 최고로, 맥스
+    max(imum|imize)?, biggest, largest, as (big|large) as possible
+  `,
+);
 export const SMALLEST = words`
   (최대한|(할|줄일) 수 있는 (만큼|한)|가능한 한) (작게|줄여|줄이), 최소한, 최소
   (제일|가장|젤) (작게|작은( [걸거것])?)
@@ -97,13 +102,13 @@ export const SMALLEST = words`
 /** Complaints. The wish is the opposite of what they say. */
 export const TOO_BIG = words`
   크게 (녹음|깔[려리린]|나와(?![야서])|나오[네는]|나옵|나왔(?!으면)|들[려리립](?!게| [주줘]))
-  (너무|넘) (크게|커|크|큰|큽|큼(?![직지])), 덜 크게
+  (너무|넘) (크게(?! [해하만])|커(?![다지])|크(?!게)|큰|큽|큼(?![직지])), 덜 크게
   (?<![가-힣])(커(?![지졌야다])|크(?=[네다잖니])|큰(?= (것|거|듯|데))|큽)
   (?<=[이가좀])(커(?![지졌야다])|큰(?= (것|거|듯|데)))
   too (big|large), (?<=(is|are) )(so |way )?huge
 `;
 export const TOO_SMALL = words`
-  작게 (녹음|깔[려리린]|나와(?![야서])|나오[네는]|나옵|나왔(?!으면)|들[려리립](?!게| [주줘])), (너무|넘) (작게|작음|작)
+  작게 (녹음|깔[려리린]|나와(?![야서])|나오[네는]|나옵|나왔(?!으면)|들[려리립](?!게| [주줘])), (너무|넘) 작(게(?! [해하만])|음|(?!게))
   덜 작게, 작(아(?![지졌야])|네|다|습|잖|으니|은(?= (것|거|듯|데))), [쪼조](그|끄|꼬)[매맣](?!게), (깨알|콩알|쌀알|개미|코딱지|쥐꼬리|모기 소리) (만 [해하한함]|만큼|같)
   too (small|tiny), (?<=(is|are) )(so )?tiny
 `;
@@ -114,7 +119,7 @@ export const GRIPE = words`
   (하나도 )?안 (들[려리림립린](?!게)|읽[혀히]), (보이|들리)[지질] 않
   (읽기|보기|듣기)가? (힘들|힘드|어려|어렵|불편|싫), 거슬[려리림립린], 지루, 답답
   못 (알아)? ?(듣|들|읽|보)[겠어는]*, 눈[이도]? (침침|나[빠쁘]|안 좋|아[파프]), 심[해하한합], 많[아네은습다으], 늘어[져지진집], 불편, 정신 ?없
-  산만, 신경 쓰[여이], 묻[혀히힌힙], 가[려립], 가리(?!게), 겹[쳐치칩], 쓸데 ?없는?, 불필요(한|해), 부담
+  산만, 신경 쓰[여이], 묻[혀히힌힙], 가[려립], 가리(?!게), 겹[쳐치칩], 쓸[데모] ?없는?, 불필요(한|해), 부담
   어색한?, 별로, 이상[해하한합], 지저분
   (hard|difficult) to (read|see|hear), (can't|cannot|cant|can barely|can hardly) (read|see|hear), annoying
   distracting, boring, too (many|much), unnecessary, awkward

@@ -6,7 +6,7 @@ import { quotesOf } from '#editing/say/read/held.ts';
 import { EDGE, edgeIn, KEEP } from '#editing/say/read/read-clip.ts';
 import { START_OVER, UNDO } from '#editing/say/read/refusals.ts';
 import { words } from '#editing/say/read/word-list.ts';
-import { ADD, BIG, GRIPE, has, knowsAll, REMOVE, SMALL } from '#editing/say/read/words.ts';
+import { ADD, BIG, GRIPE, has, knowsAll, RAISE, REMOVE, SMALL } from '#editing/say/read/words.ts';
 import { isTrimText, sayAskPlan, stemsOf } from '#editing/say/say-plan.ts';
 import { searchKey } from '#shared/letters.ts';
 import { bareWord, splitParticle } from '#shared/particles.ts';
@@ -41,7 +41,7 @@ const cutThen = (verb: RegExp) =>
   );
 const CUT_ORDER = words`
   (컷|장면|(부분|구간)[을를만]).*(순서|자리 바[꿔꾸꿀]|(앞|뒤|처음|끝|번째|사이)[가-힣]*로 (옮|보내|보낼|가져|당겨|빼))
-  (컷|장면)[을를]? (좀 )?옮[겨기길]
+  (컷|장면)(이랑|랑|하고|과|와) .*(컷|장면)[을를]? 바[꿔꾸꿀], (컷|장면)[을를]? (좀 )?옮[겨기길]
   (move|reorder|swap).*(cuts?|scenes?)
 `;
 /** The tools for a whole cut. Which one is meant depends on the verb. */
@@ -54,7 +54,13 @@ const TAB_NEEDLES: [tab: string, RegExp][] = [
   ['caption', words`자막, 캡션, captions?, subtitles?`],
   ['title', words`제목, 타이틀, title`],
   ['audio', words`소리, 음악, 볼륨, 브금, 효과음, 노래(?!방), 울림, 안 들[려리], sound, music, volume, bgm`],
-  ['speed', words`속도, 배속, 느리게, 빠르게, 천천히, 무음, 공백, 쉬는, speed, slow, fast, pauses?`],
+  [
+    'speed',
+    words`
+    속도, 배속, \d배, 빨리, 느리게, 빠르게, 천천히, 무음, 공백, 쉬는
+    speed, slow, fast, pauses?
+  `,
+  ],
   [
     'layout',
     words`
@@ -83,9 +89,11 @@ function cuttingRows(plain: string, rows: readonly PaletteRow[]): PaletteRow[] {
   return ids.flatMap((id) => rows.find((row) => row.id === `control:${id}`) ?? []);
 }
 
+/** 「끝에 구독 화면 넣어줘」 */
+const END_CARD = words`(끝|마지막)에 .*(화면|인사|문구) ${ADD}`;
 /** Requests to upload. 「자막 올려줘」 isn't one: it asks to move the captions up. */
 const UPLOAD = words`
-  (유튜브|인스타|틱톡|쇼츠|페이스북|페북|블로그|카톡|카카오톡|친구|가족)\S* (바로 )?(올[려리]|보내|공유)
+  (유튜브|인스타|틱톡|쇼츠|페이스북|페북|블로그|카톡|메일|폰|카카오톡|친구|가족)\S* (바로 )?(${RAISE}|보[내낼]|공유)
   업로드
   upload
 `;
@@ -146,6 +154,7 @@ function suggestSayTabs(
     // Without a connected account, the video is exported here and uploaded by hand.
     has(plain, UPLOAD) && (control('upload') ?? control('exportOne')),
     has(plain, BETWEEN_CUTS) && rowOfTab(rows, 'transition'),
+    has(plain, END_CARD) && rowOfTab(rows, 'clip'),
     ...ofTabs,
     // Pairs such as 「자막 파일」 and 「채널 이름」 are more specific than their single words.
     ...typed.slice(1).map((word, place) => rowNamed(`${typed[place]} ${word}`, others)),
