@@ -120,7 +120,7 @@ const JOINED = words`
   (?<=[한른운인린뺀앤준]) (다음|담|뒤|후)에?(?=\s), (?<=[가-힣]{2}) 후에?(?=\s)
 `;
 const BECAUSE = words`
-  (?<!알)[아어여워려러해커라져혀쳐돼가와나]서, 이라, 니까, [는은한인큰린른운긴던]데요?, 때문에, 길래, 거든요?, 잖아요?
+  (?<![알골])[아어여워려러해커라져혀쳐돼가와나]서, 이라, 니까, [는은한인큰린른운긴던]데요?, 때문에, 길래, 거든요?, 잖아요?
 `;
 const SENTENCE_END = words`
   [가-힣](요|네|니다), ${PAST}[어다], [없하크작많길맣세렵럽는온된린인같]다, [가-힣](더라|대요|[함됨])
@@ -134,7 +134,7 @@ const SO_THAT = words`[가-힣]시(게|도록), (들리|보이|가리|겹치|않
 /** Endings of a statement that gives the reason for the wish after it. */
 const STATED = words`
   (${BECAUSE}|${SENTENCE_END}|${FAULT}|${SO_THAT})(?=[\s,.!?~ㅠㅜ])
-  ((?<!알)[아어려커]서|니까|[는은]데|때문에|[아어려여워네]요|잘 (들리|보이)게)(?![요는도]), (?<!\d)[.!?;\n]+
+  ((?<![알골])[아어려커]서|니까|[는은]데|때문에|[아어려여워네]요|잘 (들리|보이)게)(?![요는도]), (?<!\d)[.!?;\n]+
   [.!?;\n]+(?!\d)
   so(?= )(?! (loud|huge|tiny))
 `;
@@ -151,7 +151,7 @@ const TOGETHER = words`
   (빼고|제외하고|남기고|두고|초만 살리고|초만? 말고)는? (나머지|다(?![시른음듬운])|전부|모두|싹)
   남기고 (그 )?(뒤|뒷|앞), 초만? 남기고 (${CUT}|${REMOVE})
   (넣|깔)(어 ?주|아 ?주)?(고|되|는데),? (소리|볼륨|음량)?[은는를도]? (좀|조금|살짝)? (작게|줄여|낮게|낮춰|은은)
-  (자막|제목|음악|소리|효과음|군말|잡음|부분|구간|곳|초|앞|(?<![가-힣])[음어]) ?하고, 시작하고
+  (자막|제목|음악|소리|효과음|군말|잡음|부분|구간|곳|초|앞|(?<![가-힣])[음어]) ?하고, 시작하고, 끝나고
   (빼|자르)고 시작, 싶은데,? (어떻게|어떡|어디|방법), (찾아|잘라|만들어)서 (넣|없애|빼|버려|지워)
   뒤에 (깔린|깔리는|나오는|들리는) \S, 말과 말, (넣|깔)[어아] ?(줘|주세요|줄래)[\s,.?]*작게
   (안 하|하)고 (가만히 )?(있는|말하는), 제목.*(대신|말고).*로(?![가-힣]), 제목.*대신에? \S.{0,20}(넣|써|적)
@@ -254,7 +254,7 @@ export function splitSayClauses(request: string): SayClause[] {
 }
 
 /** 「자막이 턱에 걸려 내려줘」: a verb form that leads to the wish, after a subject. */
-const SO = words`(?<=[가-힣][이가] .*[가-힣])[려여워어아해](?=\s+(?!있|없|내|버리|주|줘|보|놓|놔|두|둬|가|오|지))`;
+const SO = words`(?<=([가-힣][이가]|자막|제목|음악|글씨) .*[가-힣])(?<![영국본단])([려여워어아해]|[어나]가)(?=\s+(?!있|없|내|버리|주|줘|보|놓|놔|두|둬|가|오|지))`;
 
 /** Splits a clause into its opening statement, if any, and the wish. A remark after the wish is dropped. */
 export function wishOf(clause: string): { why: string; wish: string } {
@@ -274,6 +274,8 @@ export function wishOf(clause: string): { why: string; wish: string } {
     const isStatement = (endsWith(why, anyOf(STATED, SO)) && !why.endsWith('찾아서')) || complains(why);
     return (
       isStatement &&
+      // 「음... 어... 빼줘」 has a target before the stop, and no statement.
+      /\p{L}/u.test(without(why, ANY_TARGET)) &&
       (!acts(why) || /(?:게|도록)$/.test(why)) &&
       ((acts(wish) && !(/\d/.test(plainOf(wish)) && isBareAmount(wish))) ||
         /제목|타이틀|title/i.test(wish) ||

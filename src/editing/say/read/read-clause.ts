@@ -257,7 +257,8 @@ function readClause(clause: string, carried: SayTarget | null, title: string): R
 
   // Quoted text is the user's own, except when it names the fillers to remove.
   const text = quotes.text.replace(/[\uE000-\uEFFF]/g, (sign) =>
-    /^[음어아그저umh.~…, ]+$/i.test(quotes.bare(sign)) && !/자막|제목/.test(quotes.text)
+    /^(?:[음어아그저umh.~…, ]|그니까|그러니까|막|뭐|이제|약간)+$/i.test(quotes.bare(sign)) &&
+    !/자막|제목/.test(quotes.text)
       ? quotes.bare(sign)
       : ' quoted ',
   );

@@ -4,7 +4,7 @@ import { isSaySpeed, SAY_ROTATE_ANSWERS, SAY_TRIM_SECONDS } from '#shared/say-ty
 import { ROTATE_TEXTS } from '../ko-say.ts';
 import { amountIn, DEGREES, SECONDS, TIMES } from './amounts.ts';
 import { type Reading, reading, unknown } from './reading.ts';
-import { anyOf, phrase, verbs, words } from './word-list.ts';
+import { anyOf, phrase, SUCH, verbs, words } from './word-list.ts';
 import { CUT, GRIPE, GROW, has, knowsAll, LESSEN, LOWER, RAISE, REMOVE, without } from './words.ts';
 
 // ── Trims ───────────────────────────────────────────────────────────────────────────────────────────────
@@ -14,20 +14,20 @@ const BOTH_ENDS = words`
   both (ends|sides), each (end|side), (start|beginning|first) and (the )?(end|last)
 `;
 const START = words`
-  앞, 처음, 첨, 첫머리, 시작(하자마자|하고|하는|할 때)?, 초반부?, 도입부?, 인트로, 오프닝, 첫, 초입
+  앞, 처음, 첨, 첫머리, 앞머리, 앞단, 머리 부분, 시작점, 시작(하자마자|하고|하는|할 때)?, 초반부?, 도입부?, 인트로, 오프닝, 첫, 초입
   first, start, beginning, intro, opening, front
 `;
 const END = words`
-  뒤, 뒷, 끝(나기 전|나는|날 때)?, 마지막(?!으로), 후반부?, 엔딩, 아웃트로, 막판, 말미, 마무리
+  뒤, 뒷, 끝(나기 전|나는|날 때)?, 마지막(?!으로), 후반부?, 엔딩, 아웃트로, 막판, 말미, 끝자락, 끄트머리, 꼬리, 마무리
   last, end, ending, final, outro, tail, back
 `;
 export const EDGE = anyOf(BOTH_ENDS, START, END);
 const ABOUT_EDGE = words`
-  부분, 구간, 장면, 컷, 남는, 나오는, 비는, 의미 없는, 멍 때리는, 부터, 쪽, 맨, 제일, 가장, 각각, 씩, 짜리, 간
+  (검은|까만|빈|하얀) 화면, 부분, 구간, 장면, 컷, 남는, 나오는, 비는, 의미 없는, 멍 때리는, 부터, 쪽, 맨, 제일, 가장, 각각, 씩, 짜리, 간
   분량, 있는, 인사하는, 인사, 약, 대략, 그래, (에 )?꺼
   off, out, away, very, each, part
 `;
-const TRIM = anyOf(CUT, REMOVE, LESSEN, words`버리, 다듬, 정리, shorten, drop`);
+const TRIM = anyOf(CUT, REMOVE, LESSEN, verbs`버리 버려`, words`다듬, 정리, shorten, drop`);
 export const KEEP = words`남겨, 남기, 남길, 남게, 살려, 살리, (?<=만) (쓸|써|쓰|사용), keep, leave, use`;
 /** After an amount, these phrases mean that everything else should go: 「빼고 다 잘라」, 「남기고 뒤는 지워」. */
 const THE_REST = words`
@@ -45,8 +45,13 @@ const ENGLISH_EDGE = words`
   (start|beginning) and (the )?end, start, beginning, front, end, back, (both|each) \w+
 `;
 const AMOUNT_FIRST = phrase`(?<amount>[\d.]+초)\s+((off|from|at|of)\s+)+(the\s+)?(very\s+)?(?<edge>${ENGLISH_EDGE})`;
+/** What is seen in the part to cut doesn't matter when the amount is what the verb is about: 「앞에 손 흔드는 거 2초 빼줘」. */
+const SHOWN = phrase`(?<=${EDGE}(에|에서|쪽|부분)?)\s+[가-힣\s]{1,20}${SUCH}\s*(거|것|데|곳|부분|장면|모습|화면)?[을를에]?\s+`;
+const BEFORE_CUT = phrase`(한\s*|약\s*)?[\d.]+초\s*(정도|쯤|가량|만|를)?\s*((좀|다|싹)\s*)?${TRIM}`;
 /** Other phrasings of a trim, and the same with edge, amount and verb in this order. */
 const PHRASINGS: [RegExp, string][] = [
+  [phrase`${SHOWN}(?=${BEFORE_CUT})`, ' '],
+  [/^([\d.]+초)만?\s*(?:남기고|두고|살리고)\s*(?=(?:그\s*)?(?:뒤|뒷))/, '앞 $1만 남기고 '],
   [/^([\d.]+초.*[줘요라]),?\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)?$/, '$2 $1'],
   [/(?:(?<![\d.])0초?\s*(?:부터|에서|[~-])|처음부터|시작부터)\s*([\d.]+초)(?:\s*까지)?/, '앞 $1'],
   [/^([\d.]+초)\s*(?:만|정도|쯤)\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)/, '$2 $1'],
@@ -114,12 +119,12 @@ export const TOO_FAST = words`
   too (fast|quick)
 `;
 export const FAST = words`
-  빠르게, 빨리 감기, 빨리(?= (감|재생|돌|가|넘어|말)), (?<=(더|좀|배로?|영상|말) )빨리, 빨라지게, 빨라졌으면
+  빠르게, 빨리 감기, 빨리(?= (감|재생|돌|가|넘어|말)), (?<=(더|좀|배로?|영상|말|속도|템포) )빨리, 빨라지게, 빨라졌으면
   빨랐으면, 속도감 있게, 스피디하게
   faster, quicker, fast, speed( \w+){0,2} up
 `;
 export const SLOW = words`
-  느리게, 천천히, 느려지게, 느려졌으면, 느렸으면, ${verbs`늦추 늦춰`}, 슬로우? 모션, 슬로우, 슬로모
+  느리게, 천천히, 느긋하게, 여유 ?(있|롭)게, 느려지게, 느려졌으면, 느렸으면, ${verbs`늦추 늦춰`}, 슬로우? 모션, 슬로우, 슬로모
   slower, slow( ?mo(tion)?)?, slowly
 `;
 export const USUAL_SPEED = words`

@@ -89,7 +89,7 @@ const KIND = words`
   몽환적인, 유쾌한, 피아노, 기타, 드럼, 우쿨렐레, 로파이, 힙합, 어쿠스틱, 디스코, 레트로
 `;
 const MOOD = words`
-  (잘 )?어울리는, 적당한, 괜찮은, 좋은, 분위기( 있는|에 맞는)?, 느낌, 아무 거나, 아무, 하나, 뭐라도, 뒤에
+  (잘 )?어울리는, 적당한, 괜찮은, 좋은, 분위기( 있는|에 맞는)?, 느낌, 아무 거나, 아무, 하나, 뭐라도, 골라서?, 뒤에
   nice, fitting, behind, under
 `;
 
@@ -128,7 +128,7 @@ export function readEffectSounds(clause: string): Reading | null {
 }
 
 export const TIDY = words`
-  정리, 편집, 압축, (?<![가-힣])잡(?=[자을죠]), (이어|딱딱|바짝)? ?붙여, 당겨, 다듬, 잡아, 잡고, 걸러, 거르, 안 들리게, 안 나오게, 안 나게, 짧게
+  정리, 편집, 압축, 최소화, (?<![가-힣])잡(?=[자을죠]), (이어|딱딱|바짝)? ?붙여, 당겨, 다듬, 잡아, 잡고, 걸러, 거르, 안 들리게, 안 나오게, 안 나게, 짧게
   타이트하게
   tighten( up)?, shorten, clean( up| out)?, tidy( up)?, fix, filter( out)?, edit out, cancel, suppress
   reduction, removal
@@ -145,7 +145,7 @@ const ALL_OVER = words`
 `;
 /** Words that call something a nuisance, which is a request to remove it. */
 const NUISANCE = words`
-  많[아네은습다으], 심[해하한합], 거슬, 시끄[러럽], (너무|넘) (길|긴|커|크), 신경 쓰, 때문에
+  많[아네은습다으], 심[해하한합], 거슬, 시끄[러럽], (너무|넘) (길|긴|기[네다]|커|크), 신경 쓰, 때문에
   too (many|much|long|loud), annoying, a lot of
 `;
 
@@ -162,7 +162,7 @@ export function readNoise(named: string): Reading {
   // The source of a noise doesn't matter, so it is removed from the clause: 「밖에서 나는 차 소리 같은 소음」.
   const clause = has(named, PARTIAL, /화면|화질|\d/g)
     ? named
-    : named.replace(/^[가-힣\s]*(?:같은|나는|들리는|들어간)\s*(?=§)/, '');
+    : named.replace(/^[가-힣\s]*(?:같은|나는|거리는|대는|들리는|들어간)\s*(?=§)/, '');
   // 「잡음 있는 부분 잘라줘」 asks for a cut, not for noise removal.
   if (/부분|구간/.test(clause)) return unknown();
   return wantsRid(

@@ -109,7 +109,7 @@ const PLACES = {
 };
 const PLACE_WORD = anyOf(...Object.values(PLACES));
 export const MOVE = words`
-  ${verbs`옮기 옮겨, 보내 보내`}, 이동, 배치, (?<![겨춰꺼켜])놔, 놓, (?<!나)오게, 가게, 왔으면, 갔으면
+  ${verbs`옮기 옮겨, 보내 보내`}, 밀어, 당겨, 이동, 배치, (?<![겨춰꺼켜])놔, 놓, (?<!나)오게, 가게, 왔으면, 갔으면
   move, shift, place, position, nudge, push
 `;
 const ABOUT_PLACE = words`
@@ -119,14 +119,14 @@ const ABOUT_PLACE = words`
 
 export const HIDE = anyOf(
   words`
-    안 (보이|나오|뜨)(게|도록), (보이|나오|뜨)지 않(게|도록), 안 (보였|나왔)으면, ${verbs`숨기 숨겨, 감추 감춰`}, 비활성화
+    안 (보이|나오|뜨)(게|도록), (보이|나오|뜨)지 않(게|도록), 안 (보였|나왔)으면, ${verbs`숨기 숨겨, 감추 감춰, 날리 날려`}, 비활성화
     hide
   `,
   SWITCH_OFF,
 );
 export const SHOW = anyOf(
   words`
-    (?<!잘 )(보이|나오|뜨)(게|도록), 보여(?= [주줘줄]), 표시, 살려, 살리, 활성화
+    (?<!잘 )(보이|나오|뜨)(게|도록), 보여(?= [주줘줄]), 표시, 박아, 생기게, 살려, 살리, 활성화
     show, display, unhide, back( on)?, visible
   `,
   SWITCH_ON,

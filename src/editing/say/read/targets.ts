@@ -6,7 +6,7 @@ import { has, READ } from './words.ts';
 export type SayTarget =
   'filler' | 'pause' | 'noise' | 'bgm' | 'caption' | 'title' | 'source' | 'source-music';
 
-const SPOT = words`(부분|구간|곳|데|시간|장면|타임|틈|순간|공간|것|거)들?`;
+const SPOT = words`(부분|구간|곳|데|시간|장면|타임|텀|틈|순간|공간|것|거)들?`;
 const MUSIC = words`
   배경 음악, 배경 노래, 배경음, 백그라운드 (뮤직|음악), 음악, 뮤직, 노래(?!방), (?<=([는한은]|피아노|기타) ?)곡(?![성식선]), 브금, 비지엠, 반주
   bgm, ((background|bg|backing) )?(music|song|soundtrack), (background|backing) track
@@ -23,19 +23,19 @@ const HUM = words`
 const MORE_HUMS = words`([\s,.~…·/]*((이?랑|하고|이?나)[\s,]*)?${HUM}){0,6}`;
 /** 「음… 어… 이런 소리」 */
 const HUMMING = words`
-  (?<![가-힣])${HUM}${MORE_HUMS}[\s,.~…]*(하는|거리는|소리 [나내]는|같은|이런|이러는|하고 말하는|라고 하는) (소리|말 버릇|말|추임새|군말|${SPOT})?
+  (?<![가-힣])${HUM}${MORE_HUMS}[\s,.~…]*(자꾸 |계속 )?(하는|거리는|소리 [나내]는|같은|이런|이러는|하고 말하는|라고 하는) (소리|말 버릇|말|추임새|군말|${SPOT})?
 `;
 const FILLER = words`
   (?<![가-힣])(음+|어+) 소리
-  (?<![가-힣])(음+[\s,.~…·/]*(이랑)? 어+|어+[\s,.~…·/]*랑? 음+)([\s,.~…·/]+${HUM}){0,6}( 소리)?(?![가-힣])
+  (?<![가-힣])(음+[\s,.~…·/]*(이랑)? 어+|어+[\s,.~…·/]*랑? 음+)([\s,.~…·/]+${HUM}){0,6}( 소리)?[.…]*(?![가-힣])
   (쓸데 없는|불필요한|의미 없는) 말(?!풍), 군더더기( 말| 표현)?, 군말, 군소리, 추임새, 간투사
-  필러( 워드| 단어)?, 말 버릇, 입 버릇, 습관어, (말 )?(더듬|버벅|머뭇|어버버|우물쭈물|웅얼)(하는|는|거리는|대는|이는) ${SPOT}, 말 더듬
+  필러( 워드| 단어)?, 말 버릇, 입 버릇, 습관어, (혀|말)[이가]? (꼬|씹)[인힌이히]는? ${SPOT}, (말 )?(더듬|버벅|머뭇|어버버|우물쭈물|웅얼)(하는|는|거리는|대는|이는) ${SPOT}, 말 더듬
   filler words?, fillers?, (um+|uh+|ah+|er+m?)'?s?
 `;
 
-const SPEECH = words`말소리, 말, 소리, 대사, 음성`;
+const SPEECH = words`말소리, 말, 소리, 대사, 음성, 대답, 멘트, 대화, 목소리`;
 const QUIET = words`
-  쉬는, 쉬어 가는, 멈추는, 멈춘, 멈칫하는, 뜸 들이는, 멍 때리는, 가만히 있는, 멍하니 있는, 조용한, 비는, (텅 )?빈, 비어 있는, 침묵하는
+  쉬는, 쉬어 가는, 멈추는, 멈춘, 멈춰 있는, 멈칫하는, 뜸 들이는, 멍 때리는, 가만히 있는, 멍하니 있는, 조용한, 비는, (텅 )?빈, 비어 있는, 침묵하는
   (정적|침묵)이? 흐르는
 `;
 const SILENCE = words`무음, 묵음, 공백, 정적, 침묵, 쉼(?!표), 휴지, 포즈, 텀, 점프(?= 컷), 빈틈`;
@@ -50,7 +50,7 @@ const PAUSE = words`
 const NOISE = words`
   ((배경|주변|주위|바람|생활|백색|화이트|마이크)의? )?(잡음|노이즈|소음|잡소리)
   (바람|에어컨|선풍기|주변|주위|기계|팬|차|자동차|오토바이|냉장고|컴퓨터|공사|도로|매미) 소리, (소리가 )?(지+직|치+직|웅웅|윙윙)거[림려]
-  (웅+|지+직|치+[직익]|삐+익?|쉬+익?|윙+|위+잉|우+웅|부+웅) (거리는|하는|대는)? (소리|거(?![려리림]))
+  (웅+|(치지|지|치|찌)+직|치+익|삐+익?|쉬+익?|윙+|위+잉|우+웅|부+웅) (거리는|하는|대는)? (소리|거(?![려리림]))
   ((background|wind|white) )?noises?, hiss(ing)?, hum(ming)?, buzz(ing)?, static
 `;
 
@@ -60,7 +60,7 @@ const SOURCE_MUSIC = words`
   (original|source) ${MUSIC}, music in the (original|source)
 `;
 const SOURCE = words`
-  (${OWN}|동?영상)의? (목소리|소리|볼륨|음량|오디오|사운드|음성), 목 소리, 말 소리, 말하는 소리, 음성, 원음
+  (${OWN}|동?영상)의? (목소리|소리|볼륨|음량|오디오|사운드|음성), ((사람|본인|출연자) )?목 소리, 말 소리, 말하는 소리, 음성, 원음
   보이스, 말(하는 [게거]|이)(?= (잘|거의|하나도|너무|좀)? (안 들|작|크|커))
   (original|source|video|clip) (audio|sound|volume), voices?, vocals?, speech, dialogue
 `;
@@ -77,7 +77,7 @@ const TARGETS: [SayTarget, RegExp][] = [
   ['source-music', SOURCE_MUSIC],
   ['bgm', MUSIC],
   ['title', words`제목, 타이틀, 헤드라인, title, headline, heading`],
-  ['caption', words`자막, 자먁, 캡션, captions?, subtitles?, subs`],
+  ['caption', words`(말|대사) 자막, 자막, 자먁, 캡션, 서브 ?타이틀, captions?, subtitles?, subs`],
   ['source', SOURCE],
 ];
 

@@ -69,3 +69,5 @@ const endingIn = (final: keyof typeof FINALS) =>
 export const PAST = endingIn('ㅆ');
 /** As in 할 거야 and 키울게. */
 export const FUTURE = endingIn('ㄹ');
+/** As in 나온 장면 and 남은 데. */
+export const SUCH = endingIn('ㄴ');

@@ -41,7 +41,7 @@ export function knowsAll(text: string, ...classes: RegExp[]): boolean {
 
 /** 컷 with a particle is the noun: 「마지막 컷을 앞으로」. */
 export const CUT = anyOf(
-  verbs`자르 잘라, 짜르 짤라, 날리 날려`,
+  verbs`자르 잘라, 짜르 짤라, 날리 날려, 제끼 제껴, 넘기 넘겨`,
   words`
     (잘라|쳐|걷어|덜어|들어|도려) ([내낼냄]|냈으면)
     컷 편집, 컷트, 커트, 컷팅, 커팅, (?<!캡)컷(?![을를은이]), 트림, 잘리게, 싹둑, 깎아, 깎, 끊어, 스킵, 건너 뛰, 생략
@@ -74,12 +74,12 @@ export const RAISE = anyOf(
 );
 export const LOWER = anyOf(verbs`내려가 내려가, 내리 내려, 낮추 낮춰`, words`낮쳐, 낮게, 다운, lower, down`);
 export const BIG = words`
-  큼직(큼직)?하게, 큼지막하게, 커다랗게, 크게, 크개, 커지게, 커졌으면, 컸으면, 크면 좋, 커야, 크고(?! .*너무)
+  큼직(큼직)?하게, 큼지막하게, 커다랗게, 왕 ?크게, 대문짝만 ?하게, 크게, 크개, 커지게, 커졌으면, 컸으면, 크면 좋, 커야, 크고(?! .*너무)
   큰 (걸|거|것|글씨|글자|사이즈|크기|§)으?로
   bigger, larger, big, large
 `;
 export const SMALL = words`
-  자그마하게, 조그맣게, 작게, 작개, 작아지게, 작아졌으면, 작았으면, 작으면 좋, 작아야
+  자그마하게, 조그맣게, 쪼[그끄]맣게, 아담하게, 작게, 작개, 작아지게, 작아졌으면, 작았으면, 작으면 좋, 작아야
   작은 (걸|거|것|글씨|글자|사이즈|크기|§)으?로
   smaller, small
 `;

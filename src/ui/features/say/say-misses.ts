@@ -41,6 +41,7 @@ const cutThen = (verb: RegExp) =>
   );
 const CUT_ORDER = words`
   (컷|장면|(부분|구간)[을를만]).*(순서|자리 바[꿔꾸꿀]|(앞|뒤|처음|끝|번째|사이)[가-힣]*로 (옮|보내|보낼|가져|당겨|빼))
+  (번째|마지막|첫) (컷|장면)[을를]? .*(앞|뒤|처음|끝)으?로$
   (컷|장면)(이랑|랑|하고|과|와) .*(컷|장면)[을를]? 바[꿔꾸꿀], (컷|장면)[을를]? (좀 )?옮[겨기길]
   (move|reorder|swap).*(cuts?|scenes?)
 `;
@@ -56,16 +57,13 @@ const TAB_NEEDLES: [tab: string, RegExp][] = [
   ['audio', words`소리, 음악, 볼륨, 브금, 효과음, 노래(?!방), 울림, 안 들[려리], sound, music, volume, bgm`],
   [
     'speed',
-    words`
-    속도, 배속, \d배, 빨리, 느리게, 빠르게, 천천히, 무음, 공백, 쉬는
-    speed, slow, fast, pauses?
-  `,
+    words`속도, 배속, \d배, 빨리, 느리게, 빠르게, 천천히, 무음, 공백, 쉬는, speed, slow, fast, pauses?`,
   ],
   [
     'layout',
     words`
-      화면, 배경(?!음), 비율, 정사각, \d대\d, 확대, 회전, (?<!되)돌[려리](?! [놔놓]), 기울, 거울, 뒤집, 반전
-      왼 쪽, 오른 쪽
+      화면, 배경(?!음), 비율, 정사각, (?<![가-힣])줌(?![가-힣]), \d대\d, 확대, 회전
+      (?<!되)돌[려리](?! [놔놓]), 기울, 거울, 뒤집, 반전, 왼 쪽, 오른 쪽
       layout, zoom, rotate
     `,
   ],
@@ -101,7 +99,7 @@ const UPLOAD = words`
 const PLATFORM = words`유튜브, 인스타(그램)?, 릴스, 틱톡, 페이스북, youtube, instagram, reels, tiktok`;
 const DRAW = words`그려, 그리`;
 /** Words that match the names of too many tools. */
-const ANY_ONE = words`다른, 새로운?, 모든, 이런, 그런, 작은, 큰, 보내, 장면`;
+const ANY_ONE = words`다른, 새로운?, 모든, 이런, 그런, 작은, 큰, (?<!내)보내, 장면`;
 const VERB_END =
   /(?:(?:해|하|할|시켜|시키)(?:[줘주라래봐].*|[고자요게]|달라.*)?|[줘주].*|[고자요게]|달라.*)$/;
 
