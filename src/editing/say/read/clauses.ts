@@ -254,7 +254,7 @@ export function splitSayClauses(request: string): SayClause[] {
 }
 
 /** 「자막이 턱에 걸려 내려줘」: a verb form that leads to the wish, after a subject. */
-const SO = words`(?<=([가-힣][이가]|자막|제목|음악|글씨) .*[가-힣])(?<![영국본단])([려여워어아해]|[어나]가)(?=\s+(?!있|없|내|버리|주|줘|보|놓|놔|두|둬|가|오|지))`;
+const SO = words`(?<=([가-힣][이가]|자막|제목|음악|글씨) .*[가-힣])(?<![영국본단])([려여워어아해]|[어나]가)(?=\s+(?!있|없|내(?![려리])|버리|주|줘|보(?!내)|놓|놔|두(?!배)|둬|가(?!운)|오(?!른)|지(?![우워])))`;
 
 /** Splits a clause into its opening statement, if any, and the wish. A remark after the wish is dropped. */
 export function wishOf(clause: string): { why: string; wish: string } {

@@ -148,7 +148,10 @@ function subjectOf(why: string, wish: string): string | null {
     (!knowsAll(before, words`화면, 유튜브에서, 티비에서, can't (read|see)`) || has(why, ABOUT_WORDING))
   )
     return null;
-  return `${found![0]}${/^\s*(?:크기|사이즈)/.test(after) && !/위|아래|자리/.test(wish) ? ' 크기' : ''}`;
+  // Some names are only recognised beside their complaint: 「말이 안 들려」.
+  const [only, ...others] = findTargets(statement).targets;
+  const name = only && others.length === 0 ? TARGET_PREFIX[only] : found![0];
+  return `${name}${/^\s*(?:크기|사이즈)/.test(after) && !/위|아래|자리/.test(wish) ? ' 크기' : ''}`;
 }
 
 const changeOf = ({ args }: Reading) => ('change' in args ? args.change : undefined);

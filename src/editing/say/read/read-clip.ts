@@ -50,6 +50,7 @@ const SHOWN = phrase`(?<=${EDGE}(에|에서|쪽|부분)?)\s+[가-힣\s]{1,20}${S
 const BEFORE_CUT = phrase`(한\s*|약\s*)?[\d.]+초\s*(정도|쯤|가량|만|를)?\s*((좀|다|싹)\s*)?${TRIM}`;
 /** Other phrasings of a trim, and the same with edge, amount and verb in this order. */
 const PHRASINGS: [RegExp, string][] = [
+  [/^(?:(?:딱|그냥|걍|일단|동?영상|한|약)\s+)+/, ''],
   [phrase`${SHOWN}(?=${BEFORE_CUT})`, ' '],
   [/^([\d.]+초)만?\s*(?:남기고|두고|살리고)\s*(?=(?:그\s*)?(?:뒤|뒷))/, '앞 $1만 남기고 '],
   [/^([\d.]+초.*[줘요라]),?\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)?$/, '$2 $1'],
@@ -194,7 +195,7 @@ const SIDEWAYS = words`
 const LEFT = words`반 시계, 시계 반대, 왼 쪽, 왼편, 좌측, 좌로, left, (counter|anti)[ -]?clockwise, ccw`;
 const RIGHT = words`시계, 오른 쪽, 오른편, 우측, 우로, right, clockwise, cw`;
 const ABOUT_TURN = words`
-  화면, 원본, 방향, 각도, 세로, 가로, 위 아래, 찍[혔혀힌었은], (핸드|휴대)?폰, 보여, 보이, 서 ?있, 바로, 제대로, 잡아, 졌, 져, 됐
+  화면, 원본, 방향, 각도, 세로, 가로, 위 아래, 찍[혔혀힌었은], (핸드|휴대)?폰, 보여, 보이, 서 ?있, 셀카, 셀피, 바로, 제대로, 잡아, 졌, 져, 됐
   screen, picture, image, footage, horizontally, over
 `;
 

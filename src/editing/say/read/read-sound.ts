@@ -169,7 +169,7 @@ export function readNoise(named: string): Reading {
     clause.replace(/(?<=제거|감소)\s*(?:기능)?\s*켜/, ''),
     CLEAN,
     DOWN,
-    words`캔슬링?, 들[려린립]`,
+    words`캔슬링?, 들[려린립], 나(?=[요네]|$)`,
   )
     ? reading('noise', {})
     : unknown();
