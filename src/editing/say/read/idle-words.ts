@@ -22,7 +22,7 @@ const A_LOT = words`
   상당히, 한층, 한결
   lot, much, way, really, very, so, even, more
 `;
-const ROUGHLY = words`일 ?듯, 정도, 쯤, 가량, 만큼, about, around`;
+const ROUGHLY = words`일 ?듯, (편|느낌)이?(?=[라에야네다]), 정도, 쯤, 가량, 만큼, about, around`;
 const HOW = words`
   뭉텅, 휙, 쭉, 쓱, 슥, 쑥, 훅, 쏙, 착, 툭, 톡, 뿅, 홱, 후딱, 냉큼, 대충, 대강, 과감하게, 과감히, 제대로, 마음껏, 맘껏,  적절히, 알맞게, 예쁘장하게, 알아서, 자동으로, 적당히, 적당하게, 시원시원하게, 깔끔하게, 깔끔히, 시원하게, 자연스럽게
 `;
@@ -56,11 +56,12 @@ const ENGLISH_GRAMMAR = words`
   an, my, our, is, are, be, should, of, for, from, in, by, at, with
 `;
 
+/** How much, when it isn't said exactly. */
+export const DEGREE = anyOf(A_LITTLE, A_LOT);
 export const IDLE = anyOf(
   THE_CLIP,
   ALL_OF_IT,
-  A_LITTLE,
-  A_LOT,
+  DEGREE,
   ROUGHLY,
   HOW,
   WHEN,

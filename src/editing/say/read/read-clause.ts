@@ -3,6 +3,7 @@ import type { SayStep } from '#shared/say-types.ts';
 import { SECONDS } from './amounts.ts';
 import { acts, complains, holdOwnText, judgesAnEdit, plainOf, statementsOf, wishOf } from './clauses.ts';
 import { holdQuotes } from './held.ts';
+import { DEGREE } from './idle-words.ts';
 import { EDGE, MIRROR, ROTATE, readRotate, readSpeed, readTrim, SPEED_WORD } from './read-clip.ts';
 import { asksForPicture, readImageAdd } from './read-image.ts';
 import { readEffectSounds, readMusic, readNoise, readSource, readSpeechCut } from './read-sound.ts';
@@ -112,13 +113,13 @@ function readPlain(plain: string): Reading[] {
 const ASPECT = words`소리, 볼륨, 음량, 크기, 사이즈, 글씨, 글자, 위치`;
 /** 「자막 너무」, 「자막 얼굴 가려」 */
 const FAULT_BEGINS = words`
-  [보읽듣]기, 너무, 넘, 좀, 왜, 눈에, 잘, 안, 거의, 하나도, 조금, 약간, 사라, 많, 심, 때문, 자꾸, 계속, 진짜, 얼굴, 작, 커, 크, 시끄, 거슬, 싫, 겹
+  [보읽듣]기, 위, 아래, 밑, 너무, 넘, 좀, 왜, 눈에, 잘, 안, 거의, 하나도, 조금, 약간, 사라, 많, 심, 때문, 자꾸, 계속, 진짜, 얼굴, 작, 커, 크, 큰, 큼, 시끄, 거슬, 싫, 겹
   가[려리]
 `;
-const SUBJECT_END = phrase`^(\s*${ASPECT})*([이가은는도을를]|\s*${FAULT_BEGINS}|\s+(is|are|\w+s)\b|[\s,.]*$)`;
+const SUBJECT_END = phrase`^(\s*${ASPECT})*([이가은는도을를]|\s*(${DEGREE}|${FAULT_BEGINS})|\s+(is|are|\w+s)\b|[\s,.]*$)`;
 /** With these words, 「줄여줘」 and 「지워줘」 ask for shorter or fewer words, not for a smaller size. */
 const ABOUT_WORDING = words`
-  길[어고다은], 긴, 많, 빨, 빠르, 느[려리], 늦, 틀[려린렸], 오타, 싱크, 안 맞
+  길[어고다은], 긴, 많(?!이), 빨, 빠르, 느[려리], 늦, 틀[려린렸], 오타, 싱크, 안 맞
   long, wrong, typo, late
 `;
 

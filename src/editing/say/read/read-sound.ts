@@ -32,7 +32,7 @@ import {
 export const TOO_LOUD = anyOf(
   TOO_BIG,
   words`
-    시끄[러럽], (?<![가-힣])[세쎄][다네], 튀[어네], (너무|넘) (세|쎄|높(?![여이임일])|강[해하한]), 귀가? 아[파프], 쩌렁, 왕왕, 귀청
+    시끄[러럽]움?, (?<![가-힣])[세쎄]([다네]|(?![가-힣])), 튀[어네], (너무|넘) (세|쎄|높(?![여이임일])|강[해하한]), 귀가? 아[파프], 쩌렁, 왕왕, 귀청
     too (loud|high|strong), (?<=(is|are) )(so |really |very |a bit |kinda )?loud, overpowering
   `,
 );
@@ -169,7 +169,7 @@ export function readNoise(named: string): Reading {
     clause.replace(/(?<=제거|감소)\s*(?:기능)?\s*켜/, ''),
     CLEAN,
     DOWN,
-    words`캔슬링?, 들[려린립], 나(?=[요네]|$)`,
+    words`캔슬링?, 들[려린립], 껴, 섞[여인], 들어[가간갔], 나(?=[요네]|$)`,
   )
     ? reading('noise', {})
     : unknown();

@@ -6,7 +6,7 @@ import { has, READ } from './words.ts';
 export type SayTarget =
   'filler' | 'pause' | 'noise' | 'bgm' | 'caption' | 'title' | 'source' | 'source-music';
 
-const SPOT = words`(부분|구간|곳|데|시간|장면|타임|텀|틈|순간|공간|것|거)들?`;
+const SPOT = words`(부분|구간|곳|데|시간|장면|타임|텀|틈|순간|공간|것|거|게(?= ))들?`;
 const MUSIC = words`
   배경 음악, 배경 노래, 배경음, 백그라운드 (뮤직|음악), 음악, 뮤직, 노래(?!방), (?<=([는한은]|피아노|기타) ?)곡(?![성식선]), 브금, 비지엠, 반주
   bgm, ((background|bg|backing) )?(music|song|soundtrack), (background|backing) track
@@ -27,7 +27,7 @@ const HUMMING = words`
 `;
 const FILLER = words`
   (?<![가-힣])(음+|어+) 소리
-  (?<![가-힣])(음+[\s,.~…·/]*(이랑)? 어+|어+[\s,.~…·/]*랑? 음+)([\s,.~…·/]+${HUM}){0,6}( 소리)?[.…]*(?![가-힣])
+  (?<![가-힣])(음+[\s,.~…·/]*(이랑)? 어+|어+[\s,.~…·/]*랑? 음+)([\s,.~…·/]+${HUM}){0,6}( 소리)?[이가을를]?[.…]*(?![가-힣])
   (쓸데 없는|불필요한|의미 없는) 말(?!풍), 군더더기( 말| 표현)?, 군말, 군소리, 추임새, 간투사
   필러( 워드| 단어)?, 말 버릇, 입 버릇, 습관어, (혀|말)[이가]? (꼬|씹)[인힌이히]는? ${SPOT}, (말 )?(더듬|버벅|머뭇|어버버|우물쭈물|웅얼)(하는|는|거리는|대는|이는) ${SPOT}, 말 더듬
   filler words?, fillers?, (um+|uh+|ah+|er+m?)'?s?
