@@ -93,7 +93,7 @@ export function judgesAnEdit(plain: string): boolean {
   const [told = ''] = at < 0 ? [] : plain.slice(at).split(/줘|주세요|부탁|[,.!?](?!\d)/);
   // 「자막이 위에 있어」 and 「느리게 재생돼요」 describe the present state and ask for nothing.
   if (
-    /(?<![수도면안야요][는도가]?\s*)(?:(?:위|아래|밑)이?(?:야|예|에|네)|있어|있네|있다|있는데|있습니다|나와|나오네|나옵니다|보여|보이네|돼|되네|됩니다)요?[\s.!~]*$/.test(
+    /(?<![수도면안야요][는도가]?\s*)(?:(?:위|아래|밑)이?(?:야|예|에|네|라)|있어|있네|있다|있는데|있습니다|나와|나오네|나옵니다|보여|보이네|돼|되네|됩니다)요?[\s.!~]*$/.test(
       plain,
     )
   )
@@ -126,7 +126,7 @@ const SENTENCE_END = words`
   [가-힣](요|네|니다), ${PAST}[어다], [없하크작많길맣세렵럽는온된린인같]다, [가-힣](더라|대요|[함됨])
 `;
 const FAULT = words`
-  작아, 작다, 커, 크다, 많아, 길어, 시끄러워?, 싫어, 싫다, 느려, 빨라, 들려, 안 보여, 거슬려, 가려
+  작아, 작다, 커, 크다, 많아, 길어, 시끄러워?, 싫어, 싫다, 느려, 빨라, 들려, 안 보여, 거슬려, 가려, (위|아래|밑)이?야
   ([루답심편]|만 ?)해, 있어, 같아, 나와
 `;
 /** 「잘 들리게」 */
@@ -148,7 +148,7 @@ const BREAK = anyOf(
 const SUBJECT = anyOf(ANY_TARGET, EDGE, words`속도, [\d.]+배속`);
 /** Phrases that look like two clauses but are one. */
 const TOGETHER = words`
-  (빼고|제외하고|남기고|두고|초만 살리고|초만? 말고)는? (나머지|다(?![시른음듬운])|전부|모두|싹)
+  (빼고|제외하고|남기고|쓰고|두고|초만 살리고|초만? 말고)는? (나머지|다(?![시른음듬운])|전부|모두|싹)
   남기고 (그 )?(뒤|뒷|앞), 초만? 남기고 (${CUT}|${REMOVE})
   (넣|깔)(어 ?주|아 ?주)?(고|되|는데),? (소리|볼륨|음량)?[은는를도]? (좀|조금|살짝)? (작게|줄여|낮게|낮춰|은은)
   (자막|제목|음악|소리|효과음|군말|잡음|부분|구간|곳|초|앞|(?<![가-힣])[음어]) ?하고, 시작하고, 끝나고
@@ -165,7 +165,7 @@ export const isBareAmount = (text: string) => knowsAll(plainOf(text), SECONDS, T
 const LEFT_ALONE = phrase`^[\s,]*${ANY_TARGET}[은는]?\s*(그대로|놔둬|냅둬|유지)(\s*(둬|두|놔|해)\S*)?[\s,.]*$`;
 const NOT_NEEDED = words`필요 없\S*$`;
 const DISLIKED = words`싫[어다]$`;
-const LEADING = /^(?:[\s,.!?;~+/&]|(?:그리고|글고|and|then|but|also|plus)(?![a-z]))+/i;
+const LEADING = /^(?:[\s,.!?;~+/&]|\d{1,2}[.)]\s|(?:그리고|글고|and|then|but|also|plus)(?![a-z]))+/i;
 
 const endsOf = (text: string, pattern: RegExp) =>
   [...text.matchAll(pattern)].map((found) => found.index + found[0].length);

@@ -61,30 +61,26 @@ const ABOUT_CLIP = anyOf(
 );
 
 const EDIT = anyOf(ADD, CUT, GROW, LESSEN, LOWER, RAISE, REMOVE, SWITCH_OFF, SWITCH_ON);
-/** Words that only specify the target or a comparison, and don't change the request. */
-const IGNORED: [RegExp, string][] = [
+const MUSIC = words`(배경 음악|음악|노래|브금)( 소리)?`;
+const VOICE = words`목소리, 말소리, 말, 소리`;
+const DROWNED = words`
+  ${MUSIC} 때문에 ${VOICE}?[이가]? (잘|거의|하나도)? 안 들[려리림립], ${MUSIC} 때문에 (정신 없|시끄|산만|집중)\S*
+  ${MUSIC}[이가] ${VOICE}[을를]? (다 )?(덮|가[려리]|묻|먹|잡아먹)\S*
+`;
+
+/** Phrases that only specify the target or a comparison, and phrasings that the readers know by a plainer one. */
+const PLAINER: [RegExp, string][] = [
   [words`(맨 )?(위|상단)(에|쪽에?|의)? (있는|나오는|큰)? (제목|글씨|글자|문구)`, '제목'],
   [words`(아래|밑|하단)(에|쪽에?|의)? (있는|나오는)? (자막|글씨|글자)(?!.*(넣|놔|놓|배치|달아))`, '자막'],
   [words`(위|아래|밑|가운데|중앙)(쪽)?(에서|에 있는(?!데))`, ''],
-  [words`(목소리|말소리|배경 음악|음악|브금)( 소리)?(보다|에 비해서?)`, ''],
-  [
-    words`
-      (배경 음악|음악|노래|브금)( 소리)? 때문에 (목소리|말소리|말|소리)?[이가]? (잘|거의|하나도)? 안 들[려리림립]
-    `,
-    '음악이 너무 커',
-  ],
-  [words`(?<=^|\s)(빨리|얼른)(?=.*(자막|제목|음악|소리|초))`, ''],
-  [
-    words`(배경 음악|음악|노래|브금)[이가] (목소리|말소리|말)[을를]? (다 )?(덮|가[려리]|묻|먹|잡아먹)\S*`,
-    '음악이 너무 커',
-  ],
+  [words`(${VOICE}|${MUSIC})(보다|에 비해서?)`, ''],
+  [words`(?<=${ANY_TARGET}) (말인데요?|있잖아요?|그[거걸])(?= )`, ''],
+  [DROWNED, '음악이 너무 커'],
   [words`(소리가 )?(지+직|치+직|웅+|윙+) ?거[리려림]\S*(?! (소리|거))`, '잡음이 심해'],
-  [
-    words`(글씨|글자|텍스트)[이가]? (반대로|거울처럼) (뒤집[혀히] )?(보[여이]|나[와오]|찍[혀혔히])`,
-    '좌우 반전',
-  ],
+  [words`${LETTERS}[이가]? (반대로|거울처럼) (뒤집[혀히] )?(보[여이]|나[와오]|찍[혀혔히])`, '좌우 반전'],
   [words`(피아노|기타|드럼|재즈|클래식|힙합)( 연주)?(?= (하나 )?(좀 )?(깔|틀))`, '$& 음악'],
   // 「자막 빨리 키워줘」 asks to hurry, and 「영상 빨리 돌려줘」 for speed.
+  [words`(?<=^|\s)(빨리|얼른)(?=.*(자막|제목|음악|소리|초))`, ''],
   [words`(?<=(줘|주세요|줄래|주라)요? )(빨리|얼른), (빨리|얼른)(?= ${EDIT})`, ''],
   [words`및`, ','],
 ];
@@ -266,7 +262,7 @@ function readClause(clause: string, carried: SayTarget | null, title: string): R
       ? quotes.bare(sign)
       : ' quoted ',
   );
-  const plain = IGNORED.reduce(
+  const plain = PLAINER.reduce(
     (rest, [pattern, plainer]) => rest.replace(pattern, plainer),
     asRequest(plainOf(text)),
   );

@@ -22,8 +22,8 @@ const GRAMMAR_SYLLABLES = `
   요용여염욤세셈셍삼쇼셔셨시신십실 래겠겟랍자라려리렴 어아워엉앙오옹습니까깡다당텐예임욥달랭길건잖 고구게께록면데네넹지나냐던
 `.replace(/\s/g, '');
 const GRAMMAR = new RegExp(`^[${GRAMMAR_SYLLABLES}]+$`);
-/** Auxiliary verbs. A word that begins like this may stand alone, as in 해 주실 수 있을까요. */
-const AUXILIARY = /^[해헤하할합텐주줘줄줭쥬줬봐보볼버있좋같돼되된될싶것거게수듯요놔둬놓두]/;
+/** Auxiliary verbs, and particles after a needless space. They may stand alone, as in 해 주실 수 있을까요. */
+const AUXILIARY = /^(?:[해헤하할합텐주줘줄줭쥬줬봐보볼버있좋같돼되된될싶것거게수듯요놔둬놓두]|[을를은는]$)/;
 
 /** Nouns that look like endings, as in 한 줄로 and 글자 수. */
 const NO_GRAMMAR = /(?:^|\s|[한두])줄(?![래랭수거]|\s*[수것거])|(?:^|[\s§])수(?!\s*[는가도]?\s*[있없])/;
