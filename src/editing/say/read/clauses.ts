@@ -87,17 +87,18 @@ const DONE = words`[가-힣]+ 줬(?!으면|음)`;
 export const acts = (text: string) => has(without(plainOf(text), ANY_TARGET, COMPLAINT, DONE), ACTION);
 const wishes = (text: string) => acts(text) || has(text, ASKING);
 
+const STATE = words`
+  (위|아래|밑)이?[야예에네라], 있어, 있네, 있다, 있는데, 있습니다, 나와, 나오네, 나옵니다, 보여, 보이네, 돼
+  되네, 됩니다
+`;
+/** 「자막이 위에 있어」 and 「느리게 재생돼요」 describe the present state and ask for nothing. */
+const IS_SO = phrase`(?<![수도면안야요][는도가]?\s*)${STATE}요?[\s.!~]*$`;
+
 /** Recognises remarks about the result of an edit, such as 「빠르게 하니까 어색해」 and 「꺼도 소리가 나와」. */
 export function judgesAnEdit(plain: string): boolean {
   const at = plain.replace(anyOf(ANY_TARGET, COMPLAINT), (found) => ' '.repeat(found.length)).search(ACTION);
   const [told = ''] = at < 0 ? [] : plain.slice(at).split(/줘|주세요|부탁|[,.!?](?!\d)/);
-  // 「자막이 위에 있어」 and 「느리게 재생돼요」 describe the present state and ask for nothing.
-  if (
-    /(?<![수도면안야요][는도가]?\s*)(?:(?:위|아래|밑)이?(?:야|예|에|네|라)|있어|있네|있다|있는데|있습니다|나와|나오네|나옵니다|보여|보이네|돼|되네|됩니다)요?[\s.!~]*$/.test(
-      plain,
-    )
-  )
-    return !has(plain, COMPLAINT, /줘|주세요/g);
+  if (has(plain, IS_SO)) return !has(plain, COMPLAINT, /줘|주세요/g);
   const verdict = told.search(COMPLAINT);
   if (verdict > 0 && /(?:면|니까|더니|서|[은는건])(?:\s|$|얼굴|너무)/.test(told.slice(0, verdict)))
     return true;
@@ -107,7 +108,7 @@ export function judgesAnEdit(plain: string): boolean {
 export const complains = (text: string) => has(plainOf(text), COMPLAINT);
 
 const NOT_THAT = words`
-    말고, 대신에?, 아니고, 아니라, (그대로|그냥|가만히?) (두고|놔두고|하고), 놔두고, 냅두고, 유지하고
+  말고, 대신에?, 아니고, 아니라, (그대로|그냥|가만히?) (두고|놔두고|하고), 놔두고, 냅두고, 유지하고
   유지한 채로?
 `;
 /** 「자르고」, but not 「광고」 or 「그리고」 */
@@ -120,22 +121,23 @@ const JOINED = words`
   (?<=[한른운인린뺀앤준]) (다음|담|뒤|후)에?(?=\s), (?<=[가-힣]{2}) 후에?(?=\s)
 `;
 const BECAUSE = words`
-  (?<![알골])[아어여워려러해커라져혀쳐돼가와나]서, 이라, 니까, [는은한인큰린른운긴던]데요?, 때문에, 가지고, 길래, 거든요?, 잖아요?
+  (?<![알골])[아어여워려러해커라져혀쳐돼가와나]서, 이라, 니까, [는은한인큰린른운긴던]데요?, 때문에, 가지고
+  길래, 거든요?, 잖아요?
 `;
 const SENTENCE_END = words`
   [가-힣](요|네|니다), ${PAST}[어다], [없하크작많길맣세렵럽는온된린인같]다, [가-힣](더라|대요|[함됨])
 `;
 const FAULT = words`
-  작아, 작다, 커, 크다, 많아, 길어, 시끄러워?, 싫어, 싫다, 느려, 빨라, 들려, 안 보여, 거슬려, 가려, (위|아래|밑)이?야
-  ([루답심편]|만 ?)해, 있어, 같아, 나와
+  작아, 작다, 커, 크다, 많아, 길어, 시끄러워?, 싫어, 싫다, 느려, 빨라, 들려, 안 보여, 거슬려, 가려
+  (위|아래|밑)이?야, ([루답심편]|만 ?)해, 있어, 같아, 나와
 `;
 /** 「잘 들리게」 */
 const SO_THAT = words`[가-힣]시(게|도록), (들리|보이|가리|겹치|않|편하|쉽|좋|있|읽히|알아보|들어오)(게|도록)`;
 /** Endings of a statement that gives the reason for the wish after it. */
 const STATED = words`
   (${BECAUSE}|${SENTENCE_END}|${FAULT}|${SO_THAT})(?=[\s,.!?~ㅠㅜ])
-  ((?<![알골])[아어려커]서|니까|[는은]데|때문에|[아어려여워네]요|잘 (들리|보이)게)(?![요는도]), (?<!\d)[.!?;\n]+
-  [.!?;\n]+(?!\d)
+  ((?<![알골])[아어려커]서|니까|[는은]데|때문에|[아어려여워네]요|잘 (들리|보이)게)(?![요는도])
+  (?<!\d)[.!?;\n]+, [.!?;\n]+(?!\d)
   so(?= )(?! (loud|huge|tiny))
 `;
 const BREAK = anyOf(
@@ -254,7 +256,9 @@ export function splitSayClauses(request: string): SayClause[] {
 }
 
 /** 「자막이 턱에 걸려 내려줘」: a verb form that leads to the wish, after a subject. */
-const SO = words`(?<=([가-힣][이가]|자막|제목|음악|글씨) .*[가-힣])(?<![영국본단])([려여워어아해]|[어나]가)(?=\s+(?!있|없|내(?![려리])|버리|주|줘|보(?!내)|놓|놔|두(?!배)|둬|가(?!운)|오(?!른)|지(?![우워])))`;
+const SO = words`
+  (?<=([가-힣][이가]|자막|제목|음악|글씨) .*[가-힣])(?<![영국본단])([려여워어아해]|[어나]가)(?=\s+(?!있|없|내(?![려리])|버리|주|줘|보(?!내)|놓|놔|두(?!배)|둬|가(?!운)|오(?!른)|지(?![우워])))
+`;
 
 /** Splits a clause into its opening statement, if any, and the wish. A remark after the wish is dropped. */
 export function wishOf(clause: string): { why: string; wish: string } {

@@ -64,7 +64,8 @@ const EDIT = anyOf(ADD, CUT, GROW, LESSEN, LOWER, RAISE, REMOVE, SWITCH_OFF, SWI
 const MUSIC = words`(배경 음악|음악|노래|브금)( 소리)?`;
 const VOICE = words`목소리, 말소리, 말, 소리`;
 const DROWNED = words`
-  ${MUSIC} 때문에 ${VOICE}?[이가]? (잘|거의|하나도)? 안 들[려리림립], ${MUSIC} 때문에 (정신 없|시끄|산만|집중)\S*
+  ${MUSIC} 때문에 ${VOICE}?[이가]? (잘|거의|하나도)? 안 들[려리림립]
+  ${MUSIC} 때문에 (정신 없|시끄|산만|집중)\S*
   ${MUSIC}[이가] ${VOICE}[을를]? (다 )?(덮|가[려리]|묻|먹|잡아먹)\S*
 `;
 
@@ -109,8 +110,8 @@ function readPlain(plain: string): Reading[] {
 const ASPECT = words`소리, 볼륨, 음량, 크기, 사이즈, 글씨, 글자, 위치`;
 /** 「자막 너무」, 「자막 얼굴 가려」 */
 const FAULT_BEGINS = words`
-  [보읽듣]기, 위, 아래, 밑, 너무, 넘, 좀, 왜, 눈에, 잘, 안, 거의, 하나도, 조금, 약간, 사라, 많, 심, 때문, 자꾸, 계속, 진짜, 얼굴, 작, 커, 크, 큰, 큼, 시끄, 거슬, 싫, 겹
-  가[려리]
+  [보읽듣]기, 위, 아래, 밑, 너무, 넘, 좀, 왜, 눈에, 잘, 안, 거의, 하나도, 조금, 약간, 사라, 많, 심, 때문, 자꾸
+  계속, 진짜, 얼굴, 작, 커, 크, 큰, 큼, 시끄, 거슬, 싫, 겹, 가[려리]
 `;
 const SUBJECT_END = phrase`^(\s*${ASPECT})*([이가은는도을를]|\s*(${DEGREE}|${FAULT_BEGINS})|\s+(is|are|\w+s)\b|[\s,.]*$)`;
 /** With these words, 「줄여줘」 and 「지워줘」 ask for shorter or fewer words, not for a smaller size. */

@@ -14,17 +14,19 @@ const BOTH_ENDS = words`
   both (ends|sides), each (end|side), (start|beginning|first) and (the )?(end|last)
 `;
 const START = words`
-  앞, 처음, 첨, 첫머리, 앞머리, 앞단, 머리 부분, 시작점, 시작(하자마자|하고|하는|할 때)?, 초반부?, 도입부?, 인트로, 오프닝, 첫, 초입
+  앞, 처음, 첨, 첫머리, 앞머리, 앞단, 머리 부분, 시작점, 시작(하자마자|하고|하는|할 때)?, 초반부?, 도입부?
+  인트로, 오프닝, 첫, 초입
   first, start, beginning, intro, opening, front
 `;
 const END = words`
-  뒤, 뒷, 끝(나기 전|나는|날 때)?, 마지막(?!으로), 후반부?, 엔딩, 아웃트로, 막판, 말미, 끝자락, 끄트머리, 꼬리, 마무리
+  뒤, 뒷, 끝(나기 전|나는|날 때)?, 마지막(?!으로), 후반부?, 엔딩, 아웃트로, 막판, 말미, 끝자락, 끄트머리, 꼬리
+  마무리
   last, end, ending, final, outro, tail, back
 `;
 export const EDGE = anyOf(BOTH_ENDS, START, END);
 const ABOUT_EDGE = words`
-  (검은|까만|빈|하얀) 화면, 부분, 구간, 장면, 컷, 남는, 나오는, 비는, 의미 없는, 멍 때리는, 부터, 쪽, 맨, 제일, 가장, 각각, 씩, 짜리, 간
-  분량, 있는, 인사하는, 인사, 약, 대략, 그래, (에 )?꺼
+  (검은|까만|빈|하얀) 화면, 부분, 구간, 장면, 컷, 남는, 나오는, 비는, 의미 없는, 멍 때리는, 부터, 쪽, 맨, 제일
+  가장, 각각, 씩, 짜리, 간, 분량, 있는, 인사하는, 인사, 약, 대략, 그래, (에 )?꺼
   off, out, away, very, each, part
 `;
 const TRIM = anyOf(CUT, REMOVE, LESSEN, verbs`버리 버려`, words`다듬, 정리, shorten, drop`);
@@ -112,20 +114,23 @@ const SPEED = words`(재생 )?(속도감?|빠르기|스피드|템포), 배속, s
 /** 「너무 빨리 지나가」 is a complaint, and 「너무 빨리 해 줘」 a wish. */
 const PASSES = words`지나[가간]|넘어[가간]|나[오와온]|흘러|말[하해]|재생[되돼된]`;
 export const TOO_SLOW = words`
-  (너무|넘|좀) 느[려리린립](?!게), (너무|넘) (느리게|천천히)(?= ${PASSES}), 느려(?![지졌]), 느리[네다], 느림, 느린(?= (것|거|듯|데|편|느낌))
+  (너무|넘|좀) 느[려리린립](?!게), (너무|넘) (느리게|천천히)(?= ${PASSES}), 느려(?![지졌]), 느리[네다], 느림
+  느린(?= (것|거|듯|데|편|느낌))
   too slow
 `;
 export const TOO_FAST = words`
-  (너무|넘|좀) (빨라|빠[르른릅](?![게기])), (너무|넘) (빠르게|빨리)(?= ${PASSES}), 빨라(?![지졌]), 빠르[네다], 빠름, 빠른(?= (것|거|듯|데|편|느낌))
+  (너무|넘|좀) (빨라|빠[르른릅](?![게기])), (너무|넘) (빠르게|빨리)(?= ${PASSES}), 빨라(?![지졌]), 빠르[네다]
+  빠름, 빠른(?= (것|거|듯|데|편|느낌))
   too (fast|quick)
 `;
 export const FAST = words`
-  빠르게, 빨리 감기, 빨리(?= (감|재생|돌|가|넘어|말)), (?<=(더|좀|배로?|영상|말|속도|템포) )빨리, 빨라지게, 빨라졌으면
-  빨랐으면, 속도감 있게, 스피디하게
+  빠르게, 빠른 (속도|템포), 빨리 감기, 빨리(?= (감|재생|돌|가|넘어|말))
+  (?<=(더|좀|배로?|영상|말|속도|템포) )빨리, 빨라지게, 빨라졌으면, 빨랐으면, 속도감 있게, 스피디하게
   faster, quicker, fast, speed( \w+){0,2} up
 `;
 export const SLOW = words`
-  느리게, 천천히, 느긋하게, 여유 ?(있|롭)게, 느려지게, 느려졌으면, 느렸으면, ${verbs`늦추 늦춰`}, 슬로우? 모션, 슬로우, 슬로모
+  느리게, 느린 (속도|템포), 천천히, 느긋하게, 여유 ?(있|롭)게, 느려지게, 느려졌으면, 느렸으면
+  ${verbs`늦추 늦춰`}, 슬로우? 모션, 슬로우, 슬로모
   slower, slow( ?mo(tion)?)?, slowly
 `;
 export const USUAL_SPEED = words`
@@ -174,7 +179,7 @@ export function readSpeed(typed: string): Reading {
 // ── Turns ───────────────────────────────────────────────────────────────────────────────────────────────
 
 export const ROTATE = words`
-  회전(시켜|시키)?, (?<!되)${verbs`돌리 돌려`}, 로테이트, turn(?=.*(\d도|left|right|clockwise))
+  회전(시켜|시키)?, (?<!되)${verbs`돌리 돌려`}, 로테이트, (?<![a-z])turn(?=.*(\d도|left|right|clockwise))
   rotate, rotation
 `;
 const FLIP = words`
@@ -183,7 +188,8 @@ const FLIP = words`
 `;
 const UPSIDE = words`거꾸로, 뒤집[혀혔힌히]?, 반전(시켜)?, upside[ -]down, flip(ped)?`;
 export const MIRROR = words`
-  (좌우|양 옆)[를을로가이]? (반전(시켜)?|대칭|반대|거꾸로|뒤집[혀혔힌히]?|바꿔|바뀌[어었]?|바뀐), 거울( 모드|처럼), 미러링
+  (좌우|양 옆)[를을로가이]? (반전(시켜)?|대칭|반대|거꾸로|뒤집[혀혔힌히]?|바꿔|바뀌[어었]?|바뀐)
+  거울( 모드|처럼), 미러링
   mirror(ed)?, flip( \w+){0,2} horizontally
 `;
 /** The picture can only be turned by quarters, so a request for a small turn is refused. */
@@ -195,7 +201,8 @@ const SIDEWAYS = words`
 const LEFT = words`반 시계, 시계 반대, 왼 쪽, 왼편, 좌측, 좌로, left, (counter|anti)[ -]?clockwise, ccw`;
 const RIGHT = words`시계, 오른 쪽, 오른편, 우측, 우로, right, clockwise, cw`;
 const ABOUT_TURN = words`
-  화면, 원본, 방향, 각도, 세로, 가로, 위 아래, 찍[혔혀힌었은], (핸드|휴대)?폰, 보여, 보이, 서 ?있, 셀카, 셀피, 바로, 제대로, 잡아, 졌, 져, 됐
+  화면, 원본, 방향, 각도, 세로, 가로, 위 아래, 찍[혔혀힌었은], (핸드|휴대)?폰, 보여, 보이, 서 ?있, 셀카, 셀피
+  바로, 제대로, 잡아, 졌, 져, 됐
   screen, picture, image, footage, horizontally, over
 `;
 

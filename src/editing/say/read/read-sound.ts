@@ -32,7 +32,8 @@ import {
 export const TOO_LOUD = anyOf(
   TOO_BIG,
   words`
-    시끄[러럽]움?, (?<![가-힣])[세쎄]([다네]|(?![가-힣])), 튀[어네], (너무|넘) (세|쎄|높(?![여이임일])|강[해하한]), 귀가? 아[파프], 쩌렁, 왕왕, 귀청
+    시끄[러럽]움?, (?<![가-힣])[세쎄]([다네]|(?![가-힣])), 튀[어네]
+    (너무|넘) (세|쎄|높(?![여이임일])|강[해하한]), 귀가? 아[파프], 쩌렁, 왕왕, 귀청
     too (loud|high|strong), (?<=(is|are) )(so |really |very |a bit |kinda )?loud, overpowering
   `,
 );
@@ -55,8 +56,8 @@ export const QUIETER = words`
 const UP = anyOf(BIG, GROW, RAISE, LOUDER);
 const DOWN = anyOf(SMALL, LESSEN, LOWER, QUIETER);
 const LEVEL = words`
-  크기, 레벨, 마이크, 녹음(된|한), 틀어, 말하는, 세기, 들리게, 들려, 들리, (뒤에 )?(깔린|깔리는|깔려|나오는|들리는)
-  배경
+  크기, 레벨, 마이크, 녹음(된|한), 틀어, 말하는, 세기, 들리게, 깔리게, 들려, 들리
+  (뒤에 )?(깔린|깔리는|깔려|나오는|들리는), 배경
   level, background
 `;
 const MUTE = words`음소거, 뮤트, 안 들리게, 안 나게, mute`;
@@ -89,7 +90,8 @@ const KIND = words`
   몽환적인, 유쾌한, 피아노, 기타, 드럼, 우쿨렐레, 로파이, 힙합, 어쿠스틱, 디스코, 레트로
 `;
 const MOOD = words`
-  (잘 )?어울리는, 적당한, 괜찮은, 좋은, 분위기( 있는|에 맞는)?, 느낌, 아무 거나, 아무, 하나, 뭐라도, 소리 나는, 골라서?, 뒤에
+  (잘 )?어울리는, 적당한, 괜찮은, 좋은, 분위기( 있는|에 맞는)?, 느낌, 아무 거나, 아무, 하나, 뭐라도, 소리 나는
+  골라서?, 뒤에
   nice, fitting, behind, under
 `;
 
@@ -128,8 +130,8 @@ export function readEffectSounds(clause: string): Reading | null {
 }
 
 export const TIDY = words`
-  정리, 편집, 압축, 최소화, (?<![가-힣])잡(?=[자을죠]), (이어|딱딱|바짝)? ?붙여, 당겨, 다듬, 잡아, 잡고, 걸러, 거르, 안 들리게, 안 나오게, 안 나게, 짧게
-  타이트하게
+  정리, 편집, 압축, 최소화, (?<![가-힣])잡(?=[자을죠]), (이어|딱딱|바짝)? ?붙여, 당겨, 다듬, 잡아, 잡고, 걸러
+  거르, 안 들리게, 안 나오게, 안 나게, 짧게, 타이트하게
   tighten( up)?, shorten, clean( up| out)?, tidy( up)?, fix, filter( out)?, edit out, cancel, suppress
   reduction, removal
 `;
@@ -140,7 +142,7 @@ const AMOUNT = words`
 `;
 const ALL_OVER = words`
   최대한, 말과, 중간 중간, 사이 사이, 중간, 사이, 군데 군데, 말 할 때, 말 하면서, 말 하는, 자꾸, 계속, 있는
-  들어간, 들리는, 섞인, 나는, 긴, 같은 (거|것|말|소리), 이런 (거|것|말), 부분, 구간, 뒤에, 찾아
+  들어간, 들리는, 섞인, 나는, 긴, 같은 (거|것|말|소리), 이런 (거|것|말), 부분, 구간, 뒤에, 찾아, 골라서?
   out, there, those, these, words?, between( sentences| words)?, where, says?, every
 `;
 /** Words that call something a nuisance, which is a request to remove it. */

@@ -33,7 +33,8 @@ const sized = (verbs: RegExp) => new RegExp(`(?<=(?:크기|사이즈|size)[^,고
 export const BIGGER = anyOf(BIG, GROW, sized(RAISE), words`확대, enlarge, huge, (scale|bump) up`);
 export const SMALLER = anyOf(SMALL, LESSEN, sized(LOWER), words`축소, shrink, tiny, scale down`);
 const HARD_TO_READ = words`
-  잘 안 (보[여임입]|보이(?!게)|읽[혀히]), 눈에 (잘 )?안 (들어|띄), 못 읽, 안 읽[혀히], 읽기가? (힘들|힘드|어려|어렵)
+  잘 안 (보[여임입]|보이(?!게)|읽[혀히]), 눈에 (잘 )?안 (들어|띄), 못 읽, 안 읽[혀히]
+  읽기가? (힘들|힘드|어려|어렵)
   hard to read, (can't|cannot|can barely) read
 `;
 const SIZE_AMOUNT = words`\d, [두세네] (단계|칸)`;
@@ -119,7 +120,8 @@ const ABOUT_PLACE = words`
 
 export const HIDE = anyOf(
   words`
-    안 (보이|나오|뜨)(게|도록), (보이|나오|뜨)지 않(게|도록), 안 (보였|나왔)으면, ${verbs`숨기 숨겨, 감추 감춰, 날리 날려`}, 비활성화
+    안 (보이|나오|뜨)(게|도록), (보이|나오|뜨)지 않(게|도록), 안 (보였|나왔)으면
+    ${verbs`숨기 숨겨, 감추 감춰, 날리 날려`}, 비활성화
     hide
   `,
   SWITCH_OFF,

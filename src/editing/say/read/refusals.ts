@@ -9,7 +9,7 @@ import { GRIPE, has, without } from './words.ts';
 
 export const UNDO = words`
   취소, 되돌[려리릴], 되살[려리], (지운|뺀|없앤|자른|날린) \S+ (다시 )?(살려|살리), 원래대로, 원상 복구, 복구
-  복원, 이전으로, 이전 상태, 아까대로, 아까처럼
+  복원, 이전으로, (방금|아까|조금) 전으로, 이전 상태, 아까대로, 아까처럼
   (방금|아까) (한|했던|바꾼|고친|자른)? [거것꺼걸](?! ?(보다|처럼|만큼)), 롤백, 언두, 무르
   undo, revert, restore, go back
 `;
@@ -45,7 +45,9 @@ const NO_NEED = phrase`\b(i )?(don'?t|do not) (need|want) (?=${OWN_TARGET}[.!\s]
 
 /** 「좌우 바뀐 거 원래대로」 asks for no undo. */
 const TURNED_BACK = words`(?<=(바뀐|뒤집힌|돌아간|누운) (거|것|걸|게)?)\s*원래대로( 돌려)?`;
-const DEAL_WITH = words`어떻게 (좀 )?해 ?(줘|주)\S*, (?<=(잡음|소음|소리) (좀 )?)어떻게 (좀 )?안 (되|돼|될)\S*`;
+const DEAL_WITH = words`
+  어떻게 (좀 )?해 ?(줘|주)\S*, (?<=(잡음|소음|소리) (좀 )?)어떻게 (좀 )?안 (되|돼|될)\S*
+`;
 /** 「더 밑으로 못 내려?」 */
 const COULD_YOU_NOT = words`(?<![가-힣])못 (?=[가-힣]+ ?\?)`;
 const UNLIKED = words`(나오|보이|들리|있)는 (게|거|것)이? (싫|별로)\S*`;

@@ -60,12 +60,11 @@ export function verbs({ raw }: TemplateStringsArray): RegExp {
   return anyEntry(forms);
 }
 
-/** Matches any syllable with the given final consonant. */
+/** All syllables without a final consonant, from 가 to 히. */
+const OPEN = Array.from({ length: 399 }, (_, at) => String.fromCharCode('가'.charCodeAt(0) + at * 28));
 const endingIn = (final: keyof typeof FINALS) =>
-  new RegExp(
-    `[${Array.from({ length: 399 }, (_, at) => closed(String.fromCharCode(0xac00 + at * 28), final)).join('')}]`,
-  );
-/** As in 했다, 왔어 and 켰는데. */
+  new RegExp(`[${OPEN.map((syllable) => closed(syllable, final)).join('')}]`);
+/** Matches any syllable that ends in ㅆ, as in 했다, 왔어 and 켰는데. */
 export const PAST = endingIn('ㅆ');
 /** As in 할 거야 and 키울게. */
 export const FUTURE = endingIn('ㄹ');

@@ -89,6 +89,7 @@ function cuttingRows(plain: string, rows: readonly PaletteRow[]): PaletteRow[] {
 
 /** 「끝에 구독 화면 넣어줘」 */
 const END_CARD = words`(끝|마지막)에 .*(화면|인사|문구) ${ADD}`;
+const DOWNLOAD = words`다운 ?받, 내려 ?받`;
 /** Requests to upload. 「자막 올려줘」 isn't one: it asks to move the captions up. */
 const UPLOAD = words`
   (유튜브|인스타|틱톡|쇼츠|페이스북|페북|블로그|카톡|메일|폰|카카오톡|친구|가족)\S* (바로 )?(${RAISE}|보[내낼]|공유)
@@ -151,6 +152,7 @@ function suggestSayTabs(
     has(plain, UNDO) && control('undo'),
     // Without a connected account, the video is exported here and uploaded by hand.
     has(plain, UPLOAD) && (control('upload') ?? control('exportOne')),
+    has(plain, DOWNLOAD) && control('exportOne'),
     has(plain, BETWEEN_CUTS) && rowOfTab(rows, 'transition'),
     has(plain, END_CARD) && rowOfTab(rows, 'clip'),
     ...ofTabs,

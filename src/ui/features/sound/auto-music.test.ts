@@ -52,3 +52,14 @@ test.each([
   }
   expect([...found].sort()).toEqual(ids);
 });
+
+test('「음악 켜줘」 keeps the music that the clip has', async () => {
+  vi.stubGlobal('qxDesktop', { shorts: { listBgmTracks: () => [{ id: 'disco', source: 'bundled' }] } });
+  const clip = {
+    ...sampleProject.clips[0]!,
+    design: { bgm: { id: 'waltz', volume: 0.2, fade: true, ducking: true } },
+  };
+  const context = { project: sampleProject, clip, cutsLocked: false, layersLocked: false };
+  const step = { intent: 'bgm-add' as const, args: { size: 'normal' as const }, text: '음악 켜줘' };
+  expect(await addMusic(step, context)).toEqual({ why: expect.any(String) });
+});
