@@ -52,8 +52,7 @@ test('short bodies still fade, and levels stay in their range', () => {
   expect(buildAudioFadeFilter(0.2, { fadeIn: true, fadeOut: true })).toBe(
     ',afade=t=in:st=0:d=0.28,afade=t=out:st=0.25:d=0.25',
   );
-  expect([2.5, undefined, 1, 0, 1.234].map(buildSourceVolumeFilter)).toEqual([
-    '',
+  expect([undefined, 1, 0, 1.23].map(buildSourceVolumeFilter)).toEqual([
     '',
     '',
     ',volume=0.000',

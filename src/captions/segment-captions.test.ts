@@ -7,8 +7,8 @@ import {
   expandSegmentByIncludedCaptions,
   getRenderableSegmentCaptions,
   hasCaptionLines,
+  linesWithin,
   markExcludedCaptions,
-  normalizeSegmentCaptions,
 } from './segment-captions.ts';
 
 const line = (startSeconds: number, endSeconds: number, text: string, more: PayloadCaption = {}) => ({
@@ -23,13 +23,13 @@ const cut = (durationSeconds: number, lines: PayloadCaption[], more: Partial<Cap
   startSeconds: 100,
   endSeconds: 100 + durationSeconds,
   durationSeconds,
-  captions: normalizeSegmentCaptions(lines, durationSeconds),
+  captions: linesWithin(lines, durationSeconds),
   ...more,
 });
 
 test('a line is pressed into its cut while its words stay on the sound', () => {
   const words = [{ text: '안녕', from: 0, to: 0.2 }];
-  expect(normalizeSegmentCaptions([line(9.8, 12, ' 안녕 ', { words, id: 'a' })], 10)).toEqual([
+  expect(linesWithin([line(9.8, 12, ' 안녕 ', { words, id: 'a' })], 10)).toEqual([
     {
       startSeconds: 9.5,
       endSeconds: 10,
@@ -39,8 +39,8 @@ test('a line is pressed into its cut while its words stay on the sound', () => {
       sourceIndex: 0,
     },
   ]);
-  const ends = [line(2, 2.1, '가'), { startSeconds: 4, text: '나' }, { text: '다', words }, null];
-  expect(normalizeSegmentCaptions(ends as PayloadCaption[], 10)).toEqual([
+  const ends = [line(2, 2.1, '가'), { startSeconds: 4, text: '나' }, { text: '다', words }];
+  expect(linesWithin(ends, 10)).toEqual([
     { startSeconds: 2, endSeconds: 2.45, text: '가', sourceIndex: 0 },
     { startSeconds: 4, endSeconds: 5, text: '나', sourceIndex: 1 },
     { startSeconds: 0, endSeconds: 1, text: '다', sourceIndex: 2 },
@@ -65,7 +65,7 @@ test('hidden and empty lines stay as silent speech and keep the cut from using i
 test('an excluded line takes its time out of the cut', () => {
   const lines = [line(0.5, 2, '가', { id: 'a' }), line(2, 4, '나'), line(4.5, 6, '다'), line(6, 6.3, '라')];
   const whole = cut(6.3, lines, { captionsExcludedMarked: true });
-  whole.captions = markExcludedCaptions(whole.captions, ['1']);
+  whole.captions = markExcludedCaptions(whole.captions, [1]);
   const pieces = expandSegmentByIncludedCaptions(whole, []);
   expect(
     pieces.map(({ id, startSeconds, endSeconds, text }) => [id, startSeconds, endSeconds, text]),

@@ -4,8 +4,7 @@
  * back, so that they stay on the sound.
  */
 
-import { clamp, looseNumber } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { clamp } from '#shared/numbers.ts';
 import type {
   CaptionedCut,
   CutCaption,
@@ -35,61 +34,44 @@ const filled = <Item>(list: readonly Item[] | undefined | null): list is readonl
   Array.isArray(list) && list.length > 0;
 
 /** Limits the lines of a cut to its length. Applying it twice changes nothing more. */
-export function normalizeSegmentCaptions(
-  lines: readonly PayloadCaption[] | null | undefined,
-  cutDuration: number,
-): CutCaption[] {
-  if (!Array.isArray(lines)) return [];
-  return lines.flatMap((line: PayloadCaption, position) =>
-    asRecord(line) ? (normalizeLine(line, position, cutDuration) ?? []) : [],
-  );
+export function linesWithin(lines: readonly PayloadCaption[] = [], cutDuration: number): CutCaption[] {
+  return lines.flatMap((line, position) => lineWithin(line, position, cutDuration) ?? []);
 }
 
-function normalizeLine(line: PayloadCaption, position: number, cutDuration: number): CutCaption | null {
-  const received = looseNumber(line.startSeconds);
+function lineWithin(line: PayloadCaption, position: number, cutDuration: number): CutCaption | null {
+  const { startSeconds: received = Number.NaN, id, words: sent, cues, mergedCaptionIds } = line;
   const startSeconds = clamp(received || 0, 0, Math.max(0, cutDuration - START_ROOM_SECONDS));
-  const wantedEnd = looseNumber(line.endSeconds) || startSeconds + DEFAULT_LINE_SECONDS;
+  const wantedEnd = line.endSeconds || startSeconds + DEFAULT_LINE_SECONDS;
   const endSeconds = Math.min(cutDuration, Math.max(startSeconds + MIN_LINE_SECONDS, wantedEnd));
   if (!(endSeconds > startSeconds)) return null;
 
-  const id = line.id ? { id: String(line.id) } : {};
   const place = {
-    sourceIndex: Number.isInteger(line.sourceIndex) ? line.sourceIndex! : position,
-    ...(line.excluded === true && { excluded: true as const }),
+    sourceIndex: line.sourceIndex ?? position,
+    ...(line.excluded && { excluded: true as const }),
   };
   const text = normalizeCaptionText(line.text);
-  if (!text || line.hidden === true || line.silent === true) {
-    return { startSeconds, endSeconds, text: '', silent: true, ...id, ...place };
+  if (!text || line.hidden || line.silent) {
+    return { startSeconds, endSeconds, text: '', silent: true, ...(id && { id }), ...place };
   }
-  // One invalid word makes the word times of the whole line useless.
-  const usable = filled(line.words) && line.words.every(asRecord) ? line.words : undefined;
-  const { words } = shiftCaptionWords({ words: usable }, startSeconds - received);
+  const { words } = shiftCaptionWords({ words: sent }, startSeconds - received);
   return {
     startSeconds,
     endSeconds,
     text,
-    ...(line.hand === true && { hand: true as const }),
-    ...id,
-    ...(filled(line.cues) && { cues: line.cues }),
+    ...(line.hand && { hand: true as const }),
+    ...(id && { id }),
+    ...(cues && { cues }),
     ...(words && { words }),
-    ...(Array.isArray(line.mergedCaptionIds) && { mergedCaptionIds: line.mergedCaptionIds.map(String) }),
-    ...(line.continues === true && { continues: true as const }),
+    ...(mergedCaptionIds && { mergedCaptionIds }),
+    ...(line.continues && { continues: true as const }),
     ...place,
   };
 }
 
-function normalizeExcludedCaptionIndexes(indexes: unknown, bound: number): Set<number> {
-  if (!Array.isArray(indexes)) return new Set();
-  return new Set(
-    indexes.map(looseNumber).filter((index) => Number.isInteger(index) && index >= 0 && index < bound),
-  );
-}
-
 /** Stores on each line whether the user excluded it. Later steps drop lines, so the indexes wouldn't match any more. */
-export function markExcludedCaptions(lines: CutCaption[], indexes: unknown): CutCaption[] {
-  const excluded = normalizeExcludedCaptionIndexes(indexes, Number.MAX_SAFE_INTEGER);
-  if (excluded.size === 0) return lines;
-  return lines.map((line) => (excluded.has(line.sourceIndex!) ? { ...line, excluded: true } : line));
+export function markExcludedCaptions(lines: CutCaption[], excluded: readonly number[]): CutCaption[] {
+  if (excluded.length === 0) return lines;
+  return lines.map((line) => (excluded.includes(line.sourceIndex!) ? { ...line, excluded: true } : line));
 }
 
 /**
@@ -101,15 +83,14 @@ export function expandSegmentByIncludedCaptions<Cut extends CaptionedCut>(
   silenceMap: readonly SilenceInterval[],
 ): Cut[] {
   const lines = alignCueCutsToSpeech(
-    normalizeSegmentCaptions(cut.captions, cut.durationSeconds),
+    linesWithin(cut.captions, cut.durationSeconds),
     cut.startSeconds,
     silenceMap,
   );
-  const indexes = cut.captionsExcludedMarked
-    ? null
-    : normalizeExcludedCaptionIndexes(cut.excludedCaptionIndexes, lines.length);
   const isExcluded = (line: CutCaption, position: number) =>
-    indexes ? indexes.has(position) : line.excluded === true;
+    cut.captionsExcludedMarked
+      ? line.excluded === true
+      : (cut.excludedCaptionIndexes ?? []).includes(position);
   if (!lines.some(isExcluded)) return [cut];
 
   return lines.flatMap((line, position) => {
@@ -166,7 +147,7 @@ export function getRenderableSegmentCaptions(
   cut: Pick<CaptionedCut, 'durationSeconds' | 'captions' | 'text'>,
 ): CutCaption[] {
   const duration = Math.max(0, cut.durationSeconds);
-  const lines = normalizeSegmentCaptions(cut.captions, duration);
+  const lines = linesWithin(cut.captions, duration);
   const text = normalizeCaptionText(cut.text);
   if (lines.length === 0 && text) {
     return [{ startSeconds: 0, endSeconds: Math.max(DEFAULT_LINE_SECONDS, duration), text }];

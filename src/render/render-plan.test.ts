@@ -67,9 +67,9 @@ test('tells the shape of the source as the clip shows it, or of a higher second 
   expect((await plan(sent, {}, { placeSourceAspect: async () => 4 })).sourceAspect).toBe(0.5);
   expect(await plan(sent)).not.toHaveProperty('sourceAspect');
   const cameras = payload({}, [cut(10, 30), cut(40, 60, { angle: { path: '/side.mp4', offset: 0 } })]);
-  const normalizeSegmentAngle = (angle: unknown) => angle as SegmentAngle;
+  const angleFile = (angle: unknown) => angle as SegmentAngle;
   const placeSourceAspect = async (path: unknown) => (path === '/side.mp4' ? 1 : 2);
-  expect((await plan(cameras, {}, { normalizeSegmentAngle, placeSourceAspect })).sourceAspect).toBe(1);
+  expect((await plan(cameras, {}, { angleFile, placeSourceAspect })).sourceAspect).toBe(1);
 });
 
 const PREVIEW = { width: 270, height: 480 };

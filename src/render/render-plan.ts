@@ -19,16 +19,14 @@ import { remapLayerTimes } from '#layers/model/layer-times.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { CanDrawLayerFile } from '#media/layer-files.ts';
 import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
-import type { Narration } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
-import type { PayloadCandidate, RenderPayload } from '#shared/render/render-payload.ts';
+import type { Layout, Narration } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 
 import type { PlanSegment, RenderPlan, Size } from '#shared/render/render-types.ts';
 import { NARRATION_GONE_MESSAGE } from '#shared/speech.ts';
 
 import { getSpedUpDuration } from '#timing/playback-speed.ts';
 import { applySegmentRates } from '#timing/segment-speed.ts';
-import { normalizeSilenceTrimMode } from '#timing/segment-trim.ts';
 import { resolveIntroCover } from './cover-rules.ts';
 import { type CutOptions, getCandidateSegments, limitSegmentsForPreview } from './cuts/render-cuts.ts';
 import { dedupeRenderSegments } from './cuts/render-segment-dedupe.ts';
@@ -40,7 +38,7 @@ export interface RenderPlanServices {
   sourceMediaInfo: MediaProbe['sourceMediaInfo'];
   placeSourceAspect: MediaProbe['placeSourceAspect'];
   ensureSilenceMap: SoundMeasures['ensureSilenceMap'];
-  normalizeSegmentAngle: CutOptions['normalizeSegmentAngle'];
+  angleFile: CutOptions['angleFile'];
   /** Copies of a source without music or with quieter music. They are only looked up here, not created. */
   plates: {
     findVoiceOnlyFor(videoPath: string): Promise<string | null>;
@@ -95,10 +93,9 @@ async function highestShown(
 export function createRenderPlanner(services: RenderPlanServices): CreateShortsRenderPlan {
   return async function createShortsRenderPlan(payload, options = {}) {
     const { videoPath, musicRemovalWarning } = await chooseSource(payload, services.plates);
-    const candidate = (asRecord(payload.candidate) ?? {}) as PayloadCandidate;
+    const { candidate = {}, silenceTrimMode = 'off' } = payload;
     const sourceMediaInfo = await services.sourceMediaInfo(videoPath);
     const mediaDurationSeconds = sourceMediaInfo?.durationSeconds ?? null;
-    const silenceTrimMode = normalizeSilenceTrimMode(payload.silenceTrimMode);
     const measuredSilenceMap = await services.ensureSilenceMap(videoPath, mediaDurationSeconds);
     const silenceMap = silenceTrimMode === 'off' ? [] : measuredSilenceMap;
 
@@ -107,7 +104,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
       trimMode: silenceTrimMode,
       silenceMap,
       clipMirror: payload.mirror,
-      normalizeSegmentAngle: services.normalizeSegmentAngle,
+      angleFile: services.angleFile,
     });
     const { preview, maxBodySeconds = 0 } = options;
     const limited = preview === true && Number.isFinite(maxBodySeconds) && maxBodySeconds > 0;
@@ -118,7 +115,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
     const background = normalizeBackgroundImage(payload.backgroundImage, services.backgrounds);
     const drawable = await drawableLayers(payload.layers, services);
 
-    const words = Array.isArray(payload.precisionWords) ? payload.precisionWords : [];
+    const { precisionWords: words = [] } = payload;
     const unique = dedupeRenderSegments(requestedSegments);
     const { segments: precise, changes } = adjustSegmentBoundariesWithPrecision(unique, words);
     const { allowed, segmentLayoutWarnings } = checkLayouts(precise, payload.layout);
@@ -127,7 +124,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
     const durationSeconds = getSegmentsDuration(segments);
     const sourceAspect = await highestShown(segments, payload, videoPath, services.placeSourceAspect);
 
-    const sentCuts = Array.isArray(candidate.segments) ? candidate.segments : [];
+    const { segments: sentCuts = [] } = candidate;
     const layers = remapLayerTimes(drawable.layers, sentCuts, segments, playbackSpeed).filter(
       ({ from, to }) => to > from,
     );
@@ -219,7 +216,7 @@ async function drawableLayers(value: unknown, { isAllowedLayerPath, canDrawLayer
 }
 
 /** Removes layouts from cuts that can't have them in this clip. */
-function checkLayouts(segments: PlanSegment[], clipLayout: unknown) {
+function checkLayouts(segments: PlanSegment[], clipLayout: Layout | undefined) {
   const warnings = new Set<string>();
   const allowed = segments.map((segment) => {
     const { warning } = normalizeSegmentLayout(clipLayout, segment.layout);

@@ -4,13 +4,7 @@
  * the end of the previous cut into the start of the new one.
  */
 import { decimalText, roundTo } from '#shared/numbers.ts';
-import {
-  type CutTransition,
-  isMemberOf,
-  TRANSITION_LENGTHS,
-  TRANSITIONS,
-  type TransitionLength,
-} from '#shared/project/project-types.ts';
+import type { CutTransition, TransitionLength } from '#shared/project/project-types.ts';
 import type { PlanSegment, Size } from '#shared/render/render-types.ts';
 
 /** The length of each half of a fade: first the previous cut turns dark, then the new one appears. */
@@ -73,18 +67,8 @@ interface PieceTransition {
   outScale?: number;
 }
 
-export function normalizeSegmentTransition(value: unknown): CutTransition | null {
-  return isMemberOf(TRANSITIONS, value) ? value : null;
-}
-
-export function normalizeTransitionLength(value: unknown): TransitionLength | null {
-  return isMemberOf(TRANSITION_LENGTHS, value) ? value : null;
-}
-
-export function transitionLengthScale(value: unknown): number {
-  const length = normalizeTransitionLength(value);
-  return length ? LENGTH_SCALE[length] : 1;
-}
+export const transitionLengthScale = (length: TransitionLength | undefined) =>
+  length ? LENGTH_SCALE[length] : 1;
 
 export function isFreezeTransition(name: unknown): name is FreezeTransition {
   return typeof name === 'string' && Object.hasOwn(FREEZE_XFADE, name);
@@ -107,8 +91,7 @@ export function planSegmentTransitions(
     index > 0 &&
     index < segments.length &&
     parentSegmentId(segments[index]?.id) !== parentSegmentId(segments[index - 1]?.id);
-  const entering = (index: number) =>
-    opensCut(index) ? normalizeSegmentTransition(segments[index]?.transitionIn) : null;
+  const entering = (index: number) => (opensCut(index) ? (segments[index]?.transitionIn ?? null) : null);
   return segments.map((segment, index) => {
     const step: PieceTransition = {
       in: entering(index),

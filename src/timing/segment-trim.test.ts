@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { SilenceTrimMode } from '#shared/project/project-types.ts';
 import {
   alignCueCutsToSpeech,
   easeCaptionsIntoSpeech,
@@ -27,13 +28,12 @@ test('cuts begin and end inside the pauses around their speech', () => {
     range: string,
     captions: string,
     silences: string,
-    mode: string,
+    mode: SilenceTrimMode,
     head: number,
     tail: number,
   ][] = [
     [...late, 'normal', 0.65, 0.4],
     [...late, 'light', 0.52, 0.2],
-    [...late, 'Normal', 0, 0],
     // Someone speaks just before the cut, so the cut is widened.
     ['50-58', '0.1-6.9', '49.2-49.95 57-57.4', 'normal', -0.2, 0.7],
     // The next pauses are too far away. Widening the cut part of the way would only add half a word.

@@ -109,14 +109,8 @@ const UNTRIMMED: TrimOffsets = { trimStartSeconds: 0, trimEndSeconds: 0 };
 const atLeast = (value: number, limit: number) => value >= limit - 1e-9;
 const moreThan = (value: number, limit: number) => value > limit + 1e-9;
 
-export function normalizeSilenceTrimMode(value: unknown): SilenceTrimMode {
-  return value === 'normal' || value === 'light' ? value : 'off';
-}
-
-function getSilenceTrimOptions(mode: unknown): Readonly<SilenceTrimPreset> | null {
-  const level = normalizeSilenceTrimMode(mode);
-  return level === 'off' ? null : SILENCE_TRIM_PRESETS[level];
-}
+const getSilenceTrimOptions = (mode: SilenceTrimMode): Readonly<SilenceTrimPreset> | null =>
+  mode === 'off' ? null : SILENCE_TRIM_PRESETS[mode];
 
 /**
  * Two neighbouring cuts each get half of the gap between them, so that they never play the same sound twice. A
@@ -213,7 +207,7 @@ function joinTouchingSilence(map: SilenceMap, silence: SilenceInterval): Silence
 /** How much to trim, measured with the silence map. Null when that isn't possible. */
 function getMeasuredTrimOffsets(
   cut: TimedCut,
-  mode: unknown,
+  mode: SilenceTrimMode,
   silenceMap: SilenceMap,
   limits: ExpandLimits = {},
 ): TrimOffsets | null {
@@ -290,7 +284,7 @@ const endsInSpeech = (map: SilenceMap, trim: number, edge: number) =>
  */
 export function getCaptionTrimOffsets(
   cut: TimedCut,
-  mode: unknown,
+  mode: SilenceTrimMode,
   silenceMap: SilenceMap,
   limits: ExpandLimits = {},
 ): TrimOffsets {

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { createSegmentAngleCheck } from '#render/cameras/segment-angle.ts';
+import { createAngleFile } from '#render/cameras/segment-angle.ts';
 import { createNarrationGate } from './narration-gate.ts';
 
 test('only files of their own folder are read, wherever links lead', async () => {
@@ -21,15 +21,13 @@ test('only files of their own folder are read, wherever links lead', async () =>
   // A deleted narration is distinguished from a path that never was one.
   expect([gate.isInTtsDir(join(tts, 'gone.m4a')), gate.isInTtsDir(secret)]).toEqual([true, false]);
 
-  const angle = createSegmentAngleCheck(() => tts);
+  const angle = createAngleFile(() => tts);
   const path = join(tts, 'own.m4a');
   expect(angle({ path: join(tts, 'x', '..', 'own.m4a'), offset: 1.23456 })).toEqual({ path, offset: 1.235 });
   const refused = [
-    { path, offset: 86_400.5 },
-    { path },
     { path: secret, offset: 0 },
     { path: tts, offset: 0 },
   ];
-  expect(refused.map(angle)).toEqual([null, null, null, null]);
+  expect(refused.map(angle)).toEqual([null, null]);
   await rm(dir, { recursive: true });
 });

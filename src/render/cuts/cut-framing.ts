@@ -11,27 +11,12 @@ import {
   shownTrack,
   trackAspectFallback,
 } from '#geometry/render-geometry.ts';
-import { looseNumber } from '#shared/numbers.ts';
-import { cleanFrame } from '#shared/project/checks/design-normalize.ts';
-import { cleanFaceSummary } from '#shared/project/checks/project-normalize.ts';
-import type { FaceSummary, Layout, FramePart as StillFraming } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
-import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { FaceSummary, Layout } from '#shared/project/project-types.ts';
+import type { RenderCut, RenderPayload } from '#shared/render/render-payload.ts';
 import type { FaceFraming, FacePath, PlanSegment, Size } from '#shared/render/render-types.ts';
 import { type FaceBoxShape, framingForFace, withPunchIn } from '#vision/framing/face-framing.ts';
 import { trackPath } from '#vision/framing/follow-path.ts';
 import { easeFromPrevious } from '#vision/framing/path-ease.ts';
-
-export { cleanFaceSummary as normalizeFaceSummary };
-
-/** Returns null when any value of a manual crop is invalid. */
-export function normalizeSegmentFrame(value: unknown): StillFraming | null {
-  const frame = cleanFrame(value);
-  return frame && Object.keys(frame).length > 0 ? frame : null;
-}
-
-const startsWithNumbers = (value: unknown, count: number): value is number[] =>
-  Array.isArray(value) && value.length >= count && value.slice(0, count).every(Number.isFinite);
 
 type FaceTrackFields = Pick<PlanSegment, 'faceTrack' | 'faceTrackGaps' | 'faceTrackRange'>;
 
@@ -39,14 +24,9 @@ type FaceTrackFields = Pick<PlanSegment, 'faceTrack' | 'faceTrackGaps' | 'faceTr
  * Returns a cut's face track and the time range for which it was made. All pieces of a cut have the same track: the
  * window's path is computed for the whole cut, and each piece uses its part.
  */
-export function normalizeFaceTrackFields(cut: unknown): FaceTrackFields {
-  const { faceTrack, faceTrackGaps, sourceStartSeconds, sourceEndSeconds } = asRecord(cut) ?? {};
-  if (!Array.isArray(faceTrack) || faceTrack.length === 0) return {};
-  if (!faceTrack.every((row) => startsWithNumbers(row, 4))) return {};
-  const [from, to] = [looseNumber(sourceStartSeconds), looseNumber(sourceEndSeconds)];
-  if (!Number.isFinite(from) || !Number.isFinite(to) || to <= from) return {};
-  const gaps = Array.isArray(faceTrackGaps) ? faceTrackGaps.filter((gap) => startsWithNumbers(gap, 2)) : [];
-  return { faceTrack, faceTrackGaps: gaps, faceTrackRange: [from, to] };
+export function faceTrackFields(cut: RenderCut): FaceTrackFields {
+  const { faceTrack, faceTrackGaps = [], sourceStartSeconds: from, sourceEndSeconds: to } = cut;
+  return faceTrack && to > from ? { faceTrack, faceTrackGaps, faceTrackRange: [from, to] } : {};
 }
 
 type FaceChoices = Pick<RenderPayload, 'faceFollow' | 'faceZoomMax' | 'sourceCrop' | 'rotate' | 'layout'>;
@@ -79,7 +59,7 @@ export function computeFaceFramings(
 }
 
 function stillFraming(cut: PlanSegment, payload: FaceChoices, renderSize: Size): FaceFraming | null {
-  const face = shownFace(cleanFaceSummary(cut.face), shownOptions(cut, payload));
+  const face = shownFace(cut.face ?? null, shownOptions(cut, payload));
   const box = boxOf(cut.layout ?? payload.layout, renderSize);
   return framingForFace(face, { ...box, maxZoom: payload.faceZoomMax });
 }
@@ -91,7 +71,7 @@ function smoothFramings(
   renderSize: Size,
   sourceAspect: number | null | undefined,
 ): (FaceFraming | null)[] {
-  const faces = cuts.map((cut) => cleanFaceSummary(cut.face));
+  const faces = cuts.map((cut) => cut.face ?? null);
   const aspects = faces.map((face) => face?.aspect);
   const fallbackAspect = trackAspectFallback(aspects, payload.sourceCrop, payload.rotate, sourceAspect);
   const storedAspect = aspects.find(Boolean) ?? (sourceAspect || undefined);
@@ -120,7 +100,7 @@ function smoothFramings(
 
   const framings = cuts.map((cut) => {
     const box = boxOf(cut.layout ?? payload.layout, renderSize);
-    const face = shownFace(cleanFaceSummary(cut.face), shownOptions(cut, payload));
+    const face = shownFace(cut.face ?? null, shownOptions(cut, payload));
     const whole = pathOf(cut, face, box);
     const path = whole && pathWithin(whole, cut.startSeconds, Math.max(cut.startSeconds, cut.endSeconds));
     if (!path) return stillFraming(cut, payload, renderSize);

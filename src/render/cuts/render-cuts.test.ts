@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { readPayload } from '#shared/render/read-payload.ts';
 import { type CutOptions, getCandidateSegments, limitSegmentsForPreview } from './render-cuts.ts';
 
 const cut = (sourceStartSeconds: unknown, sourceEndSeconds?: unknown, more = {}) => ({
@@ -14,7 +15,7 @@ const line = (startSeconds: number, endSeconds: number, more = {}) => ({
 });
 /** Returns the cuts for a clip without second cameras. */
 const cutsOf = (candidate: object, options: Partial<CutOptions> = {}) =>
-  getCandidateSegments(candidate, { normalizeSegmentAngle: () => null, ...options });
+  getCandidateSegments(readPayload({ candidate }).candidate!, { angleFile: () => null, ...options });
 const ms = (seconds: number) => Math.round(seconds * 1000) / 1000;
 const ranges = (cuts: { startSeconds: number; endSeconds: number }[]) =>
   cuts.map(({ startSeconds, endSeconds }) => [ms(startSeconds), ms(endSeconds)]);
@@ -74,7 +75,7 @@ test('moves edges into the pauses, neighbours never over the same sound', () => 
     cut(10, 15.4, { captions: [line(0.2, 4.9)] }),
     cut(15.6, 25, { captions: [line(0.5, 7.4)] }),
   ];
-  const options = { mediaDurationSeconds: 25.5, trimMode: 'normal', silenceMap };
+  const options = { mediaDurationSeconds: 25.5, trimMode: 'normal', silenceMap } as const;
   const cuts = cutsOf({ segments }, options);
   // The cut is extended into the pause before the speech, and ends just after the last word.
   expect(ranges(cuts)).toEqual([
@@ -114,7 +115,7 @@ test('scenes that were put in another order all stay, and none plays the sound o
     [5.7, 7.6],
   ] as const;
   const segments = times.map(([from, to]) => cut(from, to, { captions: [line(0, to - from)] }));
-  const options = { mediaDurationSeconds: 60, trimMode: 'normal', silenceMap };
+  const options = { mediaDurationSeconds: 60, trimMode: 'normal', silenceMap } as const;
   expect(ranges(cutsOf({ segments }, options))).toEqual(times);
 });
 

@@ -5,20 +5,17 @@
 
 import {
   expandSegmentByIncludedCaptions,
+  linesWithin,
   markExcludedCaptions,
-  normalizeSegmentCaptions,
 } from '#captions/segment-captions.ts';
 import { isSfxSound } from '#media/sfx-catalog.ts';
 import { PREVIEW_MAX_BODY_SECONDS } from '#shared/limits.ts';
-import { clamp, finiteNumber, positiveOr } from '#shared/numbers.ts';
+import { clamp, positiveOr } from '#shared/numbers.ts';
 import { segmentMirrored } from '#shared/orientation.ts';
-import { cutKept, type Layout } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import { cutKept, type SilenceTrimMode } from '#shared/project/project-types.ts';
 import type { CutCaption } from '#shared/render/caption-types.ts';
-import { readSpeed } from '#shared/render/reading/cut-fields.ts';
-import type { SegmentAngle } from '#shared/render/render-payload.ts';
+import type { PayloadCandidate, RenderCut, SegmentAngle } from '#shared/render/render-payload.ts';
 import type { PlanSegment } from '#shared/render/render-types.ts';
-import { normalizeSegmentTransition, normalizeTransitionLength } from '#timing/segment-transitions.ts';
 import {
   type ExpandLimits,
   easeCaptionsIntoSpeech,
@@ -28,7 +25,7 @@ import {
   shiftCaptionWords,
 } from '#timing/segment-trim.ts';
 import type { SilenceMap } from '#timing/silence-map.ts';
-import { normalizeFaceSummary, normalizeFaceTrackFields, normalizeSegmentFrame } from './cut-framing.ts';
+import { faceTrackFields } from './cut-framing.ts';
 import { dedupeParentSegments } from './render-segment-dedupe.ts';
 
 /** A cut isn't trimmed to less than this, because it would end before its words can be understood. */
@@ -42,23 +39,19 @@ const NEVER_WIDER: ExpandLimits = { maxExpandStartSeconds: 0, maxExpandEndSecond
 export interface CutOptions {
   /** Length of the source. Without it, cuts may end anywhere. */
   mediaDurationSeconds?: number | null;
-  trimMode?: unknown;
+  trimMode?: SilenceTrimMode;
   silenceMap?: SilenceMap;
-  clipMirror?: unknown;
-  /** Validates a second camera and finds its file. */
-  normalizeSegmentAngle(value: unknown): SegmentAngle | null;
+  clipMirror?: boolean;
+  /** Finds the file of a second camera. */
+  angleFile(angle: SegmentAngle): SegmentAngle | null;
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
-
-/** `candidate` comes unvalidated from the page. */
-export function getCandidateSegments(candidate: unknown, options: CutOptions): PlanSegment[] {
+export function getCandidateSegments(clip: PayloadCandidate, options: CutOptions): PlanSegment[] {
   const { trimMode = 'off', silenceMap = [] } = options;
-  const clip = asRecord(candidate) ?? {};
-  const sent = Array.isArray(clip.segments) ? clip.segments : [];
-  const length = positiveOr(finiteNumber(options.mediaDurationSeconds), Number.POSITIVE_INFINITY);
+  const { segments: sent = [] } = clip;
+  const length = positiveOr(options.mediaDurationSeconds, Number.POSITIVE_INFINITY);
 
-  const cuts = sent.flatMap((cut, index) => readCut(asRecord(cut) ?? {}, index, length, options) ?? []);
+  const cuts = sent.flatMap((cut, index) => planCut(cut, index, length, options) ?? []);
   const limits = expandLimitsOf(cuts);
   const trimmed = cuts.map((cut, index) =>
     trimSegmentByCaptions(cut, trimMode, silenceMap, {
@@ -73,7 +66,7 @@ export function getCandidateSegments(candidate: unknown, options: CutOptions): P
   // When all lines of a clip were removed, the result stays empty. Using the clip's overall range would restore the
   // removed speech.
   if (pieces.length > 0 || sent.length > 0) return pieces;
-  const whole = readFlatClip(clip, length);
+  const whole = planFlatClip(clip, length);
   return whole ? [trimSegmentByCaptions(whole, trimMode, silenceMap, { maxDurationSeconds: length })] : [];
 }
 
@@ -96,63 +89,57 @@ function expandLimitsOf(cuts: readonly PlanSegment[]): ExpandLimits[] {
 }
 
 /** The order of the keys determines their order in the plan file. */
-function readCut(
-  cut: Record<string, unknown>,
+function planCut(
+  cut: RenderCut,
   index: number,
   sourceLength: number,
-  { clipMirror, normalizeSegmentAngle }: CutOptions,
+  { clipMirror, angleFile }: CutOptions,
 ): PlanSegment | null {
-  const startSeconds = Math.max(0, finiteNumber(cut.sourceStartSeconds) ?? 0);
-  const endSeconds = Math.min(sourceLength, finiteNumber(cut.sourceEndSeconds) ?? 0);
+  const startSeconds = Math.max(0, cut.sourceStartSeconds);
+  const endSeconds = Math.min(sourceLength, cut.sourceEndSeconds);
   if (!cutKept(startSeconds, endSeconds)) return null;
   const durationSeconds = endSeconds - startSeconds;
 
-  const face = normalizeFaceSummary(cut.face);
-  const frame = normalizeSegmentFrame(cut.frame);
-  const dualTop = normalizeSegmentFrame(cut.dualTop);
-  const speed = readSpeed(cut.speed);
-  const angle = normalizeSegmentAngle(cut.angle);
-  const transitionIn = normalizeSegmentTransition(cut.transitionIn);
-  const transitionLength = transitionIn && normalizeTransitionLength(cut.transitionLength);
-  const captions = Array.isArray(cut.captions) ? cut.captions : [];
-  const excluded = Array.isArray(cut.excludedCaptionIndexes) ? cut.excludedCaptionIndexes : [];
+  const { layout, face, frame, personBlur, focus, dualTop, speed } = cut;
+  const { transitionIn, transitionLength, transitionSound, captions, excludedCaptionIndexes = [] } = cut;
+  const angle = cut.angle && angleFile(cut.angle);
 
   return {
-    id: textOf(cut.id) || `segment-${index + 1}`,
+    id: cut.id ?? `segment-${index + 1}`,
     startSeconds,
     endSeconds,
     durationSeconds,
     originalStartSeconds: startSeconds,
     originalEndSeconds: endSeconds,
-    ...(cut.boundaryEditedByUser ? { boundaryEditedByUser: true } : {}),
-    ...(cut.coldOpen === true && { coldOpen: true }),
-    ...(cut.repeat === true && { repeat: true }),
-    ...(textOf(cut.layout) && { layout: cut.layout as Layout }),
+    ...(cut.boundaryEditedByUser && { boundaryEditedByUser: true }),
+    ...(cut.coldOpen && { coldOpen: true }),
+    ...(cut.repeat && { repeat: true }),
+    ...(layout && { layout }),
     ...(face && { face }),
     ...(frame && { frame }),
     ...(segmentMirrored(cut.mirror, clipMirror) && { mirror: true }),
-    ...('personBlur' in cut && { personBlur: cut.personBlur as PlanSegment['personBlur'] }),
-    ...((cut.focus === 'top' || cut.focus === 'bottom') && { focus: cut.focus }),
+    ...(personBlur !== undefined && { personBlur }),
+    ...(focus && { focus }),
     ...(dualTop && { dualTop }),
-    ...normalizeFaceTrackFields(cut),
+    ...faceTrackFields(cut),
     ...(speed && { speed }),
     ...(angle && { angle }),
-    ...(angle && cut.faceInAngle === true && { faceInAngle: true }),
+    ...(angle && cut.faceInAngle && { faceInAngle: true }),
     ...(transitionIn && { transitionIn }),
-    ...(transitionLength && { transitionLength }),
-    ...(transitionIn && isSfxSound(cut.transitionSound) && { transitionSound: cut.transitionSound }),
-    text: textOf(cut.text),
-    purpose: textOf(cut.purpose),
-    captions: markExcludedCaptions(normalizeSegmentCaptions(captions, durationSeconds), excluded),
+    ...(transitionIn && transitionLength && { transitionLength }),
+    ...(transitionIn && isSfxSound(transitionSound) && { transitionSound }),
+    text: cut.text ?? '',
+    purpose: cut.purpose ?? '',
+    captions: markExcludedCaptions(linesWithin(captions, durationSeconds), excludedCaptionIndexes),
     captionsExcludedMarked: true,
-    excludedCaptionIndexes: excluded,
+    excludedCaptionIndexes,
   };
 }
 
-/** Reads a clip without a list of cuts, as stored in older projects. */
-function readFlatClip(clip: Record<string, unknown>, sourceLength: number): PlanSegment | null {
-  const startSeconds = Math.max(0, finiteNumber(clip.startSeconds) ?? 0);
-  const wantedEnd = Math.max(startSeconds + 1, finiteNumber(clip.endSeconds) ?? 0);
+/** Plans a clip without a list of cuts, as stored in older projects. */
+function planFlatClip(clip: PayloadCandidate, sourceLength: number): PlanSegment | null {
+  const startSeconds = Math.max(0, clip.startSeconds ?? 0);
+  const wantedEnd = Math.max(startSeconds + 1, clip.endSeconds ?? 0);
   const endSeconds = Math.min(sourceLength, wantedEnd);
   if (!cutKept(startSeconds, endSeconds)) return null;
   const durationSeconds = endSeconds - startSeconds;
@@ -161,9 +148,9 @@ function readFlatClip(clip: Record<string, unknown>, sourceLength: number): Plan
     startSeconds,
     endSeconds,
     durationSeconds,
-    text: textOf(clip.hook),
-    purpose: textOf(clip.reason),
-    captions: normalizeSegmentCaptions(Array.isArray(clip.captions) ? clip.captions : [], durationSeconds),
+    text: clip.hook ?? '',
+    purpose: clip.reason ?? '',
+    captions: linesWithin(clip.captions, durationSeconds),
   };
 }
 
@@ -173,7 +160,7 @@ function readFlatClip(clip: Record<string, unknown>, sourceLength: number): Plan
  */
 function trimSegmentByCaptions(
   segment: PlanSegment,
-  trimMode: unknown,
+  trimMode: SilenceTrimMode,
   silenceMap: SilenceMap,
   { maxDurationSeconds, expandLimits }: { maxDurationSeconds?: number; expandLimits?: ExpandLimits } = {},
 ): PlanSegment {

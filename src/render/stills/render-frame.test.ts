@@ -47,7 +47,7 @@ function createFrames(personBlurOptions: PersonBlurOptions = PLAIN_RENDER.person
     createShortsRenderPlan: createRenderPlanner({
       ...PLAIN_PLAN,
       ...probe,
-      normalizeSegmentAngle: (angle) => (angle as SegmentAngle | undefined) ?? null,
+      angleFile: (angle) => (angle as SegmentAngle | undefined) ?? null,
     }),
     writeAssSubtitles: createAssWriter(createAssBuilder(UNMEASURED)),
     getRenderFontsDir: () => at('fonts'),

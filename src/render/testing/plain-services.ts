@@ -17,7 +17,7 @@ export const PLAIN_PLAN: RenderPlanServices = {
   sourceMediaInfo: async () => null,
   placeSourceAspect: async () => null,
   ensureSilenceMap: async () => [],
-  normalizeSegmentAngle: () => null,
+  angleFile: () => null,
   plates: { findVoiceOnlyFor: async () => null, findMusicLevelFor: async () => null },
   narration: {
     ensureNarrationFile: async () => 'outside',

@@ -95,7 +95,7 @@ export interface CaptionedCut {
   text?: string;
   captions?: CutCaption[];
   captionsExcludedMarked?: boolean;
-  excludedCaptionIndexes?: unknown;
+  excludedCaptionIndexes?: number[];
 }
 
 // ---- Render candidate -------------------------------------------------------------------------------------

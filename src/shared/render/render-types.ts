@@ -134,7 +134,7 @@ export interface PlanSegment {
   purpose: string;
   captions: CutCaption[];
   captionsExcludedMarked?: true;
-  excludedCaptionIndexes?: unknown[];
+  excludedCaptionIndexes?: number[];
 }
 
 /** A cut edge that moved because of aligned words. */

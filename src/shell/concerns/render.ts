@@ -9,7 +9,7 @@ import { readImageOrientation } from '#media/image-orientation.ts';
 import { createLayerFileCheck } from '#media/layer-files.ts';
 import { getSfxFilePath } from '#media/sfx-catalog.ts';
 import type { Win } from '#platform/types.ts';
-import { createSegmentAngleCheck } from '#render/cameras/segment-angle.ts';
+import { createAngleFile } from '#render/cameras/segment-angle.ts';
 import { createAttachedVideoPick } from '#render/cuts/attached-video.ts';
 import { createFileRender, type RenderShortPayloadToFile } from '#render/encode/render-file.ts';
 import { createBrandDrawing } from '#render/picture/brand-drawing.ts';
@@ -62,7 +62,7 @@ function createRenderer(core: Core): Renderer {
     isAllowedLayerPath,
     plates: core.slots.plates,
     canDrawLayerFile: createLayerFileCheck(resolveMediaBinary),
-    normalizeSegmentAngle: createSegmentAngleCheck(folders.getSourceMediaDir),
+    angleFile: createAngleFile(folders.getSourceMediaDir),
     narration: core.slots.narrationFiles,
     backgrounds: { isAllowed: isAllowedBackgroundPath, readOrientation: readImageOrientation },
     resolveCaptionFontOverride: fontOverride,

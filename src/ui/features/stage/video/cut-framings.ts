@@ -1,4 +1,4 @@
-import { computeFaceFramings, normalizeFaceTrackFields } from '#render/cuts/cut-framing.ts';
+import { computeFaceFramings, faceTrackFields } from '#render/cuts/cut-framing.ts';
 import { segmentMirrored } from '#shared/orientation.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { FaceFraming, PlanSegment, Size } from '#shared/render/render-types.ts';
@@ -27,7 +27,7 @@ export function cutFramings(
     const cut = cuts.get(parentSegmentId(id ?? undefined));
     const { face, layout, mirror } = cut ?? {};
     return {
-      ...normalizeFaceTrackFields(cut),
+      ...(cut && faceTrackFields(cut)),
       face,
       layout,
       mirror: segmentMirrored(mirror, payload.mirror),
