@@ -178,8 +178,9 @@ export function breakCosts(words: readonly string[]): number[] {
     const cost = costOfGap({ tail, head, role: roles[at - 1]!, next: roles[at]! });
     // The break would part the first or the last word of a clause from the rest of it.
     const isStray =
-      (at > 1 && CLAUSE_END.test(words[at - 2]!)) || (at < words.length - 1 && CLAUSE_END.test(head));
-    return isStray ? Math.max(cost, 4) : cost;
+      (at > 1 && (CLAUSE_END.test(words[at - 2]!) || roles[at - 2] === 'clause')) ||
+      (at < words.length - 1 && CLAUSE_END.test(head));
+    return isStray && cost > BEST_BREAK ? Math.max(cost, 4) : cost;
   });
 }
 

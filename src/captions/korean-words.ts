@@ -27,7 +27,7 @@ const CLAUSE_NOUN = /^(때|동안|다음|뒤|후|대신)$/;
 /** The endings of adverbs, of reported speech, of purposes and of indirect questions. */
 const ADVERB = /([다라냐자려]고|러|[느으]냐[가는를]?|[^에무가]게|[^에]히|[는은인한운른을할될]지[도는를]?)$/;
 /** Adverbs that end like a noun with its particle. */
-const ADVERB_WORD = /^(별로|그대로|많이|같이|굳이|깊이|높이|일찍이)$/;
+const ADVERB_WORD = /^(별로|그대로|많이|같이|없이|굳이|깊이|높이|일찍이)$/;
 
 /** Adverbs that end like a verb. */
 const LEANING_WORD = /^(드디어|도리어|오히려)$/;
