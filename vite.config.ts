@@ -21,7 +21,8 @@ export default defineConfig({
   plugins: [
     react(),
     {
-      // jassub imports it for older browsers. Ours has the real thing, and its licence (GPL) would bind the whole page.
+      // jassub imports this polyfill for older browsers. Ours doesn't need it, and its GPL licence would apply to the
+      // whole page.
       name: 'without-frame-callback-polyfill',
       enforce: 'pre',
       resolveId: (name) => (name === 'rvfc-polyfill' ? '\0nothing' : null),
@@ -33,7 +34,8 @@ export default defineConfig({
         html: html.replace(/(?<=<title>)[^<]*/, shortName),
         tags: [
           { tag: 'meta', attrs: { name: 'qx-flavor', content: flavor }, injectTo: 'head' },
-          // Text is invisible until its font is there, and the sheet alone would ask for it only with the first text.
+          // Text is invisible until its font has loaded. The style sheet alone would request the font only with the
+          // first text.
           ...Object.keys(bundle)
             .filter((file) => /Pretendard.*\.woff2$/.test(file))
             .map((file) => ({
@@ -48,7 +50,7 @@ export default defineConfig({
   define: { __QX_FLAVOR__: JSON.stringify(flavor), __EBOOK_FACTS__: JSON.stringify(bookFacts(chapterText)) },
   worker: { format: 'es' },
   build: {
-    // One sheet: which rule wins must not depend on which panel was opened first.
+    // With several style sheets, which rule wins would depend on the panel that was opened first.
     cssCodeSplit: false,
     outDir: '../../build/ui',
     emptyOutDir: true,

@@ -2,7 +2,7 @@ import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
-/** Time limits only end what hangs: a busy machine must pass too. */
+/** Time limits that only end tests which hang. Tests must also pass on a busy machine. */
 const patience = {
   testTimeout: 400_000,
   hookTimeout: 400_000,
@@ -10,16 +10,21 @@ const patience = {
   setupFiles: ['test/patience.ts', 'test/own-cores.ts'],
 };
 
-/** Takes minutes, which a clean checkout can't know yet: begun last, it would run on alone. */
+/**
+ * This file takes minutes, so it runs first. At the end it would run alone. A clean checkout has no recorded times to
+ * sort by.
+ */
 const LONGEST = 'test/stage.test.ts';
-/** By then every walk has begun; what is left are short files that end together. */
+/**
+ * The share of the unit tests that run before the last application test has begun. The rest are short and fill the end.
+ */
 const WALKS_BEGUN = 0.8;
 const TURNS = 10;
 
 /**
- * Lets walks and unit tests take turns. A walk has a core, a browser and an encoder at work, but often waits: walks alone
- * would leave cores idle or, with more of them at once, crowd each other out. Unit tests come many at a time, since a
- * process goes on to the next file only while that is one of them, too.
+ * Alternates application tests and unit tests. An application test runs a core, a browser and an encoder, but often
+ * waits: alone they would leave cores idle, and more of them at once would slow each other down. Unit tests come in
+ * groups, since a process is reused only if its next file is a unit test, too.
  */
 class TakeTurns extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
@@ -41,7 +46,7 @@ class TakeTurns extends BaseSequencer {
   }
 }
 
-/** They put modules of their own in place of others, which the next file in the same process would still meet. */
+/** These tests replace modules, and the next test file in the same process would get the replacements. */
 const APART = [
   'src/scratch/channels/flow-channels.test.ts',
   'src/ui/features/narration/narration-actions.test.ts',
@@ -49,7 +54,7 @@ const APART = [
   'src/ui/features/stage/texts/text-surface.test.ts',
 ];
 
-// "unit" stands beside its module and needs no window; "app" drives the built application.
+// "unit" tests lie beside their modules and need no window. "app" tests drive the built application.
 export default defineConfig({
   test: {
     sequence: { sequencer: TakeTurns },
@@ -61,7 +66,7 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}'],
           exclude: APART,
-          // To load the same modules for each file anew took most of the unit tests' time.
+          // Loading the same modules again for each file would take most of the time.
           isolate: false,
         },
       },
@@ -71,7 +76,8 @@ export default defineConfig({
           ...patience,
           name: 'app',
           include: ['test/**/*.test.ts'],
-          // A walk can miss a line that shows only for seconds. The report names each test that needed its second try.
+          // An application test can miss a text that is visible only for seconds. The report names each test that
+          // needed a second try.
           retry: process.env.CI ? 1 : 0,
         },
       },

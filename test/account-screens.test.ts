@@ -45,7 +45,7 @@ test('a user signs in by mail, is heard by the server, writes to the makers, get
   const user = await userOf(app);
   const { keyboard } = user;
 
-  // The first video asks for a sign-in, all of it by keys.
+  // The first video asks for a sign-in. Everything here is done with the keyboard.
   await user.sees('끌어다');
   await user.drop(toneVideo());
   await user.dialogIs('로그인하고 시작할까요?');
@@ -136,14 +136,14 @@ test('every gate of an account has its way round', async () => {
   const { page } = app;
   const user = await userOf(app);
 
-  // In the browser, as somebody who isn't invited.
+  // A user without an invitation signs in through the browser.
   standIn.app.hello.inviteOnly = true;
   standIn.accounts.of('google@stand-in.test').invited = false;
   await user.press('내 계정');
   await page.locator('input[type=checkbox]').click();
   await user.picture('account of a guest');
   await user.press('Google로 계속');
-  // The file is there a moment before its line.
+  // The file exists a moment before its first line is written.
   const opened = () => new URL(readFileSync(join(app.userDataDir, 'rehearsal-opened.txt'), 'utf8'));
   await fetch(await vi.waitFor(opened, WAIT));
   await user.dialogIs('아직 초대받은 분만 쓸 수 있어요');
@@ -153,7 +153,7 @@ test('every gate of an account has its way round', async () => {
   await user.dialogIs();
   await user.sees('Google로 계속');
 
-  // An account that can't be read, and that turns out to lack the terms.
+  // The server first can't return the account. Once it can, the account turns out not to have agreed to the terms.
   const mend = standIn.fail('GET /auth/v1/user', 500);
   await signIn(app, standIn, { consent: null });
   await page.reload();
@@ -162,7 +162,7 @@ test('every gate of an account has its way round', async () => {
   await user.keyboard.press('Escape');
   await user.dialogIs();
 
-  // Speech doesn't leave meanwhile.
+  // While the account is unknown, speech is transcribed on this computer and not on the server.
   await user.drop(toneVideo());
   await user.sees('이 컴퓨터에서 받아쓰기');
   mend();
@@ -245,7 +245,7 @@ test('a build without servers shows nothing of an account, and offers the diagno
   const user = await userOf(app);
   await user.press('진단 기록 복사');
   await user.sees('줄을 복사했어요');
-  // What can be made only with a server still has its page, which says so.
+  // A feature that needs a server still opens its page, which says that there is none.
   await user.press('영상 없이 만들기');
   await user.sees('이 버전에는 연결된 서버가 없어요');
   await user.press('내 계정');
@@ -258,7 +258,7 @@ test('a build without servers shows nothing of an account, and offers the diagno
   await user.picture('feedback without a server');
   await user.keyboard.press('Escape');
 
-  // Whoever opens a dialog by keys is back at its button afterwards.
+  // After a dialog that was opened with the keyboard closes, its button has the focus again.
   await user.press('보기');
   await user.keyboard.down('Shift');
   while ((await user.focused()) !== '쓰기') await user.keyboard.press('Tab');

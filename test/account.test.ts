@@ -18,17 +18,17 @@ async function start() {
 
 const stateOf = ({ page }: App) => page.evaluate(() => qxDesktop!.shorts.auth.getState());
 
-/** The links that the application has opened. */
+/** Returns the links that the application has opened. */
 function opened({ userDataDir }: App): string[] {
   return readFileSync(join(userDataDir, 'rehearsal-opened.txt'), 'utf8').trim().split('\n');
 }
 
-/** Takes a few seconds of tone into the library, and answers what has it transcribed. */
+/** Adds two seconds of a tone to the library, and returns a function that transcribes them. */
 async function prepareSpeech({ page }: App) {
   const file = join(newFolder('speech'), 'tone.mp4');
   const inputs = ['color=s=64x36:r=5:d=2', 'sine=400:d=2'].flatMap((input) => ['-f', 'lavfi', '-i', input]);
   execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-preset', 'ultrafast', file]);
-  /** Answers every question alike, and tells how many there were. */
+  /** Gives every question the same answer, and returns how many questions there were. */
   return (yes: boolean) =>
     page.evaluate(
       async (videoPath, yes) => {
@@ -51,7 +51,7 @@ test('a user signs in, stays so, is asked once before speech leaves, and deletes
   const standIn = await start();
   const first = await startAgainst(standIn);
   const login = first.page.evaluate(() => qxDesktop!.shorts.auth.login({ provider: 'google' }));
-  // The file may be there before its first line is.
+  // The file may exist before its first line is written.
   const address = await vi.waitFor(() => new URL(opened(first)[0]!), WAIT);
   expect(await (await fetch(address)).text()).toContain('로그인됐어요');
   const email = 'google@stand-in.test';
@@ -65,7 +65,7 @@ test('a user signs in, stays so, is asked once before speech leaves, and deletes
   const transcribe = await prepareSpeech(app);
   expect(await transcribe(true)).toEqual({ questions: 0, outcome: 'terms' });
   answers.push(await app.page.evaluate(() => qxDesktop!.shorts.consent.set({ terms: true })));
-  // After a no it is this machine's turn, which has no model here.
+  // If the user refuses the server, this computer transcribes, but it has no speech model here.
   expect(await transcribe(false)).toEqual({ questions: 1, outcome: 'model-not-ready' });
   expect(standIn.speech.asked.chunks).toEqual([]);
 
@@ -73,7 +73,7 @@ test('a user signs in, stays so, is asked once before speech leaves, and deletes
   expect(await transcribe(true)).toEqual({ questions: 0, outcome: '400 헤르츠' });
   expect(Object.keys(standIn.accounts.of(email).metadata).sort()).toEqual(Object.keys(ADULT).sort());
 
-  // While the session still lies on the disk.
+  // Read the files before the sign-out deletes the session.
   const files = readdirSync(app.userDataDir, { recursive: true, encoding: 'utf8' })
     .map((name) => join(app.userDataDir, name))
     .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile())
@@ -101,7 +101,7 @@ test("the server's refusals for age and for version reach the user, whichever cl
   const { page } = app;
   await signIn(app, standIn);
 
-  // The application still believes in a confirmation that the account has lost.
+  // The account has lost its confirmation of age, but the application still remembers it.
   delete standIn.accounts.of('user@stand-in.test').metadata.qx_age18_at;
   expect(await (await prepareSpeech(app))(true)).toEqual({ questions: 1, outcome: '400 헤르츠' });
 
@@ -129,7 +129,8 @@ test("the server's refusals for age and for version reach the user, whichever cl
 test('the list of licences names what ships, and nothing that only builds or tests', () => {
   const list: LicenseEntry[] = JSON.parse(readFileSync(join('build', 'ui', 'licenses.json'), 'utf8'));
   const names = list.map(({ name }) => name);
-  // One each of: the core, the page, a worker of the page, an unbundled package's dependency, the fonts.
+  // One package each from the core, the page, a worker of the page, the dependencies of an unbundled package, and the
+  // fonts.
   expect(names).toEqual(expect.arrayContaining(['ws', 'react', 'lfa-ponyfill', 'globby', 'pretendard']));
   expect(names.filter((name) => /^(vite|esbuild|selfsigned)$|supabase/.test(name))).toEqual([]);
   expect(list.filter(({ source }) => source).map(({ name }) => name)).toEqual(

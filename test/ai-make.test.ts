@@ -1,4 +1,4 @@
-// `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680` tries another window.
+// `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680` sets the window's size.
 import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';

@@ -20,7 +20,8 @@ test('the server writes for a clip, reads a typed request and translates; no fil
   onTestFinished(standIn.close);
   const folder = newFolder('ai-texts');
   const saved = join(folder, 'saved');
-  // One colour: a picture's edges lie a part of a pixel apart on stage and film, and would outweigh a wrong line.
+  // The video has a single colour. Edges in a picture differ slightly between stage and film, which would hide a wrong
+  // line of text.
   const video = join(folder, 'sea.mp4');
   const sources = ['-f', 'lavfi', '-i', 'color=gray:s=1280x720:r=30', '-f', 'lavfi', '-i', 'sine'];
   execFileSync('ffmpeg', ['-v', 'error', ...sources, '-t', '7', '-preset', 'ultrafast', video]);
@@ -101,7 +102,7 @@ test('the server writes for a clip, reads a typed request and translates; no fil
   await picture('typed');
   await keyboard.press('Escape');
 
-  // A failure is told, and so is an answer that leaves lines out.
+  // The screen reports a failed translation, and also one that leaves out lines.
   await press('자막', 'tab');
   standIn.fail('/api/translate', 500, 1);
   await press('자막 번역하기');
@@ -126,7 +127,7 @@ test('the server writes for a clip, reads a typed request and translates; no fil
   await expect.poll(async () => (await distanceToFilm(page, film, 150)).others).toBeLessThan(0.3);
   await picture('english');
 
-  // The stand-in has no font for Japanese.
+  // The stand-in can't deliver a Japanese font.
   await choose('ja');
   await press('번역한 클립 만들기');
   await press('열기');

@@ -11,7 +11,7 @@ import { sendGarbage } from './garbage.ts';
 import { handsOn } from './hands.ts';
 import { type App, newFolder, processesOn, spawnCore, startApp } from './harness.ts';
 
-/** A page that saves in the very moments in which it is closed: a large answer just before, a mark on leaving. */
+/** Makes the page save at the last moment: a large value just before it is closed, and a mark while it unloads. */
 async function saveWhileLeaving({ page }: App): Promise<void> {
   await page.evaluate(() => {
     const { held, shorts } = qxDesktop!;
@@ -48,7 +48,7 @@ test('the page calls the core, plays a local video, and its window closes withou
   });
   expect(pushed).toEqual([expect.objectContaining({ kind: 'transcribe' })]);
 
-  // The page's errors reach the log, but a flood of them doesn't fill it.
+  // Errors of the page reach the log, up to a limit.
   const reports = await page.evaluate(() => {
     const { report } = qxDesktop!.shorts.diag;
     return Promise.all(Array.from({ length: 21 }, (_, at) => report({ message: `오류 ${at}` })));
@@ -117,7 +117,7 @@ test('the church edition has its own name, and quitting by its key loses nothing
   expect(await page.evaluate(() => qxDesktop!.shorts.getRuntimeInfo())).toMatchObject({ flavor: 'church' });
   expect(await page.evaluate(() => typeof qxDesktop!.church?.sermons)).toBe('function');
   expect(app.output()).toContain('[판 진단]');
-  // To stop, close or drop what isn't there leaves it as it should be.
+  // Stopping, closing or dropping something that doesn't exist counts as a success.
   expect(await sendGarbage(app, { church: BRIDGE.church })).toEqual([
     'church:drama-stop',
     'church:photo-beat',
@@ -126,7 +126,7 @@ test('the church edition has its own name, and quitting by its key loses nothing
     'church:song-drop',
   ]);
 
-  // A reload that a busy page answers late is no closing of the window.
+  // Reloading a page that is too busy to answer must not count as closing the window.
   await page.evaluate(() =>
     addEventListener('beforeunload', () => {
       for (const until = Date.now() + 1500; Date.now() < until; );
@@ -136,7 +136,7 @@ test('the church edition has its own name, and quitting by its key loses nothing
 
   await saveWhileLeaving(app);
   await page.keyboard.down('Control');
-  // The application may be gone before the key press is answered, and then it never is.
+  // The application may quit before it confirms the key press, so the promise may never settle.
   void page.keyboard.press('q').catch(() => {});
   await expectSaved(app);
 });
@@ -150,7 +150,7 @@ test.each(['by a signal', 'by its window, once the question is answered'])(
     if (way === 'by a signal') await app.quit();
     else {
       const { press, sees, picture } = handsOn(app);
-      // As the window's own button does.
+      // Does what the window's close button does.
       const close = () => void app.page.close({ runBeforeUnload: true }).catch(() => {});
       close();
       await sees('영상을 만들고 있어요');

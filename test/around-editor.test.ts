@@ -6,7 +6,7 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 
 async function editSample({ page }: App): Promise<void> {
-  // Not by the pointer: the cards move when the list of projects above them has come.
+  // Clicks by script, since the cards move once the list of projects above them has loaded.
   const sample = await page.waitForSelector('button:has(img[src*="samples/"])');
   await sample!.evaluate((card) => card.click());
   await page.locator('[data-candidate] [aria-pressed]').setTimeout(90_000).click();
@@ -14,7 +14,9 @@ async function editSample({ page }: App): Promise<void> {
   await page.waitForSelector('[data-token]');
 }
 
-/** The texts that lie under the balloon, by their own lines and not by the rule that placed it. */
+/**
+ * Returns the texts under the balloon. It measures them itself instead of trusting the rule that placed the balloon.
+ */
 function textsUnderBalloon({ page }: App): Promise<string[]> {
   return page.$eval('[data-balloon]', (balloon) => {
     const { top, left, right, bottom } = balloon.getBoundingClientRect();
@@ -54,7 +56,7 @@ test('a newcomer is shown around once, and finds his steps, scenes, look and pla
   await keyboard.press('Escape');
   await page.waitForSelector('[data-balloon]', { hidden: true });
 
-  // A look that stands still shows the moment when its words are there, not its empty beginning.
+  // A paused preview shows a moment when its words are visible, not its empty first frame.
   const looks = () =>
     page.$$eval('video[src*="looks/captions"]', (all) => all.map((look) => look.currentTime));
   await expect.poll(looks).toEqual(Array(9).fill(1.2));
@@ -98,12 +100,12 @@ test('a newcomer is shown around once, and finds his steps, scenes, look and pla
   await goTo(3);
   await press('홈으로');
   await picture('home');
-  // The sample itself, which stands below the projects, has the same name.
+  // Picks the project in the list. The sample below the projects has the same name.
   await page.locator('ul ::-p-text(환불하려던 텀블러)').click();
   await expect.poll(() => Promise.all([openTab(), clock()])).toEqual(['속도', '0:03.0']);
   await press('홈으로');
 
-  // As after an update: somebody who has seen the tour, and an older version last.
+  // Simulates an update: the user has seen the tour, and last ran an older version.
   await page.evaluate(() => localStorage.setItem('news-seen-version', '0.0.1'));
   await page.reload();
   await page.waitForSelector('dialog');

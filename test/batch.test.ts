@@ -65,7 +65,7 @@ test('three clips with one press, the second fails and is made again; the librar
   await editing.picture('one failed');
   expect(films()).toEqual([FILES[0], FILES[2]]);
 
-  // The batch stays when the editor is left, and its project is read from the disk.
+  // The batch survives leaving the editor. Its project is then read from the disk.
   await editing.keyboard.press('Escape');
   await editing.picture('put away');
   await editing.press('홈으로');
@@ -111,7 +111,7 @@ test('three clips with one press, the second fails and is made again; the librar
   await thumbs(2);
   expect(existsSync(join(saved, FILES[1]!))).toBe(true);
 
-  // The mark of an exported clip holds across runs, until the clip is edited.
+  // The mark of an exported clip survives a restart, until the clip is edited.
   await press('프로젝트 열기');
   await press('클립');
   await page.waitForFunction(() => document.querySelectorAll('svg[aria-label]').length >= 3);
@@ -123,7 +123,7 @@ test('three clips with one press, the second fails and is made again; the librar
   writeFileSync(list, '{"version":1,"entr');
   await press('만든 영상');
   await sees('목록 파일이 망가져서');
-  // This run has no server that could hold one.
+  // This run has no server, so nothing may offer a review link.
   expect(await page.evaluate(() => document.body.textContent)).not.toContain('검토 링크');
   await picture('broken');
   renameSync(join(saved, 'library-relink'), join(saved, 'library-import'));

@@ -62,7 +62,7 @@ test('a drama that is killed in the middle resumes, pays for nothing twice and o
   await first.page.waitForSelector('[aria-label="그림체"] [aria-pressed="true"]::-p-text(성화)');
   await hands.picture('proposals');
 
-  // The third scene is drawn and paid for, but its answer never arrives.
+  // The server draws the third scene and charges for it, but its answer never arrives.
   const isThird = (body: StepBody) => body.step === 'scene' && body.scene === 2;
   server.after = (body) => isThird(body) && new Promise(() => {});
   await hands.press('1편 만들기');

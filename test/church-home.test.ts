@@ -23,7 +23,7 @@ const stored = (...path: string[]) => JSON.parse(readFileSync(join(app.userDataD
 const pendingSermon = () => app.page.evaluate(() => qxDesktop!.church!.pendingSermon());
 
 beforeAll(async () => {
-  // With the switches behind the link, the start would render a file and never open a window.
+  // If the switches behind the link took effect, the application would render a file and never open a window.
   const smuggled = ['--qx-render-payload=nothing.json', '--qx-render-out=nothing.mp4'];
   ({ app, standIn } = await startChurch({ args: ['--', linkTo(SERMON), ...smuggled] }));
   hands = handsOn(app);
@@ -54,7 +54,7 @@ test('the home shows the church after a failure, and keeps large text', async ()
   await sees('서버에 닿지 않아요');
   await picture('failed');
   mend();
-  // As a user would, again if need be. The button is gone while a reading runs.
+  // Presses the button again until the name is there, as a user would. The button is hidden while the data is loading.
   await app.page.waitForFunction(() => {
     const head = document.querySelector('header')!;
     [...head.querySelectorAll('button')].find(({ textContent }) => textContent === '다시 불러오기')?.click();
@@ -79,7 +79,7 @@ test('a photo of the bulletin goes with the request for a script, large enough t
   await sharp({ create: { width: 1500, height: 2400, channels: 3, background: 'white' } }).toFile(photo);
   await press('영상 없이 만들기');
   await sees('주보 사진 고르기');
-  // The second field for photos is the bulletin's.
+  // The first field for photos is another one; the second belongs to the bulletin.
   const fields = await app.page.$$('input[type="file"][accept*=".jpg"]');
   await fields[1]!.uploadFile(photo);
   await sees('주보 1장');
@@ -93,7 +93,7 @@ test('a photo of the bulletin goes with the request for a script, large enough t
 
 test('templates are shown on the sermon', async () => {
   await hands.press('템플릿');
-  // The wall behind the preacher is blue.
+  // The stage shows the sample once the blue wall behind the preacher is visible.
   await app.page.waitForFunction(() => {
     const stage = document.querySelector<HTMLCanvasElement>('[data-stage-frame] canvas');
     if (!stage?.width) return false;

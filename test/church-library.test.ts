@@ -35,7 +35,7 @@ beforeAll(async () => {
     ),
     source,
   );
-  // Whoever is asked for a file picks this one.
+  // Stands in for the system's file dialog, and always picks this file.
   writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho '${source}'\n`, { mode: 0o755 });
   ({ app, standIn } = await startChurch({
     args: [`--qx-smoke-output-dir=${saved}`],
@@ -78,7 +78,7 @@ test('a song is written, edited, heard, kept and dropped', async () => {
   });
   expect(again).toEqual(made);
 
-  // Nobody has kept the song yet, so whoever closes the window is asked.
+  // The song isn't saved yet, so closing the window must ask first.
   await app.page.waitForFunction(() => {
     dispatchEvent(new CustomEvent('close-request', { detail: { reason: 'close', answers: [] } }));
     return document.querySelector('dialog[open]') !== null;
@@ -123,7 +123,7 @@ test('a video is uploaded, previewed, fetched in two goes, named by a copy, and 
   await hands.keyboard.press('Escape');
   await app.page.waitForSelector('video', { hidden: true });
 
-  // The storage sends one half, and then nothing.
+  // The storage sends the first half and then stalls.
   const main = storage.objects.get(`${id}/main`)!;
   const half = main.length >> 1;
   const stream = (async function* () {

@@ -27,12 +27,12 @@ const coarse = (picture: Uint8Array) =>
   sharp(picture).resize(27, 48, { fit: 'fill' }).removeAlpha().raw().toBuffer();
 
 const PHOTOS = Array.from({ length: 12 }, (_, index) => `${index + 1}.jpg`);
-/** It lies in its file, and only its EXIF turns it upright. */
+/** This photo is stored sideways, and only its EXIF data turns it upright. */
 const TURNED = '2.jpg';
-/** The last photo is the one before it, out of focus. */
+/** The last photo is a blurred copy of the one before it. */
 const [SHARP, BLURRED] = PHOTOS.slice(-2) as [string, string];
 
-/** Spots of colour, six photos on each of two days. */
+/** Draws spots of colour. The first six photos are from one day and the others from the next. */
 async function makePhoto(name: string, index: number): Promise<string> {
   const path = join(folder, name);
   const random = seededRandom(name === BLURRED ? PHOTOS.indexOf(SHARP) : index);
@@ -46,7 +46,7 @@ async function makePhoto(name: string, index: number): Promise<string> {
   return path;
 }
 
-/** Each frame has one grey that tells its number, and the sound beeps with every thirtieth. */
+/** The grey level of each frame encodes its number, and a beep sounds every 30 frames. */
 const makeClip = () =>
   numberedClip(
     join(folder, 'clip.mp4'),
@@ -55,7 +55,10 @@ const makeClip = () =>
     ...['-metadata', `creation_time=${new Date(2024, 7, 10, 8).toISOString()}`],
   );
 
-/** Answers the plan that went to the core. Usually it has a quarter of its width and height, and ends after the clip. */
+/**
+ * Returns a function that tells which plan the core got. Except in the long walk, the plan is cut to a quarter of its
+ * width and height, and ends shortly after the clip.
+ */
 async function catchPlan({ page }: App): Promise<() => { plan: StagePlan; clip: StageScene }> {
   const packer = new Packr(PACKING);
   let caught: { plan: StagePlan; clip: StageScene };
@@ -63,7 +66,7 @@ async function catchPlan({ page }: App): Promise<() => { plan: StagePlan; clip: 
     const request = packer.unpack(Uint8Array.from(bytes));
     const { plan }: { plan: StagePlan } = request.args[0];
     const clip = plan.scenes.find(({ media }) => media[0]?.kind === 'video')!;
-    // The last 2.4 seconds go dark.
+    // Leaves room for the fade to black, which takes the last 2.4 seconds.
     const total = clip.start + clip.seconds + 2.5;
     if (!env.QX_LONG_WALK) Object.assign(plan, { width: plan.width / 4, height: plan.height / 4, total });
     caught = { plan, clip };
@@ -80,7 +83,10 @@ async function catchPlan({ page }: App): Promise<() => { plan: StagePlan; clip: 
   return () => caught;
 }
 
-/** Every frame of the plan is there once, and the clip's own run on under their sound. */
+/**
+ * Checks that the film has every frame of the plan once, and that the clip's frames stay in order and in time with
+ * their sound.
+ */
 function expectWhole(film: string, { plan, clip }: { plan: StagePlan; clip: StageScene }): void {
   const grey = 'crop=iw/4:ih/4,scale=1:1:flags=area,format=yuv420p,extractplanes=y';
   const greys = ffmpeg('-i', film, '-vf', grey, '-fps_mode', 'passthrough', '-f', 'rawvideo', '-');
@@ -91,7 +97,7 @@ function expectWhole(film: string, { plan, clip }: { plan: StagePlan; clip: Stag
   expect(numbers.length).toBeGreaterThan(30);
 
   const sound = ffmpeg('-i', film, '-ac', '1', '-ar', '8000', '-f', 'u8', '-');
-  // The music is never so loud.
+  // Only the beep is this loud; the music never is.
   const beep = sound.findIndex((level, at) => at > 8000 * (clip.start + 0.5) && Math.abs(level - 128) > 45);
   expect(Math.abs((30 * beep) / 8000 - (first! + 30))).toBeLessThan(1);
 }
@@ -119,12 +125,12 @@ test('the photos of two days become a film that looks like its preview, and can 
   await page.locator('main ::-p-text(행사 사진에 음악을 입혀)').click();
   await sees('여기에 끌어다 놓으세요');
   await drop([...photos.toReversed(), cutOff, makeClip()]);
-  // Asked again and again: a look and a bake may outlast a single call to the browser.
+  // Polls, since analysing photos and baking can take longer than one call to the browser may.
   const patience = { timeout: 900_000, interval: 300 };
   await vi.waitUntil(() => page.$('::-p-text(파일을 읽을 수 없어요)'), patience);
   const rest = [...PHOTOS.slice(2, -1), `${BLURRED} (빼 둠)`];
   await seesOrder(app, ['clip.mp4', '1.jpg', TURNED, ...rest]);
-  // The first template's paper comes from the core.
+  // The core serves the paper picture of the first template.
   await page.waitForFunction(
     (stage) => document.querySelector<HTMLImageElement>(`${stage} img[src*="paper-cream"]`)?.naturalWidth,
     {},

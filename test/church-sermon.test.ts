@@ -15,9 +15,9 @@ import { signIn, startAgainst, startChurch } from './sign-in.ts';
 
 const WAIT = { timeout: 90_000 };
 const IS_LONG = Boolean(env.QX_LONG_WALK);
-/** More than the five that other proposals may have. */
+/** Number of pieces. More than five, which is the limit of other proposals. */
 const PIECES = IS_LONG ? 22 : 6;
-/** A sentence and the pause behind it, in seconds. */
+/** Seconds: how long a sentence is, and how far apart sentences begin. */
 const [SPOKEN, STEP] = IS_LONG ? [6.4, 10] : [0.9, 2];
 const LINES = [
   '로마서 팔장 이십팔절 함께 읽겠습니다.',
@@ -49,7 +49,8 @@ beforeAll(async () => {
   ({ app, standIn } = await startChurch({ ...options, args: [...options.args, '--', link] }));
   hands = handsOn(app);
   standIn.speech.answer = ({ seconds }) => ({
-    // A sentence that ends behind its chunk would fail the whole hearing, and a last chunk may have any length.
+    // A sentence that ends after its chunk would make the whole transcription fail, and the last chunk may have any
+    // length.
     segments: Array.from({ length: Math.floor((seconds - 0.3 - SPOKEN) / STEP) + 1 }, (_, at) => ({
       text: LINES[at % LINES.length],
       start: at * STEP + 0.3,
@@ -59,7 +60,7 @@ beforeAll(async () => {
   await sizeWindow(app);
   await hands.sees('여기에 설교 영상이나 녹음을');
   await signIn(app, standIn);
-  // As when the user comes back from the mail.
+  // Simulates the user's return from the mail program.
   await app.page.evaluate(() => dispatchEvent(new Event('focus')));
 });
 afterAll(async () => {
@@ -68,7 +69,7 @@ afterAll(async () => {
   site.close();
 });
 
-/** One conversion is stopped, and the application quits during the next. */
+/** Stops one conversion, and quits the application during the next. */
 async function quitWhileConverting(): Promise<void> {
   const workFiles = () =>
     readdirSync(temp, { recursive: true }).filter((name) => /church-intake\/./.test(`${name}`));
@@ -106,7 +107,7 @@ test('a recording becomes a short of many pieces, and a light copy of it', async
   const { title, scripture, content } = standIn.church.sermons[0]!;
   expect(asked().at(-1)).toMatchObject({ targetLength: '150s', sermon: { title, scripture, content } });
 
-  // The proposals are read from the disk again.
+  // After a restart or a reload the proposals come from the disk.
   if (IS_LONG) await quitWhileConverting();
   else await app.page.reload();
   await app.page.locator(`li ::-p-text(${title})`).click();
@@ -132,7 +133,7 @@ test('a recording becomes a short of many pieces, and a light copy of it', async
   expect(clip!.design.title).toMatchObject({ line1: '로마서 8장 28절', line2: '함께 읽겠습니다' });
 }, 1_200_000);
 
-// No sermon is found that is shorter than eight minutes, and hearing those takes its time.
+// Sermons shorter than eight minutes aren't detected, and transcribing longer ones takes too long for every run.
 test.skipIf(!IS_LONG || lacksYtDlp())(
   "a link's sermon is heard once, while its picture still comes",
   async () => {
@@ -141,7 +142,7 @@ test.skipIf(!IS_LONG || lacksYtDlp())(
       `-f lavfi -i testsrc2=s=160x90:r=0.2:d=800 -c:v libx264 -preset ultrafast -g 2 ${pieces} service.mp4`,
     );
     ffmpeg(`-f lavfi -i sine=r=8000:d=800 -b:a 16k ${pieces} service.m4a`);
-    // The site says a little more than there is, as sites do.
+    // The site reports a duration slightly above the real one, as video sites do.
     site.videos.set('service', {
       title: '11월 15일 주일 예배',
       channel: '새벽이슬교회',

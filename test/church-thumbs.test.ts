@@ -170,7 +170,7 @@ test('a card is copied, renamed and removed, and its copy keeps the photos', asy
   const kept = readdirSync(join(app.userDataDir, 'church-thumb', 'photos'));
   expect(kept).toEqual(expect.arrayContaining([`${photo}.png`, `${background}.png`]));
 
-  // A disk that refuses the card holds the way out until it takes it again.
+  // While the disk refuses to save the card, the page can't be left.
   await press('다음 주 열기');
   await shown('main canvas');
   const docFile = join(app.userDataDir, 'church-thumbs', copy!.id, 'doc.json');

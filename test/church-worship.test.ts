@@ -19,7 +19,10 @@ let hands: ReturnType<typeof handsOn>;
 
 const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', ...args]);
 
-/** A camera that was switched on so many seconds into the song. Its right half is blue. */
+/**
+ * Makes the recording of a camera that was switched on `from` seconds into the song. The right half of its picture is
+ * blue.
+ */
 function camera(name: string, from: number, seconds: number, ...codec: string[]): string {
   const notes =
     "aevalsrc='sin(2*PI*440*t)*exp(-14*mod(t+0.31*sin(1.7*t)+0.13*sin(t*t/3),0.47))':d=16:s=48000";
@@ -88,7 +91,7 @@ test('lyrics that are timed by hand are burned into the film', async () => {
   await keyboard.sendCharacter('아침 햇살 같은 은혜\n\n내 마음에 내리네\n오늘도 노래하리');
   await press('손으로 맞추기');
   await sees('줄이 시작될 때 눌러요');
-  // At a standing playhead, the times don't hang on the machine.
+  // Pauses playback, so that the times don't depend on the machine's speed.
   await keyboard.press('Space');
   await app.page.locator('::-p-aria(재생[role="button"])').wait();
   for (const [done, seconds] of [1, 2, 3].entries()) {
@@ -101,7 +104,7 @@ test('lyrics that are timed by hand are burned into the film', async () => {
   await keyboard.press('Enter');
   await sees('손으로 맞추기');
   await picture('timed');
-  // The cameras need their length to be lined up, the film doesn't.
+  // Shortens the film. Only lining up the cameras needed its full length.
   await goTo(5);
   await keyboard.press('w');
   await saved(({ clips }) => clips[0]!.segments[0]!.sourceEnd === 5);

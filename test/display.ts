@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 
-/** A screen that nobody sees, for what only runs in a real window. */
+/** Starts a virtual display, for tests that need a real window. */
 export async function startDisplay(): Promise<{ name: string; close(): void }> {
   const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1440x900x24'], {
     stdio: ['ignore', 'pipe', 'ignore'],

@@ -44,7 +44,7 @@ async function start(userDataDir?: string) {
     },
   });
   await sizeWindow(app);
-  // One wait may span three films.
+  // A single wait may take as long as three films need.
   app.page.setDefaultTimeout(PATIENCE.timeout);
   hands = handsOn(app);
 }
@@ -85,14 +85,15 @@ beforeAll(async () => {
     start: 1 + 7 * place,
     end: 4 + 7 * place,
   }));
-  // With a model at hand, the editor would hear every draft a second time.
+  // Only a run with the real whisper-cli gets speech models. With a model, the editor would transcribe every draft
+  // again.
   for (const { fileName, sizeBytes } of process.env.QX_TRANSCRIBE_PROVIDER
     ? Object.values(WHISPER_MODELS)
     : [])
     writeToyModel(join(models!, fileName), sentences, { sizeBytes });
   standIn = await startStandIn();
   standIn.speech.answer = ({ seconds }) => ({ segments: sentences.filter(({ end }) => end < seconds) });
-  // Scenes of a few seconds, so that their films are made quickly.
+  // The scenes last only a few seconds, so that their films are made quickly.
   const candidates = sentences.map(({ start: startSeconds, end: endSeconds }, place) => ({
     ...{ id: `c${place}`, title: HEARD[place], hook: '', reason: '짧아요', score: SCORES[place] },
     ...{ startSeconds, endSeconds, emphasisKeywords: [] },
@@ -107,7 +108,7 @@ afterAll(async () => {
   standIn.close();
 });
 
-/** `reached` resolves when the video's download stands at its half; it goes on with `goOn`. */
+/** Pauses the download of a video halfway. `reached` resolves at that point, and `goOn` resumes it. */
 function holdBack({ videoId }: { videoId: string }) {
   let goOn = () => {};
   const held = new Promise<void>((done) => {
@@ -179,7 +180,8 @@ test('a window that is closed in the middle of a draft leaves no program, and it
   await signIn(app, standIn);
   await hands.press('추가');
   await hands.press('정리하는 사람 자동 초안', 'switch');
-  // What comes before the core knows is only offered, and its download would be waited for in vain.
+  // The core must know of the switch first. It only offers videos that appear earlier, and never downloads them by
+  // itself.
   const isDrafted = () =>
     app.page.evaluate(async () => (await qxDesktop!.shorts.channelWatch.get()).channels[0]?.autoDraft);
   await expect.poll(isDrafted, PATIENCE).toBe(true);
@@ -227,7 +229,7 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   await app.page.$eval('dialog footer button', (button) => button.click());
   expect([social.jobs, readdirSync(saved!)]).toEqual([[], []]);
 
-  // The first post is refused, and goes out at its second try. The answer to the next is lost.
+  // The server refuses the first post, which succeeds at the second try. Its answer to the next post is lost.
   social.lostAnswers.push('drop');
   standIn.fail('POST /api/social/publish', 400, 1);
   await app.page.locator('::-p-aria(3개 예약하기)').click({ count: 2 });
@@ -244,19 +246,19 @@ test('four new videos give three drafts; one gives way while the sheet schedules
     [HEARD[0], HEARD[1], HEARD[3]].sort().map((title) => [title, 'unlisted']),
   );
 
-  // A sheet that is closed before its run has ended opens with that run again.
+  // A sheet that is closed during a run shows that run when it is opened again.
   const runEnds = () =>
     app.page.waitForFunction(() => !/예약하는 중|창을 닫지 마세요/.test(document.body.textContent));
   await runEnds();
 
-  // What was sent starts unticked.
+  // Clips that were already sent start unticked.
   await hands.keyboard.press('Escape');
   await press('예약 올리기');
   await sees('YouTube에 보낸 클립이에요');
   expect(await app.page.$$('[data-draft-clip] :checked')).toEqual([]);
   await picture('sent before');
 
-  // It goes out again only after a question, which a double press doesn't answer.
+  // Posting a clip again needs a confirmation, which a double click doesn't give.
   await app.page.select('select[aria-label="올릴 곳"]', account.id);
   await press('비공개', 'radio');
   await press('이 영상을 올릴 권리가 나에게 있어요', 'checkbox');
@@ -271,7 +273,7 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   await app.page.waitForSelector('[data-draft-state="scheduled"]');
   await runEnds();
 
-  // Without the library's rows nobody knows what was sent.
+  // Without the library file, the application can't know which clips were sent.
   await hands.keyboard.press('Escape');
   rmSync(join(app.userDataDir, 'export-library.json'));
   await press('예약 올리기');
@@ -297,7 +299,7 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   expect(social.jobs).toHaveLength(4);
   const logs = join(app.userDataDir, 'logs');
   const log = readdirSync(logs).map((name) => readFileSync(join(logs, name), 'utf8'));
-  // One download was cut off by the close, and one or more gave way.
+  // Closing the application cancelled one download. At least one more gave way to the user's own work.
   expect(log.join().match(/download .*"cancelled":true/g)?.length).toBeGreaterThan(1);
   expect(log.join()).not.toMatch(/정리|newVideo/);
 });

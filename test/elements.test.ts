@@ -12,7 +12,7 @@ import { makeVideo, openEditor } from './sea-editor.ts';
 
 const soon = { timeout: 90_000 };
 
-/** The clips as they are on the disk. */
+/** Returns the clips as they are stored on the disk. */
 async function savedClips({ page }: App) {
   const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
   return (answer as { project: Project }).project.clips;
@@ -65,18 +65,18 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
   await drag(PICKED, -50, 90);
   await done('picture');
   await pick('영상', '320×180');
-  // The playhead has followed the picture to between two frames.
+  // The playhead followed the new picture to a place between two frames.
   await drag(CORNER, -50, -28);
   await drag(PICKED, 40, 90);
   await field('시작 위치').fill('0.2');
   await done('video');
 
-  // The sample of a new text is typed over.
+  // Typing replaces the sample text of a new text element.
   await press('글자');
   await press('시선 끌기');
   await page.locator('textarea:focus').wait();
   await keyboard.type('바다 보러 가요');
-  // While the box is still that of the first letter, its middle lies under the corner's handle.
+  // Waits for the box to grow. While it is as small as one letter, the corner handle covers its middle.
   await saved().toMatchObject({ text: { text: '바다 보러 가요' } });
   await page.waitForFunction(
     (picked) => {

@@ -4,17 +4,17 @@ import { expect, vi } from 'vitest';
 import { type App, newFolder } from './harness.ts';
 import { makeShort } from './short.ts';
 
-/** A film that is still being made when the application ends, however fast the machine is. */
+/** Provides a film that never finishes, so that the application always ends while it is being made. */
 export function endlessFilm() {
   const temp = newFolder('temp');
   const films = newFolder('films');
   const programs = newFolder('programs');
-  // This ffmpeg writes a piece and then never ends.
+  // Replaces ffmpeg by a script that writes a piece of the film and then hangs.
   const endless = '#!/bin/sh\nffmpeg "$@" || exit\ncase "$*" in *.mov) >"$0.waits"; exec sleep 600 ;; esac\n';
   writeFileSync(join(programs, 'ffmpeg'), endless, { mode: 0o755 });
   const pieces = () => readdirSync(temp, { recursive: true }).filter((name) => /\.mov$/.test(String(name)));
   return {
-    /** For `startApp`. */
+    /** Options for `startApp`. */
     start: { env: { TMPDIR: temp, QX_BIN_DIR: programs }, args: [`--qx-smoke-output-dir=${films}`] },
     async begin({ page }: App) {
       await page.evaluate(async (payload) => {
@@ -25,7 +25,7 @@ export function endlessFilm() {
       await vi.waitFor(() => expect(existsSync(join(programs, 'ffmpeg.waits'))).toBe(true));
       expect(pieces()).not.toEqual([]);
     },
-    /** What there is of it. */
+    /** Returns the files that the film has left behind. */
     left: () => [...pieces(), ...readdirSync(films)],
   };
 }

@@ -69,7 +69,7 @@ test('the page sees a clip as it will be, renders it to a chosen place and plays
   expect(made.percents).toEqual([...made.percents].sort((a, b) => a - b));
   expect(readdirSync(saved)).toEqual(['두 컷.mp4']);
   const [stream] = streamsOf(outputPath);
-  // The picked scene stands before the clip.
+  // 121 frames: the chosen scene and then the clip.
   expect(stream).toMatchObject({ width: 720, height: 1280, nb_read_packets: '121' });
   expect(Number(stream?.duration)).toBeCloseTo(121 / 30, 3);
 

@@ -51,7 +51,7 @@ test.skipIf(lacksRealFaces)(
     await expect
       .poll(async () => (await distanceToFilm(page, film.outputUrl, 90)).others, { timeout: 90_000 })
       .toBeLessThan(2);
-    // The window has moved since: the same comparison tells a crop that stood still.
+    // The crop has moved since the first frame. If it hadn't, this frame would look the same as well.
     expect((await distanceToFilm(page, film.outputUrl, 15)).others).toBeGreaterThan(10);
     await picture('gliding');
     await app.quit();

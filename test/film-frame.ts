@@ -4,8 +4,8 @@ import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Project } from '#shared/project/project-types.ts';
 
 /**
- * How far the stage is from a frame of a film, or from a still when there is no frame: on average, and how many percent
- * of the pixels are plainly others. `reach` is how many pixels beside the stage's edges the other picture has them.
+ * Compares the stage with a frame of a film, or with a still when `frame` is null. Returns the mean difference, the
+ * percentage of clearly different pixels (`others`), and by how many pixels an edge is displaced (`reach`).
  */
 export function distanceToFilm(page: Page, filmUrl: string, frame: number | null) {
   return page.evaluate(
@@ -34,7 +34,8 @@ export function distanceToFilm(page: Page, filmUrl: string, frame: number | null
       let sum = 0;
       let others = 0;
       let reach = 0;
-      // An edge that lies elsewhere leaves a band of other pixels: the largest square in them is as wide as it is.
+      // A displaced edge leaves a band of differing pixels. The largest square that fits into them is as wide as that
+      // band.
       const squares = new Uint16Array(stage.length / 4);
       for (let at = 0; at < stage.length; at += 4) {
         const apart = Math.max(
@@ -55,7 +56,7 @@ export function distanceToFilm(page: Page, filmUrl: string, frame: number | null
   );
 }
 
-/** Stops the stage at a frame of a clip, and makes the clip's film. */
+/** Pauses the stage at a frame of a clip, and exports the clip. */
 export async function filmAndStopAt(page: Page, project: Project, name: string, frame: number) {
   await page.locator('::-p-aria(클립)').click();
   await page.locator(`[role="menuitemradio"]::-p-text(${name})`).click();

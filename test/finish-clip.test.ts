@@ -1,4 +1,5 @@
-// What the tabs promise of a film is held against the film. `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680`.
+// Checks that the film is what the tabs promise. `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680` sets the
+// window's size.
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -13,7 +14,7 @@ import { streamsOf } from './short.ts';
 
 const FPS = 30;
 
-/** How many percent of two pictures' pixels are plainly others; the first is a frame of a film. */
+/** Returns the percentage of clearly different pixels between a frame of a film and a picture. */
 function othersBetween(film: string, frame: number, picture: string): number {
   const pixels = (path: string, at: number) =>
     execFileSync('ffmpeg', [
@@ -48,7 +49,7 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
     await expect.poll(() => existsSync(path), { timeout: 90_000 }).toBe(true);
     return path;
   };
-  // It is called what its title says.
+  // The film's file is named after its title.
   const makeFilm = (title: string) => save('영상 만들기', `${title} 파도 소리.mp4`);
   const still = async (kind: string) => {
     const image = await page.waitForSelector(`[data-still="${kind}"][aria-busy="false"] img`, {

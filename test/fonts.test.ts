@@ -9,7 +9,7 @@ import { makeVideo, openEditor } from './sea-editor.ts';
 
 const folder = newFolder('fonts');
 const soon = { timeout: 90_000 };
-/** Parts of one family: the last has the Latin letters, the others don't. */
+/** The path of a font file that holds a part of one family's letters. The last part has the Latin letters. */
 const webFont = (part: number) =>
   resolve(
     `node_modules/pretendard/dist/web/variable/woff2-dynamic-subset/PretendardVariable.subset.${part}.woff2`,
@@ -49,7 +49,7 @@ test('a downloaded and a dropped font are on the stage at once, as in the film, 
       .poll(async () => (await distanceToFilm(page, film.outputUrl, 30)).others, soon)
       .toBeLessThan(0.35);
   };
-  /** The panel may still be scrolling, so not by its place. */
+  /** Clicks by script, since the panel may still be scrolling. */
   const pressCard = async (name: string) =>
     (await page.locator(`::-p-aria(${name}[role="button"])`).waitHandle()).evaluate((card) =>
       (card as HTMLElement).click(),
@@ -80,7 +80,7 @@ test('a downloaded and a dropped font are on the stage at once, as in the film, 
   await press('Pretendard Variable');
   await isAsInFilm('Pretendard Variable');
   await picture('mine');
-  // It takes the place of the first, which the stage has to forget.
+  // The new file replaces the first one, whose letters the stage must no longer use.
   await dropOnList(webFont(0));
   await sees('한글이 없는 글꼴');
   await isAsInFilm('Pretendard Variable');

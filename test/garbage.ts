@@ -1,7 +1,7 @@
 import { type BridgeTree, isPushRow, isRow } from '#bridge/bridge-table.ts';
 import type { App } from './harness.ts';
 
-/** They open a dialog, send all fonts or draw a picture, whatever they are sent. */
+/** Channels that open a dialog, return all fonts or draw a picture, whatever they receive. */
 const LEFT_OUT = [
   'church:photo-pick',
   'church:worship-files',
@@ -22,7 +22,9 @@ const methodsOf = (tree: BridgeTree, path: string[] = []): Method[] =>
     return takesNothing || LEFT_OUT.includes(channel) ? [] : { channel, path: [...path, name] };
   });
 
-/** Sends what no screen would to every method that takes a payload. Answers the channels that called it a success. */
+/**
+ * Sends invalid payloads to every method of the bridge that takes one. Returns the channels that reported a success.
+ */
 export function sendGarbage({ page }: App, bridge: BridgeTree): Promise<string[]> {
   return page.evaluate(async (methods) => {
     const fields = {

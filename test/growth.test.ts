@@ -13,7 +13,7 @@ const TITLE = '아침밥 만들기';
 const PASSWORD = 'open-sesame';
 const EGG = '계란 하나로 끝내는 아침밥';
 
-/** A film of yesterday that is in the library and on YouTube. */
+/** Creates a data folder whose library has a film that was posted to YouTube yesterday. */
 async function withPostedFilm() {
   const userDataDir = newFolder('growth');
   const path = join(newFolder('films'), 'film.mp4');
@@ -76,7 +76,7 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   const { page } = app;
   const { sees, press, picture, keyboard, fill, valueIs, clickText } = await userOf(app);
 
-  // A guest sees what is popular, and is told what a search needs.
+  // Without signing in, a user sees popular videos, and reads what a search requires.
   await press('둘러보기');
   await page.waitForSelector('[data-disc-thumb] img');
   await press(`${EGG} 저장`);
@@ -115,7 +115,7 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   await press('기획', 'tab');
   await picture('no plans');
 
-  // From a found channel to its analysis, whose sections come one by one.
+  // Opens the analysis of a channel from the search. Its sections arrive one by one.
   let sendRest = () => {};
   standIn.growth.beforePart = (part) => part === 'split' && new Promise<void>((go) => (sendRest = go));
   await press('둘러보기');
@@ -160,13 +160,13 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   await picture('plans');
 
   await press('만든 영상');
-  // Again where the refresh of the start is just running.
+  // Presses again if the refresh that begins at the start is still running.
   const afterRefresh = () =>
     press('조회수 새로 고침').then(() => page.$eval('main', (main) => main.textContent));
   await expect.poll(afterRefresh, WAIT).toContain('조회 1.3만 · 좋아요 356');
   await picture('figures');
 
-  // The first upload is stopped while the store holds it back.
+  // The store doesn't answer the first upload, which the user then cancels.
   const letThrough = standIn.fail('PUT /share/*', 'stall');
   await press(`${TITLE} 검토 링크`);
   await press('비밀번호 걸기', 'switch');
@@ -222,7 +222,7 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   await user.clickText('남은 재료 살리기');
   await user.valueIs('메모', '토요일에 찍기');
 
-  // A note that can't be stored stays in its field.
+  // A note that can't be saved stays in its field.
   const plansFile = join(userDataDir, 'channel-plans.json');
   rmSync(plansFile);
   mkdirSync(plansFile);

@@ -1,4 +1,4 @@
-// `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680` tries another window.
+// `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680` sets the window's size.
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -65,11 +65,11 @@ test('a vote on the guide goes with the next message; a book is read and saved a
   expect(printed('pdftotext', '-f', '4', pdf, '-').replace(/\s/g, '')).toContain(
     book.title.ko.replace(/\s/g, ''),
   );
-  // Our own faces have no name there, or their own: any other is a font of the machine.
+  // The built-in fonts appear under their own name or without one. Any other name is a font of this machine.
   expect(printed('pdffonts', pdf).match(/^[A-Z]{6}\+(?!Pretendard|NanumMyeongjo)\S+/gm)).toBeNull();
   expect(printed('pdfimages', '-list', pdf)).toMatch(/ image /);
 
-  // The check for a script element doesn't see an attribute.
+  // An `onerror` attribute passes the check for script elements, but must not run either.
   const html = '<head></head><p>그대로</p><img src="x" onerror="document.body.textContent=\'ran\'">';
   await page.evaluate((html) => qxDesktop!.shorts.ebook.pdf({ html, name: 'trial' }), html);
   expect(printed('pdftotext', join(folder, 'trial.pdf'), '-')).not.toContain('ran');

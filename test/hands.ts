@@ -4,14 +4,14 @@ import { env } from 'node:process';
 import type { KeyInput } from 'puppeteer-core';
 import type { App } from './harness.ts';
 
-/** What a user does. */
+/** Simulates a user's actions on the page. */
 export function handsOn({ page }: App) {
   const { keyboard } = page;
   let pictures = 0;
   return {
     keyboard,
     async drop(paths: string | string[], at = { x: 600, y: 300 }) {
-      // A screen that has only just come doesn't listen yet.
+      // Waits until the page accepts drops. A screen that has just appeared doesn't yet.
       await page.waitForFunction(
         ({ x, y }) => {
           const dataTransfer = new DataTransfer();
@@ -26,13 +26,13 @@ export function handsOn({ page }: App) {
       const data = { items: [], files: [paths].flat(), dragOperationsMask: 1 };
       for (const type of ['dragEnter', 'dragOver', 'dragOver', 'drop'] as const) {
         await session.send('Input.dispatchDragEvent', { type, ...at, data });
-        // The browser lets go only what the page has said it takes.
+        // The browser drops a file only after the page has accepted the drag, which takes a frame.
         await page.evaluate(() => new Promise((drawn) => void requestAnimationFrame(drawn)));
       }
     },
     sees: (text: string, limits: { timeout?: number } = {}) =>
       page.waitForFunction((wanted) => document.body.textContent.includes(wanted), limits, text),
-    /** What comes late can move it away just then. A user sees that, and presses again. */
+    /** Clicks an element by its name. If the page moved it away at that moment, clicks again as a user would. */
     async press(name: string, role = 'button') {
       const locator = page.locator(`::-p-aria(${name}[role="${role}"])`);
       for (let isMissed = true; isMissed; ) {
@@ -46,7 +46,7 @@ export function handsOn({ page }: App) {
           return seen;
         });
         await locator.click();
-        // A press can bring another document.
+        // The click may have loaded another document, which counts as a hit.
         isMissed = await press.evaluate((seen) => seen.isMissed).catch(() => false);
       }
     },
@@ -55,7 +55,7 @@ export function handsOn({ page }: App) {
       await keyboard.press(key);
       await keyboard.up('Control');
     },
-    /** From the middle of an element, by so many pixels. */
+    /** Drags from the middle of an element by this many pixels. */
     async drag(selector: string, dx: number, dy: number) {
       const { x, y, width, height } = (await (await page.locator(selector).waitHandle()).boundingBox())!;
       await page.mouse.move(x + width / 2, y + height / 2);
@@ -63,7 +63,7 @@ export function handsOn({ page }: App) {
       await page.mouse.move(x + width / 2 + dx, y + height / 2 + dy, { steps: 5 });
       await page.mouse.up();
     },
-    /** The playhead, in seconds. */
+    /** Moves the playhead to a time in seconds. */
     async goTo(seconds: number) {
       await keyboard.press('Home');
       await keyboard.down('Shift');
@@ -74,7 +74,7 @@ export function handsOn({ page }: App) {
       if (!env.QX_PICTURES) return;
       mkdirSync(env.QX_PICTURES, { recursive: true });
       pictures += 1;
-      // What comes slowly shall be in it.
+      // Waits for content that loads slowly.
       await page.waitForNetworkIdle({ idleTime: 700, timeout: 10_000 }).catch(() => {});
       const path = join(
         env.QX_PICTURES,
@@ -85,7 +85,7 @@ export function handsOn({ page }: App) {
   };
 }
 
-/** `QX_WINDOW=1280x680` tries a test in another window. */
+/** Sets the window to the size in `QX_WINDOW`, such as 1280x680. */
 export function sizeWindow({ page }: App): Promise<void> {
   const [width, height] = (env.QX_WINDOW ?? '1440x900').split('x').map(Number) as [number, number];
   return page.setViewport({ width, height });

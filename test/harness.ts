@@ -18,43 +18,43 @@ import { lookLastAt } from './last-look.ts';
  *     await app.quit();
  */
 export interface App {
-  /** The core. */
+  /** The process of the core. */
   child: ChildProcess;
-  /** The editor. */
+  /** The page of the editor. */
   page: Page;
-  /** The core's own address of the page. */
+  /** The address at which the core serves the page. */
   address: string;
   userDataDir: string;
-  /** All that the core has printed, on both outputs. */
+  /** Everything that the core has printed to stdout and stderr. */
   output(): string;
-  /** Asks the core to quit, as the system does, and waits for its end. */
+  /** Asks the core to quit, as the operating system does, and waits until it has ended. */
   quit(): Promise<void>;
   /** Resolves with the exit code when the core has ended. */
   ended: Promise<number | null>;
 }
 
 export interface StartOptions {
-  /** A new empty folder without it. */
+  /** A new empty folder if omitted. */
   userDataDir?: string;
-  /** Another build than the project's own. */
+  /** A build other than the project's own. */
   buildDir?: string;
-  /** The church edition, from the same build. */
+  /** Starts the church edition of the same build. */
   church?: boolean;
-  /** Balloons would stand in the way of most tests; without this they are switched off. */
+  /** Shows the balloons of the tours. They are off by default, since they cover parts of the page. */
   tours?: boolean;
   args?: readonly string[];
   env?: Readonly<Record<string, string>>;
-  /** Runs it in place of this process's own. */
+  /** The user who runs the application. By default it is the one who runs the tests. */
   user?: { uid: number; gid: number };
 }
 
 const BUILD = join(process.cwd(), 'build');
 const OWN_YT_DLP = join(process.cwd(), '.qx-bin', 'yt-dlp');
 const YT_DLP = existsSync(OWN_YT_DLP) ? OWN_YT_DLP : 'yt-dlp';
-/** Long enough for a machine that is busy with other things. */
+/** Long enough for a busy machine. */
 const PATIENCE_MS = 90_000;
 
-/** The set-up brings one only on Debian 12; elsewhere the machine's own must be new enough. */
+/** Returns whether yt-dlp is missing or too old for the tests. The set-up installs a newer one only on Debian 12. */
 export function lacksYtDlp(): boolean {
   if (YT_DLP === OWN_YT_DLP) return false;
   const lacks = (spawnSync(YT_DLP, ['--version'], { encoding: 'utf8' }).stdout ?? '') < OLDEST_TRIED;
@@ -62,7 +62,7 @@ export function lacksYtDlp(): boolean {
   return lacks;
 }
 
-/** Starts the core and answers its process, whatever becomes of it. */
+/** Starts the core and returns its process, even if it ends at once. */
 export function spawnCore({ userDataDir, buildDir = BUILD, church, args = [], env, user }: StartOptions) {
   const folder = userDataDir ?? newFolder('app');
   const child = spawn(
@@ -73,9 +73,9 @@ export function spawnCore({ userDataDir, buildDir = BUILD, church, args = [], en
         ...process.env,
         QX_DESKTOP_HEADLESS: '1',
         QX_DESKTOP_DEBUG_PORT: '1',
-        // No run asks for a newer yt-dlp, and none reads this machine's settings for it.
+        // Naming a yt-dlp prevents updates of it, and an empty XDG_CONFIG_HOME hides this machine's settings for it.
         QX_YTDLP_BIN: YT_DLP,
-        // Nor does one fetch the face model, or look for faces unless it names one.
+        // Prevents the download of the face model. Faces are only detected in tests that name a model.
         QX_FACE_MODEL: 'none',
         XDG_CONFIG_HOME: newFolder('config'),
         ...(church && { QX_FLAVOR: 'church' }),
@@ -113,7 +113,7 @@ export async function startApp(options: StartOptions = {}): Promise<App> {
   const page = (await browser.pages()).find((each) => each.url().startsWith('http'))!;
   page.setDefaultTimeout(PATIENCE_MS);
   lookLastAt(page);
-  // Each frame of a spinner is drawn in software here, and every press waits until what it presses stands still.
+  // Without a graphics card every frame of an animation is slow, and a click waits until its target stops moving.
   await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);
   if (!options.tours) await page.evaluate(() => qxDesktop?.shorts.onboarding.coach({ off: true }));
   return {
@@ -129,7 +129,7 @@ export async function startApp(options: StartOptions = {}): Promise<App> {
 
 function attach(userDataDir: string): Promise<Browser> {
   const [port] = readFileSync(join(userDataDir, 'browser', 'DevToolsActivePort'), 'utf8').split('\n');
-  // A page may answer only when its film is made: the test's own limit ends what hangs.
+  // Some calls return only when a film is finished. The test's own time limit ends those that hang.
   return puppeteer.connect({
     browserURL: `http://127.0.0.1:${port}`,
     defaultViewport: null,
@@ -140,20 +140,20 @@ function attach(userDataDir: string): Promise<Browser> {
 const folders: string[] = [];
 const cores: ChildProcess[] = [];
 afterAll(async () => {
-  // Those of failed tests still run.
+  // Failed tests leave their applications running.
   for (const core of cores) core.kill('SIGKILL');
   const removed = folders.map((folder) => rm(folder, { recursive: true, force: true, maxRetries: 5 }));
   await Promise.all(removed);
 });
 
-/** An empty folder that is removed after the tests. */
+/** Creates an empty folder that is removed after the tests. */
 export function newFolder(name: string): string {
   const folder = mkdtempSync(join(tmpdir(), `${name}-`));
   folders.push(folder);
   return folder;
 }
 
-/** The processes whose command line names a folder: those of an application that was started on it. */
+/** Returns the ids of processes whose command line contains a folder, such as those of an application that uses it. */
 export function processesOn(folder: string): string[] {
   if (!existsSync('/proc')) return [];
   return readdirSync('/proc').flatMap((pid) => {
@@ -166,7 +166,7 @@ export function processesOn(folder: string): string[] {
   });
 }
 
-/** Runs one job without a window, as a preview, and answers its exit code and the line it printed last. */
+/** Runs one job without a window and in preview quality. Returns the exit code and the last line that was printed. */
 export async function runHeadless(mode: string, payloadPath: string, outPath: string, userDataDir: string) {
   const args = [`--qx-${mode}=${payloadPath}`, `--qx-render-out=${outPath}`];
   const core = spawnCore({ userDataDir, args, env: { QX_DESKTOP_RENDER_PREVIEW: '1' } });

@@ -4,7 +4,7 @@ import type { Page } from 'puppeteer-core';
 import { afterEach, type TestContext } from 'vitest';
 
 const PICTURES = 'dist/failed';
-/** A page that shows a message box or is stuck answers nothing. */
+/** A page that is stuck or shows a message box never answers. */
 const ANSWER_MS = 10_000;
 const pages: Page[] = [];
 
@@ -21,7 +21,7 @@ const readPage = () => ({
   text: document.body.textContent.replace(/\s+/g, ' ').slice(0, 1500),
 });
 
-/** Some failures come once in many runs, where nobody looks: what the window showed then is often all there is. */
+/** Saves a picture of the window when a test fails. For a rare failure it is often the only trace. */
 async function lookAt(page: Page, { task }: TestContext): Promise<void> {
   if (page.isClosed()) return;
   mkdirSync(PICTURES, { recursive: true });

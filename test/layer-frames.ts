@@ -1,4 +1,4 @@
-// Clips that show one layer after the other, and how far the stage is from their film for each.
+// Makes clips that show one layer after another, and measures how much the stage differs from the film for each.
 import { execFileSync } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
@@ -13,16 +13,18 @@ import {
   type Project,
 } from '#shared/project/project-types.ts';
 
-/** Of each layer. At both speeds its moment, 10 frames in, is a frame of the film. */
+/** Frames for each layer. The tests compare the frame 10 frames in, which exists in the film at both speeds. */
 const FRAMES = 15;
 const INTO = 10;
-/** Or `shake` would be just passing its resting place then. */
+/** Layers start this much late, or the `shake` animation would be at its resting position in the compared frame. */
 const LATE_SECONDS = 0.02;
 
 type Untimed<Kind> = Kind extends Layer ? Omit<Kind, 'id' | 'from' | 'to'> : never;
 type LayerCases = Record<string, Untimed<Layer>>;
 
-/** Makes their files in the library of a data folder. */
+/**
+ * Returns a layer for every kind, animation and blend mode, and creates their files in the library of a data folder.
+ */
 export function layerCases(userDataDir: string): { kinds: LayerCases; moves: LayerCases; modes: LayerCases } {
   mkdirSync(join(userDataDir, 'assets'), { recursive: true });
   const file = (name: string, source: string, ...args: string[]) => {
@@ -84,14 +86,14 @@ export function layerCases(userDataDir: string): { kinds: LayerCases; moves: Lay
   };
 }
 
-/** `gaps`: a pause is cut out behind the first layer, and a transition leads over it. */
+/** With `gaps`, a pause is cut out after the first layer, and a transition joins both sides. */
 export function clipOfCases(clipId: string, cases: LayerCases, design: Design, gaps = false): EditCommand[] {
   const seconds = FRAMES / 30;
   const layers = Object.entries(cases).map(
     ([id, layer], place) =>
       ({ ...layer, id, from: place * seconds + LATE_SECONDS, to: (place + 1) * seconds - 0.04 }) as Layer,
   );
-  // The film fades at its end.
+  // Leaves room for the film's fade-out.
   const length = layers.length * seconds + 1;
   const segments = gaps
     ? [
@@ -122,7 +124,7 @@ export function clipOfCases(clipId: string, cases: LayerCases, design: Design, g
   ];
 }
 
-/** Opens a clip and stops at each of its layers. */
+/** Opens a clip and pauses at each of its layers. */
 export async function* eachLayer(page: Page, project: Project, clipId: string) {
   const { layers = [], speed = 1 } = project.clips.find(({ id }) => id === clipId)!.design;
   if (project.clips.length > 1) {

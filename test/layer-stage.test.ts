@@ -86,7 +86,7 @@ test('layers are moved, sized, trimmed, copied and locked by hand, and a lost fi
   await sees('파일을 읽을 수 없는');
   await goTo(1);
   const frame = await boxOf('[data-stage-frame]');
-  // A little past the middle, which catches it.
+  // Drags slightly past the middle of the frame. The picture snaps to it.
   await drag(onStage('picture'), 0.25 * frame.width + 2, 0);
   await saved().toMatchObject({ picture: { x: 0.35 } });
   await drag(CORNER, 40, 26);
@@ -109,7 +109,7 @@ test('layers are moved, sized, trimmed, copied and locked by hand, and a lost fi
 
   const secondPx = (await boxOf('[data-lane-layer="text"]')).width / 2.4;
   await drag('[data-lane-layer="text"] [data-edge="end"]', -secondPx, 0);
-  // To the playhead.
+  // Drags the layer until it ends at the playhead.
   await drag('[data-lane-layer="text"]', 0.4 * secondPx - 4, 0);
   await saved().toMatchObject({ text: { from: 1, to: near(2.4) } });
   await page.setViewport({ width: 1280, height: 680 });

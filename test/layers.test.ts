@@ -1,4 +1,4 @@
-/** Layers on their way through the real core: into the film, the thumbnail and the stage's answer. */
+/** Checks in the real core that layers reach the film, the thumbnail and the stage. */
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -17,7 +17,7 @@ function libraryFile(name: string, source: string, ...args: string[]): string {
   return at('data', 'assets', name);
 }
 
-/** The colour at a place of a file's picture, each channel as dark, middling or bright. */
+/** Returns the colour of one pixel, with each channel as dark, medium or bright. */
 function colourAt(path: string, second: number, x: number, y: number): string {
   const filter = `format=rgb24,crop=1:1:iw*${x}:ih*${y}`;
   const pixel = ffmpeg(
@@ -61,7 +61,7 @@ test('film, thumbnail and stage have the layers, and one whose file is broken or
       id: 'glow',
       kind: 'effect',
       effect: 'burst',
-      // One of its spikes reaches the frame's middle.
+      // Placed so that a spike of the burst reaches the middle of the frame.
       x: 0.148,
       y: 0.5,
       color: '#00ff00',

@@ -1,4 +1,4 @@
-// `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680` tries another window.
+// `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680` sets the window's size.
 import { execFileSync } from 'node:child_process';
 import { existsSync, readdirSync, writeFileSync } from 'node:fs';
 import { delimiter, join, resolve } from 'node:path';
@@ -16,7 +16,7 @@ import { streamsOf } from './short.ts';
 const soon = { timeout: 90_000 };
 const BESIDE_THE_STAGE = { x: 40, y: 200 };
 
-/** One file of every kind, and one that is none. The moving ones change their colour five times a second. */
+/** Creates a file of every supported kind and an unsupported one. Moving pictures change colour five times a second. */
 async function makeFiles(folder: string) {
   const at = (name: string) => join(folder, name);
   const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', ...args]);
@@ -58,7 +58,7 @@ async function makeFiles(folder: string) {
 test('dropped files land on the shelf, each is used from there, and the film shows what the stage does', async () => {
   const folder = newFolder('library');
   const files = await makeFiles(folder);
-  // Whoever is asked for a file picks the photo.
+  // Stands in for the system's file dialog, and always picks the photo.
   writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho '${files[0]}'\n`, { mode: 0o755 });
   const app = await startApp({
     args: [`--qx-smoke-output-dir=${join(folder, 'saved')}`],
@@ -142,7 +142,7 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   await home();
   await goTo(1);
   const others = async () => (await distanceToFilm(page, createMediaProtocolUrl(film), 60 + 30)).others;
-  // The edges of the thin letters differ a little; one disc in another colour would be 3.
+  // Percent. The edges of the thin letters differ slightly; a disc of the wrong colour would make 3.
   await expect.poll(others, soon).toBeLessThan(1.5);
 
   await press('마무리', 'tab');
@@ -152,7 +152,8 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   }
   await picture('finish');
 
-  // What the clip uses stays on the disk; a font goes, and the clip lets go of it.
+  // A removed video stays on the disk while a clip uses it. A removed font is deleted, and the clip gets the default
+  // one.
   await press('보관함', 'tab');
   for (const name of ['영상', 'Pretendard Thin']) {
     await inRow(name, `${name} 빼기`);

@@ -13,12 +13,12 @@ import { addHostileSite, SECRET } from './fixtures/link-site/hostile-site.ts';
 import { LINKS, send, sitePage, startLinkSite } from './fixtures/link-site/link-site.ts';
 import { newFolder, processesOn, startApp } from './harness.ts';
 
-// The hidden link window in a real browser, behind its real proxy.
+// Tests the hidden window for links with a real browser and its proxy.
 
 const site = await startLinkSite();
 const hostile = await addHostileSite(site);
 
-// Where the browser would save a download.
+// The browser would save downloads in this folder.
 const home = newFolder('link-home');
 const executablePath = findBrowser({ ...process, home: homedir(), exists: existsSync })!;
 vi.stubEnv('HOME', home);
@@ -98,7 +98,7 @@ test('lets a hostile page reach nothing on this computer', async () => {
     );
   }
   expect(hostile.reached).toEqual([]);
-  // Only the page that the browser began with.
+  // Only the browser's first page is left.
   await expect.poll(async () => (await running.browser.pages()).length).toBe(1);
 });
 

@@ -1,4 +1,4 @@
-// Links, with the real yt-dlp against a video site on this machine. `QX_PICTURES=folder` keeps a picture of each step.
+// Tests links with the real yt-dlp and a video site on this machine. `QX_PICTURES=folder` keeps a picture of each step.
 import { execFileSync, spawnSync } from 'node:child_process';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -13,10 +13,10 @@ import { streamsOf } from './short.ts';
 
 const test = always.skipIf(lacksYtDlp());
 const SECONDS = 62;
-/** Of the videos that needn't be long enough for a section: hearing takes its time. */
+/** Seconds. Videos from which no section is taken are short, since transcribing takes time. */
 const SHORT = 19;
 const RATE = 5;
-/** When the picture flashes and the sound beeps. */
+/** The second at which the picture flashes and the sound beeps. */
 const MARK = 20;
 const DRIVE_ID = '1a2B3c4D5e6F7g8H9i0J1k2L3m4N5o6P7';
 const TITLE = '할 일 목록, 이렇게 적으세요 100%(id)s $HOME';
@@ -43,7 +43,7 @@ let app: App;
 let hands: ReturnType<typeof handsOn>;
 
 beforeAll(async () => {
-  // In pieces with an index in front, as the site serves its streams.
+  // Writes fragmented files with an index at the front, as the video site does.
   const pieces = ['-movflags', '+dash+global_sidx', '-frag_duration', '5000000'];
   const h264 = ['-c:v', 'libx264', '-preset', 'ultrafast', '-g', '25', ...pieces];
   const flash = `drawbox=c=white:t=fill:enable='between(t,${MARK},${MARK + 0.9})'`;
@@ -74,7 +74,7 @@ beforeAll(async () => {
     const sentences = heard.map((text, place) => ({ text, start: 1 + 6 * place, end: 6 + 6 * place }));
     writeToyModel(join(models, fileName), sentences, { sizeBytes });
   }
-  // Whoever also uses yt-dlp by hand may have told it to keep only the sound.
+  // The user's own settings for yt-dlp keep only the sound. The application must ignore them.
   writeFileSync(join(config, 'yt-dlp.conf'), '--extract-audio\n');
   app = await startApp({
     env: { ...site.env, TMPDIR: temp, QX_WHISPER_MODEL_DIR: models, XDG_CONFIG_HOME: config },
@@ -93,7 +93,7 @@ async function paste(link: string) {
   await hands.keyboard.press('Enter');
 }
 
-/** Keeps the rest of a file back until the answer is called. */
+/** Pauses the download of a file halfway until the returned function is called. */
 function holdBack(name: string): () => void {
   let goOn = () => {};
   const held = new Promise<void>((resolve) => {
@@ -133,7 +133,7 @@ test('a stopped download leaves nothing, and each failure has its own sentence',
   await sees('지금은 영상을 내주지 않아요');
   await picture('refused');
 
-  // ffmpeg would hand over the half that it got.
+  // The connection breaks halfway. ffmpeg alone would accept the first half as the whole video.
   site.halfway.set('wide.mp4', (response) => response.destroy());
   const broken = await download({ url: linkOf('wide'), section: { from: 5, to: 60 } });
   expect(broken).toEqual({ ok: false, reason: 'failed', code: 'network' });

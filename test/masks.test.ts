@@ -10,7 +10,7 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { openEditor } from './sea-editor.ts';
 
-/** A man in the middle, between bars and over a subtitle; few frames, at an uneven rate. */
+/** A man between black bars, with a subtitle burned in. The video has few frames, at an uneven rate. */
 function makeSource(path: string): string {
   const subtitle = `drawtext=fontfile=build/assets/fonts/Pretendard-Bold.otf:text='오늘은 세 가지를 알려 드릴게요':fontsize=48:fontcolor=white:borderw=3:x=(w-tw)/2:y=540`;
   const filter = `fps=5,select='not(eq(n,3))',scale=1280:720,crop=1280:560,pad=1280:720:0:80,${subtitle}`;
@@ -58,7 +58,7 @@ test('masks are begun for the look, stopped, and finished for a film; bars and s
     .poll(design, soon)
     .toMatchObject({ sourceCrop: { y: expect.closeTo(0.11), h: expect.closeTo(0.78) } });
 
-  // Stopped at the row's first sight: a quick machine would be done before a click arrived.
+  // Clicks the stop button as soon as it appears. On a fast machine a later click would miss it.
   const stopped = page.waitForFunction(
     () => {
       const stop = [...document.querySelectorAll('button')].find(({ textContent }) => textContent === '그만');
@@ -99,14 +99,14 @@ test('masks are begun for the look, stopped, and finished for a film; bars and s
 
   await press('요소', 'tab');
   await press('자막 가림');
-  // Far from the usual band, which a cover takes when it finds nothing.
+  // The cover found the subtitle. If it hadn't, it would lie at the default place.
   await expect.poll(design, soon).toMatchObject({
     layers: [
       { kind: 'blur', x: expect.closeTo(0.22, 1), y: expect.closeTo(0.56, 1), w: expect.closeTo(0.56, 1) },
     ],
   });
   await picture('covered');
-  // The cover goes with the picture.
+  // A new layout moves the picture, and the cover moves with it.
   await press('화면', 'tab');
   await press('꽉 차게');
   await expect.poll(design, soon).toMatchObject({ layers: [{ x: 0, w: 1, y: expect.closeTo(0.74, 1) }] });

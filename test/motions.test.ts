@@ -68,7 +68,7 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
   await retype('제목', '');
   await field('항목 1').click();
   await chord('a');
-  // A syllable that is still being composed reaches the project, and goes on being composed.
+  // An unfinished Korean syllable is saved without ending its composition.
   const session = await page.createCDPSession();
   const compose = (text: string) =>
     session.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
@@ -144,7 +144,7 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
   ]);
   await done('chat');
 
-  // On a small stage too many pixels are the edges of letters.
+  // On a small stage the edges of letters make up too many of the pixels.
   await page.setViewport({ width: 1440, height: 900 });
   await page.reload();
   await page.locator('::-p-text(바다)').click();

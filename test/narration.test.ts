@@ -14,7 +14,7 @@ import { signIn, startAgainst } from './sign-in.ts';
 const SAMPLE = resolve('assets', 'sample', 'ko-info');
 const SENTENCES = ['하나.', '둘.', '아홉.', '열.', '오십.'];
 
-/** Where sound begins after a silence. */
+/** Returns the seconds at which sound begins after a silence. */
 function soundStarts(film: string): number[] {
   const args = ['-i', film, '-vn', '-af', 'silencedetect=n=-45dB:d=0.3', '-f', 'null', '-'];
   const { stderr } = spawnSync('ffmpeg', args, { encoding: 'utf8' });
@@ -93,7 +93,7 @@ test('a text is spoken line by line, and stands in the film where the panel says
   await picture('empty');
   await page.locator('textarea[aria-label="읽을 글"]').fill(SENTENCES.join(' '));
 
-  // Nothing leaves before the user has agreed.
+  // Nothing is sent to the server before the user agrees.
   await press('클립에 나눠 읽기');
   await sees('18세');
   await picture('consent');
@@ -131,7 +131,7 @@ test('a text is spoken line by line, and stands in the film where the panel says
   ]).toEqual([true, expect.closeTo(1.5, 1)]);
   await picture('camera');
 
-  // The stage plays the track from where the playhead stands, at its own pace.
+  // The stage plays the narration from the playhead on, at its normal speed.
   await goTo(3);
   await press('재생');
   await expect
@@ -139,7 +139,7 @@ test('a text is spoken line by line, and stands in the film where the panel says
     .toMatchObject({ seconds: 8, playbackRate: 1, from: expect.closeTo(2.5, 0) });
   await expect.poll(heard, { timeout: 90_000 }).toMatchObject({ paused: true });
 
-  // Its files were cleared away: no film is made without it, and the panel has it spoken again.
+  // Without the narration's files no film is made, and the panel has the text spoken again.
   await press('소리', 'tab');
   const tts = join(app.userDataDir, 'tts');
   rmSync(tts, { recursive: true });
@@ -150,7 +150,7 @@ test('a text is spoken line by line, and stands in the film where the panel says
   await sees('나레이션을 넣었어요');
   await rests();
 
-  // A shorter clip has its lines joined anew, without the server.
+  // When the clip gets shorter, its lines are joined again without asking the server.
   const calls = spoken();
   await goTo(7);
   await keyboard.press('KeyW');

@@ -1,6 +1,6 @@
 import { build } from 'esbuild';
 
-/** Makes one plain Node module of TypeScript source that imports ours, for tests that need a second process. */
+/** Bundles TypeScript source that imports our modules into one Node program, for tests that need a second process. */
 export async function nodeProgram(source: string, resolveDir: string): Promise<string> {
   const { outputFiles } = await build({
     stdin: { contents: source, resolveDir, loader: 'ts' },

@@ -1,4 +1,5 @@
-// The browser treats the superuser, as whom machines run tests, unlike everybody else: it warns others over the page.
+// Tests usually run as root, for whom the browser hides some warnings. This one runs as an ordinary user, who must not
+// see any either.
 import { execFileSync, spawnSync } from 'node:child_process';
 import { chownSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -10,7 +11,7 @@ import { newFolder, startApp } from './harness.ts';
 const NOBODY = { uid: 65534, gid: 65534 };
 const ordinary = process.getuid?.() === 0 ? NOBODY : undefined;
 
-/** Why this machine can't show the application to an ordinary user. */
+/** Returns why this machine can't run the application as an ordinary user, or null. */
 function obstacle(): string | null {
   const fails = (program: string, ...args: string[]) => spawnSync(program, args, ordinary).status !== 0;
   if (spawnSync('Xvfb', ['-help']).error) return 'there is no Xvfb';
@@ -55,7 +56,8 @@ test('an ordinary user sees the page on the whole window, and the browser calls 
       https_proxy: proxyUrl,
     },
   });
-  // A form, since the browser would ask what its fields are for, and offer to keep the password that was sent.
+  // Covers the page with a form, since the browser might show suggestions for its fields and offer to save the
+  // password.
   await app.page.evaluate(() => {
     const cover = document.createElement('form');
     cover.id = 'cover';
@@ -104,7 +106,7 @@ test('an ordinary user sees the page on the whole window, and the browser calls 
     }
     return count;
   };
-  // No window manager runs here, so there is no title bar either.
+  // There is no window manager, so the page fills the whole window.
   await expect.poll(ownPixels, { timeout: 20_000 }).toBe(window.width * window.height);
   expect(called).toEqual([]);
   await app.quit();

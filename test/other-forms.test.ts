@@ -17,7 +17,7 @@ const ffmpeg = (...args: string[]) =>
 
 const GREY = { width: 90, height: 160 };
 
-/** Every frame of a film, small and grey. */
+/** Returns every frame of a film in a small size and in grey. */
 function greyFrames(path: string): Buffer[] {
   const size = GREY.width * GREY.height;
   const all = ffmpeg(
@@ -39,7 +39,7 @@ function greyFrames(path: string): Buffer[] {
 test('a timeline names the frames that the film shows, and a saved cue stands when its caption does', async () => {
   const folder = newFolder('timeline');
   const app = await startApp({ args: [`--qx-smoke-output-dir=${join(folder, 'saved')}`] });
-  // Each frame tells its number by its brightness.
+  // The brightness of each frame encodes its number.
   const videoPath = join(folder, '원본 & 1.mp4');
   const numbered = 'color=s=180x320:r=30000/1001:d=5,geq=lum=20+N:cb=128:cr=128';
   ffmpeg('-f', 'lavfi', '-i', numbered, '-f', 'lavfi', '-i', 'sine=d=5', '-preset', 'ultrafast', videoPath);
@@ -100,12 +100,12 @@ test('a timeline names the frames that the film shows, and a saved cue stands wh
   const ours = frames.slice(COVER_FRAMES).map(shownBy);
   const theirs = greyFrames(recut).map(shownBy);
   expect(Math.abs(ours.length - theirs.length)).toBeLessThanOrEqual(1);
-  // The film has 30 frames a second, so a cut may fall one frame apart.
+  // The film has 30 frames a second and the source slightly fewer, so a cut may be off by one frame.
   const isShown = (grey: number, at: number) =>
     ours.slice(Math.max(0, at - 1), at + 2).some((own) => Math.abs(own - grey) <= 3);
   expect(theirs.filter((grey, at) => at >= FADE_IN_FRAMES && !isShown(grey, at))).toEqual([]);
 
-  // The longer a cue's text, the more white there is at its middle.
+  // A longer caption makes more white pixels, which shows which caption is visible in the middle of each cue.
   const { cues } = parseSubtitleFile(readFileSync(srt.outputPath, 'utf8'));
   expect(cues.map(({ text }) => text)).toEqual(['하나', '둘 다음에 셋', '넷과 다섯']);
   const [two = 0, five = 0, four = 0] = cues.map(
@@ -158,7 +158,7 @@ test.runIf(process.platform === 'linux')(
     await picture('save captions');
     await press('저장');
     await sees('「captions.srt」');
-    // As older Korean programs save it.
+    // Saves the file in the encoding of older Korean programs.
     writeFileSync(srt, iconv.encode(readFileSync(srt, 'utf8').replace('바다에', '산에'), 'cp949'));
     await press('불러오기');
     await sees('파일에 없는 자막은');

@@ -1,14 +1,14 @@
-// In CI every core is busy, and a walk's many processes lose a tenth of their time by wandering over all of them. So
-// each test process, with all that it starts, stays on one half.
+// In CI all cores are busy, and an application's many processes lose a tenth of their time by moving between them. So
+// each test process, with everything it starts, stays on one half of the cores.
 import { spawnSync } from 'node:child_process';
 import { cpus } from 'node:os';
 import { env, pid, platform } from 'node:process';
 
-/** Without the program everything goes on as before. */
+/** Does nothing where `taskset` isn't installed. */
 const stayOn = (first: number, last: number) =>
   spawnSync('taskset', ['-acp', `${first}-${last}`, String(pid)]);
 
-/** For a walk whose programs must not be slower than they are for a user. */
+/** For tests whose programs must be as fast as they are for a user. */
 export const useAllCores = () => platform === 'linux' && stayOn(0, cpus().length - 1);
 
 const half = Math.floor(cpus().length / 2);

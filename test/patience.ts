@@ -1,4 +1,4 @@
-// `vi.waitFor` gives up after one second and has no setting for that.
+// `vi.waitFor` gives up after one second, and no setting changes that. This wrapper waits longer.
 import { vi } from 'vitest';
 
 const { waitFor } = vi;

@@ -10,10 +10,10 @@ import { eventsOf } from '#render/testing/flash-and-beep.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { newFolder, processesOn, startApp } from './harness.ts';
 
-/** Far from grey, where a wrong matrix shows. */
+/** A saturated colour, on which a wrong colour matrix is visible. */
 const PAPER = [0x2e, 0x8b, 0x57];
 
-/** Only the browser that the core itself has started. */
+/** Returns the process id of the hidden browser that the core has started. */
 function hiddenBrowserOf(corePid: number): number {
   const children = readFileSync(`/proc/${corePid}/task/${corePid}/children`, 'utf8').trim().split(' ');
   return Number(
@@ -48,12 +48,12 @@ test.runIf(process.platform === 'linux')('a plan becomes a film, also after save
       scene('bleed', 0.7, { ...cut, media: [photo({ id: picture, rect: FULL_BOARD })] }),
     ],
     { frameRect: FULL_FRAMES, palettes: [{ ...DARK, paper: '#2E8B57' }], punch: 1 },
-    // The last 2.4 seconds go dark.
+    // Longer than the fade to black, which takes the last 2.4 seconds.
     { width: 180, height: 320, total: 3.22, sound: [{ id: clip, at: 0.2, ...span }] },
   );
   const save = (plan: StagePlan) =>
     page.evaluate((asked) => qxDesktop!.church!.photoRender(asked), { runId, plan });
-  /** A save that would go on for minutes, once its encoder runs. */
+  /** Starts a save that would take minutes, and calls `happens` once its encoder is running. */
   async function duringSave(happens: () => unknown) {
     const answer = save({ ...plan, total: 1200 });
     await expect

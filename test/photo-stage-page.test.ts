@@ -51,7 +51,7 @@ it('draws any moment of a plan in any order, with elements for the scenes in vie
   expect((await frameAt(0.6)).every((level, index) => Math.abs(level - first[index]!) <= 8)).toBe(true);
 
   await expect(stage.seek(10)).rejects.toThrow('picture:gone.png');
-  // This page may no longer load any font.
+  // From here on the page can't load any font.
   await stage.page.evaluate(() => {
     document.head.insertAdjacentHTML(
       'beforeend',

@@ -1,4 +1,4 @@
-// One new file brings a feature into the real application. `QX_PICTURES=folder` keeps pictures of it.
+// Checks that a single new file adds a feature to the application. `QX_PICTURES=folder` keeps pictures of it.
 import { execFileSync } from 'node:child_process';
 import { cpSync, mkdirSync, readdirSync, symlinkSync } from 'node:fs';
 import { join, resolve } from 'node:path';
@@ -6,7 +6,7 @@ import { env } from 'node:process';
 import { expect, test } from 'vitest';
 import { newFolder, startApp } from './harness.ts';
 
-/** The application as it is built from our sources and that file. */
+/** Builds the application from its sources and that new file. */
 function buildWithProbe(): string {
   const root = newFolder('places');
   const build = join(root, 'build');

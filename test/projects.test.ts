@@ -7,7 +7,7 @@ import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { handsOn } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 
-/** Drops a file on the window, as the user does. */
+/** Returns the only project once its video has loaded. */
 /** The only project there is, once it has its video. */
 const onlyProject = ({ page }: App) =>
   vi.waitFor(async () => {
@@ -20,7 +20,7 @@ const onlyProject = ({ page }: App) =>
     return { ...loaded, project, source: project.source };
   });
 
-/** The length of the video, once the page has shown a picture from its middle. */
+/** Returns the length of a video after the page has shown a frame from its middle. */
 function play({ page }: App, playbackUrl: string): Promise<number> {
   return page.evaluate(async (src) => {
     const video = document.createElement('video');
@@ -46,7 +46,7 @@ test('a video that is dropped on the window is a project for good, until the use
   expect(project.name).toBe("민수's 강의 100% #1");
   expect(source).toMatchObject({ name: "민수's 강의 100% #1.MOV", width: 320, durationSeconds: 4 });
   expect(await play(first, source.playbackUrl)).toBeCloseTo(4, 1);
-  // What others will ask about the sound is worked out meanwhile.
+  // The loudness of the sound is measured in the background.
   await vi.waitFor(() => expect(existsSync(`${source.path}.levels.json`)).toBe(true));
   first.child.kill('SIGKILL');
   await first.ended;
@@ -74,7 +74,7 @@ test('a video that is dropped on the window is a project for good, until the use
   expect(trash.some((name) => name.endsWith(files[0]!))).toBe(true);
   expect(trash.some((name) => name.endsWith('project.json'))).toBe(true);
 
-  // A second one of the name can be told from the first.
+  // Projects with the same name can be told apart.
   await page.evaluate((again) => qxDesktop!.project.create({ ...again, project: again }), project);
   await handsOn(second).drop(video);
   await vi.waitFor(async () => {

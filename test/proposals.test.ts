@@ -1,4 +1,4 @@
-// From a talk to clips with the server's help, and to a long cut with and without it.
+// Makes clips with the server's help, and a long cut with and without it.
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -25,7 +25,7 @@ const SAID_ONCE = '연봉 협상은 합격한 뒤에 시작하세요.';
 test('a talk becomes proposed clips, and a long cut with a plan and without one', async () => {
   const folder = newFolder('proposals');
   const video = join(folder, '면접 특강.mp4');
-  // Each minute has its own tone, by which the stand-in knows what is said in it.
+  // Each minute has a different tone, from which the stand-in knows which sentences it contains.
   const tones = 'aevalsrc=sin(2*PI*t*(300+100*floor(t/60)))/2:s=16000';
   const sources = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=2', '-f', 'lavfi', '-i', tones];
   execFileSync('ffmpeg', [
@@ -68,7 +68,7 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   await signIn(app, standIn);
   await page.reload();
 
-  // The first proposals are asked for by themselves, and wait for whoever went home meanwhile.
+  // The first proposals are requested automatically, and are kept for a user who leaves the editor meanwhile.
   const release = standIn.proposals.hold();
   await sees('긴 영상 다듬기');
   await drop(video);
@@ -85,7 +85,7 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   expect(calls()).toHaveLength(1);
   await picture('cards');
 
-  // A failure keeps the cards and the wish.
+  // After a failed request, the old proposals and the typed wish are still there.
   await press('다시 추천받기');
   await press('강의');
   await press('15초');
@@ -119,7 +119,7 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   await press('더 찾아보기');
   await expect.poll(cards, WAIT).toBe(14);
 
-  // A card's choices reach its clip.
+  // What the user chooses on a card is applied to its clip.
   await page.locator('::-p-text(배경음악 넣기)').click();
   await press('클립에 넣을 것');
   await choose('센 한마디로 시작', 'copy');
@@ -149,7 +149,7 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
     );
   await picture('editor');
 
-  // The long cut, first with the plan.
+  // Starts a long cut. The first one uses the server's plan.
   const startLongCut = async () => {
     await page.reload();
     await press('긴 영상 다듬기');
@@ -177,7 +177,8 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
 
   standIn.fail('/api/longform-plan', 'drop');
   await startLongCut();
-  // The notice stays five seconds, and on a busy machine the review comes later than that.
+  // The notice disappears after five seconds, which on a busy machine is before the review opens. So the page records
+  // it.
   await page.evaluate((notice) => {
     const { body } = document;
     new MutationObserver(() => {

@@ -44,7 +44,7 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await signIn(app, standIn);
   await openEditor(app, source, ...TITLES.flatMap(clipOf));
   await sizeWindow(app);
-  // The question after a third film comes when it likes, over whatever is in its corner. Not so on the publish page.
+  // Hides a question that appears at some point after the third film and covers a corner. On the publish page it stays.
   await page.addStyleTag({ content: 'html:not(.page-publish) [aria-label*="써 보니"] { display: none }' });
   await press('다르게 내보내기');
   await click('::-p-text(클립 모두 만들기)');
@@ -92,12 +92,12 @@ test('three films go to two accounts by the calendar, and one that was cut off b
     description: '바다에서 보낸 하루',
   });
 
-  // Two fail today, and of one nobody knows whether it is posted.
+  // Two jobs fail today. For one of them nobody knows whether the video was posted.
   const [failed, unsure, moved, edited, byHand, posted] = social.jobs;
   const today = new Date().toISOString();
   social.failures.push('yt_media', 'internal');
   for (const job of [failed!, unsure!, posted!]) job.scheduledAt = today;
-  // Wherever the month ends, the others stand in one grid.
+  // Moves the other jobs into the middle of a month, so that one page of the calendar shows them all.
   const first = new Date(new Date().getFullYear(), new Date().getMonth() + 2, 10, 18);
   for (const job of [moved!, edited!, byHand!]) job.scheduledAt = first.toISOString();
   await press('예약 달력 보기');
@@ -124,7 +124,7 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   expect(edited).toMatchObject({ title: '고친 제목', description: '바다에서 보낸 하루', status: 'queued' });
   await click(`[data-job="${byHand!.id}"] [data-hand-upload]`);
   expect(byHand!.status).toBe('queued');
-  // On a slow machine the first press may have run out, and the next only asks again.
+  // The button must be pressed twice within a short time. On a slow machine that may need several tries.
   await until(async () => {
     await page.$$eval(`[data-job="${byHand!.id}"] [data-hand-upload]`, ([button]) =>
       (button as HTMLElement)?.click(),
@@ -143,7 +143,7 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await picture('inbox');
   await page.keyboard.press('Escape');
 
-  // The editor's control takes the film that is there. The core dies while the server holds the job.
+  // Posts the existing film from the editor. The core is killed while the server works on the job.
   social.connect('tiktok');
   await press(LIBRARY.openProject);
   await press('다르게 내보내기');

@@ -1,4 +1,4 @@
-// A packaged copy ignores the harness's switches, so it runs on a display of its own and is watched from the stand-in.
+// A packaged copy ignores the test switches, so it runs on a virtual display, and the stand-in records what it sends.
 import { spawnSync } from 'node:child_process';
 import { appendFileSync, cpSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
@@ -13,7 +13,7 @@ import { newFolder, spawnCore } from './harness.ts';
 const WAIT = { timeout: 90_000 };
 const hasDisplayServer = !spawnSync('Xvfb', ['-help']).error;
 
-/** Errs only after this run's hello, so that what becomes of its error doesn't depend on which was faster. */
+/** Throws only after the server's hello has arrived, since the hello decides whether errors are reported. */
 const ERRING_PAGE = `setInterval(async () => {
   if ((await qxDesktop.shorts.appHello.get()).fresh) throw new Error('page ${homedir()}/설교 1.mp4');
 }, 100);`;
@@ -46,7 +46,7 @@ test.runIf(hasDisplayServer)(
     const logFile = join(userDataDir, 'logs', 'app-0.log');
     const pageErrors = () => readFileSync(logFile, 'utf8').split('Error: page ').length - 1;
 
-    /** Answers how many error reports and which events it sent. */
+    /** Starts the copy once. Returns the number of error reports and the names of the events that it sent. */
     async function run({ sends }: { sends: boolean }) {
       reports.envelopes.length = 0;
       reports.events.length = 0;

@@ -1,4 +1,4 @@
-// A draft is posted without anybody looking at its film, so that film must not have the guessed word times.
+// Drafts are posted without a check by the user, so their films must not use estimated word times.
 import { execFileSync } from 'node:child_process';
 import { cpSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
@@ -27,7 +27,7 @@ test("a draft's film waits until its speech was heard again", async () => {
   execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-c:a', 'flac', at('talk.mkv')]);
   const transcript = transcriptOf('오늘 바다에 왔어요.', '파도가 아주 높아요.', '내일 또 올게요.');
   const words = transcript.words.map(({ text, start }) => ({ text, at: start + LATE_SECONDS }));
-  // A build takes its whisper-cli from the folder beside it.
+  // A build uses the whisper-cli in the folder next to it.
   cpSync('build', at('build'), { recursive: true, filter: (path) => path !== join('build', 'assets') });
   symlinkSync(resolve('build', 'assets'), at('build/assets'));
   symlinkSync(resolve('node_modules'), at('node_modules'));

@@ -79,7 +79,7 @@ test('a neighbour on another port gets no call, no token and no crash, whatever 
   ]).toEqual(['403', '403', '403']);
   expect(await app.page.evaluate(() => qxDesktop!.jobs.get())).toEqual([]);
   const { church: _, ...bridge } = BRIDGE;
-  // Each of these reads, or tells in numbers that it found nothing to do.
+  // These methods only read, or return the number of things that they changed, which is zero.
   expect(await sendGarbage(app, bridge)).toEqual([
     'qx:shorts:auto-draft:viewed',
     'qx:shorts:diag:report',
@@ -113,7 +113,7 @@ test('every way out asks while an edit can’t be saved, and about a running fil
   await sees(app, '저장됐어요');
   expect(readFileSync(file, 'utf8')).toContain('"16:9"');
 
-  // No file can take the place of a folder.
+  // Saving fails, because a folder has taken the place of the project's file.
   rmSync(file);
   mkdirSync(file);
   await press('1:1');

@@ -58,7 +58,7 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
   await keyboard.press('Slash');
   await sees('이렇게 적어 보세요');
   await picture('box');
-  // The Enter that ends a syllable sends nothing.
+  // An Enter that only finishes a Korean syllable must not send the request.
   await keyboard.type('앞 3초 자르고 자막 크게 해');
   const session = await page.createCDPSession();
   await session.send('Input.imeSetComposition', { text: '줘', selectionStart: 1, selectionEnd: 1 });
@@ -75,7 +75,7 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
   await withControl('KeyZ');
   await kept().toEqual([0, undefined]);
 
-  // The same once more, and the chip's nudge belongs to its step.
+  // Sends the same request again. The chip then changes the step it belongs to.
   await keyboard.press('ArrowUp');
   await keyboard.press('Enter');
   await press('크게');
@@ -103,7 +103,7 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
   expect(Number(streamsOf(film)[0]!.duration)).toBeCloseTo(4, 1);
   const others = async () => (await distanceToFilm(page, createMediaProtocolUrl(film), 60)).others;
   await expect.poll(others).toBeLessThan(0.5);
-  // With captions of the former size the stage is no longer the film.
+  // After the captions get smaller again, the stage must differ from the film.
   await keyboard.press('Slash');
   await keyboard.type('자막 작게');
   await keyboard.press('Enter');

@@ -4,7 +4,7 @@ import type { Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import type { App } from './harness.ts';
 
-/** Opens a project with a video of ten seconds, in the application's editor. */
+/** Opens a project with a ten-second video in the editor. */
 export async function openEditor(
   app: Pick<App, 'page'>,
   videoPath: string,
@@ -26,9 +26,9 @@ export async function openEditor(
   return project;
 }
 
-/** Soft edges: how two programs scale a picture down is not what is compared here. */
+/** Makes a test video with soft edges, since browser and ffmpeg scale sharp ones differently. */
 export function makeVideo(path: string, ...codec: string[]): string {
-  // By itself ffmpeg writes colours as no player expects them in a video of this size.
+  // By default ffmpeg writes another colour matrix than players expect in a video of this size.
   const colours = 'format=gbrp,scale=out_color_matrix=bt709,format=yuv420p';
   const picture = `testsrc2=s=1280x720:r=30:d=10,${colours},gblur=sigma=4`;
   const sources = ['-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=d=10', '-pix_fmt', 'yuv420p'];

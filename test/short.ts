@@ -4,7 +4,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 
 const line = (text: string) => [{ startSeconds: 0.2, endSeconds: 1.6, text }];
 
-/** A clip of four seconds with two cuts, one of them faster, from a small video that is made in the folder. */
+/** Makes a small video in the folder, and returns a clip of it: four seconds with two cuts, one of them faster. */
 export function makeShort(folder: string): RenderPayload & { videoPath: string } {
   const videoPath = join(folder, "O'Brien, [강의]; 1%d.mp4");
   execFileSync('ffmpeg', [
@@ -27,7 +27,7 @@ export function makeShort(folder: string): RenderPayload & { videoPath: string }
   };
 }
 
-/** What ffprobe tells of each stream, its packets counted. */
+/** Returns what ffprobe reports about each stream, with the number of packets. */
 export function streamsOf(path: string): Record<string, string | number>[] {
   const args = ['-v', 'error', '-of', 'json', '-count_packets', '-show_streams', path];
   return JSON.parse(execFileSync('ffprobe', args).toString()).streams;

@@ -5,22 +5,27 @@ import { type App, type StartOptions, startApp } from './harness.ts';
 
 interface SignInOptions {
   email?: string;
-  /** What is ticked on the form; null for nothing. */
+  /** What the user ticks on the consent form, or null to leave the form open. */
   consent?: { terms: boolean; adult?: boolean } | null;
 }
 
-/** Starts the application against the stand-in. Links that it opens go to `rehearsal-opened.txt` in its data folder. */
+/**
+ * Starts the application with the stand-in as its server. Links that it opens are written to `rehearsal-opened.txt` in
+ * its data folder.
+ */
 export function startAgainst(standIn: StandIn, options: StartOptions = {}): Promise<App> {
   return startApp({ ...options, env: { ...standIn.env, QX_REHEARSAL_NO_OPEN: '1', ...options.env } });
 }
 
-/** The church edition against a stand-in that speaks https, as its marks and signed links must. */
+/** Starts the church edition with a stand-in that speaks https, which church marks and signed links require. */
 export async function startChurch(options: StartOptions = {}) {
   const standIn = await startStandIn({ https: true });
   return { standIn, app: await startAgainst(standIn, { ...options, church: true }) };
 }
 
-/** This process's own `fetch` can't be taught the stand-in's certificate. */
+/**
+ * Returns where a link redirects to. It doesn't use `fetch`, which can't be made to trust the stand-in's certificate.
+ */
 const redirectOf = (link: string, ca: string) =>
   new Promise<string>((done, fail) => {
     get(link, { ca }, (response) => done(response.resume().headers.location!)).on('error', fail);

@@ -66,7 +66,7 @@ test('music and effects are picked in their tab and lie on their lanes; the stag
   });
   await picture('music');
 
-  // From the playhead on, under the voice as in the film, and no longer than the clip plays.
+  // The stage plays the music from the playhead on, as quietly as the film does, and only until the clip ends.
   await goTo(3);
   await press('재생');
   await page.waitForFunction(() => {
@@ -115,6 +115,6 @@ test('music and effects are picked in their tab and lie on their lanes; the stag
     return Math.sqrt(samples.reduce((sum, sample) => sum + sample ** 2, 0) / samples.length);
   };
   const level = rms(join(saved, film() as string)) / rms('assets/bgm/qx-disco-mirror-ball.ogg');
-  // Each of the film's limiters raises the whole sound by half a decibel.
+  // Decibels. Each of the film's two limiters raises the sound by half a decibel.
   expect(Math.abs(20 * Math.log10(level / 0.1))).toBeLessThan(1.5);
 });

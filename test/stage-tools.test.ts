@@ -5,7 +5,7 @@ import { transcriptOf } from '#shared/testing/sample-project.ts';
 import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 
-/** With a folder in `QX_PICTURES`, every step leaves its picture there, in both sizes of the window. */
+/** Saves a picture of every step in both window sizes, in the folder that `QX_PICTURES` names. */
 async function picture(page: Page, name: string): Promise<void> {
   const folder = process.env.QX_PICTURES;
   if (!folder) return;
@@ -49,9 +49,9 @@ test('the stage is zoomed and panned and shows the platforms, and a cut is added
   await expect.poll(async () => (await frame()).height).toBeCloseTo(2 * whole.height, 0);
   await page.mouse.move(whole.x + 20, whole.y + 80);
   await page.mouse.wheel({ deltaY: -5000 });
-  // It stops where the frame ends.
+  // The view can't be scrolled beyond the frame.
   await expect.poll(async () => (await frame()).top).toBeCloseTo(whole.top, 0);
-  // By hand: where nothing lies on the picture, and with the space bar held, which then plays nothing.
+  // Drags the view: first on an empty part of the picture, then with the space bar held, which must not start playback.
   const dragUp = async () => {
     await page.mouse.move(whole.x + 20, whole.y + 160);
     await page.mouse.down();
@@ -66,19 +66,19 @@ test('the stage is zoomed and panned and shows the platforms, and a cut is added
   await expect.poll(async () => (await frame()).top).toBeCloseTo(whole.top - 60, 0);
   const clock = () => page.$eval('main .figures strong', (element) => element.textContent);
   expect(await clock()).toBe('0:00.0');
-  // A tap still plays. A step back stops it, also where it has come to its end by itself.
+  // A short press of the space bar still plays. Going back stops playback, also after it has reached the end.
   await page.keyboard.press('Space');
   await expect.poll(clock).not.toBe('0:00.0');
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('Home');
   await expect.poll(clock).toBe('0:00.0');
-  // The pane around it may go by the same name, as long as it holds no other text.
+  // The pane around the map may have the same accessible name, since it contains no other text.
   const map = '::-p-aria(보는 곳[role="application"])';
   await page.locator(map).click();
   await expect.poll(async () => (await frame()).top).toBeCloseTo(whole.top - whole.height / 2, -1);
   await page.keyboard.press('ArrowDown');
   await expect.poll(async () => (await frame()).top).toBeLessThan(whole.top - whole.height / 2);
-  // A drag may begin beside the part that is seen.
+  // A drag may also begin outside the visible part on the map.
   const { x, top, bottom } = await boxOf(page, map);
   await page.mouse.move(x + 20, bottom - 5);
   await page.mouse.down();
@@ -113,7 +113,7 @@ test('the stage is zoomed and panned and shows the platforms, and a cut is added
   const cuts = () => page.$$eval('[data-cut]', (all) => all.map((cut) => cut.getAttribute('data-cut')));
   await expect.poll(cuts).toEqual([expect.any(String), 'first']);
 
-  // Where nothing is said, a caption is written on the picture.
+  // Without speech at the playhead, a new caption is typed directly on the picture.
   await page.keyboard.press('t');
   await page.waitForSelector('[data-caption-add-input]:focus');
   await page.keyboard.type('파도 소리');
@@ -142,7 +142,7 @@ test('the timeline adds a hook and a cut, splits a caption and keeps its bookmar
     page.waitForFunction((wanted) => document.body.textContent.includes(wanted), {}, text);
   const clock = () => page.$eval('main .figures strong', (element) => element.textContent);
 
-  // The sound effect is heard when the playhead comes to it.
+  // Records that the sound effect is played once the playhead reaches it.
   await page.evaluate(() => {
     AudioBufferSourceNode.prototype.start = () => document.body.setAttribute('data-heard', '');
     AudioBufferSourceNode.prototype.stop = () => {};
@@ -172,7 +172,7 @@ test('the timeline adds a hook and a cut, splits a caption and keeps its bookmar
   await picture(page, 'hook');
   await press('맨 앞에');
   await sees('컷 2개 · 0:08');
-  // A chapter begins in the body, also when the hook shows its first line ahead of time.
+  // The chapter opens at its place in the body, although the hook shows its first line earlier.
   await press('챕터 비밀');
   await expect.poll(clock).toBe('0:05.5');
 

@@ -11,15 +11,15 @@ import { makeVideo, openEditor } from './sea-editor.ts';
 interface StageCase {
   design: Design;
   title?: boolean;
-  /** Into the second cut. */
+  /** The transition into the second cut. */
   transition?: 'slide-left' | 'fade' | 'move-dissolve';
-  /** The cut that the second camera shows. */
+  /** Which of the two cuts shows the second camera. */
   camera?: 1 | 2;
-  /** A stretch of the second cut opens the clip. */
+  /** Opens the clip with a part of the second cut. */
   hook?: true;
-  /** Stands before a dark red picture, dimmed. */
+  /** Shows the clip over a dimmed dark red picture. */
   picture?: true;
-  /** The frame of the film to stop at. */
+  /** The frame of the film that is compared. */
   frame: number;
 }
 
@@ -57,7 +57,7 @@ const CASES: Record<string, StageCase> = {
   },
 };
 
-/** Pictures that don't come from the playing source at the playhead. */
+/** Cases in which the stage shows something other than the source at the playhead. */
 const ELSEWHERE: Record<string, StageCase> = {
   'the cut before goes on moving': {
     design: { layout: 'original-fit', aspect: '16:9' },
@@ -113,7 +113,7 @@ function commandsFor(name: string, { design, title, transition, camera, hook }: 
   ];
 }
 
-/** Holds each case against its film, and leaves the last one open. */
+/** Compares the stage with the film in each case, and leaves the last clip open. */
 async function compare(cases: Record<string, StageCase>) {
   const folder = newFolder('stage');
   const video = makeVideo(join(folder, 'sea.mp4'), '-preset', 'ultrafast', '-crf', '12');
@@ -149,7 +149,7 @@ async function compare(cases: Record<string, StageCase>) {
       .poll(() => distanceToFilm(page, url, frame), { message: name })
       .toMatchObject({
         mean: expect.toSatisfy((levels) => levels < 4),
-        // A missing caption makes up more.
+        // A missing caption would differ by more.
         others: expect.toSatisfy((percent) => percent < 0.6),
       });
   }
@@ -163,7 +163,7 @@ test('second cameras, a moving dissolve and a hook stand on the stage as in the 
 test('what stands still on the stage is the frame of the film', async () => {
   const app = await compare(CASES);
   const { page } = app;
-  // The last clip plays on over its gap, and stops by itself.
+  // The last clip plays across its gap and stops at its end.
   await page.keyboard.press('Home');
   await page.keyboard.press('Space');
   const clock = () => page.evaluate(() => document.querySelector('main .figures')?.textContent);

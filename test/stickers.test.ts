@@ -1,4 +1,4 @@
-/** Stickers, emoji and backgrounds, from their pickers into the film. */
+/** Adds stickers, emoji and backgrounds with their pickers, and checks them in the film. */
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import type { ImageLayer, Project } from '#shared/project/project-types.ts';
@@ -42,7 +42,7 @@ test('without a network the built-in pictures make a film, and with one the emoj
   const layerFiles = async () =>
     ((await saved()).clips[0]!.design.layers ?? []).map((layer) => basename((layer as ImageLayer).path));
   const cell = (name: string) => page.locator(`[data-sticker-grid] [aria-label="${name}"]`);
-  /** Waits for the new layer's settings, and opens the picker again. */
+  /** Adds a sticker, waits for its settings, and opens the picker again. */
   const put = async (name: string) => {
     await cell(name).click();
     await page.waitForSelector('[data-sticker-grid]', { hidden: true, ...soon });
@@ -66,7 +66,7 @@ test('without a network the built-in pictures make a film, and with one the emoj
 
   await press('이모지', 'radio');
   await sees('인터넷에 연결돼야 이모지가 보여요');
-  // A notice stays five seconds, and on a busy machine a look that begins after the click comes too late.
+  // The notice disappears after five seconds, so waiting for it begins before the click.
   await Promise.all([sees('이모지를 받지 못했어요'), cell('활짝 웃는 얼굴').click()]);
   await picture('offline');
   await expect.poll(layerFiles, soon).toEqual(['a001-subscribe.png', 'emoji_uqx-sweat.png']);
@@ -109,7 +109,7 @@ test('without a network the built-in pictures make a film, and with one the emoj
     .poll(() => distanceToFilm(page, film.outputUrl, 27), soon)
     .toMatchObject({
       mean: expect.toSatisfy((levels) => levels < 6),
-      // One frame earlier or later, more than a percent differs.
+      // A film that is off by one frame would differ by more than one percent.
       others: expect.toSatisfy((percent) => percent < 0.8),
     });
   await app.quit();

@@ -1,4 +1,4 @@
-// The user's templates and stock media, from the screens. `QX_PICTURES=folder` keeps pictures.
+// Uses the user's templates and stock media on the screens. `QX_PICTURES=folder` keeps pictures.
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
@@ -163,7 +163,7 @@ test('stock is found, lies in the film and keeps its credit', async () => {
   expect(layers.map((layer) => 'path' in layer && items[layer.path].text)).toEqual(credits);
   expect(layers).toMatchObject([{ from: 0 }, { kind: 'video', from: 0 }, { animated: {}, from: 0 }]);
 
-  // The playhead has moved to 0.45 s, where all three are in sight; the film needs only its first seconds.
+  // The playhead is at 0.45 s, where all three layers are visible, so the film needs only the first seconds.
   const project = projects()[0]!;
   const clip = project.clips[0]!;
   const cut = { ...clip.segments[0]!, sourceEnd: clip.segments[0]!.sourceStart + 3.5 };

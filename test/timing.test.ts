@@ -1,4 +1,4 @@
-// Captions whose times were guessed move onto the spoken word before the film is made.
+// Checks that captions with estimated times are moved to the spoken words before the film is made.
 import { execFileSync, spawnSync } from 'node:child_process';
 import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -17,7 +17,7 @@ const SAID = [
 ];
 const EARLY_SECONDS = 0.6;
 
-/** When the picture of a black film changes, and when its sound sets in. */
+/** Returns the seconds at which the picture of a black film changes, and those at which its sound begins. */
 function onsetsOf(film: string) {
   const filters = ['-vf', 'mpdecimate=hi=4000:lo=4000,showinfo', '-af', 'silencedetect=d=0.05:n=-30dB'];
   const log = String(spawnSync('ffmpeg', ['-i', film, ...filters, '-f', 'null', '-']).stderr);
@@ -25,7 +25,10 @@ function onsetsOf(film: string) {
   return { shown: read(/pts_time:([\d.]+)/g), heard: read(/silence_end: ([\d.]+)/g).slice(0, 2) };
 }
 
-/** An ffmpeg that gives the aligner the sound from a second on only once a file "go-SECOND" stands beside it. */
+/**
+ * Replaces ffmpeg by a script that delivers the aligner's sound from a given second on only once the file "go-SECOND"
+ * exists.
+ */
 function writeGatedFfmpeg(folder: string): void {
   const real = String(execFileSync('sh', ['-c', 'command -v ffmpeg'])).trim();
   const script = `#!/bin/sh
@@ -98,7 +101,7 @@ test('the model is fetched at a press, and a film that is asked for at once wait
   const distances = heard.map((sound) => Math.min(...shown.map((change) => Math.abs(change - sound))));
   expect(distances.map((seconds) => seconds < 0.04)).toEqual([true, true]);
 
-  // The film did not wait for the last word, whose sound never comes.
+  // The film is finished although the last word was never aligned, since its sound is still held back.
   await sees('나머지 자막도 말에 맞추는 중');
   await app.quit();
 });

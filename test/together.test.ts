@@ -23,7 +23,7 @@ const test = always.skipIf(!env.QX_LONG_WALK || lacksYtDlp());
 const SECONDS = 8;
 const SAID = ['오늘은 바다에 왔어요.', '파도가 생각보다 높아요.', '그래도 들어가 볼게요.'];
 const TITLE = '오늘은 바다에 왔어요';
-/** From a little before the first sentence to a little behind the last. */
+/** The length of the short, from just before the first sentence to just after the last. */
 const FRAMES = 228;
 
 test('a link becomes a short with everything on it, which is translated, made in a batch and posted', async () => {
@@ -31,7 +31,7 @@ test('a link becomes a short with everything on it, which is translated, made in
   const video = join(folder, 'sea.mp4');
   if (lacksRealFaces) makeVideo(video, '-t', `${SECONDS}`, '-preset', 'ultrafast', '-crf', '12');
   else makeWalk(video, { seconds: SECONDS });
-  // In pieces with an index in front, as the site serves its streams.
+  // Writes fragmented files with an index at the front, as the video site does.
   const pieces = ['-c', 'copy', '-movflags', '+dash+global_sidx', '-frag_duration', '5000000'];
   const streams = ['-map', '0:v', ...pieces, join(folder, 'picture.mp4'), '-map', '0:a', ...pieces];
   execFileSync('ffmpeg', ['-v', 'error', '-i', video, ...streams, join(folder, 'sound.m4a')]);
@@ -111,7 +111,7 @@ test('a link becomes a short with everything on it, which is translated, made in
   await sees('자막을 영어로 번역했어요');
   await press('다르게 내보내기');
   await press('720p', 'radio');
-  // The menu stays open over the tabs.
+  // Closes the menu, which covers the tabs.
   await keyboard.press('Escape');
   await press('번역한 클립 만들기');
   await sees('영어 클립을 만들었어요');
@@ -144,7 +144,7 @@ test('a link becomes a short with everything on it, which is translated, made in
 
   const distanceAt = async (second: number) =>
     (await distanceToFilm(page, createMediaProtocolUrl(files[0]!), 30 * second)).others;
-  // What moves fast in the picture makes some pixels differ; an element that lacks or lies elsewhere makes many.
+  // Fast movement makes a few pixels differ. A missing or misplaced element makes many.
   for (const second of [2, 5]) {
     await goTo(second);
     await expect.poll(() => distanceAt(second), { interval: 1000 }).toBeLessThan(4);

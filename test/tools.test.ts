@@ -1,4 +1,4 @@
-// `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680` tries another window.
+// `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680` sets the window's size.
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
@@ -23,7 +23,7 @@ test('a video is cropped and gets its thumbnail, and an AI set outlives a killed
     ...['-v', 'error', '-ss', '5', '-t', '2', '-i', 'assets/sample/ko-talk.mp4'],
     ...['-vf', 'scale=640:360', '-preset', 'ultrafast', video],
   ]);
-  // Every start empties the temporary folder of pictures that it doesn't know, also that of another test.
+  // At its start the application deletes unknown pictures from the temporary folder, so each test needs its own.
   const env = { QX_SMOKE_TOOL_PICK: video, TMPDIR: newFolder('t') };
   const options = { env, args: [`--qx-smoke-output-dir=${folder}`] };
   async function openTools(app: App) {

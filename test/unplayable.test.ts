@@ -16,7 +16,7 @@ const SAMPLE = join('assets', 'sample', 'ko-info');
 const SECONDS = 27.5;
 const WAIT = { timeout: 90_000 };
 
-/** `line`: what the screens say. Some machines play HEVC. */
+/** `line` is the warning on the screens. There is none for HEVC, which some machines can play. */
 const SOURCES: { name: string; codec: string; line?: string }[] = [
   { name: 'prores.mov', codec: '-c:v prores -profile:v 0 -c:a aac', line: UNPLAYED_TEXTS.picture },
   { name: 'old.avi', codec: '-c:v mpeg4 -q:v 4 -c:a pcm_s16le', line: UNPLAYED_TEXTS.both },
@@ -33,7 +33,7 @@ function subtitleText(): string {
     .join('\n');
 }
 
-/** Runs in the page: a few pixels of each canvas; empty for one that is blank or black. */
+/** Runs in the page. Returns a few pixels of each canvas, or an empty string if it is blank or black. */
 function printsOf(selector: string): string[] {
   return [...document.querySelectorAll<HTMLCanvasElement>(selector)].map((canvas) => {
     const pen = new OffscreenCanvas(16, 16).getContext('2d')!;
@@ -63,7 +63,7 @@ test.each(SOURCES)(
     const saved = join(folder, 'saved');
     const app = await startApp({
       args: [`--qx-smoke-output-dir=${saved}`],
-      // No speech model can be put into a file, so none is fetched and the screen asks for subtitles.
+      // The path for speech models is a file, so no model is downloaded and the screen asks for subtitles instead.
       env: { QX_WHISPER_MODEL_DIR: subtitles, QX_DESKTOP_HEADLESS: env.QX_DESKTOP_HEADLESS ?? '1' },
     });
     const { page } = app;

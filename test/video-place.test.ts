@@ -48,7 +48,7 @@ const LOOKS: Record<string, Design> = {
     background: { kind: 'color', color: 'white' },
     videoCard: { frame: 'phone' },
     faceFollow: 'track',
-    // The mark lies over it.
+    // The brand mark must be drawn above this text.
     layers: [
       {
         id: 'cover',
@@ -89,7 +89,8 @@ test('cards, person looks and the mark stand on the stage as in the film', async
   const project = await openEditor(
     app,
     video,
-    // A clip that needs no mask opens first, so none is made before the disc is there.
+    // Opens a clip without a person mask first. Otherwise the application would make a mask before the test has written
+    // its own.
     ...Object.entries(LOOKS)
       .toReversed()
       .flatMap(([name, design]) => clipOf(name, design)),
@@ -136,7 +137,7 @@ test('the free box and two frames are set on the stage, each drag as one step', 
       },
       { timeout: 15_000 },
     );
-  /** By shares of the frame. */
+  /** Drags the middle of an element by these shares of the frame. */
   const drag = async (selector: string, across: number, down: number) => {
     const frame = (await (await page.$('main canvas'))!.boundingBox())!;
     const { x, y, width, height } = (await (await page.waitForSelector(selector))!.boundingBox())!;
@@ -152,7 +153,7 @@ test('the free box and two frames are set on the stage, each drag as one step', 
   await press('자유 배치', 'switch');
   await press('소리 파형', 'switch');
 
-  // Its left edge comes near the frame's and holds there.
+  // The left edge of the video snaps to the edge of the frame.
   await drag('[aria-label^="영상 상자"]', -0.09, -0.2);
   await saved().toMatchObject({ videoPlace: { x: 0.4, y: expect.closeTo(0.3, 1), size: 0.8 } });
   await page.keyboard.press('ArrowRight');

@@ -95,7 +95,7 @@ test('a clip that wants no music offers to take it out; stage, film and timeline
 
   const project = await savedBy(app);
   const { outputPath } = await filmOf(page, project, 'clip');
-  // A film's loudness is evened out, so only the distance of the two tells.
+  // The film's overall loudness is adjusted, so only the difference between music and voice can be compared.
   const musicOverVoice = (path: string) => toneLevel(path, 3000) - toneLevel(path, 300);
   expect(musicOverVoice(source) - musicOverVoice(outputPath)).toBeCloseTo(6, 0);
 
@@ -142,7 +142,7 @@ test.skipIf(lacksRealFaces)(
       videoPath,
       { type: 'set-source', source: { ...sampleProject.source!, ...file } },
       { type: 'set-transcript', transcript: { language: 'ko', words, sentences: [] } },
-      // Too short to tell two voices apart in it: the source around it has to be heard.
+      // The clip is too short to tell two voices apart, so more of the source must be analysed.
       clipOf(15),
     );
     await sizeWindow(app);

@@ -21,7 +21,9 @@ const SAMPLE = join('assets', 'sample', 'ko-info');
 const SECONDS = 27.5;
 const FRAME = 5 * 30;
 
-/** Every model that the application may choose for this machine hears what is said in the sample. */
+/**
+ * Creates a folder with every speech model that the application might choose. Each one "hears" the sample's sentences.
+ */
 function modelFolder(): string {
   const folder = newFolder('speech-model');
   const { sentences }: Transcript = JSON.parse(readFileSync(`${SAMPLE}-transcript.json`, 'utf8'));
@@ -31,7 +33,7 @@ function modelFolder(): string {
   return folder;
 }
 
-/** An ffmpeg that gives whisper its sound only once the answer was called. */
+/** Makes ffmpeg hold back the sound for whisper until the returned function is called. */
 function holdHearing(folder: string): () => void {
   const wait = `while [ -e "$0" ] && [ ! -e "$0.go" ]; do sleep 0.05; done`;
   const script = `#!/bin/sh\ncase "$*" in *" pcm_s16le "*.wav) ${wait} ;; esac\nexec ffmpeg "$@"\n`;
@@ -69,11 +71,11 @@ test('a talk is dropped on the window and becomes a film with everything that wa
   await drop(talk);
   await sees('말을 글로 옮기고 있어요');
   await picture('hearing');
-  // It goes on while the user looks elsewhere, and waits for him.
+  // The transcription continues while the user is on another page, and its result is kept.
   await press('홈');
   await sees('끌어다');
   letHear();
-  // Hearing gives way to all else that runs on the machine.
+  // Transcribing has a low priority, so it takes long on a busy machine.
   await sees('대본이 준비됐어요', { timeout: 300_000 });
   await picture('heard');
   await page.locator('::-p-text(할 일 목록 강의)').click();
@@ -86,7 +88,7 @@ test('a talk is dropped on the window and becomes a film with everything that wa
 
   await page.locator('[data-token]::-p-text(잘못)').click({ count: 2 });
   await keyboard.type('대');
-  // Enter in the middle of a syllable only ends the syllable.
+  // An Enter that only finishes a Korean syllable must not send the text.
   const composer = await page.createCDPSession();
   await composer.send('Input.imeSetComposition', { text: '충', selectionStart: 1, selectionEnd: 1 });
   await composer.send('Input.dispatchKeyEvent', {
@@ -129,7 +131,7 @@ test('a talk is dropped on the window and becomes a film with everything that wa
       others: expect.toSatisfy((percent) => percent < 0.5),
     });
 
-  // The last edit before the end isn't lost either.
+  // The last edit before quitting is saved as well.
   await keyboard.press('KeyS');
   await first.quit();
   const again = await startApp(options);
