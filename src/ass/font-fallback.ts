@@ -1,7 +1,13 @@
-/** Switches to a fallback font in an event wherever its font lacks a letter. Other events stay unchanged. */
-import { fontRuns } from '#media/font-coverage.ts';
+/**
+ * Adapts the text of events to its font: a letter that the font lacks gets a fallback font, and a figure gets a gap
+ * before a syllable that looks like one more digit. Other events stay unchanged.
+ */
 
-const STYLE = /^Style: ([^,]*),([^,]*),(?:(?:[^,]*,){11}([^,]*),)?/;
+import { figureGapsIn } from '#media/figure-gaps.ts';
+import { fontRuns } from '#media/font-coverage.ts';
+import { roundTo } from '#shared/numbers.ts';
+
+const STYLE = /^Style: ([^,]*),([^,]*),([^,]*)(?:,(?:[^,]*,){10}([^,]*),)?/;
 const EVENT = /^(Dialogue:(?:[^,]*,){3}([^,]*),(?:[^,]*,){5})(.*)$/s;
 /** Matches escaped characters and blocks of tags, which aren't drawn as text. */
 const MARKUP = /(\\[Nnh{}]|\{[^}]*\})/;
@@ -9,12 +15,33 @@ const MARKUP = /(\\[Nnh{}]|\{[^}]*\})/;
 const JOINED = /[\u200d\u20e3\u{1f1e6}-\u{1f1ff}\u{1f3fb}-\u{1f3ff}]/u;
 /** An invisible letter. Without any letter in an event, libass doesn't join most emoji. */
 const LETTER = '\u180e';
-const FONT_TAGS = /\\(fn|fsp|r|p(?=\d))([^\\}]*)/g;
+const FONT_TAGS = /\\(fn|fsp|fs(?=\d)|r|p(?=\d))([^\\}]*)/g;
 /** An invisible character that keeps a typed backslash from escaping the brace after it. */
 const WORD_JOINER = '\u2060';
 
 /** Prepares a text so that a block of tags can follow it. */
 export const beforeTags = (text: string) => (text.endsWith('\\') ? text + WORD_JOINER : text);
+
+/** Returns the character that is drawn behind a part of an event, or nothing at the end of a line. */
+function letterAfter(parts: readonly string[], index: number): string {
+  const next = parts.findIndex((part, at) => at > index && part !== '' && !part.startsWith('{'));
+  return next % 2 === 0 ? parts[next]!.charAt(0) : '';
+}
+
+interface TextLook {
+  font: string;
+  size: string;
+  spacing: string;
+}
+
+/** Spaces a figure wider where a gap must follow it. `next` is the character behind the text. */
+const withFigureGaps = (text: string, next: string, { font, size, spacing }: TextLook) =>
+  text.replace(/\\?\d/g, (figure, at: number) => {
+    const gap = figureGapsIn(figure.slice(-1) + (text.charAt(at + figure.length) || next), font);
+    if (gap === 0) return figure;
+    const wide = roundTo(Number(spacing) + gap * Number(size), 1);
+    return `${beforeTags(figure.slice(0, -1))}{\\fsp${wide}}${figure.slice(-1)}{\\fsp${spacing}}`;
+  });
 
 export function withFallbackFonts(
   styles: readonly string[],
@@ -24,7 +51,7 @@ export function withFallbackFonts(
   const styleOf = new Map(
     styles
       .map((line) => STYLE.exec(line)?.slice(1) ?? [])
-      .map(([name, font, spacing = '0']) => [name, { font: font!, spacing }]),
+      .map(([name, font, size, spacing = '0']) => [name, { font: font!, size: size!, spacing }]),
   );
 
   return events.map((event) => {
@@ -32,17 +59,19 @@ export function withFallbackFonts(
     const own = styleOf.get(style);
     if (!text || !own) return event;
     let inForce = own;
-    let { font, spacing } = own;
+    let { font, size, spacing } = own;
     let isDrawing = false;
     let written = head!;
-    for (const [index, part] of text.split(MARKUP).entries()) {
+    const parts = text.split(MARKUP);
+    for (const [index, part] of parts.entries()) {
       if (index % 2 === 1) {
         for (const [, tag, value] of part.matchAll(FONT_TAGS)) {
           if (tag === 'r') {
             inForce = styleOf.get(value) ?? own;
-            ({ font, spacing } = inForce);
+            ({ font, size, spacing } = inForce);
           } else if (tag === 'p') isDrawing = Number(value) > 0;
           else if (tag === 'fn') font = value || inForce.font;
+          else if (tag === 'fs') size = value!;
           else spacing = value || inForce.spacing;
         }
       }
@@ -50,9 +79,11 @@ export function withFallbackFonts(
         written += part;
         continue;
       }
-      for (const { text: run, fallback } of fontRuns(part, font, onMissingLetter)) {
+      const runs = fontRuns(part, font, onMissingLetter);
+      for (const [place, { text: run, fallback }] of runs.entries()) {
         if (!fallback) {
-          written += run;
+          const next = place === runs.length - 1 ? letterAfter(parts, index) : '';
+          written += withFigureGaps(run, next, { font, size, spacing });
           continue;
         }
         const isJoined = JOINED.test(run);

@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { MeasuredFonts } from '#ass/word-advance.ts';
+import { figureGapsIn } from '#media/figure-gaps.ts';
 import { type FontRun, fontRuns } from '#media/font-coverage.ts';
 import { fontTable, glyphOf } from '#media/font-file.ts';
 import { listUserFonts } from '#media/user-fonts.ts';
@@ -71,7 +72,9 @@ function openAdvances(fontsDir: string, family: string, file: string): AdvanceMe
     return (other.widthOf(drawn.join('')) * own.lineUnits) / other.lineUnits;
   };
   return Object.assign(
-    (text: string) => fontRuns(text, family).reduce((sum, run) => sum + widthOfRun(run), 0),
+    (text: string) =>
+      fontRuns(text, family).reduce((sum, run) => sum + widthOfRun(run), 0) +
+      figureGapsIn(text, family) * own.lineUnits,
     {
       covers: own.covers,
     },

@@ -19,6 +19,7 @@ import {
   splitCaptionIntoLines,
 } from '#captions/caption-line-split.ts';
 import { countCaptionTextLines } from '#captions/caption-lines.ts';
+import { figureGapsIn } from '#media/figure-gaps.ts';
 import type { CaptionAnimation } from '#shared/project/captions/caption-animations.ts';
 import { SLIDE_ANIMATIONS } from '#shared/project/captions/caption-animations.ts';
 import type { CaptionEvent, DecorationLayer, KaraokeTiming } from '#shared/render/caption-types.ts';
@@ -86,6 +87,9 @@ const INK = `\\c${getAssOverrideColor('ink')}`;
 /** Removes the outline of dark letters on a highlighter box, since it would be as dark as the letters. */
 const bareOnHighlighter = (text: string) => text.replaceAll(INK, INK + WITHOUT_BOX);
 
+/** A box must be a single run of text. The invisible character between figure and syllable keeps them together. */
+const withoutFigureGaps = (text: string) => text.replace(/\d/g, '$&\u2060');
+
 export interface DrawnCaption {
   events: string[];
   marginV: number;
@@ -119,9 +123,10 @@ export function drawCaption(
     lineGap !== 0 && lines.length > 1
       ? lineAnchors({ ...anchor, count: lines.length, pitch, gap: lineGap })
       : null;
-  // The renderer's own boxes are correct only around a single line in one colour and of constant size.
-  const ownBoxes =
-    style.borderStyle === 3 && (lines.length > 1 || lines[0]!.includes('{') || lead !== boxLead(lead));
+  // The renderer's own boxes are correct only around a single line with one colour, spacing and constant size.
+  const isPlain =
+    lines.length === 1 && !lines[0]!.includes('{') && figureGapsIn(lines[0]!, scene.family) === 0;
+  const ownBoxes = style.borderStyle === 3 && (!isPlain || lead !== boxLead(lead));
 
   // Without position tags the renderer would push apart events at the same place and time.
   const pinned =
@@ -147,7 +152,7 @@ export function drawCaption(
   });
   const drawBoxes = () =>
     captionBoxTexts({
-      lines: plain.lines.map((line) => line.replace(/\{[^}]*\}/g, '')),
+      lines: plain.lines.map((line) => withoutFigureGaps(line.replace(/\{[^}]*\}/g, ''))),
       tops: places?.map(({ y }) => y) ?? null,
       y: anchor.y,
       style,
