@@ -69,7 +69,8 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
       mention: notes[index]?.mention,
       lead: notes[index]?.lead,
       priced: isPriceLine || (role && planned.card?.kind === 'price') || undefined,
-      carded: index === 0 || planned.card ? true : undefined,
+      // The sides of a comparison share one card, which shows with the second.
+      carded: index === 0 || (planned.card && planned.card.kind !== 'before') ? true : undefined,
       menuFrom: isPriceLine ? menuSceneOf(run, materials, index) : undefined,
       origin:
         role && (kind === 'photo' || kind === 'video') && chosen?.photo ? originOf(chosen.photo) : undefined,

@@ -111,7 +111,9 @@ test('words share their voice by their weight', () => {
 
 test('the price stands whole at its scene’s calm place, and turns when the sale price is said', () => {
   const priced = (text: string, label: string, spot = 0.3) =>
-    layersOf([{}, { text, card: { kind: 'price', label } }], 'store', { spots: [null, spot] });
+    layersOf([{}, { text, card: { kind: 'price', label } }], 'store', {
+      spots: spot === undefined ? undefined : [null, spot],
+    });
   expect(priced('세트가 1만 9,900원', '2인 세트 1만9,900원')).toMatchObject([
     { lines: ['19,900원'], from: 4, to: 8, y: 0.3 },
     { kind: 'text', text: '2인 세트', from: 4, to: 8 },
@@ -156,9 +158,14 @@ test('each place of a ranking and each step stands with its own line, under the 
 });
 
 test('two states are compared by a chart or as words, clear of title, captions and faces', () => {
-  const compared = (before: string, after: string, spot: number | null = null) =>
-    layersOf([...carded('before', before), ...carded('after', after)], 'before-after', { spots: [spot] });
-  expect(compared('좁은 방', '넓은 방')).toMatchObject([{ template: 'vs' }]);
+  const compared = (before: string, after: string, spot?: number | null) =>
+    layersOf([...carded('before', before), ...carded('after', after)], 'before-after', {
+      spots: spot === undefined ? undefined : [null, spot],
+    });
+  expect(compared('좁은 방', '넓은 방'), 'with the line that tells the second').toMatchObject([
+    { template: 'vs', from: 4, to: 8 },
+  ]);
+  expect(compared('좁은 방', '넓은 방', null), 'no place is free').toBeUndefined();
   expect(compared('2~3만 원', '1만 원대')).toMatchObject([{ template: 'vs' }]);
   const [chart] = compared('3만 원', '1만 5천 원') as [MotionLayer];
   expect(chart).toMatchObject({ template: 'before-after', lines: ['전 30,000원', '후 15,000원'] });
@@ -171,10 +178,13 @@ test('two states are compared by a chart or as words, clear of title, captions a
   expect(box.y + box.h).toBeLessThan(0.78);
 });
 
-test('an opening card says the title and nothing else, and is left out where that only repeats the hook', () => {
+test('an opening card says the title and nothing else, and is left out where it repeats the hook or answers it', () => {
   const cards = (title: string, hook: string) =>
     projectOf({ ...planOf(3, 'news'), title, hook }).clips[0]!.design.layers;
   expect(cards('분리배출이 달라집니다', '다음 달부터 분리배출이 달라집니다')).toBeUndefined();
+  const tale = planOf([{}, {}, { text: '까만 우산을 쥐여 주셨어요' }], 'story');
+  const told = { ...tale, title: '버스 기사님의 우산', hook: '기사님이 건넨 것' };
+  expect(projectOf(told).clips[0]!.design.layers, 'the answer').toBeUndefined();
   const [card, ...more] = cards('지갑을 찾아 준 할머니', '첫 출근 날, 지갑을 잃어버렸어요') as [MotionLayer];
   expect([card.template, card.kicker, more.length]).toEqual(['intro-news', '', 0]);
   const shown = drawPlainly(card, { x: 1080, y: 1920 }).events.flatMap((line) => readEvent(line)?.text || []);

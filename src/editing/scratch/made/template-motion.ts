@@ -13,7 +13,10 @@ import { templateOf } from '../ko-templates.ts';
 import { oneLine } from '../text.ts';
 import { toldPlaces } from './told-places.ts';
 
-/** Times are seconds of the reel. `cardY` is the middle of the scene's calm area, as a share of the height. */
+/**
+ * Times are seconds of the reel. `cardY` is the middle of the scene's calm area, as a share of the height. It is null when
+ * a card would cover a face or text everywhere, and absent when that is unknown.
+ */
 export interface ReelScene {
   start: number;
   end: number;
@@ -89,15 +92,26 @@ function priceNameOf(label: string): string {
   return oneLine(words.replace(/정가|할인가|[→>~]/g, ' '));
 }
 
-/** The hook stands above the picture all the time. A card that mostly repeats it would only cover the picture. */
-function repeatsHook({ title, hook }: ScratchPlan): boolean {
-  const words = title.match(/[\p{L}\p{N}]+/gu) ?? [];
-  const repeated = words.filter((word) => hook.includes(word.slice(0, 2)));
-  return !hook.trim() || repeated.length * 2 > words.length;
+/**
+ * Whether the opening is better without the title. The hook stands above the picture all the time, so a card that mostly
+ * repeats it would only cover the picture. And a word that only a later line tells may be the answer to the hook.
+ */
+function dropsTitle({ title, hook, scenes: [first, ...later] }: ScratchPlan): boolean {
+  const words = (title.match(/[\p{L}\p{N}]+/gu) ?? []).map((word) => word.slice(0, 2));
+  const repeated = words.filter((word) => hook.includes(word));
+  const fresh = words.filter((word) => !hook.includes(word) && !first?.text.includes(word));
+  const tellsAhead = fresh.some((word) => later.some(({ text }) => text.includes(word)));
+  return !hook.trim() || tellsAhead || repeated.length * 2 > words.length;
+}
+
+/** A comparison shows when both of its sides are told, a title card in the opening. */
+function cardSceneOf({ scenes }: ScratchPlan, motion: string): number {
+  const sides = ['before', 'after'].map((kind) => scenes.findIndex(({ card }) => card?.kind === kind));
+  return motion === 'before-after' ? Math.max(0, ...sides) : 0;
 }
 
 function linesOf(plan: ScratchPlan, motion: string): string[] {
-  if (motion.startsWith('intro-')) return repeatsHook(plan) ? [] : [plan.title.trim()].filter(Boolean);
+  if (motion.startsWith('intro-')) return dropsTitle(plan) ? [] : [plan.title.trim()].filter(Boolean);
   if (motion === 'price-tag') {
     const { card, text } = plan.scenes[priceSceneOf(plan)] ?? {};
     return card && text !== undefined ? priceLines(withWon(card.label), text) : [];
@@ -110,7 +124,8 @@ function linesOf(plan: ScratchPlan, motion: string): string[] {
  * Moves a card to the scene's calm area, clear of title and captions. Returns null when the card would still cover what
  * that area avoids, such as a face.
  */
-function calmly(layer: MotionLayer, cardY: number | null = null): MotionLayer | null {
+function calmly(layer: MotionLayer, cardY?: number | null): MotionLayer | null {
+  if (cardY === null) return null;
   let { y } = layer;
   let height = 0;
   for (let pass = 0; pass < 2; pass += 1) {
@@ -120,7 +135,7 @@ function calmly(layer: MotionLayer, cardY: number | null = null): MotionLayer | 
     y = clamp(y + Math.max(FREE_BAND.top, top) - box.y, 0, 1);
     height = box.h;
   }
-  const isUsual = cardY === null || cardY === USUAL_Y;
+  const isUsual = cardY === undefined || cardY === USUAL_Y;
   return isUsual || height <= CALM_HEIGHT ? { ...layer, y: roundTo(y, 3) } : null;
 }
 
@@ -144,9 +159,9 @@ function templateMotion(
   id: string,
   motion: string,
 ): MotionLayer | null {
-  const first = scenes[0]!;
+  const scene = scenes[cardSceneOf(plan, motion)];
   const told = linesOf(plan, motion);
-  if (told.length === 0) return null;
+  if (told.length === 0 || !scene) return null;
   // The chart needs two numbers. Two labels without numbers are shown as cards.
   const compared = told.map((label, at) => chartLine(label, at === 0 ? '전' : '후'));
   const template = motion === 'before-after' && compared.includes(null) ? 'vs' : motion;
@@ -156,7 +171,7 @@ function templateMotion(
       : told.slice(0, motionRow(template)?.fields.length);
   const layer: MotionLayer = {
     id,
-    ...spanOf(0, first.end - first.start),
+    ...spanOf(scene.start, scene.end),
     kind: 'motion',
     template,
     theme: 'white',
@@ -166,10 +181,10 @@ function templateMotion(
   if (parseSetTemplate(template)) layer.kicker = '';
 
   if (motion !== 'price-tag') {
-    const placed = calmly(layer, first.cardY);
+    const placed = calmly(layer, scene.cardY);
     if (placed || template !== 'before-after') return placed;
     const words = { ...layer, template: 'vs', ...motionDefaultPlace('vs'), lines: told };
-    return calmly(words, first.cardY);
+    return calmly(words, scene.cardY);
   }
   const priced = scenes[priceSceneOf(plan)];
   if (!priced || priced.end <= priced.start) return layer;
@@ -196,7 +211,9 @@ const placeLayers = (plan: ScratchPlan, scenes: readonly ReelScene[], id: string
     const scene = scenes[at];
     if (!scene) return [];
     const span = spanOf(scene.start, scene.end);
-    const y = clamp(scene.cardY ?? CALM_Y, CARD_Y.min, CARD_Y.max) - PLACE_RISE;
+    // Where everything would be covered, the lowest place covers the least of a face.
+    const { cardY = CALM_Y } = scene;
+    const y = clamp(cardY ?? CARD_Y.max, CARD_Y.min, CARD_Y.max) - PLACE_RISE;
     return [{ id: `${id}-${at + 1}`, kind: 'text', text, ...span, x: 0.5, y, ...PLACE_LOOK }];
   });
 

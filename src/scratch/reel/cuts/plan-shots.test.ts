@@ -143,11 +143,11 @@ test.each<[string, Given[], PictureFacts[], number, string]>([
   ],
   ['but not at the very end', [image('a', 4.3, mention(0.9)), image('b')], [], 0, 'a full 65, a hands 64'],
   [
-    'a long end looks back',
+    'a long end shows photos that no line uses',
     [image('a'), image('b'), image('c', 7, { role: 'cta' })],
     SPARE,
     2,
-    'spare end-fill 66, a end-fill 66, c end-hold 78',
+    'spare end-fill 66, spare end-fill 66, c end-hold 78',
   ],
 ])('%s', (_, scenes, spares, index, shots) => {
   expect(told(planOf(scenes, spares).cuts[index])).toBe(shots);

@@ -6,14 +6,7 @@ import { clamp } from '#shared/numbers.ts';
 import type { SceneRole } from '#shared/scratch/plan.ts';
 import { round3 } from '../reel-plan.ts';
 import { isVideoKind, type PictureFacts, showsPicture } from '../reel-scene.ts';
-import {
-  type Cutter,
-  type PlacedScene,
-  showsPlace,
-  type TimedShot,
-  VIDEO_SECONDS,
-  videoLengthOf,
-} from './cutter.ts';
+import { type Cutter, type PlacedScene, type TimedShot, VIDEO_SECONDS, videoLengthOf } from './cutter.ts';
 import { CUT, nearestOf, shotLengths } from './lengths.ts';
 import { isScreen } from './repeats.ts';
 import { viewInTurn } from './views.ts';
@@ -35,8 +28,8 @@ function ownShots(cutter: Cutter, scene: PlacedScene, seconds: number, first: bo
 }
 
 /**
- * Makes cuts from another scene's picture or video. A mention skips what that scene shows itself: its first view, or
- * the start of its video.
+ * Makes cuts from another scene's picture or video, from its view number `from`. A mention skips the start of a video,
+ * because that scene shows it itself.
  */
 function otherShots(
   cutter: Cutter,
@@ -44,12 +37,13 @@ function otherShots(
   seconds: number,
   role: SceneRole,
   label: 'lead' | 'mention',
+  from = 0,
 ): TimedShot[] {
   const leads = label === 'lead';
   cutter.uses.count(other);
   if (showsPicture(other)) {
     const lengths = leads ? [seconds] : shotLengths(seconds, role);
-    return cutter.pictureShots(other, lengths, { role, order: viewInTurn, from: leads ? 0 : 1, label });
+    return cutter.pictureShots(other, lengths, { role, order: viewInTurn, from, label });
   }
   const material = videoLengthOf(other, VIDEO_SECONDS);
   const start = leads ? 0 : round3(Math.max(0, (material - seconds) / 2));
@@ -86,32 +80,29 @@ function mentionShots(cutter: Cutter, scene: PlacedScene): TimedShot[] | null {
   const at = round3(nearestOf(pauses, said, MENTION_REACH) ?? said);
   const rest = round3(seconds - at);
   if (at < CUT.min || rest < CUT.min || !lastsFor(scene, at)) return null;
-  return [...ownShots(cutter, scene, at, index === 0), ...otherShots(cutter, named, rest, role, 'mention')];
+  // The opening comes before the scene that shows the whole picture itself. Later lines show a closer view of it.
+  const from = index === 0 ? 0 : 1;
+  return [
+    ...ownShots(cutter, scene, at, index === 0),
+    ...otherShots(cutter, named, rest, role, 'mention', from),
+  ];
 }
 
 export const specialShots = (cutter: Cutter, scene: PlacedScene): TimedShot[] | null =>
   leadShots(cutter, scene) ?? mentionShots(cutter, scene);
 
-/** The user's photo of a person belongs to the line about that person. */
-const isPortrait = ({ photoKind, faces }: PictureFacts) => Boolean(photoKind && faces?.length);
-
-/** A long last scene shows earlier pictures again before its own. */
+/**
+ * A long last scene shows unused photos before its own picture. The pictures of earlier scenes belong to their lines: the
+ * seedling would stand for the tree that it has become.
+ */
 export function endHoldShots(cutter: Cutter, scene: PlacedScene & PictureFacts): TimedShot[] | null {
-  const { scenes, uses, freeSpares } = cutter;
+  const { scenes, freeSpares } = cutter;
   const { index, role, priced, mention, photoKind } = scene;
   const before = round3(scene.seconds - END_HOLD);
   if (index < scenes.length - 1 || priced || mention || photoKind === 'product' || before < CUT.min)
     return null;
 
-  const suits = isScreen(scene) ? isScreen : showsPlace;
-  const spares = [...freeSpares].filter((spare) => isScreen(spare) === isScreen(scene));
-  const earlier = scenes
-    .slice(0, -2)
-    .filter(showsPicture)
-    .filter((each) => suits(each) && uses.allows(each) && !isPortrait(each))
-    .reverse();
-  const seen = new Set([scene.path, scenes[index - 1]?.path]);
-  const fillers = [...spares, ...earlier].filter(({ path }) => !seen.has(path) && seen.add(path));
+  const fillers = [...freeSpares].filter((spare) => isScreen(spare) === isScreen(scene));
   if (fillers.length === 0) return null;
 
   const wide = (picture: PictureFacts, seconds: number, label: string) =>
