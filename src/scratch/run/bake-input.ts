@@ -1,6 +1,7 @@
 /** Makes the input of a bake from a flow's record, and stores the result in the record. */
 import { basename } from 'node:path';
 import { isOneOf, isWithin } from '#ai/create/field-rules.ts';
+import { titleCardOf } from '#editing/scratch/made/title-card.ts';
 import { isChurch } from '#shared/edition.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import {
@@ -46,6 +47,7 @@ function menuSceneOf(
 function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
   const notes = mentionsOf(run.plan.scenes, run.plan.template, run.picks[0]);
   const materials = run.plan.scenes.map((_, index) => sceneMaterialOf(run, index, swaps) ?? BLANK_CARD);
+  const hasTitleCard = titleCardOf(run.plan) !== '';
   return run.plan.scenes.map((planned, index) => {
     const { kind, file, card } = materials[index]!;
     const swap = swapOf(swaps, index);
@@ -70,7 +72,7 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
       lead: notes[index]?.lead,
       priced: isPriceLine || (role && planned.card?.kind === 'price') || undefined,
       // The sides of a comparison share one card, which shows with the second.
-      carded: index === 0 || (planned.card && planned.card.kind !== 'before') ? true : undefined,
+      carded: (planned.card ? planned.card.kind !== 'before' : index === 0 && hasTitleCard) || undefined,
       menuFrom: isPriceLine ? menuSceneOf(run, materials, index) : undefined,
       origin:
         role && (kind === 'photo' || kind === 'video') && chosen?.photo ? originOf(chosen.photo) : undefined,

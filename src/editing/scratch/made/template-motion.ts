@@ -11,6 +11,7 @@ import { priceCutIn, priceSpanIn, priceTurnAt } from '#shared/scratch/price-cut.
 import { priceOf, pricesIn, splitLabel, statedPriceOf, wonText } from '#shared/scratch/prices.ts';
 import { templateOf } from '../ko-templates.ts';
 import { oneLine } from '../text.ts';
+import { titleCardOf } from './title-card.ts';
 import { toldPlaces } from './told-places.ts';
 
 /**
@@ -92,18 +93,6 @@ function priceNameOf(label: string): string {
   return oneLine(words.replace(/정가|할인가|[→>~]/g, ' '));
 }
 
-/**
- * Whether the opening is better without the title. The hook stands above the picture all the time, so a card that mostly
- * repeats it would only cover the picture. And a word that only a later line tells may be the answer to the hook.
- */
-function dropsTitle({ title, hook, scenes: [first, ...later] }: ScratchPlan): boolean {
-  const words = (title.match(/[\p{L}\p{N}]+/gu) ?? []).map((word) => word.slice(0, 2));
-  const repeated = words.filter((word) => hook.includes(word));
-  const fresh = words.filter((word) => !hook.includes(word) && !first?.text.includes(word));
-  const tellsAhead = fresh.some((word) => later.some(({ text }) => text.includes(word)));
-  return !hook.trim() || tellsAhead || repeated.length * 2 > words.length;
-}
-
 /** A comparison shows when both of its sides are told, a title card in the opening. */
 function cardSceneOf({ scenes }: ScratchPlan, motion: string): number {
   const sides = ['before', 'after'].map((kind) => scenes.findIndex(({ card }) => card?.kind === kind));
@@ -111,7 +100,7 @@ function cardSceneOf({ scenes }: ScratchPlan, motion: string): number {
 }
 
 function linesOf(plan: ScratchPlan, motion: string): string[] {
-  if (motion.startsWith('intro-')) return dropsTitle(plan) ? [] : [plan.title.trim()].filter(Boolean);
+  if (motion.startsWith('intro-')) return [titleCardOf(plan)].filter(Boolean);
   if (motion === 'price-tag') {
     const { card, text } = plan.scenes[priceSceneOf(plan)] ?? {};
     return card && text !== undefined ? priceLines(withWon(card.label), text) : [];
