@@ -91,7 +91,7 @@ export interface ScratchBuild {
   voiceSeconds: number[];
   bgmId: string | null;
   loudBgm?: true;
-  /** For each scene a calm place for a price card: its middle as a share of the frame's height. */
+  /** For each scene a calm place for a card: its middle as a share of the frame's height. Null when there is none. */
   spots?: (number | null)[];
   cuts?: { cuts: number; cues?: CutCue[] };
 }

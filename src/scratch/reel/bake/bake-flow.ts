@@ -144,7 +144,7 @@ export async function bakeFlow(
     if (missing > 0) log('scratch-glyphs', `title missing ${missing}`);
 
     const [{ spots, spares }] = await Promise.all([looking, findPauses(scenes, job)]);
-    if (spots.some((spot) => spot !== null)) extras.spots = spots;
+    extras.spots = spots;
 
     const file = await unlessAborted(trackReady, signal);
     const fetched = file && track?.remote && store?.pathOf(file);

@@ -28,6 +28,8 @@ const ROWS_WIDTH = 180;
 const SPOT_WIDTH = 108;
 const TEXT_WIDTH = 720;
 const STILL_MS = 20_000;
+/** The detected face ends above the chin. By this share of its height, a card must stay below it. */
+const CHIN = 0.15;
 /** ffmpeg holds all pictures of a reel in memory at once. The canvas has half as many pixels. */
 const DRAWN_PIXELS_MAX = 16_000_000;
 
@@ -111,7 +113,8 @@ interface Found {
 }
 
 /**
- * Finds the height at which a card covers the least of a scene's picture and neither text nor a face. Also stores the
+ * Finds the height at which a card covers the least of a scene's picture and neither text nor a face, or null if it
+ * would cover a face everywhere. Also stores the
  * text boxes on the scene. The detectors process one picture at a time, and find nothing on machines that don't support
  * them.
  */
@@ -148,7 +151,11 @@ export function createSpotFinder({ newTextDetector, newFaceDetector }: SpotDetec
       const crop = fills ? cropFor(faces, picture.src) : undefined;
       if (showsPicture(scene)) Object.assign(scene, { textBoxes: texts, faces, crop });
       const place = showsPicture(scene) ? viewsOf(scene).views[0].place : {};
-      return calmSpotOf(small.bitmap, small.width, small.height, { ...place, textBoxes: texts, faces }).y;
+      const boxes = { textBoxes: texts, faces: faces.map((face) => ({ ...face, h: face.h * (1 + CHIN) })) };
+      const { y, scores } = calmSpotOf(small.bitmap, small.width, small.height, { ...place, ...boxes });
+      if (scores.some(({ face }) => !face)) return y;
+      // A price is shown in any case. The lowest place covers the least of a face.
+      return scene.priced ? scores.at(-1)!.y : null;
     },
     dispose() {
       isDisposed = true;
