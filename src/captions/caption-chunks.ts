@@ -107,14 +107,16 @@ export function mergeShortCaptionRenderChunks(
   return merged;
 }
 
-/** What counts against a division into chunks, next to the squared costs of its breaks. */
+/** What counts against a division into chunks, next to the squared costs of the breaks between them. */
 const PENALTIES = {
   /** For the square of a chunk's distance from the average length. */
   uneven: 0.25,
   /** For the square of what a chunk has less than `SHORT_CHUNK`. */
   short: 2.5,
   /** For each chunk. */
-  chunk: 20,
+  chunk: 12,
+  /** For the squared cost of a line break inside a chunk. */
+  line: 1.5,
 };
 /** A shorter chunk would flash by. In caption characters. */
 const SHORT_CHUNK = 7;
@@ -147,8 +149,8 @@ export function rebalanceCaptionRenderChunks(
         PENALTIES.uneven * measure ** 2 +
           PENALTIES.short * Math.max(0, SHORT_CHUNK - measure) ** 2 +
           (end < count ? (breaks[end]! - BEST_BREAK) ** 2 : 0) +
-          // Both lines are visible together, so a break between them disturbs less.
-          (line === null ? 0 : Math.max(0, breaks[line]!) ** 2),
+          // Both lines are visible together, so a good break between them costs nothing.
+          (line === null ? 0 : PENALTIES.line * Math.max(0, breaks[line]!) ** 2),
       );
     }
     return row;

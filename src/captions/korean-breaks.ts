@@ -28,7 +28,8 @@ export function isAttributive(word: string): boolean {
 }
 
 /** The first part of an amount, date or time: "3만 9,000원", "3분의 1", "9월 3일", "오후 2시". */
-const NUMBER_PART = /(\d[만억조천]|\d분의|\d년|\d월|\d시|오전|오후|새벽|약|총|최대|최소)$/;
+const NUMBER_PART =
+  /(\d[만억조천]|\d분의|\d년|\d월|\d시|오전|오후|새벽|아침|점심|저녁|밤|낮|약|총|최대|최소)$/;
 
 const NUMERAL =
   /^(\d.*|한|두|세|네|석|넉|몇|반|다섯|여섯|일곱|여덟|아홉|열|스무|서른|마흔|쉰|예순|일흔|여든|아흔|수십|수백)$/;
@@ -37,9 +38,12 @@ const COUNTED = /\d[가-힣a-z%]{0,3}$/i;
 const BEHIND_COUNT =
   /^(뒤|후|전|동안|안|이내|정도|이상|이하|미만|넘게|만에|된|넘은|지난)(에는?|부터|까지|의|이면|은|는)?[.,!?…]*$/;
 
+/** Whether the word is the unit of the number before it: "한 번". */
+const isUnit = (word: string, before: string) =>
+  ONE_SYLLABLE.test(word) && NUMERAL.test(before) && !/\d\D/.test(before);
+
 const isCounted = (word: string, before: string) =>
-  (COUNTED.test(word) && (/쯤$/.test(word) || roleOf(word) === 'bare')) ||
-  (ONE_SYLLABLE.test(word) && NUMERAL.test(before));
+  (COUNTED.test(word) && (/쯤$/.test(word) || roleOf(word) === 'bare')) || isUnit(word, before);
 
 /**
  * The spaces at which text may break. An amount such as "1만 9,900원" counts as one word, because it would look like two
@@ -61,7 +65,7 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
     TIED_NOUN.test(tail) ||
     (ONE_SYLLABLE.test(tail) &&
       !BOUND_NOUN.test(tail) &&
-      !NUMERAL.test(before) &&
+      !isUnit(tail, before) &&
       roleOf(tail, before) === 'bare') ||
     DETERMINERS.has(tail) ||
     (head === '다음' && isAttributive(tail)) ||
