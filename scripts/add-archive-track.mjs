@@ -61,7 +61,7 @@ try {
   const source = join(work, `source${extname(src)}`);
   await writeFile(source, bytes);
   const head = ['-v', 'error', '-t', String(app.BGM_MAX_SECONDS), '-i', source];
-  // One byte a millisecond.
+  // Decodes one byte for each millisecond, so the number of bytes is the length.
   const { stdout } = await ffmpeg([...head, '-ac', '1', '-ar', '1000', '-f', 'u8', '-']);
   const cut = Math.min(app.BGM_MAX_SECONDS, Math.floor(stdout.length / 100) / 10);
   const gainDb = app.BGM_LUFS - Number((await measureLoudness(source, cut)).input_i);

@@ -4,23 +4,26 @@ import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
 
-/** The image library is native code, and is loaded from where it lies. */
+/** The image library contains native code, so it isn't bundled. */
 const nativeOutside = {
   name: 'native-outside',
   setup: ({ onResolve }) =>
     onResolve({ filter: /^sharp$/ }, ({ path }) => ({ path: import.meta.resolve(path), external: true })),
 };
 
-/** The application's own modules as they are now, for scripts: what `export … from './src/…'` lines name. */
+/**
+ * Bundles modules of the application from their current sources, for use in scripts. `contents` has a line like `export
+ * … from './src/…'` for each.
+ */
 export async function loadAppModules(contents) {
   const work = await mkdtemp(join(tmpdir(), 'modules-'));
   try {
     const outfile = join(work, 'modules.mjs');
     const resolveDir = fileURLToPath(new URL('..', import.meta.url));
     const output = { bundle: true, platform: 'node', format: 'esm', outfile, logLevel: 'error' };
-    // What looks for files beside itself finds the packages from here too.
+    // The bundle lies in a temporary folder, but must look for packages from here.
     const define = { 'import.meta.url': JSON.stringify(import.meta.url) };
-    // Packages in the older module form ask for Node's own modules by `require`.
+    // Packages in the CommonJS format load Node's own modules with `require`.
     const banner = {
       js: "const require = process.getBuiltinModule('node:module').createRequire(import.meta.url);",
     };

@@ -49,7 +49,7 @@ async function measureLabel() {
 }
 
 async function measureMemory() {
-  // One box that players skip makes the video large.
+  // Makes the video large with a single box that players skip.
   const small = readFileSync(at('second.mp4'));
   const filling = randomBytes(100 * 2 ** 20 - small.length);
   filling.writeUInt32BE(filling.length);
@@ -75,7 +75,7 @@ async function measureMemory() {
   const receive = (id) => page.evaluate((jobId) => qxDesktop.shorts.ai.poll({ jobId }), id);
   try {
     await receive('small');
-    // Forgets the peak so far.
+    // Resets the recorded peak of memory.
     writeFileSync(`/proc/${pid}/clear_refs`, '5');
     const before = megabytes('VmRSS');
     const { status, reason } = await receive('large');

@@ -18,14 +18,14 @@ const photos = argv[2] ? readdirSync(argv[2]).map((name) => join(argv[2], name))
 async function sceneOf(role, index) {
   const [file, voice] = [`photo-${index}.jpg`, `voice-${index}.mp3`];
   const photo = photos[index] ?? ffmpeg(...talk(index), '-frames:v', '1', '-f', 'mjpeg', '-');
-  // Twelve megapixels, and every second one taken upright.
+  // Makes photos of 12 megapixels. Every second one is stored sideways, as phones do.
   const large = sharp(photo).resize(4000, 3000);
   await (index % 2 ? large.withMetadata({ orientation: 6 }) : large).jpeg().toFile(join(flowDir, file));
   ffmpeg('-f', 'lavfi', '-i', 'sine=d=4.2', join(flowDir, voice));
   return { pick: 'photo', file, voice, role, photoKind: index % 3 ? 'lifestyle' : 'product' };
 }
 
-/** Notes the pass's arguments and its memory while it runs, and keeps the work folder that they name. */
+/** Records the arguments and the peak memory of the ffmpeg pass while it runs, and keeps its work folder. */
 function watchPass(corePid, pass) {
   const read = (path) => readFileSync(`/proc/${path}`, 'utf8');
   try {
@@ -42,7 +42,7 @@ function watchPass(corePid, pass) {
       pass.args = args.map((arg) => arg.replace(workDir, join(dir, 'work'))).with(-1, join(dir, 'alone.mp4'));
     }
   } catch {
-    // A child has ended meanwhile.
+    // A child process has ended in the meantime.
   }
 }
 
@@ -56,7 +56,7 @@ try {
   if (!baked.ok) throw new Error(baked.reason);
   const told = (ms) => `${(ms / 1000).toFixed(1)} s, ${((baked.seconds * 1000) / ms).toFixed(2)} times`;
   console.log(`${baked.reel.duration} s in ${baked.cuts.cuts} cuts, baked in ${baked.seconds} s`);
-  // On a busy machine this is the steadier figure: both times come from one run.
+  // Compares with the pass inside this bake, since both slow down alike on a busy machine.
   console.log(`its pass: ${told(pass.lastSeen - pass.firstSeen)}, ${pass.peakKb >> 10} MB`);
   const from = performance.now();
   ffmpeg(...pass.args);

@@ -41,7 +41,7 @@ try {
     fontPath: 'node_modules/pretendard/dist/public/static/Pretendard-Bold.otf',
     outPath: join(dir, 'drama.mp4'),
   };
-  // The plain pass leaves its colours as they come.
+  // The plain pass doesn't convert colours.
   const plain = app.dramaArgs(film).map((arg) => arg.replace(/\[drawn\];\[drawn\][^[]+/, ''));
   const run = (args, options) => app.runProcess('ffmpeg', args, options);
   await compare(

@@ -20,7 +20,7 @@ const { page, pid, quit } = await runApplication(
 const counted = (work) => async () => {
   const before = cpuMs('self') + cpuMs(pid);
   await work();
-  // The detector's process ends after the answer.
+  // The detector's process ends shortly after it has answered, and its time counts only then.
   await sleep(1000);
   return { ms: cpuMs('self') + cpuMs(pid) - before };
 };
@@ -50,7 +50,7 @@ try {
         '-',
       ]),
     async () => {
-      // Another cut each time: a known one is answered from memory.
+      // Uses a different cut each time, since results are cached.
       start += 0.1;
       const request = { projectId: 'bench', videoPath, segments: [{ id: 'cut', start, end: start + 60 }] };
       const answer = await page.evaluate((asked) => qxDesktop.shorts.faces.track(asked), request);

@@ -12,7 +12,7 @@ const TALK = 'assets/sample/ko-talk.mp4';
 const dir = mkdtempSync(join(tmpdir(), 'bench-intake-'));
 const ffmpeg = (line, out) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...line.split(' '), out]);
 
-// Grain makes the files as large as a camera's.
+// Noise makes the files as large as those of a camera.
 ffmpeg(`-i ${TALK} -vf fps=2,scale=4000:3000,noise=alls=14 -frames:v 10 -q:v 3`, join(dir, '%d.jpg'));
 const photos = Array.from({ length: 10 }, (_, index) => join(dir, `${index + 1}.jpg`));
 const video = join(dir, 'minute.mp4');
@@ -23,7 +23,9 @@ const sentence = () =>
 const paragraphs = Array.from({ length: 3000 }, () => new Paragraph({ children: [1, 2, 3].map(sentence) }));
 writeFileSync(doc, await Packer.toBuffer(new Document({ sections: [{ children: paragraphs }] })));
 
-/** Runs in the page. */
+/**
+ * Runs in the page. Returns how long a reading took, and the longest time that another request had to wait meanwhile.
+ */
 async function timedRead(request) {
   const from = performance.now();
   let answer;

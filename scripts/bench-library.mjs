@@ -12,7 +12,7 @@ const dir = mkdtempSync(join(tmpdir(), 'bench-library-'));
 const [video, picture, assets] = ['video.mp4', 'picture.png', 'data/assets'].map((name) => join(dir, name));
 const source = ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=640x360:d=1'];
 execFileSync('ffmpeg', [...source, video, '-frames:v', '1', picture]);
-// One box that players skip makes the video large.
+// Makes the video large with a single box that players skip.
 appendFileSync(video, Buffer.from('\x40\0\0\x08free', 'latin1'));
 const filling = randomBytes(2 ** 24);
 for (let part = 0; part < 64; part += 1) appendFileSync(video, filling);

@@ -20,7 +20,10 @@ const { createMediaProtocolUrl, edited, emptyProject, transcriptOf } = await loa
   export { edited, transcriptOf } from './src/shared/testing/sample-project.ts';
 `);
 
-/** Two long videos, one of them upright with a person in it, under a name of its own for each project. */
+/**
+ * Writes the projects. They share two long videos, one of them upright with a person in it, but each project has its
+ * own file name.
+ */
 function writeProjects(folder) {
   const videos = join(folder, 'shorts-source-media');
   mkdirSync(videos, { recursive: true });
@@ -57,7 +60,7 @@ function writeProjects(folder) {
   }
 }
 
-/** Runs in the page: how long until the list stands, and until each card in view has its picture. */
+/** Runs in the page. Returns how long it took until the list appeared, and until every visible card had its picture. */
 async function timeCards(from) {
   const wait = () => new Promise((done) => setTimeout(done, 20));
   const stills = () => [...document.querySelectorAll('main li canvas')];
@@ -82,7 +85,7 @@ try {
     const now = () => page.evaluate(() => performance.now());
     const tell = async (what, from) =>
       console.log(`${start} start, ${what}, in ms:`, await page.evaluate(timeCards, from));
-    // The page's clock begins when it is asked for.
+    // The page's clock starts when the page is requested, so the first list is timed from 0.
     await tell('home', 0);
     const pressed = await now();
     await page.locator('::-p-text(모두 보기)').click();

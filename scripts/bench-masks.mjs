@@ -18,7 +18,10 @@ const { pageSource, PERSON_SEGMENT_ASSET_FILES, sampleProject } = await loadAppM
   export * from './src/vision/masks/segmenter-page.ts';
   export * from './src/shared/testing/sample-project.ts';`);
 
-/** With the frames in the page already: milliseconds a frame, and what the page asked the network for. */
+/**
+ * Returns the milliseconds for each frame when all frames are already in the page, and the network requests of the
+ * page.
+ */
 async function segmenterAlone(batches) {
   const args = process.getuid() === 0 ? ['--no-sandbox'] : [];
   const executablePath = execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim();

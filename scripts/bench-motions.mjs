@@ -29,7 +29,7 @@ const layerOf = (template) => ({ template, from: 0, to: SECONDS, ...app.motionDe
 const median = (values) => values.toSorted((one, other) => one - other)[values.length >> 1];
 const ms = (value) => `${value.toFixed(1)} ms`;
 
-/** Processor time, which other work on the machine changes least. */
+/** Returns processor time in ms, which depends little on other work on the machine. */
 function costOf(job, count) {
   const before = cpuUsage();
   for (let index = 0; index < count; index += 1) job(index);
@@ -42,14 +42,14 @@ const dearestFirst = (cost) =>
 
 function events() {
   const measure = () => dearestFirst((id) => costOf(() => app.drawn(layerOf(id)), 10));
-  // The first round is the compiler's.
+  // The first round only warms up the compiler.
   measure();
   const costs = measure();
   const [usual, [worst]] = [median(costs.map(({ cost }) => cost)), costs];
   console.log(`events: ${ms(usual)} in the median (under 3), ${ms(worst.cost)} for ${worst.id} (under 30)`);
 }
 
-/** The page's library ranks all templates; ffmpeg draws only the dearest of them. */
+/** Measures all templates in the page's text renderer, and only the slowest ones in ffmpeg. */
 async function drawing() {
   const renderers = await app.createTwoRenderers(STAGE);
   const documentOf = (id) => app.documentOf(FILM, app.drawn(layerOf(id)));
@@ -78,7 +78,10 @@ async function drawing() {
   renderers.close();
 }
 
-/** In the page: until the first pictures of the picker are there, and the frames of a scroll through all of it. */
+/**
+ * Runs in the page. Measures how long the picker takes to show its first pictures, and the frames while it scrolls to
+ * its end.
+ */
 async function openAndScroll() {
   const frame = () => new Promise(requestAnimationFrame);
   const panel = document.querySelector('[role="tabpanel"]');
@@ -98,7 +101,7 @@ async function openAndScroll() {
   return { opening, frames };
 }
 
-/** In the page: from the next typed letter until the stage's texts are others. */
+/** Runs in the page. Measures the time from the next typed letter until the text on the stage changes. */
 async function untilDrawn() {
   const probe = Object.assign(document.createElement('canvas'), { width: 180, height: 320 });
   const target = probe.getContext('2d', { willReadFrequently: true });
@@ -125,7 +128,7 @@ async function page() {
   const { page } = running;
   const press = (name) => page.locator(`::-p-aria(${name})`).click();
   try {
-    // Each eleventh template, some six at a time.
+    // Takes every eleventh template. About six are visible at the same time.
     const layers = Array.from({ length: 19 }, (_, index) => {
       const from = 4 + (index % 3) * 2;
       return {

@@ -30,7 +30,7 @@ async function sourceOf(minutes) {
   return path;
 }
 
-/** Answers the most memory that the worker had at a report, in MiB. */
+/** Makes a plate, and returns the highest memory use in MiB that the worker reported. */
 function makePlate(videoPath, minutes) {
   const worker = fork('build/core/voice-separation-worker.mjs');
   const sizes = [];

@@ -21,7 +21,7 @@ async function millisecondsOf(work) {
   return performance.now() - from;
 }
 
-// One answer serves the grant, the store and the publish; the stand-in would keep every upload in memory.
+// This answer fits all three requests of a post. The usual stand-in would keep every upload in memory.
 const answer = JSON.stringify({
   token: 't',
   pathname: 'film.mp4',
@@ -60,9 +60,9 @@ async function postPlainly() {
 }
 
 try {
-  // The list grants the file.
+  // Reading the library allows the application to post its files.
   await page.evaluate(() => qxDesktop.shorts.library.list());
-  // Forgets the peak so far.
+  // Resets the recorded peak of memory.
   writeFileSync(`/proc/${pid}/clear_refs`, '5');
   const before = megabytes('VmRSS');
   const [plain, ours] = [[], []];

@@ -25,7 +25,7 @@ const ownVideo = videoName && resolve(videoName);
 chdir(fileURLToPath(new URL('..', import.meta.url)));
 const work = await mkdtemp(join(tmpdir(), 'bench-'));
 
-/** Moving shapes, about as hard to encode as a speaker, and a sound with pauses. */
+/** Makes a video of moving shapes, which is about as hard to encode as a speaker, with pauses in its sound. */
 async function makeVideo(path) {
   const picture = 'testsrc2=s=1920x1080:r=30:d=66,format=yuv420p';
   const sound = "aevalsrc='0.4*sin(900*t+3*sin(40*t))*gt(sin(5*t),0)*gt(sin(0.9*t),-0.6)':s=48000:d=66";
@@ -68,7 +68,7 @@ const payloadOf = (cuts, layers) => ({
   },
 });
 
-/** The work folder stays for its captions, which the plain commands burn in as well. */
+/** Keeps the work folder, since the plain commands burn in the same captions. */
 function createRenderer() {
   let folder = '';
   const resolveMediaBinary = (program) => program;
@@ -83,7 +83,7 @@ function createRenderer() {
     },
     dropRenderTempDir: async () => {},
     withShortRender: (job) => job(),
-    // Silences are measured once, when a video comes in.
+    // The application measures silences once when a video is added, so they don't count here.
     createShortsRenderPlan: app.createRenderPlanner({
       ...app.PLAIN_PLAN,
       ...probe,
@@ -122,7 +122,7 @@ const PICTURE = [
 const BURN = `ass=${join(work, 'captions.ass')}:fontsdir=${fontsDir}`;
 const X264 = ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '23', '-pix_fmt', 'yuv420p'];
 
-/** What lies between two seconds of the joined cuts, in seconds of the source. */
+/** Returns the parts of the source that lie between two seconds of the joined cuts. */
 function cutsBetween(cuts, from, to) {
   let at = 0;
   return cuts.flatMap(([start, end]) => {
@@ -138,8 +138,8 @@ const joinOf = (cuts, kind) =>
   `${cuts.map((_cut, index) => `[${index}:${kind}]`).join('')}concat=n=${cuts.length}:v=${kind === 'v' ? 1 : 0}:a=${kind === 'a' ? 1 : 0}`;
 
 /**
- * The limit: the fastest plain commands that make the film. Equal parts of it are encoded side by side, each cut is read
- * and drawn once, and a copy joins them.
+ * Makes the same film with the fastest plain commands: equal parts are encoded in parallel, each cut is read and drawn
+ * once, and the parts are joined without encoding them again.
  */
 async function plainFilm(cuts, path) {
   const frames = Math.round(cuts.reduce((sum, [start, end]) => sum + end - start, 0) * RATE);
@@ -167,7 +167,7 @@ async function plainFilm(cuts, path) {
 
 // ---- Layers -----------------------------------------------------------------------------------------------
 
-/** Of every kind, two of them blended; each lasts a second. */
+/** Returns layers of all kinds, two of them with a blend mode. Each lasts one second. */
 async function twentyLayers() {
   const [picture, sticker] = [join(work, 'picture.png'), join(work, 'sticker.png')];
   await ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=1024x1024', '-frames:v', '1', picture);
@@ -204,7 +204,7 @@ async function twentyLayers() {
   }));
 }
 
-/** The most megabytes that the encoders of the body take together. Needs `ps`. */
+/** Returns the highest memory use in MB of all encoders that run at the same time. Needs `ps`. */
 async function withPeakMemory(job) {
   let megabytes = 0;
   const look = setInterval(async () => {
@@ -260,7 +260,7 @@ const CASES = [
   { name: 'five motions', cuts: [[10, 30]], layers: FIVE_MOTIONS },
 ].filter(({ layers }) => layers || !onlyMotions);
 
-/** Of the programs that have ended; only Linux tells. */
+/** Returns the processor time of all child programs that have ended, in seconds. Works only on Linux. */
 async function processorSeconds() {
   const fields = (await readFile('/proc/self/stat', 'utf8').catch(() => '')).split(' ');
   return (Number(fields[15]) + Number(fields[16])) / 100;

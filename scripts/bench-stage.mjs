@@ -65,12 +65,12 @@ async function tenLayers() {
     id,
     from: 0,
     to: CUTS * CUT_SECONDS,
-    // The two that are dragged stand clear of the others.
+    // Keeps the two layers that are dragged away from the others.
     ...({ picture: { x: 0.02, y: 0.55 }, text: { x: 0.75, y: 0.58 } }[id] ?? { y: 0.12 + place * 0.03 }),
   }));
 }
 
-/** Short cuts with a gap behind each, as a talk without its pauses has them. */
+/** Makes a clip of short cuts with gaps between them, like a talk without its pauses. */
 function projectOf(file, layers) {
   const segments = Array.from({ length: CUTS }, (_, place) => {
     const sourceStart = place * 2;
@@ -99,7 +99,7 @@ function projectOf(file, layers) {
   };
 }
 
-/** Runs before the page's own scripts. */
+/** Runs in the page before its own scripts. */
 function watch() {
   const work = { frames: [], pictures: [], commits: 0 };
   window.work = work;

@@ -16,7 +16,7 @@ const { startStandIn, createAuthStore, createSecrets, fileKeyStore } = await loa
 const standIn = await startStandIn();
 standIn.fail('/*', 'stall');
 
-/** Milliseconds until the page stands. With servers, a user is signed in whose token is due for renewal. */
+/** Returns the milliseconds until the page is usable. With servers, a user is signed in whose token must be renewed. */
 async function timeStart(servers) {
   const folder = mkdtempSync(join(tmpdir(), 'bench-start-'));
   if (servers) {

@@ -23,7 +23,7 @@ const BYTES = 300 * 2 ** 20;
 const dir = mkdtempSync(join(tmpdir(), 'bench-templates-'));
 const [video, data] = [join(dir, 'video.mp4'), join(dir, 'data')];
 execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=640x360:d=1', video]);
-// One box that players skip makes the video large.
+// Makes the video large with a single box that players skip.
 const box = Buffer.from('....free');
 box.writeUInt32BE(BYTES - statSync(video).size);
 appendFileSync(video, box);
@@ -75,7 +75,7 @@ try {
     `300 MiB (${ok ? 'stored' : 'failed'}): ${times}; the core grew by ${megabytes('VmHWM') - before} MB at most`,
   );
 
-  // The time that the page's thread has worked, which a busy machine doesn't falsify.
+  // Measures the processor time of the page's thread, which depends little on other work on the machine.
   const session = await page.createCDPSession();
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const pageCpu = async () =>

@@ -27,7 +27,8 @@ const TEXT = {
 
 function measureMask() {
   const [width, height] = [4000, 3000];
-  // A body in a wide haze, with an arm too faint to stay: every step has work.
+  // The mask of a body surrounded by haze, with an arm too faint to be kept, so that every step of the refining has
+  // work.
   const mask = new Uint8Array(width * height).map((_, at) => {
     const [x, y] = [at % width, at / width];
     if (Math.hypot((x - 2000) / 900, (y - 2000) / 1500) < 1) return 255;
@@ -45,7 +46,7 @@ const press = (page, name) => page.locator(`::-p-aria(${name})`).click();
 const shownPicture = (page) => page.$eval('main canvas', (canvas) => canvas.toDataURL('image/jpeg', 0.9));
 
 async function openCard(page, doc) {
-  // An open card saves itself as the page goes, and would head the list.
+  // An open card is saved when the page closes, and would then be first in the list. So close it before.
   await page.reload();
   await page.evaluate((sent) => qxDesktop.church.thumbCardSave({ id: crypto.randomUUID(), doc: sent }), doc);
   await page.reload();
@@ -59,7 +60,7 @@ async function measureDrag(page) {
   await page.mouse.move(x + width * 0.8, y + height * 0.6);
   await page.mouse.down();
   const before = await page.metrics();
-  // One move a frame, as a hand gives them.
+  // Moves the pointer once in each frame.
   const gaps = await page.$eval(
     'main canvas',
     async (canvas, left, top) => {

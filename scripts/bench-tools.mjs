@@ -54,7 +54,7 @@ try {
     () => call('run', { token, tool: 'convert', options: { format: 'mp4' } }),
     encode('-preset veryfast -crf 20 -b:a 160k'),
   );
-  // Another second each round, so that no picture comes from the cache.
+  // Each round takes another second of the video, so that no picture comes from the cache.
   const title = { mode: 'fixed', line1: '아무도 몰랐던', line2: '아침 습관 세 가지', scale: 200 };
   await compare(
     'preview',

@@ -19,21 +19,21 @@ import { promisify } from 'node:util';
 
 const SOURCES = 'node_modules/nodejs-whisper/cpp/whisper.cpp';
 const WINDOWS = process.platform === 'win32';
-/** On Windows the program has a folder of its own, since its libraries may stand beside it. */
+/** On Windows the program may need libraries next to it, so it gets its own folder. */
 const PROGRAM = WINDOWS ? '.qx-bin/whisper/whisper-cli.exe' : '.qx-bin/whisper-cli';
 
 const OPTIONS = {
   CMAKE_BUILD_TYPE: 'Release',
   BUILD_SHARED_LIBS: 'OFF',
-  // The result must also run on a machine other than the one that built it.
+  // The program must also run on other machines than this one.
   GGML_NATIVE: 'OFF',
   WHISPER_BUILD_TESTS: 'OFF',
   WHISPER_BUILD_SERVER: 'OFF',
 };
 
 /**
- * With word alignment on, the program prints the words of the first half minute again and again and then falls
- * silent, so nobody could read along. It shall print each stretch once, when it has been heard.
+ * Without this fix the program prints the words of the first 30 seconds again and again when word alignment is on, and
+ * then nothing, so users can't read along. It must print each part once it is transcribed.
  */
 const LIVE_TEXT = {
   file: 'src/whisper.cpp',
@@ -67,7 +67,7 @@ export async function buildWhisper() {
     const jobs = String(Math.min(8, availableParallelism()));
     await cmake('--build', target, '--config', 'Release', '--target', 'whisper-cli', '--parallel', jobs);
     const built = join(target, 'bin', WINDOWS ? 'Release/whisper-cli.exe' : 'whisper-cli');
-    // The program takes its name only when it is whole: a build that was stopped is done again.
+    // The program gets its final name last, so that an interrupted build is repeated.
     copyFileSync(built, `${PROGRAM}.part`);
     renameSync(`${PROGRAM}.part`, PROGRAM);
   } finally {

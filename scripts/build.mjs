@@ -29,12 +29,18 @@ const CORE_ENTRIES = {
   'rollback-user-data': 'src/shell/userdata/rollback.ts',
 };
 
-/** Loaded from their own folders, since they hold programs for the system. */
+/** Packages that aren't bundled, since they contain native programs. */
 const UNBUNDLED = ['@napi-rs/keyring', 'onnxruntime-node', 'sharp', 'trash'];
-/** What a package carries as folders: those, and the ones that the core reads a file of while it runs. */
+/**
+ * The packages whose folders ship with the application. Besides the unbundled ones, the core reads a file of msgpackr
+ * while it runs.
+ */
 export const CARRIED_PACKAGES = [...UNBUNDLED, 'msgpackr'];
 
-/** Apart from the variables that move a running application, so that a trial against another server is never baked. */
+/**
+ * These variables are separate from those that configure a running application, so a trial with another server never
+ * ends up in a build.
+ */
 const SETTINGS = Object.fromEntries(
   Object.entries({
     serverBaseUrl: 'QX_BUILD_SERVER_URL',
@@ -59,7 +65,10 @@ async function newestChange(path) {
   return Math.max(info.mtimeMs, ...times);
 }
 
-/** Changed files and removed ones both show in the newest time of a file or folder. */
+/**
+ * Returns a text that changes with the sources and settings. A changed or deleted file shows in the newest time of all
+ * files and folders.
+ */
 async function stampOfSources() {
   const newest = Math.max(...(await Promise.all(SOURCES.map(newestChange))));
   return [newest, process.env.QX_FLAVOR, process.env.QX_BUILD_CHANNEL, JSON.stringify(SETTINGS)].join(' ');
@@ -67,7 +76,7 @@ async function stampOfSources() {
 
 const inputsOf = ({ outputs }) => Object.values(outputs).flatMap(({ inputs }) => Object.keys(inputs));
 
-/** The core reads its version from package.json; a release may name another. */
+/** The core reads its version from package.json. A release can replace it. */
 const withVersion = {
   name: 'version',
   setup: (build) =>
@@ -78,7 +87,7 @@ const withVersion = {
     }),
 };
 
-/** Each bundler answers the files that went into its bundles. */
+/** Returns the files that went into the bundles, for the list of licences. */
 async function buildCore() {
   const { build } = await import('esbuild');
   const { metafile } = await build({
@@ -102,7 +111,10 @@ async function buildCore() {
   return inputsOf(metafile);
 }
 
-/** A plain script: the desktop layer runs it before the page's own. */
+/**
+ * Builds the script that connects the page to the core. It isn't a module, since it must run before the page's own
+ * scripts.
+ */
 async function buildBridgeScript() {
   const { build } = await import('esbuild');
   const { metafile } = await build({
@@ -118,7 +130,7 @@ async function buildBridgeScript() {
   return inputsOf(metafile);
 }
 
-/** The hidden page on which a photo video is baked: stage.html with its sheet and its script, and nothing else. */
+/** Builds the hidden page on which photo videos are drawn: stage.html with its style sheet and its script. */
 async function buildPhotoStage() {
   const { build } = await import('esbuild');
   const page = 'src/church/photo-stage/page';
@@ -135,7 +147,7 @@ async function buildPhotoStage() {
   });
 }
 
-/** A module of the application that the build itself needs. */
+/** Loads a module of the application that the build itself needs. */
 async function load(module) {
   const { build } = await import('esbuild');
   const { outputFiles } = await build({ entryPoints: [module], bundle: true, format: 'esm', write: false });
@@ -147,7 +159,7 @@ function shortCommit() {
   return stdout?.trim().slice(0, 12) || null;
 }
 
-/** What the core reads before anything else: the names of the editions, and which one this is. */
+/** Writes what the core reads first: the names of both editions, and which one this is. */
 async function writeEdition() {
   const { brandFor, GPL_SOURCE_URL } = await load('src/shared/brand.ts');
   const { normalizeFlavor } = await load('src/shared/edition.ts');
@@ -164,7 +176,7 @@ async function writeEdition() {
     buildCommit: shortCommit(),
     updateChannel: 'production',
     releaseChannel,
-    // Without a key no update could be checked, so none is looked for.
+    // Updates can't be verified without a public key, so such a build never looks for them.
     updateFeedUrl:
       SETTINGS.updatePublicKey &&
       applyReleaseChannel((SETTINGS.updateFeedUrl || brand.updateFeedUrl).replace(/\/$/, ''), releaseChannel),
@@ -181,7 +193,7 @@ async function writeEdition() {
   await writeFile('build/runtime-config.cjs', runtimeConfigText(config));
   const { sentryDsn, posthogKey, posthogHost } = SETTINGS;
   await writeFile('build/build-config.json', JSON.stringify({ sentryDsn, posthogKey, posthogHost }));
-  // A checkout runs as either edition, so both name files lie there.
+  // A checkout can run as either edition, so it needs the name files of both.
   for (const file of Object.values(nameFiles)) await cp(join('src', file), join('build', file));
 }
 

@@ -6,18 +6,18 @@ import { posix } from 'node:path';
 import { build } from 'esbuild';
 
 /**
- * From the ground up: a folder imports values only from those before it. Folders that are not listed come next and
- * may import each other as long as they form no circle; `shell` and `ui` come last and never import each other.
+ * The order of the folders. A folder may import values only from folders before it. Folders that aren't listed come
+ * next, and may import each other without forming a circle. `shell` and `ui` come last, and never import each other.
  */
 const ORDER =
   `shared kit platform bridge server diagnostics geometry timing media ass audio vision captions motion
   layers subtitles render projects transcribe editing exports`.split(/\s+/);
 const TOP_FOLDERS = ['shell', 'ui'];
 
-/** The same inside the page. Its entry files come last. */
+/** The order of the folders inside the page. Its entry files come last. */
 const PAGE_ORDER = ['kit', 'places', 'editor', 'features'];
 
-/** Nothing that these folders reach, over any number of steps, may lead to Node. */
+/** These folders must not import Node's modules, not even indirectly. */
 const WITHOUT_NODE = ['shared', 'editing', 'ui'];
 
 const folderOf = (path) => path.split('/')[1];
@@ -34,14 +34,17 @@ function mayImport(path, target) {
   return rankIn(ORDER, other) <= rankIn(ORDER, folder);
 }
 
-/** What may not stand in a circle of folders: a feature of the page, or a top folder. */
+/**
+ * Returns the unit of code that a file belongs to: a feature of the page, or a top folder. Units must not import each
+ * other in a circle.
+ */
 const roomOf = (path) => /^src\/(ui\/features\/[^/]+|ui\/[^/]+|[^/]+)/.exec(path)[1];
 
 const files = readdirSync('src', { recursive: true })
   .map((path) => `src/${path.replaceAll('\\', '/')}`)
   .filter((path) => /\.tsx?$/.test(path) && !/\.test\.tsx?$|\.d\.ts$/.test(path));
 const { metafile } = await build({
-  // One entry for all: a bundle for each file would take gigabytes.
+  // A single entry that imports every file. A bundle for each file would take gigabytes.
   stdin: { contents: files.map((path) => `import './${path}';`).join('\n'), resolveDir: '.' },
   bundle: true,
   packages: 'external',
@@ -55,7 +58,7 @@ const { metafile } = await build({
   external: ['*?url', '*?worker', '*?raw'],
 });
 
-/** The modules that a file finds with `import.meta.glob`, which esbuild doesn't follow. */
+/** Returns the modules that a file imports with `import.meta.glob`, which esbuild doesn't follow. */
 function globbed(path) {
   if (!files.includes(path)) return [];
   return [...readFileSync(path, 'utf8').matchAll(/import\.meta\.glob(?:<.*?>)?\(\s*'([^']+)'/g)].flatMap(
@@ -87,7 +90,7 @@ for (const [path, targets] of imports) {
   }
 }
 
-/** The shortest way through a graph from its start to a member that passes the test, or null. */
+/** Returns the shortest path in a graph from a start to a node that passes the test, or null. */
 function wayTo(graph, start, passes) {
   const ways = [[start]];
   const seen = new Set([start]);

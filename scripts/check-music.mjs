@@ -1,8 +1,12 @@
-// Holds the built-in tracks against other people's meters: node scripts/check-music.mjs. Needs aubio (aubio-tools).
+// Compares the tempo and loudness of the built-in tracks with independent tools: node scripts/check-music.mjs. Needs
+// aubio (aubio-tools).
 import { execFileSync } from 'node:child_process';
 import { app, FOLDER, ffmpeg, readTable, SCORES } from './music/tables.mjs';
 
-/** The median of its beats. "aubio tempo" is their mean, which lies between the two where it counts a part double. */
+/**
+ * Returns the tempo from the median gap between beats. "aubio tempo" uses the mean, which is wrong when a part is
+ * counted at double speed.
+ */
 function tempoByAubio(path) {
   const times = String(execFileSync('aubio', ['beat', path], { stdio: 'pipe' }))
     .trim()

@@ -11,9 +11,11 @@ import { loadAppModules } from './app-modules.mjs';
 import { buildApplication } from './build.mjs';
 import { runApplication } from './running-app.mjs';
 
-/** Levels of 255, and pixels of the film. */
+/**
+ * The largest accepted differences: the mean in levels of 255, and the displacement of an edge in pixels of the film.
+ */
 const GOAL = { mean: 3, reach: 2 };
-/** Pictures come a moment after the playhead. */
+/** How often to compare again, since pictures load a moment after the playhead has moved. */
 const TRIES = 6;
 
 const CLIPS = {
@@ -22,7 +24,7 @@ const CLIPS = {
   'cut and fast': [{ aspect: '9:16', speed: 1.25 }, true],
 };
 
-/** Every option of the card and every person look once. */
+/** Covers every option of the video card and every look for persons. */
 const CARDS = {
   'round, blur': { videoCard: { round: true }, personBlur: { mode: 'blur', amount: 100 } },
   'border, dim': { videoCard: { border: 'auto' }, personBlur: { mode: 'dim', amount: 80 } },
@@ -31,7 +33,9 @@ const CARDS = {
   phone: { videoCard: { frame: 'phone' } },
 };
 const CARD_GROUND = { layout: 'original-fit', background: { kind: 'color', color: 'ivory' } };
-/** Clips are stopped at their layers. The second moment lies in the transition. */
+/**
+ * Small text layers, since the script stops a clip at each of its layers. The second one lies within the transition.
+ */
 const CARD_MOMENTS = Object.fromEntries(
   ['at 0.3 s', 'at 0.8 s', 'at 1.3 s'].map((name) => [
     name,
@@ -107,7 +111,7 @@ try {
       ]),
     )
     .filter(([name]) => name.includes(argv[2] ?? ''));
-  // Without a graphics card the browser shows a video's full blue 12 levels too weak, and a still's as it is.
+  // Without a graphics card, the browser shows saturated blue 12 levels too weak in videos, but not in stills.
   const lessBlue = ['-vf', 'lutyuv=u=128+(val-128)/8'];
   const video = app.makeVideo(join(folder, 'sea.mp4'), ...lessBlue, '-preset', 'ultrafast', '-crf', '12');
   const project = await app.openEditor({ page }, video, ...clips.flatMap((clip) => app.clipOfCases(...clip)));
@@ -117,14 +121,14 @@ try {
     { ...mask, fingerprint: await app.fingerprintFile(video) },
     '4*N+80',
   );
-  // So fine that the stage has the film's own pixels.
+  // At this scale the stage has exactly the film's pixels.
   await page.setViewport({ width: 1440, height: 1000, deviceScaleFactor: 2.5 });
   for (const [name, , , hasGaps] of clips) {
     console.log(`\n${name.padEnd(36)}film            still`);
     const film = await app.filmOf(page, project, name);
     for await (const { layer, frame } of app.eachLayer(page, project, name)) {
       const far = await settledDistance(film.outputUrl, frame);
-      // A still shows no transition.
+      // Stills can't be compared during a transition, which they don't show.
       const isPassing = hasGaps && Math.round(layer.from * 2) === 1;
       const hasStill = !isPassing && ['image', 'video', 'blur'].includes(layer.kind);
       const still = hasStill && (await stillOf(app.buildPayload(project, name), frame));

@@ -1,6 +1,6 @@
 import sharp from 'sharp';
 
-/** Pictures, as paths or bytes, side by side in one file. */
+/** Puts pictures, given as paths or bytes, side by side into one file. */
 export async function contactSheet(
   path,
   pictures,

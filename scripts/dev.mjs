@@ -3,7 +3,7 @@ import { env } from 'node:process';
 import { setUp } from './setup.mjs';
 
 await setUp();
-// It needs the packages that the set-up installs.
+// Imported only now, since the set-up installs this package.
 const { createServer } = await import('vite');
 const server = await createServer();
 await server.listen();

@@ -11,7 +11,7 @@ import { loadAppModules } from './app-modules.mjs';
 import { buildApplication } from './build.mjs';
 
 const run = promisify(execFile);
-/** By sample: each clip's first sentence, and the two lines of its title. */
+/** For each sample, its clips as the number of the first sentence and the two lines of the title. */
 const SCENES = {
   'ko-review': [
     [0, '환불하려던 텀블러', '3주 써 봤더니'],
@@ -29,7 +29,7 @@ const SCENES = {
     [22, '처음 가게 여는', '분들께 한마디'],
   ],
 };
-/** Of a clip's first sentence, so much has been said in its still. */
+/** The still shows a clip when this share of its first sentence has been spoken. */
 const SAID_SHARE = 0.6;
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
@@ -44,7 +44,7 @@ const app = await loadAppModules(`
 const work = await mkdtemp(join(tmpdir(), 'draft-pictures-'));
 
 async function drawSample(sample) {
-  // The renderer keeps what it measures beside a film.
+  // Copies the sample, since the renderer saves measurements next to the video.
   const path = join(work, `${sample.id}.mp4`);
   await copyFile(`assets/sample/${sample.id}.mp4`, path);
   const transcript = JSON.parse(await readFile(`assets/sample/${sample.id}-transcript.json`, 'utf8'));

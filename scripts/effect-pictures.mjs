@@ -26,12 +26,12 @@ const SECONDS = 2.4;
 const [CARD, ICON] = [144, 96];
 const SIDE = 288;
 const DARK = { wall: [40, 46, 60], figure: [62, 70, 88] };
-/** What darkens the picture needs a lighter one. */
+/** A lighter ground for effects that darken the picture. */
 const LIGHT = { wall: [104, 120, 144], figure: [58, 66, 84] };
 
 /**
- * Specks and marks are small, so their cards show only the share `near` of the frame. Particles are scattered several
- * times to fill it, and shown once they have spread, after `lead` seconds.
+ * Returns how an effect is shown on its card. Small specks and marks are enlarged to the share `near` of the frame.
+ * Particles are drawn several times to fill the card, and appear after `lead` seconds, when they have spread.
  */
 function framingOf(effect) {
   const whole = { ground: 'dark', near: 1, lead: 0, seeds: [1] };
@@ -44,7 +44,7 @@ function framingOf(effect) {
   return { ...whole, near, ground: darkens.includes(effect) ? 'light' : 'dark' };
 }
 
-/** Head and shoulders. */
+/** Draws the head and shoulders of a person. */
 function groundOf({ wall, figure }) {
   const inside = 'lt(hypot(X/W-0.5,Y/H-0.46),0.16)+lt(hypot((X/W-0.5)/0.33,(Y/H-1)/0.34),1)';
   const channels = [...'rgb'].map((name, at) => `${name}='if(${inside},${figure[at]},${wall[at]})'`);

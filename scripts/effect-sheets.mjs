@@ -30,7 +30,7 @@ const SHEETS = [
 ];
 const effects = picked.length > 0 ? picked : app.LAYER_EFFECTS;
 
-/** The effects one after another, each with its name in the corner. */
+/** Returns a subtitle document with all effects one after another, each with its name in the corner. */
 function reel({ playRes, width }) {
   const label = `{\\an1\\pos(20,${playRes.y - 20})\\fnPretendard\\fs${Math.round((18 * playRes.x) / width)}\\bord8}`;
   const events = effects.flatMap((effect, index) => {
@@ -60,7 +60,7 @@ try {
     await writeFile(join(work, 'reel.ass'), reel(sheet));
     const filter = [
       'trim=end_frame=1',
-      // Darker, so that fine white specks show.
+      // Darkens the picture, so that fine white specks are visible.
       `scale=-2:${height},crop=${width}:${height},eq=gamma=0.6,format=gbrp`,
       `loop=${effects.length * count - 1}:1`,
       `setpts='(floor(N/${count})*${SECONDS}+${moment})/TB'`,

@@ -7,7 +7,10 @@ const manifest = JSON.parse(
 );
 export const FACE_MODEL = { ...manifest, place: `assets/face-model/${manifest.fileName}` };
 
-/** One try for each installation of the packages: a start without a network must not wait for it every time. */
+/**
+ * This file marks that a download was tried. It is tried once after each installation of the packages, so that a start
+ * without a network doesn't wait every time.
+ */
 const TRIED = 'node_modules/.face-model-tried';
 
 export async function fetchFaceModel() {

@@ -10,7 +10,10 @@ const RELEASE = 'bookworm';
 const KEYRING = '/usr/share/keyrings/debian-archive-keyring.gpg';
 const PROGRAM = '.qx-bin/yt-dlp';
 const MODULES = 'yt-dlp-modules';
-/** One try for each installation of the packages: a start without a network must not wait for it every time. */
+/**
+ * This file marks that a download was tried. It is tried once after each installation of the packages, so that a start
+ * without a network doesn't wait every time.
+ */
 const TRIED = 'node_modules/.yt-dlp-tried';
 const STEP_TIMEOUT_MS = 120_000;
 const LAUNCHER = `#!${PYTHON}
@@ -53,12 +56,15 @@ function unpack(source, folder) {
   const modules = join('.qx-bin', MODULES);
   rmSync(modules, { recursive: true, force: true });
   renameSync(join(folder, 'files/usr/lib/python3/dist-packages'), modules);
-  // The launcher comes last: where it is, everything is.
+  // The launcher is written last, so that its existence means that the installation is complete.
   writeFileSync(join(folder, 'launcher'), LAUNCHER, { mode: 0o755 });
   renameSync(join(folder, 'launcher'), PROGRAM);
 }
 
-/** Never fails: the application fetches a yt-dlp by itself, and the tests that need one say so. */
+/**
+ * Never throws. Without this yt-dlp the application downloads its own, and tests that need one are skipped with a
+ * message.
+ */
 export function fetchYtDlp({ again }) {
   if (existsSync(PROGRAM) || (existsSync(TRIED) && !again)) return;
   writeFileSync(TRIED, '');

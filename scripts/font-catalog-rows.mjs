@@ -1,16 +1,19 @@
 // Which fonts the catalogue offers, and the package that each is read from. `font-catalog.mjs` makes the table.
 
-/** `pattern` finds the static files of a package; its group is the weight, as a number or a word. */
+/** Describes a package. `pattern` matches its static font files, and captures the weight as a number or a word. */
 const from = (pkg, ref, pattern) => ({ pkg, ref, pattern });
 const google = (name, ref) =>
   from(`@expo-google-fonts/${name}`, ref, /^(?:.*\/)?[^/]*_(\d00)[A-Za-z]+\.ttf$/);
-/** WOFF2. A Korean file holds the Latin letters too. */
+/** Packages of WOFF2 files. A Korean file contains the Latin letters, too. */
 const web = (name, ref, subset = 'korean') =>
   from(`@fontsource/${name}`, ref, new RegExp(`^files/${name}-${subset}-(\\d00)-normal\\.woff2$`));
 const otf = (pkg, ref, folder) => from(pkg, ref, new RegExp(`^${folder}/\\w+-(\\w+)\\.otf$`));
 const galmuri = (name) => from('galmuri', '2.40.3', new RegExp(`^dist/${name}(?:-(Bold))?\\.ttf$`));
 
-/** Id, label, category, package, and the weight that the plain id stands for where that isn't the bold one. */
+/**
+ * Rows of id, label, category and package. The last value is the weight that the id without a suffix means, if that
+ * isn't bold.
+ */
 export const HANGUL = [
   ['bagelfatone', '베이글 팻 원', 'display', google('bagel-fat-one', '0.4.0')],
   ['blackhansans', '검은고딕', 'sans', google('black-han-sans', '0.4.1')],
@@ -31,7 +34,7 @@ export const HANGUL = [
   ['sunflower', '해바라기', 'sans', web('sunflower', '5.3.1')],
 ];
 
-/** Id, label and package. Only one weight of each is offered. */
+/** Rows of id, label and package. Each font is offered in a single weight. */
 export const LATIN = [
   ['roboto', 'Roboto', google('roboto', '0.4.3')],
   ['opensans', 'Open Sans', google('open-sans', '0.4.2')],
@@ -91,7 +94,7 @@ export const LATIN = [
   ['geist', 'Geist', google('geist', '0.4.2')],
 ];
 
-/** As `HANGUL`, but where there are several weights each row names its own. */
+/** More rows like those of `HANGUL`. If a font has several weights, every row names its weight. */
 export const MORE_HANGUL = [
   ['notosanskr', '본고딕', 'sans', google('noto-sans-kr', '0.4.3')],
   ['notoserifkr', '본명조', 'serif', google('noto-serif-kr', '0.4.3')],
@@ -110,7 +113,7 @@ export const MORE_HANGUL = [
   ['galmurimono11', '갈무리 모노 11', 'code', galmuri('GalmuriMono11')],
 ];
 
-/** The weights that captions use most stand before the others. */
+/** The weights that are most useful for captions. They are listed before the others. */
 export const FIRST_WEIGHTS = `
   gothica1medium gothica1semibold gothica1black ibmplexsanskrmedium ibmplexsanskrsemibold nanumgothicextrabold
   sunflowermedium notosanskrbold notosanskrmedium notosanskrblack notoserifkrbold notoserifkrmedium
@@ -119,7 +122,7 @@ export const FIRST_WEIGHTS = `
   .trim()
   .split(/\s+/);
 
-/** Id, label, language and package. */
+/** Fonts for translated captions, as rows of id, label, language and package. */
 export const TRANSLATIONS = [
   ['notosansarabic', '번역 · 아랍어', 'ar', google('noto-sans-arabic', '0.4.3')],
   ['notosanshebrew', '번역 · 히브리어', 'he', google('noto-sans-hebrew', '0.4.1')],

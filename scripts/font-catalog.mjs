@@ -18,7 +18,7 @@ const SAMPLES = 'src/ui/public/looks/catalog';
 const SAMPLE_HEIGHT = 80;
 const [REGULAR, BOLD] = [400, 700];
 
-/** The word in an id, and in a label. */
+/** How each weight is written in an id and in a label. */
 const WEIGHTS = {
   100: ['thin', '실처럼'],
   200: ['extralight', '아주 가늘게'],
@@ -44,7 +44,7 @@ function weightOf(name = 'regular') {
   return Number(name) || Number(Object.keys(WEIGHTS).find((weight) => WEIGHTS[weight][0] === word));
 }
 
-/** The files of a package by weight. */
+/** Returns a package's font files by weight. */
 async function sourcesOf({ pkg, ref, pattern }) {
   const found = (await filesOfPackage({ pkg, ref })).map((path) => pattern.exec(path)).filter(Boolean);
   return new Map(found.map(([path, weight]) => [weightOf(weight), { pkg, ref, path }]));
@@ -70,7 +70,10 @@ async function readFont(source) {
   return { sfnt, facts: { family: app.parseFontFamily(sfnt), source, size: bytes.length, sha256 } };
 }
 
-/** Fonts differ in how much of their size they fill, so one letter is drawn above the label and sets the scale. */
+/**
+ * Draws the sample of a font. Fonts of the same size look differently large, so a single letter above the label is
+ * measured to set the scale.
+ */
 async function drawSample({ id, family, label, category }, sfnt) {
   const [letter, letterHeight] = category === 'latin' ? ['H', 38] : ['한', 46];
   const [width, band] = [3200, 480];
@@ -94,7 +97,7 @@ async function drawSample({ id, family, label, category }, sfnt) {
   const graph = `color=black:s=${width}x${2 * band},format=rgb24,ass=s.ass:fontsdir=fonts`;
   const args = ['-v', 'verbose', '-y', '-f', 'lavfi', '-i', graph, '-frames:v', '1', 's.png'];
   const { stderr } = await run('ffmpeg', args, { cwd: work });
-  // A font of the machine is told by its path.
+  // A path means that libass chose a font of this machine instead.
   const chosen = stderr.match(/fontselect: .*/g);
   if (chosen.length !== 1 || chosen[0].includes('-> /')) throw new Error(`${id}: ${chosen.join('; ')}`);
 
@@ -123,7 +126,9 @@ async function drawSample({ id, family, label, category }, sfnt) {
 
 const families = new Set();
 
-/** One row for each family name: the regular and the bold file share theirs, and the bold one reads better. */
+/**
+ * Returns one row for each family name. The regular and the bold file share a name, and the bold one is easier to read.
+ */
 async function rowsOf([id, label, category, from, plainWeight], { namesWeight = false } = {}) {
   const sources = await sourcesOf(from);
   const license = await licenseOf(from);
@@ -134,7 +139,7 @@ async function rowsOf([id, label, category, from, plainWeight], { namesWeight = 
     const { sfnt, facts } = await readFont(sources.get(weight));
     const { family, ...file } = facts;
     const preset = presets.find((config) => config.family === family)?.preset;
-    // Such a family is built in, but no preset would set the captions in it.
+    // These families are built in for titles only, and no preset uses them for captions.
     const isTitleOnly = !preset && presets.some(({ titleFamily }) => titleFamily === family);
     if (families.has(family) || isTitleOnly) continue;
     families.add(family);

@@ -27,11 +27,11 @@ function lengthsOf(bytes, end) {
 const work = await mkdtemp(join(tmpdir(), 'font-coverage-'));
 const folder = join(work, 'fonts');
 await copyFonts(folder);
-/** The weights of a font have the same letters and share a row. */
+/** Fonts by their letters. The weights of a font have the same letters and so share a row. */
 const rows = new Map();
 for (const file of (await readdir(folder)).sort()) {
   const bytes = await readFile(join(folder, file));
-  // Older releases of libass reach no letter beyond U+FFFF, except in the font that was prepared for it.
+  // Older versions of libass can't draw letters above U+FFFF, except from the emoji font, which is prepared for it.
   const lengths = lengthsOf(bytes, file === EMOJI_FILE ? 0x20000 : 0x10000);
   rows.set(lengths, [...(rows.get(lengths) ?? []), parseFontFamily(bytes)]);
 }

@@ -1,4 +1,4 @@
-// Single files of the packages that the font catalogue is read from.
+// Reads single files from the packages of the font catalogue.
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { scratchArchive } from './scratch-package.mjs';

@@ -18,12 +18,12 @@ const FONTS = {
   'NanumMyeongjo-ExtraBold.ttf': google('nanum-myeongjo', '800ExtraBold/NanumMyeongjo_800ExtraBold.ttf'),
   'GowunBatang-Regular.ttf': google('gowun-batang', '400Regular/GowunBatang_400Regular.ttf'),
   'NanumPenScript-Regular.ttf': google('nanum-pen-script', '400Regular/NanumPenScript_400Regular.ttf'),
-  // For letters that the others lack. After any change of this list, run `font-coverage.mjs`.
+  // These two have letters that the other fonts lack. After any change of this list, run `font-coverage.mjs`.
   'NotoSansKR-Bold.ttf': google('noto-sans-kr', '700Bold/NotoSansKR_700Bold.ttf'),
   [EMOJI_FILE]: google('noto-emoji', '700Bold/NotoEmoji_700Bold.ttf'),
 };
 
-/** They share a family name with the bold caption font, so they must never lie in its folder. */
+/** These share a family name with the bold caption font, so they must never be in that font's folder. */
 const EBOOK_FONTS = ['Pretendard-Regular.otf', 'Pretendard-SemiBold.otf'];
 
 export async function copyEbookFonts(folder) {
@@ -32,7 +32,7 @@ export async function copyEbookFonts(folder) {
     await copyFile(join('node_modules/pretendard/dist/public/static', name), join(folder, name));
 }
 
-/** Where the fonts come from. */
+/** The paths of the font files inside their packages. */
 export const FONT_SOURCES = Object.values(FONTS).map((source) => join('node_modules', source));
 
 const sizeOf = (path) =>
@@ -42,8 +42,8 @@ const sizeOf = (path) =>
   );
 
 /**
- * The libass of ffmpeg 5.1 reads only a font's first Windows character map, which ends at U+FFFF, and draws most
- * emoji as boxes. Points that entry at the map that holds them all.
+ * Prepares the emoji font for the libass of ffmpeg 5.1, which reads only the first Windows character map of a font.
+ * That map ends at U+FFFF, so most emoji would be drawn as boxes. This points its entry at the complete map.
  */
 function withWholeCharacterMap(font) {
   const cmap = font.readUInt32BE(font.indexOf('cmap') + 8);
@@ -71,7 +71,7 @@ export async function copyFonts(folder) {
       .join('/');
     if (!licences.has(owner)) licences.set(owner, await licenceOf(owner));
   }
-  // A folder that libass reads may hold nothing but fonts, so the licences lie beside it.
+  // Written next to the folder, since libass may only find fonts inside.
   await writeFile(
     `${folder}-licences.txt`,
     [...licences].map(([owner, text]) => `${owner}\n\n${text}`).join('\n\n'),

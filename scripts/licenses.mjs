@@ -1,52 +1,55 @@
-// The list of what ships with the application, made from what its bundles really hold.
+// Makes the list of third-party software from what the application's bundles really contain.
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { PICTURE_MODELS } from './picture-models.mjs';
 
-/** Licences that were read, and whose terms the application keeps. Any other fails the build. */
+/** Licences whose terms were checked and are met. Any other licence fails the build. */
 const KNOWN =
   `0BSD Apache-2.0 BlueOak-1.0.0 BSD-2-Clause BSD-3-Clause BSL-1.0 CC-BY-3.0 CC-BY-4.0 CC0-1.0 FTL GPL-2.0-or-later ISC
   LGPL-2.1-or-later LGPL-3.0-or-later MIT MIT-0 MIT-Modern-Variant MPL-2.0 NTP OFL-1.1 Unlicense Zlib`.split(
     /\s+/,
   );
-/** With these the component's source has to be offered. */
+/** Licences that require offering the component's source. */
 const WITH_SOURCE = /GPL|MPL/;
 
-/** What the core starts as child programs. */
+/** Programs that the core starts. */
 const PROGRAMS = [
   { name: 'FFmpeg', license: 'GPL-2.0-or-later' },
   { name: 'whisper.cpp', license: 'MIT' },
   { name: 'yt-dlp', license: 'Unlicense' },
 ];
 
-/** What stickers and emoji are made from; see assets/stickers/STICKERS-NOTICE.md. */
+/** The sources of the stickers and emoji; see assets/stickers/STICKERS-NOTICE.md. */
 const EMOJI_SETS = [
   { name: 'emojibase-data', license: 'MIT' },
   { name: 'Fluent Emoji', license: 'MIT' },
   { name: 'Noto Emoji', license: 'Apache-2.0' },
 ];
 
-/** See assets/church/THUMB-PICTURES-NOTICE.md. */
+/** The sources of the church thumbnails' pictures; see assets/church/THUMB-PICTURES-NOTICE.md. */
 const CHURCH_SETS =
   process.env.QX_FLAVOR === 'church' ? [{ name: 'game-icons.net', license: 'CC-BY-3.0' }] : [];
 
 const manifestOf = (folder) => JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
 
-/** The folder of the package that a file belongs to; null for our own code. */
+/** Returns the folder of the package that a file belongs to, or null for the application's own code. */
 function packageFolderOf(file) {
   const [folder] =
     /^.*node_modules\/(?:@[^/]+\/)?[^/]+/.exec(file.replaceAll('\\', '/').replace(/^\0/, '')) ?? [];
   return folder ? resolve(folder) : null;
 }
 
-/** Where Node would find a package from a folder; null when it isn't installed, as one for another system. */
+/**
+ * Finds a package as Node does, starting from a folder. Returns null if it isn't installed, for example because it is
+ * for another system.
+ */
 function findPackage(name, from) {
   const folder = join(from, 'node_modules', name);
   if (existsSync(folder)) return folder;
   return dirname(from) === from ? null : findPackage(name, dirname(from));
 }
 
-/** Packages that ship as they are bring all that they depend on. */
+/** Adds all dependencies of packages that ship unbundled. */
 function withDependencies(names) {
   const folders = new Set(names.map((name) => resolve('node_modules', name)));
   for (const folder of folders) {
@@ -69,7 +72,7 @@ function entryOf({ name, license }) {
   return { name, license, ...(WITH_SOURCE.test(license) && { source: true }) };
 }
 
-/** `files` went into bundles or were copied; `packages` are loaded from their own folders. */
+/** Lists the licences. `files` were bundled or copied, and `packages` ship in their own folders. */
 export function licenseList({ files, packages }) {
   const folders = new Set([
     ...files.flatMap((file) => packageFolderOf(file) ?? []),

@@ -11,7 +11,7 @@ import { runApplication } from './running-app.mjs';
 
 const TALKS = { 'ten minutes': 600, 'two hours': 7200 };
 const ROUNDS = 2;
-/** A pause that is cut out follows so many words. */
+/** The talk consists of parts of this many words, with a pause after each that is cut out. */
 const PART = { words: 25, seconds: 9 };
 const SENTENCE_WORDS = 5;
 const WORD_SECONDS = 0.32;
@@ -62,7 +62,7 @@ function talkProject(name, durationSeconds, path) {
   return longformCommands(heard, null, ask, newId).reduce(applyCommand, heard);
 }
 
-/** Runs in the page: notes for each input when the frame after it was drawn. */
+/** Runs in the page. After each input, records when the next frame was drawn. */
 function noteFrames() {
   window.frameMs = [];
   for (const type of ['keydown', 'pointermove', 'wheel'])
@@ -85,7 +85,7 @@ async function middleOf(page, selector) {
   return [x + width / 2, y + height / 2];
 }
 
-/** Does things to the open clip, and answers what each took. */
+/** Edits the open clip in several ways, and returns how long each took. */
 async function measureActions(page) {
   const session = await page.createCDPSession();
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
@@ -94,7 +94,9 @@ async function measureActions(page) {
     return 1000 * metrics.find(({ name }) => name === 'TaskDuration').value;
   };
   const took = {};
-  /** The last input of `act` counts for the frame, and all that follows until the page rests for its thread. */
+  /**
+   * Measures the time from the last input of `act` to the next frame, and the work of the page's thread until it rests.
+   */
   const step = async (name, act, restMs = 200) => {
     await page.evaluate('frameMs.length = 0');
     const before = await threadMs();
@@ -117,7 +119,7 @@ async function measureActions(page) {
   for (let key = 0; key < 10; key += 1)
     await step('a key in the title', () => keyboard.press(key % 2 === 0 ? 'a' : 'Backspace'));
   await page.evaluate(() => document.activeElement.blur());
-  // The project opens where it was left.
+  // Starts at the beginning, since a project opens where it was left.
   await keyboard.press('Home');
   for (let key = 0; key < 10; key += 1) await step('an arrow', () => keyboard.press('ArrowRight'));
 
@@ -136,7 +138,7 @@ async function measureActions(page) {
   }
   for (let words = 0; words < 4; words += 1) await step('undo', () => held('Control', 'z'), 600);
 
-  // The first cut is the one that lost words.
+  // Drags the second cut, since the first one has lost words.
   const cut = '[data-cut] ~ [data-cut]';
   const isWide = () =>
     page.evaluate((selector) => document.querySelector(selector)?.getBoundingClientRect().width > 80, cut);
@@ -150,7 +152,7 @@ async function measureActions(page) {
   await mouse.move(x, y);
   await mouse.down();
   await mouse.move(x - 5, y);
-  // Each step is wide enough to take the edge from one word to another.
+  // Moves far enough for the edge to reach another word.
   for (let move = 0; move < 15; move += 1)
     await step('a step of a trim', () => mouse.move(x - 12 * (1 + (move % 4)), y), 100);
   await mouse.up();

@@ -27,7 +27,7 @@ function longTranscript() {
   const texts = TALK.flatMap(([text]) => text.split(' '));
   const sentenceSeconds = (SECONDS / WORDS) * SENTENCE_WORDS;
   const words = Array.from({ length: WORDS }, (_, index) => {
-    // A pause follows each sentence.
+    // Words come in sentences with a pause after each.
     const at = Math.floor(index / SENTENCE_WORDS) * sentenceSeconds + (index % SENTENCE_WORDS) * WORD_SECONDS;
     const start = Number(at.toFixed(2));
     return {
@@ -80,7 +80,7 @@ function longProject(path) {
   ].reduce(applyCommand, emptyProject('long', '긴 강의', new Date().toISOString()));
 }
 
-/** Prints the script time for each step of what is done, and the longest task up to the save that follows it. */
+/** Prints the script time for each step, and the longest task until the edit is saved. */
 async function measure(page, name, steps, act) {
   const session = await page.createCDPSession();
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
@@ -108,7 +108,7 @@ async function measure(page, name, steps, act) {
   await session.detach();
 }
 
-/** Runs in the page: presses the project's card, and tells how long each part of the editor took. */
+/** Runs in the page. Opens the project by its card, and returns how long each part of the editor took to appear. */
 async function timeOpening(card) {
   const hasInk = (canvas) =>
     canvas?.width > 0 &&
@@ -129,7 +129,7 @@ async function timeOpening(card) {
   return times;
 }
 
-/** `reach`: about how many pixels the edges of its first cut are dragged inwards. */
+/** Edits a clip. The edges of its first cut are dragged inwards by about `reach` pixels. */
 async function editClip(page, clipId, reach) {
   const { keyboard, mouse } = page;
   const press = (name, role) => page.locator(`::-p-aria(${name}[role="${role}"])`).click();

@@ -16,16 +16,16 @@ const run = promisify(execFile);
 const FOLDER = 'src/ui/public/looks';
 const AT_ONCE = 3;
 
-/** A quiet ground on which white, ink and every colour can be read. */
+/** A plain background on which white, dark and coloured text are all readable. */
 const GROUND = 'gradients=s=1280x720:r=30:speed=0.00001:c0=0xa9b3c0:c1=0x6d7683:x0=0:y0=0:x1=1280:y1=720';
 const GROUND_SECONDS = 6;
 
 const ffmpeg = (...args) => run('ffmpeg', ['-v', 'error', '-y', ...args]);
 
-/** How long a text stands when all of it is said. */
+/** Seconds for which a text stays visible after its last word. */
 const REST_SECONDS = 0.7;
 
-/** A text that is spoken at the pace of a calm speaker. */
+/** Returns times for the words of a text, as a calm speaker would say them. */
 function spoken(text) {
   let at = 0;
   const words = text.split(' ').map((word, index) => {
@@ -37,7 +37,7 @@ function spoken(text) {
   return { words, start: 0, end: at + REST_SECONDS };
 }
 
-/** The film of one sentence. `after`: commands that give the clip its look. */
+/** Returns the film of one sentence. The commands in `after` give the clip its look. */
 async function filmOf({ name, source, says, title, after }) {
   const { words, start, end } = says;
   const clipId = 'clip';
@@ -78,13 +78,13 @@ async function filmOf({ name, source, says, title, after }) {
   ]);
   return {
     path: `${stem}.mp4`,
-    /** Where the last word has just been said and every animation has arrived. */
+    /** Seconds into the film at which the last word has been said and all animations have ended. */
     settled: words.at(-1).start - start + 0.25,
     seconds: end - start,
   };
 }
 
-/** Puts a font of the catalogue among the user's fonts of the film with that name. */
+/** Adds a font of the catalogue to the user's fonts that the film with this name is drawn with. */
 async function giveFont(name, id) {
   const { source } = app.FONT_CATALOG.find((row) => row.id === id);
   const bytes = await readFromPackage(source);
@@ -129,10 +129,10 @@ const saveLoop = ({ path, seconds }, view, file, crf) =>
     ...['-row-mt', '1', '-deadline', 'good', '-cpu-used', '1', '-g', '200', ...BITEXACT, `${file}.webm`],
   );
 
-/** Where captions stand on a film of 720×1280, and where titles do. */
+/** The areas of a 720×1280 film that show its captions and its titles. */
 const CAPTION_VIEW = 'crop=480:270:120:948,scale=320:180:flags=area';
 const COLOUR_VIEW = 'crop=360:240:180:919,scale=240:160:flags=area';
-/** On a black canvas, under the video. */
+/** The area of a caption on black, below the video. */
 const FONT_VIEW = 'crop=448:64:44:888,scale=336:48:flags=area';
 const TITLE_VIEW = 'crop=640:360:40:30,scale=320:180:flags=area';
 const FRAME_VIEW = 'scale=270:480:flags=area';
@@ -180,7 +180,7 @@ const KINDS = {
     items: () => app.TITLE_LOOKS,
     async draw({ id, patch, font }, file) {
       if (font) await giveFont(`title-${id}`, font.id);
-      // A little larger than life, or nobody could tell them apart.
+      // Enlarges titles slightly, so that their differences are visible in the small picture.
       const title = { ...patch, scale: 1.25 * (patch.scale ?? 100) };
       const after = [{ type: 'set-title', title }];
       const says = spoken(CAPTION_TEXT);
@@ -230,7 +230,7 @@ try {
     ...['-f', 'lavfi', '-i', `${GROUND}:d=${GROUND_SECONDS}`, '-f', 'lavfi', '-i', 'anullsrc'],
     ...['-t', String(GROUND_SECONDS), '-pix_fmt', 'yuv420p', ground],
   );
-  // The renderer keeps what it measures beside a film.
+  // Copies the samples, since the renderer saves measurements next to a video.
   for (const sample of new Set(Object.values(TEMPLATE_SCENES).map(([name]) => name)))
     await copyFile(`assets/sample/${sample}.mp4`, join(work, `${sample}.mp4`));
   for (const [kind, { items, draw }] of Object.entries(KINDS)) {

@@ -1,6 +1,6 @@
 // What is said and seen in the pictures of scripts/look-pictures.mjs.
 
-/** Each template with a sentence of a sample video, the title of that short, and a word that stands out in it. */
+/** For each template, a sample video with a sentence from it, the short's title, and a word to emphasise. */
 export const TEMPLATE_SCENES = {
   clean: ['ko-review', '제일 궁금하실 보온부터 볼게요.', ['텀블러 보온력', '11시간 재 봤어요']],
   paper: ['ko-info', '목록을 잘못 적어서 그래요.', ['할 일 목록이', '안 줄어드는 이유']],
@@ -25,7 +25,7 @@ export const TEMPLATE_SCENES = {
   verse: ['ko-info', '그게 오늘 첫 번째 할 일이에요.', ['하루에 세 개면', '이긴 날이에요']],
 };
 
-/** Short enough for one row in every font. */
+/** Fits into one line in every font. */
 export const CAPTION_TEXT = '이것만 꼭 기억해요';
 export const COLOUR_TEXT = '자막 색';
 export const TITLE_TEXT = ['면접 떨어지는 이유', '딱 하나예요'];

@@ -6,7 +6,7 @@ const SOURCE = 'src/ui/public/icon.svg';
 const SOURCE_SIZE = 64;
 const ICO_SIZES = [16, 24, 32, 48, 64, 128, 256];
 const ICNS_SIZES = { ic11: 32, ic12: 64, ic07: 128, ic08: 256, ic09: 512, ic10: 1024 };
-/** The icons of macOS keep this share of each side free. */
+/** The share of an icon that stays empty on each side, as usual on macOS. */
 const MAC_MARGIN = 0.1;
 
 function drawn(size, margin = 0) {
@@ -26,7 +26,7 @@ async function ico() {
   let offset = head.length;
   for (const [index, picture] of pictures.entries()) {
     const at = 6 + 16 * index;
-    // Width and height, where 0 stands for 256; then one plane of 32 bits.
+    // Writes width and height, where 0 means 256, and then one plane of 32 bits per pixel.
     head.fill(ICO_SIZES[index] % 256, at, at + 2);
     head.writeUInt16LE(1, at + 4);
     head.writeUInt16LE(32, at + 6);

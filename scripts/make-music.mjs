@@ -21,7 +21,7 @@ try {
   for (const score of SCORES.filter(({ id }) => asked.length === 0 || asked.includes(id))) {
     const { samples, seconds } = await playScore(font, score);
     await writeFile(raw, samples);
-    // With its peaks held, a piece reaches the common loudness by a plain gain.
+    // Limits the peaks, so that the usual loudness can be reached by changing the volume alone.
     const master = `highpass=f=32,lowpass=f=${score.dull ?? 17_000},alimiter=limit=0.4:level=false`;
     const input = ['-f', 'f32le', '-ar', String(RATE), '-ac', '2', '-i', raw];
     await ffmpeg(['-v', 'error', '-y', ...input, '-af', master, '-c:a', 'pcm_f32le', source]);

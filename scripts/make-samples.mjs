@@ -15,7 +15,7 @@ import { TEXTS } from './samples/texts.mjs';
 
 const run = promisify(execFile);
 const FOLDER = 'assets/sample';
-/** Where the page finds the pictures of its cards. */
+/** The folder with the pictures of the page's cards. */
 const CARDS = 'src/ui/public/samples';
 const FRAME_RATE = 30;
 const FONT = 'node_modules/pretendard/dist/public/static/Pretendard-Bold.otf';
@@ -39,7 +39,7 @@ async function openStage(browser) {
 
 const frameName = (frame) => `${String(frame).padStart(5, '0')}.jpg`;
 
-/** Several pages share the frames. */
+/** Draws the frames in several browser pages in parallel. */
 async function drawFrames(film, dir) {
   const browser = await puppeteer.launch({
     executablePath: process.env.QX_DESKTOP_BROWSER ?? '/usr/bin/chromium',
@@ -64,18 +64,18 @@ async function drawFrames(film, dir) {
   }
 }
 
-/** A JPEG counts its colours in another way than a film. */
+/** Converts the colours of JPEG frames to those of a video. */
 const COLOURS =
   'scale=in_range=full:out_range=limited:in_color_matrix=bt601:out_color_matrix=bt709,format=yuv420p';
 const TAGS = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'];
-/** The same pictures and sounds give the same files. */
+/** Makes the encoder write identical files for identical input. */
 const EXACT = '-map_metadata -1 -fflags +bitexact -flags:v +bitexact -flags:a +bitexact'.split(' ');
 
 async function encode(dir, sound, file) {
   await run('ffmpeg', [
     ...['-v', 'error', '-y', '-framerate', String(FRAME_RATE), '-i', join(dir, '%05d.jpg'), '-i', sound],
     ...['-vf', COLOURS, '-c:v', 'libx264', '-preset', 'slow', '-crf', '26', '-tune', 'animation'],
-    // Soft walls need the bits that flat drawings leave over.
+    // Gives more bits to the soft walls, since the flat drawings need few.
     ...['-aq-mode', '3', '-g', '150', '-c:a', 'aac', '-b:a', '96k', ...TAGS, ...EXACT],
     ...['-shortest', '-movflags', '+faststart', file],
   ]);

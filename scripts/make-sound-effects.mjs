@@ -9,14 +9,14 @@ import { RECIPES, ROOMS } from './sound-recipes.mjs';
 import { play, RATE } from './synth.mjs';
 
 const FOLDER = 'assets/sfx';
-/** Two equal channels: ffmpeg plays a sound with a single one more quietly than a browser does. */
+/** Both formats get two equal channels, since ffmpeg plays mono sounds more quietly than a browser does. */
 const ENCODERS = {
   wav: ['-ar', '32000', '-c:a', 'pcm_s16le'],
-  // Otherwise Opus codes some sounds as speech, which ffmpeg's own decoder plays far too loud.
+  // Without `lowdelay`, Opus encodes some sounds as speech, which ffmpeg's decoder plays far too loud.
   ogg: ['-c:a', 'libopus', '-application', 'lowdelay', '-b:a', '40k'],
 };
 
-/** The same sounds give the same files. */
+/** Makes the encoder write identical files for identical input. */
 const EXACT = ['-map_metadata', '-1', '-fflags', '+bitexact', '-flags:a', '+bitexact'];
 
 async function encode(samples, file) {

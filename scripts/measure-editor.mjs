@@ -12,7 +12,7 @@ import { buildApplication } from './build.mjs';
 
 const SECONDS = 3;
 
-/** Counts, as the browser's React tools do, which components were drawn in each commit. */
+/** Runs in the page. Counts which components React draws in each commit, as its developer tools do. */
 function countDrawn() {
   const PERFORMED_WORK = 1;
   window.drawn = new Map();
@@ -21,7 +21,7 @@ function countDrawn() {
       const name = typeof each.type === 'function' && each.type.name;
       if (name && each.alternate && each.flags & PERFORMED_WORK)
         window.drawn.set(name, (window.drawn.get(name) ?? 0) + 1);
-      // A part that React left alone is the very same as before.
+      // React keeps the same object for a subtree that it skipped.
       if (each.child !== each.alternate?.child) visit(each.child);
     }
   };
@@ -36,7 +36,7 @@ function countDrawn() {
   };
 }
 
-/** Each runs in the page: something at its start and end, and at every frame between. */
+/** Actions that run in the page. Each may do something at its start, at its end and in every frame between. */
 const ACTIONS = {
   play: `({ start: () => playhead.play(), end: () => playhead.pause() })`,
   scrub: `({
@@ -53,14 +53,15 @@ const ACTIONS = {
   })`,
 };
 
-/** What the mouse does meanwhile, until the answered function is called. */
+/** Mouse movements during an action. They continue until the returned function is called. */
 const HANDS = {
-  /** Drags the end of the first cut to and fro. */
+  /** Drags the end of the first cut back and forth. */
   async trim(page) {
     await page.locator('[data-cut]').click();
     const handle = await page.locator('[data-cut] [role="slider"]:last-of-type').waitHandle();
     const { x, y, width, height } = await handle.boundingBox();
-    // In seconds: on a wider timeline the same pixels would rest at other words, and a snapped edge makes no edit.
+    // Converts seconds to pixels, since the timeline's scale varies. Fixed distances would let the edge snap to the
+    // same word, which is no edit.
     const pxPerSecond = await page.$eval('[data-cut]', (block) => {
       const [{ sourceStart, sourceEnd }] = window.editor.get().clip.segments;
       return block.getBoundingClientRect().width / (sourceEnd - sourceStart);
@@ -80,7 +81,7 @@ const HANDS = {
   },
 };
 
-/** Runs in the page. */
+/** Runs in the page. Performs an action for some seconds, and measures its frames. */
 async function measure({ start, frame, end }, seconds) {
   await new Promise((done) => setTimeout(done, 500));
   window.drawn.clear();
@@ -131,7 +132,7 @@ await page.goto(`${server.resolvedUrls.local[0]}editor.html`, { waitUntil: 'netw
 await page.waitForFunction('window.editor?.get().clip');
 const session = await page.createCDPSession();
 await session.send('Performance.enable', { timeDomain: 'threadTicks' });
-/** Of the page's own thread. On a busy machine it says more than the frames do. */
+/** Returns the processor time of the page's thread, which depends less on a busy machine than the frames do. */
 async function busySeconds() {
   const { metrics } = await session.send('Performance.getMetrics');
   return metrics.find(({ name }) => name === 'TaskDuration').value;

@@ -22,11 +22,14 @@ const app = await loadAppModules(`
 
 const CARD = { x: 288, y: 216 };
 const FRAME = { x: 1440, y: 1080 };
-/** The least share of the frame that a card shows, and how much of the card a drawing may fill. */
+/** A card shows at least the first share of the frame, and a drawing fills at most the second share of the card. */
 const [NEAREST, FILLED] = [0.3, 0.9];
-/** White, ink and every colour can be read on it. */
+/** White, dark and coloured drawings are all visible on this grey. */
 const GROUND = '0x76818f';
-/** Seconds at which these show best; the end of their entrance falls into a dark beat or behind their point. */
+/**
+ * Seconds at which these motions look best. The end of their entrance is too dark, or already past the interesting
+ * moment.
+ */
 const TELLING = {
   'rec-frame': 1.15,
   subscribe: 0.6,
@@ -39,14 +42,16 @@ const TELLING = {
   'pop-burst': 0.7,
   burst: 0.9,
 };
-/** Their drops, sparks or wide letters lie outside their box. */
+/** These motions draw drops, sparks or wide letters outside their box, so their cards show more around it. */
 const ROOMY = app.idList('sweat whisper sparkle clap burst verdict stamp-x intro-credits chapter-credits');
-/** These lie at the frame's edges, or over all of it. */
+/** These motions belong to the frame's edges or cover all of it, so they aren't moved to its middle. */
 const AT_HOME = [...app.WHOLE, 'flashback'];
 
 const clamp = (value, min, max) => Math.min(max, Math.max(min, value));
 
-/** The samples in the middle of the frame, and the share of the frame around them that the card shows. */
+/**
+ * Returns the motion with its sample texts in the middle of the frame, and the share of the frame that the card shows.
+ */
 function sceneOf(template) {
   const lines = app.sampleLines(app.motionRow(template));
   const first = { template, lines, from: 0, to: 3, ...app.motionDefaultPlace(template) };

@@ -27,7 +27,7 @@ const app = await loadAppModules(`
 `);
 
 const FOOTAGE = 'gradients=seed=3:speed=0.00001:c0=0x2f4f6f:c1=0xe0c090:x0=0:y0=0';
-/** As the subtitle format writes colours. */
+/** Colours of the footage, in the subtitle format's notation. */
 const GROUNDS = { light: 'E4EEF2', dark: '241C18' };
 
 const momentShots = ({ layer }) =>
@@ -55,7 +55,7 @@ const fonts = app.measuredFontsIn(join(work, 'fonts'));
 const font = { ...fonts.metricsOf('Pretendard'), measure: fonts.advancesOf('Pretendard') };
 const measure = (text, px) => app.lineWidth({ ...font, text }, px, 0);
 
-/** The footage under a shot, and its name in the corner. */
+/** Returns the footage behind a drawing, and its name in the corner. */
 function surroundings({ title, note = '', ground }, index, frame, width) {
   const start = (index + 0.6) * app.REEL_STEP;
   const line = (layer, text) =>
@@ -101,7 +101,7 @@ async function drawSheets({ kind, aspect, width, columns, rows, shotsOf }, name,
 const kinds = words.filter((word) => SHEETS.some(({ kind }) => kind === word));
 const picks = words.filter((word) => !kinds.includes(word));
 const groupOf = ({ name }) => /group:(\S+)/.exec(name)[1];
-// What was asked for by name goes on sheets together.
+// Everything that was requested by name is put on common sheets.
 const piles =
   picks.length > 0
     ? [

@@ -24,7 +24,7 @@ async function run(task, command, ...args) {
   }
 }
 
-/** Debian's packages as for a machine that has none: ffmpeg comes with each library that it needs. */
+/** Downloads ffmpeg with all libraries that it needs, as if this machine had none of them. */
 async function fetchPackages() {
   const archive = /^URIs: *(\S+)/m.exec(readFileSync(SOURCES, 'utf8'))?.[1];
   for (const path of ['state/lists/partial', 'cache/archives/partial'])
@@ -51,7 +51,7 @@ async function unpack() {
     await run(`unpacking ${name}`, 'dpkg-deb', '-x', at('cache/archives', name), at('root'));
 }
 
-/** It runs with the loader and the libraries that came with it. */
+/** Writes launchers that run the programs with the downloaded loader and libraries. */
 function writePrograms() {
   const libraries = at(
     'root/usr/lib',

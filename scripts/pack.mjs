@@ -39,7 +39,7 @@ function readOptions() {
   };
   try {
     const { values } = parseArgs({ options });
-    // npm has gone to the project's folder, and keeps where it was called.
+    // npm changes to the project's folder, but INIT_CWD is the folder in which the user called it.
     for (const name of PATH_OPTIONS) values[name] &&= resolve(env.INIT_CWD ?? cwd(), values[name]);
     return values;
   } catch (error) {
@@ -47,7 +47,10 @@ function readOptions() {
   }
 }
 
-/** Null for a package that takes no updates. One that does is only made with the key that it will ask for. */
+/**
+ * Returns the key that signs updates, or null for a package without updates. The key must match the public key in the
+ * build.
+ */
 async function readSignKey(file, { publicKeyOf }) {
   const baked = env.QX_BUILD_UPDATE_PUBLIC_KEY?.trim();
   if (!baked && !file) return null;
@@ -81,7 +84,8 @@ async function pack(options) {
   need(existsSync(file), `no package is made without the face model: ${file} is missing (see --face-model)`);
   const isPinned = (await app.hashFileWith('sha256', file)) === FACE_MODEL.sha256;
 
-  // The build reads its settings when it is loaded. It begins anew, since it never removes an asset.
+  // build.mjs reads its settings when it is imported. The old build is deleted, since a new one doesn't remove old
+  // assets.
   Object.assign(env, { QX_FLAVOR: edition, QX_BUILD_RELEASE_CHANNEL: channel, QX_BUILD_VERSION: version });
   const { buildApplication, CARRIED_PACKAGES } = await import('./build.mjs');
   await rm('build', { recursive: true, force: true });

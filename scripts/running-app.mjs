@@ -5,10 +5,10 @@ import { join, resolve } from 'node:path';
 import { env, execPath } from 'node:process';
 import puppeteer from 'puppeteer-core';
 
-/** The built application on a data folder of its own, for scripts that measure it. */
+/** Starts the built application with the given data folder, for scripts that measure it. */
 export async function runApplication(dataFolder, ...args) {
   const core = spawn(execPath, ['build/core/main.mjs', `--qx-user-data-dir=${dataFolder}`, ...args], {
-    // Naming a yt-dlp keeps the self-update out of the measurement.
+    // With a yt-dlp that is named here, the application doesn't update its own during the measurement.
     env: {
       QX_YTDLP_BIN: resolve('.qx-bin/yt-dlp'),
       ...env,
@@ -22,7 +22,7 @@ export async function runApplication(dataFolder, ...args) {
   const browser = await puppeteer.connect({
     browserURL: `http://127.0.0.1:${port}`,
     defaultViewport: null,
-    // Otherwise every call, waiting for something included, fails after three minutes.
+    // By default every call that takes more than three minutes fails.
     protocolTimeout: 0,
   });
   const page = (await browser.pages()).find((each) => each.url().startsWith('http'));

@@ -1,5 +1,5 @@
-// Packages that only the making scripts read. They are no dependencies: each is fetched to a scratch folder when a
-// script first asks for it.
+// Packages that only the scripts for making assets need. They aren't dependencies of the project, but are downloaded to
+// a temporary folder when a script first uses them.
 import { execFile } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, rename } from 'node:fs/promises';
@@ -19,7 +19,7 @@ export async function scratchArchive(name, version) {
   return archive;
 }
 
-/** The folder of its files. */
+/** Returns the folder with the package's files. */
 export async function scratchPackage(name, version) {
   const folder = stemOf(name, version);
   if (existsSync(folder)) return folder;

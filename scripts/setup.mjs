@@ -11,13 +11,15 @@ import { fetchYtDlp, PYTHON } from './fetch-yt-dlp.mjs';
 
 const STAMP = 'node_modules/.set-up-for';
 
-/** Each program with the Debian package that brings it. `tests` marks those that only checks need. */
+/**
+ * The programs that are needed, and the Debian package of each. Those marked `tests` are only needed for the checks.
+ */
 const PROGRAMS = [
   { name: 'ffmpeg', debian: 'ffmpeg' },
   { name: 'ffprobe', debian: 'ffmpeg' },
   {
     name: 'chromium',
-    // What it says of its own is Korean only with the second one.
+    // Without the second package, the browser's own texts wouldn't be in Korean.
     debian: ['chromium', 'chromium-l10n'],
     others: ['google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chromium-browser'],
   },
@@ -45,12 +47,12 @@ const onPath = (name) =>
     }
   });
 
-/** Installers print pages; only a failure shows how theirs ended. */
+/** Runs an installer. Its long output is only shown if it fails. */
 async function run(command, args) {
   const child = spawn(command, args, {
     stdio: ['ignore', 'pipe', 'pipe'],
     env: { DEBIAN_FRONTEND: 'noninteractive', ...process.env },
-    // npm is a batch file there, which only a shell starts.
+    // On Windows npm is a batch file, which only a shell can start.
     shell: process.platform === 'win32',
   });
   let said = '';
@@ -97,7 +99,7 @@ async function installPrograms(withTests) {
   await apt('install', '-y', '--no-install-recommends', ...packages);
 }
 
-/** What the tools ask for. Older ones fail with words that help nobody. */
+/** Checks for the Node versions that the tools require, since older ones fail with unhelpful messages. */
 function checkNode() {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major > 22 || (major === 22 && minor >= 13) || (major === 20 && minor >= 19)) return;
@@ -120,7 +122,7 @@ export async function setUp({ tests = false } = {}) {
   ]);
   const failed = installed.find(({ status }) => status === 'rejected');
   if (failed) throw failed.reason;
-  // Without a network the model's host is only given up after some seconds.
+  // Runs both at once, since without a network the download of the face model takes some seconds to fail.
   await Promise.all([buildWhisper(), fetchFaceModel()]);
   fetchYtDlp({ again: tests });
 }

@@ -15,7 +15,7 @@ import {
   tune,
 } from './synth.mjs';
 
-/** How much of a room is heard, by category. */
+/** The amount of reverb for each category. */
 export const ROOMS = {
   bell: 0.2,
   magic: 0.3,
@@ -398,7 +398,7 @@ const REACTION = {
   oops: (s) => tune(tone, 'G5 C5', s * 0.35, s * 0.45, { wave: 'triangle', shape: 'ring' }),
 };
 
-/** A tune over a bass line, which takes a note for every two of the tune. */
+/** Plays a tune with a bass line, which has one note for every two of the tune. */
 const song = (s, lead, melody, bass, how) => {
   const step = s / (melody.split(' ').length + 1);
   return [tune(lead, melody, step, step * 1.7, how), tune(bar, bass, step * 2, step * 2, { vol: 0.7 })];

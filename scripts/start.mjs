@@ -3,7 +3,7 @@ import { chdir, cwd, env } from 'node:process';
 import { fileURLToPath } from 'node:url';
 import { SetupError, setUp } from './setup.mjs';
 
-// npm itself has gone to the project's folder by now, and keeps where it was called.
+// npm changes to the project's folder, but INIT_CWD is the folder in which the user called it.
 const calledFrom = env.INIT_CWD ?? cwd();
 chdir(fileURLToPath(new URL('..', import.meta.url)));
 try {
@@ -14,6 +14,6 @@ try {
   console.error(error instanceof SetupError ? error.message : error);
   process.exit(1);
 }
-// The paths among the arguments are meant from there.
+// Paths in the arguments are relative to this folder.
 chdir(calledFrom);
 await import(new URL('../build/core/main.mjs', import.meta.url).href);

@@ -10,7 +10,7 @@ const WORDS = [
   ['합니다', 2.6, 3],
 ].map(([text, from, to]) => ({ text, from, to }));
 
-/** A spoken line, long enough for two rows. */
+/** A clip with a spoken line that fills two rows. */
 export const CLIP = {
   startSeconds: 0,
   endSeconds: 8,
@@ -68,7 +68,7 @@ export function captionCases(animations) {
 
 // ---- Titles -----------------------------------------------------------------------------------------------
 
-/** Lines 1 to 3: a few letters, a usual title, and as much as the fields hold. */
+/** Titles of up to three lines: a few letters, a usual text, and the longest that the fields accept. */
 const TITLE_TEXTS = {
   short: ['아침 습관', '다섯 가지', '매일'],
   usual: ['평범한 하루가 특별해지는', '다섯 가지 아침 습관', '오늘부터 시작하세요'],

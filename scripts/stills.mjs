@@ -25,7 +25,7 @@ const CAPTION_WIDTH = 560;
 const MAX_SHEET_HEIGHT = 1700;
 const SOURCE = 'gradients=s=1280x720:seed=3:speed=0.00001:c0=0x2f4f6f:c1=0xe0c090:x0=0:y0=0:x1=1280:y1=720';
 
-/** Runs at most four at a time: others use the machine too. */
+/** Runs a job for each item, at most four at a time, to leave some of the machine to others. */
 async function inParallel(items, job) {
   const left = [...items.entries()];
   const work = async () => {
@@ -56,7 +56,7 @@ const services = { ...app.MEASURED, fonts: app.measuredFontsIn(fonts) };
 
 const ffmpeg = (...args) => run('ffmpeg', ['-y', '-loglevel', 'error', ...args]);
 
-/** The clip in its layout with the document of these options, at some moments side by side. */
+/** Draws a clip with these options at several moments, and puts the pictures side by side. */
 async function drawStills({ aspect, name, layout = 'blur-background', options, momentsOf, viewOf }, path) {
   const { playRes, renderSize } = app.geometryFor(aspect);
   const { text } = app.buildAssDocument(CLIP, CLIP.endSeconds, layout, { ...options, playRes }, services);
@@ -86,7 +86,7 @@ function captionsOf(aspect) {
     layout: options.layout,
     options,
     momentsOf: ({ captions: [{ start, end }] }) => [start + 0.04, (start + end) / 2, end - 0.04],
-    // The band around the first caption.
+    // Shows only the part of the frame around the first caption.
     viewOf: ({ playRes, captions: [{ y, h }] }) => {
       const height = 0.17;
       const top = Math.min(1 - height, Math.max(0, (y + h / 2) / playRes.y - height / 2));
@@ -113,7 +113,7 @@ function titlesOf(aspect) {
   });
 }
 
-/** Draws each case and puts them on sheets, `columns` to a row. */
+/** Draws all cases and puts them on sheets with `columns` pictures in each row. */
 async function drawSheets(kind, aspect, columns, cases) {
   const wanted = cases.filter(({ name }) =>
     words.every((word) => `${kind} ${aspect} ${name}`.includes(word)),

@@ -1,17 +1,18 @@
-// A small synthesiser for sound effects. An instrument answers voices; a voice adds itself to the samples of a sound.
+// A small synthesiser for sound effects. An instrument returns voices, and each voice is a function that adds itself to
+// the samples of a sound.
 export const RATE = 48000;
 
-// The same numbers in every run, so that a sound only changes with its recipe.
+// Random numbers that are the same in every run, so that a sound changes only with its recipe.
 let seed = 1;
 const random = () => {
   seed = (seed * 48271) % 2147483647;
   return seed / 2147483647;
 };
-/** A number between two, for what should not sound counted out. */
+/** Returns a random number between two, for sounds that shouldn't be too regular. */
 export const about = (from, to) => from + random() * (to - from);
 
 const list = (value) => (Array.isArray(value) ? value : [value]);
-/** The value of a line through some points, evenly spread over the voice; `x` runs from 0 to 1. */
+/** Returns the value at `x` (0 to 1) of a line through evenly spaced points. */
 function along(points, x) {
   const at = x * (points.length - 1);
   const index = Math.floor(at);
@@ -19,7 +20,7 @@ function along(points, x) {
   return from + ((points[index + 1] ?? from) - from) * (at - index);
 }
 
-/** How loud a voice is over its life. */
+/** Volume curves. Each returns the volume at a moment of a voice, from 0 (start) to 1 (end). */
 const SHAPES = {
   hit: (x) => Math.exp(-6 * x),
   ring: (x) => Math.exp(-4 * x),
@@ -29,7 +30,7 @@ const SHAPES = {
   fall: (x) => (1 - x) ** 1.5,
 };
 
-/** Calls `sample(x, seconds)` for every moment of a voice and adds what it answers. */
+/** Returns a voice. It calls `sample(x, seconds)` for each moment and adds the result to the sound. */
 function voice(seconds, { at = 0, vol = 1, shape = 'hit', soft = 0.003, beat }, sample) {
   return (out) => {
     const start = Math.round(at * RATE);
@@ -40,7 +41,7 @@ function voice(seconds, { at = 0, vol = 1, shape = 'hit', soft = 0.003, beat }, 
       const t = index / RATE;
       const x = t / seconds;
       const edges = Math.min(1, t / edge, (seconds - t) / edge);
-      // `beat`: how often a second it comes and goes.
+      // `beat` is how many times a second the volume swells.
       const pulse = beat ? 0.5 - 0.5 * Math.cos(2 * Math.PI * beat * t) : 1;
       out[start + index] += vol * edges * pulse * loud(x) * sample(x, t);
     }
@@ -54,14 +55,17 @@ const WAVES = {
   saw: (phase, step) => 0.8 * saw(phase, step),
 };
 
-/** A saw whose edge is rounded by a sample, or its overtones would come back as false tones. */
+/** Returns a sawtooth wave. Its edge is smoothed over one sample, since a sharp edge would add false tones. */
 function saw(phase, step) {
   const x = phase - Math.floor(phase);
   const near = x < step ? x / step - 1 : x > 1 - step ? (x - 1) / step + 1 : null;
   return 2 * x - 1 - (near === null ? 0 : x < step ? -near * near : near * near);
 }
 
-/** A tone that glides through its pitches. `wobble` is [times a second, share of the pitch], `fm` [ratio, depth]. */
+/**
+ * Plays a tone that glides through the given pitches. `wobble` is [times per second, share of the pitch], and `fm` is
+ * [ratio, depth].
+ */
 export function tone(pitch, seconds, { wave = 'sine', wobble, fm, ...how } = {}) {
   const logs = list(pitch).map(Math.log);
   const shape = WAVES[wave];
@@ -79,14 +83,16 @@ export function tone(pitch, seconds, { wave = 'sine', wobble, fm, ...how } = {})
   };
 }
 
-/** Two-pole filter that lets a band through (or what lies below or above it) and can move while it runs. */
+/**
+ * Returns a filter that passes a band of frequencies, or those below or above it. Its frequency may change at any time.
+ */
 function filter(kind, q) {
   let low = 0;
   let band = 0;
   return (input, frequency) => {
     const g = 2 * Math.sin((Math.PI * Math.min(frequency, RATE / 7)) / RATE);
     let high = 0;
-    // Twice a sample, or it would break out at high pitches.
+    // Runs twice for each sample. Otherwise it would become unstable at high frequencies.
     for (let pass = 0; pass < 2; pass++) {
       low += (g / 2) * band;
       high = input - low - band / q;
@@ -96,7 +102,7 @@ function filter(kind, q) {
   };
 }
 
-/** Filtered noise: air, water, cloth, crowds. */
+/** Plays filtered noise, for example for air, water, cloth or crowds. */
 export function noise(frequency, seconds, { kind = 'band', q = 1.2, ...how } = {}) {
   const logs = list(frequency).map(Math.log);
   return (out) => {
@@ -105,7 +111,7 @@ export function noise(frequency, seconds, { kind = 'band', q = 1.2, ...how } = {
   };
 }
 
-/** A voice box: a buzzing pitch through two moving resonances of the mouth. */
+/** Imitates a voice: a buzzing tone is filtered by two resonances that move as in a mouth. */
 export function mouth(pitch, vowels, seconds, { breath = 0.05, wobble, ...how } = {}) {
   const logs = list(pitch).map(Math.log);
   const [first, second] = [0, 1].map((index) => list(vowels).map((vowel) => Math.log(VOWELS[vowel][index])));
@@ -150,7 +156,7 @@ export const bell = partials([
   [5.4, 0.2, 0.35],
   [8.9, 0.1, 0.2],
 ]);
-/** Struck wood. */
+/** A wooden bar that is struck. */
 export const bar = partials([
   [1, 0.8, 1],
   [3.93, 0.25, 0.3],
@@ -195,15 +201,15 @@ export const chip = (pitch, seconds, how = {}) => [
 ];
 
 const STEPS = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
-/** "C#5" and the like as a frequency. */
+/** Returns the frequency in Hz of a note such as "C#5". */
 function note(name) {
   const [, letter, sharp, octave] = /^([A-G])(#?)(\d)$/.exec(name);
   return 440 * 2 ** ((STEPS[letter] + (sharp ? 1 : 0) - 9) / 12 + Number(octave) - 4);
 }
 
 /**
- * Plays notes one after another, `step` seconds apart: "C5 E5 G5". A dash is a rest, a plus sign joins a chord. Each
- * note rings for `seconds`.
+ * Plays notes such as "C5 E5 G5", each `step` seconds after the last. A dash is a rest, and a plus sign joins the notes
+ * of a chord. Each note sounds for `seconds`.
  */
 export function tune(instrument, notes, step, seconds = step, { at = 0, ...how } = {}) {
   return notes
@@ -215,7 +221,9 @@ export function tune(instrument, notes, step, seconds = step, { at = 0, ...how }
     );
 }
 
-/** The same thing again and again; `make` gets the moment and how far along it is. */
+/**
+ * Repeats a sound until a moment. `make` gets the time of each repetition and the share of the whole that has passed.
+ */
 export function every(step, until, make, at = 0) {
   const voices = [];
   for (let moment = at; moment < until - 1e-9; moment += step) voices.push(make(moment, moment / until));
@@ -224,7 +232,7 @@ export function every(step, until, make, at = 0) {
 
 // ---- The finished sound -----------------------------------------------------------------------------------
 
-/** The echo of a room, by eight delays that never meet. */
+/** Adds the echo of a room with eight delays whose repetitions don't coincide. */
 function addRoom(out, amount) {
   const dry = out.slice();
   for (const [index, delay] of [1009, 1289, 1693, 2111, 2593, 3163, 3761, 4327].entries()) {
@@ -242,7 +250,7 @@ function addRoom(out, amount) {
 const WINDOW = RATE / 20;
 const LOUDNESS = 0.16;
 
-/** All sounds are equally loud in their loudest twentieth of a second, and none is clipped. */
+/** Makes all sounds equally loud, measured in their loudest 50 ms, and prevents clipping. */
 function level(out) {
   let loudest = 1e-9;
   for (let start = 0; start < out.length; start += WINDOW / 2) {
@@ -259,7 +267,7 @@ function level(out) {
   }
 }
 
-/** Plays a recipe: samples from -1 to 1, exactly as many as the length takes. */
+/** Plays a recipe. Returns samples from -1 to 1, exactly as many as the length requires. */
 export function play(recipe, seconds, { room = 0 } = {}) {
   seed = 1;
   const out = new Float32Array(Math.round(seconds * RATE));

@@ -3,13 +3,16 @@ import { loadavg } from 'node:os';
 
 const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 
-/** The first round warms both sides up. They take turns at going first, and each round gives a ratio of its own. */
+/**
+ * Compares the times of two functions. The first round only warms them up. They alternate in going first, and each
+ * round gives its own ratio.
+ */
 export async function compare(name, rounds, plain, ours) {
   const times = [[], []];
   for (let round = 0; round <= rounds; round += 1) {
     for (const side of round % 2 ? [0, 1] : [1, 0]) {
       const start = performance.now();
-      // What runs in the page tells its own time: the way there by remote control is no part of it.
+      // A function that runs in the page returns its own time, which excludes the remote control of the browser.
       const told = await [plain, ours][side]();
       if (round > 0) times[side].push(told?.ms ?? performance.now() - start);
     }
@@ -21,7 +24,7 @@ export async function compare(name, rounds, plain, ours) {
   );
 }
 
-/** Of a process and of its children that have ended. Linux only. */
+/** Returns the processor time of a process and its ended children. Works only on Linux. */
 export const cpuMs = (id) =>
   readFileSync(`/proc/${id}/stat`, 'utf8')
     .split(') ')[1]

@@ -29,6 +29,7 @@ try {
 const { buildApplication } = await import('./build.mjs');
 const checks = ['tsc', 'biome check .', 'node scripts/check-imports.mjs'];
 await Promise.all([buildApplication(), ...checks.map(run)]);
-// The build leaves "production" behind: React then has no `act`, and a test in a page can't import Node's modules.
+// The build sets NODE_ENV to "production". With that, React has no `act`, and tests of the page can't import Node's
+// modules.
 delete process.env.NODE_ENV;
 await run(`vitest run ${process.argv.slice(2).join(' ')}`);

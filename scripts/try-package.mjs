@@ -51,7 +51,7 @@ await openssl(
   'req -x509 -newkey ed25519 -nodes -subj /CN=feed -addext subjectAltName=IP:127.0.0.1 -keyout tls.key -out tls.pem',
 );
 
-/** Empty, "silent", "forged" or "cut". */
+/** What is wrong with the update server: "silent", "forged", "cut", or nothing if empty. */
 let fault = 'silent';
 const tls = { key: fs.readFileSync(at('tls.key')), cert: fs.readFileSync(at('tls.pem')) };
 const server = createServer(tls, ({ url }, response) => {
@@ -63,7 +63,8 @@ const server = createServer(tls, ({ url }, response) => {
 await once(server.listen(0, '127.0.0.1'), 'listening');
 
 fs.writeFileSync(at('notes.txt'), '- 내보내기가 더 빨라졌어요\n- 스티커가 늘었어요\n');
-// Any file makes a package, which is marked then; its faces are never looked for.
+// A package can be made with an empty face model. It is then marked as unfit for release, and no faces are detected
+// here.
 if (!faceModel) fs.writeFileSync(at('no-model.onnx'), '');
 for (const version of faceModel ? [A, B] : [A]) {
   const options = {
@@ -100,7 +101,7 @@ for (const name of ['path', 'models', 'home']) fs.mkdirSync(at(name));
 for (const name of fs.readdirSync('/usr/bin')) {
   if (!/^(node|nodejs|npm|npx)$/.test(name)) fs.symlinkSync(join('/usr/bin', name), at('path', name));
 }
-// A package never opens a debugging port, but its browser can be one that does.
+// A package doesn't open a debugging port, so it gets a browser that does.
 fs.writeFileSync(at('browser'), '#!/bin/sh\nexec chromium --remote-debugging-port=0 "$@"\n', { mode: 0o755 });
 const heard = readJson('assets/sample/ko-info-transcript.json').sentences.filter(({ end }) => end < 27.5);
 for (const { fileName, sizeBytes } of Object.values(WHISPER_MODELS))
@@ -114,7 +115,7 @@ const userEnv = {
   DISPLAY: display.name,
   HOME: at('home'),
   LANG: 'C.UTF-8',
-  // On a busy machine the threads of whisper-cli only wait for each other.
+  // With several threads, whisper-cli is much slower on a busy machine.
   OMP_THREAD_LIMIT: '1',
   PATH: at('path'),
   NODE_EXTRA_CA_CERTS: at('tls.pem'),
@@ -132,7 +133,7 @@ async function install(folder) {
   return at(folder, 'Tessaline');
 }
 
-/** What the system's menu starts. A shell reads its quotes as a desktop does. */
+/** Returns the command in the system's menu. A shell reads its quotes in the same way as the desktop. */
 function menuCommand() {
   const entry = at('home', '.local/share/applications/com.tessaline.desktop.desktop');
   return /^Exec=(.*) %u$/m.exec(fs.readFileSync(entry, 'utf8'))[1];
@@ -145,7 +146,7 @@ async function attach() {
     const browser = await puppeteer.connect({
       browserURL: `http://127.0.0.1:${port}`,
       defaultViewport: null,
-      // A busy machine may hear the talk for longer than one answer is waited for.
+      // By default a call fails after three minutes, but a busy machine may take longer to transcribe.
       protocolTimeout: 0,
     });
     return until(async () => (await browser.pages()).find((each) => each.url().startsWith('http')));
@@ -187,11 +188,11 @@ function start(root, command = [join(root, 'Tessaline'), `--qx-smoke-output-dir=
 // ── The trials ──────────────────────────────────────────────────────────────────────────────────────────
 
 async function makeFilmWithSticker(root) {
-  // File managers start only a program with a fixed place in memory, which this field tells.
+  // File managers start only programs with a fixed address in memory. This field of the file's header shows it.
   assert.equal(fs.readFileSync(join(root, 'Tessaline')).readUInt16LE(16), 2);
   if (isOrdinary) {
     fs.mkdirSync(at('saved films'));
-    // The two folders that an update needs are the user's, but nothing in the resources.
+    // The user owns the two folders that an update needs, but nothing in the resources folder.
     for (const path of [work, at('home'), at('models'), at('saved films'), join(root, '..'), root])
       fs.chownSync(path, ORDINARY, ORDINARY);
   }
@@ -226,12 +227,12 @@ async function makeFilmWithSticker(root) {
   await again.end('SIGTERM');
 }
 
-/** A worker may need a file or a package that only a checkout has. */
+/** Starts every worker, since one may need a file or a package that exists only in the checkout. */
 async function runWorkers(root) {
   const core = join(root, 'resources/app/core');
   const node = join(root, 'resources/node');
   for (const name of fs.readdirSync(core).filter((file) => file.endsWith('-worker.mjs'))) {
-    // Without a core each ends at once, but only after all its imports were found.
+    // Workers end at once without a core, but only after all their imports have been loaded.
     const { stderr } = spawnSync(node, [join(core, name)], { encoding: 'utf8', timeout: 60_000 });
     assert.doesNotMatch(stderr, /Cannot find|ENOENT|Could not load/);
   }
@@ -268,7 +269,7 @@ async function runWorkers(root) {
 async function failToUpdate(root, kind, errorCode) {
   fault = kind;
   const app = await start(root);
-  // The check at the start would take an error that was asked for off the screen again.
+  // Waits for the check at the start, which would otherwise clear the error of the next one.
   await until(async () => (await app.update('getState')).checkedAt);
   await app.update('check');
   const state = await app.update('download');
@@ -296,7 +297,7 @@ async function failOnFullDisk(megabytes) {
 
 async function failToSwap(root) {
   const resources = join(root, 'resources');
-  // The system moves no folder that something is mounted on.
+  // The system can't move a folder on which something is mounted, so the update fails.
   await run('mount', '--bind', resources, resources);
   try {
     fault = '';
@@ -315,7 +316,7 @@ async function failToSwap(root) {
   }
 }
 
-/** Answers the digest of its first pictures. */
+/** Returns the digest of the film's first two seconds, and deletes the film. */
 async function takeFilm() {
   const film = at('saved films', fs.readdirSync(at('saved films'))[0]);
   const { stdout } = await run('ffmpeg', '-i', film, '-an', '-t', '2', '-f', 'md5', '-');
@@ -356,7 +357,7 @@ async function updateDuringExport(root) {
   console.log(`${A} waited for the export and came back as ${B}, with its project and its sticker`);
 }
 
-/** The swap's own program, killed before one of its moves. */
+/** Runs the program that replaces the old version, and kills it before one of its moves. */
 function swapUntil(move, root, newRoot) {
   const resourcesDir = join(root, 'resources');
   const killer = `import fs from 'node:fs'; import { syncBuiltinESMExports } from 'node:module';
@@ -400,7 +401,7 @@ async function tryUpdates() {
   await failToUpdate(root, 'cut', 'INTEGRITY_ERROR');
   if (process.getuid() === 0) {
     await failToSwap(root);
-    // No room for the archive, and none for what it holds.
+    // The first size has no room for the archive, and the second none for its content.
     for (const megabytes of [50, 250]) await failOnFullDisk(megabytes);
   }
   for (const sign of ['release.tar.gz', 'unpacked/resources/app']) await killAt(sign);

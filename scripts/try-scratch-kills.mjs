@@ -11,9 +11,9 @@ import { loadAppModules } from './app-modules.mjs';
 import { runApplication } from './running-app.mjs';
 
 const KILLS = Number(process.argv[2] ?? 50);
-/** Degrees; the stand-in's pictures lie at least 15 apart. */
+/** The largest accepted difference in degrees. The hues of the stand-in's pictures are at least 15 apart. */
 const HUE_SLACK = 6;
-/** For a whole bake on a busy machine. */
+/** Enough time for a whole bake on a busy machine. */
 const PATIENCE_MS = 1_200_000;
 const TITLE = '제목';
 
@@ -37,7 +37,7 @@ const BODY = bodyOf(['image', 'image', 'video'], {
 const ffmpeg = (input, output) =>
   execFileSync('ffmpeg', ['-v', 'error', '-xerror', '-i', input, ...output.split(' ')]);
 
-/** The hue of the mean colour, three times a second. */
+/** Returns the hue of the film's average colour, three times for each second. */
 function huesOf(reel) {
   const pixels = ffmpeg(reel, '-vf fps=3,scale=1:1:flags=area -f rawvideo -pix_fmt rgb24 -');
   return Array.from({ length: pixels.length / 3 }, (_, at) => {
@@ -49,7 +49,7 @@ function huesOf(reel) {
 const recordIn = (dir) =>
   existsSync(join(dir, 'run.json')) ? JSON.parse(readFileSync(join(dir, 'run.json'), 'utf8')) : null;
 
-/** Shortly after one of the next requests to the server, somewhere in the bake, or while its result is taken over. */
+/** Waits for a random moment: shortly after a request to the server, during the bake, or while its result is saved. */
 async function randomMoment(dir, isOver) {
   if (random(5) === 0) {
     while (!isOver() && !recordIn(dir)?.landing && recordIn(dir)?.status !== 'built') await sleep(10);
@@ -79,8 +79,8 @@ async function savedSource(page) {
 }
 
 /**
- * `begin` does what a user would do after a start, and answers false when nothing is left to do. `jobs` is what an
- * unbroken stage buys.
+ * A stage of the test. `begin` does what a user would do after a start, and returns false when nothing is left to do.
+ * `jobs` matches the server's jobs when the stage isn't interrupted.
  */
 const RUN = {
   name: 'run',
@@ -97,7 +97,7 @@ const RUN = {
   },
 };
 
-/** Of the first scene. `isDone` reads the name of the file that it shows. */
+/** Returns a stage that replaces the first scene. `isDone` checks the name of the file that the scene shows. */
 function swapStage(name, kills, words, jobs, isDone) {
   const isIn = async (page, dir) => isDone((await savedSource(page)).scratch.scenes[0].image, recordIn(dir));
   const rests = (page) => button(page, /새로 그리기|그리던 그림 받기|영상 다시 만들기/);
@@ -125,7 +125,7 @@ const STAGES = [
   RUN,
   swapStage('new', 3, /새로 그리기|그리던 그림 받기/, /^check image$/, Boolean),
   swapStage('other', 2, /그림 1 넣기/, /^$/, (file, { redraws }) => file !== redraws[0].file),
-  // The start picture is checked anew for as long as no video has been asked for.
+  // The picture at the start of the video is checked again after every kill, until the video has been requested.
   swapStage('video', 3, /영상으로 만들기/, /^(check )+video$/, (file) => file.endsWith('.mp4')),
 ];
 
@@ -135,7 +135,7 @@ async function start(data) {
   return app;
 }
 
-/** Answers how often it has killed. */
+/** Repeats a stage until it is done. Returns how many times the application was killed. */
 async function carry(stage, data, killsLeft) {
   const dir = join(data, 'scratch', BODY.flow);
   const before = standIn.scratch.ledger.length;

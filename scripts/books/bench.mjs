@@ -11,7 +11,7 @@ import { runApplication } from '../running-app.mjs';
 const work = mkdtempSync(join(tmpdir(), 'books-'));
 const seconds = (since) => (performance.now() - since) / 1000;
 
-/** Runs in the page: milliseconds from each press in the contents to the frame after its chapter stands. */
+/** Runs in the page. Opens each chapter from the contents, and returns the milliseconds until it is drawn. */
 async function openEach() {
   const times = [];
   for (const row of [...document.querySelectorAll('.ebk-toc-item')].slice(1)) {
@@ -24,7 +24,7 @@ async function openEach() {
   return times.sort((one, other) => one - other);
 }
 
-/** The core removes its document after the print; a second name keeps it. */
+/** The core deletes its document after printing. A hard link keeps it. */
 function keepDocument(to) {
   const timer = setInterval(() => {
     for (const folder of readdirSync(work).filter((name) => /-\d+$/.test(name))) {

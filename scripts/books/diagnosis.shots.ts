@@ -21,16 +21,16 @@ import { newFolder, startApp } from '../../test/harness.ts';
 import { shotWindow, startForShots } from './shots.ts';
 
 const DAY_MS = 86_400_000;
-/** Canvases don't tell when they are painted. */
+/** How long to wait for canvases, which don't report when they are painted. */
 const DRAWING_MS = 8000;
-/** Leaves a video's card narrow enough for a page. */
+/** A window of this width makes a video's card narrow enough for a page of the book. */
 const CARD_WINDOW = 1160;
 const CARD = 'main li:has(input[aria-label="제목 1"])';
 const PICK_BOX = 'main [data-state] input[type="checkbox"]';
 const PANEL = '[role="tabpanel"]';
 const clipId = 'clip';
 
-/** The made-up channel: title, views, days since it was posted. */
+/** The posts of an invented channel: title, views, and days since posting. */
 const POSTS = [
   ['텀블러 설거지', 480, 4],
   ['보온 실험', 3200, 8],
@@ -39,7 +39,7 @@ const POSTS = [
   ['커피값 계산', 7000, 20],
 ] as const;
 
-/** Spoken lines of the lecture, as somebody who wants to explain more would retype them. */
+/** Lines of the lecture, each with a longer version, as somebody writes who explains too much. */
 const WORDY = {
   '첫째,': '첫째, 할 일은 언제나 동사로 끝나도록 적어 주세요.',
   '보고서 말고': '그냥 보고서라고 적지 말고, 보고서 첫 문단 쓰기라고 적어요.',
@@ -110,7 +110,7 @@ const hookClip = (side: (typeof SIDES)[number]) =>
 const paceClip = () =>
   clipOf('ko-review', '텀블러 장단점', [8.64, 43.15], titled('3주 쓴 텀블러', '좋은 점과 아쉬운 점'));
 
-/** As the editor's button does it, by the usual rule. */
+/** Cuts out the pauses as the editor's button does, with its default settings. */
 function withoutPauses(project: Project, levels: Levels): Project {
   const [cuts, { words }] = [cutSpans(project.clips[0]!), project.transcript!];
   const bands = pauseBands(words, cuts, { overSeconds: 0.7, keepSeconds: 0.2 }, levels);
@@ -122,7 +122,7 @@ test('diagnosis: what the samples measure', () => {
     const project = sampleOf(id);
     const { words, sentences } = project.transcript!;
     const whole = clipOf(id, '', [0, seconds]);
-    // A cut that begins where the sentence before has ended.
+    // Makes a cut start where the previous sentence ends.
     const starts = sentences.map((_, at) => factsOf(clipOf(id, '', [sentences[at - 1]?.end ?? 0, seconds])));
     const scenes = sampleSessionFromText(project.transcript!, seconds)!.candidates.map((scene) => {
       const context = { sourceDuration: seconds, sentences, clipId, firstCutId: 'cut', newId };
@@ -156,7 +156,10 @@ test('diagnosis: what the samples measure', () => {
     ]);
 });
 
-/** A card reads its facts from the clip, so its film need only be a stretch of the sample. */
+/**
+ * Creates the library entry of a film. Its card reads most facts from the clip, so an unedited part of the sample is
+ * enough.
+ */
 async function filmRow(title: string, source: string, from: number, durationSeconds: number) {
   const path = join(newFolder('films'), 'film.mp4');
   const stretch = ['-ss', `${from}`, '-t', `${durationSeconds}`, '-i', source];
@@ -168,7 +171,9 @@ async function filmRow(title: string, source: string, from: number, durationSeco
 const writeList = (folder: string, name: string, entries: object[]) =>
   writeFileSync(join(folder, name), JSON.stringify({ version: 1, entries }));
 
-/** A data folder in which the made-up channel's shorts are posted, and the server's figures for them. */
+/**
+ * Creates a data folder in which the invented channel has posted its shorts, and sets the server's figures for them.
+ */
 async function withPosts() {
   const userDataDir = newFolder('shots');
   const posts = await Promise.all(
@@ -363,7 +368,7 @@ test('diagnosis: cards', async () => {
       const clip = clips[0]!;
       const film = await filmRow(clip.title, source!.path, clip.segments[0]!.sourceStart, secondsOf(clip));
       const credit = `출처: ${source!.credit!.originalTitle} · ${source!.credit!.channelName} (CC BY)`;
-      // The list shows the newest first.
+      // Keeps the order, since the list shows the newest film first.
       const doneAt = new Date(Date.now() - place * 60_000).toISOString();
       return { ...film, projectId: id, clipId, credit, doneAt };
     }),
@@ -374,7 +379,7 @@ test('diagnosis: cards', async () => {
   for (const [, project] of cards) await store(project);
 
   for (const [place, [name]] of cards.entries()) {
-    // Those that stand in pairs show their chips alone.
+    // Pictures that are printed in pairs show only the labels of a card.
     const isPaired = /-(before|after)$/.test(name);
     await shotWindow(page, CARD_WINDOW, 900);
     await press('만든 영상');

@@ -6,7 +6,7 @@ import type { Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import type { App } from '../../test/harness.ts';
 
-/** A project on one of the samples, with its transcript. */
+/** Returns a project with one of the sample videos and its transcript. */
 export function sampleWith(id: string, ...commands: EditCommand[]): Project {
   const { title, seconds, credit } = SAMPLES.find((sample) => sample.id === id)!;
   const path = resolve('assets', 'sample', `${id}.mp4`);
@@ -19,13 +19,13 @@ export function sampleWith(id: string, ...commands: EditCommand[]): Project {
   );
 }
 
-/** The clip "clip": one cut, filling the frame. */
+/** Returns the commands for a clip with a single cut that fills the frame. */
 export const clipOf = (title: string, sourceStart: number, sourceEnd: number): EditCommand[] => [
   { type: 'add-clip', clipId: 'clip', title, segments: [{ id: 'cut', sourceStart, sourceEnd }] },
   { type: 'set-design', clipId: 'clip', design: { renderQuality: 'hd', layout: 'top-gradient' } },
 ];
 
-/** Stores the project, in the place of an earlier one of its id, and opens it. */
+/** Saves the project, replacing any earlier one with its id, and opens it in the editor. */
 export async function openProject({ page }: App, project: Project): Promise<void> {
   await page.reload();
   await page.evaluate(async (given) => {

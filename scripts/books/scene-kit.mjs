@@ -28,13 +28,13 @@ export const shadow = (x, y, w) =>
 export const tick = (x, y, ink = MINT, size = 1) => at(x, y, 0, size, line('M-14 0l10 11l19-23', ink, 7));
 export const arrowHead = (x, y, turn, ink) => at(x, y, turn, 1, line('M-18-16L0 0l-18 16', ink));
 
-/** Around its middle. */
+/** Draws an object of the icon set with its middle at (x, y). */
 export function thing(name, x, y, size, turn = 0) {
   if (!icons[name]) throw new Error(`no object "${name}"`);
   return at(x, y, turn, size / 32, group('translate(-16 -16)', icons[name].body));
 }
 
-/** An upright picture of 180 by 320 around its middle: a place with somebody or something in it. */
+/** Draws an upright picture of 180 by 320 around the origin, with a subject in front of a landscape. */
 export const shot = (subject, sky = SKY, ground = MINT) => [
   box(-90, -160, 180, 320, sky, 16),
   dot(52, -104, 20, '#ffffffaa'),
@@ -49,7 +49,7 @@ export const phone = (...screen) => [
   box(-22, -153, 44, 9, NIGHT, 5),
 ];
 
-/** A piece of film from its left top corner; each frame is a colour and what stands in it. */
+/** Draws a piece of film with its top left corner at (x, y). Each frame is a colour and its content. */
 export const strip = (x, y, frames, w = 130) =>
   group(
     `translate(${x} ${y})`,
@@ -61,7 +61,7 @@ export const strip = (x, y, frames, w = 130) =>
     ]),
   );
 
-/** Speech as bars around a middle line. */
+/** Draws speech as vertical bars around a middle line. */
 export const wave = (x, y, count, ink, height = 50) =>
   times(count, (bar) => {
     const half = height * (0.3 + 0.7 * Math.abs(Math.sin(bar * 1.9 + x)));
@@ -78,7 +78,10 @@ export const sheet = (x, y, rows, ticked) => [
   ]),
 ];
 
-/** A chapter's first page, 1000 by 797: an evening room whose floor runs into the page's own dark. */
+/**
+ * The scene on a chapter's first page, 1000 by 797: a room in the evening. Its floor blends into the page's dark
+ * colour.
+ */
 export const evening = (...parts) => ({
   size: [1000, 797],
   parts: [
@@ -90,7 +93,7 @@ export const evening = (...parts) => ({
   ],
 });
 
-/** A picture in the text, 1000 by 600. */
+/** A picture between paragraphs, 1000 by 600. */
 export const daylight = (...parts) => ({
   size: [1000, 600],
   parts: [box(0, 0, 1000, 600, SAND, 0), shape('M0 500Q500 460 1000 500V600H0z', '#f7dcc6'), parts],

@@ -67,7 +67,7 @@ const titled = (first, second) => [
 ];
 const captioned = (text) => [box(-80, 96, 160, 36, NIGHT, 8), words(0, 121, text, 19, PAPER)];
 
-/** A book's front: its name above, and below what it is about, in its own colour. */
+/** Draws a book's cover in its own colour: the title at the top, and below it a scene. */
 function cover(id, rows, ...parts) {
   const { no, accent, sub } = EBOOK_CATALOG.find((book) => book.id === id);
   return {
@@ -86,7 +86,7 @@ function cover(id, rows, ...parts) {
 
 const [GOLD, CYAN] = ['#f2b84b', '#4fd2ea'];
 const COVERS = {
-  // A short on the examination table: its line is flat before it and beats behind it.
+  // A short on an examination table. Its heartbeat is flat on one side and strong on the other.
   diagnosis: cover(
     'diagnosis',
     ['조회수가 멈춘', '쇼츠 진단법'],
@@ -103,7 +103,7 @@ const COVERS = {
     thing('stethoscope', 290, 1170, 280, -12),
     thing('sparkles', 830, 760, 120),
   ),
-  // A feed that runs past, and the one title at which the thumb stops.
+  // A feed that scrolls past, and the one title at which the thumb stops.
   titles: cover(
     'titles',
     ['손을 멈추게 하는', '쇼츠 제목'],
@@ -119,7 +119,7 @@ const COVERS = {
     thing('raised-hand-light', 300, 1190, 270, -14),
     thing('sparkles', 830, 740, 120),
   ),
-  // Four links that hold on to each other: stop, stay, watch again, come back.
+  // Four links of a chain: stop, stay, watch again, come back.
   views: cover(
     'views',
     ['조회수를 만드는', '네 개의 고리'],
@@ -133,7 +133,7 @@ const COVERS = {
       thing(object, x, y, 170),
     ]),
   ),
-  // A short under a shield, and what one asks about before it is posted.
+  // A short under a shield, surrounded by what its maker should check before posting.
   copyright: cover(
     'copyright',
     ['올리기 전에 읽는', '쇼츠 저작권'],

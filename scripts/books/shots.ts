@@ -8,7 +8,7 @@ import { handsOn } from '../../test/hands.ts';
 import { newFolder } from '../../test/harness.ts';
 import { signIn, startAgainst } from '../../test/sign-in.ts';
 
-/** Twice as fine as a screen, for print. */
+/** Sizes the window. Pictures get twice a screen's resolution, for print. */
 export const shotWindow = (page: Page, width = 1280, height = 800) =>
   page.setViewport({ width, height, deviceScaleFactor: 2 });
 
@@ -21,7 +21,10 @@ async function savePicture(book: string, name: string, picture: Uint8Array): Pro
     .toFile(join(folder, `${name}.webp`));
 }
 
-/** Saves a part of the page: a box, or what lies around some elements. Above 620 by 460 its letters print too small. */
+/**
+ * Saves a picture of a part of the page: a box, or the area around some elements. In an area larger than 620 by 460 the
+ * letters get too small for print.
+ */
 export async function saveShot(
   page: Page,
   book: string,
@@ -45,7 +48,10 @@ export async function saveShot(
   await savePicture(book, name, await page.screenshot({ clip, captureBeyondViewport: false }));
 }
 
-/** The application against the stand-in, signed in and with a channel to post to. `shot` takes the book's pictures. */
+/**
+ * Starts the application with the stand-in, signed in and with a channel to post to. The returned `shot` saves the
+ * book's pictures.
+ */
 export async function startForShots(book: string, userDataDir?: string) {
   const standIn = await startStandIn();
   onTestFinished(standIn.close);

@@ -2,7 +2,7 @@ import { test } from 'vitest';
 import { clipOf, openProject, sampleWith } from './sample-editor.ts';
 import { shotWindow, startForShots } from './shots.ts';
 
-/** Each clip gets these titles one after the other. */
+/** The titles that each clip gets, one after another. */
 const TITLED = [
   [
     'ko-review',
@@ -51,7 +51,7 @@ test('titles', async () => {
       await page.locator('::-p-aria(첫째 줄[role="textbox"])').fill(first!);
       await page.locator('::-p-aria(둘째 줄[role="textbox"])').fill(second!);
       await page.waitForSelector('[data-stage-text]');
-      // The stage's letters are drawn by a worker, which tells nobody.
+      // A worker draws the text of the stage and doesn't report when it is done.
       await new Promise((drawn) => setTimeout(drawn, 5000));
       await shot(name, [STAGE], 0);
     }

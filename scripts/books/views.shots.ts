@@ -9,7 +9,7 @@ import { type App, startApp } from '../../test/harness.ts';
 import { clipOf, openProject, sampleWith } from './sample-editor.ts';
 import { saveShot, shotWindow } from './shots.ts';
 
-/** When each line begins, in the clip's own time. */
+/** Returns when each line begins, in seconds of the clip. */
 function heardAt({ segments }: Clip): [number, string][] {
   let at = 0;
   return segments.flatMap((cut) => {
@@ -38,13 +38,13 @@ function measure(name: string, clip: Clip): void {
   console.log(name, JSON.stringify(facts));
 }
 
-/** What the book does in the editor, and how the clip is afterwards. */
+/** Carries out the book's steps in the editor, and measures the clip afterwards. */
 function bench(app: App) {
   const { page } = app;
   const { keyboard, chord } = handsOn(app);
   let last = '';
   return {
-    /** Waits until the edit is on the disk. */
+    /** Measures the open clip once its last edit is saved. */
     async measureOpen(name: string, id: string) {
       const load = async () => {
         await chord('s');
@@ -65,7 +65,7 @@ function bench(app: App) {
       await keyboard.press(key);
       await keyboard.press('Home');
     },
-    /** Cuts from one word of the script to another. */
+    /** Cuts out the words of the script between two words. */
     async cutWords(from: string, to: string) {
       const middle = async (word: string) => {
         const box = (await (await page.$(`[data-token] ::-p-text(${word})`))!.boundingBox())!;

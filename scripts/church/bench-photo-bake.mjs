@@ -32,7 +32,7 @@ const tools = app.createPhotoTools({ ffmpegPath: () => 'ffmpeg', ffprobePath: ()
 const host = app.stageHostFor({ createWindow: shell.createWindow, folders }, tools);
 const load = () => `load ${loadavg()[0].toFixed(0)}`;
 
-/** The scrapbook with so many photos, its pace changed so that it lasts the asked seconds. */
+/** Plans a scrapbook film with this many photos. Its pace is adjusted to the requested length. */
 function filmOf(count) {
   const size = { width: 1620, height: 2160 };
   execFileSync('ffmpeg', [
@@ -97,7 +97,7 @@ async function speed() {
   console.log(`the two bakes agree to ${/PSNR.* min:(\S+)/.exec(stderr)[1]} dB in their worst frame`);
 }
 
-/** Of a process and all that it has started; what they share counts once. */
+/** Returns the memory of a process and all its children in MB. Shared memory counts once. */
 function megabytesOf(pid) {
   try {
     const own = Number(/^Pss:\s*(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))[1]) / 1024;

@@ -26,7 +26,7 @@ await ffmpeg('-stream_loop 74 -i piece.mts -c copy booth.mts');
 
 env.QX_FLAVOR = 'church';
 const { page, quit } = await runApplication(join(dir, 'data'));
-/** With a new date each time, or it would not be converted again. */
+/** Adds a file. It gets a new date each time, since a known file isn't converted again. */
 const bring = (name) => async () => {
   const videoPath = join(dir, name);
   utimesSync(videoPath, new Date(), new Date());

@@ -19,7 +19,7 @@ const svg = ({ width, height }, body) =>
     Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${body}</svg>`),
   );
 
-/** The picture, and what the index says of it besides its name. */
+/** Returns a picture and the facts about it for the index. */
 async function draw(name) {
   const random = seededRandom(seedFrom(name));
   const [, kind, across, down] = /^(.+)-(\d+)x(\d+)$/.exec(name) ?? [];
@@ -27,7 +27,7 @@ async function draw(name) {
     const board = boardOf(`${across}:${down}`);
     return [svg(board, kind === 'candles' ? candles(board, random) : paper(kind, board, random)), {}];
   }
-  // An ornament is trimmed to what can be seen of it, so that the stage places that and no empty margin.
+  // Trims empty margins, so that the stage positions only what is visible.
   const [width, height] = ORN_SIZE[name];
   const whole = await svg({ width, height }, ORNAMENTS[name](width, height, random))
     .png()

@@ -1,4 +1,4 @@
-// The built stage page of photo videos in a browser of its own, without the application.
+// Opens the built page that draws photo videos in a browser, without the application.
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
@@ -14,7 +14,7 @@ const FOLDERS = {
 };
 const TYPES = { html: 'text/html', css: 'text/css', js: 'text/javascript' };
 
-/** `runFile` answers the file behind `qx-media://run/NAME`. No request leaves the browser. */
+/** Opens the page. `runFile` returns the file for the address `qx-media://run/NAME`. No request leaves the browser. */
 export async function openStagePage(runFile) {
   const browser = await puppeteer.launch({
     executablePath: findBrowser({
@@ -33,7 +33,7 @@ export async function openStagePage(runFile) {
       () => null,
     );
     const answer = body ? { body, contentType: TYPES[name.split('.').at(-1)] } : { status: 404 };
-    // The page may have dropped the picture meanwhile.
+    // Fails if the page no longer needs the picture.
     await request.respond(answer).catch(() => {});
   });
   await page.goto('http://127.0.0.1/media/stage/stage.html');

@@ -1,6 +1,9 @@
-// Who can play, and what the drummer knows.
+// The instruments, and the patterns of the drums.
 
-/** `program` and `bank` of the General MIDI sound font; `room` is the reverb, 0 to 127; `shift` moves all notes. */
+/**
+ * Describes an instrument: `program` and `bank` in the General MIDI sound font, `room` for its reverb (0 to 127), and
+ * `shift` to transpose all its notes.
+ */
 const sampled = (program, room, more) => ({ program, room, ...more });
 
 export const INSTRUMENTS = {
@@ -64,7 +67,7 @@ export const INSTRUMENTS = {
 
 export const KITS = { standard: 0, room: 8, power: 16, electronic: 24, machine: 25, jazz: 32, brush: 40 };
 
-/** The key of each drum, and how hard it is hit. */
+/** For each drum, its MIDI key and its velocity. */
 export const DRUMS = {
   kick: [36, 108],
   rim: [37, 88],
@@ -84,7 +87,7 @@ export const DRUMS = {
   shaker: [82, 62],
 };
 
-/** A bar, or two with "|", in even steps: x is a hit, o a soft one. */
+/** Drum patterns of one bar, or of two separated by "|". All steps are equally long: x is a hit and o a soft one. */
 export const GROOVES = {
   lazy: { kick: 'x.......x.o.....|x.......x.....o.', rim: '....x.......x...', hat: 'xoxoxoxo' },
   dusty: { kick: 'x.......x.o.....|x.o.....x.....o.', snare: '....x.......x...', hat: 'x.o.x.o.x.o.x.oo' },
@@ -116,7 +119,7 @@ export const GROOVES = {
   tiptoe: { kick: 'x.x.', block: '..x...x.', lowBlock: '........|.......x', shaker: '.o.o.o.o' },
 };
 
-/** Take the place of a section's last half bar, all but the kick. */
+/** Drum fills. They replace the last half bar of a section, except for the kick drum. */
 export const FILLS = {
   snare: { snare: '........o.oxx.xx' },
   toms: {

@@ -19,7 +19,7 @@ import { DRUMS, FILLS, GROOVES } from './band.mjs';
 
 const LETTERS = { c: 0, d: 2, e: 4, f: 5, g: 7, a: 9, b: 11 };
 const ACCIDENTALS = { '': 0, '#': 1, b: -1 };
-/** Semitones above the root: third, fifth, and what colours the chord. */
+/** For each kind of chord, the semitones above the root: the third, the fifth and any added notes. */
 const QUALITIES = {
   '': [4, 7],
   m: [3, 7],
@@ -39,7 +39,7 @@ const QUALITIES = {
 };
 const LOWEST = { bass: 33, root: 45, chord: 54 };
 const STRUM_SECONDS = 0.011;
-/** The last chord must have sounded before the fade of three seconds takes it. */
+/** Seconds. Long enough for the last chord to be heard before the fade-out of three seconds. */
 const MIN_ENDING_SECONDS = 5;
 
 const fail = (what) => {
@@ -60,7 +60,10 @@ function readChord(text) {
   return { root, steps: QUALITIES[quality] ?? fail(text), low: over ? classOf(over, overAccidental) : root };
 }
 
-/** All chords lie in the same octave, so their voices move by small steps. A rich one leaves its root to the bass. */
+/**
+ * Returns the keys of a chord. All chords are in the same octave, so that the voices move in small steps. A chord of
+ * more than four notes leaves its root to the bass.
+ */
 const voicing = ({ root, steps }) =>
   (steps.length > 3 ? steps : [0, ...steps])
     .map((step) => atOrAbove(LOWEST.chord, root + step))
@@ -84,7 +87,7 @@ function bassKey(sign, chord, next) {
   return atOrAbove(low, chord.root + (chord.steps['35'.indexOf(sign)] ?? fail(sign)));
 }
 
-/** The signs of a line with their start and length in bars. A shorter line is repeated. */
+/** Returns the signs of a line with their start and length in bars. A line that is too short is repeated. */
 function signsOf(line, bars, split = (bar) => [...bar]) {
   const written = line.split('|').map((bar) => split(bar.trim()));
   const signs = [];
@@ -104,7 +107,7 @@ function signsOf(line, bars, split = (bar) => [...bar]) {
   return signs;
 }
 
-/** Who plays what in one pass of a section, in bars from the section's start. */
+/** Returns the notes of all parts when a section is played once, in bars from its start. */
 function notesOfPass(section, signs, fill) {
   const chords = section.chords.split(' ').map((bar) => bar.split(',').map(readChord));
   const bars = chords.length;
@@ -134,7 +137,7 @@ function notesOfPass(section, signs, fill) {
     for (const note of pattern ? signsOf(pattern, bars) : []) {
       const velocity = ('ou'.includes(note.sign) ? 60 : 74) + (note.at % 0.5 === 0 ? 6 : 0);
       const spread = 'du'.includes(note.sign) ? STRUM_SECONDS : 0.002;
-      // With the pedal down, the notes of a broken chord ring until the chord changes.
+      // With the pedal, the notes of a broken chord sound until the next chord.
       const span = 1 / chords[Math.floor(note.at)].length;
       const length = section.pedal && part === 'keys' ? span - ((note.at + 1e-6) % span) : note.length;
       for (const [index, key] of chordKeys(note.sign, chordAt(note.at)).entries()) {
@@ -185,7 +188,7 @@ function endingOf({ end, fill, kit }) {
   ];
 }
 
-/** Returns the notes in seconds, the length of the piece, and when its last chord begins. */
+/** Returns the notes, the length of the piece and the start of its last chord, all in seconds. */
 export function readScore(score) {
   const { bpm, beats = 4, swing } = score;
   const barSeconds = (beats * 60) / bpm;
@@ -208,7 +211,10 @@ export function readScore(score) {
   }
   for (const note of endingOf(score)) notes.push({ ...note, at: bar });
 
-  /** Swing delays every second eighth or sixteenth: `[8 or 16, the share of a pair that the first one takes]`. */
+  /**
+   * Converts bars to seconds. `swing` delays every second eighth or sixteenth note: it is `[8 or 16, the first note's
+   * share of each pair]`.
+   */
   const secondsAt = (at) => {
     if (!swing) return at * barSeconds;
     const [unit, share] = swing;

@@ -8,7 +8,10 @@ export const RATE = 48_000;
 const BLOCK = 128;
 const DRUM_CHANNEL = 9;
 const CONTROLS = { bank: 0, pan: 10, reverb: 91 };
-/** Loudness in dB against one another, and place from left (0) to right (127). The tune stays modest: people talk over it. */
+/**
+ * For each part, its relative loudness in dB and its position from left (0) to right (127). The tune is quiet, since
+ * people talk over it.
+ */
 const DESK = {
   lead: [-1.5, 60],
   second: [-4, 74],
@@ -19,7 +22,7 @@ const DESK = {
   kick: [-6.5, 64],
   drums: [-6.5, 64],
 };
-/** Leaves room for the peaks when all play. */
+/** Lowers every part, so that they don't clip when all play together. */
 const HEADROOM_DB = -25;
 
 export async function loadSoundFont(path) {
@@ -27,7 +30,7 @@ export async function loadSoundFont(path) {
   return SoundBankLoader.fromArrayBuffer(buffer.slice(byteOffset, byteOffset + length));
 }
 
-/** From -1 to 1, the same for the same text at every run. */
+/** Returns a generator of numbers from -1 to 1. The same text always gives the same sequence. */
 function wobbleOf(text) {
   let state = [...text].reduce((sum, letter) => (sum * 31 + letter.codePointAt(0)) >>> 0, 7);
   return () => {
@@ -50,7 +53,7 @@ async function playPart(font, score, part, notes, length) {
   synth.controllerChange(channel, CONTROLS.pan, DESK[part][1]);
   synth.controllerChange(channel, CONTROLS.reverb, room);
 
-  // No two strokes of a hand are alike.
+  // Varies timing and strength slightly, as a human player does.
   const wobble = wobbleOf(score.id + part);
   const looseness = score.machine || part === 'kick' ? 0 : 0.005;
   const events = notes
@@ -73,7 +76,9 @@ async function playPart(font, score, part, notes, length) {
   return sides;
 }
 
-/** In dB while the part plays, weighted roughly as the ear does: less of the lowest, more of the high. */
+/**
+ * Returns the loudness in dB while the part plays. Low sounds count less and high ones more, roughly as for the ear.
+ */
 function loudnessOf(sides) {
   const window = 0.4 * RATE;
   const powers = new Float64Array(Math.ceil(sides[0].length / window));
@@ -91,7 +96,7 @@ function loudnessOf(sides) {
   return 10 * Math.log10(playing.reduce((sum, power) => sum + power) / playing.length);
 }
 
-/** Answers the piece as samples, left and right in turn. */
+/** Returns the samples of the piece, alternating between left and right. */
 export async function playScore(font, score) {
   const { notes, seconds } = readScore(score);
   const length = Math.round(seconds * RATE);

@@ -30,7 +30,7 @@ export async function measureLoudness(source, seconds) {
   return measure;
 }
 
-/** One row a line. */
+/** Writes a table as JSON with one row in each line. */
 export function writeTable(name, table) {
   const isList = Array.isArray(table);
   const lines = Object.entries(table).map(
@@ -42,7 +42,7 @@ export function writeTable(name, table) {
   );
 }
 
-/** The tempo from 60 to 180 whose beat, two beats and four fit the onsets best. */
+/** Finds the tempo between 60 and 180 at which single, double and longer beats match the onsets best. */
 function measureBpm(onsets) {
   const likeness = (lag) => onsets.reduce((sum, onset, frame) => sum + onset * (onsets[frame + lag] ?? 0), 0);
   const agreement = (bpm) =>
@@ -101,7 +101,7 @@ async function writeNotice(own, fetched) {
   await writeFile(`${FOLDER}/LICENSE.md`, lines.join('\n'));
 }
 
-/** `added` is a new row of the archive. Those that the catalogue has are kept. */
+/** Writes all tables. Tracks from the archive stay in the catalogue, and `added` is a new one. */
 export async function writeTables(added) {
   const kept = (await readTable('catalog')).filter(({ remote, id }) => remote && id !== added?.id);
   const fetched = added ? [...kept, added] : kept;

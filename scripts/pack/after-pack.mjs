@@ -17,7 +17,7 @@ const LOCALIZED_NAME_LANGS = ['ko', 'en'];
 const WINDOWS_ICON = 'assets/icons/app.ico';
 const WINDOWS_GUI_SUBSYSTEM = 2;
 
-/** Programs arrive with whatever permissions their download had. */
+/** Makes the programs executable, since downloads don't keep their permissions. */
 function makeExecutable({ bin }, log) {
   for (const name of existsSync(bin) ? readdirSync(bin) : []) {
     chmodSync(join(bin, name), 0o755);
@@ -42,8 +42,8 @@ function addShellLicense({ resources }, { version, distributions }, log) {
 }
 
 /**
- * The bundle keeps its file name, or a fresh install would leave two applications. Finder shows a localized name only
- * when the one in Info.plist equals that file name.
+ * Translates the application's name in Finder. The bundle's file name stays the same, or a new installation would add a
+ * second application. Finder uses the translation only if the name in Info.plist equals the file name.
  */
 function localizeName({ resources, infoPlist }, { displayName, productName }, log) {
   if (!displayName || displayName === productName) return;
@@ -65,7 +65,7 @@ function localizeName({ resources, infoPlist }, { displayName, productName }, lo
   );
 }
 
-/** Also marks the program as one with windows, so that no console opens beside the application. */
+/** Sets the program's icon, and marks it as a program with windows, so that no console opens. */
 function setWindowsIcon({ node }) {
   for (const path of [node, WINDOWS_ICON]) {
     if (!existsSync(path)) throw new Error(`[afterPack] Missing required file: ${path}`);
@@ -80,7 +80,7 @@ function setWindowsIcon({ node }) {
   writeFileSync(node, Buffer.from(program.generate()));
 }
 
-/** `shell` is the packed Node: its version, and the folders of distributions that may hold its licence. */
+/** `shell` describes the packed Node: its version, and the folders in which its licence may be found. */
 export function afterPack({ layout, brand, shell, log = console.log }) {
   if (layout.platform !== 'win32') makeExecutable(layout, log);
   addShellLicense(layout, shell, log);

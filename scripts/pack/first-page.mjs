@@ -1,4 +1,5 @@
-// The page beside the launcher that tells what a Linux machine needs. Nothing else there could tell it before the start.
+// Writes a page next to the launcher that lists what a Linux machine needs. Users must be able to read it before the
+// first start.
 import { existsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';

@@ -1,11 +1,11 @@
-// Where things lie in a package, and the launcher that starts it. All that belongs to one version lies in the
-// resources folder, which an update swaps; a launcher that finds none puts the retired one back.
+// Where the files of a package are, and the launcher that starts it. Everything that belongs to one version is in the
+// resources folder, which an update replaces. If that folder is missing, the launcher restores the previous one.
 import { execFile } from 'node:child_process';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 
-/** `root` is what the user gets: a folder, on macOS the bundle. */
+/** Returns the paths in a package. `root` is the folder that the user gets, or the bundle on macOS. */
 export function layoutOf(platform, folder, productName) {
   const isMac = platform === 'darwin';
   const root = join(folder, isMac ? `${productName}.app` : productName);
@@ -23,7 +23,7 @@ export function layoutOf(platform, folder, productName) {
     app: join(resources, 'app'),
     bin: join(resources, 'bin'),
     launcher: join(root, launchers[platform]),
-    /** A plain Node, since the core starts its workers with it. */
+    /** An ordinary Node program, since the core also starts its workers with it. */
     node: join(resources, platform === 'win32' ? `${productName}.exe` : 'node'),
     infoPlist: join(root, 'Contents', 'Info.plist'),
   };
@@ -37,7 +37,10 @@ unset NODE_OPTIONS
 ${more}exec "$resources/node" "$resources/app/core/main.mjs" "$@"
 `;
 
-/** Without arguments it leaves no console window behind; with some it waits for the exit code. */
+/**
+ * Without arguments, this script starts the application and closes its console. With arguments, it waits for the exit
+ * code.
+ */
 const windowsLauncher = (productName) => {
   const command = `"%~dp0resources\\${productName}.exe" "%~dp0resources\\app\\core\\main.mjs"`;
   return `@echo off
@@ -50,16 +53,16 @@ ${command} %*
 };
 
 /**
- * It brings its own C library, so that it runs wherever Node does. File managers take one that may lie anywhere in memory
- * for a library, and don't start it.
+ * Builds the launcher for Linux. It is linked statically, so that it runs wherever Node does. It has a fixed address in
+ * memory, since file managers take other programs for libraries and refuse to start them.
  */
 const compileLauncher = (launcher) =>
   promisify(execFile)('cc', ['-O2', '-s', '-static', '-no-pie', '-o', launcher, 'scripts/pack/launcher.c']);
 
-/** Answers whether a double-click starts it. */
+/** Writes the launcher. Returns whether a double-click can start it. */
 export async function writeLauncher({ platform, productName, launcher }) {
   const texts = {
-    // A program that Finder starts doesn't know where Homebrew puts ffmpeg.
+    // Programs started by Finder don't find an ffmpeg that Homebrew has installed.
     darwin: shellLauncher('../Resources', 'export PATH="$PATH:/opt/homebrew/bin:/usr/local/bin"\n'),
     linux: shellLauncher('resources'),
     win32: windowsLauncher(productName),

@@ -1,4 +1,4 @@
-// The packages that the bundle leaves out, as the lock file has them for the target's system.
+// Copies the packages that aren't bundled, in the versions that the lock file has for the target's system.
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
 import { cp, mkdir } from 'node:fs/promises';
@@ -10,11 +10,13 @@ const LOCKED = JSON.parse(readFileSync(new URL('../../package-lock.json', import
 
 const nameOf = (place) => place.replace(/^.*node_modules\//, '');
 
-/** Where a package lies in the checkout, or would if it were for this machine. */
+/**
+ * The folders of a package according to the lock file. For another system's package they don't exist in the checkout.
+ */
 export const placesOf = (name) => Object.keys(LOCKED).filter((place) => nameOf(place) === name);
 export const isForOneSystem = (name) => placesOf(name).some((place) => LOCKED[place].os);
 
-/** As Node looks for a package from another one. */
+/** Finds a package that another one imports, in the same order as Node. */
 function placeFrom(from, name) {
   const place = `${from && `${from}/`}node_modules/${name}`;
   if (LOCKED[place]) return place;
@@ -35,7 +37,7 @@ function placesFor(names, { platform, arch }) {
   return [...places];
 }
 
-/** Some packages carry the programs of every system. */
+/** Returns whether a file is only for other systems, since some packages contain the programs of all. */
 function isForOthers(name, file, { platform, arch }) {
   if (name === 'onnxruntime-node') {
     const [top, , system = platform, processor = arch] = file.split('/');
@@ -55,7 +57,7 @@ async function fetchInto(place, folder) {
   await extract({ file, cwd: folder, strip: 1, preserveOwner: false });
 }
 
-/** Answers the folders that it made under `appDir`. */
+/** Copies the packages. Returns the folders that were created in `appDir`. */
 export async function copyNativePackages(names, target, appDir) {
   const places = placesFor(names, target);
   for (const place of places) {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { licenseList } from '../licenses.mjs';
 import { isForOneSystem, placesOf } from './native-packages.mjs';
 
-/** What is no package, but has its sources in the checkout. */
+/** Components that aren't npm packages, and the folders of their sources. */
 const OTHER_SOURCES = { 'whisper.cpp': 'node_modules/nodejs-whisper/cpp/whisper.cpp' };
 
 const PREFACE = `Where a component brings no text of its own, the standard text of the licence beside its name holds.
@@ -19,7 +19,7 @@ function licenceTextsIn(folder) {
 
 export function writeNotices({ app, resources }, nativeFolders) {
   const listFile = join(app, 'ui', 'licenses.json');
-  // The build has listed the native packages of its own machine.
+  // Removes the native packages that the build has listed for its own machine.
   const built = JSON.parse(readFileSync(listFile, 'utf8')).filter(({ name }) => !isForOneSystem(name));
   const packed = licenseList({ files: nativeFolders, packages: [] });
   const list = [...new Map([...built, ...packed].map((entry) => [entry.name, entry])).values()];

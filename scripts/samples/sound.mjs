@@ -6,7 +6,7 @@ import { promisify } from 'node:util';
 const run = promisify(execFile);
 const LOUDNESS = -16;
 
-/** Less nose and edge than the synthesiser gives, a little more chest, and an even loudness. */
+/** Filters that make the synthesised voice warmer, less nasal and less sharp, and even out its loudness. */
 const VOICE = [
   'highpass=f=80',
   'bass=g=3:f=190',
@@ -15,10 +15,10 @@ const VOICE = [
   'treble=g=-5:f=6500',
   'acompressor=threshold=-22dB:ratio=2.5:attack=8:release=140:makeup=1.5',
 ];
-/** Walls close by. */
+/** The short echo of a small room. */
 const ROOM = 'aecho=0.9:0.8:13|21|34|47|62:0.16|0.13|0.1|0.07|0.05';
 
-/** Air, and in a shop the street behind its window. */
+/** Quiet background noise: air in a room, and in a shop also the street outside. */
 const AMBIENCE = {
   room: 'anoisesrc=r=48000:c=brown:a=0.012:seed=3,lowpass=f=500',
   shop: 'anoisesrc=r=48000:c=pink:a=0.016:seed=5,bandpass=f=420:w=500,tremolo=f=0.17:d=0.5',

@@ -11,13 +11,13 @@ const TOKEN = /\[([^|\]]+)\|([^\]]+)\]|(\S+)/g;
 
 const seconds = (milliseconds) => Math.round(milliseconds) / 1000;
 
-/** What to speak, and where in it each written word begins. */
+/** Returns the text to speak, and the position in it at which each written word begins. */
 function readLine(text) {
   const words = [];
   let spoken = '';
   for (const [, written, said, plain] of text.matchAll(TOKEN)) {
     const from = spoken.length;
-    // The synthesiser knows most rules of pronunciation, but not that ㅂ sounds like ㅁ before ㄴ.
+    // Corrects the pronunciation of ㅂ before ㄴ, which sounds like ㅁ. The synthesiser knows most other rules.
     spoken += `${(said ?? plain).replaceAll('습니', '슴니').replaceAll('닙니', '님니').replaceAll('립니', '림니')} `;
     words.push({ text: written ?? plain, from, to: spoken.length });
   }
@@ -28,7 +28,7 @@ const VOWELS = ['a', '@', 'o', 'u', 'u-', 'i', 'e', 'E'];
 const isPause = ({ name }) => name.startsWith('_');
 const syllables = (text) => text.match(/[가-힣]/g)?.length ?? 0;
 
-/** The sound with which a syllable begins; `count` syllables stand before it. */
+/** Returns the first sound of a syllable. `count` syllables come before it. */
 function onsetOf(sounds, count) {
   const vowels = sounds.flatMap(({ name }, index) => (VOWELS.includes(name) ? [index] : []));
   const vowel = vowels[count];
@@ -47,13 +47,14 @@ async function speakLine(speak, dir, { voice, rate, pitch, range }, text) {
   const sounds = events
     .filter(([kind]) => kind === 'sound')
     .map(([, at, name]) => ({ at: Number(at), name }));
-  // A line of a single word has no mark.
+  // The synthesiser doesn't report the start of a line with a single word, so it is added.
   const marks = [['word', 0, 1], ...events]
     .filter(([kind]) => kind === 'word')
     .map(([, at, place]) => ({ at: Number(at), from: Number(place) - 1 }));
   const end = sounds[sounds.findLastIndex((sound) => !isPause(sound)) + 1].at;
 
-  // Short words are spoken, and marked, as one with their neighbour.
+  // The synthesiser joins short words with their neighbours and reports only the first, so the others are found by
+  // counting syllables.
   const startOf = (word) => {
     const mark = marks.findLast(({ from }) => from < word.to);
     const before = syllables(spoken.slice(mark.from, word.from));
@@ -76,7 +77,7 @@ async function speakLine(speak, dir, { voice, rate, pitch, range }, text) {
   return { samples: new Int16Array(pcm.buffer, pcm.byteOffset, pcm.length >> 1), end, words: timed, sounds };
 }
 
-/** Answers where all sounds and words lie, in seconds, and writes a sound file for each person. */
+/** Returns the times of all sounds and words in seconds, and writes a sound file for each person. */
 export async function speakText({ people, lines }, speak, dir) {
   const said = [];
   let at = LEAD_SECONDS * 1000;
@@ -117,7 +118,7 @@ export async function speakText({ people, lines }, speak, dir) {
   };
 }
 
-/** As the application stores what was said; the times are measured. */
+/** Returns the transcript in the application's own format, with the measured times. */
 export function transcriptOf(lines) {
   const words = lines
     .flatMap((line) => line.words)

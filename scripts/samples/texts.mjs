@@ -1,8 +1,8 @@
 /**
- * What is said in the sample videos, and what is seen meanwhile. A line is [who, text, seconds of silence behind it,
- * what the camera shows from here on]. "[400그램|사백 그램]" is written the first way and spoken the second. `card` is
- * the second whose picture stands for the film. `scenes` are proposed as shorts: each begins with the sentence that
- * `opens` begins, and ends where the next one begins.
+ * What is said and shown in the sample videos. A line is [who, text, seconds of silence after it, the shot from here
+ * on]. "[400그램|사백 그램]" is written the first way and spoken the second. `card` is the second whose picture is shown on
+ * the film's card. `scenes` are proposed as shorts. Each begins with the sentence that starts with `opens`, and ends
+ * where the next one begins.
  */
 const WOMAN = { voice: 'ko+f2', pitch: 46, range: 38 };
 const MAN = { voice: 'ko+m7', pitch: 44, range: 40 };

@@ -7,7 +7,7 @@ const { ANIMATED_STICKERS, bakeSticker, runToClose, stickerAss } = await loadApp
   export * from './src/media/emoji/own-stickers.ts';
   export { runToClose } from './src/media/pictures/image-convert.ts';`);
 
-/** Bakes the moving stickers as the application does. */
+/** Renders all animated stickers as the application does. */
 export async function bakeAll(workDir) {
   const baked = ANIMATED_STICKERS.map(({ id }) => ({ id, path: join(workDir, `${id}.png`) }));
   for (const { id, path } of baked) {

@@ -35,7 +35,7 @@ try {
     await page.locator(`::-p-aria(${name})`).click();
   }
   await page.locator('[data-sticker-grid] img').wait();
-  // The thread's own time, which other work on the machine doesn't stretch.
+  // Measures the processor time of the page's thread, which depends little on other work on the machine.
   const session = await page.createCDPSession();
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const metrics = async () =>

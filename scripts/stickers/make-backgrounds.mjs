@@ -8,10 +8,13 @@ const { seededRandom } = await loadAppModules(`export * from './src/layers/effec
 
 const FOLDER = 'assets/backgrounds';
 const SMALL_SIDE = 128;
-/** What has lines needs a film's long side. What is soft can be enlarged, and its file is far smaller. */
+/**
+ * Side lengths in pixels. Pictures with sharp lines need the long side of a film. Soft ones can be enlarged, which
+ * makes their files much smaller.
+ */
 const [SHARP, GRAINY, SOFT] = [1920, 1280, 960];
 
-// A picture is a function from a place, 0 to 1 both ways, to a colour whose channels aren't rounded yet.
+// A picture is a function from a position (0 to 1 in both directions) to a colour with unrounded channels.
 const rgb = (hex) => [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
 const unit = (value) => Math.min(1, Math.max(0, value));
 const ease = (value) => unit(value) ** 2 * (3 - 2 * unit(value));
@@ -22,7 +25,7 @@ const flat = (hex) => {
   return () => colour;
 };
 
-/** Colours that flow into each other, each strongest at its own place. */
+/** Returns a picture of colours that blend into each other. Each is strongest at its own position. */
 function flow(...spots) {
   const lights = spots.map(([x, y, hex]) => ({ x, y, colour: rgb(hex) }));
   return (u, v) => {
@@ -36,7 +39,7 @@ function flow(...spots) {
   };
 }
 
-/** Smooth noise from -1 to 1, in so many cells across and down. */
+/** Returns smooth noise from -1 to 1 with this many cells across and down. */
 function noise(seed, across, down = across) {
   const random = seededRandom(seed);
   const knots = Array.from({ length: (across + 1) * (down + 1) }, () => 2 * random() - 1);
@@ -48,7 +51,10 @@ function noise(seed, across, down = across) {
   };
 }
 
-/** Each grain is [levels, cells across, cells down]. The corners are darker by `shade` levels. */
+/**
+ * Returns a plain colour with grain. Each grain is [levels, cells across, cells down]. The corners are darker by
+ * `shade` levels.
+ */
 function grained(hex, shade, ...grains) {
   const ground = rgb(hex);
   const layers = grains.map(([levels, ...cells], index) => [levels, noise(index + 11, ...cells)]);
@@ -58,7 +64,10 @@ function grained(hex, shade, ...grains) {
   };
 }
 
-/** Pixels to the nearest of lines that lie `step` pixels apart, one of them through the middle. */
+/**
+ * Returns the distance in pixels to the nearest of several lines, which are `step` pixels apart. One of them runs
+ * through the middle.
+ */
 const toLine = (share, step) => {
   const steps = ((share - 0.5) * SHARP) / step;
   return Math.abs(steps - Math.round(steps)) * step;
@@ -71,7 +80,7 @@ function inked(ground, hex, amount) {
   return (u, v) => mix(ground(u, v), ink, amount(u, v));
 }
 
-/** Lights out of focus. */
+/** Returns a picture of blurred lights. */
 function bokeh(ground, seed, hexes) {
   const random = seededRandom(seed);
   const lights = Array.from({ length: 110 }, (_, index) => {
@@ -142,7 +151,7 @@ const BACKGROUNDS = {
   ],
 };
 
-/** Rounding by an ordered pattern leaves no bands, and packs far better than noise. */
+/** Rounds colours with a regular pattern. It prevents visible bands, and compresses much better than noise. */
 const DITHER = [0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5].map((step) => (step + 0.5) / 16);
 
 function pixelsOf(side, picture) {
@@ -160,14 +169,14 @@ function pixelsOf(side, picture) {
 
 await mkdir(`${FOLDER}/small`, { recursive: true });
 for (const [id, [side, picture]] of Object.entries(BACKGROUNDS)) {
-  // Lines and grain have few enough colours for a palette to hold them all.
+  // Pictures with lines or grain have so few colours that a palette holds them all.
   const packing = side === SOFT ? {} : { palette: true, dither: 0 };
   const pixels = pixelsOf(side, picture);
   const { size } = await pixels
     .clone()
     .png({ compressionLevel: 9, ...packing })
     .toFile(`${FOLDER}/${id}.png`);
-  // A pattern is shown closer, or it would vanish.
+  // The small picture shows only a part of a pattern, whose lines would otherwise be too thin to see.
   const shown = side === SHARP ? side / 4 : side;
   const edge = (side - shown) / 2;
   await pixels

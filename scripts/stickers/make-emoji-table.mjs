@@ -7,7 +7,7 @@ import { scratchPackage } from '../scratch-package.mjs';
 
 const MOVING_VERSION = '1.0.0';
 const MOVING_PACKAGES = [1, 2, 3, 4].map((number) => `@lobehub/fluent-emoji-anim-${number}`);
-/** By the group numbers of the data. Number 2 holds only parts of emoji. */
+/** Names by the group numbers in the emoji data. Group 2 only has parts of emoji. */
 const GROUP_NAMES = {
   0: '표정',
   1: '사람',
@@ -20,7 +20,7 @@ const GROUP_NAMES = {
   9: '깃발',
 };
 const [FLAT, SOLID, MOVING] = [1, 2, 4];
-/** Of countries and regions: there is no flat picture of them. */
+/** Matches the flags of countries and regions, for which there are no flat pictures. */
 const FLAG = /^1f1(e[6-9a-f]|f.)_|_e007f$/;
 
 const sha256 = (bytes) => createHash('sha256').update(bytes).digest('hex');
@@ -32,7 +32,7 @@ const codeOf = (hex) =>
     .map((point) => point.padStart(4, '0'))
     .join('_');
 
-/** Many files of the packages are stills. */
+/** Returns whether a file is really animated. Many files in the packages aren't. */
 function moves(webp) {
   const frames = new Set();
   for (let at = 12; at + 8 <= webp.length; ) {
@@ -77,7 +77,7 @@ const groups = Object.entries(GROUP_NAMES).map(([group, name]) => ({
   items: all.flatMap((each, index) => (each.group === Number(group) ? [index] : [])),
 }));
 
-// One line for each row, so that a new version reads as a difference.
+// Writes one row in each line, so that changes are easy to review.
 const list = (rows) => `[\n${rows.map((row) => JSON.stringify(row)).join(',\n')}\n]`;
 const record = (pairs) => `{\n${pairs.map(([key, row]) => `"${key}":${JSON.stringify(row)}`).join(',\n')}\n}`;
 const fields = {

@@ -25,7 +25,7 @@ const write = (picture, name) =>
   picture.png({ palette: true, effort: 10, compressionLevel: 9 }).toFile(join(FOLDER, `${name}.png`));
 const numbered = (letter, index) => `${letter}${String(index + 1).padStart(3, '0')}`;
 
-/** A white edge, as if cut from a sheet, and a faint shadow that tells it from a white ground. */
+/** Adds a white edge, as of a sticker cut from its sheet, and a faint shadow that makes the edge visible on white. */
 const CUT_OUT = `<filter id="cut" filterUnits="userSpaceOnUse" x="-320" y="-320" width="640" height="640">
   <feGaussianBlur in="SourceAlpha" stdDeviation="8"/>
   <feColorMatrix values="0 0 0 0 1  0 0 0 0 1  0 0 0 0 1  0 0 0 40 -2.4" result="edge"/>
@@ -47,7 +47,7 @@ const vectors = await scratchPackage('@iconify-json/noto', '1.2.9');
 const [{ icons }, names] = await Promise.all(
   ['icons.json', 'chars.json'].map(async (file) => JSON.parse(await readFile(join(vectors, file), 'utf8'))),
 );
-/** In these faces the gradient inherits a transform that it shouldn't have, and the face turns orange. */
+/** The gradient of these faces inherits a wrong transform, which would turn them orange. */
 const FAULTY = ['🤔', '🫢'];
 const mended = (body) =>
   body.replace(/<radialGradient id="\w+"(?= cy="62\.\d+"[^>]* href=)/, '$& gradientTransform="scale(1)"');

@@ -18,7 +18,7 @@ const fill = (path, colour) => `<path d="${path}" fill="${colour}"/>`;
 const line = (path, colour, width) =>
   `<path d="${path}" fill="none" stroke="${colour}" stroke-width="${width}"/>`;
 const edged = (path, colour, edge, width) => line(path, edge, 2 * width) + fill(path, colour);
-/** With round corners. */
+/** Draws a shape with round corners. */
 const soft = (path, colour, radius = 12) => edged(path, colour, colour, radius);
 const moved = (transform, ...parts) => `<g transform="${transform}">${parts.join('')}</g>`;
 const box = (w, h, r) =>
@@ -26,7 +26,7 @@ const box = (w, h, r) =>
   `h${2 * r - w}a${r} ${r} 0 0 1 ${-r} ${-r}v${2 * r - h}a${r} ${r} 0 0 1 ${r} ${-r}z`;
 const disc = (r, x = 0, y = 0) => `M${x - r} ${y}a${r} ${r} 0 1 1 ${2 * r} 0a${r} ${r} 0 1 1 ${-2 * r} 0z`;
 
-/** `radii` take turns all the way round. */
+/** Returns the outline of a star. The distances in `radii` are used in turn for its corners. */
 function burst(corners, radii, squash = 1) {
   const points = Array.from({ length: corners }, (_, index) => {
     const [angle, radius] = [(2 * Math.PI * index) / corners, radii[index % radii.length]];
@@ -35,7 +35,7 @@ function burst(corners, radii, squash = 1) {
   return `M${points.join('L')}z`;
 }
 
-/** The outline of a text that is so wide, with its middle at (x, y). */
+/** Returns the outline of a text with the given width and its middle at (x, y). */
 function words(text, font, width, x = 0, y = 0) {
   const { x1, x2, y1, y2 } = font.getPath(text, 0, 0, 1000).getBoundingBox();
   const scale = width / (x2 - x1);
@@ -53,7 +53,7 @@ const CHAT =
 const SHARE = 'M8-38l38 34l-38 34v-20c-24 0-40 8-52 26c2-32 18-52 52-55z';
 const MARK = 'M-28-40h56v80l-28-22l-28 22z';
 
-/** A button with a sign and a word. */
+/** Draws a button with a symbol and a word. */
 function button(text, sign, colour, ink = WHITE) {
   const width = 92 * [...text.replaceAll(' ', '')].length;
   const whole = width + 230;
@@ -94,7 +94,7 @@ const CLOUD = [
   .map(([x, y, r]) => disc(r, x, y))
   .join('');
 
-/** Marks that are laid over something: a white edge would hide it. */
+/** Stickers that are laid over something, and so get no white edge, which would cover it. */
 export const BARE = ['circle-hand', 'underline', 'highlight', 'frame'];
 
 export const OWN_STICKERS = {

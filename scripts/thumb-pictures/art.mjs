@@ -1,5 +1,5 @@
-// The themes' pictures. A scene is drawn for any shape: its subject stands low and to one side, and leaves the sky
-// to the text. A symbol has no ground, so that the painter can put it anywhere on the theme's colour.
+// The pictures of the thumbnail themes. A scene fits any shape: its subject is low and to one side, and the sky stays
+// free for text. A symbol has no background, so that it can be placed anywhere on the theme's colour.
 import * as pen from './pen.mjs';
 import { PLANTS } from './plants.mjs';
 import { candle, THINGS } from './things.mjs';
@@ -42,7 +42,7 @@ const bible = mirrored(
   times(7, (row) => line(`M28 ${row * 28 - 78}q80 -32 166 -14`, '#9c8a6488', 5)),
 );
 
-/** What scenes are made of, for a picture of this size. Heights are shares of it. */
+/** Returns the functions that draw the elements of a scene of this size. Heights are shares of the picture. */
 function scenery(width, height, seed) {
   const random = seededRandom(seed);
   const scatter = (count, from, to, draw) =>
@@ -82,7 +82,7 @@ function scenery(width, height, seed) {
           ),
         ),
       ),
-    /** `rough` from 0, rolling, to 1, rocky. */
+    /** Draws a line of hills. `rough` goes from 0 (rolling) to 1 (rocky). */
     ridge(level, rise, rough, ...colours) {
       const waves = [1, 2.1, 4.3, 9.1, 19, 41].map((pace, index) => [
         pace / 260,
@@ -115,8 +115,9 @@ function scenery(width, height, seed) {
 }
 
 /**
- * `focus` is the subject's place across the wide picture. A scene gets the scenery, that place in pixels, the height, and
- * `low`, which turns a height of the wide picture into one that is as far from this picture's foot.
+ * Each scene is [focus, function]. `focus` is the horizontal position of the subject in the wide picture. The function
+ * gets the elements, that position in pixels, the height, and `low`, which converts a height so that the distance to
+ * the lower edge is the same as in the wide picture.
  */
 const SCENES = {
   'center-title': [

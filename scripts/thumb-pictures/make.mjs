@@ -14,7 +14,7 @@ import { THINGS } from './things.mjs';
 const { THEMES } = await loadAppModules(`export * from './src/ui/features/church-thumbs/paint/themes.ts';`);
 const [sheets = '.cache/thumb-sheets'] = process.argv.slice(2);
 
-/** Each picture is [id, label, image]. Answers the files. */
+/** Writes a set of pictures, each given as [id, label, image]. Returns the files. */
 async function writeSet(kind, pictures) {
   const folder = join('assets/church', kind);
   await mkdir(folder, { recursive: true });

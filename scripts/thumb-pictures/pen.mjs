@@ -10,7 +10,7 @@ export const { seededRandom } = await loadAppModules(
 const iconFolder = await scratchPackage('@iconify-json/game-icons', '1.2.4');
 const { icons } = JSON.parse(await readFile(join(iconFolder, 'icons.json'), 'utf8'));
 
-/** Gradients and filters, each once; a picture takes those that it names. */
+/** All gradients and filters, each defined once. A picture includes only those that it uses. */
 const ids = new Map();
 function defined(tag, attributes, body) {
   const key = `<${tag} id="ID" ${attributes}>${body}</${tag}>`;
@@ -31,7 +31,7 @@ const stops = (colours) =>
 export const down = (...colours) => defined('linearGradient', 'x2="0" y2="1"', stops(colours));
 export const across = (...colours) => defined('linearGradient', '', stops(colours));
 export const slant = (...colours) => defined('linearGradient', 'y2="1"', stops(colours));
-/** Lit from the upper left. */
+/** A gradient that makes a shape look round, lit from the upper left. */
 export const ball = (...colours) => defined('radialGradient', 'cx=".36" cy=".3" r=".8"', stops(colours));
 export const fading = (hex) =>
   defined('radialGradient', '', stops(['ff', '90', '48', '1c', '00'].map((alpha) => hex + alpha)));
@@ -66,10 +66,10 @@ export const glow = (x, y, radius, hex) => disc(x, y, radius, fading(hex));
 export const shine = (x, y, rx, ry, angle) =>
   at(x, y, 1, angle, faint(0.7, oval(0, 0, rx, ry, fading('#ffffff'))));
 
-/** An outline of the icon set, 512 across, around the origin. */
+/** Draws an icon of the icon set, 512 wide, around the origin. */
 export const icon = (name, fill) => at(-256, -256, 1, 0, icons[name].body.replaceAll('currentColor', fill));
 
-/** Grows upwards from its foot. */
+/** Draws a leaf that grows upwards from (x, y). */
 export function leaf(x, y, length, width, angle, fill, vein = '#ffffff40') {
   const side = (sign) => `${sign * width} ${-length * 0.25} ${sign * width * 0.75} ${-length * 0.72}`;
   const back = `${-width * 0.75} ${-length * 0.72} ${-width} ${-length * 0.25}`;
@@ -77,7 +77,10 @@ export function leaf(x, y, length, width, angle, fill, vein = '#ffffff40') {
   return at(x, y, 1, angle, blade, line(`M0 0V${-length * 0.85}`, vein, Math.max(1, width / 14)));
 }
 
-/** A bent stem upwards from the origin. `grow` gets each knot's place, its share of the way, its number and its lean. */
+/**
+ * Draws a curved stem that grows upwards from the origin. For each knot on it, `grow` gets the position, the share of
+ * the stem's length, the number and the angle.
+ */
 export function sprig(length, bend, colour, knots, grow) {
   const stem = line(`M0 0Q0 ${-length / 2} ${bend} ${-length}`, colour, 6);
   const knot = (index) => {

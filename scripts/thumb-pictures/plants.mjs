@@ -9,7 +9,7 @@ const SAGE = across('#a9b98a', '#5d7446');
 const STEM = '#5c8a45';
 const side = (index) => (index % 2 ? 1 : -1);
 
-/** As the seeds of a sunflower lie. */
+/** Arranges drawings in a spiral, like the seeds of a sunflower. */
 const spiral = (count, radius, draw) =>
   times(count, (index) =>
     at(0, 0, 1, index * 137.5, at(0, -radius * Math.sqrt((index + 1) / count), 1, 0, draw)),

@@ -1,7 +1,7 @@
 // A band of lit candles along the bottom, on a clear ground. It stays in the lowest 30 %, which the stage keeps free.
 import { across, blur, down, glow, radial, times } from './svg.mjs';
 
-/** Each candle is [place across, width, height]: a share of the board, then pixels. */
+/** Each candle is [horizontal place as a share of the board, width in pixels, height in pixels]. */
 const ROWS = {
   upright: [
     [0.12, 132, 250],
@@ -48,7 +48,7 @@ const PAINTS = [
   blur('far', 7),
 ].join('');
 
-/** Stands on the origin. */
+/** Draws a flame that stands on the origin. */
 function flame(height, lean) {
   const shape = (w, h) =>
     `M0 0C${-w} ${-0.06 * h} ${-w * 0.95} ${-0.48 * h} ${lean} ${-h}C${w * 0.95} ${-0.48 * h} ${w} ${-0.06 * h} 0 0`;
@@ -59,7 +59,7 @@ function flame(height, lean) {
     <path d="M0 9Q-1 -4 2 ${-0.15 * height}" stroke="#2A160A" stroke-width="3" stroke-linecap="round" fill="none"/>`;
 }
 
-/** The origin is the middle of its top. The rim has melted unevenly, and some wax has run. */
+/** Draws a candle with the middle of its top at the origin. Its rim has melted unevenly, and some wax has run down. */
 function candle(width, height, random) {
   const [r, lip] = [width / 2, width * 0.11];
   const sag = () => lip * (0.9 + 0.9 * random());

@@ -1,7 +1,7 @@
-// The small ornaments, each a function from its size to what fills that size.
+// Functions that draw the small ornaments. Each takes a size and returns the SVG that fills it.
 import { across, blur, down, glow, mottled, times } from './svg.mjs';
 
-/** Torn at both ends, and thin enough for the photo to show through. */
+/** Draws adhesive tape with torn ends. The photo shows through it. */
 const tape = (colour, pattern) => (w, h, random) => {
   const torn = (x, inwards, from, to) =>
     times(
@@ -41,7 +41,7 @@ function ribbon(w, h) {
     <rect x="-25" y="54" width="50" height="56" rx="17" fill="url(#knot)" stroke="#8A6420" stroke-opacity="0.6" stroke-width="2"/></g>`;
 }
 
-/** Each is [x, y, radius]. */
+/** Each star is [x, y, radius]. */
 const STARS = [
   [400, 170, 165],
   [150, 290, 104],
@@ -67,7 +67,7 @@ function sparkles() {
   return down('gold', [0, '#F3DA8E'], [0.5, '#DDB04E'], [1, '#B9862C']) + stars.join('') + grains.join('');
 }
 
-/** A dried sprig that reaches in from the lower right. */
+/** Draws a dried twig that grows in from the lower right. */
 function leaf(_w, _h, random) {
   const stem = (t) => [810 - 560 * t - 70 * t * t, 440 - 80 * t - 190 * t * t];
   const blade = (t, turn, length) => {
@@ -95,7 +95,7 @@ function leaf(_w, _h, random) {
     <path d="${line}" fill="none" stroke="#6E5E38" stroke-width="7" stroke-linecap="round"/></g>`;
 }
 
-/** A pocket whose tip, at the bottom, lies on the photo's corner. */
+/** Draws a pocket of card that holds the corner of a photo in its lower tip. */
 function corner(w, h) {
   const edge = h - w / 2;
   const scallops = times(7, () => `a${w / 14} ${edge} 0 0 1 ${w / 7} 0`);

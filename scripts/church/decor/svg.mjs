@@ -1,4 +1,4 @@
-// Small words for writing SVG.
+// Helpers for writing SVG.
 
 export const times = (count, make) => Array.from({ length: count }, (_, index) => make(index)).join('');
 
@@ -16,7 +16,7 @@ export const down = (id, ...list) =>
   `<linearGradient id="${id}" x2="0" y2="1">${stops(list)}</linearGradient>`;
 export const radial = (id, ...list) => `<radialGradient id="${id}">${stops(list)}</radialGradient>`;
 
-/** Light that fades without an edge. */
+/** A light that fades out without a visible edge. */
 export const glow = (id, colour, strength) =>
   radial(
     id,
@@ -26,7 +26,7 @@ export const glow = (id, colour, strength) =>
 export const blur = (id, radius) =>
   `<filter id="${id}" x="-100%" y="-100%" width="300%" height="300%"><feGaussianBlur stdDeviation="${radius}"/></filter>`;
 
-/** Makes a shape lighter and darker by noise. Each layer is [frequency, strength]. */
+/** Varies the brightness of a shape with noise. Each layer is [frequency, strength]. */
 export function mottled(id, ...layers) {
   const steps = layers.map(
     ([frequency, strength], index) => `

@@ -1,4 +1,7 @@
-/** Upright grounds. A video covers their middle and a title their top, so the subject stands low, under a calm sky. */
+/**
+ * Upright backdrops. A video covers their middle and a title their top, so the subject is at the bottom under a calm
+ * sky.
+ */
 import { at, box, fill, glow, line, oval, shade } from '../../samples/picture/pen.mjs';
 
 const [WIDTH, HEIGHT] = [1080, 1920];
@@ -26,7 +29,7 @@ function blurred(pen, pixels, draw) {
   pen.restore();
 }
 
-/** Land from an outline down to the lower edge. Answers its height at any place. */
+/** Draws land from a hilly outline down to the lower edge. Returns a function for its height at any place. */
 function hill(pen, { y, rise = 0, peak = WIDTH / 2, spread = 400, rough = 14, seed, colours }) {
   const heightAt = (x) =>
     y -
@@ -127,7 +130,7 @@ const cross = (pen, x, y, tall, colour) => {
 export const arch = (x, y, half, tall) =>
   `M${x - half} ${y}V${y - tall + 1.7 * half}Q${x - half} ${y - tall + half * 0.55} ${x} ${y - tall}Q${x + half} ${y - tall + half * 0.55} ${x + half} ${y - tall + 1.7 * half}V${y}Z`;
 
-/** Its origin is the foot of the tower. */
+/** Draws a church with the foot of its tower at the origin. */
 function church(pen, { wall, side, roof, pane, door, isLit }) {
   fill(pen, 'M40 20V-130H300V20Z', side);
   fill(pen, 'M30 -122L60 -216H268L318 -122Z', roof);

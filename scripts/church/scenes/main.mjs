@@ -1,4 +1,4 @@
-/** Runs in a page: answers a picture of the church edition as a PNG in Base64. */
+/** Runs in a page. Draws a picture of the church edition, and returns it as a PNG in Base64. */
 import { BACKDROPS } from './backdrops.mjs';
 import { MARKS } from './marks.mjs';
 import { drawSermon } from './pulpit.mjs';

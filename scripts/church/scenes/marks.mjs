@@ -1,4 +1,4 @@
-/** Our own emblems, round as a film shows a mark. Each is drawn from -256 to 256. */
+/** Built-in church emblems. They are round, as a film shows a mark, and drawn from -256 to 256. */
 import { at, box, fill, line, oval, shade } from '../../samples/picture/pen.mjs';
 import { arch } from './backdrops.mjs';
 

@@ -40,7 +40,10 @@ function drawBoard(pen, draw) {
   draw();
 }
 
-/** `done` draws the tick and `marked` the marker over some of the words, both from 0 to 1. */
+/**
+ * Draws a task of the list. `done` and `marked` go from 0 to 1 while the tick and the highlight over some words are
+ * drawn.
+ */
 function drawTask(pen, words, y, { done = 0, marked = [words, 0], colour = INK, scale = 1, alpha = 1 } = {}) {
   at(pen, { x: 190, y, alpha, scale }, () => {
     line(

@@ -1,4 +1,4 @@
-/** The people of the samples. */
+/** What the people in the sample videos look like. */
 const SKIN = {
   light: '#f7c9a0',
   base: '#eeb488',

@@ -11,7 +11,7 @@ const HEIGHT = 1080;
 const pen = document.querySelector('canvas').getContext('2d');
 const rooms = new Map();
 
-/** A room stands still, so it is drawn once for each depth of field. */
+/** Returns the background of a film. It doesn't move, so it is drawn only once for each amount of blur. */
 function roomOf(film, blur) {
   const key = `${Object.values(FILMS).indexOf(film)} ${blur}`;
   if (!rooms.has(key)) {
@@ -19,7 +19,7 @@ function roomOf(film, blur) {
     film.drawRoom(sharp.getContext('2d'));
     const soft = room.getContext('2d');
     soft.filter = blur > 0 ? `blur(${blur}px)` : 'none';
-    // A little larger, since the edges fade.
+    // Draws the picture slightly enlarged, since blurring fades its edges.
     soft.drawImage(sharp, -2 * blur, -1.2 * blur, WIDTH + 4 * blur, HEIGHT + 2.4 * blur);
     addGrain(soft);
     rooms.set(key, room);
@@ -27,7 +27,7 @@ function roomOf(film, blur) {
   return rooms.get(key);
 }
 
-/** Soft gradients would show steps in a small file. */
+/** Adds noise, since soft gradients would show steps in a small video file. */
 function addGrain(soft) {
   const image = soft.getImageData(0, 0, WIDTH, HEIGHT);
   let seed = 1;
@@ -39,7 +39,7 @@ function addGrain(soft) {
   soft.putImageData(image, 0, 0);
 }
 
-/** Which shot is seen at a moment, from when to when, and the lines that are spoken in it. */
+/** Returns the shot at a moment, its start and end, and the lines that are spoken in it. */
 function shotAt(lines, seconds, time) {
   const cuts = lines.filter(({ shot }) => shot);
   const index = Math.max(
@@ -60,7 +60,7 @@ globalThis.drawMoment = ({ id, lines, seconds }, time) => {
   const film = FILMS[id];
   const { name, from, to, starts } = shotAt(lines, seconds, time);
   const { view: [x, y, zoom] = [960, 540, 1], blur = 0, draw } = film.shots[name];
-  // The camera comes slowly nearer, so that no picture stands still.
+  // Zooms in slowly, so that no shot stands still.
   const scale = zoom * (1 + 0.045 * clamp((time - from) / Math.max(4, to - from)));
   const left = clamp(x - WIDTH / 2 / scale, 0, WIDTH - WIDTH / scale);
   const top = clamp(y - HEIGHT / 2 / scale, 0, HEIGHT - HEIGHT / scale);

@@ -2,13 +2,13 @@
 
 export const clamp = (value, from = 0, to = 1) => Math.min(to, Math.max(from, value));
 export const mix = (from, to, share) => from + (to - from) * share;
-/** 0 before `from`, 1 after `to`, and gently from one to the other. */
+/** Returns 0 before `from`, 1 after `to`, and a smooth transition between them. */
 export function ease(time, from, to) {
   const x = clamp((time - from) / (to - from));
   return x * x * (3 - 2 * x);
 }
 
-/** Draws in coordinates of its own. */
+/** Draws with the coordinates moved, turned and scaled. */
 export function at(pen, { x = 0, y = 0, scale = 1, turn = 0, alpha = 1 }, draw) {
   pen.save();
   pen.translate(x, y);
@@ -19,7 +19,7 @@ export function at(pen, { x = 0, y = 0, scale = 1, turn = 0, alpha = 1 }, draw) 
   pen.restore();
 }
 
-/** Fills an outline, written as in SVG. */
+/** Fills an outline in SVG path syntax. */
 export function fill(pen, outline, colour) {
   pen.fillStyle = colour;
   pen.fill(new Path2D(outline));
@@ -47,7 +47,7 @@ export function box(pen, x, y, width, height, radius, colour) {
   pen.fill();
 }
 
-/** Colours from one point to another: `[[0, '#fff'], [1, '#000']]`. */
+/** Returns a linear gradient between two points. Stops are written as `[[0, '#fff'], [1, '#000']]`. */
 export function shade(pen, [x0, y0, x1, y1], stops) {
   const gradient = pen.createLinearGradient(x0, y0, x1, y1);
   for (const [place, colour] of stops) gradient.addColorStop(place, colour);

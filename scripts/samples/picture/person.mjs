@@ -8,7 +8,7 @@ const FACE = 'M-92 -34C-94 -138 94 -138 92 -34C91 40 62 124 0 124C-62 124 -91 40
 const TORSO =
   'M-60 -34C-120 -4 -214 8 -252 60C-288 112 -304 330 -316 760H316C304 330 288 112 252 60C214 8 120 -4 60 -34Z';
 
-/** Hair behind and before the face, for each style. */
+/** For each hairstyle, the outlines of the hair in front of the face and behind it. */
 const HAIR = {
   side: {
     front:
@@ -30,7 +30,7 @@ const HAIR = {
   },
 };
 
-/** How far the mouth opens, and whether it is drawn wide or rounded, for each sound. */
+/** For each speech sound, how far the mouth opens, and whether it is wide (positive) or rounded (negative). */
 const MOUTHS = {
   a: [1, 0.15],
   '@': [0.78, -0.1],
@@ -46,7 +46,7 @@ const MOUTHS = {
 };
 const CONSONANT = [0.24, 0.1];
 const SHUT = [0, 0.2];
-/** A mouth needs that long for its next shape. */
+/** The time that a mouth takes to change its shape. */
 const MOVE_SECONDS = 0.08;
 
 function mouthOf(sound) {
@@ -54,7 +54,7 @@ function mouthOf(sound) {
   return MOUTHS[sound.name] ?? (/^[bmp]/.test(sound.name) ? MOUTHS.m : CONSONANT);
 }
 
-/** The shape of the mouth at a moment: `sounds` are those of the person, in order. */
+/** Returns the shape of the mouth at a moment. `sounds` are the sounds of this person in order. */
 export function mouthAt(sounds, time) {
   const next = sounds.findIndex((sound) => sound.at > time + MOVE_SECONDS / 2);
   const index = next < 0 ? sounds.length - 1 : next - 1;
@@ -85,7 +85,7 @@ function drawMouth(pen, { open, wide }, skin) {
   line(pen, rim, skin.lips, 5);
 }
 
-/** `gaze` moves what is in the face, as when a head turns. */
+/** Draws a face. `gaze` shifts its features sideways, as when the head turns. */
 function drawFace(pen, look, { mouth, blink = 0, brows = 0, gaze = 0 }) {
   const { skin } = look;
   fill(
@@ -113,7 +113,7 @@ function drawFace(pen, look, { mouth, blink = 0, brows = 0, gaze = 0 }) {
   pen.restore();
   at(pen, { x: gaze * 24 }, () => {
     for (const side of [-1, 1]) {
-      // The far eye comes nearer to the nose.
+      // When the head turns, the eye on the far side appears closer to the nose.
       const x = side * 40 * (1 - 0.12 * Math.max(0, side * gaze));
       const lid = clamp(1 - blink);
       if (lid > 0.15) {
@@ -166,7 +166,7 @@ function drawClothes(pen, { top }) {
   }
 }
 
-/** An open hand; only so many fingers are up when `count` is given. */
+/** Draws an open hand. With a smaller `count`, only that many fingers are raised. */
 export function drawHand(pen, skin, side, count = 4) {
   const up = [-0.34, -0.1, 0.14, 0.4].map((angle) => side * angle);
   for (const [index, angle] of up.entries()) {
@@ -179,7 +179,7 @@ export function drawHand(pen, skin, side, count = 4) {
   line(pen, `M${-side * 22} 12L${-side * 50} ${count === 4 ? -22 : -8}`, skin.base, 21);
 }
 
-/** `lift` 0 leaves the arm where it rests, out of sight. */
+/** Draws an arm. With a `lift` of 0 it hangs down, outside the picture. */
 function drawArm(pen, look, { side, lift, x = 0, y = 0, count, turn = 0 }) {
   if (lift <= 0.01) return;
   const hand = { x: side * mix(300, 214 + x, lift), y: mix(700, 128 + y, lift) };

@@ -2,7 +2,7 @@
 import { clamp, ease, mix } from './pen.mjs';
 import { mouthAt } from './person.mjs';
 
-/** A number from 0 to 1 that belongs to a whole number. */
+/** Returns a random number from 0 to 1, which is always the same for the same index. */
 const chance = (index) => {
   const value = Math.sin(index * 127.1) * 43758.5453;
   return value - Math.floor(value);
@@ -14,13 +14,13 @@ function blinkAt(time, seed) {
   return 1 - Math.abs(clamp((time - start) / 0.2) * 2 - 1);
 }
 
-/** How much of a line's gesture is seen: hands come up with the line and go down behind it. */
+/** Returns how far the hands are raised, from 0 to 1. They rise when a line begins and fall when it ends. */
 const during = ({ start, end }, time) =>
   ease(time, start - 0.1, start + 0.5) * (1 - ease(time, end, end + 0.5));
 
 /**
- * `lines` are all lines of the film. `gaze` is where the person looks while listening; `counts` tells for some lines
- * how many fingers to show.
+ * Returns a person's pose at a moment. `lines` are all lines of the film, `gaze` is where the person looks while
+ * listening, and `counts` sets how many fingers are shown during certain lines.
  */
 export function poseOf(lines, who, time, { gaze = 0, counts = {} } = {}) {
   const seed = who.charCodeAt(0);

@@ -20,8 +20,8 @@ function drawRoom(pen) {
 }
 
 /**
- * Stands on its origin and is 340 high. `open` lays the lid beside it, `apart` takes the lid to pieces above it;
- * `inside` draws what is put in.
+ * Draws a tumbler that stands on the origin and is 340 high. `open` moves the lid beside it, `apart` takes the lid to
+ * pieces above it, and `inside` draws its content.
  */
 function drawTumbler(pen, { open = 0, apart = 0, coffee = true, inside } = {}) {
   oval(pen, 6, 2, 82, 13, 'rgba(50,22,14,0.28)');
@@ -38,7 +38,7 @@ function drawTumbler(pen, { open = 0, apart = 0, coffee = true, inside } = {}) {
   oval(pen, 0, -283, 59, 12, coffee ? '#4b2c1d' : '#8b9497');
   if (inside) {
     pen.save();
-    // Behind the near edge of the opening it is out of sight.
+    // Hides the content where it is behind the front of the rim.
     pen.clip(new Path2D('M-400 -1400H400V-283H59A59 12 0 0 1 -59 -283H-400Z'));
     inside();
     pen.restore();
@@ -118,7 +118,7 @@ export const REVIEW = {
         drawClock(pen, 1380, 380, hours);
         at(pen, { x: 700, y: 1000, scale: 1.95 }, () => drawTumbler(pen, { open: 1 - closed }));
         drawSteam(pen, 700, 520, time, 1 - closed);
-        // The day goes by.
+        // Turns the light reddish, as the evening comes.
         pen.fillStyle = `rgba(214,92,52,${(0.24 * ease(hours, 12, 18)).toFixed(3)})`;
         pen.fillRect(-200, -200, 2400, 1500);
       },

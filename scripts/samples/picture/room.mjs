@@ -29,7 +29,7 @@ export function drawWindow(pen, x, y, width, height, pane) {
 
 const BOOKS = ['#e8765a', '#f2c879', '#5f8f8b', '#f7efe2', '#3f5f7a', '#d9a05f', '#8a5a6a'];
 
-/** `plan` is a row of book heights; 0 leaves a gap. */
+/** Draws a shelf of books. `plan` lists their heights, and 0 leaves a gap. */
 export function drawShelf(pen, x, y, width, wood, plan) {
   box(pen, x, y, width, 16, 5, wood);
   let left = x + 26;
