@@ -45,6 +45,7 @@ function isSplitLinked({ text, negative }: SayClause, next: SayClause | undefine
     /(?:자막|제목|음악|소리)\S?\s*빼고$/.test(text) &&
     /^\S+(?: \S+)?만/.test(next.text) &&
     !/\d/.test(text + next.text) &&
+    acts(next.text) &&
     has(next.text.split('만')[0]!.split(' ').at(-1)!, ANY_TARGET);
   return excepts || has(text, JOINING_END) || has(requestPartOf(next.text), LEANS_BACK);
 }

@@ -60,6 +60,7 @@ const PHRASINGS: [RegExp, string][] = [
   [/^([\d.]+초(?:만|\s*정도|\s*쯤))\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)/, '$2 $1'],
   [/(빼고|자르고)\s*시작(?:하게)?/, '$1'],
   [/^(?:영상\s*)?([\d.]+초)\s*까지만\s*(?=남|쓰|쓸|써|살|사용)/, '앞 $1만 '],
+  [/^(?:영상\s*)?([\d.]+초)\s*까지만\s*나오게/, '앞 $1만 남게'],
   [/초\s*까지만\s*(?=남)/, '초만 '],
   [phrase`남기고\s*(?=${anyOf(CUT, REMOVE)})`, '남기고 나머지 '],
   [
@@ -125,7 +126,7 @@ export const TOO_FAST = words`
 `;
 export const FAST = words`
   빠르게, 빠른 (속도|템포), 빨리 감기, 빨리(?= (감|재생|돌|가|넘어|말))
-  (?<=(더|좀|배로?|영상|말|속도|템포) )빨리, 빨라지게, 빨라졌으면, 빨랐으면, 속도감 있게, 스피디하게
+  (?<=(더|좀|조금|배로?|영상|말|속도|템포) )빨리, 빨라지게, 빨라졌으면, 빨랐으면, 속도감 있게, 스피디하게
   faster, quicker, fast, speed( \w+){0,2} up
 `;
 export const SLOW = words`
@@ -183,7 +184,8 @@ export const ROTATE = words`
   rotate, rotation
 `;
 const FLIP = words`
-  (위 아래|상하)[를로가]? (뒤집(?!혀|혔|힌)|반전|바꿔), 거꾸로 (뒤집(?!혀|혔|힌)|돌려|돌리|회전)
+  (위 아래|아래 위|상하)[를로가]? (뒤집(?!혀|혔|힌)|반전|바꿔|바뀌었?|바뀐)
+  거꾸로 (뒤집(?!혀|혔|힌)|돌려|돌리|회전)
   (flip|turn|rotate)( \w+){0,2} upside[ -]down, flip( \w+){0,2} vertically
 `;
 const UPSIDE = words`거꾸로, 뒤집[혀혔힌히]?, 반전(시켜)?, upside[ -]down, flip(ped)?`;
@@ -201,8 +203,8 @@ const SIDEWAYS = words`
 const LEFT = words`반 시계, 시계 반대, 왼 쪽, 왼편, 좌측, 좌로, left, (counter|anti)[ -]?clockwise, ccw`;
 const RIGHT = words`시계, 오른 쪽, 오른편, 우측, 우로, right, clockwise, cw`;
 const ABOUT_TURN = words`
-  화면, 원본, 방향, 각도, 세로, 가로, 위 아래, 찍[혔혀힌었은], (핸드|휴대)?폰, 보여, 보이, 서 ?있, 셀카, 셀피
-  바로, 제대로, 잡아, 졌, 져, 됐
+  화면, 원본, 방향, 각도, 세로, 가로, 위 아래, 아래 위, 바[뀌뀐]었?, 찍[혔혀힌었은], (핸드|휴대)?폰, 보여
+  보이, 서 ?있, 셀카, 셀피, 바로, 제대로, 잡아, 졌, 져, 됐
   screen, picture, image, footage, horizontally, over
 `;
 

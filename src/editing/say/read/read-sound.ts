@@ -32,7 +32,7 @@ import {
 export const TOO_LOUD = anyOf(
   TOO_BIG,
   words`
-    시끄[러럽]움?, (?<![가-힣])[세쎄]([다네]|(?![가-힣])), 튀[어네]
+    시끄[러럽][움운]?, (?<![가-힣])[세쎄]([다네]|(?![가-힣])), 튀[어네]
     (너무|넘) (세|쎄|높(?![여이임일])|강[해하한]), 귀가? 아[파프], 쩌렁, 왕왕, 귀청
     too (loud|high|strong), (?<=(is|are) )(so |really |very |a bit |kinda )?loud, overpowering
   `,
@@ -130,8 +130,8 @@ export function readEffectSounds(clause: string): Reading | null {
 }
 
 export const TIDY = words`
-  정리, 편집, 압축, 최소화, (?<![가-힣])잡(?=[자을죠]), (이어|딱딱|바짝)? ?붙여, 당겨, 다듬, 잡아, 잡고, 걸러
-  거르, 안 들리게, 안 나오게, 안 나게, 짧게, 타이트하게
+  정리, 편집, 압축, 최소화, 이어(?= ?[줘주지]), (?<![가-힣])잡(?=[자을죠]), (이어|딱딱|바짝)? ?붙여, 당겨
+  다듬, 잡아, 잡고, 걸러, 거르, 안 들리게, 안 나오게, 안 나게, 짧게, 타이트하게
   tighten( up)?, shorten, clean( up| out)?, tidy( up)?, fix, filter( out)?, edit out, cancel, suppress
   reduction, removal
 `;

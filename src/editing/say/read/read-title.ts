@@ -40,7 +40,7 @@ export const TITLE_TEXT = anyOf(
   phrase`(?<=\btitle\s+to\s+)\S.*?(?=\s+and\s+(then\s+)?${ENGLISH_VERB}|$)`,
 );
 
-const CONTENT = words`문구, 내용, 텍스트`;
+const CONTENT = words`문구, 내용, 텍스트, 이름`;
 /** 「제목 좀 바꿔줄래? 봄날로」 */
 const ASKED_FIRST = phrase`((바꿔|고쳐|변경해|수정해)\s*(줘|주세요|줄래)|(바꾸|고치|변경하|수정하)고\s*싶\S*?)[?,]*\s+`;
 /** 「사과 대신 배로」, 「사과 빼고 배를 넣어줘」 */

@@ -31,14 +31,15 @@ const EDIT = words`
 const NOT = words`
   [지진] ?는? ?(마|말|않|못), 면 안 (돼|되|됨|됩), (?<![가-힣])안 ${EDIT}
   [할울일를뺄앨릴을끌꿀출] 필요[가는도]? 없, 싫, 금지, 그대로, 놔둬(?<![에로]\s*놔둬), 냅둬, 내버려, 유지
-  건드리, 건들, (?<![가-힣§])됐[어다], 괜찮[아습], 아니, 아냐, 그만(?!큼), 나중에, 말아, 말자, 말 것
-  (?<!면 |게 |도 |기 )좋(다|네|아요?(?![가-힣])), 마음에 들어, 맘에 들어
+  있어도 (돼|되|될|됩|괜찮), 건드리, 건들, (?<![가-힣§])됐[어다], 괜찮[아습], 아니, 아냐, 그만(?!큼), 나중에
+  말아, 말자, 말 것, (?<!면 |게 |도 |기 )좋(다|네|아요?(?![가-힣])), 마음에 들어, 맘에 들어
   don'?t, do not, never, not, no need, stop, nevermind, shouldn'?t, as is, alone
 `;
 /** Questions that are polite requests. */
 const POLITE = words`
-  (주|주시)면 안 (돼|되|될)\S*, 면 안 (될까|되나|되겠)\S*, 면 안 돼요? \?, (?<=게 )안 (되나|될까)\S*
-  수 (는 )?없[을나어]\S*, (주지|주시지) 않(을래|겠)\S*, 어떻게 (좀|안 될까\S*)
+  (주|주시)면 안 (돼|되|될)\S*, 면 안 (될까|되나|되겠)\S*, 면 안 돼요? \?
+  (?<=게(는|요)? )안 (되나|될까|돼요?(?= ?\?))\S*, 수 (는 )?없[을나어]\S*, (주지|주시지) 않(을래|겠)\S*
+  어떻게 (좀|안 될까\S*)
 `;
 const OWN_TARGET = words`(the |any )?(background )?(captions?|subtitles?|music)`;
 const NO_NEED = phrase`\b(i )?(don'?t|do not) (need|want) (?=${OWN_TARGET}[.!\s]*$)`;
@@ -50,7 +51,7 @@ const DEAL_WITH = words`
 `;
 /** 「더 밑으로 못 내려?」 */
 const COULD_YOU_NOT = words`(?<![가-힣])못 (?=[가-힣]+ ?\?)`;
-const UNLIKED = words`(나오|보이|들리|있)는 (게|거|것)이? (싫|별로)\S*`;
+const UNLIKED = words`(나오|보이|들리|있)는 (게|거|것)이? (싫|별로)\S*, 그만 (나오|들리)게\S*`;
 
 /** Turns polite questions and dislikes into the requests that they stand for. */
 export const asRequest = (plain: string) =>

@@ -41,7 +41,7 @@ const cutThen = (verb: RegExp) =>
   );
 const CUT_ORDER = words`
   (컷|장면|(부분|구간)[을를만]).*(순서|자리 바[꿔꾸꿀]|(앞|뒤|처음|끝|번째|사이)[가-힣]*로 (옮|보내|보낼|가져|당겨|빼))
-  (번째|마지막|첫) (컷|장면)[을를]? .*(앞|뒤|처음|끝)으?로$
+  (번째?|마지막|첫) (컷|장면)[을를]? .*(앞|뒤|처음|끝)으?로$
   (컷|장면)(이랑|랑|하고|과|와) .*(컷|장면)[을를]? 바[꿔꾸꿀], (컷|장면)[을를]? (좀 )?옮[겨기길]
   (move|reorder|swap).*(cuts?|scenes?)
 `;
@@ -88,7 +88,7 @@ function cuttingRows(plain: string, rows: readonly PaletteRow[]): PaletteRow[] {
 }
 
 /** 「끝에 구독 화면 넣어줘」 */
-const END_CARD = words`(끝|마지막)에 .*(화면|인사|문구) ${ADD}`;
+const END_CARD = words`(끝|마지막)에 .*(화면|인사|문구|안내|시간|주소|번호) (${ADD}|나오게)`;
 const DOWNLOAD = words`다운 ?받, 내려 ?받`;
 /** Requests to upload. 「자막 올려줘」 isn't one: it asks to move the captions up. */
 const UPLOAD = words`

@@ -44,11 +44,11 @@ export const musicStep: NewClipStep = {
   },
 };
 
-/** A clip that already has music gets another track, unless the request only switches it on. */
+/** A clip that already has music gets another track, unless the request only asks that there is some. */
 export const addMusic: IntentRunner<'bgm-add'> = async ({ args, text }, { project, clip }) => {
   await musicTracks.reload();
   const { bgm } = clip.design;
-  if (bgm && has(text, SWITCH_ON)) return { why: WHY_TEXTS.already };
+  if (bgm && has(text, SWITCH_ON, /필요/g)) return { why: WHY_TEXTS.already };
   const named = tracksNamed(musicTracks.get(), text);
   const tracks = [0, 1].flatMap((skip) => chooseFor(project, [clip], skip, named)).map(({ track }) => track);
   const track = tracks.find(({ id }) => id !== bgm?.id) ?? tracks[0];
