@@ -4,7 +4,7 @@ export const TIMELINE_TEXTS = {
   name: '타임라인',
   tools: '컷 도구',
   cuts: (count: number, length: string) => `컷 ${count}개 · ${length}`,
-  ofSource: (length: string) => ` / 원본 ${length}`,
+  ofSource: (length: string) => `/ 원본 ${length}`,
   restTip: '컷의 끝을 끌면 원본의 나머지가 나와요',
   preparing: (percent: number) => `장면 그림을 만들고 있어요 ${percent}%`,
   pauses: (count: number) => `쉬는 곳 ${count}개 줄이기`,

@@ -36,18 +36,22 @@ export function ClipLength() {
     trimmed >= TOLD_SECONDS && LENGTH_TEXTS.trimmed(trimmed.toFixed(1)),
     longer >= TOLD_SECONDS && LENGTH_TEXTS.longer(longer.toFixed(1)),
   ];
-  const rest = isPart ? TIMELINE_TEXTS.ofSource(clockText(whole)) : '';
-  const text = TIMELINE_TEXTS.cuts(clip.segments.length, clockText(total)) + rest;
-  return <JumpButton text={text} warning={verdict?.word} tip={tips.filter(Boolean).join('\n')} />;
+  const text = TIMELINE_TEXTS.cuts(clip.segments.length, clockText(total));
+  const ofWhole = isPart ? TIMELINE_TEXTS.ofSource(clockText(whole)) : undefined;
+  return (
+    <JumpButton text={text} ofWhole={ofWhole} warning={verdict?.word} tip={tips.filter(Boolean).join('\n')} />
+  );
 }
 
 /** Opens a field for a time to jump to. Memoised, because most steps of a trim don't change its texts. */
 const JumpButton = memo(function JumpButton({
   text,
+  ofWhole,
   warning,
   tip,
 }: {
   text: string;
+  ofWhole?: string;
   warning?: string;
   tip: string;
 }) {
@@ -66,6 +70,7 @@ const JumpButton = memo(function JumpButton({
         onClick={jump.run}
       >
         {text}
+        {ofWhole && <span className={styles.whole}>{ofWhole}</span>}
         {warning && <em>{warning}</em>}
       </Button>
       {isOpen && (
