@@ -58,6 +58,18 @@ export function Placed<Props extends object>({ id, view, props, failure }: Place
   );
 }
 
+/**
+ * Whether the views that a component begins with have loaded, or can't. A view that came later would move the others.
+ */
+export function useLoaded(views: readonly Load<unknown>[]): boolean {
+  const [first] = useState(views);
+  const [isDone, setDone] = useState(() => first.every((view) => loaded.has(view)));
+  useEffect(() => {
+    if (!isDone) void Promise.allSettled(first.map(preload)).then(() => setDone(true));
+  }, [first, isDone]);
+  return isDone;
+}
+
 interface PartsProps<Props> {
   parts: readonly Part<Props>[];
   props: Props;

@@ -2,7 +2,9 @@ import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
 import { BAR_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { heldWidth, PANEL_WIDTH, panelMemory, rememberPanel } from '#ui/editor/project/editor-prefs.ts';
 import { useEditor } from '#ui/editor/project/editor-store.ts';
-import { Parts, Placed } from '#ui/places/placed.tsx';
+import { LateSpinner } from '#ui/kit/controls/progress.tsx';
+import type { Tab } from '#ui/places/feature.ts';
+import { Parts, Placed, useLoaded } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
 import styles from './side-panel.module.css';
 import { useOpenTab } from './tab-rail.tsx';
@@ -59,13 +61,23 @@ export function SidePanel() {
 }
 
 function OpenPanel() {
-  const { id, name, view, alsoFor } = useOpenTab();
-  const sections = useRegistered('sections').filter(({ tab }) => tab === id || alsoFor?.includes(tab));
+  const tab = useOpenTab();
   return (
-    <div key={id} className={styles.content} role="tabpanel" aria-label={name}>
+    <div key={tab.id} className={styles.content} role="tabpanel" aria-label={tab.name}>
+      <TabContent {...tab} />
+    </div>
+  );
+}
+
+function TabContent({ id, view, alsoFor }: Tab) {
+  const sections = useRegistered('sections').filter(({ tab }) => tab === id || alsoFor?.includes(tab));
+  const isLoaded = useLoaded([...(view ? [view] : []), ...sections.map((section) => section.view)]);
+  if (!isLoaded) return <LateSpinner />;
+  return (
+    <>
       <Parts parts={sections.filter(({ order }) => order < 0)} props={{}} failure="line" />
       {view && <Placed id={id} view={view} props={{}} failure="panel" />}
       <Parts parts={sections.filter(({ order }) => order >= 0)} props={{}} failure="line" />
-    </div>
+    </>
   );
 }
