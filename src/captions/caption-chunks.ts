@@ -112,7 +112,7 @@ const PENALTIES = {
   /** For the square of a chunk's distance from the average length. */
   uneven: 0.25,
   /** For the square of what a chunk has less than `SHORT_CHUNK`. */
-  short: 2.5,
+  short: 8,
   /** For each chunk. */
   chunk: 12,
   /** For the squared cost of a line break inside a chunk. */
