@@ -107,18 +107,21 @@ export function mergeShortCaptionRenderChunks(
   return merged;
 }
 
-/** What counts against a division into chunks, next to the squared costs of the breaks between them. */
+/**
+ * Weights of the disadvantages of a division into chunks. The squared costs of the breaks between chunks are added to
+ * them.
+ */
 const PENALTIES = {
-  /** For the square of a chunk's distance from the average length. */
+  /** Weight of a chunk's squared difference from the average length. */
   uneven: 0.25,
-  /** For the square of what a chunk has less than `SHORT_CHUNK`. */
+  /** Weight of the squared number of characters that a chunk lacks to `SHORT_CHUNK`. */
   short: 8,
-  /** For each chunk. */
+  /** Added for each chunk. */
   chunk: 12,
-  /** For the squared cost of a line break inside a chunk. */
+  /** Weight of the squared cost of a line break inside a chunk. */
   line: 1.5,
 };
-/** A shorter chunk would flash by. In caption characters. */
+/** Caption characters. A shorter chunk would be visible too briefly. */
 const SHORT_CHUNK = 7;
 
 /**
@@ -179,7 +182,8 @@ export function rebalanceCaptionRenderChunks(
     }
     sums = next;
     cuts.push(cut);
-    // The sum of squared lengths less this share is the sum of squared distances from the average length.
+    // Subtracting this share turns the sum of squared lengths into the sum of squared differences from the average
+    // length.
     const sum = sums[count]! - (PENALTIES.uneven * whole ** 2) / made + PENALTIES.chunk * made;
     if (made >= chunks.length && sum < lowest) {
       lowest = sum;

@@ -128,7 +128,7 @@ export function splitPhraseIntoLines(text: string, budget: number, maxLines: num
   return text.split(WORD_GAP).every(fill.add) ? fill.lines.filter(Boolean) : null;
 }
 
-/** The words of a text with what a search for line breaks asks again and again. */
+/** The words of a text with the values that are needed repeatedly while searching for line breaks. */
 export interface MeasuredWords {
   words: readonly string[];
   /** The cost of a break before each word. */
@@ -151,7 +151,7 @@ export function measureWords(text: string, budget: number): MeasuredWords {
   return { words, costs: breakCosts(words), widths };
 }
 
-/** The difference between two lines, in caption characters, that a reader prefers to a break of this cost. */
+/** Returns by how many characters two lines may differ in length to avoid a break of this cost. */
 const worthOf = (cost: number) => (cost > 0 ? cost ** 2 / 4 : cost);
 
 /** Returns the word that begins the second line when the words from `from` to `to` are broken where they read best. */

@@ -60,7 +60,8 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
   const head = secondLine.trim().split(' ')[0]!;
   if (tail === '다음' && isAttributive(before)) return false;
   return (
-    // In "점심마다 줄 서는" the same syllable is another noun.
+    // A bound noun can't begin a line. After a noun with a particle or a finished clause, the word is another one, as 줄
+    // in "점심마다 줄 서는".
     (BOUND_NOUN.test(head) && !['case', 'clause'].includes(roleOf(tail, before))) ||
     TIED_NOUN.test(tail) ||
     (ONE_SYLLABLE.test(tail) &&
@@ -118,7 +119,7 @@ const COSTS: Readonly<Record<WordRole, number>> = {
   modifier: 7,
   bare: 7,
 };
-/** The same before a verb. */
+/** The costs that differ when the next word is a verb. */
 const COSTS_BEFORE_VERB: Readonly<Record<WordRole, number>> = {
   ...COSTS,
   topic: 2,
@@ -147,7 +148,7 @@ function costOfGap({ tail, head, role, next }: Gap): number {
     ['clause', 'adverb', 'modifier'].includes(next) ||
     VERBAL.test(head) ||
     (head.length === 1 && SHORT_MODIFIER.test(head.normalize('NFD')) && !NUMERAL.test(head));
-  // Between words of another language.
+  // Breaks between words of another language cost nothing.
   if (role === 'bare' && !/^\P{L}*[A-Z\d가-힣]/u.test(head)) return 0;
   if (BOUND_FORM.test(head) || (/[A-Za-z]$/.test(tail) && /^[A-Z\d]/.test(head))) return 8;
   if (isVerb && LIGHT_VERB.test(head)) {
@@ -180,7 +181,7 @@ export function breakCosts(words: readonly string[]): number[] {
     if (CLAUSE_END.test(tail)) return isSameUnit(tail, head) ? 7 : BEST_BREAK;
     if (isBadKoreanBreak(`${words[at - 2] ?? ''} ${tail}`, head)) return STRANDED;
     const cost = costOfGap({ tail, head, role: roles[at - 1]!, next: roles[at]! });
-    // The break would part the first or the last word of a clause from the rest of it.
+    // Whether the break would separate the first or the last word of a clause from the rest.
     const isStray =
       (at > 1 && (CLAUSE_END.test(words[at - 2]!) || roles[at - 2] === 'clause')) ||
       (at < words.length - 1 && CLAUSE_END.test(head));

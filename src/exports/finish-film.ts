@@ -1,4 +1,6 @@
-/** The steps after every finished film, whoever rendered it. */
+/**
+ * Carries out the steps that follow every finished film: labelling AI-made material and adding the film to the library.
+ */
 import type { AiLabelKind, AiProvider } from '#shared/ai-kinds.ts';
 import { asRecord } from '#shared/record.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';

@@ -44,7 +44,7 @@ export interface ExportRequests {
   'qx:shorts:quick-save-place': () => QuickPlace;
   /** Ignores the next chosen folder for saving without a dialog. */
   'qx:shorts:quick-save-hold': () => { ok: true };
-  /** Renders a clip. The settled answer to a failure is a rejection with a message for the user. */
+  /** Renders a clip. A failed render rejects with a message for the user. */
   'qx:shorts:render-short': (payload: RenderPayload, options?: RenderShortOptions) => RenderShortAnswer;
   'qx:shorts:show-output': (
     outputPath: string,

@@ -75,10 +75,7 @@ export interface SourcePushes {
 export interface SourceRequests {
   /** Stops all downloads and imports. */
   'qx:shorts:download:stop': () => { ok: true; stopped: number };
-  /**
-   * The settled answer to a video that can't be imported is a rejection with a message for the user, here and in the
-   * following request.
-   */
+  /** This request and the next one reject with a message for the user when the video can't be imported. */
   'qx:shorts:select-video': () => { canceled: true } | { canceled: false; file: QxVideoFile };
   'qx:shorts:inspect-video': (payload: { videoPath: string }) => QxVideoFile;
   'qx:shorts:sources:summary': () => OkAnswer<{ count: number; totalBytes: number }>;

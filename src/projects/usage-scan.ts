@@ -70,8 +70,8 @@ async function readUsageFile(
 }
 
 /**
- * Those of the paths that saved work mentions; null when a file can't be read. Only for file names that occur nowhere
- * else.
+ * Returns the given paths that occur in saved work, or null when a file can't be read. It searches for the file names,
+ * which must therefore be unique.
  */
 export async function pathsInUse(
   paths: readonly string[],

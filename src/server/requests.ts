@@ -14,7 +14,7 @@ export interface VaultState {
 export interface PublicAuthState extends VaultState {
   /** This version has an authentication service. */
   loginConfigured: boolean;
-  /** This version has a server. */
+  /** This version has a server that can propose clips. */
   recommendConfigured: boolean;
   /** The current terms were accepted on this device, so the sign-in form doesn't show them again. */
   termsAgreedHere: boolean;

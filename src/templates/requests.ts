@@ -22,7 +22,7 @@ export interface TemplateRequests {
   'qx:shorts:templates:touch': (payload: { id: string }) => OkAnswer;
   'qx:shorts:design:supported': () => boolean;
   'qx:shorts:design:reference': (payload: ReferenceRequest) => ReferenceAnswer;
-  /** The settled answer when nothing can be copied is a rejection. */
+  /** Copies pictures into a folder. Rejects when none can be copied. */
   'qx:shorts:save-template-shots': (payload: { shots: { path: string; name?: string }[] }) => {
     directory: string;
     saved: string[];

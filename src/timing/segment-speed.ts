@@ -37,7 +37,10 @@ export function sourceDurationOf(
   return own !== undefined && Number.isFinite(own) && own >= 0 ? own : segment.durationSeconds;
 }
 
-/** Of the source, as many pictures are taken as the film needs, so that none is left over or missing. */
+/**
+ * Returns the filter that changes the speed of the picture. It takes exactly as many pictures from the source as the
+ * film needs.
+ */
 export function getRateVideoFilter(rate: number | undefined): string {
   return retimeFilter(usableRate(rate));
 }

@@ -70,10 +70,10 @@ test('a download is transcribed while its picture is on the way, and the start o
   await rig.go();
   expect(await start).toMatchObject({ ok: true, early: true });
   expect(await rig.runs()).toEqual(['transcript']);
-  // Otherwise the project would show no progress.
+  // The job must name the project's video. Otherwise the project would show no progress.
   expect(states.findLast(({ job }) => job)?.job?.videoPath).toBe(videoPath);
 
-  // No video claims this run in time.
+  // No transcription takes over this run, so it is dropped after a while.
   const late = await controller.startEarly({ audioPath });
   controller.adoptEarly({ ticket: late!.ticket, videoPath });
   expect((await late!.done).ok).toBe(true);

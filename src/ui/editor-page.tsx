@@ -60,7 +60,7 @@ globalThis.qxDesktop ??= createPageBridge({
   pathForFile: async () => '',
 });
 
-// To try things from the console.
+// Lets developers use these objects in the browser's console.
 Object.assign(window, { editor, playhead, actions, makeJobs, pauses });
 
 createRoot(document.getElementById('root')!).render(

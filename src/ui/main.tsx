@@ -15,5 +15,5 @@ function draw() {
   );
 }
 
-// Not awaited: what is loaded meanwhile waits until this module has ended.
+// This isn't awaited, because modules that are loaded during the start wait until this one has ended.
 runStartUp().then(draw, draw);

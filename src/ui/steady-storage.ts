@@ -1,4 +1,5 @@
-// Where the engine refuses its local storage, even naming `localStorage` throws. The page then remembers for this run only.
+// Some browsers forbid local storage, and then even reading the name `localStorage` throws. The page gets a replacement
+// that lasts until it closes.
 try {
   localStorage.getItem('');
 } catch {

@@ -1,4 +1,4 @@
-// The whole way without a window: from a subtitle file to the plan that the film is rendered by.
+// Goes from a subtitle file to the plan from which the film is rendered, without a window.
 import { expect, test } from 'vitest';
 import { snapCutPoint } from '#editing/cuts/cut-commands.ts';
 import { lengthMeter } from '#editing/cuts/length-meter.ts';
@@ -55,7 +55,7 @@ const planner = createRenderPlanner({
   }),
 });
 
-/** What the film will show, cut by cut. */
+/** Returns the render plan of the clip, with the times of its cuts and the texts of its captions. */
 async function filmOf(project: Project) {
   const plan = await planner(buildPayload(project, 'clip')!);
   const cuts: [string, number, number][] = [];
@@ -85,7 +85,7 @@ test('a talk becomes a short, is edited, half undone, and the film holds what is
 
   let history: HistoryState = startHistory(projectFromSource(source, '', 'project', ''));
   const clip = () => clipOf(history.present);
-  /** One press of a button: one step back. */
+  /** Applies commands as one press of a button does, so that they are undone together. */
   const act = (...commands: EditCommand[]) => {
     const key = newId();
     for (const command of commands) history = pushHistory(history, command, key, 0);
@@ -103,7 +103,7 @@ test('a talk becomes a short, is edited, half undone, and the film holds what is
   expect(times(clip())).toEqual([['a', 1.85, 27.25]]);
   expect(clip().design.title?.line1).toBe('첫 질문에서 갈립니다');
 
-  // The first half of the work.
+  // These edits stay.
   const { at } = snapCutPoint(clip().segments[0]!, 16, words, sentences);
   act({ type: 'split-segment', clipId: 'clip', segmentId: 'a', atSourceSeconds: at, newSegmentId: 'b' });
   const cut = clip().segments[1]!;
@@ -125,7 +125,7 @@ test('a talk becomes a short, is edited, half undone, and the film holds what is
   act(...planPauseCuts('clip', cutSpans(clip()), bands, new Set(), newId, words).commands);
   const half = history.present;
 
-  // The second half, which is taken back.
+  // These edits are undone later.
   act({ type: 'move-segment', clipId: 'clip', segmentId: 'b', toIndex: 0 });
   act({ type: 'set-segment-speed', clipId: 'clip', segmentId: 'b', speed: 2 });
   act({ type: 'set-design', clipId: 'clip', design: { speed: 1.25 } });

@@ -9,7 +9,7 @@ export interface OfferedLanguages {
   ttsStyle?: true;
 }
 
-/** Only the consent check sets a reason. */
+/** A failed answer has a reason only when it comes from the consent check. */
 export type TranslateAnswer = OkAnswer<{ lines: TranslateLine[] }>;
 
 export interface TranslateRequests {

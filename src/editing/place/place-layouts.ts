@@ -47,7 +47,7 @@ const CLEARED = {
 
 /** A face's centre stays at least this share of the cell's width away from the cell's sides. */
 const CELL_SIDE_ROOM = 0.44;
-/** To keep that distance, a face may grow to at most this share of the cell's height. */
+/** Largest share of the cell's height that a face may fill. A larger face would come too close to the cell's sides. */
 const CELL_LARGEST_FACE = 0.6;
 
 /**

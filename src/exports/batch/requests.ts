@@ -74,7 +74,7 @@ interface ChangedFolder {
 }
 
 export interface BatchRequests {
-  /** The settled answer to a batch without clips is a rejection with a message for the user. */
+  /** Exports several clips. Rejects with a message for the user when there are none. */
   'qx:shorts:render-batch': (payload: BatchRequest) => BatchAnswer;
   /** Stops the batch after the current clip. */
   'qx:shorts:render-batch:stop': () => { ok: boolean };

@@ -45,7 +45,7 @@ export function xmlLeftOut(payload: RenderPayload, target: EditTarget): LeftOut[
     thumbnail: typeof payload.thumbnailAt === 'number' || payload.thumbnailImage,
     ending: payload.ending || payload.endingVideo,
     brand: payload.brandOverlay,
-    // Only a CapCut draft loses this, because only it contains the crop. Its export adds the line itself.
+    // Following a face is only lost in a CapCut draft, whose export adds this line itself.
     faceFollow: false,
   };
   return (Object.keys(LEFT_OUT_LINES) as LeftOut[]).filter((key) => has[key]);

@@ -24,7 +24,10 @@ export function blurPlane({ width, height }: Size): Size {
   return { width: halved(width), height: halved(height) };
 }
 
-/** In pixels of that copy. It depends on the shorter side, so that every source looks alike. */
+/**
+ * Returns the strength of the blur in pixels of the reduced copy. It depends on the shorter side, so that every source
+ * looks alike.
+ */
 export function blurSigma(amount: number, { width, height }: Size): number {
   return roundTo(roundTo((1 + 0.11 * amount) / 360, 6) * Math.min(width, height), 2);
 }

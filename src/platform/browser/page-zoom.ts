@@ -4,7 +4,10 @@ import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { RunningBrowser } from './browser.ts';
 import { evaluate, type Tab } from './page.ts';
 
-/** One of the few places that may change the browser's settings. It is a script's text, so nothing runs there. */
+/**
+ * One of the few addresses whose pages may change the browser's settings. It is the source text of a script, which the
+ * browser only displays.
+ */
 const SETTINGS_PAGE = 'chrome://password-manager/password_manager.js';
 
 /** How many milliseconds the window's page may take to adopt the browser's zoom. */
@@ -30,7 +33,7 @@ async function setDefaultZoom(browser: CDPSession, factor: number): Promise<void
 }
 
 interface PageZoomOptions {
-  /** Starts a browser without a window, in which nothing can be lost. */
+  /** Starts a browser without a window. If it crashes, nothing is lost. */
   startTrial(): Promise<RunningBrowser>;
   /** Zooms the window's tab. The browser then shows a message with the zoom over the page. */
   zoomTab(factor: number): Promise<void>;

@@ -247,7 +247,7 @@ export function createPage(options: PageOptions): OwnPage {
     await leave();
     hasBegun = true;
     loadsByCore += 1;
-    // In a visible window every document needs its own permission, which is given elsewhere.
+    // Allows one document to connect. A visible window gets this permission elsewhere, for each document.
     if (!isWindow) passes = 1;
     try {
       const loaded = new Promise<void>((loaded, failed) => void waiting.push({ loaded, failed }));

@@ -97,7 +97,8 @@ export function createUpdaterComponent({ shell, argv, stallMs = STALL_MS }: Comp
     try {
       writeFileSync(farewell, '');
     } catch {
-      // The error is ignored. Exchanging the versions needs no disk space and may still succeed.
+      // This file only helps to notice a failed update. On a full disk it can't be written, but the update may still
+      // succeed.
     }
     // The old version's folder will be removed. On Windows that fails while it is a program's working directory.
     const isDoomed = process.cwd() === resourcesDir || isPathInside(resourcesDir, process.cwd());

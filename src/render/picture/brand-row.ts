@@ -22,7 +22,7 @@ const TITLE_GAP = 8;
 /** A text this close to the name's position counts as aligned with it. */
 const SNAP = 2;
 
-/** Returns null when there is nothing to draw. The order of the keys determines that in the plan file. */
+/** Returns null when there is nothing to draw. The plan file stores the keys in this order. */
 export function drawnBrand(
   brand: RenderPayload['brandOverlay'],
   isMarkPathAllowed: (path: string) => boolean,

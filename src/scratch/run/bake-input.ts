@@ -71,7 +71,7 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
       mention: notes[index]?.mention,
       lead: notes[index]?.lead,
       priced: isPriceLine || (role && planned.card?.kind === 'price') || undefined,
-      // The sides of a comparison share one card, which shows with the second.
+      // Both sides of a comparison are on one card, which appears with the second side.
       carded: (planned.card ? planned.card.kind !== 'before' : index === 0 && hasTitleCard) || undefined,
       menuFrom: isPriceLine ? menuSceneOf(run, materials, index) : undefined,
       origin:

@@ -71,7 +71,7 @@ export interface CutCaption {
   endSeconds: SegmentSeconds;
   text: string;
   silent?: true;
-  /** Its times were set by the user. */
+  /** The user set this caption's times. */
   hand?: true;
   id?: string;
   cues?: StoredCue[];

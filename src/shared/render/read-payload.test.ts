@@ -88,7 +88,7 @@ test.each<[Field, [sent: unknown, read: unknown][]]>([
       ['red', undefined],
     ],
   ],
-  // Where a colour has to be drawn, one that doesn't exist is green.
+  // An unknown colour becomes green where something must be drawn.
   [
     'captionAnimationColor',
     [
@@ -177,7 +177,7 @@ test('cuts and lines keep their places, whatever stands between them', () => {
       captions: [{ sourceIndex: 1, startSeconds: 1, id: '7', text: '말', cues: ['말'] }],
     },
   ]);
-  // The editor sends a long clip with each edit, and most of its cuts are those of before.
+  // The editor sends the whole clip after each edit, so unchanged cuts must not be read again.
   expect(readPayload({ candidate: { segments } }).candidate?.segments?.[1]).toBe(candidate?.segments?.[1]);
 });
 

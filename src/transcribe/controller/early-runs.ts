@@ -5,7 +5,7 @@ import type { Route } from './route.ts';
 import type { DecidedStart, EarlyWay } from './start.ts';
 import { cleanTitle } from './start-rules.ts';
 
-/** A finished run is kept this long for the transcription that takes it over. */
+/** A transcription that ended before its video was downloaded is kept this long. */
 export const EARLY_TTL_MS = 20 * 60_000;
 
 interface EarlyRequest {

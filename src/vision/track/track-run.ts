@@ -46,7 +46,7 @@ interface Pass {
   number: 1 | 2;
   width: number;
   options: DetectOptions;
-  /** Its share of a cut's progress. */
+  /** The part of a cut's progress that this pass covers, from 0 to 1. */
   span: [from: number, to: number];
 }
 

@@ -87,7 +87,7 @@ export const PHOTO_TEMPLATES: readonly PhotoTemplate[] = [
       ],
       fonts: { big: 'Gowun Batang', small: 'Gowun Batang' },
       sizes: { big: 112, mid: 56, small: 42, micro: 32 },
-      // These heights are above the candles.
+      // Heights at which the text stays above the candles.
       anchors: { '9:16': { title: 0.39, card: 0.4 }, '16:9': { title: 0.38, card: 0.39 } },
       decor: { grain: 'paper-dark', frame: 'ivory', light: 'candle', vignette: 0.22 },
       feel: 'calm',

@@ -70,7 +70,7 @@ const SPELLINGS: [RegExp, string][] = [
   [/같[애에]/g, '같아'],
   [phrase`(?<=${FUTURE}\s*)꺼(?=[야임예지]|에요|니까)`, '거'],
   [/왜\s*이래요?/g, '이상해'],
-  // 「웅~ 하는 소리」, but not 「0~3초」
+  // Removes the ~ in 「웅~ 하는 소리」, but not in 「0~3초」.
   [/(?<=[가-힣])~+/g, ''],
   [/(?<![가-힣])[왜왤웰](?:\s*(?:이렇게|이리|이케)|케)/g, '너무'],
 ];
@@ -81,7 +81,7 @@ const rightSpelt = (text: string) =>
 export const plainOf = (text: string) =>
   withPlainAmounts(rightSpelt(text.toLowerCase().replaceAll('’', "'")));
 
-/** 「키워 줬어」 tells what was done. */
+/** In 「키워 줬어」 the verb says what was done, and isn't a request. */
 const DONE = words`[가-힣]+ 줬(?!으면|음)`;
 /** Targets are removed before the search, because their names may contain verbs: 말 안 하는 곳, 나오는 음악. */
 export const acts = (text: string) => has(without(plainOf(text), ANY_TARGET, COMPLAINT, DONE), ACTION);
@@ -111,7 +111,7 @@ const NOT_THAT = words`
   말고, 대신에?, 아니고, 아니라, (그대로|그냥|가만히?) (두고|놔두고|하고), 놔두고, 냅두고, 유지하고
   유지한 채로?
 `;
-/** 「자르고」, but not 「광고」 or 「그리고」 */
+/** The ending that joins two requests, as in 「자르고」, but not in 「광고」 or 「그리고」. */
 const AND = words`
   (?<!로|광|최|참|라|다|말|그리|가지)고(?=[\s,])
   (?<=자르|짜르|키우|줄이|올리|내리|없애|지우|낮추|높이|바꾸|돌리|[하주빼넣끄켜깔])고
@@ -131,7 +131,7 @@ const FAULT = words`
   작아, 작다, 커, 크다, 많아, 길어, 시끄러워?, 싫어, 싫다, 느려, 빨라, 들려, 안 보여, 거슬려, 가려
   (위|아래|밑)이?야, ([루답심편]|만 ?)해, 있어, 같아, 나와
 `;
-/** 「잘 들리게」 */
+/** The ending of a purpose, as in 「잘 들리게」. */
 const SO_THAT = words`[가-힣]시(게|도록), (들리|보이|가리|겹치|않|편하|쉽|좋|있|읽히|알아보|들어오)(게|도록)`;
 /** Endings of a statement that gives the reason for the wish after it. */
 const STATED = words`
@@ -163,7 +163,7 @@ const TOGETHER = words`
 const ALSO = words`^(그리고|또|글고|아 그리고), ^[가-힣]+( [가-힣]+)?(?<!속)도(?= ), ^(and|also|plus)`;
 /** An amount alone is no wish and belongs to the clause before it: 「확대해 줘, 1.5배로」. */
 export const isBareAmount = (text: string) => knowsAll(plainOf(text), SECONDS, TIMES, DEGREES);
-/** 「제목은 그대로」 */
+/** Matches a text that leaves its target unchanged, such as 「제목은 그대로」. */
 const LEFT_ALONE = phrase`^[\s,]*${ANY_TARGET}[은는]?\s*(그대로|놔둬|냅둬|유지)(\s*(둬|두|놔|해)\S*)?[\s,.]*$`;
 const NOT_NEEDED = words`필요 없\S*$`;
 const DISLIKED = words`싫[어다]$`;
@@ -255,7 +255,7 @@ export function splitSayClauses(request: string): SayClause[] {
   });
 }
 
-/** 「자막이 턱에 걸려 내려줘」: a verb form that leads to the wish, after a subject. */
+/** A verb form that gives the reason for a wish, such as 걸려 in 「자막이 턱에 걸려 내려줘」. */
 const SO = words`
   (?<=([가-힣][이가]|자막|제목|음악|글씨) .*[가-힣])(?<![영국본단])([려여워어아해]|[어나]가)(?=\s+(?!있|없|내(?![려리])|버리|주|줘|보(?!내)|놓|놔|두(?!배)|둬|가(?!운)|오(?!른)|지(?![우워])))
 `;
@@ -278,7 +278,7 @@ export function wishOf(clause: string): { why: string; wish: string } {
     const isStatement = (endsWith(why, anyOf(STATED, SO)) && !why.endsWith('찾아서')) || complains(why);
     return (
       isStatement &&
-      // 「음... 어... 빼줘」 has a target before the stop, and no statement.
+      // In 「음... 어... 빼줘」 the text before the last stop only names a target, so it is no reason.
       /\p{L}/u.test(without(why, ANY_TARGET)) &&
       (!acts(why) || /(?:게|도록)$/.test(why)) &&
       ((acts(wish) && !(/\d/.test(plainOf(wish)) && isBareAmount(wish))) ||

@@ -49,7 +49,7 @@ const COURTESY = words`
   급함, 급합니다, 요망, 플리즈, 가능(할|한|하|해|합)?
   please, pls, plz, kindly, thanks, thank, possible
 `;
-/** Verbs that only say that something is to change. */
+/** Verbs that only say that something should change. */
 const DO_IT = words`
   기능, 만들어, 만들, 바꿔, 바꾸, 바꿀, 변경, 수정, 조절, 조정, 설정, 적용, 처리, 진행, 맞춰, 고쳐, 해결, 편집
   시켜, 시키, 요청, 원[해합], 버전, 상태로, 낫겠, 나을 (것|거|듯), 나오게, 나오도록, 나왔으면, 나와, 나오
@@ -62,7 +62,7 @@ const ENGLISH_GRAMMAR = words`
   an, my, our, is, are, be, should, of, for, from, in, by, at, with
 `;
 
-/** How much, when it isn't said exactly. */
+/** Words for an inexact amount. */
 export const DEGREE = anyOf(A_LITTLE, A_LOT);
 export const IDLE = anyOf(
   THE_CLIP,

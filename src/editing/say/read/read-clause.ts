@@ -69,7 +69,10 @@ const DROWNED = words`
   ${MUSIC}[이가] ${VOICE}[을를]? (다 )?(덮|가[려리]|묻|먹|잡아먹)\S*
 `;
 
-/** Phrases that only specify the target or a comparison, and phrasings that the readers know by a plainer one. */
+/**
+ * Replaces phrases by simpler ones that the readers know. Those that only specify the target or a comparison are
+ * removed.
+ */
 const PLAINER: [RegExp, string][] = [
   [words`(맨 )?(위|상단)(에|쪽에?|의)? (있는|나오는|큰)? (제목|글씨|글자|문구)`, '제목'],
   [words`(아래|밑|하단)(에|쪽에?|의)? (있는|나오는)? (자막|글씨|글자)(?!.*(넣|놔|놓|배치|달아))`, '자막'],
@@ -108,7 +111,7 @@ function readPlain(plain: string): Reading[] {
 }
 
 const ASPECT = words`소리, 볼륨, 음량, 크기, 사이즈, 글씨, 글자, 위치`;
-/** 「자막 너무」, 「자막 얼굴 가려」 */
+/** Words that begin a complaint after its subject, as in 「자막 너무」 and 「자막 얼굴 가려」. */
 const FAULT_BEGINS = words`
   [보읽듣]기, 위, 아래, 밑, 너무, 넘, 좀, 왜, 눈에, 잘, 안, 거의, 하나도, 조금, 약간, 사라, 많, 심, 때문, 자꾸
   계속, 진짜, 얼굴, 길, 긴, 느, 빠르, 늦, 작, 커, 크, 큰, 큼, 시끄, 거슬, 싫, 겹, 가[려리]

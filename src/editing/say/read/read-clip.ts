@@ -47,10 +47,10 @@ const ENGLISH_EDGE = words`
   (start|beginning) and (the )?end, start, beginning, front, end, back, (both|each) \w+
 `;
 const AMOUNT_FIRST = phrase`(?<amount>[\d.]+초)\s+((off|from|at|of)\s+)+(the\s+)?(very\s+)?(?<edge>${ENGLISH_EDGE})`;
-/** What is seen in the part to cut doesn't matter when the amount is what the verb is about: 「앞에 손 흔드는 거 2초 빼줘」. */
+/** A description of the part to cut, which doesn't matter when an amount follows: 「앞에 손 흔드는 거 2초 빼줘」. */
 const SHOWN = phrase`(?<=${EDGE}(에|에서|쪽|부분)?)\s+[가-힣\s]{1,20}${SUCH}\s*(거|것|데|곳|부분|장면|모습|화면)?[을를에]?\s+`;
 const BEFORE_CUT = phrase`(한\s*|약\s*)?[\d.]+초\s*(정도|쯤|가량|만|를)?\s*((좀|다|싹)\s*)?${TRIM}`;
-/** Other phrasings of a trim, and the same with edge, amount and verb in this order. */
+/** Rewrites other phrasings of a trim, so that edge, amount and verb come in this order. */
 const PHRASINGS: [RegExp, string][] = [
   [/^(?:(?:딱|그냥|걍|일단|동?영상|한|약)\s+)+/, ''],
   [phrase`${SHOWN}(?=${BEFORE_CUT})`, ' '],

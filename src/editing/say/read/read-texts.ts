@@ -45,7 +45,7 @@ const NO_SIZE = words`
 const SIZE_WORDS = [LARGEST, SMALLEST, TOO_BIG, TOO_SMALL, BIGGER, SMALLER, HARD_TO_READ];
 
 export function readSizeChange(text: string): SaySizeChange | 'amount' | 'unknown' | null {
-  // 「최대한 올려줘」 is about the place.
+  // A text such as 「최대한 올려줘」 is about the position, not about the size.
   if (has(text, UTMOST) && !has(text.replace(UTMOST, ''), ...SIZE_WORDS, SIZE)) return null;
   const wish = without(text, TOO_BIG, TOO_SMALL);
   const least = has(wish, SMALLEST);

@@ -24,7 +24,7 @@ const WRITE = words`
 const CHANGE = phrase`\s*(좀\s*|다시\s*)?${WRITE}`;
 const REMOVE = phrase`(\s+좀|\s+다)?\s*${words`빼, 뺐, 지워, 지우, 지웠, 삭제, 없애, 없앴, 제거, 날려`}`;
 const AS = words`으로, (?<!그대)로, 이라고, 라고`;
-/** The new text ends here: 「봄날로 바꿔줘」, 「봄날로」. */
+/** Matches what follows the new title, as in 「봄날로 바꿔줘」 and 「봄날로」. */
 const AS_TITLE = phrase`${AS}(${CHANGE}|(?=[.!~\s]*$))`;
 /** Nouns that users add after words of the title, as in "the word X". */
 const CALLED = phrase`(이?라는\s*|\s+)(단어|말|글자|문구|부분)`;
@@ -41,9 +41,9 @@ export const TITLE_TEXT = anyOf(
 );
 
 const CONTENT = words`문구, 내용, 텍스트, 이름`;
-/** 「제목 좀 바꿔줄래? 봄날로」 */
+/** A request that comes before the new title, as in 「제목 좀 바꿔줄래? 봄날로」. */
 const ASKED_FIRST = phrase`((바꿔|고쳐|변경해|수정해)\s*(줘|주세요|줄래)|(바꾸|고치|변경하|수정하)고\s*싶\S*?)[?,]*\s+`;
-/** 「사과 대신 배로」, 「사과 빼고 배를 넣어줘」 */
+/** Words between the old and the new text, as in 「사과 대신 배로」 and 「사과 빼고 배를 넣어줘」. */
 const INSTEAD = words`대신에?, 말고, (빼|지우|없애)고`;
 const INSTEAD_END = words`으?로(?![가-힣]), [을를]?(?=\s+(넣|써|적))`;
 const FORMS = [
@@ -75,7 +75,7 @@ const PLACES = words`
   가로, 방향, 거꾸, 고정, 숨김, ^[\d.]+초[앞뒤]?
 `;
 const LANGUAGES = words`영어, 영문, 한글, 한국어, 일본어, 일어, 중국어, 문자, 반말, 존댓말`;
-/** 「더 재밌는 걸로」, 「짧은 문장으로」 */
+/** Words that describe the wanted title instead of stating it, as in 「더 재밌는 걸로」 and 「짧은 문장으로」. */
 const KINDS_OF_TEXT = words`
   걸, (?<![가-힣])(것|거|식), (다른|딴|이런|그런)(거|것|식), 뭘, 뭐, 무엇, (?<![가-힣])[새따별바], 느낌, 감성
   어그로, [컨콘]셉트?, 분위기, 말투, 타입, 수준, 정도, 형식, 형태, 모양, 버전, 위주, 이내, 이하, 표현, 단어

@@ -44,12 +44,12 @@ const POLITE = words`
 const OWN_TARGET = words`(the |any )?(background )?(captions?|subtitles?|music)`;
 const NO_NEED = phrase`\b(i )?(don'?t|do not) (need|want) (?=${OWN_TARGET}[.!\s]*$)`;
 
-/** 「좌우 바뀐 거 원래대로」 asks for no undo. */
+/** A picture that should no longer be mirrored or turned, as in 「좌우 바뀐 거 원래대로」. This isn't a request to undo. */
 const TURNED_BACK = words`(?<=(바뀐|뒤집힌|돌아간|누운) (거|것|걸|게)?)\s*원래대로( 돌려)?`;
 const DEAL_WITH = words`
   어떻게 (좀 )?해 ?(줘|주)\S*, (?<=(잡음|소음|소리) (좀 )?)어떻게 (좀 )?안 (되|돼|될)\S*
 `;
-/** 「더 밑으로 못 내려?」 */
+/** A question that is meant as a request, such as 「더 밑으로 못 내려?」. */
 const COULD_YOU_NOT = words`(?<![가-힣])못 (?=[가-힣]+ ?\?)`;
 const UNLIKED = words`(나오|보이|들리|있)는 (게|거|것)이? (싫|별로)\S*, 그만 (나오|들리)게\S*`;
 

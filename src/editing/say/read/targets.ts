@@ -22,7 +22,7 @@ const HUM = words`
   이제, 약간
 `;
 const MORE_HUMS = words`([\s,.~…·/]*((이?랑|하고|이?나)[\s,]*)?${HUM}){0,6}`;
-/** 「음… 어… 이런 소리」 */
+/** Filler sounds of a speaker, as in 「음… 어… 이런 소리」. */
 const HUMMING = words`
   (?<![가-힣])${HUM}${MORE_HUMS}[\s,.~…]*(자꾸 |계속 )?(하는|거리는|소리 [나내]는|같은|이런|이러는|하고 말하는|라고 하는) (소리|말 버릇|버릇|습관|말|추임새|군말|${SPOT})?
 `;

@@ -1,7 +1,10 @@
 // Makes patterns from lists of words, so that the vocabulary of typed requests can be read and changed word by word.
 
 const PART = /<(\d+)>/g;
-/** Conditions on the text around a word aren't part of its length, and `[여이]` is a single letter. */
+/**
+ * Returns the length of the text that an entry matches. Conditions on the surrounding text don't count, and `[여이]` is a
+ * single letter.
+ */
 const lengthOf = (entry: string) =>
   entry.replace(/\(\?<?[=!](?:[^()]|\([^()]*\))*\)/g, '').replace(/\[[^\]]+\]/g, '.').length;
 const plainGroups = (source: string) => source.replace(/(?<!\\)\((?!\?)/g, '(?:');
@@ -32,7 +35,7 @@ function anyEntry(list: string[]): RegExp {
   return new RegExp([...korean, ...(english ? [`(?<![a-z])(?:${english})(?![a-z])`] : [])].join('|'), 'gi');
 }
 
-/** Matches patterns one after the other, as they stand in the template. Here a space is a space. */
+/** Matches patterns in the order of the template. Unlike in `words`, a space matches only a space. */
 export const phrase = ({ raw }: TemplateStringsArray, ...parts: RegExp[]) =>
   new RegExp(String.raw({ raw: raw.map(plainGroups) }, ...parts.map(({ source }) => `(?:${source})`)), 'gi');
 
@@ -41,7 +44,7 @@ export const anyOf = (...patterns: RegExp[]) =>
   new RegExp(patterns.map(({ source }) => source).join('|'), 'gi');
 
 const FINALS = { ㄴ: 4, ㄹ: 8, ㅁ: 16, ㅆ: 20 };
-/** Closes the last syllable, which must be open: 키우 and ㄹ become 키울. */
+/** Adds a final consonant to the last syllable, which must have none: 키우 and ㄹ become 키울. */
 const closed = (text: string, final: keyof typeof FINALS) =>
   text.slice(0, -1) + String.fromCharCode(text.charCodeAt(text.length - 1) + FINALS[final]);
 
@@ -66,7 +69,7 @@ const endingIn = (final: keyof typeof FINALS) =>
   new RegExp(`[${OPEN.map((syllable) => closed(syllable, final)).join('')}]`);
 /** Matches any syllable that ends in ㅆ, as in 했다, 왔어 and 켰는데. */
 export const PAST = endingIn('ㅆ');
-/** As in 할 거야 and 키울게. */
+/** Matches any syllable that ends in ㄹ, as in 할 거야 and 키울게. */
 export const FUTURE = endingIn('ㄹ');
-/** As in 나온 장면 and 남은 데. */
+/** Matches any syllable that ends in ㄴ, as in 나온 장면 and 남은 데. */
 export const SUCH = endingIn('ㄴ');

@@ -85,7 +85,7 @@ export const SMALL = words`
   작은 (걸|거|것|글씨|글자|사이즈|크기|§)으?로
   smaller, small
 `;
-/** These say how much, and not of what. */
+/** Words for "as much as possible". They don't say what should change. */
 export const UTMOST = words`최대한, (할|키울) 수 있는 (만큼|한), 가능한 한`;
 export const LARGEST = anyOf(
   words`최대한 크게`,

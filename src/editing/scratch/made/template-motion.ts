@@ -93,7 +93,10 @@ function priceNameOf(label: string): string {
   return oneLine(words.replace(/정가|할인가|[→>~]/g, ' '));
 }
 
-/** A comparison shows when both of its sides are told, a title card in the opening. */
+/**
+ * Returns the scene in which the motion appears: for a comparison the one that completes it, and for a title card the
+ * first.
+ */
 function cardSceneOf({ scenes }: ScratchPlan, motion: string): number {
   const sides = ['before', 'after'].map((kind) => scenes.findIndex(({ card }) => card?.kind === kind));
   return motion === 'before-after' ? Math.max(0, ...sides) : 0;
@@ -200,7 +203,7 @@ const placeLayers = (plan: ScratchPlan, scenes: readonly ReelScene[], id: string
     const scene = scenes[at];
     if (!scene) return [];
     const span = spanOf(scene.start, scene.end);
-    // Where everything would be covered, the lowest place covers the least of a face.
+    // When every place would cover a face, the lowest one covers the least of it.
     const { cardY = CALM_Y } = scene;
     const y = clamp(cardY ?? CARD_Y.max, CARD_Y.min, CARD_Y.max) - PLACE_RISE;
     return [{ id: `${id}-${at + 1}`, kind: 'text', text, ...span, x: 0.5, y, ...PLACE_LOOK }];

@@ -59,8 +59,8 @@ export function imageReuse(
 }
 
 /**
- * Marks the scenes that get a picture of their own. A scene shares another's if it describes it in the same words.
- * Otherwise scenes only share when there are more than `room`, and `mustDraw` scenes never do.
+ * Marks the scenes that get their own picture. Scenes with the same description share one. Others share only when there
+ * are more than `room`, except for `mustDraw` scenes.
  */
 export function ownPictures(
   scenes: readonly ScratchScene[],

@@ -92,7 +92,7 @@ interface SpotOptions {
   crop?: Box;
   /** Fractions of the picture. */
   textBoxes?: readonly Box[];
-  /** Fractions of the picture. The card rather covers text than a face. */
+  /** Fractions of the picture. If the card must cover something, it covers text rather than a face. */
   faces?: readonly Box[];
 }
 

@@ -80,7 +80,8 @@ function mentionShots(cutter: Cutter, scene: PlacedScene): TimedShot[] | null {
   const at = round3(nearestOf(pauses, said, MENTION_REACH) ?? said);
   const rest = round3(seconds - at);
   if (at < CUT.min || rest < CUT.min || !lastsFor(scene, at)) return null;
-  // The opening comes before the scene that shows the whole picture itself. Later lines show a closer view of it.
+  // In the first scene the whole picture is shown, since its own scene comes later. Later scenes begin with a closer
+  // view.
   const from = index === 0 ? 0 : 1;
   return [
     ...ownShots(cutter, scene, at, index === 0),

@@ -5,11 +5,13 @@ import { round3, sumOf } from '../reel-plan.ts';
 
 /** Shares of the screen's height that a close view may show. */
 const HEIGHT = { min: 1 / 1.6, max: 1 / 1.25 } as const;
-/** Each channel may differ this much along a line without anything on it. */
+/** Largest difference in each colour channel between the pixels of an empty line. */
 const PLAIN = 10;
-/** Lines to the nearest row. Text needs fewer above and below it than rows do. */
+/**
+ * Empty lines above and below the shown rows. A close view needs at least `min`, and more than `max` make it no better.
+ */
 const ROOM = { min: 2, max: 12 } as const;
-/** An edge with this share of the best one's room is as good. */
+/** An edge whose free space reaches this share of the largest one counts as equally good. */
 const ALIKE = 0.75;
 
 /** Returns the colour of a line that has only one, or else null. */
@@ -20,7 +22,7 @@ function plainColour({ bitmap, width }: Bitmap, line: number): string | null {
   return [0, 1, 2].map((channel) => Math.round(bitmap[from + channel]! / PLAIN)).join();
 }
 
-/** Returns the lines that show something else than the screen's background. */
+/** Returns the lines that contain more than the screen's background. */
 function busyLines(screen: Bitmap): number[] {
   const colours = Array.from({ length: screen.height }, (_, line) => plainColour(screen, line));
   const counts = new Map<string, number>();
@@ -29,7 +31,7 @@ function busyLines(screen: Bitmap): number[] {
   return colours.flatMap((colour, line) => (colour && colour === ground ? [] : line));
 }
 
-/** Returns whole rows around the middle of what the screen shows, or undefined where nothing parts the rows. */
+/** Returns whole rows around the middle of the screen's content, or undefined when the rows can't be separated. */
 export function closeRows(screen: Bitmap): Box | undefined {
   const { height } = screen;
   const busy = busyLines(screen);

@@ -82,8 +82,8 @@ export function coverHandCaptions(
 }
 
 /**
- * Where a new line by the user fits around a moment of a cut; null when a line is there already or the gap is too
- * small.
+ * Returns the times for a new caption line around a moment of a cut, or null when a line is there already or the gap is
+ * too small.
  */
 export function freeCaptionSpan(
   segment: Segment,

@@ -82,12 +82,12 @@ function sharesOf<Home extends Range>(cue: SubtitleCue, homes: readonly Home[]) 
 
 const textOf = (lines: readonly { text: string }[]) => lines.map(({ text }) => text).join(' ');
 
-/** Seconds between the starts of a caption and of the same line in a file, at most. */
+/** A caption and a line of a file count as the same when their starts differ by at most this many seconds. */
 const SAME_START_SECONDS = 0.3;
 
 /**
- * Whether a file with times takes the place of the transcript: nobody has heard the words yet, and most captions stand
- * elsewhere than the file has its lines. `played` are the file's cues in played seconds.
+ * Returns whether a timed file replaces the transcript. That is so when no speech was recognised yet and most captions
+ * are at other times than the file's lines. `played` are the file's cues in played seconds.
  */
 export function replacesTranscript(
   { transcript, rows }: Pick<ShownClip, 'transcript' | 'rows'>,

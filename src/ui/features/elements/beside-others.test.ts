@@ -62,7 +62,7 @@ test('cards added faster than the stage measures them stay apart, also when they
   });
   let cards: Layer[] = [];
   for (const id of ['a', 'b', 'c']) cards.push(place(cardOf(id), cards, []));
-  // One more covers as little as it can.
+  // There is no free place for a fourth card, so it must cover the others as little as possible.
   const { y: last } = place(cardOf('d'), cards, []);
   for (const { y } of cards) expect(Math.abs(last - y)).toBeGreaterThan(size.h / 2);
   const face = { x: 0.3, y: 0.24, w: 0.4, h: 0.2 };

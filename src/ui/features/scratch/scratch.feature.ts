@@ -11,8 +11,8 @@ export const feature: Feature = {
     {
       id: 'scratch',
       order: 110,
-      // Available even without a server: the page explains what is off, and pictures of finished videos can still be
-      // replaced.
+      // This screen has no condition. Without a server it explains what is missing, and pictures of finished videos can
+      // still be replaced.
       pageClass: 'page-scratch',
       row: { name: '영상 없이 만들기', icon: ImagePlay, help: '주제, 링크, 문서, 사진으로 쇼츠를 만들어요' },
       view: async () => (await import('./views/scratch-page.tsx')).ScratchPage,

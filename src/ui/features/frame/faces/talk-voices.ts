@@ -63,7 +63,10 @@ async function findVoices(run: TalkRun, ranges: readonly Range[]): Promise<TalkV
   return { ...voices, speakers: own.speakers ?? around.speakers, wide };
 }
 
-/** Where the speaker is uncertain, both frames stay, and the note says so. */
+/**
+ * Plans which person is shown alone while speaking. Where the speaker is uncertain, both stay visible, and the note
+ * says so.
+ */
 export async function planTalk(run: TalkRun): Promise<{ commands: EditCommand[]; note: string }> {
   const { project, clip, peopleRows } = run;
   const bothFrames = (why: string) => ({
