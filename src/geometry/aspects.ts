@@ -4,7 +4,7 @@
  */
 
 import { positiveOr } from '#shared/numbers.ts';
-import { ASPECTS, type Aspect, isMemberOf, type Layout } from '#shared/project/project-types.ts';
+import { type Aspect, isMemberOf, type Layout } from '#shared/project/project-types.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
 import type { FramePart, Size } from '#shared/render/render-types.ts';
 import { squareRoomSide } from './backgrounds.ts';
@@ -40,10 +40,6 @@ export const FILL_LAYOUTS: readonly Layout[] = ['square-title', 'top-gradient', 
 /** The height of the video in the layout "bottom-info", as a share of the frame. */
 export const VIDEO_BAND_SHARE = 0.64;
 
-export function normalizeAspect(value: unknown): Aspect {
-  return isMemberOf(ASPECTS, value) ? value : '9:16';
-}
-
 export interface Geometry {
   aspect: Aspect;
   renderSize: Size;
@@ -52,17 +48,16 @@ export interface Geometry {
 
 /** Sizes for an aspect. A preview has its own frame size, but the subtitle grid is always the same. */
 export function geometryFor(
-  value: unknown,
+  aspect: Aspect = '9:16',
   { preview = false, full = false }: { preview?: boolean; full?: boolean } = {},
 ): Geometry {
-  const aspect = normalizeAspect(value);
   const table = ASPECT_GEOMETRY[aspect];
   const renderSize = preview ? table.preview : full ? fullRenderSize(aspect) : table.renderSize;
   return { aspect, renderSize: { ...renderSize }, playRes: { ...table.playRes } };
 }
 
-export function fullRenderSize(aspect: unknown): Size {
-  const { x, y } = ASPECT_GEOMETRY[normalizeAspect(aspect)].playRes;
+export function fullRenderSize(aspect: Aspect = '9:16'): Size {
+  const { x, y } = ASPECT_GEOMETRY[aspect].playRes;
   return { width: x, height: y };
 }
 
@@ -71,11 +66,11 @@ export function playResScale(playRes?: Partial<PlayRes>): number {
   return (playRes?.y || 1920) / 1920;
 }
 
-export function isPadLayout(layout: unknown): layout is Layout {
+export function isPadLayout(layout: string | undefined): layout is Layout {
   return isMemberOf(PAD_LAYOUTS, layout);
 }
 
-export function isFillLayout(layout: unknown): layout is Layout {
+export function isFillLayout(layout: string | undefined): layout is Layout {
   return isMemberOf(FILL_LAYOUTS, layout);
 }
 
@@ -84,7 +79,7 @@ export function isFillLayout(layout: unknown): layout is Layout {
  * would move them, so a cut can have it only when the clip does.
  */
 export function normalizeSegmentLayout(
-  planLayout: unknown,
+  planLayout: Layout | undefined,
   segmentLayout: Layout | null | undefined,
 ): { layout: Layout | null; warning: 'segment-layout-unavailable' | null } {
   if (segmentLayout === 'bottom-info' && planLayout !== 'bottom-info') {
@@ -108,7 +103,7 @@ export function getSquareTitleGeometry({ width, height }: Size, { room = false }
 const videoBandHeight = (height: number) => Math.round(height * VIDEO_BAND_SHARE);
 
 /** Width divided by height of the box that a layout fills with the source. */
-export function getFillTargetAspect(layout: unknown, renderSize?: Partial<Size>): number {
+export function getFillTargetAspect(layout: string | undefined, renderSize?: Partial<Size>): number {
   const width = renderSize?.width || 720;
   const height = renderSize?.height || 1280;
   if (layout === 'square-title') return 1;
@@ -136,7 +131,7 @@ export interface PadForeground {
 
 /** `margin` is how many pixels a video card removes from each side of the video. */
 export function getPadForegroundGeometry(
-  layout: unknown,
+  layout: string | undefined,
   renderSize: Size,
   framing: FramePart | null = null,
   margin = 0,
@@ -193,7 +188,7 @@ export interface PadVideoOptions extends RoomOption {
 
 /** The top and bottom of the video in a layout with a canvas. Text at this height lies over the video. */
 export function padVideoBand(
-  layout: unknown,
+  layout: string | undefined,
   playRes: PlayRes,
   { sourceAspectRatio, inset = 0, room = false, placed = null }: PadVideoOptions = {},
 ): { top: number; bottom: number } | null {
@@ -216,7 +211,7 @@ export function padVideoBand(
  * is unknown.
  */
 export function padVideoAcross(
-  layout: unknown,
+  layout: string | undefined,
   playRes: PlayRes,
   { sourceAspectRatio, inset = 0, room = false, placed = null }: PadVideoOptions = {},
 ): { left: number; right: number } | null {

@@ -3,10 +3,10 @@
  * square room: on frames wider than 9:16, a square video leaves as much room for text as on 9:16.
  */
 
-import { clamp, decimalText, finiteNumber, fixedText, roundTo } from '#shared/numbers.ts';
-import { MAX_BACKGROUND_DIM, type VideoCard } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import { decimalText, fixedText, roundTo } from '#shared/numbers.ts';
+import type { VideoCard } from '#shared/project/project-types.ts';
 import type { PlayRes, TitlePayload } from '#shared/render/caption-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { BackgroundImage, Size } from '#shared/render/render-types.ts';
 import { exifTurnSuffix } from './exif-turn.ts';
 
@@ -36,15 +36,18 @@ export interface CheckedBackground {
   warning: 'background-unavailable' | null;
 }
 
-export function normalizeBackgroundImage(value: unknown, checks: BackgroundChecks): CheckedBackground {
-  const { path, dim } = asRecord(value) ?? {};
-  if (typeof path !== 'string' || !path) return { backgroundImage: null, warning: null };
+export function checkBackground(
+  image: RenderPayload['backgroundImage'],
+  checks: BackgroundChecks,
+): CheckedBackground {
+  if (!image) return { backgroundImage: null, warning: null };
+  const { path, dim = 0 } = image;
   if (!checks.isAllowed(path)) return { backgroundImage: null, warning: 'background-unavailable' };
   const orientation = checks.readOrientation(path);
   return {
     backgroundImage: {
       path,
-      dim: clamp(finiteNumber(dim) ?? 0, 0, MAX_BACKGROUND_DIM),
+      dim,
       ...(orientation > 1 && { orientation }),
     },
     warning: null,

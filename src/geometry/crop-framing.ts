@@ -4,7 +4,6 @@
  */
 
 import { clamp, decimalText, fixedText, positiveOr } from '#shared/numbers.ts';
-import { normalizeSourceCrop } from '#shared/orientation.ts';
 import {
   type FaceSummary,
   MAX_VIDEO_ZOOM,
@@ -171,8 +170,7 @@ export function sourceWindowRect(
  * The filter that removes black bars, followed by a comma. Empty without a valid crop. Sizes stay even, as 4:2:0 video
  * requires.
  */
-export function sourceCropFilter(crop: unknown): string {
-  const box = normalizeSourceCrop(crop);
+export function sourceCropFilter(box: SourceCrop | undefined): string {
   if (!box) return '';
   const even = (side: string, part: number) => `2*round(${side}*${decimalText(part)}/2)`;
   const size = [box.w >= 1 ? 'iw' : even('iw', box.w), box.h >= 1 ? 'ih' : even('ih', box.h)];
@@ -181,8 +179,7 @@ export function sourceCropFilter(crop: unknown): string {
 }
 
 /** The same crop in pixels, rounded as ffmpeg does it. */
-export function sourceCropRect(crop: unknown, width: number, height: number): Box {
-  const box = normalizeSourceCrop(crop);
+export function sourceCropRect(box: SourceCrop | null | undefined, width: number, height: number): Box {
   if (!box) return { x: 0, y: 0, w: width, h: height };
   const even = (value: number) => 2 * Math.round(value / 2);
   const w = box.w >= 1 ? width : even(width * box.w);
@@ -198,9 +195,8 @@ export function sourceCropRect(crop: unknown, width: number, height: number): Bo
 /** Width divided by height of the source without its black bars. */
 export function croppedAspect<Aspect extends number | null | undefined>(
   aspect: Aspect,
-  crop: unknown,
+  box: SourceCrop | null | undefined,
 ): Aspect | number {
-  const box = normalizeSourceCrop(crop);
   return box && aspect && aspect > 0 ? (aspect * box.w) / box.h : aspect;
 }
 
@@ -209,15 +205,19 @@ function croppedPlace(box: SourceCrop, cx: number, cy: number, h: number): [numb
 }
 
 /** Converts the place of a face from the whole source to the cropped one. */
-export function croppedFace<Face extends FaceSummary | null | undefined>(face: Face, crop: unknown): Face {
-  const box = normalizeSourceCrop(crop);
+export function croppedFace<Face extends FaceSummary | null | undefined>(
+  face: Face,
+  box: SourceCrop | null | undefined,
+): Face {
   if (!box || !face) return face;
   const [cx, cy, h] = croppedPlace(box, face.cx, face.cy, face.h);
   return { ...face, cx, cy, h, aspect: croppedAspect(face.aspect, box) };
 }
 
-export function croppedTrack<Rows extends number[][] | undefined>(rows: Rows, crop: unknown): Rows {
-  const box = normalizeSourceCrop(crop);
+export function croppedTrack<Rows extends number[][] | undefined>(
+  rows: Rows,
+  box: SourceCrop | null | undefined,
+): Rows {
   if (!box || !rows) return rows;
   return rows.map((row) => {
     const [time, cx, cy, h, ...rest] = row;

@@ -5,13 +5,13 @@ import {
   buildBlurBackgroundBase,
   buildDualFrameChain,
   buildSourceCropFilter,
+  checkBackground,
   croppedFace,
   framedFill,
   geometryFor,
   getFillTargetAspect,
   getPadForegroundGeometry,
   getSquareTitleGeometry,
-  normalizeBackgroundImage,
   normalizeSegmentLayout,
   padVideoAcross,
   padVideoBand,
@@ -32,7 +32,7 @@ const portrait = { width: 1080, height: 1920 };
 const bars = { x: 0, y: 0.125, w: 1, h: 0.75 };
 
 test('sizes of an aspect: a preview wins over full quality, the subtitle grid never changes', () => {
-  expect(geometryFor('2:3', { full: true })).toEqual({
+  expect(geometryFor(undefined, { full: true })).toEqual({
     aspect: '9:16',
     renderSize: portrait,
     playRes: { x: 1080, y: 1920 },
@@ -149,12 +149,12 @@ test('a crop that moves has its commas escaped, one that changes its size a canv
 test('black bars come off in even pixels', () => {
   expect(sourceCropFilter(bars)).toBe('crop=iw:2*round(ih*0.75/2):0:2*round(ih*0.125/2),');
   expect(sourceCropRect(bars, 1920, 1080)).toEqual({ x: 0, y: 136, w: 1920, h: 810 });
-  expect(sourceCropFilter({ x: 0, y: 0, w: 1, h: 1 })).toBe('');
+  expect(sourceCropFilter(undefined)).toBe('');
 });
 
 test('a stored face is seen without bars, then turned, then mirrored', () => {
   const face = { cx: 0.2, cy: 0.4, h: 0.2, aspect: 16 / 9, look: 0.5 };
-  const shown = { crop: bars, rotate: 90, mirror: true };
+  const shown = { crop: bars, rotate: 90, mirror: true } as const;
   expect(shownFace(face, shown)).toEqual({
     cx: expect.closeTo(0.366666666667, 11),
     cy: 0.2,
@@ -200,17 +200,17 @@ test('what lies behind the video', () => {
   );
   expect(buildBlurBackgroundBase(source, { width: 270, height: 480 })).not.toContain('bilinear');
 
-  const picture = { path: '/배경.jpg', dim: 0.95 };
+  const picture = { path: '/배경.jpg', dim: 0.8 };
   const checks = { isAllowed: () => true, readOrientation: () => 6 };
-  const { backgroundImage } = normalizeBackgroundImage(picture, checks);
+  const { backgroundImage } = checkBackground(picture, checks);
   expect(backgroundImage).toEqual({ path: '/배경.jpg', dim: 0.8, orientation: 6 });
   expect(buildBackgroundImageBase(backgroundImage!, portrait, (path) => path)).toBe(
     "movie='/배경.jpg',trim=end_frame=1,settb=AVTB,transpose=1,scale=1080:1920:force_original_aspect_ratio=increase,crop=1080:1920," +
       'scale=out_color_matrix=bt601:out_range=tv,format=yuv420p,eq=brightness=-0.80[bg]',
   );
   const none = { ...checks, isAllowed: () => false };
-  expect(normalizeBackgroundImage(picture, none).warning).toBe('background-unavailable');
-  expect(normalizeBackgroundImage({}, none).warning).toBe(null);
+  expect(checkBackground(picture, none).warning).toBe('background-unavailable');
+  expect(checkBackground(undefined, none).warning).toBe(null);
 });
 
 test.each([

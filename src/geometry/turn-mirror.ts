@@ -5,12 +5,13 @@
  */
 
 import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
-import { normalizeRotate, normalizeSourceCrop } from '#shared/orientation.ts';
+import { normalizeRotate } from '#shared/orientation.ts';
 import {
   type DualFrame,
   type FaceSummary,
   MAX_DUAL_SPLIT,
   MIN_DUAL_SPLIT,
+  type Rotation,
   type SourceCrop,
   type FramePart as StillFraming,
 } from '#shared/project/project-types.ts';
@@ -37,22 +38,23 @@ const tidy = (value: number) => roundTo(value, 12);
 
 const TURN_FILTERS = { 0: '', 90: 'transpose=1,', 180: 'hflip,vflip,', 270: 'transpose=2,' } as const;
 
-export function rotateFilter(rotate: unknown): string {
+/** Other angles than quarter turns count as none. */
+export function rotateFilter(rotate?: number): string {
   return TURN_FILTERS[normalizeRotate(rotate)];
 }
 
 /** The filter that mirrors the picture. Text and layers are never mirrored. */
-export function mirrorFilter(on: unknown): string {
-  return on === true ? 'hflip,' : '';
+export function mirrorFilter(on: boolean | undefined): string {
+  return on ? 'hflip,' : '';
 }
 
 const isQuarterTurn = (turn: number) => turn === 90 || turn === 270;
 
 export function rotatedAspect<Aspect extends number | null | undefined>(
   aspect: Aspect,
-  rotate: unknown,
+  rotate: Rotation = 0,
 ): Aspect | number {
-  return isQuarterTurn(normalizeRotate(rotate)) && aspect && aspect > 0 ? 1 / aspect : aspect;
+  return isQuarterTurn(rotate) && aspect && aspect > 0 ? 1 / aspect : aspect;
 }
 
 function turnedPoint(turn: 90 | 180 | 270, x: number, y: number): [x: number, y: number] {
@@ -60,8 +62,10 @@ function turnedPoint(turn: 90 | 180 | 270, x: number, y: number): [x: number, y:
   return turn === 180 ? [tidy(1 - x), tidy(1 - y)] : [y, tidy(1 - x)];
 }
 
-export function rotatedFace<Face extends FaceSummary | null | undefined>(face: Face, rotate: unknown): Face {
-  const turn = normalizeRotate(rotate);
+export function rotatedFace<Face extends FaceSummary | null | undefined>(
+  face: Face,
+  turn: Rotation = 0,
+): Face {
   if (turn === 0 || !face) return face;
   const { look, ...rest } = face;
   const [cx, cy] = turnedPoint(turn, face.cx, face.cy);
@@ -76,10 +80,9 @@ export function rotatedFace<Face extends FaceSummary | null | undefined>(face: F
 /** `aspect` is that of the picture before the rotation, since track rows don't contain it. */
 export function rotatedTrack<Rows extends number[][] | undefined>(
   rows: Rows,
-  rotate: unknown,
+  turn: Rotation = 0,
   aspect?: number,
 ): Rows {
-  const turn = normalizeRotate(rotate);
   if (turn === 0 || !rows) return rows;
   const ratio = positiveOr(aspect, DEFAULT_SOURCE_ASPECT);
   return rows.map((row) => {
@@ -89,7 +92,7 @@ export function rotatedTrack<Rows extends number[][] | undefined>(
   }) as Rows;
 }
 
-export function rotatedBox<Shape extends Box | null | undefined>(box: Shape, rotate: unknown): Shape {
+export function rotatedBox<Shape extends Box | null | undefined>(box: Shape, rotate?: number): Shape {
   const turn = normalizeRotate(rotate);
   if (turn === 0 || !box) return box;
   const { x, y, w, h } = box;
@@ -115,9 +118,9 @@ export function mirroredSourceCrop<Shape extends SourceCrop | null | undefined>(
 }
 
 export interface ShownOptions {
-  crop?: unknown;
-  rotate?: unknown;
-  mirror?: unknown;
+  crop?: SourceCrop | null;
+  rotate?: Rotation;
+  mirror?: boolean;
 }
 
 /** Converts a stored face to the visible picture. */
@@ -126,7 +129,7 @@ export function shownFace<Face extends FaceSummary | null | undefined>(
   { crop, rotate, mirror }: ShownOptions,
 ): Face {
   const turned = rotatedFace(croppedFace(face, crop), rotate);
-  return mirror === true ? mirroredFace(turned) : turned;
+  return mirror ? mirroredFace(turned) : turned;
 }
 
 /** `aspect` is that of the stored source. */
@@ -136,7 +139,7 @@ export function shownTrack<Rows extends number[][] | undefined>(
 ): Rows {
   const before = croppedAspect(positiveOr(aspect, DEFAULT_SOURCE_ASPECT), crop);
   const turned = rotatedTrack(croppedTrack(rows, crop), rotate, before);
-  return mirror === true ? mirroredTrack(turned) : turned;
+  return mirror ? mirroredTrack(turned) : turned;
 }
 
 /**
@@ -145,14 +148,14 @@ export function shownTrack<Rows extends number[][] | undefined>(
  */
 export function trackAspectFallback(
   aspects: readonly (number | null | undefined)[],
-  crop: unknown,
-  rotate: unknown = 0,
+  crop: SourceCrop | null | undefined,
+  rotate: Rotation = 0,
   sourceAspect?: number | null,
 ): number | undefined {
-  const turned = normalizeRotate(rotate) !== 0;
+  const turned = rotate !== 0;
   const usable = (aspect: number | null | undefined): aspect is number =>
     typeof aspect === 'number' && aspect > 0 && aspect <= 10;
-  if (!turned && !normalizeSourceCrop(crop)) return undefined;
+  if (!turned && !crop) return undefined;
   const real = turned && usable(sourceAspect) ? sourceAspect : undefined;
   const stored = aspects.find(usable) ?? real ?? DEFAULT_SOURCE_ASPECT;
   return rotatedAspect(croppedAspect(stored, crop), rotate);

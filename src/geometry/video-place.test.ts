@@ -10,7 +10,7 @@ test('a placement rests while something else decides where the video stands', ()
     [{ faceFollow: 'track', videoCard: { round: true } }, 'face'],
     [{ faceFollow: 'off', videoCard: { border: 'auto' } }, 'card'],
     [{ videoCard: { titleRoom: true } }, null],
-    [{ videoPlace: { x: 0.5 } }, 'none'],
+    [{ videoPlace: undefined }, 'none'],
   ];
   for (const [choices, rest] of cases) expect(placeRest({ videoPlace: place, ...choices })).toBe(rest);
 });

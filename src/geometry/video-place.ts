@@ -4,8 +4,8 @@
  */
 
 import { clamp, positiveOr } from '#shared/numbers.ts';
-import { cleanVideoPlace } from '#shared/orientation.ts';
 import {
+  type DualFrame,
   MAX_PLACE_SIZE,
   MIN_PLACE_SIZE,
   type VideoCard,
@@ -25,14 +25,12 @@ import {
   VIDEO_BAND_SHARE,
 } from './render-geometry.ts';
 
-export { cleanVideoPlace };
-
 /** Why the user's placement isn't used, so that the video stays in the layout's own box. */
 export type PlaceRest = 'none' | 'dual' | 'face' | 'card';
 
 interface PlaceChoices {
-  videoPlace?: unknown;
-  dualFrame?: unknown;
+  videoPlace?: VideoPlace;
+  dualFrame?: DualFrame | null;
   /** The mode of following faces, or whether the drawn cut follows one. */
   faceFollow?: unknown;
   videoCard?: VideoCard | null;
@@ -44,7 +42,7 @@ function cardDraws(card: VideoCard | null | undefined): boolean {
 }
 
 export function placeRest({ videoPlace, dualFrame, faceFollow, videoCard }: PlaceChoices): PlaceRest | null {
-  if (!cleanVideoPlace(videoPlace)) return 'none';
+  if (!videoPlace) return 'none';
   if (dualFrame) return 'dual';
   if (faceFollow && faceFollow !== 'off') return 'face';
   return cardDraws(videoCard) ? 'card' : null;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Layer } from '#shared/project/project-types.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import type { RenderPayload, SegmentAngle } from '#shared/render/render-payload.ts';
 import { createRenderPlanner, type RenderPlanOptions, type RenderPlanServices } from './render-plan.ts';
 import { PLAIN_PLAN } from './testing/plain-services.ts';
@@ -83,7 +84,7 @@ test.each([
   [{ aspect: '16:9', renderQuality: 'hd' }, { width: 720, height: 1280 }, 1280, 720],
   [{ aspect: '2:1' }, undefined, 1080, 1920],
 ])('%j asked for as %j is rendered at %i × %i', async (look, renderSize, width, height) => {
-  const { renderSize: size } = await plan(payload(look as RenderPayload), { renderSize });
+  const { renderSize: size } = await plan(payload(readPayload(look)), { renderSize });
   expect(size).toEqual({ width, height });
 });
 

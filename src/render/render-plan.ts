@@ -7,14 +7,14 @@ import type { CaptionFontOverride } from '#captions/caption-font-override.ts';
 import { buildRenderCandidate, getSegmentsDuration } from '#captions/segment-captions.ts';
 import {
   type BackgroundChecks,
+  checkBackground,
   croppedAspect,
   geometryFor,
-  normalizeBackgroundImage,
   normalizeSegmentLayout,
   rotatedAspect,
   squareRoomOn,
 } from '#geometry/render-geometry.ts';
-import { normalizeLayers } from '#layers/model/layer-model.ts';
+import { drawableLayers } from '#layers/model/layer-model.ts';
 import { remapLayerTimes } from '#layers/model/layer-times.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { CanDrawLayerFile } from '#media/layer-files.ts';
@@ -112,8 +112,8 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
 
     const brandOverlay = drawnBrand(payload.brandOverlay, services.isBrandMarkPathAllowed);
     const narration = await checkNarration(payload.narration, services.narration);
-    const background = normalizeBackgroundImage(payload.backgroundImage, services.backgrounds);
-    const drawable = await drawableLayers(payload.layers, services);
+    const background = checkBackground(payload.backgroundImage, services.backgrounds);
+    const drawable = await readableLayers(payload.layers, services);
 
     const { precisionWords: words = [] } = payload;
     const unique = dedupeRenderSegments(requestedSegments);
@@ -205,8 +205,11 @@ async function checkNarration(
 }
 
 /** Leaves out layers whose files are missing or damaged. */
-async function drawableLayers(value: unknown, { isAllowedLayerPath, canDrawLayerFile }: RenderPlanServices) {
-  const { layers, warnings } = normalizeLayers(value, { isAllowed: isAllowedLayerPath });
+async function readableLayers(
+  sent: RenderPayload['layers'],
+  { isAllowedLayerPath, canDrawLayerFile }: RenderPlanServices,
+) {
+  const { layers, warnings } = drawableLayers(sent, { isAllowed: isAllowedLayerPath });
   const readable = await Promise.all(layers.map((layer) => !('path' in layer) || canDrawLayerFile(layer)));
   if (readable.every(Boolean)) return { layers, warnings };
   return {

@@ -10,6 +10,7 @@ import {
   type FaceSummary,
   MAX_VIDEO_ZOOM,
   MIN_SEGMENT_SECONDS,
+  type Rotation,
   type SourceCrop,
 } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -31,7 +32,7 @@ export interface PlaceFindings {
   /** When absent, the crop stays as it is. */
   crop?: SourceCrop | null;
   product?: Partial<LayoutResult>;
-  rotate?: number;
+  rotate?: Rotation;
   /** True when the clip is mirrored. */
   mirror?: boolean;
 }

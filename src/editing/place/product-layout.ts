@@ -4,7 +4,14 @@ import { rotatedAspect, rotatedBox, shownFace } from '#geometry/turn-mirror.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { alignFor, dualFrameFor, segmentMirrored } from '#shared/orientation.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
-import type { Clip, Design, FaceSummary, FramePart, SourceCrop } from '#shared/project/project-types.ts';
+import type {
+  Clip,
+  Design,
+  FaceSummary,
+  FramePart,
+  Rotation,
+  SourceCrop,
+} from '#shared/project/project-types.ts';
 import type { FaceFraming, Size } from '#shared/render/render-types.ts';
 import type { ProductBox, Span } from '#vision/finders/requests.ts';
 import { alignPercent } from '#vision/framing/face-framing.ts';
@@ -45,7 +52,7 @@ interface ProductFindings {
   sourceAspect: number;
   crop?: SourceCrop | null;
   size: Size;
-  rotate?: number;
+  rotate?: Rotation;
   /** True when the clip is mirrored. */
   mirror?: boolean;
 }

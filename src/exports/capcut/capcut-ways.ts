@@ -14,7 +14,7 @@ import { sourceFileStats } from '#media/source-path.ts';
 import { computeFaceFramings } from '#render/cuts/cut-framing.ts';
 import type { RenderShortPayloadToFile } from '#render/encode/render-file.ts';
 import { FINAL_RENDER_SIZE } from '#shared/limits.ts';
-import { alignXFor, normalizeSourceCrop } from '#shared/orientation.ts';
+import { alignXFor } from '#shared/orientation.ts';
 import { asRecord } from '#shared/record.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -57,7 +57,7 @@ function cropOf(payload: RenderPayload, size: Size) {
   // The film is cropped after its black bars were removed and the picture was mirrored. The draft uses the original
   // picture, so the crop is converted.
   const { width, height } = turnedSize(size, rotate);
-  const { x, y, w, h } = sourceCropRect(rotatedBox(normalizeSourceCrop(sourceCrop), rotate), width, height);
+  const { x, y, w, h } = sourceCropRect(rotatedBox(sourceCrop, rotate), width, height);
   const alignX = alignXFor(videoAlignX, mirror === true, false);
   const framing = pickFillFraming({ videoZoom, videoAlignX: alignX, videoAlignY });
   const crop = cropBoxFromFill(fillTo(CANVAS.width, CANVAS.height, framing), { width: w, height: h });

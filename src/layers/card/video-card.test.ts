@@ -2,17 +2,19 @@ import { expect, test } from 'vitest';
 import { createVideoFilters } from '#render/picture/video-filter.ts';
 import { ffmpeg } from '#render/testing/flash-and-beep.ts';
 import { PLAIN_FILTERS } from '#render/testing/plain-services.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import type { VideoFilterOptions } from '#shared/render/render-types.ts';
-import { normalizeVideoCard, videoCardGeometry } from './video-card.ts';
+import { drawnCard, videoCardGeometry } from './video-card.ts';
 
+const cardOf = (videoCard: unknown) => drawnCard(readPayload({ videoCard }).videoCard);
 const { buildVideoFilter } = createVideoFilters(PLAIN_FILTERS);
 
 test('a card is what draws something, and a border or a frame wins over the soft edge', () => {
   for (const off of [{ round: false }, { titleRoom: true }, { border: 'red' }, [], null])
-    expect(normalizeVideoCard(off)).toBeNull();
-  expect(normalizeVideoCard({ soft: true, border: '#abc' })).toEqual({ round: false, border: '#abc' });
-  expect(normalizeVideoCard({ soft: true })).toEqual({ round: false, border: null, soft: true });
-  const phone = normalizeVideoCard({ frame: 'phone', soft: true, border: '0x1f5b6a' })!;
+    expect(cardOf(off)).toBeNull();
+  expect(cardOf({ soft: true, border: '#abc' })).toEqual({ round: false, border: '#abc' });
+  expect(cardOf({ soft: true })).toEqual({ round: false, border: null, soft: true });
+  const phone = cardOf({ frame: 'phone', soft: true, border: '0x1f5b6a' })!;
   expect(videoCardGeometry({ width: 1920, height: 1080 }, phone)).toEqual({
     margin: 62,
     radius: 65,

@@ -2,9 +2,8 @@
 
 import { assColorHex, colorChannels, styleColor } from '#ass/ass-colour.ts';
 import { clamp } from '#shared/numbers.ts';
-import { CARD_FRAMES, isMemberOf, type Layout } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
-import type { Size } from '#shared/render/render-types.ts';
+import { type CARD_FRAMES, isMemberOf, type Layout, type VideoCard } from '#shared/project/project-types.ts';
+import type { Size, VideoFilterOptions } from '#shared/render/render-types.ts';
 
 type CardFrame = (typeof CARD_FRAMES)[number];
 export type Rgb = readonly [red: number, green: number, blue: number];
@@ -48,33 +47,30 @@ export interface VideoCardGeometry {
 }
 
 /** Converts a palette name or a hex colour, with `#`, `0x` or no prefix. */
-export function colorRgb(value: unknown): Rgb | null {
-  if (typeof value !== 'string') return null;
+export function colorRgb(value: string | null): Rgb | null {
+  if (!value) return null;
   const hex = assColorHex(styleColor(value.replace(/^\s*0x/i, '#')));
   if (!hex) return null;
   const [red, green, blue] = colorChannels(hex).map((share) => Math.round(share * 255));
   return [red!, green!, blue!];
 }
 
-export function normalizeVideoCard(value: unknown): DrawnCard | null {
-  const card = asRecord(value);
+/** Null for a card that draws nothing. One may only make room above the title. */
+export function drawnCard(card: VideoCard | undefined): DrawnCard | null {
   if (!card) return null;
-  const round = card.round === true;
-  const border = card.border === 'auto' || colorRgb(card.border) ? String(card.border) : null;
-  if (isMemberOf(CARD_FRAMES, card.frame)) return { round, border, frame: card.frame };
-  if (card.soft === true && !border) return { round, border, soft: true };
-  return round || border ? { round, border } : null;
+  const { round = false, border = null, frame, soft } = card;
+  if (frame) return { round, border, frame };
+  return round || border || soft ? { round, border, ...(soft && { soft }) } : null;
 }
 
-export function videoCardApplies(layout: unknown, { dualFrame }: { dualFrame?: unknown }): boolean {
+type CardChoices = Pick<VideoFilterOptions, 'videoCard' | 'dualFrame'>;
+
+export function videoCardApplies(layout: string | undefined, { dualFrame }: CardChoices): boolean {
   return !dualFrame && isMemberOf(CARD_LAYOUTS, layout);
 }
 
-export function videoCardFor(
-  layout: unknown,
-  options: { videoCard?: unknown; dualFrame?: unknown },
-): DrawnCard | null {
-  return videoCardApplies(layout, options) ? normalizeVideoCard(options.videoCard) : null;
+export function videoCardFor(layout: string | undefined, options: CardChoices): DrawnCard | null {
+  return videoCardApplies(layout, options) ? drawnCard(options.videoCard) : null;
 }
 
 /** Returns measures in pixels of the given size. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { TextLayer } from '#shared/project/project-types.ts';
-import { normalizeLayers } from '../model/layer-model.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
+import { drawableLayers } from '../model/layer-model.ts';
 import { buildLayerEvents } from './layer-events.ts';
 import { textLayerRect } from './text-layer.ts';
 
@@ -9,7 +10,9 @@ const place = { from: 1, to: 3, x: 0.1, y: 0.2 };
 const text = { kind: 'text', text: '안녕', color: 'white' };
 
 function build(...sent: object[]) {
-  const { layers } = normalizeLayers(sent.map((layer) => ({ ...place, ...layer })));
+  const { layers } = drawableLayers(
+    readPayload({ layers: sent.map((layer) => ({ ...place, ...layer })) }).layers,
+  );
   const built = buildLayerEvents({ layers, playRes, resolveFontFamily: (preset = 'Captions') => preset });
   return { ...built, texts: built.assEvents.map((event) => event.slice(event.indexOf('{'))) };
 }

@@ -9,8 +9,9 @@ import { createLayerFileCheck } from '#media/layer-files.ts';
 import { prepareLayerVideos } from '#render/picture/layer-videos.ts';
 import { BLEND_CHAINS, type BlendMode } from '#shared/project/layers/blend-modes.ts';
 import { IMAGE_LAYER_ANIMS, type ImageLayer, type Layer } from '#shared/project/project-types.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import { imageMotionAt } from '../model/image-motion.ts';
-import { normalizeLayers } from '../model/layer-model.ts';
+import { drawableLayers } from '../model/layer-model.ts';
 import { layersAtMoment } from '../model/layers-at-moment.ts';
 import { blendAssFiles } from './blend-files.ts';
 import { buildLayerEvents } from './layer-events.ts';
@@ -49,10 +50,9 @@ const video = file(
 );
 
 const layersOf = (...sent: object[]) =>
-  normalizeLayers(
-    sent.map((layer) => ({ from: 0, to: 9, ...layer })),
-    { isAllowed: () => true },
-  ).layers;
+  drawableLayers(readPayload({ layers: sent.map((layer) => ({ from: 0, to: 9, ...layer })) }).layers, {
+    isAllowed: () => true,
+  }).layers;
 
 /** Returns the frames of a test video with the layers drawn on it, as RGB. */
 async function draw(layers: Layer[], seconds: number, source = 'color=black:'): Promise<Buffer[]> {

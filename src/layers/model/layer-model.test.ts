@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
 import type { Layer } from '#shared/project/project-types.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import { getBlurGeometry } from './blur-geometry.ts';
-import { normalizeLayers } from './layer-model.ts';
+import { drawableLayers } from './layer-model.ts';
 import { remapLayerTimes } from './layer-times.ts';
 import { frameAssExtras, layersAtMoment } from './layers-at-moment.ts';
 
 const span = { from: 1, to: 2, x: 0, y: 0 };
-const clean = (...layers: unknown[]) => normalizeLayers(layers, { isAllowed: (path) => path === '/ok' });
+const clean = (...layers: unknown[]) =>
+  drawableLayers(readPayload({ layers }).layers, { isAllowed: (path) => path === '/ok' });
 
 test.each<[object, object]>([
   [
@@ -80,7 +82,9 @@ test('what can not be drawn is dropped, and only files and the limit are told of
     layers: [],
     warnings: ['layer-unavailable'],
   });
-  expect(normalizeLayers([{ ...span, kind: 'image', path: '/ok' }]).layers).toEqual([]);
+  expect(
+    drawableLayers(readPayload({ layers: [{ ...span, kind: 'image', path: '/ok' }] }).layers).layers,
+  ).toEqual([]);
   const twenty = Array(20).fill(mosaic);
   expect(clean(...twenty).warnings).toEqual([]);
   expect(clean(...twenty, mosaic)).toMatchObject({ layers: { length: 20 }, warnings: ['layer-limit'] });

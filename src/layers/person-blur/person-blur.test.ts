@@ -6,6 +6,7 @@ import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { ffmpeg } from '#render/testing/flash-and-beep.ts';
 import type { PersonBlur } from '#shared/project/project-types.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { PlanSegment } from '#shared/render/render-types.ts';
 import { readPersonMaskMetas } from '#vision/masks/mask-files.ts';
@@ -36,7 +37,10 @@ test('a cut has its own look, none, or that of the clip', () => {
       { amount: 100, mode: 'dim' },
     ],
   ];
-  for (const [own, look] of table) expect(personBlurFor(BLUR, own)).toEqual(look);
+  for (const [own, look] of table) {
+    const { candidate } = readPayload({ candidate: { segments: [{ personBlur: own }] } });
+    expect(personBlurFor(BLUR, candidate!.segments![0]!.personBlur)).toEqual(look);
+  }
 });
 
 test('frames at equal steps share one term', () => {

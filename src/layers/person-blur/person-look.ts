@@ -1,22 +1,16 @@
 /** The look of the background behind a person, in numbers that export and stage share. */
 
-import { clamp, roundTo } from '#shared/numbers.ts';
-import { isMemberOf, PERSON_BLUR_MODES, type PersonBlur } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import { roundTo } from '#shared/numbers.ts';
+import type { PersonBlur } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 
 export const DEFAULT_PERSON_BLUR: PersonBlur = { amount: 50, mode: 'blur' };
 
-function normalizePersonBlur(value: unknown): PersonBlur | null {
-  const { amount, mode } = asRecord(value) ?? {};
-  if (typeof amount !== 'number' || !Number.isFinite(amount)) return null;
-  return isMemberOf(PERSON_BLUR_MODES, mode) ? { amount: clamp(Math.round(amount), 0, 100), mode } : null;
-}
-
 /** A cut's own setting replaces that of the clip, even when it is false. */
-export function personBlurFor(clipValue: unknown, cutValue: unknown): PersonBlur | null {
-  return normalizePersonBlur(cutValue ?? clipValue);
-}
+export const personBlurFor = (
+  ofClip: PersonBlur | undefined,
+  ofCut: false | PersonBlur | undefined,
+): PersonBlur | null => (ofCut ?? ofClip) || null;
 
 /** Size of the copy that is blurred: half the mask, rounded to even pixels. */
 export function blurPlane({ width, height }: Size): Size {

@@ -11,7 +11,7 @@ import { buildSfxInputArgs, mixSfxIntoChain } from '#audio/sfx-mix.ts';
 import type { CaptionFontOverride } from '#captions/caption-font-override.ts';
 import { buildFinalCaptionExtras } from '#captions/caption-render-options.ts';
 import { runProcess } from '#kit/process/run-process.ts';
-import { normalizeVideoCard } from '#layers/card/video-card.ts';
+import { drawnCard } from '#layers/card/video-card.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { mp4BoxesCompleteOf } from '#media/mp4-boxes.ts';
@@ -186,7 +186,7 @@ export function createFileRender(services: FileRenderServices) {
     for (const [code, isLost] of Object.entries(lost)) if (isLost) warnings.add(code);
     const planPath = join(tempDir, preview ? 'preview-plan.json' : 'render-plan.json');
     const bgm = music && { ...music.selection, label: music.track.label };
-    const videoCard = normalizeVideoCard(payload.videoCard);
+    const videoCard = drawnCard(payload.videoCard);
     const record = { payload, plan, preview, settings, effects, bgm, videoCard, thumbnail };
     await writeFile(planPath, planFileText(record));
 

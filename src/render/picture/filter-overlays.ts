@@ -12,7 +12,7 @@ import {
   squareRoomTextColumn,
   type TextColumn,
 } from '#geometry/render-geometry.ts';
-import { cleanVideoPlace, placeApplies } from '#geometry/video-place.ts';
+import { placeApplies } from '#geometry/video-place.ts';
 import { videoCardFor, videoCardGeometry } from '#layers/card/video-card.ts';
 import { buildLayerFilters, type LayerChains } from '#layers/compositor/layer-filters.ts';
 import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
@@ -61,7 +61,7 @@ export interface FilterServices {
 export function videoPlaceFor(options: VideoFilterOptions): VideoPlace | null {
   const { videoPlace, dualFrame, faceFraming, videoCard } = options;
   const applies = placeApplies({ videoPlace, dualFrame, faceFollow: Boolean(faceFraming), videoCard });
-  return applies ? cleanVideoPlace(videoPlace) : null;
+  return applies && videoPlace ? videoPlace : null;
 }
 
 /** Blended effects are in files beside the captions, so they are drawn only together with captions. */

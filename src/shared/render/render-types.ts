@@ -11,6 +11,7 @@ import type {
   Layout,
   Narration,
   PersonBlur,
+  Rotation,
   SilenceTrimMode,
   SourceCrop,
   FramePart as StillFraming,
@@ -116,8 +117,8 @@ export interface PlanSegment {
   face?: FaceSummary;
   frame?: StillFraming;
   mirror?: true;
-  /** The value from the payload. False switches the blur off. */
-  personBlur?: false | PersonBlur | null;
+  /** False switches the clip's effect off. */
+  personBlur?: false | PersonBlur;
   focus?: 'top' | 'bottom';
   dualTop?: StillFraming;
   faceTrack?: number[][];
@@ -290,7 +291,7 @@ export interface VideoFilterOptions {
   plainPicture?: readonly string[];
   /** The filter that converts the source's colours to those in which filter graphs draw. */
   sourceColours?: string;
-  rotate?: number;
+  rotate?: Rotation;
   mirror?: boolean;
   videoPlace?: VideoPlace;
   placeAspect?: number;

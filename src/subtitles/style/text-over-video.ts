@@ -5,7 +5,7 @@
 
 import { isPadLayout, type PadVideoOptions, padVideoAcross, padVideoBand } from '#geometry/aspects.ts';
 import { type Box, DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
-import { cleanVideoPlace, placeApplies, placedBox } from '#geometry/video-place.ts';
+import { placeApplies, placedBox } from '#geometry/video-place.ts';
 import type { CaptionRenderOptions, PlayRes, Point } from '#shared/render/caption-types.ts';
 
 /** Top and bottom in pixels of the document's grid, from the top of the frame. */
@@ -36,10 +36,9 @@ function placedForText(layout: string, options: TextOverVideoOptions, playRes: P
   if (!isPadLayout(layout)) return null;
   // Two pictures above each other cover the whole canvas.
   if (dualFrame) return { x: 0, y: 0, w: playRes.x, h: playRes.y };
-  const place = cleanVideoPlace(videoPlace);
-  if (!place || !placeApplies({ videoPlace, videoCard })) return null;
+  if (!videoPlace || !placeApplies({ videoPlace, videoCard })) return null;
   const frame = { width: playRes.x, height: playRes.y };
-  return placedBox(layout, frame, place, {
+  return placedBox(layout, frame, videoPlace, {
     sourceAspect: placeAspect || sourceAspectOf(options),
     room: squareRoom === true,
   });

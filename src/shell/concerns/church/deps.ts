@@ -30,8 +30,9 @@ export function createChurchDeps(core: Core): ChurchDeps {
   const { sourceLibrary: sources, downloads, renderer, madeFiles, filmPlaces, recordExport } = slots;
   const ffmpegPath = () => resolveMediaBinary('ffmpeg');
 
-  const cardGraph = async ({ tempDir, ending, aspect, width, height, frameRate, seconds }: TailCard) => {
-    const shown = drawnEnding(readPayload({ ending }).ending, renderer.isBrandMarkPathAllowed);
+  const cardGraph = async ({ tempDir, width, height, frameRate, seconds, ...sent }: TailCard) => {
+    const { ending, aspect } = readPayload(sent);
+    const shown = drawnEnding(ending, renderer.isBrandMarkPathAllowed);
     if (!shown) return null;
     const { playRes } = geometryFor(aspect);
     const card = endingCardOptions(

@@ -24,7 +24,7 @@ import {
   squareRoomOn,
   withDualTop,
 } from '#geometry/render-geometry.ts';
-import { cleanVideoPlace, layoutBox, placeApplies, placedBox } from '#geometry/video-place.ts';
+import { layoutBox, placeApplies, placedBox } from '#geometry/video-place.ts';
 import { borderRgb, videoCardFor, videoCardGeometry } from '#layers/card/video-card.ts';
 import { faceFramingAt } from '#render/cameras/angle-framing.ts';
 import { resolveIntroCover } from '#render/cover-rules.ts';
@@ -337,7 +337,7 @@ export function liveStagePlan(
   const { titlePayload: title } = resolveIntroCover(design);
   const room = squareRoomOn({ ...design, width: playRes.x, height: playRes.y, title });
   const place = placeApplies({ ...design, dualFrame, faceFollow: Boolean(faceFraming) })
-    ? cleanVideoPlace(design.videoPlace)
+    ? design.videoPlace
     : null;
   const shape = { sourceAspect: whole.w / whole.h, room };
   const card = videoCardFor(layout, design);
