@@ -11,7 +11,7 @@ export interface AudioLevels {
   levels: number[];
 }
 
-/** `power` is the mean square of samples from -1 to 1. */
+/** Converts the mean square of samples, which range from -1 to 1, to a loudness from 0 (-50 dB) to 1 (-10 dB). */
 function levelOf(power: number): number {
   const decibels = 10 * Math.log10(power);
   return Math.round(Math.min(1, Math.max(0, (decibels + 50) / 40)) * 100) / 100;

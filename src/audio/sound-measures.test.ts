@@ -13,7 +13,7 @@ const kept = (name: string) => readFile(at(name), 'utf8').catch(() => null);
 const ffmpeg = (...args: string[]) =>
   execFileSync('ffmpeg', ['-nostdin', '-v', 'error', '-y', '-f', 'lavfi', '-i', ...args], { cwd: dir });
 
-/** Also counts how often ffmpeg was requested. */
+/** Makes the functions that measure sound. `find` counts how often they requested ffmpeg. */
 function measures(ffmpegAt = 'ffmpeg') {
   const find = vi.fn(() => ffmpegAt);
   const { sourceMediaInfo } = createMediaProbe((program) => program);

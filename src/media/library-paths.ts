@@ -19,7 +19,7 @@ export interface LibraryFolders {
 
 /** Pictures that belong to one edition only. */
 export interface EditionPictures {
-  /** They come before the built-in backgrounds. */
+  /** These backgrounds are listed before the built-in ones. */
   extraBackgrounds(): Promise<readonly BackgroundRow[]>;
   /** Whether the file may be used as a background. */
   isAllowedPath(path: string): boolean;

@@ -40,7 +40,7 @@ interface HeldTranscript {
   source?: string;
 }
 
-/** Unknown fingerprints count as matching. */
+/** Compares fingerprints of videos. An unknown one counts as matching. */
 const isSameSource = (one?: string, other?: string) => !one || !other || one === other;
 
 const HELD = 'transcript';
@@ -77,7 +77,7 @@ export interface TranscribeJobsOptions extends DictPassHooks {
   turn: { run<Result>(job: () => Promise<Result>, signal: AbortSignal): Promise<Result>; idle(): boolean };
   /** Returns a fingerprint that changes when another file takes the source's place. */
   fingerprintOf: (videoPath: string) => Promise<string>;
-  /** Final changes to the text by the running edition. */
+  /** Lets the edition correct the finished transcript. */
   polish: (transcript: Transcript) => { transcript?: Transcript };
   now?: () => number;
 }

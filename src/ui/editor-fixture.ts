@@ -49,7 +49,7 @@ export function talkTranscript(): Transcript {
   return transcript;
 }
 
-/** Loud where somebody speaks. */
+/** Returns the loudness curve of the talk, which is loud during its words. */
 export function talkLevels(): number[] {
   const { words } = talkTranscript();
   const levels = new Array<number>(Math.ceil((words.at(-1)!.end + 1) / LEVEL_STEP_SECONDS)).fill(0.02);

@@ -26,7 +26,7 @@ const fails = new URLSearchParams(location.search).get('fail');
 const listeners = new Map<string, (value: unknown) => void>();
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
-/** What the core would answer. Every other request hears that there is nothing. */
+/** Fake answers of the core by channel. For all other requests the feature is switched off or unavailable. */
 const ANSWERS: Record<string, (...args: unknown[]) => unknown> = {
   'qx:shorts:project:load': () =>
     fails === 'load'

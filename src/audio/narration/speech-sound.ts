@@ -31,7 +31,7 @@ export function wavSecondsOf(bytes: Buffer): number | undefined {
   return undefined;
 }
 
-/** Mono with 16 bits per sample. */
+/** Returns silence as a WAV file, in mono with 16 bits per sample. */
 export function silentWav(seconds = 0.1): Buffer {
   const length = Math.round(RATE * seconds) * 2;
   const wav = Buffer.alloc(WAV_HEADER_BYTES + length);

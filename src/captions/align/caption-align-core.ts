@@ -111,7 +111,7 @@ export function forcedAlign(
   return { path, scores };
 }
 
-/** One span for each target, in their order. */
+/** Returns one span for each target, in the same order. */
 export function mergeTokens(path: Int32Array, probs: Float32Array, blank: number): TokenSpan[] {
   const spans: TokenSpan[] = [];
   for (let start = 0, end = 0; start < path.length; start = end) {

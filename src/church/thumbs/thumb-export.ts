@@ -55,7 +55,7 @@ function saveInputOf({ title, format, files: sent }: Fields): SaveInput | null {
 
 const isTaken = (error: unknown) => (error as NodeJS.ErrnoException).code === 'EEXIST';
 
-/** For file systems without hard links. */
+/** Writes a new file without replacing an existing one. Used on file systems without hard links. */
 async function createExclusively(path: string, bytes: Buffer): Promise<void> {
   const file = await open(path, 'wx');
   try {

@@ -69,7 +69,7 @@ export function createBgmStore(options: BgmStoreOptions) {
     });
   }
 
-  /** Only a complete track gets its final name. */
+  /** Converts a downloaded track and stores it. Only a complete track gets its final name. */
   async function finish({ src, cut }: RemoteTrack, bytes: Buffer, path: string, report: OnProgress) {
     const stem = `${path}.${process.pid}-${Date.now()}`;
     const source = `${stem}.src${extname(src) || '.mp3'}`;

@@ -104,7 +104,7 @@ function tagMakers(ms: number, entered: (ms: number) => void) {
     fadeIn: (delay = 0) => fadeTo('00', delay),
     /** For transparent shapes, because `\alpha` would override a drawing's own value. */
     fadeTo,
-    /** For texts. Drawings are moved with their `move` option. */
+    /** Moves a text in from another position. Drawings have a `move` option for this. */
     slideFrom: (x: number, y: number, dx: number, dy: number, delay = 0) =>
       entry(delay + 320, moveTag([x + dx, y + dy, x, y, delay, delay + 320])),
     growX: (delay = 0, duration = 360) =>

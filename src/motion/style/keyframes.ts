@@ -87,7 +87,7 @@ export function breathe(k: MotionKit, start: number, { period = 1600, amount = 3
   );
 }
 
-/** For dots that show a live, recording or status state. */
+/** Makes a shape swell regularly, such as the dot that marks a live stream or a recording. */
 export function pulse(k: MotionKit, start: number, period = 1200, amount = 125): string {
   return every(k, period, start, 10, (at) => swell(at, period, amount));
 }

@@ -79,7 +79,7 @@ interface FilmedClip extends Pick<RenderPlan, 'segments' | 'renderCandidate'> {
   captions: readonly CaptionEvent[];
 }
 
-/** Empty between captions. */
+/** Returns the caption at a moment. Between captions its text is empty. */
 function shownAt({ segments, captions }: FilmedClip, segment: PlanSegment, second: SegmentSeconds) {
   const before = segments.slice(0, segments.indexOf(segment));
   const onBody: JoinedSeconds =

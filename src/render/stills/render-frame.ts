@@ -351,7 +351,7 @@ export function createFrameRenderer(services: FrameServices) {
       );
     },
 
-    /** For exports, which already have their turn. */
+    /** Draws without waiting for other heavy work, for exports that have already waited. */
     async renderShortPayloadToFrameUnlocked(
       payload: RenderPayload,
       options: FrameOptions = {},

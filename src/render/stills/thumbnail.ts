@@ -128,7 +128,7 @@ export function createThumbnails(services: ThumbnailServices) {
   return {
     pickedThumbnail,
     renderShortsThumbnailFrame,
-    /** For exports, which already have their turn among heavy work. */
+    /** Draws without waiting for other heavy work, for exports that have already waited. */
     drawThumbnail: (payload: RenderPayload) => drawWith(services.renderShortPayloadToFrameUnlocked, payload),
 
     /** Saves the cover picture as PNG. Only runs without a window may specify the path; the page can't. */

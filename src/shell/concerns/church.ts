@@ -9,7 +9,10 @@ import { createChurchDeps } from './church/deps.ts';
 import { receiveLinks } from './church/links.ts';
 import { plugSermons } from './church/sermons.ts';
 
-/** Built after all other concerns. Its changes to them are put into slots, which they read when needed. */
+/**
+ * Builds the church edition's features after all others. It changes the others through slots, which they read when
+ * needed.
+ */
 function buildChurch(core: Core): Concern {
   const deps = createChurchDeps(core);
   const { slots } = core;

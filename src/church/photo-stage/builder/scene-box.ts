@@ -40,7 +40,7 @@ function ribbonTop({ theme }: Film, key: string, nodes: NodeSpec[]): number | nu
   return r1(Number(date.style.top) + sizeOf(theme, 'small') * lines + 48);
 }
 
-/** Frame, photos and tapes are tilted together, but texts stay upright. */
+/** Tilts the frame, the photos and the tapes of a scene together. Texts stay upright. */
 function inOwnFrame(film: Film, setting: DecorSetting, place: number, nodes: NodeSpec[]): NodeSpec[] {
   const key = `s${place}`;
   const random = seededRandom((film.seed * 13 + place) ^ 0x7117);

@@ -26,7 +26,7 @@ export function trackValue(track: readonly Tween[], t: number): number {
   return t >= at + dur ? to : lerp(from, to, EASES[ease]((t - at) / dur));
 }
 
-/** Keyed by the node's key. */
+/** Groups the tweens by the key of their node, and then by property. */
 export function tracksOf(tweens: readonly Tween[]): Map<string, Tracks> {
   const byKey = new Map<string, Tracks>();
   for (const tween of tweens.toSorted((one, other) => one.at - other.at)) {

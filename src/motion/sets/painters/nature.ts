@@ -9,7 +9,7 @@ export const nature: Painter = (k, _kind, box, key) => {
   const { x0, y0, x1, y1, w, h } = box;
   const deep = k.mixColor(key, '#14301a', 0.55);
   const pale = (share: number) => k.mixColor(key, WHITE, share);
-  /** Positioned and turned at its base. */
+  /** Draws a leaf. It is positioned and turned at its base. */
   const leaf = (x: number, y: number, length: number, degrees: number, color: string, tags: string) =>
     k.shape(x, y, leafPath(length), { color, tags: turn(x, y, degrees) + tags });
 

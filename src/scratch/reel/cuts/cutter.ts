@@ -55,7 +55,7 @@ export interface CutInput {
   spares?: readonly PictureFacts[];
 }
 
-/** Only pictures of a place fit the line of another scene. */
+/** Whether a scene shows a picture of a place. Only such pictures fit the line of another scene. */
 export const showsPlace = (scene: CutScene): scene is CutScene & PictureFacts =>
   showsPicture(scene) && (!scene.photoKind || scene.photoKind === 'lifestyle');
 

@@ -132,7 +132,7 @@ function soundScenes(project: Project): ScratchScene[] {
   return sound && scenes.length <= MAX_SCENES ? scenes : [];
 }
 
-/** In a generated source each sentence has its own scene. This keeps its words inside. */
+/** Keeps words inside their scene. In a generated source each sentence has its own. */
 export function clampToScenes(project: Project, { words }: Transcript, timings: WordTiming[]): WordTiming[] {
   const scenes = soundScenes(project);
   if (scenes.length === 0) return timings;
@@ -199,7 +199,7 @@ function applyTimingsInRanges(
 // ── The two ways in which times arrive ──────────────────────────────────────────────────────────────────
 
 interface RetimeOptions {
-  /** The times belong to single windows, and came before those of the whole source. */
+  /** These times are for a part of the source, and arrived before those of the whole. */
   ahead?: boolean;
   onlyRanges?: readonly WordRange[];
 }
@@ -282,7 +282,7 @@ function stampOf(transcript: Transcript, precisionRanges: WordRange[]): Transcri
 
 // ── Cuts that follow their words ────────────────────────────────────────────────────────────────────────
 
-/** The range of a cut around some words. It takes half of the pause on each side, up to a limit. */
+/** Returns the range of a cut around some words. It includes half of the pause on each side, up to a limit. */
 function cutBoundsAround(
   words: readonly TranscriptWord[],
   { from, to }: WordRange,
@@ -347,8 +347,8 @@ export function widenOnlyBounds(
 }
 
 /**
- * Replaces the transcript by one with the same words at other times. Only cuts with moved words are rebuilt; a word has
- * moved when its record is a new one.
+ * Replaces the transcript by one with the same words at other times. Only cuts that contain moved words are rebuilt.
+ * Words that haven't moved must be the same objects in both.
  */
 function applyWordChanges(
   project: Project,
@@ -367,7 +367,7 @@ function applyWordChanges(
     return sentence.start === start && sentence.end === end ? sentence : { ...sentence, start, end };
   });
   const transcript = { ...after, sentences };
-  /** Whether a moved word was heard in the cut before, or is now. */
+  /** Whether a range of words contains one that has moved. */
   const isTouched = (heard: WordRange | null) => {
     const next = heard && changed[firstIndex(changed, (word) => word.index >= heard.from)];
     return next ? next.index <= heard.to : false;

@@ -349,7 +349,7 @@ const chapter: Clean<PlanChapter> = (value) => {
   return range && words ? { ...words, ...range } : null;
 };
 
-/** Stored only when something is switched off. */
+/** The suggestions that the user has switched off. Nothing is stored while all are on. */
 const suggest: Clean<NonNullable<ClipPlan['suggest']>> = (value) => {
   const switches = recordOf(
     { fillers: flag, numbers: flag, chapters: flag },

@@ -32,7 +32,7 @@ export function createRetimePasses({ bridge: { transcribe }, land, fail, changed
 
   const heardIn = (project: Project) =>
     heard.wordCount === project.transcript?.words.length ? heard.ranges : [];
-  /** Empty when there is nothing to transcribe. */
+  /** Identifies the transcript whose words need measuring. Empty when none do. */
   const keyOf = ({ source, transcript }: Project) =>
     source && transcript?.words.length && needsRetime(transcript)
       ? `${source.path}:${contentKey(transcript)}`

@@ -126,7 +126,7 @@ export const withText = (doc: ThumbDoc, text: Partial<ThumbDoc['text']>): ThumbD
   text: { ...doc.text, ...text },
 });
 
-/** A preacher without a saved photo keeps the card's photo. */
+/** Puts a saved preacher on the card. If no photo is saved with the preacher, the card keeps its own. */
 export function withPreacher(doc: ThumbDoc, { role, name, photoId, cutoutId, box }: ThumbPreacher): ThumbDoc {
   const named = withText(doc, { role, name });
   return photoId ? withPhoto(named, photoId, cutoutId, box) : named;

@@ -76,7 +76,7 @@ const SUGGESTIONS = 2;
 /** Requests for a shorter clip, such as 「30초로 줄여줘」, which don't say what to remove. */
 const SHORTER = words`길이, 길어(?!지), 길[다네], 줄여, 줄이, 짧게, 짜리, 이내, 안으로, 맞춰, shorten, long`;
 
-/** Some subjects of requests have no tab of their own, but a tool. */
+/** Returns the row that opens a tab. Some subjects of requests have a tool instead of a tab. */
 const rowOfTab = (rows: readonly PaletteRow[], tab: string) =>
   rows.find(({ id }) => id === `tab:${tabFor(tab)?.id}`) ?? rows.find(({ id }) => id === `control:${tab}`);
 

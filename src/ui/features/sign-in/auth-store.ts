@@ -41,7 +41,10 @@ export async function refreshAuth(): Promise<void> {
   auth.set({ state, isLost: !state.signedIn && (isLost || before?.signedIn === true) });
 }
 
-/** For a failure without a reason, because an expired sign-in looks like a broken connection. */
+/**
+ * Returns whether the user is no longer signed in. Ask this after a failure without a reason, because an expired
+ * sign-in looks like a broken connection.
+ */
 export async function hasSignInEnded(): Promise<boolean> {
   await refreshAuth();
   return auth.get().state?.signedIn === false;

@@ -46,7 +46,7 @@ export function useEditorKeys(): void {
     // After a click on a tool, the focus is removed, so that the space bar plays instead of pressing it again.
     const onClick = (event: MouseEvent) => {
       const { activeElement } = document;
-      // Something that the click opened may have the focus now.
+      // Only the clicked button may lose the focus, since the click may have opened something that has it now.
       const isTool =
         activeElement instanceof HTMLButtonElement && activeElement.contains(event.target as Node);
       if (event.detail > 0 && isTool) activeElement.blur();

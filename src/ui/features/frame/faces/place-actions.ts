@@ -64,7 +64,7 @@ const seedOf = ({ cx, cy, h }: PersonSeed): PersonSeed => ({ cx, cy, h });
 const asked = (cuts: readonly Segment[]) =>
   cuts.map(({ id, sourceStart, sourceEnd }) => ({ id, start: sourceStart, end: sourceEnd }));
 
-/** From the earliest start of the cuts to their latest end. */
+/** Returns the range from the earliest start of the cuts to their latest end. */
 const spanOf = (cuts: readonly Segment[]) => ({
   from: Math.min(...cuts.map((cut) => cut.sourceStart)),
   to: Math.max(...cuts.map((cut) => cut.sourceEnd)),

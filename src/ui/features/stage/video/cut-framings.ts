@@ -11,7 +11,10 @@ const known = new WeakMap<
   { spans: unknown; sourceAspect: unknown; framings: (FaceFraming | null)[] }
 >();
 
-/** One for each span, null for a span without; empty while no face is followed. */
+/**
+ * Returns the moving crop of each span, or null for a span without one. Returns an empty list when the clip follows no
+ * face.
+ */
 export function cutFramings(
   payload: RenderPayload,
   { ids, spans }: StageTimeMap,
