@@ -12,7 +12,15 @@ import { REEL, round3, sceneFrames, sumOf } from '../reel-plan.ts';
 import { type PictureFacts, type ReelScene, showsPicture } from '../reel-scene.ts';
 import { CUT, halvesOf, rolesOf, shotLengths } from './lengths.ts';
 import { isScreen, limitRepeats } from './repeats.ts';
-import { calmMotion, keepInside, steadyView, type View, type ViewOrder, viewsOf } from './views.ts';
+import {
+  calmMotion,
+  keepInside,
+  type SeenPicture,
+  steadyView,
+  type View,
+  type ViewOrder,
+  viewsOf,
+} from './views.ts';
 
 /** Seconds that one picture may stay in a single cut. */
 export const DWELL = CUT.max;
@@ -135,7 +143,7 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
 
   /** Makes one cut for each length. `order` chooses the view of each cut, and counting starts at `from`. */
   function pictureShots(
-    picture: PictureFacts & Pick<ReelScene, 'priced' | 'carded'>,
+    picture: SeenPicture,
     lengths: readonly number[],
     { role, order, from = 0, label }: { role: SceneRole; order: ViewOrder; from?: number; label?: string },
   ): TimedShot[] {

@@ -59,6 +59,11 @@ test('a picture has the close views that its kind and its size allow', () => {
     'hands',
     'upper',
   ]);
+  const upright = { path: '', photoKind: 'lifestyle', src: { w: 1200, h: 1600 } } as const;
+  const fits = ([undefined, true] as const).map(
+    (priced) => viewsOf({ ...upright, priced }).views[0].place.fit,
+  );
+  expect(fits, 'a price has room beside the product').toEqual(['contain', 'screen']);
   const family = [0.05, 0.35, 0.65].map((x) => ({ x, y: 0.4, w: 0.15, h: 0.2 }));
   expect(namesOf({ photoKind: 'lifestyle', src: { w: 1600, h: 1200 }, faces: family })).toEqual(['whole']);
   const screen = { photoKind: 'screen', src: { w: 1080, h: 2340 } } as const;

@@ -15,7 +15,7 @@ import {
 } from '../moves/frame-places.ts';
 import { TALL } from '../moves/pick-move.ts';
 import { PRODUCT_Y, round3, SCREEN_BAND, TITLE_FLOOR } from '../reel-plan.ts';
-import type { PictureFacts } from '../reel-scene.ts';
+import type { PictureFacts, ReelScene } from '../reel-scene.ts';
 
 /** Close views never enlarge the picture's pixels by more than this factor. */
 const UPSCALE_MAX = 2.4;
@@ -55,6 +55,9 @@ export interface ViewFacts {
   zoomCap: number;
 }
 
+/** A picture of a scene that may have a card. */
+export type SeenPicture = PictureFacts & Pick<ReelScene, 'priced' | 'carded'>;
+
 export function fitOf(kind: ScenePhotoKind | undefined): PictureFit {
   if (kind === 'screen') return 'screen';
   return kind === 'product' || kind === 'detail' ? 'contain' : 'cover';
@@ -71,18 +74,21 @@ function placeOf({ src = FRAME_SIZE, faces = [], textBoxes = [] }: PictureFacts,
 }
 
 /** Shows a user's photo with borders if much of it would be cut off without them. */
-function wholeView(picture: PictureFacts): View | undefined {
-  const { photoKind, src = FRAME_SIZE, crop } = picture;
+function wholeView(picture: SeenPicture): View | undefined {
+  const { photoKind, src = FRAME_SIZE, crop, priced } = picture;
   const [wide, tall] = [src.w / FRAME_SIZE.w, src.h / FRAME_SIZE.h];
   const shown = crop ? crop.w * crop.h : Math.min(wide, tall) / Math.max(wide, tall);
   const isStrip = Math.max(src.w / src.h, src.h / src.w) > TALL;
   if (photoKind !== 'lifestyle' || shown >= SHOWN_MIN || isStrip) return undefined;
 
+  const view = { name: 'whole', closeUp: false, calm: true } as const;
   const { area, faces } = placeOf(picture, { fit: 'contain', alignY: 0 });
+  // A smaller photo has more room for the price above what it shows.
+  if (priced && area.h > BETWEEN_MAX) return { ...view, place: placeOf(picture, { fit: 'screen' }) };
   const belowTitle =
     area.h <= BETWEEN_MAX ? SCREEN_BAND.top : TITLE_FLOOR - Math.min(...faces.map(({ y }) => y));
   const alignY = round3(clamp(belowTitle / (1 - area.h), PRODUCT_Y, 1));
-  return { name: 'whole', place: placeOf(picture, { fit: 'contain', alignY }), closeUp: false, calm: true };
+  return { ...view, place: placeOf(picture, { fit: 'contain', alignY }) };
 }
 
 function screenViews(picture: PictureFacts, zoomCap: number): View[] {
@@ -97,7 +103,7 @@ function screenViews(picture: PictureFacts, zoomCap: number): View[] {
 
 const cutsFace = ({ x, w }: Box) => (x < 0 && x + w > 0) || (x < 1 && x + w > 1);
 
-function photoViews(picture: PictureFacts, zoomCap: number): View[] {
+function photoViews(picture: SeenPicture, zoomCap: number): View[] {
   const { photoKind: kind, crop } = picture;
   const place = placeOf(picture, { fit: fitOf(kind), crop, alignY: PRODUCT_Y });
   const { faces, boxes, area } = place;
@@ -134,7 +140,7 @@ function photoViews(picture: PictureFacts, zoomCap: number): View[] {
 }
 
 /** Lists the widest view first. */
-export function viewsOf(picture: PictureFacts): ViewFacts {
+export function viewsOf(picture: SeenPicture): ViewFacts {
   const { photoKind, src = FRAME_SIZE, crop } = picture;
   const fit = fitOf(photoKind);
   const zoomCap = Math.max(1.15, UPSCALE_MAX / Math.max(0.2, fitScale(src, fit, crop)));
