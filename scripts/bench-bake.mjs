@@ -1,5 +1,5 @@
-// Measures the whole bake of a 45 s reel against its own ffmpeg pass run alone. Linux only.
-// A folder of JPEG photos may be named; without one, frames of a sample stand in.
+// Compares the whole bake of a 45 s reel with its ffmpeg pass alone. Linux only.
+//   node scripts/bench-bake.mjs [FOLDER]     uses the folder's JPEG photos, or else frames of a sample
 import { execFileSync } from 'node:child_process';
 import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';

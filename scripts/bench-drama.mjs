@@ -1,4 +1,5 @@
-// node scripts/bench-drama.mjs [rounds]: holds the assembly of a 20 s episode against its ffmpeg pass run alone.
+// Compares the assembly of a 20 s episode with its ffmpeg pass alone.
+//   node scripts/bench-drama.mjs [ROUNDS]
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';

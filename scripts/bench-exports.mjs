@@ -1,5 +1,6 @@
-// node scripts/bench-exports.mjs, after a build: a batch against its single renders, and the list of 1,000 finished
-// films against a plain read and `stat` of them. Both sides take turns.
+// Compares a batch with the same renders one by one, and the list of 1,000 finished films with simply reading its file
+// and the state of each film.
+//   node scripts/bench-exports.mjs     needs a build
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';

@@ -1,6 +1,7 @@
-// node scripts/bench-faces.mjs, after a build and with a face model (QX_FACE_MODEL): tracking a minute against ffmpeg's
-// own decoding of it, and a film whose crop glides against one whose crop stands. With --cpu (Linux) it counts
-// processor time, which a busy machine doesn't falsify.
+// Compares tracking faces in a minute of video with decoding it in ffmpeg, and a film with a moving crop with one whose
+// crop stands still.
+//   node scripts/bench-faces.mjs [ROUNDS] [--cpu]     needs a build and a face model (QX_FACE_MODEL)
+// With --cpu it counts processor time, which depends little on other work on the machine. Linux only.
 import { execFile } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';

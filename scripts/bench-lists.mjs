@@ -1,5 +1,6 @@
-// How soon the home screen shows 200 projects and their pictures, at the first visit, the next one and the next start.
-// node scripts/bench-lists.mjs [folder]: a folder that is named is kept, and used again by the next run.
+// Measures how soon the home screen shows 200 projects and their pictures: at the first visit, at the next one, and
+// after a restart.
+//   node scripts/bench-lists.mjs [FOLDER]     keeps the projects in the folder for the next run
 import { spawnSync } from 'node:child_process';
 import { existsSync, linkSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';

@@ -1,5 +1,6 @@
-// node scripts/bench-plates.mjs [rounds], after a build: a plate of ten minutes, made with the stand-in models, against
-// ffmpeg's encoding of the same sound; and the worker's memory for 4 and for 40 minutes.
+// Compares making a plate of ten minutes, with the stand-in models, with encoding the same sound in ffmpeg. Also
+// measures the worker's memory for 4 and for 40 minutes.
+//   node scripts/bench-plates.mjs [ROUNDS]     needs a build
 import { execFile, fork } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';

@@ -1,8 +1,9 @@
-// How long films take, beside the fastest plain ffmpeg commands that make the same ones: the limit.
-// And a film with twenty layers beside the same one without; `--layers` measures only that,
-// `--motions` only a film with five motions.
-//   node scripts/bench-render.mjs [--layers|--motions] [ROUNDS [VIDEO]]     3 rounds; without a video of at least 66 s it makes one
-// They take turns, so that other work on the machine slows them down alike: what counts is the ratio.
+// Compares films with the fastest plain ffmpeg commands that make the same ones, and a film with twenty layers with the
+// same film without them.
+//   node scripts/bench-render.mjs [--layers|--motions] [ROUNDS [VIDEO]]     3 rounds by default
+// --layers measures only the layers, --motions only a film with five motions. The video must last at least 66 s;
+// without one it is made. Both sides take turns, so that other work on the machine slows them down alike. Only the
+// ratio matters.
 import { execFile } from 'node:child_process';
 import { cp, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { availableParallelism, tmpdir } from 'node:os';

@@ -1,7 +1,8 @@
-// node scripts/bench-stage.mjs [--layers] [VIDEO]: what the stage costs in the running application, while a clip of many
-// short cuts plays, a title is dragged over it and a caption is typed. Our own work in each frame stands apart from what the
-// browser needs to copy pictures, which a graphics card does in no time.
-// With --layers ten of them are on the screen all the time, and two are dragged.
+// Measures the stage in the running application while a clip of many short cuts plays, a title is dragged over it and a
+// caption is typed. The stage's own work is listed separately from the browser's copying of pictures, which takes
+// almost no time with a graphics card.
+//   node scripts/bench-stage.mjs [--layers] [VIDEO]
+// With --layers ten layers are always visible, and two of them are dragged.
 import { spawnSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';

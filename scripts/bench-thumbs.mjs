@@ -1,5 +1,5 @@
-// Measures the church thumbnails, after a build: the refining of a large mask, what a cutout leaves running, and a drag.
-// With a folder it also draws sheets of all themes in all sizes: node scripts/bench-thumbs.mjs [FOLDER]
+// Measures the church thumbnails: refining a large mask, what a cutout leaves running, and dragging. Needs a build.
+//   node scripts/bench-thumbs.mjs [FOLDER]     also draws sheets of all themes in all sizes into the folder
 import { execFileSync } from 'node:child_process';
 import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { loadavg, tmpdir } from 'node:os';

@@ -1,6 +1,6 @@
-// node scripts/compare-layers.mjs [WORD]: how far the paused stage is from the film for every kind of layer, animation
-// and blend mode, for the cards and person looks, and from the still for layers without letters. WORD picks the clips
-// whose name holds it.
+// Measures how much the paused stage differs from the film, for every kind of layer, animation and blend mode, and for
+// video cards and person looks. Layers without text are also compared with the still.
+//   node scripts/compare-layers.mjs [WORD]     only clips whose name contains the word
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';

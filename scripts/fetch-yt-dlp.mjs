@@ -1,5 +1,5 @@
-// Brings yt-dlp into the checkout on Debian 12, whose own is too old for our format lists. It comes from the backports
-// of the machine's own source and is only unpacked: nothing of the machine's apt changes.
+// Downloads yt-dlp into the checkout on Debian 12, whose own version can't read our lists of formats. The package comes
+// from the backports of the machine's Debian source. It is only unpacked, so the machine's own packages don't change.
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';

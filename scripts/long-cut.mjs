@@ -1,6 +1,6 @@
-// A two-hour talk as one cut of some 800 parts in the running application, in turn with one of ten minutes: how long
-// after an input its next frame stands, and what the page's thread did for it. Frames come late on a busy machine;
-// the thread's own time changes little.
+// Measures a two-hour talk that is one clip of some 800 parts, in turn with one of ten minutes: the time from an input
+// to the next frame, and the work of the page's thread. Frames are late on a busy machine, but the thread's own time
+// changes little.
 import { spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';

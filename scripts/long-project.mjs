@@ -1,6 +1,6 @@
-// The long project in the running application: a source of two hours with 20,000 words and 30 clips, one of 60 cuts
-// and one of the whole source. Times of the page's thread are processor time, so a busy machine changes them little;
-// how soon the timeline fills is time on the clock.
+// Measures a long project in the running application: a source of two hours with 20,000 words and 30 clips, one of them
+// with 60 cuts and one of the whole source. The page's work is processor time, which depends little on other work on
+// the machine. How soon the timeline fills is measured by the clock.
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';

@@ -1,8 +1,8 @@
-// node scripts/measure-editor.mjs: tells which components of the editor draw again while somebody plays, trims and
-// types, and the longest frame of each. Only what moves should be in the list.
-// With `guides` a platform's screen and all guides lie over the stage.
-// With `long` it measures the long project in the real application instead, and with `cuts [FOLDER]` a long talk that is
-// cut into hundreds of parts.
+// Lists which components of the editor are rendered while somebody plays, trims and types, and the longest frame of
+// each action. Only components that move should be listed.
+//   node scripts/measure-editor.mjs [guides | long | cuts [FOLDER]]
+// guides: a platform's screen and all guides are shown over the stage. long: measures the long project in the real
+// application instead. cuts: measures a long talk that is cut into hundreds of parts.
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { fileURLToPath } from 'node:url';

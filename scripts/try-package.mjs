@@ -1,7 +1,7 @@
-// Packs the application for Linux, starts it as a user has it, on a machine without Node, and checks the film it makes.
-// For the superuser somebody starts it who may not write into its resources.
-// With a face model it goes on for some minutes, with a second version: moved, updated, and killed on the way. A full
-// disk and a refused swap are only tried by the superuser.
+// Packs the application for Linux, starts it on a machine without Node as a user would, and checks the film that it
+// makes. With a face model the test then also moves the installation, updates it to a second version and kills it
+// during updates, which takes some minutes. Without one, root starts the application as an ordinary user, who can't
+// write into its resources. A full disk and a failed exchange of the versions are only tested as root.
 //
 //     node scripts/try-package.mjs [FACE_MODEL_FILE]      (QX_PICTURES=FOLDER keeps a picture of each step)
 import assert from 'node:assert/strict';

@@ -1,6 +1,6 @@
-// node scripts/try-scratch-kills.mjs [kills]: kills the built core again and again while it makes a video without
-// footage and swaps a scene in all three ways, goes on from the screen each time, and holds the stand-in's ledger
-// against the disk, the reel and the project.
+// Kills the built core again and again while it makes a video without footage and replaces a scene in all three ways.
+// Each time it continues from the screen. In the end the server's jobs, the files, the film and the project must match.
+//   node scripts/try-scratch-kills.mjs [KILLS]
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';

@@ -10,8 +10,8 @@ import { OLDEST_TRIED } from '#projects/downloads/yt-dlp.ts';
 import { lookLastAt } from './last-look.ts';
 
 /**
- * Drives the built application as a user has it (`npm test` builds it; by hand: `node scripts/build.mjs`): a process
- * of its own with a window that needs no display.
+ * Starts the built application as a separate process, with a window that needs no display. `npm test` builds it first;
+ * by hand, run `node scripts/build.mjs`.
  *
  *     const app = await startApp();
  *     await app.page.evaluate(() => qxDesktop?.shorts.getRuntimeInfo());

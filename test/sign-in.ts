@@ -32,8 +32,8 @@ const redirectOf = (link: string, ca: string) =>
   });
 
 /**
- * Signs in by e-mail link over the bridge, as an adult who agrees unless told otherwise. Screens learn of it when
- * they read the state again, as after `page.reload()`.
+ * Signs in with an e-mail link, without using the screens. By default the user is an adult who agrees to the terms.
+ * Screens show it once they read the state again, for example after `page.reload()`.
  *
  *     const standIn = await startStandIn();
  *     const app = await startAgainst(standIn);

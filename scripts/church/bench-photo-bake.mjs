@@ -1,7 +1,8 @@
-// Measures the bake of a photo video, after a build. Linux only.
-// node scripts/church/bench-photo-bake.mjs speed [SECONDS]: against one window that seeks and captures and encodes
-// nothing, and how well two bakes agree.
-// node scripts/church/bench-photo-bake.mjs memory [SECONDS]: the peak with sixty photos against that with ten.
+// Measures the bake of a photo video. Needs a build. Linux only.
+//   node scripts/church/bench-photo-bake.mjs speed [SECONDS]
+// Compares it with a single window that draws all frames without encoding them, and two bakes with each other.
+//   node scripts/church/bench-photo-bake.mjs memory [SECONDS]
+// Compares the highest memory use with sixty photos and with ten.
 import { execFileSync, spawnSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';

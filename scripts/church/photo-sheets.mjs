@@ -1,6 +1,7 @@
-// Shows every template of photo videos in both aspects, drawn by the built stage page: one frame of each scene.
-// node scripts/church/photo-sheets.mjs OUT_DIR FILM.json [TEMPLATE…], after a build. The file holds `content` (what
-// differs from an empty one) and `looks`, of which each needs `file` and may have faces, times and a `caption`.
+// Draws sheets of every photo video template in both aspects, with one frame of each scene. Needs a build.
+//   node scripts/church/photo-sheets.mjs OUT_DIR FILM.json [TEMPLATE…]
+// The file contains `content` (the fields that differ from an empty one) and `looks`. Each look needs a `file`, and may
+// have faces, times and a `caption`.
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp from 'sharp';

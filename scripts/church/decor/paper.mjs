@@ -1,5 +1,5 @@
-// Paper: clouds of pulp, a fine tooth, fibres and a few specks. It is nearly without colour, since the stage blends it
-// with the palette's paper: the light one is multiplied, and of the dark one only the brightness counts.
+// Draws paper with clouds of pulp, fine grain, fibres and a few specks. It has almost no colour, since the stage blends
+// it with the palette's paper colour: light paper is multiplied with it, and of dark paper only the brightness is used.
 import { mottled, times } from './svg.mjs';
 
 const PAPERS = {
