@@ -15,6 +15,8 @@ interface StageCase {
   transition?: 'slide-left' | 'fade' | 'move-dissolve';
   /** Which of the two cuts shows the second camera. */
   camera?: 1 | 2;
+  /** A face crosses the second camera's picture. */
+  face?: true;
   /** Opens the clip with a part of the second cut. */
   hook?: true;
   /** Shows the clip over a dimmed dark red picture. */
@@ -77,10 +79,19 @@ const ELSEWHERE: Record<string, StageCase> = {
     frame: 64,
   },
   'a second camera, at its own time': { design: { layout: 'top-gradient' }, camera: 2, frame: 70 },
+  'a face in the picture of a second camera': {
+    design: { layout: 'top-gradient', faceFollow: 'smooth', mirror: true },
+    camera: 2,
+    face: true,
+    frame: 100,
+  },
   'a hook': { design: { layout: 'blur-background' }, hook: true, frame: 12 },
 };
 
-function commandsFor(name: string, { design, title, transition, camera, hook }: StageCase): EditCommand[] {
+function commandsFor(
+  name: string,
+  { design, title, transition, camera, face, hook }: StageCase,
+): EditCommand[] {
   const segments = [
     { id: `${name} 1`, sourceStart: 0, sourceEnd: 2 },
     { id: `${name} 2`, sourceStart: 6, sourceEnd: 9 },
@@ -103,6 +114,17 @@ function commandsFor(name: string, { design, title, transition, camera, hook }: 
       : []),
     ...(camera
       ? [{ type: 'set-segment-angles', clipId: name, angles: { [`${name} ${camera}`]: 'side' } } as const]
+      : []),
+    ...(face
+      ? [
+          {
+            type: 'set-segment-track',
+            clipId: name,
+            segmentId: `${name} ${camera}`,
+            faceTrack: Array.from({ length: 13 }, (_, at) => [6 + at / 4, 0.2 + at / 20, 0.4, 0.2]),
+            faceAngle: 'side',
+          } as const,
+        ]
       : []),
     ...(hook
       ? [

@@ -142,7 +142,7 @@ export function bringBack(
     const isNext = clip.segments.indexOf(after) === clip.segments.indexOf(before) + 1;
     if (!isNext || cutLookDiffers(before, after) || !isPlain(after))
       return [trim(before, before.sourceStart, to)];
-    const tracks = joinSegmentTracks(before, after);
+    const tracks = before.faceAngle === after.faceAngle ? joinSegmentTracks(before, after) : {};
     const range: [SourceSeconds, SourceSeconds] = [before.sourceStart, after.sourceEnd];
     const joined = [{ type: 'remove-segment', clipId, segmentId: after.id } as const, trim(before, ...range)];
     if (!tracks.faceTrack && !tracks.faceTrackPeople) return joined;

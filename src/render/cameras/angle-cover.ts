@@ -1,5 +1,6 @@
 /** Decides whether a second camera can show a cut. Export, stills and editor share this rule. */
 import type { SourceSeconds } from '#shared/clocks.ts';
+import type { CameraAngle, Segment } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 
 /** Tolerance in seconds, because lengths and offsets of cameras are rounded. */
@@ -19,6 +20,17 @@ export function angleCoversSpan({ offset, length, startSeconds, durationSeconds 
   const start = startSeconds + offset;
   return length > 0 && start >= -ANGLE_EDGE_SECONDS && start + durationSeconds <= length + ANGLE_EDGE_SECONDS;
 }
+
+export const showsCut = (
+  { offset, durationSeconds: length }: Pick<CameraAngle, 'offset' | 'durationSeconds'>,
+  { sourceStart, sourceEnd }: Pick<Segment, 'sourceStart' | 'sourceEnd'>,
+): boolean =>
+  angleCoversSpan({
+    offset,
+    length,
+    startSeconds: sourceStart,
+    durationSeconds: sourceEnd - sourceStart,
+  });
 
 /** Returns a file's displayed size, from its stored size and its displayed aspect ratio. */
 export function shownAngleSize(

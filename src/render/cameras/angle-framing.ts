@@ -1,10 +1,11 @@
 /** Chooses a picture's face framing, when a cut may come from two cameras and a still shows a single moment. */
 import { framingAt } from '#geometry/face-path.ts';
-import type { FaceFraming, PlanSegment } from '#shared/render/render-types.ts';
+import type { RenderCut } from '#shared/render/render-payload.ts';
+import type { FaceFraming } from '#shared/render/render-types.ts';
 
 /** A face's framing applies only to the camera in which the face was found. */
 export function angleFaceFraming(
-  { angle, faceInAngle }: Pick<PlanSegment, 'angle' | 'faceInAngle'>,
+  { angle, faceInAngle }: Pick<RenderCut, 'angle' | 'faceInAngle'>,
   isDrawnFromAngle: boolean,
   framing: FaceFraming | null,
 ): FaceFraming | null {

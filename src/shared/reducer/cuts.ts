@@ -9,6 +9,7 @@ import {
   cleanTrackRows,
   cutSegmentTracks,
   type SourceRange,
+  withOwnFaces,
 } from '../project/cuts/face-rows.ts';
 import { buildSegment, partsAround, type WantedCut } from '../project/cuts/segment-builder.ts';
 import { shiftForLength } from '../project/cuts/shift-for-length.ts';
@@ -171,7 +172,10 @@ export const cutReducers: Reducers<CutCommand> = {
 
   'set-segment-angles': (project, { clipId, angles }) => {
     const known = (id: string | null) => project.angles?.some((angle) => angle.id === id);
-    return setInEach(project, clipId, angles, (angle) => (angle === null || known(angle) ? { angle } : {}));
+    const shown = setInEach(project, clipId, angles, (angle) =>
+      angle === null || known(angle) ? { angle } : {},
+    );
+    return changeClip(shown, clipId, (clip) => ({ ...clip, segments: clip.segments.map(withOwnFaces) }));
   },
   'set-segment-faces': (project, { clipId, faces }) =>
     setInEach(project, clipId, faces, (face) => ({ face })),

@@ -1,7 +1,7 @@
 import { buildCaptions, hasWords } from '../project/captions/caption-builder.ts';
 import { applyWordSwaps, captionWithWord, withWordText, wordPlaces } from '../project/captions/word-fixes.ts';
 import { precisionProject, retimeProject } from '../project/captions/word-retime.ts';
-import { listOf, same, text } from '../project/checks/fields.ts';
+import { listOf, patched, same, text } from '../project/checks/fields.ts';
 import {
   cleanCameraAngle,
   cleanDictionaryEntry,
@@ -10,6 +10,7 @@ import {
   isStoredSession,
   isTranscript,
 } from '../project/checks/project-normalize.ts';
+import { NO_FACES, withOwnFaces } from '../project/cuts/face-rows.ts';
 import { MAX_WORD_CHARS } from '../project/editor-limits.ts';
 import type { Caption, Project, Segment } from '../project/project-types.ts';
 import { asRecord } from '../record.ts';
@@ -125,11 +126,12 @@ export const projectReducers: Reducers<ProjectCommand> = {
   'set-camera-angles': (project, { angles }) => {
     const clean = listOf(cleanCameraAngle)(angles);
     if (!clean) return project;
-    const ids = new Set(clean.map((angle) => angle.id));
     return changeCuts({ ...project, angles: clean }, (cut) => {
-      if (cut.angle === undefined || ids.has(cut.angle)) return cut;
-      const { angle, faceAngle, ...rest } = cut;
-      return rest;
+      if (cut.angle === undefined) return cut;
+      const [before, now] = [project.angles, clean].map((all) => all?.find(({ id }) => id === cut.angle));
+      if (!now) return withOwnFaces(patched(cut, { angle: null }));
+      // The times of the faces were made with the earlier offset.
+      return cut.faceAngle && before?.offset !== now.offset ? patched(cut, NO_FACES) : cut;
     });
   },
 };

@@ -3,8 +3,10 @@
 // two persons, their rows and gaps are mixed in one list and must be separated before use.
 import type { SourceSeconds } from '../../clocks.ts';
 import { clamp, roundTo } from '../../numbers.ts';
+import { patched } from '../checks/fields.ts';
+import type { Patch } from '../edit-commands.ts';
 import { MAX_TRACK_ROWS } from '../editor-limits.ts';
-import { roundSeconds, type SegmentTracks } from '../project-types.ts';
+import { roundSeconds, type Segment, type SegmentTracks } from '../project-types.ts';
 
 export type SourceRange = readonly [start: SourceSeconds, end: SourceSeconds];
 
@@ -151,6 +153,21 @@ export function trackOfPerson(tracks: SegmentTracks, person: number): Track {
     gaps: (tracks.faceTrackPeopleGaps ?? []).filter((gap) => gap[2] === person),
   };
 }
+
+/** Removes everything that a search for faces has found in a cut. */
+export const NO_FACES = {
+  face: null,
+  faceTrack: null,
+  faceTrackGaps: null,
+  faceTrackPeople: null,
+  faceTrackPeopleGaps: null,
+  shots: null,
+  faceAngle: null,
+} as const satisfies Patch<Segment>;
+
+/** Faces in the picture of a second camera have no place in another picture. */
+export const withOwnFaces = (cut: Segment): Segment =>
+  cut.faceAngle && cut.faceAngle !== cut.angle ? patched(cut, NO_FACES) : cut;
 
 type TrackedRange = SegmentTracks & { sourceStart: SourceSeconds; sourceEnd: SourceSeconds };
 

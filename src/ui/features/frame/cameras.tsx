@@ -1,6 +1,6 @@
 // Additional cameras of the same scene, and the camera that a cut shows. The sound always comes from the source.
 import { Plus, X } from 'lucide-react';
-import { angleCoversSpan } from '#render/cameras/angle-cover.ts';
+import { showsCut } from '#render/cameras/angle-cover.ts';
 import { clamp } from '#shared/numbers.ts';
 import { MAX_ANGLE_OFFSET_SECONDS, MIN_CONFIDENCE } from '#shared/project/editor-limits.ts';
 import type { CameraAngle, Segment } from '#shared/project/project-types.ts';
@@ -10,6 +10,7 @@ import { FieldRow, NumberInput } from '#ui/kit/controls/fields.tsx';
 import { Chip, PanelSection } from '#ui/kit/controls/panel.tsx';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
 import { errorText } from '#ui/kit/words/ko-reasons.ts';
+import { actions } from './faces/open-actions.ts';
 import styles from './frame.module.css';
 import { ANGLE_FAILURES, ANGLE_TEXTS as TEXTS } from './ko-frame.ts';
 
@@ -51,6 +52,13 @@ function setOffset(id: string, seconds: number): void {
 function removeCamera(id: string): void {
   editor.dispatch({ type: 'set-camera-angles', angles: anglesNow().filter((angle) => angle.id !== id) });
   editor.say(TEXTS.removed, { undo: true });
+}
+
+/** A clip that follows faces then needs those of the new picture. */
+function showCamera(cut: Segment, angle: string | null): void {
+  const { id: clipId, design } = editor.get().clip!;
+  editor.dispatch({ type: 'set-segment-angles', clipId, angles: { [cut.id]: angle } });
+  if (design.faceFollow) void actions.setFaceFollow(design.faceFollow);
 }
 
 export function Cameras({ cut }: { cut: Segment }) {
@@ -105,22 +113,14 @@ function CameraRow({
 }
 
 function CutAnglePicker({ cut, angles }: { cut: Segment; angles: readonly CameraAngle[] }) {
-  const { sourceStart: startSeconds, sourceEnd } = cut;
-  const misses = ({ offset, durationSeconds: length }: CameraAngle) =>
-    !angleCoversSpan({ offset, length, startSeconds, durationSeconds: sourceEnd - startSeconds });
+  const misses = (angle: CameraAngle) => !showsCut(angle, cut);
   const chip = (angle: CameraAngle | null, label: string) => (
     <Button
       key={label}
       title={angle?.name}
       pressed={cut.angle === angle?.id}
       off={angle && misses(angle) && TEXTS.misses}
-      onClick={() =>
-        editor.dispatch({
-          type: 'set-segment-angles',
-          clipId: editor.get().clip!.id,
-          angles: { [cut.id]: angle?.id ?? null },
-        })
-      }
+      onClick={() => showCamera(cut, angle?.id ?? null)}
     >
       {label}
     </Button>

@@ -1,7 +1,7 @@
 import type { OkAnswer } from '#shared/answer.ts';
 import { MAX_FACE_CUTS } from '#shared/limits.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { Clip, FaceSummary } from '#shared/project/project-types.ts';
+import type { CameraAngle, Clip, FaceSummary } from '#shared/project/project-types.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { MIN_SEEN_RATIO, summaryOf } from '#vision/framing/face-summary.ts';
 import type { TrackedFaces } from '#vision/requests.ts';
@@ -11,16 +11,24 @@ import { FACE_TEXTS } from '../ko-frame.ts';
 type Found = Pick<TrackedFaces, 'faces' | 'people'> & Partial<TrackedFaces>;
 
 /**
- * Splits a request for a long clip into several and merges the results. `ask` receives the share of cuts already done.
- * When a request fails, earlier results are returned as partial.
+ * Searches groups of cuts one after the other, in several requests for a long group, and merges the results. `ask`
+ * receives the number of cuts already done. When a request fails, earlier results are returned as partial.
  */
 export async function inBatches<Cut, Answer extends Found>(
-  cuts: readonly Cut[],
+  groups: readonly (readonly Cut[])[],
   ask: (batch: Cut[], before: number) => Promise<OkAnswer<Answer>>,
 ): Promise<OkAnswer<Answer>> {
-  let all = await ask(cuts.slice(0, MAX_FACE_CUTS), 0);
-  for (let from = MAX_FACE_CUTS; from < cuts.length && all.ok && !all.cancelled; from += MAX_FACE_CUTS) {
-    const next = await ask(cuts.slice(from, from + MAX_FACE_CUTS), from / cuts.length);
+  const [first = [], ...others] = groups.flatMap((cuts) =>
+    Array.from({ length: Math.ceil(cuts.length / MAX_FACE_CUTS) }, (_, batch) =>
+      cuts.slice(batch * MAX_FACE_CUTS, (batch + 1) * MAX_FACE_CUTS),
+    ),
+  );
+  let all = await ask(first, 0);
+  let before = first.length;
+  for (const batch of others) {
+    if (!all.ok || all.cancelled) break;
+    const next = await ask(batch, before);
+    before += batch.length;
     if (!next.ok) return { ...all, partial: true };
     all = {
       ...next,
@@ -44,7 +52,35 @@ export function faceFailureText(reason: string | undefined, otherwise: string): 
   return texts[reason ?? ''] ?? otherwise;
 }
 
-export function trackCommands(clipId: string, { faces, tracks }: TrackedFaces): EditCommand[] {
+const later = (by: number, times: number, rows: number[][] | null | undefined) =>
+  rows?.map((row) => row.map((value, column) => (column < times ? value + by : value)));
+
+/**
+ * Converts an answer about a second camera's video to the times of the source. People are left out, because their places
+ * in the other picture tell nothing about the source's.
+ */
+export function inSourceTime<Answer extends TrackedFaces>(answer: Answer, { offset }: CameraAngle): Answer {
+  const tracks = Object.entries(answer.tracks).map(([id, track]) => [
+    id,
+    {
+      ...track,
+      faceTrack: later(-offset, 1, track.faceTrack),
+      faceTrackGaps: later(-offset, 2, track.faceTrackGaps),
+      faceTrackPeople: null,
+      faceTrackPeopleGaps: null,
+      shots: track.shots?.map((shot) => shot - offset),
+      range: track.range.map((edge) => edge - offset),
+    },
+  ]);
+  return { ...answer, tracks: Object.fromEntries(tracks), people: null, many: false };
+}
+
+/** `cameraOf` returns the second camera in whose picture a cut's faces were found. */
+export function trackCommands(
+  clipId: string,
+  { faces, tracks }: TrackedFaces,
+  cameraOf: (cutId: string) => CameraAngle | undefined,
+): EditCommand[] {
   return [
     { type: 'set-segment-faces', clipId, faces },
     ...Object.entries(tracks).map(
@@ -58,6 +94,7 @@ export function trackCommands(clipId: string, { faces, tracks }: TrackedFaces): 
         faceTrackPeopleGaps: track.faceTrackPeopleGaps ?? undefined,
         shots: track.shots,
         range: track.range,
+        faceAngle: cameraOf(segmentId)?.id,
       }),
     ),
   ];

@@ -115,6 +115,33 @@ test('each piece of a cut that was split at a shot gets the face of its own came
   ).toEqual([0.3, 0.8]);
 });
 
+test('a second camera is searched for faces at its own times, and they go when the cut shows another', async () => {
+  const track = { range: [sourceStart + 5, sourceEnd + 5], faceTrack: [[sourceStart + 5, 0.3, 0.4, 0.2]] };
+  const { editor, call, actions } = open({ ...TRACKED, faces: {}, tracks: {} });
+  call.mockResolvedValueOnce({ ...TRACKED, tracks: { a: track } });
+  const cut = () => editor.get().clip!.segments[0]!;
+  const before = cut();
+  const show = (angle: string | null) =>
+    editor.dispatch({ type: 'set-segment-angles', clipId: 'clip', angles: { a: angle } });
+  const side = {
+    id: 'side',
+    path: '/side.mp4',
+    name: '',
+    offset: 5,
+    durationSeconds: 99,
+    width: 1,
+    height: 1,
+  };
+  editor.dispatch({ type: 'set-camera-angles', angles: [side] });
+  show('side');
+  await actions.setFaceFollow('track');
+  const segments = [{ id: 'a', start: sourceStart + 5, end: sourceEnd + 5 }];
+  expect(call).toHaveBeenCalledWith(expect.objectContaining({ videoPath: '/side.mp4', segments }));
+  expect(cut()).toMatchObject({ faceAngle: 'side', faceTrack: [[sourceStart, 0.3, 0.4, 0.2]] });
+  show(null);
+  expect(cut()).toEqual(before);
+});
+
 test('a clip of very many cuts is asked for in several requests, and is still one undo step', async () => {
   const clip = sampleProject.clips[0]!;
   const segments = Array.from({ length: 450 }, (_, index) => ({ ...clip.segments[0]!, id: `cut${index}` }));

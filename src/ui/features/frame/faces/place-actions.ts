@@ -8,6 +8,7 @@ import { reframeAfterSourceCrop } from '#editing/place/reframe.ts';
 import { clipSourceRanges, isLabelledPrecisely } from '#editing/place/talk.ts';
 import { DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
+import { showsCut } from '#render/cameras/angle-cover.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { trackOfPerson, trackValueAt } from '#shared/project/cuts/face-rows.ts';
@@ -28,7 +29,7 @@ import { createStore } from '#ui/kit/state/store.ts';
 import type { PersonSpot, TrackedFaces, TrackWishes } from '#vision/requests.ts';
 import { facesAtSamples } from '#vision/track/face-track.ts';
 import { BARS_TEXTS, FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
-import { faceFailureText, facesOfPieces, inBatches, trackCommands } from './face-answers.ts';
+import { faceFailureText, facesOfPieces, inBatches, inSourceTime, trackCommands } from './face-answers.ts';
 import { queuedTalk } from './queued-talk.ts';
 import { planTalk } from './talk-voices.ts';
 
@@ -61,8 +62,12 @@ function showsBoth(cut: Segment): boolean {
 }
 
 const seedOf = ({ cx, cy, h }: PersonSeed): PersonSeed => ({ cx, cy, h });
-const asked = (cuts: readonly Segment[]) =>
-  cuts.map(({ id, sourceStart, sourceEnd }) => ({ id, start: sourceStart, end: sourceEnd }));
+const asked = (cuts: readonly Segment[], offset = 0) =>
+  cuts.map(({ id, sourceStart, sourceEnd }) => ({
+    id,
+    start: sourceStart + offset,
+    end: sourceEnd + offset,
+  }));
 
 /** Returns the range from the earliest start of the cuts to their latest end. */
 const spanOf = (cuts: readonly Segment[]) => ({
@@ -117,27 +122,47 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     return same(before, about()) ? answer : null;
   }
 
-  /** Returns null when the action ends here, after telling the user why. A stopped run keeps the finished cuts. */
-  async function trackFaces(cuts: readonly Segment[], wishes: TrackWishes) {
+  /** Returns the second camera that a cut shows. Where it hasn't filmed the whole cut, the source is shown. */
+  const cameraOf = (cut: Segment) =>
+    editor.get().project.angles?.find((angle) => angle.id === cut.angle && showsCut(angle, cut));
+  /** Whether the cut's faces were found in the picture that it shows. */
+  const hasOwnFaces = (cut: Segment) => cut.faceAngle === cameraOf(cut)?.id;
+
+  /**
+   * Returns null when the action ends here, after telling the user why. A stopped run keeps the finished cuts. Cuts of a
+   * second camera are searched in its picture, except for two people, whose frames belong to the source.
+   */
+  async function trackFaces(cuts: readonly Segment[], { follow, ...wishes }: TrackWishes) {
     const { id: clipId, design } = openClip();
     const source = sourceNow();
+    const cameras = new Map(cuts.map((cut) => [cut.id, wishes.mouth ? undefined : cameraOf(cut)]));
+    const groups = [...new Set(cameras.values())].map((camera) =>
+      cuts.filter(({ id }) => cameras.get(id) === camera),
+    );
     let batch = { before: 0, share: 1 };
     const unfollow = finders().faces.onProgress(({ projectId, ratio }) => {
       if (projectId === source.projectId) store.set({ ratio: batch.before + ratio * batch.share });
     });
     const answer = await ask('faces', () =>
-      inBatches(asked(cuts), async (segments, before) => {
+      inBatches(groups, async (some, done) => {
         await lookingForPeople;
-        batch = { before, share: segments.length / cuts.length };
-        store.set({ ratio: before });
-        return finders().faces.track({ ...source, ...wishes, segments, rotate: design.rotate });
+        batch = { before: done / cuts.length, share: some.length / cuts.length };
+        store.set({ ratio: batch.before });
+        const camera = cameras.get(some[0]!.id);
+        if (!camera) {
+          const segments = asked(some);
+          return finders().faces.track({ ...source, ...wishes, follow, segments, rotate: design.rotate });
+        }
+        const segments = asked(some, camera.offset);
+        const found = await finders().faces.track({ ...source, ...wishes, videoPath: camera.path, segments });
+        return found.ok ? inSourceTime(found, camera) : found;
       }),
     );
     unfollow();
     if (answer && !answer.ok) editor.say(faceFailureText(answer.reason, FACE_TEXTS.failed));
     if (!answer?.ok) return null;
 
-    const commands = trackCommands(clipId, answer);
+    const commands = trackCommands(clipId, answer, (id) => cameras.get(id));
     if (answer.many) store.set({ manyIn: clipId });
     if (!answer.cancelled)
       return { ...answer, commands, note: answer.partial ? FACE_TEXTS.partial : undefined };
@@ -164,28 +189,28 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     );
   }
 
-  async function followSmoothly(): Promise<void> {
-    const { segments } = openClip();
-    const untracked = segments.filter((cut) => !cut.faceTrack);
-    const follow = segments.find((cut) => cut.followPick)?.followPick;
-    const run =
-      untracked.length > 0 ? await trackFaces(untracked, { follow }) : { commands: [], note: undefined };
+  async function followTracked(faceFollow: Design['faceFollow'], cuts: readonly Segment[]): Promise<void> {
+    const follow = openClip().segments.find((cut) => cut.followPick)?.followPick;
+    const run = cuts.length > 0 ? await trackFaces(cuts, { follow }) : { commands: [], note: undefined };
     if (!run) return;
     if (clipAfter(run.commands).segments.some((cut) => cut.face))
-      applyFollowDesign(run.commands, { faceFollow: 'smooth' }, undefined, run.note);
+      applyFollowDesign(run.commands, { faceFollow }, undefined, run.note);
     else editor.say(run.note ?? FACE_TEXTS.noFace);
   }
 
   async function setFaceFollow(mode: FollowMode): Promise<void> {
-    if (mode === 'smooth') return followSmoothly();
     const { id: clipId, segments, design } = openClip();
-    const faceless = mode === 'off' ? [] : segments.filter((cut) => !cut.face);
+    const without = (field: 'face' | 'faceTrack') =>
+      segments.filter((cut) => !cut[field] || !hasOwnFaces(cut));
+    if (mode === 'smooth') return followTracked(mode, without('faceTrack'));
+    const faceless = mode === 'off' ? [] : without('face');
+    if (mode !== 'off' && faceless.some(cameraOf)) return followTracked(mode, faceless);
     const follows = setDesign({ faceFollow: mode === 'off' ? null : mode });
     if (faceless.length === 0) return apply([follows]);
 
     const source = sourceNow();
     const answer = await ask('faces', () =>
-      inBatches(asked(faceless), async (batch) => {
+      inBatches([asked(faceless)], async (batch) => {
         await lookingForPeople;
         return finders().faces.analyze({ ...source, segments: batch, rotate: design.rotate });
       }),
@@ -342,13 +367,13 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     if (segments.length === 0) return;
     const run = await trackFaces(segments, { follow: segments.find((cut) => cut.followPick)?.followPick });
     if (!run) return;
-    const tracked = clipAfter(run.commands).segments;
+    const tracked = clipAfter(run.commands).segments.filter((cut) => !cut.faceAngle);
     const face = tracked.find((cut) => cut.face)?.face;
     const faceRows = tracked.flatMap(facesAtSamples);
     const { width = 0, height = 0 } = editor.get().project.source ?? {};
     const aspect = positiveOr(width / height, face?.aspect ?? DEFAULT_SOURCE_ASPECT);
     const found = await ask('product', () =>
-      finders().product.find({ ...sourceNow(), ...spanOf(tracked), faceRows, aspect }),
+      finders().product.find({ ...sourceNow(), ...spanOf(segments), faceRows, aspect }),
     );
     if (!found) return;
     if (!found.ok) return editor.say(FACE_TEXTS.productFailed);

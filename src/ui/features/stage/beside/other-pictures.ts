@@ -2,7 +2,7 @@
 // dissolve.
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { tailFits } from '#editing/cuts/cut-transitions.ts';
-import { angleCoversSpan } from '#render/cameras/angle-cover.ts';
+import { showsCut } from '#render/cameras/angle-cover.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import type { CameraAngle, Project } from '#shared/project/project-types.ts';
@@ -43,17 +43,10 @@ export function createOtherPictures(onPicture: () => void) {
         src: mediaSrc(project.source?.playbackUrl ?? ''),
         seconds: project.source?.durationSeconds ?? 0,
       };
-      cameras = spans.map(({ angle, sourceStart, sourceEnd }) =>
+      cameras = spans.map((span) =>
         project.angles?.find(
-          ({ path, offset, durationSeconds: length }) =>
-            path === angle?.path &&
-            offset === angle.offset &&
-            angleCoversSpan({
-              offset,
-              length,
-              startSeconds: sourceStart,
-              durationSeconds: sourceEnd - sourceStart,
-            }),
+          (camera) =>
+            camera.path === span.angle?.path && camera.offset === span.angle.offset && showsCut(camera, span),
         ),
       );
       for (const camera of cameras)

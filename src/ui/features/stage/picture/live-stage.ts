@@ -26,7 +26,7 @@ import {
 } from '#geometry/render-geometry.ts';
 import { layoutBox, placeApplies, placedBox } from '#geometry/video-place.ts';
 import { borderRgb, videoCardFor, videoCardGeometry } from '#layers/card/video-card.ts';
-import { faceFramingAt } from '#render/cameras/angle-framing.ts';
+import { angleFaceFraming, faceFramingAt } from '#render/cameras/angle-framing.ts';
 import { resolveIntroCover } from '#render/cover-rules.ts';
 import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
@@ -412,7 +412,8 @@ export function stageSceneAt(
   const shown = shownSize(natural, turn);
   const { layout } = normalizeSegmentLayout(payload.layout, cut.layout);
   const design = otherCamera ? { ...payload, sourceCrop: undefined } : payload;
-  const ofSpan = (!otherCamera && cutFramings(payload, map, filmSize(payload), natural)[spanIndex]) || null;
+  const framing = cutFramings(payload, map, filmSize(payload), natural)[spanIndex] ?? null;
+  const ofSpan = angleFaceFraming(cut, otherCamera, framing);
   const faceFraming = secondsIntoSpan === undefined ? ofSpan : faceFramingAt(ofSpan, secondsIntoSpan);
   const plan = liveStagePlan(stageDesignFor(design, mirrored, turn), shown, frame, {
     layout: layout ?? payload.layout,

@@ -28,10 +28,11 @@ export function cutFramings(
   const cuts = new Map(payload.candidate?.segments?.map((cut) => [cut.id, cut]));
   const pieces = ids.map((id, index) => {
     const cut = cuts.get(parentSegmentId(id ?? undefined));
-    const { face, layout, mirror } = cut ?? {};
+    const { face, faceInAngle, layout, mirror } = cut ?? {};
     return {
       ...(cut && faceTrackFields(cut)),
       face,
+      faceInAngle,
       layout,
       mirror: segmentMirrored(mirror, payload.mirror),
       startSeconds: spans[index]?.sourceStart ?? 0,
