@@ -1,4 +1,5 @@
-import { join } from 'node:path';
+import { mkdirSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Project } from '#shared/project/project-types.ts';
 import { lacksRealFaces, makeWalk, REAL_MODEL } from '#vision/testing/real-faces.ts';
@@ -8,7 +9,7 @@ import { newFolder, startApp } from './harness.ts';
 import { openEditor } from './sea-editor.ts';
 
 test.skipIf(lacksRealFaces)(
-  'a lying source is set upright, and stage and film glide after its face alike',
+  'a lying source is set upright, and stage and film glide after its face alike, and after that of a second camera',
   async () => {
     const folder = newFolder('faces');
     const app = await startApp({
@@ -17,6 +18,18 @@ test.skipIf(lacksRealFaces)(
     });
     const { page } = app;
     const { sees, press, goTo, picture } = handsOn(app);
+    const path = join(app.userDataDir, 'shorts-source-media', 'side.mp4');
+    mkdirSync(dirname(path), { recursive: true });
+    makeWalk(path, { finish: 'hflip' });
+    const side = {
+      id: 'side',
+      name: 'side',
+      path,
+      offset: 0.5,
+      durationSeconds: 10,
+      width: 640,
+      height: 360,
+    };
     const { id } = await openEditor(
       app,
       makeWalk(join(folder, 'walk.mp4'), { finish: 'transpose=2' }),
@@ -28,6 +41,7 @@ test.skipIf(lacksRealFaces)(
       },
       { type: 'set-design', clipId: 'walk', design: { renderQuality: 'hd' } },
       { type: 'set-mirror', clipId: 'walk', mirror: true },
+      { type: 'set-camera-angles', angles: [side] },
     );
     const saved = () =>
       page.evaluate(
@@ -54,6 +68,18 @@ test.skipIf(lacksRealFaces)(
     // The crop has moved since the first frame. If it hadn't, this frame would look the same as well.
     expect((await distanceToFilm(page, film.outputUrl, 15)).others).toBeGreaterThan(10);
     await picture('gliding');
+
+    // The second camera has the person on the other side, and is searched as soon as the cut shows it.
+    await press('카메라 2');
+    await expect
+      .poll(async () => (await saved()).clips[0]!.segments[0], { timeout: 90_000 })
+      .toMatchObject({ angle: 'side', faceAngle: 'side', face: { cx: expect.toSatisfy((cx) => cx > 0.4) } });
+    const other = await filmOf(page, await saved(), 'walk');
+    await expect
+      .poll(async () => (await distanceToFilm(page, other.outputUrl, 90)).others, { timeout: 90_000 })
+      .toBeLessThan(2);
+    expect((await distanceToFilm(page, other.outputUrl, 15)).others).toBeGreaterThan(10);
+    await picture('other camera');
     await app.quit();
   },
 );

@@ -35,7 +35,7 @@ function lookOf(project: Project, clip: Clip, cut: Segment): Look | undefined {
   return faceLooks.get().looks.findLast((look) => look.of === of && shared(look) >= (end - start) / 2);
 }
 
-/** Returns undefined when the cut hasn't been searched. Pictures of second cameras are never searched. */
+/** Returns undefined when the cut hasn't been searched. Texts don't avoid faces in the picture of a second camera. */
 function faceOf(project: Project, clip: Clip, cut: Segment): FaceSummary | null | undefined {
   return cut.angle ? null : (cut.face ?? lookOf(project, clip, cut)?.face);
 }
