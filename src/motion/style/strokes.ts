@@ -117,7 +117,7 @@ export function drawStroke(k: MotionKit, points: readonly Pair[], options: Strok
   );
   const count = Math.max(1, Math.min(pieces, last));
   const drawn = times(count, (piece) => {
-    // Each piece has an extra point, so that no gaps are visible.
+    // Each piece of the stroke also contains the first point of the next one, so that no gaps are visible.
     const range = [Math.floor((piece * last) / count), Math.floor(((piece + 1) * last) / count) + 2] as const;
     const at = delay + (dur * piece) / count;
     return {

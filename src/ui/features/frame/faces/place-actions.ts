@@ -327,7 +327,8 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
         queuedTalk.set({ isRunning: false });
       }
     }
-    // Delayed, because an action is briefly not busy between two of its steps.
+    // Checks after each change whether the next clip's turn has come. The check is delayed, because an action is
+    // briefly not busy between two of its steps.
     const following = [editor, store, queuedTalk].map(({ subscribe }) =>
       subscribe(() => void setTimeout(next)),
     );
