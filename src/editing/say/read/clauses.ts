@@ -121,7 +121,7 @@ const JOINED = words`
   (?<=[한른운인린뺀앤준]) (다음|담|뒤|후)에?(?=\s), (?<=[가-힣]{2}) 후에?(?=\s)
 `;
 const BECAUSE = words`
-  (?<![알골])[아어여워려러해커라져혀쳐돼가와나]서, 이라, 니까, [는은한인큰린른운긴던](?<!가운)데요?, 때문에, 가지고
+  (?<![알골])[아어여워려러해커라져혀쳐돼가와나]서, 이라, 거라, 니까, [는은한인큰린른운긴던](?<!가운)데요?, 때문에, 가지고
   길래, 거든요?, 잖아요?
 `;
 const SENTENCE_END = words`
@@ -165,7 +165,7 @@ const ALSO = words`^(그리고|또|글고|아 그리고), ^[가-힣]+( [가-힣]
 export const isBareAmount = (text: string) => knowsAll(plainOf(text), SECONDS, TIMES, DEGREES);
 /** Matches a text that leaves its target unchanged, such as 「제목은 그대로」. */
 const LEFT_ALONE = phrase`^[\s,]*${ANY_TARGET}[은는]?\s*(그대로|놔둬|냅둬|유지)(\s*(둬|두|놔|해)\S*)?[\s,.]*$`;
-const NOT_NEEDED = words`필요 없\S*$`;
+const NOT_NEEDED = words`필요[가는]? ?없\S*$`;
 const DISLIKED = words`싫[어다]$`;
 const LEADING = /^(?:[\s,.!?;~+/&]|\d{1,2}[.)]\s|(?:그리고|글고|and|then|but|also|plus)(?![a-z]))+/i;
 
@@ -255,10 +255,16 @@ export function splitSayClauses(request: string): SayClause[] {
   });
 }
 
-/** A verb form that gives the reason for a wish, such as 걸려 in 「자막이 턱에 걸려 내려줘」. */
-const SO = words`
-  (?<=([가-힣][이가]|자막|제목|음악|글씨) .*[가-힣])(?<![영국본단])([려여워어아해]|[어나]가)(?=\s+(?!있|없|내(?![려리])|버리|주|줘|보(?!내)|놓|놔|두(?!배)|둬|가(?!운)|오(?!른)|지(?![우워])))
+/** Verbs that belong to the one before them, as in 「걸려 있어」 and 「지워 버려」. */
+const HELPER = words`
+  있, 없, 내(?![려리]), 버리, 주, 줘, 보(?!내), 놓, 놔, 두(?!배), 둬, 가(?!운), 오(?!른), 지(?![우워])
 `;
+const SUBJECT_NAMED = words`[가-힣][이가], 자막, 제목, 음악, 글씨`;
+/**
+ * Matches a verb form that gives the reason for a wish, such as 걸려 in 「자막이 턱에 걸려 내려줘」. Nouns such as 영어 end alike and
+ * are left out.
+ */
+const SO = words`(?<=${SUBJECT_NAMED} .*[가-힣])(?<![영국본단])([려여워어아해]|[어나]가)(?=\s+(?!${HELPER}))`;
 
 /** Splits a clause into its opening statement, if any, and the wish. A remark after the wish is dropped. */
 export function wishOf(clause: string): { why: string; wish: string } {

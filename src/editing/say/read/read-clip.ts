@@ -197,7 +197,7 @@ export const MIRROR = words`
 /** The picture can only be turned by quarters, so a request for a small turn is refused. */
 const A_LITTLE = words`조금, 쪼금, 쬐금, 살짝, 약간, 살살, 다소, a (little|bit|touch|tad), slightly`;
 const SIDEWAYS = words`
-  옆으로, 누워, 누웠, 누운, 눕혀, 세워, 세우, 돌아가, 돌아갔, 똑바로
+  옆으로, 누워, 누웠, 누운, 눕혀, 세워, 세우, 돌아[가갔간], 똑바로
   sideways, on its side, upright
 `;
 const LEFT = words`반 시계, 시계 반대, 왼 쪽, 왼편, 좌측, 좌로, left, (counter|anti)[ -]?clockwise, ccw`;
