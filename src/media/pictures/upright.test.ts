@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { exifOrientation } from '../image-orientation.ts';
-import { type Bitmap, bitmapOf, shrinkPicture, uprightSize } from './upright.ts';
+import { type Bitmap, bitmapOf, shrinkPicture, uprightSize, withRoomAbove } from './upright.ts';
 
 const LIMITS = { edge: 512, qualities: [70], bytesMax: 2 ** 16 };
 
@@ -38,6 +38,16 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
     expect(cornersOf((await bitmapOf(shrunk.jpeg))!)).toEqual(shown);
   },
 );
+
+test('room above a picture continues the colours of its upper edge', async () => {
+  const halves = Buffer.from([255, 0, 0, 0, 0, 255]);
+  const photo = await sharp(halves, { raw: { width: 2, height: 1, channels: 3 } })
+    .resize(200, 100, { fit: 'fill', kernel: 'nearest' })
+    .png()
+    .toBuffer();
+  const raised = (await bitmapOf((await withRoomAbove(photo, 60, 95))!))!;
+  expect([raised.width, raised.height, ...cornersOf(raised)]).toEqual([200, 160, '100', '001', '100', '001']);
+});
 
 test('the orientation is found behind other segments, and in neither a cut nor a foreign head', () => {
   const head = (value: string) =>

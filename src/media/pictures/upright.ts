@@ -129,6 +129,36 @@ export async function jpegOfWidth(bytes: Buffer, width: number, quality: number)
   return typeof shrunk === 'string' ? null : shrunk.jpeg;
 }
 
+/** Number of colours across the added room. */
+const ROOM_COLOURS = 12;
+
+/**
+ * Returns the picture as a JPEG with `height` more pixels above it. They continue the colours of its upper edge, like a
+ * backdrop out of focus. Returns null when it can't be decoded.
+ */
+export async function withRoomAbove(bytes: Buffer, height: number, quality: number): Promise<Buffer | null> {
+  const picture = await bitmapOf(bytes);
+  if (!picture) return null;
+  const { bitmap, width } = picture;
+  const sharp = await loadSharp();
+  const raw = (data: Buffer, size: Size) => sharp(data, { raw: { ...size, channels: 4 } });
+  const edge = { left: 0, top: 0, width, height: Math.min(picture.height, Math.ceil(width / 100)) };
+  const colours = await raw(bitmap, picture)
+    .extract(edge)
+    .resize({ width: ROOM_COLOURS, height: 1, fit: 'fill' })
+    .raw()
+    .toBuffer();
+  const room = await raw(colours, { width: ROOM_COLOURS, height: 1 })
+    .resize({ width, height, fit: 'fill', kernel: 'cubic' })
+    .png()
+    .toBuffer();
+  return raw(bitmap, picture)
+    .extend({ top: height, background: 'white' })
+    .composite([{ input: room, left: 0, top: 0 }])
+    .jpeg({ quality })
+    .toBuffer();
+}
+
 /**
  * Whether every version of ffmpeg draws the picture correctly: it needs no turning, and has no transparency or colour
  * profile.

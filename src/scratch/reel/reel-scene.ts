@@ -10,6 +10,8 @@ export interface PictureSize {
   h: number;
 }
 
+export type RaisedPicture = Required<Pick<PictureFacts, 'path' | 'src' | 'textBoxes' | 'faces' | 'crop'>>;
+
 /** Boxes are shares of the picture. */
 export interface PictureFacts {
   path: string;
@@ -20,6 +22,8 @@ export interface PictureFacts {
   faces?: Box[];
   /** The part that fills the frame. By default it is the middle. */
   crop?: Box;
+  /** A copy with room above the head, for views in which the title would lie on a face. */
+  raised?: RaisedPicture;
   /** The part of an app's screen that its close view shows. */
   rows?: Box;
   /** Colour of the picture's edge, used for padding. */

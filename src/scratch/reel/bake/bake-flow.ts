@@ -75,7 +75,7 @@ async function lookAtPictures(
 ) {
   const readPicture = createPictureReader(job);
   if (job.plain) return { spots: await preparePictures(scenes, readPicture, job), spares: [] };
-  const finder = createSpotFinder(detectors, job.signal);
+  const finder = createSpotFinder(detectors, job);
   try {
     const [spots, found] = await Promise.all([
       preparePictures(scenes, readPicture, job, finder),

@@ -5,7 +5,13 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { eachLimit } from '#kit/each-limit.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { unlessAborted } from '#kit/time-limit.ts';
-import { bitmapOf, isPlainPicture, jpegOfWidth, uprightSize } from '#media/pictures/upright.ts';
+import {
+  bitmapOf,
+  isPlainPicture,
+  jpegOfWidth,
+  uprightSize,
+  withRoomAbove,
+} from '#media/pictures/upright.ts';
 import { asRecord } from '#shared/record.ts';
 import { type ScenePhotoKind, SPARE_KINDS } from '#shared/scratch/plan.ts';
 import type { FaceDetector } from '#vision/detect/face-sample.ts';
@@ -16,7 +22,13 @@ import type { CutScene } from '../cuts/cutter.ts';
 import { fitOf, viewsOf } from '../cuts/views.ts';
 import { cropFor } from '../moves/face-places.ts';
 import { closeRows } from '../moves/screen-rows.ts';
-import { isVideoKind, type PictureFacts, type PictureSize, showsPicture } from '../reel-scene.ts';
+import {
+  isVideoKind,
+  type PictureFacts,
+  type PictureSize,
+  type RaisedPicture,
+  showsPicture,
+} from '../reel-scene.ts';
 import { originOf } from './check-scenes.ts';
 import type { BakeJob } from './types.ts';
 
@@ -28,6 +40,8 @@ const ROWS_WIDTH = 180;
 const SPOT_WIDTH = 108;
 const TEXT_WIDTH = 720;
 const STILL_MS = 20_000;
+/** Less than this share of a picture's height isn't worth a copy. */
+const ROOM_MIN = 0.005;
 /** The detected face ends above the chin. By this share of its height, a card must stay below it. */
 const CHIN = 0.15;
 /** ffmpeg holds all pictures of a reel in memory at once. The canvas has half as many pixels. */
@@ -102,6 +116,23 @@ async function videoPicture(
   }
 }
 
+/** Adds room for the title above a picture, as much as the crop begins above it. The boxes move down with it. */
+async function raise(
+  { bytes, src: { w, h } }: Picture,
+  { texts, faces }: Found,
+  crop: Box,
+  path: string,
+): Promise<(Picture & { facts: RaisedPicture }) | null> {
+  const room = Math.ceil(-crop.y * h);
+  const copy = await withRoomAbove(bytes, room, 95).catch(() => null);
+  if (!copy) return null;
+  await writeFile(path, copy);
+  const src = { w, h: h + room };
+  const lower = (box: Box) => ({ ...box, y: (box.y * h + room) / src.h, h: (box.h * h) / src.h });
+  const boxes = { textBoxes: texts.map(lower), faces: faces.map(lower), crop: lower(crop) };
+  return { bytes: copy, src, path, facts: { path, src, ...boxes } };
+}
+
 export interface SpotDetectors {
   newTextDetector(): TextDetector | undefined;
   newFaceDetector(): FaceDetector | undefined;
@@ -118,9 +149,14 @@ interface Found {
  * text boxes on the scene. The detectors process one picture at a time, and find nothing on machines that don't support
  * them.
  */
-export function createSpotFinder({ newTextDetector, newFaceDetector }: SpotDetectors, signal: AbortSignal) {
+export function createSpotFinder(
+  { newTextDetector, newFaceDetector }: SpotDetectors,
+  { signal, workDir }: Pick<BakeJob, 'signal' | 'workDir'>,
+) {
   const inTurn = createSerialQueue();
   const found = new Map<Picture, Promise<Found>>();
+  /** Scenes with the same picture share its copy. */
+  const raised = new Map<Picture, ReturnType<typeof raise>>();
   let detectors: { text?: TextDetector; face?: FaceDetector } = {};
   let isDisposed = false;
   const isOver = () => isDisposed || signal.aborted;
@@ -141,16 +177,34 @@ export function createSpotFinder({ newTextDetector, newFaceDetector }: SpotDetec
     return boxes;
   }
 
+  function raisedOf(picture: Picture, boxes: Found, crop: Box | undefined) {
+    if (!crop || crop.y > -ROOM_MIN) return null;
+    const copy =
+      raised.get(picture) ?? raise(picture, boxes, crop, join(workDir, `raised-${raised.size}.jpg`));
+    raised.set(picture, copy);
+    return copy;
+  }
+
   return {
     async spotOf(scene: CutScene, picture: Picture): Promise<number | null> {
-      const small = await bitmapOf(picture.bytes, SPOT_WIDTH);
+      const seen = await unlessAborted(foundOn(picture), signal);
+      let [shown, { texts, faces }]: [Picture, Found] = [picture, seen];
+      let place = {};
+      if (showsPicture(scene)) {
+        const crop = fitOf(scene.photoKind) === 'cover' ? cropFor(faces, picture.src) : undefined;
+        const higher = await raisedOf(picture, seen, crop);
+        const inside = crop && { ...crop, y: Math.max(0, crop.y) };
+        Object.assign(scene, { textBoxes: texts, faces, crop: inside, raised: higher?.facts });
+        const [first] = viewsOf(scene).views;
+        place = first.place;
+        if (higher?.path === first.place.path) {
+          shown = higher;
+          ({ textBoxes: texts, faces } = higher.facts);
+        }
+      }
+      const small = await bitmapOf(shown.bytes, SPOT_WIDTH);
       signal.throwIfAborted();
       if (!small) return null;
-      const { texts, faces } = await unlessAborted(foundOn(picture), signal);
-      const fills = showsPicture(scene) && fitOf(scene.photoKind) === 'cover';
-      const crop = fills ? cropFor(faces, picture.src) : undefined;
-      if (showsPicture(scene)) Object.assign(scene, { textBoxes: texts, faces, crop });
-      const place = showsPicture(scene) ? viewsOf(scene).views[0].place : {};
       const boxes = { textBoxes: texts, faces: faces.map((face) => ({ ...face, h: face.h * (1 + CHIN) })) };
       const { y, scores } = calmSpotOf(small.bitmap, small.width, small.height, { ...place, ...boxes });
       if (scores.some(({ face }) => !face)) return y;

@@ -149,7 +149,7 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
   ): TimedShot[] {
     const facts = viewsOf(picture);
     const { boxes, faces } = facts.views[0].place;
-    const { path, fill } = picture;
+    const { fill } = picture;
     // A card's place was chosen on the whole picture. A pan or a close view would push a logo, a face or what the user's
     // photo shows under it.
     const { priced, carded, photoKind } = picture;
@@ -159,7 +159,7 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
     return lengths.map((seconds, k) => {
       const view = viewOf(facts, from + k);
       const motion = moveOf(picture, view, seconds, role);
-      const { fit, crop, alignY } = view.place;
+      const { path, fit, crop, alignY } = view.place;
       return {
         kind: 'picture',
         path,

@@ -24,8 +24,21 @@ export function createPictureUses() {
 }
 
 function swapPicture<Scene extends ReelScene>(scene: Scene, from: Partial<ReelScene>, again?: true): Scene {
-  const { kind = 'photo', path, origin, photoKind, src, fill, textBoxes, faces, crop, rows, blends } = from;
-  const shown = { kind, path, origin, photoKind, src, fill, textBoxes, faces, crop, rows, blends };
+  const {
+    kind = 'photo',
+    path,
+    origin,
+    photoKind,
+    src,
+    fill,
+    textBoxes,
+    faces,
+    crop,
+    raised,
+    rows,
+    blends,
+  } = from;
+  const shown = { kind, path, origin, photoKind, src, fill, textBoxes, faces, crop, raised, rows, blends };
   return { ...scene, ...shown, pairPath: undefined, again };
 }
 

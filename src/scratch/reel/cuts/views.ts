@@ -33,6 +33,7 @@ const BETWEEN_MAX = 0.57;
 
 /** How the picture lies on the frame. Boxes and `area`, the part that the whole picture covers, are shares of the frame. */
 export interface PicturePlace extends PictureFraming {
+  path: string;
   boxes: Box[];
   faces: Box[];
   area: Box;
@@ -63,10 +64,14 @@ export function fitOf(kind: ScenePhotoKind | undefined): PictureFit {
   return kind === 'product' || kind === 'detail' ? 'contain' : 'cover';
 }
 
-function placeOf({ src = FRAME_SIZE, faces = [], textBoxes = [] }: PictureFacts, framing: PictureFraming) {
+function placeOf(
+  { path, src = FRAME_SIZE, faces = [], textBoxes = [] }: PictureFacts,
+  framing: PictureFraming,
+): PicturePlace {
   const onFrame = (box: Box) => boxToFrame(box, src, framing);
   return {
     ...framing,
+    path,
     boxes: bigBoxes(textBoxes.map(onFrame)),
     faces: faces.map(onFrame).filter(({ w }) => w >= FACE_WIDTH_MIN),
     area: onFrame({ x: 0, y: 0, w: 1, h: 1 }),
@@ -104,8 +109,9 @@ function screenViews(picture: PictureFacts, zoomCap: number): View[] {
 const cutsFace = ({ x, w }: Box) => (x < 0 && x + w > 0) || (x < 1 && x + w > 1);
 
 function photoViews(picture: SeenPicture, zoomCap: number): View[] {
-  const { photoKind: kind, crop } = picture;
-  const place = placeOf(picture, { fit: fitOf(kind), crop, alignY: PRODUCT_Y });
+  const { photoKind: kind } = picture;
+  const filling = picture.raised ?? picture;
+  const place = placeOf(filling, { fit: fitOf(kind), crop: filling.crop, alignY: PRODUCT_Y });
   const { faces, boxes, area } = place;
   const [first] = faces;
   const focus = first && { x: first.x + first.w / 2, y: first.y + first.h / 2 };

@@ -8,6 +8,7 @@ const face = (x: number, y: number, w: number, h: number) => ({ x, y, w, h });
 
 test.each([
   ['at the side of a wide photo', [face(0.1, 0.3, 0.12, 0.2)], { w: 1800, h: 1200 }],
+  ['with the head at the upper edge', [face(0.3, 0.1, 0.4, 0.4)], { w: 1500, h: 1600 }],
   ['high in an upright picture', [face(0.4, 0.17, 0.25, 0.18)], { w: 1080, h: 1920 }],
   [
     'of two people, who both fit',

@@ -19,7 +19,10 @@ function around(boxes: readonly Box[]): Box {
   return { x, y, w: Math.max(...right) - x, h: Math.max(...bottom) - y };
 }
 
-/** Returns the part of a picture that a 9:16 frame should show: all faces, or else the largest one. */
+/**
+ * Returns the part of a picture that a 9:16 frame should show: all faces, or else the largest one, below the title. It
+ * may begin above the picture, with a negative `y`.
+ */
 export function cropFor(faces: readonly Box[], { w, h }: PictureSize): Box | undefined {
   const big = bigBoxes(faces);
   if (big.length === 0) return undefined;
@@ -34,7 +37,7 @@ export function cropFor(faces: readonly Box[], { w, h }: PictureSize): Box | und
   const top = Math.min((1 - size.h) / 2, shown.y - TITLE_FLOOR * size.h);
   return {
     x: round3(clamp(shown.x + (shown.w - size.w) / 2, 0, 1 - size.w)),
-    y: round3(clamp(top, 0, 1 - size.h)),
+    y: round3(Math.min(top, 1 - size.h)),
     w: round3(size.w),
     h: round3(size.h),
   };
