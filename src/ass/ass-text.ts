@@ -83,17 +83,14 @@ export function escapeAssText(value: unknown): string {
 function wordLookTags({ scale, fontPreset }: Pick<EmphasisSpan, 'scale' | 'fontPreset'>): string {
   const percent = Math.round((scale ?? 1) * 100);
   const scaleTags = (scale ?? 1) === 1 ? '' : `\\fscx${percent}\\fscy${percent}`;
-  if (typeof fontPreset !== 'string') return scaleTags;
+  if (!fontPreset) return scaleTags;
   const { titleFamily, titleBold } = getShortsFontConfig(fontPreset);
   return `${scaleTags}\\fn${titleFamily}\\b${boldTagValue(titleBold)}`;
 }
 
 /** Whether some title words have their own size or font, so that lines must be measured word by word. */
-export function titleWordLooks(keywords: unknown): boolean {
-  return (
-    Array.isArray(keywords) &&
-    keywords.some((keyword) => keyword?.scale !== undefined || keyword?.fontPreset !== undefined)
-  );
+export function titleWordLooks(keywords: readonly EmphasisKeyword[] = []): boolean {
+  return keywords.some(({ scale, fontPreset }) => scale !== undefined || fontPreset !== undefined);
 }
 
 interface EmphasisTextOptions {
@@ -109,12 +106,12 @@ interface EmphasisTextOptions {
 }
 
 export function formatAssTextWithEmphasis(
-  value: unknown,
-  keywords: unknown,
+  value: string | undefined,
+  keywords: readonly EmphasisKeyword[] | undefined,
   { target, styleName, restoreTags = '', emphasisTags = '', spanTags }: EmphasisTextOptions,
 ): string {
   // Only the whole text is trimmed. Trimming every part would remove the spaces around emphasised words.
-  return splitEmphasisSpans(String(value || '').trim(), keywords, target)
+  return splitEmphasisSpans((value ?? '').trim(), keywords, target)
     .map((span) => {
       const text = escapeAssSpan(span.text);
       if (!span.color) return text;
@@ -127,7 +124,7 @@ export function formatAssTextWithEmphasis(
 
 /** The text of one caption event. Empty for a caption without visible text. */
 export function formatCaptionAssText(
-  value: unknown,
+  value: string,
   emphasisKeywords?: readonly EmphasisKeyword[],
   emphasisTags = '',
 ): string {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getAssOverrideColor } from './ass-colour.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import {
   buildCaptionDecorationTags,
   captionAnchor,
@@ -7,8 +7,13 @@ import {
   decorationLayers,
 } from './caption-decoration.ts';
 
-const build = (shadow: unknown, outlines?: unknown, borderStyle = 1) =>
-  buildCaptionDecorationTags({ shadow, outlines, borderStyle, getAssColor: getAssOverrideColor });
+const build = (shadow: unknown, outlines?: unknown, borderStyle = 1) => {
+  const { captionShadow, captionOutlines } = readPayload({
+    captionShadow: shadow,
+    captionOutlines: outlines,
+  });
+  return buildCaptionDecorationTags({ shadow: captionShadow, outlines: captionOutlines, borderStyle });
+};
 
 const SHADOW = { depth: 4, angle: 45, blur: 2, color: 'ink' };
 const RINGS = [

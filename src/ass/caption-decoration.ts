@@ -1,73 +1,39 @@
 /**
  * The shadow and the outlines that the user chose for caption letters. An ASS style has only one outline, so all but
- * the innermost are drawn as copies of the text below it, with wider outlines. Without a choice nothing is added. An
- * invalid choice is dropped.
+ * the innermost are drawn as copies of the text below it, with wider outlines. Without a choice nothing is added.
  */
 
 import { looseNumber, roundTo } from '#shared/numbers.ts';
-import { isColor } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
-import type { CaptionDecoration, DecorationLayer, OutlineRing, Point } from '#shared/render/caption-types.ts';
+import type { Stroke } from '#shared/project/project-types.ts';
+import type { CaptionDecoration, DecorationLayer, Point } from '#shared/render/caption-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { getAssOverrideColor } from './ass-colour.ts';
 
-const MAX_OUTLINES = 3;
-const MIN_OUTLINE_WIDTH = 0.5;
-export const MAX_OUTLINE_WIDTH = 8;
-const MAX_SHADOW_DEPTH = 40;
-const MAX_SHADOW_BLUR = 20;
-
-/** Converts a palette name or hex colour to the form of override tags. */
-type ColorConverter = (color: string) => string;
-
-function colorOf(value: unknown, getAssColor: ColorConverter): string | null {
-  if (typeof value !== 'string') return null;
-  const key = value.trim();
-  return isColor(key) ? getAssColor(key) : null;
-}
-
-function shadowTags(value: unknown, getAssColor: ColorConverter): string {
-  const shadow = asRecord(value);
+function shadowTags(shadow: RenderPayload['captionShadow']): string {
   if (!shadow) return '';
-  const depth = looseNumber(shadow.depth);
-  const radians = (looseNumber(shadow.angle) * Math.PI) / 180;
-  const color = colorOf(shadow.color, getAssColor);
-  if (!(depth > 0 && depth <= MAX_SHADOW_DEPTH) || !Number.isFinite(radians) || !color) return '';
+  const { depth, angle, blur } = shadow;
+  const radians = (angle * Math.PI) / 180;
   const right = roundTo(depth * Math.cos(radians), 1);
   const down = roundTo(depth * Math.sin(radians), 1);
-  const blur = looseNumber(shadow.blur);
-  const blurTag = blur > 0 && blur <= MAX_SHADOW_BLUR ? `\\blur${roundTo(blur, 1)}` : '';
+  const blurTag = blur ? `\\blur${roundTo(blur, 1)}` : '';
   // The shadow of the style is translucent, and `\4c` doesn't change that, so `\4a` is needed, too.
-  return `\\xshad${right}\\yshad${down}\\4a&H00&\\4c${color}${blurTag}`;
-}
-
-function outlineRings(value: unknown, getAssColor: ColorConverter): OutlineRing[] {
-  if (!Array.isArray(value)) return [];
-  const rings: OutlineRing[] = [];
-  for (const entry of value) {
-    const width = looseNumber(asRecord(entry)?.width);
-    const color = colorOf(asRecord(entry)?.color, getAssColor);
-    if (!color || !(width >= MIN_OUTLINE_WIDTH && width <= MAX_OUTLINE_WIDTH)) continue;
-    rings.push({ width: roundTo(width, 1), color });
-    if (rings.length === MAX_OUTLINES) break;
-  }
-  return rings;
+  return `\\xshad${right}\\yshad${down}\\4a&H00&\\4c${getAssOverrideColor(shadow.color)}${blurTag}`;
 }
 
 const ringTags = (width: number, color: string) => `\\bord${width}\\3a&H00&\\3c${color}`;
 
 export function buildCaptionDecorationTags({
   shadow,
-  outlines,
-  getAssColor,
+  outlines = [],
   borderStyle,
 }: {
-  shadow?: unknown;
+  shadow?: RenderPayload['captionShadow'];
   /** The outlines that the user chose, the innermost first. */
-  outlines?: unknown;
-  getAssColor: ColorConverter;
+  outlines?: readonly Stroke[];
   borderStyle?: number;
 }): CaptionDecoration {
-  const prefixTags = shadowTags(shadow, getAssColor);
-  const rings = outlineRings(outlines, getAssColor);
+  const prefixTags = shadowTags(shadow);
+  const rings = outlines.map(({ width, color }) => ({ width, color: getAssOverrideColor(color) }));
   // In a caption with a background box, `\bord` sets the size of the box, so outlines aren't possible.
   const [inner, ...outer] = borderStyle === 3 ? [] : rings;
   if (!inner) {

@@ -44,8 +44,6 @@ test('keywords that are off, meant for the other text or beyond the tenth take n
   const keywords = [
     { text: '첫째', color: 'blue', enabled: false },
     { text: '둘째', color: 'blue', applyTo: 'title' as const },
-    { text: '  ', color: 'blue' },
-    null,
     ...others,
     { text: '넷째', color: 'blue' },
     { text: '셋째와', color: 'blue' },
@@ -56,14 +54,14 @@ test('keywords that are off, meant for the other text or beyond the tenth take n
   ]);
   expect(splitEmphasisSpans('', keywords, 'caption')).toEqual([]);
   expect(splitEmphasisSpans('  ', [{ text: ' ', color: 'blue' }], 'caption')).toEqual([plain('  ')]);
-  expect(splitEmphasisSpans(text, 'no list', 'caption')).toEqual([plain(text)]);
+  expect(splitEmphasisSpans(text, undefined, 'caption')).toEqual([plain(text)]);
 });
 
 test('only title words carry a size and a font, and only sound ones', () => {
   const keyword = { text: '말', color: 'blue', scale: 1.2, fontPreset: 'jua' };
   expect(splitEmphasisSpans('말', [keyword], 'title')).toEqual([{ ...keyword, text: '말' }]);
   expect(splitEmphasisSpans('말', [keyword], 'caption')).toEqual([{ text: '말', color: 'blue' }]);
-  for (const scale of [1, 1.7, '1.2']) {
+  for (const scale of [1, 1.7]) {
     const odd = { ...keyword, scale, fontPreset: 'default' };
     expect(splitEmphasisSpans('말', [odd], 'title')).toEqual([{ text: '말', color: 'blue' }]);
   }

@@ -32,15 +32,13 @@ export function expandToWordBoundary(text: string, start: number, end: number): 
  * The active keywords for titles or captions, the longest first, so that a phrase takes precedence over a single word
  * of it.
  */
-function getEnabledEmphasisKeywords(keywords: unknown, target: EmphasisTarget): EmphasisKeyword[] {
-  if (!Array.isArray(keywords)) return [];
+function getEnabledEmphasisKeywords(
+  keywords: readonly EmphasisKeyword[],
+  target: EmphasisTarget,
+): EmphasisKeyword[] {
   return keywords
     .filter(
-      (keyword: Partial<EmphasisKeyword> | null): keyword is EmphasisKeyword =>
-        typeof keyword?.text === 'string' &&
-        keyword.text.trim() !== '' &&
-        keyword.enabled !== false &&
-        [target, 'both'].includes(keyword.applyTo ?? 'both'),
+      ({ enabled, applyTo = 'both' }) => enabled !== false && (applyTo === 'both' || applyTo === target),
     )
     .slice(0, MAX_KEYWORDS)
     .map((keyword) => ({ ...keyword, text: drawableText(keyword.text) }))
@@ -50,8 +48,7 @@ function getEnabledEmphasisKeywords(keywords: unknown, target: EmphasisTarget): 
 
 /** The size and font that the user chose for a title word. */
 function wordLookOf({ scale, fontPreset }: EmphasisKeyword): Pick<EmphasisSpan, 'scale' | 'fontPreset'> {
-  const scaled =
-    typeof scale === 'number' && scale !== 1 && scale >= WORD_SCALE_MIN && scale <= WORD_SCALE_MAX;
+  const scaled = scale !== undefined && scale !== 1 && scale >= WORD_SCALE_MIN && scale <= WORD_SCALE_MAX;
   return {
     ...(scaled && { scale }),
     ...(fontPreset !== undefined && WORD_FONT_PRESETS.includes(fontPreset) && { fontPreset }),
@@ -76,11 +73,10 @@ function findNext(text: string, keywords: readonly EmphasisKeyword[], cursor: nu
 
 /** Splits a text into plain and emphasised parts. Joined together they give the same text. */
 export function splitEmphasisSpans(
-  value: unknown,
-  keywords: unknown,
+  text: string,
+  keywords: readonly EmphasisKeyword[] = [],
   target: EmphasisTarget,
 ): EmphasisSpan[] {
-  const text = String(value ?? '');
   const active = text.trim() === '' ? [] : getEnabledEmphasisKeywords(keywords, target);
   const spans: EmphasisSpan[] = [];
   const flat = flatten(text);
@@ -96,7 +92,7 @@ export function splitEmphasisSpans(
     }
     if (from > done) spans.push({ text: text.slice(done, from), color: null });
     const look = {
-      color: hit.keyword.color ?? null,
+      color: hit.keyword.color,
       ...(target === 'title' && wordLookOf(hit.keyword)),
     };
     // Lines may be drawn separately, so each gets its own part of the phrase.

@@ -5,7 +5,6 @@
  */
 
 import { clamp } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
 import type { EmphasisKeyword } from '#shared/render/caption-types.ts';
 import { assColorHex, colorChannels, colorLuminance, normalizeHexColor, styleColor } from './ass-colour.ts';
 
@@ -83,14 +82,13 @@ export function readableOnLight(hex: string, canvasHex: string, min = MIN_LIGHT_
  * returns a keyword's colour as `#RRGGBB`. `keep` names keywords that don't lie on the canvas.
  */
 export function readableKeywords(
-  keywords: readonly EmphasisKeyword[] | undefined,
+  keywords: readonly EmphasisKeyword[],
   canvasHex: string,
   resolveHex: (color: string) => string | null,
   keep: (keyword: EmphasisKeyword) => boolean = () => false,
-): readonly EmphasisKeyword[] | undefined {
-  if (!Array.isArray(keywords)) return keywords;
-  const readable = keywords.map((keyword: EmphasisKeyword) => {
-    if (!asRecord(keyword) || keep(keyword)) return keyword;
+): readonly EmphasisKeyword[] {
+  const readable = keywords.map((keyword) => {
+    if (keep(keyword)) return keyword;
     const color = resolveHex(keyword.color);
     const answer = color && readableOnLight(color, canvasHex);
     return answer && answer !== color ? { ...keyword, color: answer } : keyword;
@@ -104,5 +102,5 @@ export function keywordsOffBox(
   boxColor: string | null | undefined,
 ): readonly EmphasisKeyword[] {
   const box = assColorHex(boxColor);
-  return box ? keywords.filter((keyword) => assColorHex(styleColor(keyword?.color)) !== box) : keywords;
+  return box ? keywords.filter((keyword) => assColorHex(styleColor(keyword.color)) !== box) : keywords;
 }

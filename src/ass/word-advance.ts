@@ -28,7 +28,7 @@ function advanceInUnitsOf(fonts: MeasuredFonts, baseFamily: string, family: stri
 /** Measures a title word that has its own font. */
 export function wordFontAdvance(
   fonts: MeasuredFonts,
-  preset: unknown,
+  preset: string,
   baseFamily: string,
 ): WordMeasure | null {
   return advanceInUnitsOf(fonts, baseFamily, getShortsFontConfig(preset).titleFamily);

@@ -11,9 +11,6 @@ import type { PlacedSfx, PlanSegment } from '#shared/render/render-types.ts';
 import { MIX, MIX_TAIL_PAD_SECONDS } from './audio-graph.ts';
 import { mixAll } from './mix-all.ts';
 
-export const MIN_SFX_VOLUME = 0.1;
-export const MAX_SFX_VOLUME = 2;
-
 interface Cue extends Pick<SfxCue, 'sound' | 'at' | 'volume'> {
   /** The first piece in which the effect may be heard. */
   piece?: number;

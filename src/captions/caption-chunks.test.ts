@@ -132,7 +132,7 @@ test('cues hold whole phrases where they fit, and are even', () => {
   expect(mergeShortCaptionRenderChunks(['가나다라마바사아', '자차카'], 12)).toEqual([
     '가나다라마바사아 자차카',
   ]);
-  for (const empty of ['', ' \n ', '{}', undefined]) {
+  for (const empty of ['', ' \n ', '{}']) {
     expect(splitCaptionTextIntoRenderChunks(empty, PLAIN)).toEqual([]);
     expect(wrapEditedCaptionTextForRender(empty, PLAIN)).toBe('');
   }

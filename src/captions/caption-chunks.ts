@@ -47,7 +47,7 @@ export { isBadKoreanBreak } from './korean-breaks.ts';
 const PHRASE_ENDS = /[.!?…,;:](?=\s|$)|[。！？]+|[，；：]/g;
 const CHURCH_PHRASE_ENDS = /[.!?。！？…]+|[,，;；:：]/g;
 
-export function splitCaptionTextIntoPhrases(text: unknown): string[] {
+export function splitCaptionTextIntoPhrases(text: string): string[] {
   const clean = normalizeCaptionText(text);
   const phrases: string[] = [];
   let from = 0;
@@ -201,11 +201,11 @@ export function rebalanceCaptionRenderChunks(
   return balanced.reverse();
 }
 
-const flatten = (text: unknown) => collapse(normalizeCaptionText(text));
+const flatten = (text: string) => collapse(normalizeCaptionText(text));
 
 /** Divides a caption into cue texts with their line breaks. Every word appears in exactly one cue. */
 export function splitCaptionTextIntoRenderChunks(
-  text: unknown,
+  text: string,
   layout: string | undefined,
   options: CaptionTextOptions = {},
 ): string[] {
@@ -238,7 +238,7 @@ export function splitCaptionTextIntoRenderChunks(
  * must compare the visible lengths.
  */
 export function wrapEditedCaptionTextForRender(
-  text: unknown,
+  text: string,
   layout: string | undefined,
   options: CaptionTextOptions = {},
 ): string {

@@ -5,14 +5,9 @@
  */
 import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
 import { looseNumber } from '#shared/numbers.ts';
+import { MAX_CAPTION_SCALE } from '#shared/project/editor-limits.ts';
 import type { CaptionTextOptions, PlayRes } from '#shared/render/caption-types.ts';
 import { getCaptionFontMetrics } from './caption-font-table.ts';
-
-/** The limits that the user may choose. */
-export const MIN_CAPTION_LINE_CHARS = 6;
-export const MAX_CAPTION_LINE_CHARS = 30;
-/** The largest caption scale, including the enlargement on wide frames. */
-const MAX_CAPTION_SCALE = 2.5;
 
 /** The enlargement of the caption font by the frame's aspect. Other frames have 1. */
 const ASPECT_FONT_BOOST = [
@@ -116,16 +111,14 @@ export function shouldPreferSingleLineCaption(
 }
 
 /** Whether lines may be evened out. Line breaks that the user made stay as they are. */
-export function shouldBalanceCaptionLines(text: unknown, options: CaptionTextOptions = {}): boolean {
-  return options.captionLineBalance === true || !String(text ?? '').includes('\n');
+export function shouldBalanceCaptionLines(text: string, options: CaptionTextOptions = {}): boolean {
+  return options.captionLineBalance === true || !text.includes('\n');
 }
 
 /** The vertical margin of a caption. A single line at the bottom is placed where the first of two lines would be. */
 export function getCaptionEventMarginV(
-  style: { alignment?: unknown; marginV?: unknown; linePitch?: unknown },
+  { alignment, marginV, linePitch }: { alignment: number; marginV: number; linePitch: number },
   lineCount: number,
 ): number {
-  const margin = looseNumber(style.marginV) || 0;
-  const atBottom = [1, 2, 3, 'bottom'].includes(style.alignment as number | string);
-  return atBottom && lineCount === 1 ? margin + (looseNumber(style.linePitch) || 0) : margin;
+  return alignment <= 3 && lineCount === 1 ? marginV + linePitch : marginV;
 }

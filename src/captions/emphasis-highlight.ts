@@ -11,12 +11,9 @@ import { tokenizeCueWords } from './caption-karaoke/word-timings.ts';
 
 type Keywords = readonly EmphasisKeyword[];
 
-const isOnKeyword = (keyword: Partial<EmphasisKeyword> | null | undefined) =>
-  typeof keyword?.text === 'string' && keyword.text.trim() !== '' && keyword.enabled !== false;
-
 /** Whether any keyword is emphasised by a box. */
-export function hasHighlight(keywords: Keywords | null | undefined): boolean {
-  return (keywords ?? []).some((keyword) => isOnKeyword(keyword) && keyword.style === 'highlight');
+export function hasHighlight(keywords: Keywords): boolean {
+  return keywords.some(({ enabled, style }) => enabled !== false && style === 'highlight');
 }
 
 /**
@@ -47,7 +44,7 @@ export function contrastTextColor(assColor: string): 'ink' | 'white' {
 /** The keywords with the text colours that they have on their boxes. */
 export function textKeywordsFor(keywords: Keywords): Keywords {
   return keywords.map((keyword) =>
-    keyword?.style === 'highlight'
+    keyword.style === 'highlight'
       ? { ...keyword, color: contrastTextColor(getAssColor(keyword.color)) }
       : keyword,
   );
@@ -71,7 +68,7 @@ export function highlightBoxes(
   if (!hasHighlight(keywords)) return [];
   // Colours don't influence where the text is divided, so each keyword's colour is replaced by its number to recognise
   // it.
-  const numbered = keywords.map((keyword, at) => keyword && { ...keyword, color: String(at) });
+  const numbered = keywords.map((keyword, at) => ({ ...keyword, color: String(at) }));
   const ranges = emphasisRanges(text, numbered, target)
     .map((range) => ({ ...range, keyword: keywords[Number(range.color)]! }))
     .filter(({ keyword }) => keyword.style === 'highlight');

@@ -32,7 +32,7 @@ interface PlaceChoices {
   videoPlace?: VideoPlace;
   dualFrame?: DualFrame | null;
   /** The mode of following faces, or whether the drawn cut follows one. */
-  faceFollow?: unknown;
+  faceFollow?: string | boolean;
   videoCard?: VideoCard | null;
 }
 

@@ -63,3 +63,12 @@ export const SAVE_DELAY_MS = 800;
 
 /** How much a new background picture is darkened, 0 to 1. White text is readable on most photos then. */
 export const PICTURE_DIM = 0.3;
+
+// Captions and sound effects, as the editor offers them and the film draws them
+export const MIN_CAPTION_LINE_CHARS = 6;
+export const MAX_CAPTION_LINE_CHARS = 30;
+/** The largest caption scale, including the enlargement on wide frames. */
+export const MAX_CAPTION_SCALE = 2.5;
+export const MAX_CAPTION_OUTLINE = 8;
+export const MIN_SFX_VOLUME = 0.1;
+export const MAX_SFX_VOLUME = 2;

@@ -18,7 +18,6 @@ export function canvasInk(canvas: string): CanvasInk {
       const readable = hex && readableOnLight(hex, canvas);
       return readable && readable !== hex ? hexToAssColor(readable)! : assColor;
     },
-    keywords: (keywords) =>
-      readableKeywords(keywords, canvas, (color) => assColorHex(getAssColor(color))) ?? keywords,
+    keywords: (keywords) => readableKeywords(keywords, canvas, (color) => assColorHex(getAssColor(color))),
   };
 }

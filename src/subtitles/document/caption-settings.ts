@@ -1,13 +1,6 @@
 /** The settings for the look of all captions in a document, decided before any caption is written. */
 
-import {
-  assColorHex,
-  boxColor,
-  getAssColor,
-  getAssOverrideColor,
-  isDarkTextColor,
-  styleColor,
-} from '#ass/ass-colour.ts';
+import { assColorHex, boxColor, getAssColor, isDarkTextColor, styleColor } from '#ass/ass-colour.ts';
 import { captionEmphasisTags, resolveCaptionFontConfig, scalePlayResPx } from '#ass/ass-text.ts';
 import { alignmentCell, buildCaptionDecorationTags, decorationLayers } from '#ass/caption-decoration.ts';
 import { contrastRatio, keywordsOffBox, MIN_LIGHT_CONTRAST } from '#ass/light-ink.ts';
@@ -107,7 +100,6 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
   const decoration = buildCaptionDecorationTags({
     shadow: options.captionShadow,
     outlines: options.captionOutlines,
-    getAssColor: getAssOverrideColor,
     borderStyle: style.borderStyle,
   });
   if (drawn) for (const warning of decoration.warnings) options.onCaptionWarning?.(warning);

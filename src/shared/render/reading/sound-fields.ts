@@ -11,6 +11,7 @@ import {
   recordOf,
   text,
 } from '../../project/checks/fields.ts';
+import { MAX_SFX_VOLUME, MIN_SFX_VOLUME } from '../../project/editor-limits.ts';
 import * as types from '../../project/project-types.ts';
 import { asRecord } from '../../record.ts';
 import type { RenderPayload } from '../render-payload.ts';
@@ -52,7 +53,7 @@ export const soundFields = {
   narration,
   sfx: listOf(
     recordOf<types.SfxCue>(
-      { id: text(1), sound: text(1), at: moment, volume: limited(0.1, 2) },
+      { id: text(1), sound: text(1), at: moment, volume: limited(MIN_SFX_VOLUME, MAX_SFX_VOLUME) },
       { required: ['sound', 'at'] },
     ),
   ),

@@ -14,6 +14,7 @@ import {
   recordOf,
   text,
 } from '../../project/checks/fields.ts';
+import * as limits from '../../project/editor-limits.ts';
 import { LAYER_EFFECTS } from '../../project/looks/effect-catalogue.ts';
 import * as types from '../../project/project-types.ts';
 import { asRecord } from '../../record.ts';
@@ -50,13 +51,14 @@ const inside = (min: number, max: number): Clean<number> => {
 };
 
 const outline = recordOf<types.Stroke>(
-  { color, width: (value) => roundedToTenth(inside(0.5, 8)(value)) },
+  { color, width: (value) => roundedToTenth(inside(0.5, limits.MAX_CAPTION_OUTLINE)(value)) },
   { required: ['color', 'width'] },
 );
 const roundedToTenth = (value: number | null) => value && roundTo(value, 1);
 
 /** A size of 0 counts as not chosen. */
-const captionScale: Clean<number> = (value) => (looseNumber(value) ? limited(0.75, 2.5)(value) : null);
+const captionScale: Clean<number> = (value) =>
+  looseNumber(value) ? limited(0.75, limits.MAX_CAPTION_SCALE)(value) : null;
 
 const strength = clamped(0, 100);
 
@@ -64,7 +66,7 @@ export const captionFields = {
   captionStyle: oneOf(types.CAPTION_STYLES),
   captionLineMode: oneOf(types.CAPTION_LINE_MODES),
   captionLineBalance: onlyTrue,
-  maxLineChars: integer(6, 30),
+  maxLineChars: integer(limits.MIN_CAPTION_LINE_CHARS, limits.MAX_CAPTION_LINE_CHARS),
   captionBackground: oneOf(types.CAPTION_BACKGROUNDS),
   titleBackground: oneOf(types.TITLE_BACKGROUNDS),
   backgroundStrength: (value) => oneOf(types.BACKGROUND_STRENGTHS)(value) ?? strength(value),

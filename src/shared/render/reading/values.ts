@@ -29,8 +29,9 @@ export function clamped(min: number, max: number, round = asItIs): Clean<number>
 
 /** Accepts a palette name or a hex colour, which may have spaces around it or lack its `#`. */
 export const color: Clean<Color> = (value) => {
-  if (isMemberOf(CAPTION_PALETTE_COLORS, value)) return value;
-  const digits = typeof value === 'string' ? value.trim().replace(/^#/, '') : '';
+  const name = typeof value === 'string' ? value.trim() : '';
+  if (isMemberOf(CAPTION_PALETTE_COLORS, name)) return name;
+  const digits = name.replace(/^#/, '');
   return /^(?:[\da-f]{3}|[\da-f]{6})$/i.test(digits) ? `#${digits}` : null;
 };
 

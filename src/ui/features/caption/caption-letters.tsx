@@ -1,10 +1,10 @@
-import { MAX_OUTLINE_WIDTH } from '#ass/caption-decoration.ts';
-import {
-  getCaptionRenderMaxLineChars,
-  MAX_CAPTION_LINE_CHARS,
-  MIN_CAPTION_LINE_CHARS,
-} from '#captions/caption-line-budget.ts';
+import { getCaptionRenderMaxLineChars } from '#captions/caption-line-budget.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
+import {
+  MAX_CAPTION_LINE_CHARS,
+  MAX_CAPTION_OUTLINE,
+  MIN_CAPTION_LINE_CHARS,
+} from '#shared/project/editor-limits.ts';
 import { isBoxedCaption } from '#subtitles/style/text-style.ts';
 import { EdgeFields } from '#ui/features/looks/edge-fields.tsx';
 import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
@@ -38,7 +38,7 @@ export function CaptionEdges() {
         kind="outline"
         edge={outline && { color: outline.color, size: outline.width }}
         first={{ color: 'ink', size: 4 }}
-        max={MAX_OUTLINE_WIDTH}
+        max={MAX_CAPTION_OUTLINE}
         name="caption"
         commandFor={(edge) =>
           designCommand({ captionOutlines: edge && [{ color: edge.color, width: edge.size }, ...rings] })

@@ -5,6 +5,7 @@ import { FONT_CATALOG } from '#media/fonts/font-catalog.ts';
 import { FONT_PRESET_ORDER } from '#media/shorts-font-presets.ts';
 import { applyTemplate, BUILT_IN_TEMPLATES } from '#shared/project/looks/templates.ts';
 import type { Clip, Design } from '#shared/project/project-types.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import {
   designHasFlaggedFont,
@@ -45,10 +46,11 @@ test('the film draws every ring and shadow that a look asks for', () => {
     ...CAPTION_PRESETS.map((preset) => [preset.id, captionPresetPatch(preset)] as [string, Design]),
     ...BUILT_IN_TEMPLATES.map(({ id, design }) => [id, design] as [string, Design]),
   ];
-  for (const [id, { captionOutlines: outlines = [], captionShadow: shadow }] of looks) {
-    const drawn = buildCaptionDecorationTags({ outlines, shadow, getAssColor: String });
-    expect(drawn.outerLayers.length + (drawn.innerOutline ? 1 : 0), id).toBe(outlines.length);
-    expect(drawn.prefixTags.includes('xshad'), id).toBe(shadow !== undefined);
+  for (const [id, { captionOutlines = [], captionShadow }] of looks) {
+    const read = readPayload({ captionOutlines, captionShadow });
+    const drawn = buildCaptionDecorationTags({ outlines: read.captionOutlines, shadow: read.captionShadow });
+    expect(drawn.outerLayers.length + (drawn.innerOutline ? 1 : 0), id).toBe(captionOutlines.length);
+    expect(drawn.prefixTags.includes('xshad'), id).toBe(captionShadow !== undefined);
   }
 });
 

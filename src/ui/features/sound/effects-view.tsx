@@ -1,10 +1,10 @@
 import { Plus, Search, X } from 'lucide-react';
 import { useState } from 'react';
-import { MAX_SFX_VOLUME, MIN_SFX_VOLUME } from '#audio/sfx-mix.ts';
 import { timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { SFX_CATALOG, SFX_CATEGORIES } from '#media/sfx-catalog.ts';
 import { searchKey } from '#shared/letters.ts';
 import { clockText } from '#shared/project/cuts/chapters.ts';
+import { MAX_SFX_VOLUME, MIN_SFX_VOLUME } from '#shared/project/editor-limits.ts';
 import { useClip } from '#ui/editor/project/editor-store.ts';
 import { designCommand } from '#ui/features/looks/edit-look.ts';
 import { sfxUrl } from '#ui/features/stage/beside/sound-effects.ts';
