@@ -4,7 +4,7 @@
  */
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import { decimalText, roundTo } from '#shared/numbers.ts';
-import { IMAGE_LAYER_ANIMS, isMemberOf } from '#shared/project/project-types.ts';
+import type { IMAGE_LAYER_ANIMS } from '#shared/project/project-types.ts';
 
 type ImageAnim = (typeof IMAGE_LAYER_ANIMS)[number];
 
@@ -23,15 +23,11 @@ export const MOTION = {
 const { bounce, float, shake, pulse, heartbeat, pop, spin, wiggle } = MOTION;
 const LEAST_POP = 0.05;
 
-export function normalizeImageAnim(value: unknown): ImageAnim | null {
-  return isMemberOf(IMAGE_LAYER_ANIMS, value) ? value : null;
-}
-
 /**
  * The maximum drawn height of a picture. Rotating pictures need a square as large as their diagonal, which would take
  * gigabytes for a long screenshot, so the part far below the frame is cut off.
  */
-export function mostHeight(anim: unknown, frameHeight: number): number {
+export function mostHeight(anim: ImageAnim | undefined, frameHeight: number): number {
   return anim === 'spin' || anim === 'wiggle' ? Math.round(1.25 * frameHeight) : Number.POSITIVE_INFINITY;
 }
 
@@ -67,9 +63,8 @@ const STATES: Record<ImageAnim, (u: number) => Partial<ImageMotion>> = {
   wiggle: (u) => ({ angle: swing(wiggle, u) }),
 };
 
-export function imageMotionAt(anim: unknown, u: number): ImageMotion {
-  const known = normalizeImageAnim(anim);
-  return { dx: 0, dy: 0, scale: 1, angle: 0, ...(known && STATES[known](u)) };
+export function imageMotionAt(anim: ImageAnim | undefined, u: number): ImageMotion {
+  return { dx: 0, dy: 0, scale: 1, angle: 0, ...(anim && STATES[anim](u)) };
 }
 
 // ---- For the film -----------------------------------------------------------------------------------------
@@ -120,7 +115,7 @@ interface MotionOptions {
 
 /** `chain` belongs at the end of the picture's chain; `x` and `y` are options of the `overlay` that places it. */
 export function imageMotionFilter(
-  anim: unknown,
+  anim: ImageAnim | undefined,
   { from, to, drawWidth, x, y, streamed, frameRate = FINAL_FRAME_RATE }: MotionOptions,
 ): { chain: string; x: string; y: string } {
   const u = `(t${from < 0 ? '+' : '-'}${computed(Math.abs(from))})`;
@@ -137,9 +132,8 @@ export function imageMotionFilter(
     y: `'${y}+(sqrt(max(0,w*w-${width * width}))-h)/2'`,
   });
 
-  const known = normalizeImageAnim(anim);
-  switch (known) {
-    case null:
+  switch (anim) {
+    case undefined:
       return atRest;
     case 'bounce':
       return { ...atRest, y: `'${y}-abs(sin(PI*${bounce.rate}*${u}))*${reach(bounce)}'` };
@@ -152,7 +146,7 @@ export function imageMotionFilter(
     case 'wiggle':
       return turned(`${wiggle.amount}*${sine(wiggle.rate, u)}`);
     default: {
-      const scaled = `max(trunc(${width}*${scaleExpr(known, u)}/2)*2,2)`;
+      const scaled = `max(trunc(${width}*${scaleExpr(anim, u)}/2)*2,2)`;
       return {
         chain: `${stream},scale=w='${scaled}':h='max(round(ow*ih/iw/2)*2,2)':eval=frame`,
         x: centredX,

@@ -65,7 +65,7 @@ export interface FileRenderServices extends FilterServices {
   /** Downloads an online track first, if necessary. */
   resolveBgmTrackReady: (id: string) => Promise<{ track: BgmTrack | null; failed: boolean }>;
   resolveCaptionFontOverride(payload: RenderPayload): CaptionFontOverride;
-  pickAttachedVideo(video: unknown): string | null;
+  pickAttachedVideo(video: RenderPayload['introVideo']): string | null;
   /** The chosen cover picture, and a function that draws it while this render has its turn. */
   thumbnail: {
     pickedThumbnail(payload: RenderPayload): { kind: 'image' | 'scene' } | null;

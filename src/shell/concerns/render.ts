@@ -31,7 +31,7 @@ export interface Renderer extends FrameServices {
   frames: FrameRenderer;
   thumbnails: Thumbnails;
   renderShortPayloadToFile: RenderShortPayloadToFile;
-  pickAttachedVideo(video: unknown): string | null;
+  pickAttachedVideo(video: RenderPayload['introVideo']): string | null;
   isBrandMarkPathAllowed(path: string): boolean;
   brandMark: BrandMarkDrawing;
   resolveCaptionFontOverride(payload: RenderPayload): CaptionFontOverride;

@@ -3,7 +3,7 @@ import type { RenderCaption } from '#shared/render/caption-types.ts';
 import {
   buildCaptionEvents,
   type CaptionEventBuilderOptions,
-  normalizeCaptionTime,
+  captionTimeInClip,
 } from './build-caption-events.ts';
 import { getExplicitCues } from './explicit-cues.ts';
 
@@ -154,7 +154,9 @@ test('a stored cue keeps every typed letter on at most two lines', () => {
 });
 
 test('times of older projects are read from the clip they were cut from', () => {
-  expect([70, 20, 40, -3, 'x'].map((time) => normalizeCaptionTime(time, 60, 90))).toEqual([10, 20, 30, 0, 0]);
+  expect([70, 20, 40, -3, Number.NaN].map((time) => captionTimeInClip(time, 60, 90))).toEqual([
+    10, 20, 30, 0, 0,
+  ]);
   const old = { captions: [line(62, 65, '가')], duration: 30, clipStart: 60, clipEnd: 90, layout: PLAIN };
   expect(buildCaptionEvents(old)[0]!.start).toBe(2);
 });

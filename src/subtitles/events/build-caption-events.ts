@@ -173,8 +173,8 @@ function translationOf(
 }
 
 /** A line's time on the clip. Older projects store source seconds, which are converted; they can't become negative. */
-export function normalizeCaptionTime(value: unknown, clipStart: number, clipEnd: number): JoinedSeconds {
-  const seconds = Math.max(0, looseNumber(value) || 0);
+export function captionTimeInClip(value: number, clipStart: number, clipEnd: number): JoinedSeconds {
+  const seconds = Math.max(0, value || 0);
   if (isSourceCaptionSeconds(seconds, clipStart, clipEnd)) return seconds - clipStart;
   return Math.min(seconds, Math.max(0.5, clipEnd - clipStart));
 }
@@ -186,7 +186,7 @@ function readLines(
   options: CaptionEventBuilderOptions,
 ): Line[] {
   const { captionOffsetSeconds: offset = 0 } = options;
-  const place = (value: number) => normalizeCaptionTime(value, clipStart, clipEnd);
+  const place = (value: number) => captionTimeInClip(value, clipStart, clipEnd);
   const sound = (value: number) => captionSecondsInClip(value, clipStart, clipEnd);
   return captions
     .map((caption): Line => {

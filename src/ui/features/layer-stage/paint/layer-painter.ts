@@ -27,7 +27,8 @@ function restingBox(layer: ImageLayer | VideoLayer, picture: Size, { width, heig
   if (layer.fill) return { x: 0, y: 0, w: width, h: height };
   const w = Math.max(2, Math.round(layer.w * width));
   const whole = Math.max(2, Math.round((w * picture.height) / picture.width));
-  const h = 'round' in layer ? w : Math.min(whole, mostHeight('anim' in layer && layer.anim, height));
+  const h =
+    'round' in layer ? w : Math.min(whole, mostHeight('anim' in layer ? layer.anim : undefined, height));
   return { x: Math.round(layer.x * width), y: Math.round(layer.y * height), w, h };
 }
 
