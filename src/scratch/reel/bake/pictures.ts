@@ -42,8 +42,8 @@ const TEXT_WIDTH = 720;
 const STILL_MS = 20_000;
 /** Less than this share of a picture's height isn't worth a copy. */
 const ROOM_MIN = 0.005;
-/** The detected face ends above the chin. By this share of its height, a card must stay below it. */
-const CHIN = 0.15;
+/** What a card must leave free above and below a detected face, as shares of its height: the hair and the chin. */
+const HEAD = { hair: 0.3, chin: 0.15 };
 /** ffmpeg holds all pictures of a reel in memory at once. The canvas has half as many pixels. */
 const DRAWN_PIXELS_MAX = 16_000_000;
 
@@ -115,6 +115,12 @@ async function videoPicture(
     return null;
   }
 }
+
+const headOf = (face: Box): Box => ({
+  ...face,
+  y: face.y - HEAD.hair * face.h,
+  h: face.h * (1 + HEAD.hair + HEAD.chin),
+});
 
 /** Adds room for the title above a picture, as much as the crop begins above it. The boxes move down with it. */
 async function raise(
@@ -205,7 +211,7 @@ export function createSpotFinder(
       const small = await bitmapOf(shown.bytes, SPOT_WIDTH);
       signal.throwIfAborted();
       if (!small) return null;
-      const boxes = { textBoxes: texts, faces: faces.map((face) => ({ ...face, h: face.h * (1 + CHIN) })) };
+      const boxes = { textBoxes: texts, faces: faces.map(headOf) };
       const { y, scores } = calmSpotOf(small.bitmap, small.width, small.height, { ...place, ...boxes });
       if (scores.some(({ face }) => !face)) return y;
       // A price is shown in any case. The lowest place covers the least of a face.
