@@ -56,7 +56,7 @@ export function geometryFor(
   return { aspect, renderSize: { ...renderSize }, playRes: { ...table.playRes } };
 }
 
-export function fullRenderSize(aspect: Aspect = '9:16'): Size {
+function fullRenderSize(aspect: Aspect = '9:16'): Size {
   const { x, y } = ASPECT_GEOMETRY[aspect].playRes;
   return { width: x, height: y };
 }

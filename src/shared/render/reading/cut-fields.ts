@@ -42,7 +42,7 @@ const timedCue = recordOf<Exclude<StoredCue, string>>({
   toSeconds: looseAmount,
 });
 
-export const readLine = recordOf<PayloadCaption>({
+const readLine = recordOf<PayloadCaption>({
   startSeconds: looseAmount,
   endSeconds: looseAmount,
   text: text(),

@@ -114,7 +114,7 @@ const ending = recordOf<PayloadEnding>(
   { required: ['mode'] },
 );
 
-export const readEnding: Clean<PayloadEnding> = (value) => {
+const readEnding: Clean<PayloadEnding> = (value) => {
   const card = ending(value);
   return card && (card.brandName || card.message || card.contact) ? card : null;
 };

@@ -14,6 +14,7 @@ export function limited(min: number, max: number, round = asItIs): Clean<number>
   };
 }
 
+/** Accepts any amount, also one that was stored as text. */
 export const looseAmount = limited(Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY);
 
 /** A second of the source. */
