@@ -4,7 +4,7 @@ import { templateOf } from '../ko-templates.ts';
 
 /**
  * Returns the words of the title card, or nothing where the opening is better without it. The hook stands above the
- * picture all the time, so a card that mostly repeats it would only cover the picture. And a word that only a later line
+ * picture all the time, so a card that repeats half of it would only cover the picture. And a word that only a later line
  * tells may be the answer to the hook.
  */
 export function titleCardOf({ template, title, hook, scenes: [first, ...later] }: ScratchPlan): string {
@@ -13,5 +13,5 @@ export function titleCardOf({ template, title, hook, scenes: [first, ...later] }
   const repeated = words.filter((word) => hook.includes(word));
   const fresh = words.filter((word) => !hook.includes(word) && !first?.text.includes(word));
   const tellsAhead = fresh.some((word) => later.some(({ text }) => text.includes(word)));
-  return tellsAhead || repeated.length * 2 > words.length ? '' : title.trim();
+  return tellsAhead || repeated.length * 2 >= words.length ? '' : title.trim();
 }
