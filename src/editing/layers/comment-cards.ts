@@ -4,3 +4,8 @@ export const isCommentCard = (layer: Layer): layer is MotionLayer & { template: 
   layer.kind === 'motion' && layer.template === 'comment';
 
 export const commentCardsOf = (clip: Clip) => (clip.design.layers ?? []).filter(isCommentCard);
+
+export const withoutCards = (clip: Clip): Clip => ({
+  ...clip,
+  design: { ...clip.design, layers: clip.design.layers?.filter((layer) => !isCommentCard(layer)) },
+});

@@ -17,6 +17,7 @@ import { clipCaptionRows } from '../script/clip-caption-rows.ts';
 import { tidy } from '../script/speech.ts';
 import { commentCardsOf } from './comment-cards.ts';
 import { type CommentItem, commentKeywords, isGeneratedComment, mixedCommentLines } from './comment-lines.ts';
+import { NICKNAMES } from './ko-comments.ts';
 import { coveredArea, leastCoveredTop } from './least-covered.ts';
 
 export const MAX_COMMENTS = 10;
@@ -143,30 +144,49 @@ export function commentLayerCommands(clip: Clip, items: readonly CommentItem[], 
   };
 }
 
+const DRAGGED = 0.001;
+const isAt = (card: Point, place: Point) =>
+  Math.max(Math.abs(card.x - place.x), Math.abs(card.y - place.y)) <= DRAGGED;
+
 /**
- * Returns a new set of cards that look like this one. With `kept`, the card's own comment was written by the user and
- * stays first.
+ * Returns the cards with a generated comment that the user has neither changed nor moved. The cards of one set share a
+ * place and never meet.
+ */
+export function untouchedCards(clip: Clip, { avoid = [], canvas = UPRIGHT }: Omit<Surroundings, 'newId'>) {
+  const cards = commentCardsOf(clip);
+  return cards.filter((card) => {
+    const { lines, look, from, to } = card;
+    const [nick = '', text = '', ...typed] = lines;
+    if (typed.length > 0 || !NICKNAMES.includes(nick) || !isGeneratedComment(clip, text)) return false;
+    const others = cards.filter((other) => other !== card);
+    if (others.some((other) => other.from < to && from < other.to)) return false;
+    return (
+      others.some((other) => isAt(card, other)) || isAt(card, commentPlace([lines], avoid, canvas, look))
+    );
+  });
+}
+
+/**
+ * Gives the untouched cards new comments, and the look and place of this card. `kept` is the number of other cards that
+ * stay as they are.
  */
 export function regenerateComments(
   clip: Clip,
   layerId: string,
-  { newId, avoid = [], canvas = UPRIGHT }: Surroundings,
-): { commands: EditCommand[]; count: number; kept: boolean } {
-  const card = commentCardsOf(clip).find(({ id }) => id === layerId);
-  if (!card) return { commands: [], count: 0, kept: false };
-  const { theme, look, hide, masked = false, lines, x, y } = card;
-  const [nick = '', comment = '', likes = ''] = lines;
-  const text = tidy(comment);
-  const kept = text !== '' && !isGeneratedComment(clip, text);
-  const items = [...(kept ? [{ nick, text, likes }] : []), ...mixedCommentLines(clip, MAX_COMMENTS)];
-  const own = commentPlace([lines], avoid, canvas, look);
-  const at = Math.max(Math.abs(own.x - x), Math.abs(own.y - y)) > 0.001 ? { x, y } : undefined;
-  const rest = {
-    ...clip,
-    design: { ...clip.design, layers: clip.design.layers?.filter((layer) => layer !== card) },
-  };
-  const cards = commentCards(rest, items, { newId, avoid, canvas, theme, look, hide, masked, at });
-  if (kept && cards[0]) cards[0].layer.lines = lines;
-  const removal = { type: 'remove-layer', clipId: clip.id, layerId } as const;
-  return { commands: [removal, ...adding(clip, cards)], count: cards.length, kept };
+  surroundings: Omit<Surroundings, 'newId'>,
+): { commands: EditCommand[]; count: number; kept: number } {
+  const cards = commentCardsOf(clip);
+  const card = cards.find(({ id }) => id === layerId);
+  if (!card) return { commands: [], count: 0, kept: 0 };
+  const { theme = null, look = null, hide = null, masked = null, x, y } = card;
+  const used = new Set(cards.map(({ lines }) => tidy(lines[1] ?? '')));
+  const fresh = mixedCommentLines(clip, 2 * cards.length).filter(({ text }) => !used.has(text));
+  const commands = untouchedCards(clip, surroundings)
+    .filter((other) => other !== card)
+    .slice(0, fresh.length)
+    .map(({ id, lines: [nick = ''] }, index): EditCommand => {
+      const patch = { lines: [nick, fresh[index]!.text], theme, look, hide, masked, x, y };
+      return { type: 'update-layer', clipId: clip.id, layerId: id, patch };
+    });
+  return { commands, count: commands.length, kept: cards.length - 1 - commands.length };
 }

@@ -65,25 +65,28 @@ test('cards move just clear of the title', () => {
   expect(place(0.1, 0.2)).toEqual({ x: 0.1, y: 0.3 });
 });
 
-test("made again, cards keep the user's own comment and the place he chose", () => {
-  const card: MotionLayer = {
-    id: 'card',
-    kind: 'motion',
-    template: 'comment',
-    from: 0,
-    to: 3,
-    x: 0.3,
-    y: 0.5,
-    look: 'tiktok',
-    lines: ['@나', '내가 쓴 말', '3', '어제'],
-  };
-  const again = (own: Partial<MotionLayer>) =>
-    regenerateComments(clipOf(40, '면접', [], [{ ...card, ...own }]), 'card', { newId });
-  const { commands, count, kept } = again({});
-  expect([count, kept, commands[0]?.type]).toEqual([10, true, 'remove-layer']);
-  expect(commands.slice(1, 3)).toMatchObject([
-    { layer: { lines: card.lines } },
-    { layer: { x: 0.3, y: 0.5, look: 'tiktok' } },
-  ]);
-  expect(again({ lines: ['@나', '역시 면접이 중요하네요'] }).kept).toBe(false);
+test('making cards again changes only those that the user has neither changed nor moved', () => {
+  const clip = clipOf(60, '면접');
+  const { commands } = commentLayerCommands(clip, mixedCommentLines(clip, 6), { newId, theme: 'white' });
+  const [rewritten, dragged, liked, ...untouched] = commands.map(({ layer }) => layer) as [
+    MotionLayer,
+    MotionLayer,
+    MotionLayer,
+    ...MotionLayer[],
+  ];
+  const own: MotionLayer = { ...rewritten, look: 'tiktok', x: 0.3, y: 0.5, lines: ['@나', '내가 쓴 말'] };
+  const layers = [own, { ...dragged, y: 0.6 }, { ...liked, lines: [...liked.lines, '3'] }, ...untouched];
+  const after = { ...clip, design: { ...clip.design, layers } };
+
+  const again = regenerateComments(after, own.id, {});
+  expect([again.count, again.kept]).toEqual([3, 2]);
+  const texts = again.commands.map((command) => {
+    expect(command).toMatchObject({ type: 'update-layer', patch: { look: 'tiktok', x: 0.3, y: 0.5 } });
+    expect(command).not.toHaveProperty('patch.from');
+    return 'patch' in command && 'lines' in command.patch && command.patch.lines?.[1];
+  });
+  expect(again.commands.map((command) => 'layerId' in command && command.layerId)).toEqual(
+    untouched.map(({ id }) => id),
+  );
+  expect(new Set([...texts, ...layers.map(({ lines }) => lines[1])]).size).toBe(9);
 });

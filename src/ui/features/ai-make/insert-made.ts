@@ -1,5 +1,5 @@
 import type { AiComment } from '#ai/create/pick-job.ts';
-import { commentCardsOf } from '#editing/layers/comment-cards.ts';
+import { commentCardsOf, withoutCards } from '#editing/layers/comment-cards.ts';
 import { commentCardLines, commentLayerCommands, commentPlace } from '#editing/layers/comment-layers.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import type { AssetItem } from '#media/library/types.ts';
@@ -37,7 +37,7 @@ function insertCard(lines: string[]) {
   const { width: w, height: h } = motionSize({ template: 'comment', lines }, renderSize);
   return insertLayer(
     (base, clip) => {
-      const { avoid, canvas } = surroundingsOf(clip);
+      const { avoid, canvas } = surroundingsOf(withoutCards(clip));
       const place = commentPlace([lines], avoid, canvas);
       return { ...base, ...place, kind: 'motion', template: 'comment', theme: THEME, lines, masked: true };
     },

@@ -1,9 +1,14 @@
 import { useMemo, useState } from 'react';
-import { commentCardsOf, isCommentCard } from '#editing/layers/comment-cards.ts';
-import { commentLayerCommands, MAX_COMMENTS, regenerateComments } from '#editing/layers/comment-layers.ts';
+import { commentCardsOf, isCommentCard, withoutCards } from '#editing/layers/comment-cards.ts';
+import {
+  commentLayerCommands,
+  MAX_COMMENTS,
+  regenerateComments,
+  untouchedCards,
+} from '#editing/layers/comment-layers.ts';
 import { mixedCommentLines, toneCommentLines } from '#editing/layers/comment-lines.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { Clip, MotionLayer } from '#shared/project/project-types.ts';
+import type { Clip, Layer, MotionLayer } from '#shared/project/project-types.ts';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
@@ -24,13 +29,13 @@ function apply(commands: readonly EditCommand[], text: string): void {
   if (first) showEntered(first);
 }
 
-/** All cards share one position, so a new set replaces the existing cards. */
-function withoutCards(clip: Clip, keptId?: string): { rest: Clip; removals: EditCommand[] } {
-  const gone = new Set(commentCardsOf(clip).flatMap(({ id }) => (id === keptId ? [] : id)));
-  const layers = clip.design.layers?.filter(({ id }) => !gone.has(id));
+/** A new set replaces the generated cards. Those that the user has changed or moved stay. */
+function withoutUntouched(clip: Clip): { rest: Clip; removals: EditCommand[] } {
+  const gone = new Set<Layer>(untouchedCards(clip, surroundingsOf(withoutCards(clip))));
+  const layers = clip.design.layers?.filter((layer) => !gone.has(layer));
   return {
     rest: { ...clip, design: { ...clip.design, layers } },
-    removals: [...gone].map((layerId) => ({ type: 'remove-layer', clipId: clip.id, layerId })),
+    removals: [...gone].map(({ id }) => ({ type: 'remove-layer', clipId: clip.id, layerId: id })),
   };
 }
 
@@ -42,11 +47,11 @@ export function CommentPicker() {
     () => (tone === 'mix' ? mixedCommentLines(clip, count) : toneCommentLines(clip, tone, count)),
     [clip, tone, count],
   );
-  const { rest, removals } = withoutCards(clip);
+  const { rest, removals } = useMemo(() => withoutUntouched(clip), [clip]);
   const why = useEditor((state) => whyNoLayer({ ...state, clip: rest }));
   const add = () => {
     const { commands, dropped } = commentLayerCommands(rest, items, {
-      ...surroundingsOf(clip),
+      ...surroundingsOf(rest),
       theme: 'white',
     });
     apply([...removals, ...commands], COMMENT_TEXTS.added(commands.length, dropped));
@@ -84,9 +89,10 @@ export function CommentPicker() {
 export function CommentSettings({ layer }: { layer: MotionLayer }) {
   if (!isCommentCard(layer)) return null;
   const again = () => {
-    const { rest, removals } = withoutCards(editor.get().clip!, layer.id);
-    const { commands, count, kept } = regenerateComments(rest, layer.id, surroundingsOf(rest));
-    apply([...removals, ...commands], COMMENT_TEXTS.remade(count, kept));
+    const clip = editor.get().clip!;
+    const { commands, count, kept } = regenerateComments(clip, layer.id, surroundingsOf(withoutCards(clip)));
+    const undo = editor.dispatchAll(commands);
+    editor.say(COMMENT_TEXTS.remade(count, kept), { undo });
   };
   return (
     <div className={styles.block}>

@@ -19,7 +19,9 @@ export const COMMENT_TEXTS = {
   added: (count: number, dropped: number) =>
     `댓글 ${count}개를 넣었어요${dropped > 0 ? ` · ${dropped}개는 자리가 없어 뺐어요` : ''}`,
   again: '이 카드처럼 모두 다시 만들기',
-  againHint: '다른 댓글 카드는 이 카드의 모양과 자리로 새로 만들어요.',
-  remade: (count: number, kept: boolean) =>
-    `댓글 ${count}개를 다시 만들었어요${kept ? ' · 고친 댓글은 그대로예요' : ''}`,
+  againHint: '다른 댓글 카드를 이 카드의 모양과 자리로 새로 만들어요. 고치거나 옮긴 카드는 그대로 둬요.',
+  remade: (count: number, kept: number) =>
+    count === 0
+      ? '새로 만들 댓글 카드가 없어요. 고치거나 옮긴 카드는 그대로 둬요'
+      : `댓글 카드 ${count}개를 새로 만들었어요${kept > 0 ? ` · 고치거나 옮긴 ${kept}개는 그대로예요` : ''}`,
 } as const;

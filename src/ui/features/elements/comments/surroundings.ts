@@ -1,5 +1,4 @@
 import { stageAvoidBoxes } from '#editing/layers/avoid-boxes.ts';
-import { isCommentCard } from '#editing/layers/comment-cards.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { type Clip, newId } from '#shared/project/project-types.ts';
 import { boxesBeside } from '../beside-others.ts';
@@ -11,8 +10,6 @@ export function surroundingsOf(clip: Clip) {
   const canvas = geometryFor(clip.design.aspect).renderSize;
   const texts = stageAvoidBoxes(stageDocument()?.captions?.textRects, canvas);
   const always = { id: '', from: 0, to: Number.POSITIVE_INFINITY };
-  // The cards appear one after another at the same place, so they don't avoid each other.
-  const layers = clip.design.layers?.filter((layer) => !isCommentCard(layer));
-  const elements = boxesBeside(always, { ...clip, design: { ...clip.design, layers } });
+  const elements = boxesBeside(always, clip);
   return { newId, canvas, avoid: [...texts, ...headsUnder(clip, always), ...elements] };
 }
