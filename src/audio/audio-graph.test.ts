@@ -49,6 +49,9 @@ test('narration is mixed over everything, fades and music included', () => {
 
 test('short bodies still fade, and levels stay in their range', () => {
   expect(buildAudioFadeFilter(0.6, { fadeOut: true })).toBe(',afade=t=out:st=0.35:d=0.25');
+  // The last word is never faded.
+  expect(buildAudioFadeFilter(9, { fadeOut: true, endRest: 0.3 })).toBe(',afade=t=out:st=8.70:d=0.30');
+  expect(buildAudioFadeFilter(9, { fadeOut: true, endRest: 0 })).toBe('');
   expect(buildAudioFadeFilter(0.2, { fadeIn: true, fadeOut: true })).toBe(
     ',afade=t=in:st=0:d=0.28,afade=t=out:st=0.25:d=0.25',
   );

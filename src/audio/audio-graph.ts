@@ -4,7 +4,7 @@
  * length of the film depends only on the picture, never on this text.
  */
 
-import type { JoinedSeconds } from '#shared/clocks.ts';
+import type { JoinedSeconds, PlayedSeconds } from '#shared/clocks.ts';
 import { BODY_FADE_SECONDS, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
 import { clamp } from '#shared/numbers.ts';
 import { bgmLevel, type Narration, type VOICE_ENHANCEMENTS } from '#shared/project/project-types.ts';
@@ -60,6 +60,8 @@ export interface BodySound {
   sourceVolume?: number;
   fadeIn?: boolean;
   fadeOut?: boolean;
+  /** Played seconds after the last word. The fade-out takes no more than these. */
+  endRest?: PlayedSeconds;
 }
 
 const seconds = (value: number) => value.toFixed(2);
@@ -71,18 +73,28 @@ export function buildSourceVolumeFilter(volume = 1): string {
 
 const atLeastHalfSecond = (length: number) => Math.max(0.5, length || 0);
 
-/** Returns the fade-out at the end of a film with this playing length. Picture and sound fade together. */
-export function bodyFadeOut(length: number): { start: number; duration: number } {
+/** A shorter fade would look like a faulty picture. */
+const SHORTEST_FADE_SECONDS = 0.1;
+
+/**
+ * Returns the fade-out at the end of a film with this playing length, or null when the last word leaves no time for it.
+ * Picture and sound fade together.
+ */
+export function bodyFadeOut(
+  length: PlayedSeconds,
+  endRest: PlayedSeconds = length,
+): { start: PlayedSeconds; duration: PlayedSeconds } | null {
   const whole = atLeastHalfSecond(length);
-  const duration = clamp(whole / 3, 0.25, BODY_FADE_SECONDS);
-  return { start: whole - duration, duration };
+  const usual = clamp(whole / 3, 0.25, BODY_FADE_SECONDS);
+  const duration = endRest < length ? Math.min(usual, endRest) : usual;
+  return duration < SHORTEST_FADE_SECONDS ? null : { start: whole - duration, duration };
 }
 
-export function buildAudioFadeFilter(length: number, { fadeIn, fadeOut }: BodySound): string {
-  const { start, duration } = bodyFadeOut(length);
+export function buildAudioFadeFilter(length: number, { fadeIn, fadeOut, endRest }: BodySound): string {
+  const out = fadeOut && bodyFadeOut(length, endRest);
   return [
     fadeIn ? `,afade=t=in:st=0:d=${seconds(TITLE_TRANSITION_SECONDS)}` : '',
-    fadeOut ? `,afade=t=out:st=${seconds(start)}:d=${seconds(duration)}` : '',
+    out ? `,afade=t=out:st=${seconds(out.start)}:d=${seconds(out.duration)}` : '',
   ].join('');
 }
 

@@ -25,6 +25,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { PlanSegment, RenderPlan, Size } from '#shared/render/render-types.ts';
 import { NARRATION_GONE_MESSAGE } from '#shared/speech.ts';
 
+import { secondsAfterLastWord } from '#timing/last-words.ts';
 import { getSpedUpDuration } from '#timing/playback-speed.ts';
 import { applySegmentRates } from '#timing/segment-speed.ts';
 import { resolveIntroCover } from './cover-rules.ts';
@@ -147,6 +148,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
       endingPayload: drawnEnding(payload.ending, services.isBrandMarkPathAllowed),
       introCoverEnabled,
       fadeOutEnabled: payload.effects?.fadeOut !== false,
+      endRestSeconds: secondsAfterLastWord(segments, measuredSilenceMap),
       voiceEnhancement: payload.audio?.voiceEnhancement ?? 'standard',
       playbackSpeed,
       silenceMap,

@@ -3,6 +3,7 @@ import type { BodySound } from '#audio/audio-graph.ts';
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan, VideoFilterOptions } from '#shared/render/render-types.ts';
+import { getSpedUpDuration } from '#timing/playback-speed.ts';
 
 /** Values for ffmpeg's options. The plan file and the response contain the same texts. */
 export interface EncodeSettings {
@@ -77,6 +78,7 @@ export function bodyEffects({
     fadeIn: covered,
     ...(covered && coverBackground !== 'black' && { fadeInColor: coverBackground }),
     fadeOut: plan.fadeOutEnabled || plan.endingPayload !== null,
+    endRest: getSpedUpDuration(plan.endRestSeconds, plan.playbackSpeed),
     renderSize: plan.renderSize,
     playRes: plan.playRes,
     voiceEnhancement: plan.voiceEnhancement,

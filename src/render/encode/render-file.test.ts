@@ -52,6 +52,7 @@ function planOf(segments: PlanSegment[], more: Partial<RenderPlan> = {}): Render
     endingPayload: null,
     introCoverEnabled: false,
     fadeOutEnabled: false,
+    endRestSeconds: 0,
     voiceEnhancement: 'off',
     playbackSpeed: 1,
     silenceMap: [],

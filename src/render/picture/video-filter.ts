@@ -119,10 +119,11 @@ export function createVideoFilters(services: FilterServices) {
         at,
       );
       const length = getSpedUpDuration(durationSeconds, speed);
+      const out = bodyFadeOut(length, options.endRest);
       const fades = buildFadeFilter(length, {
         ...options,
         fadeIn: options.fadeIn && playedAt < TITLE_TRANSITION_SECONDS,
-        fadeOut: options.fadeOut && playedAt + getSpedUpDuration(seconds, speed) > bodyFadeOut(length).start,
+        fadeOut: options.fadeOut && out !== null && playedAt + getSpedUpDuration(seconds, speed) > out.start,
       }).slice(1);
       const drawn = [
         graph.replace(/\[v\]$/, `[vbody];[vbody]${fromStart(pictures)}`),
@@ -148,14 +149,19 @@ const [EXACT_RGB, EXACT_YUV] = [`${EXACT},format=gbrp`, `${EXACT},format=yuv420p
 /** Returns the fades for a clip of this played length. Its sound fades at the same times. */
 export function buildFadeFilter(
   length: number,
-  { fadeIn, fadeInColor, fadeOut }: Pick<VideoFilterOptions, 'fadeIn' | 'fadeInColor' | 'fadeOut'>,
+  {
+    fadeIn,
+    fadeInColor,
+    fadeOut,
+    endRest,
+  }: Pick<VideoFilterOptions, 'fadeIn' | 'fadeInColor' | 'fadeOut' | 'endRest'>,
 ): string {
   const fadeInFilter = `fade=t=in:st=0:d=${TITLE_TRANSITION_SECONDS}`;
-  const { start, duration } = bodyFadeOut(length);
+  const out = fadeOut && bodyFadeOut(length, endRest);
   return [
     fadeIn && !fadeInColor ? `,${fadeInFilter}` : '',
     fadeIn && fadeInColor ? `,${EXACT_RGB},${fadeInFilter}:color=${fadeInColor},${EXACT_YUV}` : '',
-    fadeOut ? `,fade=t=out:st=${start.toFixed(2)}:d=${duration.toFixed(2)}` : '',
+    out ? `,fade=t=out:st=${out.start.toFixed(2)}:d=${out.duration.toFixed(2)}` : '',
   ].join('');
 }
 

@@ -208,6 +208,8 @@ export interface RenderPlan {
   endingPayload: EndingPayload | null;
   introCoverEnabled: boolean;
   fadeOutEnabled: boolean;
+  /** How long the body goes on after its last word, before the clip's speed. */
+  endRestSeconds: JoinedSeconds;
   voiceEnhancement: (typeof VOICE_ENHANCEMENTS)[number];
   playbackSpeed: number;
   /** The silences that are used to trim the edges of cuts. Empty when trimming is off. */
@@ -272,6 +274,8 @@ export interface VideoFilterOptions {
   fadeIn?: boolean;
   fadeInColor?: string;
   fadeOut?: boolean;
+  /** Played seconds after the last word. The fade-out takes no more than these. */
+  endRest?: PlayedSeconds;
   /** The plan's layout, used when the pieces are joined. */
   layout?: Layout;
   videoTone?: (typeof VIDEO_TONES)[number];

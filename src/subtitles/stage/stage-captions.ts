@@ -49,6 +49,7 @@ export interface StageCaptions {
   timeMap: StageTimeMap;
   playbackSpeed: number;
   durationSeconds: JoinedSeconds;
+  endRestSeconds: JoinedSeconds;
   /** Identifies the cuts that the answer belongs to, so that the page can ignore an outdated one. */
   requested: ReturnType<typeof requestedOf>;
   brandMark: StageBrandMark | null;
@@ -153,6 +154,7 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
       timeMap: buildStageTimeMap({ renderedSegments: segments, playbackSpeed }),
       playbackSpeed,
       durationSeconds,
+      endRestSeconds: plan.endRestSeconds,
       requested: requestedOf(payload),
       brandMark: stageBrandMark(plan),
       ...(plan.layers && { layers: plan.layers }),

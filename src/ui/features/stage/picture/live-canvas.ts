@@ -187,7 +187,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     if (!payload || !map) return;
     cuts = stageTransitionCuts(payload, map);
     others.show(project, cuts, map.playbackSpeed);
-    fades = stageFades(payload, map);
+    fades = stageFades(payload, map, document.captions?.endRestSeconds);
     film = filmSize(payload);
     showTexts();
     followSounds();

@@ -467,16 +467,22 @@ export interface StageFades {
   out: { start: PlayedSeconds; duration: PlayedSeconds } | null;
 }
 
-export function stageFades(payload: RenderPayload, map: StageTimeMap): StageFades {
+/** Without `endRestSeconds`, which the core measures, the fade-out has its usual length. */
+export function stageFades(
+  payload: RenderPayload,
+  map: StageTimeMap,
+  endRestSeconds: JoinedSeconds = map.durationSeconds,
+): StageFades {
   const { titlePayload, introCoverEnabled } = resolveIntroCover(payload);
   const color = titlePayload && titleCardBackground(titlePayload, payload.canvasBackground);
+  const played = (seconds: JoinedSeconds) => getSpedUpDuration(seconds, map.playbackSpeed);
   const fadesOut = payload.effects?.fadeOut !== false || payload.ending !== undefined;
   return {
     in:
       introCoverEnabled && color
         ? { seconds: TITLE_TRANSITION_SECONDS, color: color.replace('0x', '#') }
         : null,
-    out: fadesOut ? bodyFadeOut(getSpedUpDuration(map.durationSeconds, map.playbackSpeed)) : null,
+    out: fadesOut ? bodyFadeOut(played(map.durationSeconds), played(endRestSeconds)) : null,
   };
 }
 
