@@ -16,7 +16,8 @@ import type { Size } from '#shared/render/render-types.ts';
 import { clipCaptionRows } from '../script/clip-caption-rows.ts';
 import { tidy } from '../script/speech.ts';
 import { commentCardsOf } from './comment-cards.ts';
-import { type CommentItem, commentKeywords, isGeneratedComment, mixedCommentLines } from './comment-lines.ts';
+import { commentKeywords } from './comment-keywords.ts';
+import { type CommentItem, isGeneratedComment, mixedCommentLines } from './comment-lines.ts';
 import { NICKNAMES } from './ko-comments.ts';
 import { coveredArea, leastCoveredTop } from './least-covered.ts';
 

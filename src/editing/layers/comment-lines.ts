@@ -1,8 +1,8 @@
 // Viewer comments that are made from a clip's own words. The same clip always gets the same ones.
 import { seedFrom } from '#layers/effects/seeded-random.ts';
-import { splitParticle } from '#shared/particles.ts';
 import type { Clip } from '#shared/project/project-types.ts';
-import { COMMENT_LINES, COMMENT_TONES, type CommentTone, NICKNAMES, STOP_WORDS } from './ko-comments.ts';
+import { commentKeywords } from './comment-keywords.ts';
+import { COMMENT_LINES, COMMENT_TONES, type CommentTone, NICKNAMES } from './ko-comments.ts';
 
 export interface CommentItem {
   nick: string;
@@ -10,94 +10,9 @@ export interface CommentItem {
   likes: string;
 }
 
-const MAX_KEYWORDS = 6;
 const MAX_COMMENT_CHARS = 32;
 /** Number of lines of each tone from which a mixed set is chosen. */
 const MIXED_FROM = 9;
-
-// ── Keywords ────────────────────────────────────────────────────────────────────────────────────────────
-
-const WORD = /^(?:[가-힣]+|[a-z]{2,}[가-힣]*)$/i;
-/** Endings of Korean verbs and adjectives. */
-const PREDICATE =
-  /(?:니다|[어아해세예에네죠까게고데래나군]요|죠|[았었했겠였있없]\S*|[하되않같]는|[하한된는]다|[하되]면|해서|하게|하고|하기)$/;
-/** These endings also occur in nouns of two syllables, such as 바다, 라면 and 순서, so they only count in longer words. */
-const LONG_PREDICATE = /(?:[다요까면서게며]|는데|지만|려고|[하되]지|[지리우기드이]는|[적스러]인|[하되했]던)$/;
-/** A noun of one syllable with its particle, or a verb of one syllable with its ending. */
-const SHORT_STEM = /^.(?:[을를은는]|에서|에게|으로|처럼|까지|부터)$/;
-/** Default names that the application gives to clips. */
-const GIVEN_NAME = /^(?:새 ?)?(?:클립|쇼츠|장면|순위 영상|제목 없음)\s*\d*$/;
-
-interface Candidate {
-  word: string;
-  /** True when a particle was taken off, which makes the word likely to be a noun. */
-  cased: boolean;
-}
-
-const isPredicate = (word: string) => PREDICATE.test(word) || (word.length >= 3 && LONG_PREDICATE.test(word));
-
-function keywordCandidate(given: string): Candidate | null {
-  if (!WORD.test(given) || isPredicate(given) || SHORT_STEM.test(given) || STOP_WORDS.has(given)) return null;
-  const { stem, particle } = splitParticle(given);
-  const cased = particle !== '' && stem.length >= 2;
-  const word = cased ? stem : given;
-  const isRefused = STOP_WORDS.has(word.toLowerCase()) || isPredicate(word);
-  return isRefused || word.length < 2 || word.length > 8 ? null : { word, cased };
-}
-
-/** Inside a sentence, a word with a capital letter is a name. */
-function looseCandidate(given: string, startsSentence: boolean): Candidate | null {
-  const candidate = keywordCandidate(given);
-  return candidate && { ...candidate, cased: candidate.cased || (!startsSentence && /^[A-Z]/.test(given)) };
-}
-
-const wordsOf = (text: string) => text.normalize('NFC').match(/[\p{L}\p{N}]+/gu) ?? [];
-
-/** Returns the best keywords first. With `strict`, a word from the captions must be said at least twice. */
-export function clipKeywords(clip: Clip, strict: boolean): string[] {
-  const met = new Map<string, { head: boolean; cased: boolean; count: number }>();
-  const meet = (text: string, head: boolean) => {
-    for (const [place, given] of wordsOf(text).entries()) {
-      const candidate = strict ? keywordCandidate(given) : looseCandidate(given, place === 0);
-      if (!candidate) continue;
-      const facts = met.get(candidate.word) ?? { head, cased: false, count: 0 };
-      met.set(candidate.word, facts);
-      if (head) continue;
-      facts.count += 1;
-      facts.cased ||= candidate.cased;
-    }
-  };
-  const { title } = clip.design;
-  for (const text of [title?.line1, title?.line2, clip.title, clip.hook]) {
-    if (text && !GIVEN_NAME.test(text.normalize('NFC').trim()))
-      meet(text.replace(/\[.*?\]|\(.*?\)/g, ' '), true);
-  }
-  for (const { teaser, captions } of clip.segments) {
-    for (const { text, excluded, hidden } of captions) if (!teaser && !excluded && !hidden) meet(text, false);
-  }
-  // 고양이 and 카메라는 lose a syllable of their noun as if it were a particle. 고양이가 and 카메라가 show the whole noun.
-  for (const [word, short] of strict ? met : []) {
-    const long = met.get(`${word}이`) ?? met.get(`${word}라`);
-    if (!long) continue;
-    long.head ||= short.head;
-    long.cased ||= short.cased;
-    long.count += short.count;
-    met.delete(word);
-  }
-  return [...met]
-    .filter(([, { head, cased, count }]) => head || (cased && (!strict || count >= 2)))
-    .sort(([, one], [, other]) => Number(other.head) - Number(one.head) || other.count - one.count)
-    .slice(0, MAX_KEYWORDS)
-    .map(([word]) => word);
-}
-
-/** Returns the reliable keywords, or weaker ones when there are none. */
-export function commentKeywords(clip: Clip): string[] {
-  const sure = clipKeywords(clip, true);
-  return sure.length > 0 ? sure : clipKeywords(clip, false);
-}
-
-// ── Lines ───────────────────────────────────────────────────────────────────────────────────────────────
 
 const SLOT = /\{(?:(.)\/(.))?\}/;
 const isPlain = (line: string) => !SLOT.test(line);

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Clip, Layer, MotionLayer } from '#shared/project/project-types.ts';
+import { clipKeywords } from './comment-keywords.ts';
 import { commentLayerCommands, commentPlace, commentTimes, regenerateComments } from './comment-layers.ts';
-import { clipKeywords, mixedCommentLines, toneCommentLines } from './comment-lines.ts';
+import { mixedCommentLines, toneCommentLines } from './comment-lines.ts';
 
 /** Makes a clip with a caption every four seconds. */
 function clipOf(seconds: number, title: string, said: string[] = [], layers: Layer[] = []): Clip {
@@ -27,6 +28,16 @@ test('keywords are the nouns of the title and those that are said twice', () => 
   ]);
   expect(clipKeywords(clip, true)).toEqual(['면접', '고양이', '카메라']);
   expect(clipKeywords(clipOf(20, '클립 2', ['사료를 샀어요']), false)).toEqual(['사료']);
+});
+
+test.each([
+  [
+    '열 권보다 한 권',
+    ['책을 세 권만을 골랐어요', '한 달에 두 권이나 읽는 분들께 권해요', '두 마리를 키워요'],
+  ],
+  ['처음 배우는 3주', ['서두를 필요 없어요', '혼자를 즐기세요', '해 보면 괜찮을 거예요']],
+])('a counter, a word with its particle and a verb are no keywords: %s', (title, said) => {
+  expect(clipKeywords(clipOf(20, title, said), false)).toEqual([]);
 });
 
 test('comments take the particle that fits their keyword, never repeat, and do without keywords', () => {

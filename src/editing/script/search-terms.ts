@@ -30,7 +30,8 @@ const KOREAN_STOPS = setOf(
 const PREDICATE =
   /(?:니다|[어아해예에세네군까게죠든데래고려져와봐줘돼워셔쳐켜여라나]요|죠|[하되있없같았었했겠한는]다|[하되으다라]면|[어아해]서|니까|[는은한]데|지만|[하되있없지오가보]는|[하되있없]고|[하렇떻쁘]게|[했었았겠].*|[하되]기|[할될]까?|[려라다]고|[하되]지)$/;
 /** After these words, a single syllable is a unit of counting: 한 방에, 두 발을. */
-const COUNTING = /^(?:\d+|한|두|세|네|몇|첫|열|만|천|백)$/;
+export const COUNTING =
+  /^(?:\d+|한|두|세|네|다섯|여섯|일곱|여덟|아홉|열|스무|한두|두세|서너|몇|몇몇|여러|첫|만|천|백)$/;
 const ENGLISH_STOPS = setOf(
   'the and but for nor yet you your yours our ours they them their she her him his its this that these those there here what which who whom whose when where why how are was were been being have has had does did doing done can could will would shall should may might must not don didn doesn isn aren won with without from into onto over under about after before because than then very really just also too only all any some more most much many one get got going gonna want like know think say said make thing things today now out well okay yeah let',
 );
