@@ -96,6 +96,8 @@ test('a user signs in by mail, is heard by the server, writes to the makers, get
   const { json } = standIn.requests('POST /api/feedback').at(-1)!;
   expect(json).toMatchObject({ text: '내보낸 영상에 소리가 없어요', diag: previewed });
   expect(previewed).toContain("open '<path>' for <mail>");
+  // If the reply came while the list of inquiries loads, it would be announced before the page is loaded again.
+  await user.sees(String(json.text));
 
   const inquiry = standIn.feedback.inquiries[0]!;
   standIn.feedback.answer(inquiry, '음소거된 컷이 있는지 봐 주시겠어요?');
