@@ -15,7 +15,7 @@ import type { Point } from '#shared/render/caption-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { clipCaptionRows } from '../script/clip-caption-rows.ts';
 import { tidy } from '../script/speech.ts';
-import { commentCardsOf } from './comment-cards.ts';
+import { commentCardsOf, hiddenParts } from './comment-cards.ts';
 import { commentKeywords } from './comment-keywords.ts';
 import { type CommentItem, isGeneratedComment, mixedCommentLines } from './comment-lines.ts';
 import { NICKNAMES } from './ko-comments.ts';
@@ -98,7 +98,7 @@ interface Surroundings {
   canvas?: Size;
 }
 
-interface CardOptions extends Surroundings, Pick<MotionLayer, 'theme' | 'look' | 'hide'> {
+interface CardOptions extends Surroundings, Pick<MotionLayer, 'theme' | 'look'> {
   masked?: boolean;
   at?: Point;
 }
@@ -106,7 +106,7 @@ interface CardOptions extends Surroundings, Pick<MotionLayer, 'theme' | 'look' |
 export const commentCardLines = ({ nick, text, likes }: CommentItem) => [nick, text, likes].filter(Boolean);
 
 function commentCards(clip: Clip, wanted: readonly CommentItem[], options: CardOptions) {
-  const { theme, newId, avoid = [], canvas = UPRIGHT, look, masked = true, hide, at } = options;
+  const { theme, newId, avoid = [], canvas = UPRIGHT, look, masked = true, at } = options;
   const items = wanted.slice(0, MAX_COMMENTS);
   const { x, y } = at ?? commentPlace(items.map(commentCardLines), avoid, canvas, look);
   return commentTimes(clip, items)
@@ -125,8 +125,9 @@ function commentCards(clip: Clip, wanted: readonly CommentItem[], options: CardO
         y,
         lines,
       };
+      const hide = hiddenParts(lines);
       if (masked) layer.masked = true;
-      if (hide?.length) layer.hide = hide;
+      if (hide.length > 0) layer.hide = hide;
       if (look) layer.look = look;
       return { layer, timed };
     })
@@ -179,14 +180,15 @@ export function regenerateComments(
   const cards = commentCardsOf(clip);
   const card = cards.find(({ id }) => id === layerId);
   if (!card) return { commands: [], count: 0, kept: 0 };
-  const { theme = null, look = null, hide = null, masked = null, x, y } = card;
+  const { theme = null, look = null, masked = null, x, y } = card;
   const used = new Set(cards.map(({ lines }) => tidy(lines[1] ?? '')));
   const fresh = mixedCommentLines(clip, 2 * cards.length).filter(({ text }) => !used.has(text));
   const commands = untouchedCards(clip, surroundings)
     .filter((other) => other !== card)
     .slice(0, fresh.length)
     .map(({ id, lines: [nick = ''] }, index): EditCommand => {
-      const patch = { lines: [nick, fresh[index]!.text], theme, look, hide, masked, x, y };
+      const lines = [nick, fresh[index]!.text];
+      const patch = { lines, hide: hiddenParts(lines), theme, look, masked, x, y };
       return { type: 'update-layer', clipId: clip.id, layerId: id, patch };
     });
   return { commands, count: commands.length, kept: cards.length - 1 - commands.length };

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Clip, Layer, MotionLayer } from '#shared/project/project-types.ts';
+import { hiddenParts } from './comment-cards.ts';
 import { clipKeywords } from './comment-keywords.ts';
 import { commentLayerCommands, commentPlace, commentTimes, regenerateComments } from './comment-layers.ts';
 import { mixedCommentLines, toneCommentLines } from './comment-lines.ts';
@@ -74,6 +75,14 @@ test('cards move just clear of the title', () => {
   const place = (y: number, h: number) => commentPlace([['@나', '댓글']], [{ x: 0, y, w: 1, h }], UPRIGHT);
   expect(place(0.6, 0.1)).toEqual({ x: 0.1, y: 0.2 });
   expect(place(0.1, 0.2)).toEqual({ x: 0.1, y: 0.3 });
+});
+
+test('a card hides the parts without text, and those that were hidden with their text', () => {
+  expect(hiddenParts(['@나', '와'])).toEqual(['date', 'likes']);
+  const before = { lines: ['@나', '와', '', '어제'], hide: ['date', 'likes'] as ('date' | 'likes')[] };
+  expect(hiddenParts(['@나', '와', '3', '오늘'], before)).toEqual(['date']);
+  const [made] = commentLayerCommands(clipOf(20, ''), itemsOf('와'), { newId }).commands;
+  expect(made?.layer.hide).toEqual(['date', 'likes']);
 });
 
 test('making cards again changes only those that the user has neither changed nor moved', () => {

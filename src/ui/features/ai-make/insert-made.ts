@@ -1,5 +1,5 @@
 import type { AiComment } from '#ai/create/pick-job.ts';
-import { commentCardsOf, withoutCards } from '#editing/layers/comment-cards.ts';
+import { commentCardsOf, hiddenParts, withoutCards } from '#editing/layers/comment-cards.ts';
 import { commentCardLines, commentLayerCommands, commentPlace } from '#editing/layers/comment-layers.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import type { AssetItem } from '#media/library/types.ts';
@@ -39,7 +39,8 @@ function insertCard(lines: string[]) {
     (base, clip) => {
       const { avoid, canvas } = surroundingsOf(withoutCards(clip));
       const place = commentPlace([lines], avoid, canvas);
-      return { ...base, ...place, kind: 'motion', template: 'comment', theme: THEME, lines, masked: true };
+      const card = { template: 'comment', theme: THEME, lines, hide: hiddenParts(lines) };
+      return { ...base, ...place, ...card, kind: 'motion', masked: true };
     },
     { text: { offsetX: 0, offsetY: 0, w, h } },
   );
@@ -48,7 +49,7 @@ function insertCard(lines: string[]) {
 export function insertAiComment(comment: AiComment): void {
   const lines = commentCardLines(named(comment));
   const card = pickedCard(editor.get());
-  const isIn = card ? updateLayer(card, { lines }) : insertCard(lines);
+  const isIn = card ? updateLayer(card, { lines, hide: hiddenParts(lines, card) }) : insertCard(lines);
   if (!isIn) return;
   markUsed();
   editor.say(AI_TEXTS.inserted);

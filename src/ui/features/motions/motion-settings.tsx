@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useId, useState } from 'react';
+import { hiddenParts, isCommentCard, PART_LINES } from '#editing/layers/comment-cards.ts';
 import { MAX_SET_KICKER, motionLineLimit, normalizeSetKicker, parseSetTemplate } from '#motion/catalogue.ts';
 import { type MotionRow, storedLines } from '#motion/row.ts';
 import { motionRow } from '#motion/rows.ts';
@@ -67,8 +68,11 @@ function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
   const write = (typed: typeof own, name: string | number) => {
     const { lines, kicker } = storedOf(typed);
     setDraft(typed);
+    const hide = isCommentCard(layer) && {
+      hide: hiddenParts(typed.lines, { lines: shown.lines, hide: layer.hide }),
+    };
     steps.send(
-      layerCommand(layer, { lines, kicker: kicker === usual ? null : kicker }),
+      layerCommand(layer, { lines, kicker: kicker === usual ? null : kicker, ...hide }),
       `layer:${layer.id}:words:${name}`,
     );
   };
@@ -103,11 +107,16 @@ function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
   );
 }
 
-function CommentSwitches({ layer }: { layer: MotionLayer }) {
+function CommentSwitches({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
   const { hide = [] } = layer;
   const show = (part: (typeof hide)[number], on: boolean) => {
     const hidden = on ? hide.filter((other) => other !== part) : [...hide, part];
-    updateLayer(layer, { hide: hidden.length > 0 ? hidden : null });
+    // A part without text gets its sample, so that the fields say what the film shows.
+    const lines = row.fields.map(({ sample }, index) => {
+      const isShown = on && index === PART_LINES[part];
+      return layer.lines[index] || (isShown ? sample : '');
+    });
+    updateLayer(layer, { hide: hidden.length > 0 ? hidden : null, lines: storedLines(row, lines) });
   };
   return (
     <>
@@ -143,7 +152,7 @@ export function MotionSettings({ layer }: { layer: MotionLayer }) {
         <p className={shared.hint}>{SETTINGS_TEXTS.noWords}</p>
       )}
       <ThemeRow value={layer.theme} onPick={(theme) => updateLayer(layer, { theme })} />
-      {template === 'comment' && <CommentSwitches layer={layer} />}
+      {template === 'comment' && <CommentSwitches layer={layer} row={row} />}
       {template === 'nt-tail' && (
         <SelectRow
           label={SETTINGS_TEXTS.tail}
