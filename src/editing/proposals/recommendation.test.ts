@@ -15,6 +15,7 @@ import {
 import { hookLineScore } from './hook-lines.ts';
 import { projectFromSample, projectFromSource } from './new-project.ts';
 import { candidateChips, candidateScriptLines } from './recommendation.ts';
+import { searchTranscript } from './search/search.ts';
 import { sampleSessionFromText } from './text-session.ts';
 
 const candidate = (
@@ -160,6 +161,20 @@ test('without a server clips are whole sentences that begin with a strong line',
   expect(hookLineScore('세 가지만 기억하세요!')).toEqual({ score: 5, why: 'number' });
   expect(hookLineScore('바다에 갔습니다', '바다에 갔습니다')?.why).toBe('hook');
   expect(hookLineScore('그렇습니다')).toBeNull();
+});
+
+test.each(['.', ''])('titles are whole sentences, wherever a subtitle file breaks its lines (%j)', (mark) => {
+  const texts = [
+    `첫 달에 얼마 버셨어요${mark}`,
+    '열 권을 보여 드리면 사진만',
+    `찍고 가세요${mark}`,
+    '네 맞아요',
+  ];
+  const lines = texts.map((text, at) => ({ text, start: at * 3, end: at * 3 + 3 }));
+  const transcript = transcriptFromLines(lines);
+  const title = '열 권을 보여 드리면 사진만 찍고 가세요';
+  expect(sampleSessionFromText(transcript, 12)!.candidates[0]!.title).toBe(title);
+  expect(searchTranscript(transcript.sentences, '사진', 12)[0]!.title).toBe(title);
 });
 
 test('a new project knows where its source comes from', () => {

@@ -8,15 +8,12 @@ import {
   type RecommendGenre,
   transcriptKeyOf,
 } from '#shared/project/checks/recommendation.ts';
-import type {
-  RecommendCandidate,
-  RecommendSession,
-  Transcript,
-  TranscriptSentence,
-} from '#shared/project/project-types.ts';
+import type { RecommendCandidate, RecommendSession, Transcript } from '#shared/project/project-types.ts';
 import { PROPOSALS } from '../ko-editing.ts';
-import { tidy } from '../script/speech.ts';
+import type { TimedLine } from '../script/caption-lines.ts';
+import { clausesWithin, tidy } from '../script/speech.ts';
 import { GOES_ON, OPENERS, OPENS_TOPIC } from '../script/speech-words.ts';
+import { wholeSentences } from '../script/whole-sentences.ts';
 import { hookLineScore, isAlike } from './hook-lines.ts';
 
 const SESSION_ID = 'text-split';
@@ -26,12 +23,14 @@ const LONG_SCENE_SECONDS = 55;
 const NEW_THOUGHT_SECONDS = 1;
 const MAX_HOOK_CHARS = 60;
 const MAX_TITLE_CHARS = 30;
+/** A title is cut behind a clause only when this many characters remain. */
+const SHORTEST_CUT = 10;
 
 /** These scenes were found by the application itself and are not proposals of the AI. */
 export const isTextSession = ({ id }: RecommendSession): boolean => id === SESSION_ID;
 
 /** Rates how well a clip would begin with a sentence. */
-function openingScore({ text, start }: TranscriptSentence, before?: TranscriptSentence): number {
+function openingScore({ text, start }: TimedLine, before?: TimedLine): number {
   const hook = hookLineScore(text)?.score ?? 0;
   const pause = before && start - before.end >= NEW_THOUGHT_SECONDS ? 2 : 0;
   return hook + pause + (OPENS_TOPIC.test(text) ? 5 : 0) - (GOES_ON.test(text) ? 6 : 0);
@@ -46,7 +45,7 @@ function lengthScore(seconds: number): number {
  * Divides the talk so that its scenes together have the best openings. It works from the end, so that the best division
  * of the rest is already known for each place where a scene may stop.
  */
-function scenesOf(sentences: readonly TranscriptSentence[]): TranscriptSentence[][] {
+function scenesOf(sentences: readonly TimedLine[]): TimedLine[][] {
   const worth = new Float64Array(sentences.length + 1);
   const ends = new Int32Array(sentences.length);
   for (let first = sentences.length - 1; first >= 0; first--) {
@@ -62,7 +61,7 @@ function scenesOf(sentences: readonly TranscriptSentence[]): TranscriptSentence[
       ends[first] = end;
     }
   }
-  const scenes: TranscriptSentence[][] = [];
+  const scenes: TimedLine[][] = [];
   for (let first = 0; first < sentences.length; first = ends[first]!) {
     scenes.push(sentences.slice(first, ends[first]));
   }
@@ -81,7 +80,10 @@ function titleOf(sentence: string): string {
     .replace(/[.,…。、]+$/, '');
   if (title.length <= MAX_TITLE_CHARS) return title;
   const room = title.slice(0, MAX_TITLE_CHARS);
-  return `${room.slice(0, Math.max(room.lastIndexOf(' '), MAX_TITLE_CHARS / 2)).replace(/[\s,]+$/, '')}…`;
+  const clauses = clausesWithin(title, MAX_TITLE_CHARS);
+  const end =
+    clauses.length >= SHORTEST_CUT ? clauses.length : Math.max(room.lastIndexOf(' '), MAX_TITLE_CHARS / 2);
+  return `${room.slice(0, end).replace(/[\s,.…]+$/, '')}…`;
 }
 
 /** Words that make a sentence depend on the one beside it. */
@@ -102,17 +104,17 @@ function titleScore(title: string): number {
 /**
  * The first sentence already shows as a caption while the title stands above it, so the title uses a later sentence.
  */
-function sceneTitle([first, ...others]: readonly TranscriptSentence[]): string {
+function sceneTitle([first, ...others]: readonly TimedLine[]): string {
   const opening = titleOf(first!.text);
   const titles = others.map(({ text }) => titleOf(text)).filter((title) => !isAlike(title, opening));
   const scores = titles.map(titleScore);
   return titles[scores.indexOf(Math.max(...scores))] ?? opening;
 }
 
-const sceneScore = (scene: readonly TranscriptSentence[]) =>
+const sceneScore = (scene: readonly TimedLine[]) =>
   openingScore(scene[0]!) + lengthScore(scene.at(-1)!.end - scene[0]!.start);
 
-function candidateFrom(sentences: readonly TranscriptSentence[], limit: SourceSeconds): RecommendCandidate {
+function candidateFrom(sentences: readonly TimedLine[], limit: SourceSeconds): RecommendCandidate {
   const text = sentences[0]!.text.trim();
   return {
     id: '',
@@ -136,9 +138,10 @@ export function sampleSessionFromText(
 ): RecommendSession | null {
   const bounded = Number.isFinite(durationSeconds) && durationSeconds > 0;
   const limit = bounded ? durationSeconds : Number.POSITIVE_INFINITY;
-  const sentences = transcript.sentences.filter(
+  const lines = transcript.sentences.filter(
     ({ start, end }) => Number.isFinite(start) && Number.isFinite(end) && end > start && start < limit,
   );
+  const sentences = wholeSentences(lines);
   const scenes = scenesOf(sentences)
     .map((scene) => ({ score: sceneScore(scene), candidate: candidateFrom(scene, limit) }))
     .filter(({ candidate }) => candidate.endSeconds > candidate.startSeconds);

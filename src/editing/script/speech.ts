@@ -10,12 +10,21 @@ const KOREAN_ENDING =
 const COMMA = /[,，、;:]["'”’)]*$/;
 const KOREAN_CLAUSE = /(?:[하되이]고|며|[어아해]서|[으하되]면|[는은한인]데|지만|니까|때문에)$/;
 /** After a silence this long, a speaker has finished a thought. */
-const THOUGHT_PAUSE_SECONDS = 0.4;
+export const THOUGHT_PAUSE_SECONDS = 0.4;
 
 export const tidy = (text: string) => text.replace(/\s+/g, ' ').trim();
 
 export const endsWithMark = (text: string) => SENTENCE_MARK.test(text.trim());
 export const endsSentence = (text: string) => endsWithMark(text) || KOREAN_ENDING.test(text.trim());
+
+/** Returns the whole clauses at the beginning of a text that fit into `room` characters; empty when none does. */
+export function clausesWithin(text: string, room: number): string {
+  const words = text.split(' ');
+  const fits = (count: number) => words.slice(0, count).join(' ').length <= room;
+  const endsClause = (word: string) => endsSentence(word) || COMMA.test(word) || KOREAN_CLAUSE.test(word);
+  const last = words.findLastIndex((word, at) => fits(at + 1) && endsClause(word));
+  return words.slice(0, last + 1).join(' ');
+}
 
 type SpokenWord = Pick<TranscriptWord, 'text' | 'start' | 'end'>;
 

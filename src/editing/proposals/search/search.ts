@@ -2,7 +2,8 @@
 import type { RecommendRange } from '#ai/recommend/requests.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import type { TimedLine } from '../../script/caption-lines.ts';
-import { tidy } from '../../script/speech.ts';
+import { clausesWithin, tidy } from '../../script/speech.ts';
+import { wholeSentences } from '../../script/whole-sentences.ts';
 import { thinnedRanges } from '../asking/avoid-ranges.ts';
 import { spokenInOrder } from '../asking/genre-spots.ts';
 import { isStopWord, isWeakWord, searchTerms, termsIn } from './search-words.ts';
@@ -13,7 +14,7 @@ const CAP_FACTOR = 1.3;
 const SHORTEST_HIT_SECONDS = 15;
 const TITLE_CHARS = 26;
 const MIN_TITLE_CHARS = 6;
-/** A title that is too long is only cut at a space from this character on. */
+/** A title that is too long is only cut behind a clause or at a space from this character on. */
 const MIN_CUT_AT = 12;
 const TRAILING = /[\s,.;:!?…-]+$/;
 
@@ -43,6 +44,8 @@ function hitTitle(sentence: string, term: string): string {
   }
   const title = words.join(' ');
   if (title.length <= TITLE_CHARS) return trimWeakEnds(title);
+  const clauses = clausesWithin(title, TITLE_CHARS);
+  if (clauses.length >= MIN_CUT_AT && clauses.toLowerCase().includes(term)) return trimWeakEnds(clauses);
   const room = title.slice(0, TITLE_CHARS);
   const space = room.lastIndexOf(' ');
   return trimWeakEnds((space >= MIN_CUT_AT ? room.slice(0, space) : room).replace(TRAILING, ''));
@@ -84,7 +87,7 @@ export function searchTranscript(
   targetSeconds: number,
 ): SearchHit[] {
   const terms = searchTerms(query);
-  const sentences = spokenInOrder(given);
+  const sentences = wholeSentences(spokenInOrder(given));
   const target = positiveOr(targetSeconds, USUAL_SECONDS);
   const matches = sentences.map(({ text }) => termsIn(text, terms));
   const taken = sentences.map(() => false);

@@ -11,6 +11,7 @@ import {
 import { isAlike } from '#editing/proposals/hook-lines.ts';
 import { isTextSession, sampleSessionFromText } from '#editing/proposals/text-session.ts';
 import { tidy } from '#editing/script/speech.ts';
+import { wholeSentences } from '#editing/script/whole-sentences.ts';
 import { candidateRanges } from '#shared/project/checks/recommendation.ts';
 import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -121,8 +122,8 @@ const MAX_FIRST_CHARS = 320;
 /** The first sentences of a scene, one per line, without the one that its title repeats. */
 export function firstWords({ sentences }: Transcript, candidate: RecommendCandidate): string {
   const [range] = candidateRanges(candidate);
-  const said = sentences
-    .filter(({ start, end }) => range && start < range.end && end > range.start)
+  const lines = sentences.filter(({ start, end }) => range && start < range.end && end > range.start);
+  const said = wholeSentences(lines)
     .map(({ text }) => tidy(text).replace(/\.$/, ''))
     .filter(Boolean);
   const news = said.slice(said.length > 1 && isAlike(said[0]!, candidate.title) ? 1 : 0);
