@@ -172,7 +172,12 @@ test('a ranking video is made from the proposed scenes, and gets comments on wha
 
   await press('요소', 'tab');
   await press('댓글');
+  await picture('comment picker');
   await press('댓글 4개 넣기');
+  const atPlayhead = { template: 'comment', from: 0, hide: ['date', 'likes'] };
+  await expect
+    .poll(async () => (await savedClips(app))[0]?.design.layers, soon)
+    .toContainEqual(expect.objectContaining(atPlayhead));
   await page.locator('[aria-label="이 클립의 요소"] li:nth-child(2) button').click();
   await page.locator('[aria-label="댓글 내용"]').fill('직접 쓴 댓글');
   await picture('comment');

@@ -2,6 +2,7 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { motionDefaultPlace } from '#motion/default-place.ts';
 import { motionSize } from '#motion/motion-size.ts';
+import { clamp } from '#shared/numbers.ts';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import {
@@ -34,7 +35,30 @@ interface CommentTime {
   timed: boolean;
 }
 
-export function commentTimes(clip: Clip, items: readonly CommentItem[]): (CommentTime | null)[] {
+/**
+ * Lets the card whose turn is nearest begin at a given time, and moves the others out of its way. All still fit into
+ * `length`.
+ */
+function beginOneAt(
+  at: number,
+  inTurn: readonly { start: number; timed: boolean }[],
+  { length, seconds, step }: { length: number; seconds: number; step: number },
+): void {
+  const last = length - seconds;
+  const wanted = clamp(at, 0, Math.max(0, last));
+  const ways = inTurn.map(({ start }) => Math.abs(start - wanted));
+  const fewestBefore = inTurn.length - 1 - Math.floor((last - wanted) / step);
+  const turn = Math.min(Math.floor(wanted / step), Math.max(ways.indexOf(Math.min(...ways)), fewestBefore));
+  const start = Math.min(wanted, last - (inTurn.length - 1 - turn) * step);
+  for (const [index, card] of inTurn.entries()) {
+    const limit = start + (index - turn) * step;
+    if (index === turn) Object.assign(card, { start, timed: false });
+    else card.start = index < turn ? Math.min(card.start, limit) : Math.max(card.start, limit);
+  }
+}
+
+/** With `at`, one of the cards begins there. */
+export function commentTimes(clip: Clip, items: readonly CommentItem[], at?: number): (CommentTime | null)[] {
   const length = joinedLength(clip);
   if (length <= 0) return items.map(() => null);
   let count = items.length;
@@ -56,6 +80,7 @@ export function commentTimes(clip: Clip, items: readonly CommentItem[]): (Commen
 
   const inTurn = cards.toSorted((one, other) => one.start - other.start);
   const step = seconds + SECONDS.gap;
+  if (at !== undefined) beginOneAt(at, inTurn, { length, seconds, step });
   let earliest = 0;
   for (const card of inTurn) {
     card.start = Math.max(earliest, Math.min(card.start, length - seconds));
@@ -101,15 +126,17 @@ interface Surroundings {
 interface CardOptions extends Surroundings, Pick<MotionLayer, 'theme' | 'look'> {
   masked?: boolean;
   at?: Point;
+  /** The time at which one of the cards begins. */
+  from?: number;
 }
 
 export const commentCardLines = ({ nick, text, likes }: CommentItem) => [nick, text, likes].filter(Boolean);
 
 function commentCards(clip: Clip, wanted: readonly CommentItem[], options: CardOptions) {
-  const { theme, newId, avoid = [], canvas = UPRIGHT, look, masked = true, at } = options;
+  const { theme, newId, avoid = [], canvas = UPRIGHT, look, masked = true, at, from: start } = options;
   const items = wanted.slice(0, MAX_COMMENTS);
   const { x, y } = at ?? commentPlace(items.map(commentCardLines), avoid, canvas, look);
-  return commentTimes(clip, items)
+  return commentTimes(clip, items, start)
     .flatMap((time, index) => {
       if (!time) return [];
       const { from, to, timed } = time;

@@ -64,6 +64,28 @@ test('a card comes up after the caption with its keyword, and cards never meet',
   ]);
 });
 
+test.each([
+  [60, 4],
+  [60, 10],
+  [20, 10],
+  [7, 3],
+])('in %i seconds, one of %i cards begins at the playhead, and all fit', (seconds, count) => {
+  const clip = clipOf(seconds, '면접', ['안녕', '면접을 봤어요', '면접이 끝났어요']);
+  const items = mixedCommentLines(clip, count);
+  const usual = commentTimes(clip, items).filter(Boolean).length;
+  for (const at of [0, 2, seconds / 2, seconds - 0.1]) {
+    const times = commentTimes(clip, items, at).flatMap((time) => time ?? []);
+    times.sort((one, other) => one.from - other.from);
+    expect(times).toHaveLength(usual);
+    // A card that has to make room for the others starts a little earlier.
+    expect(times.some(({ from, to }) => from <= at && at < to + 0.3)).toBe(true);
+    for (const [index, { from }] of times.entries()) {
+      expect(from).toBeGreaterThanOrEqual(times[index - 1]?.to ?? 0);
+    }
+  }
+  if (seconds === 60) expect(commentTimes(clip, items, 2).map((time) => time?.from)).toContain(2);
+});
+
 test('cards that have no time or no room are dropped', () => {
   const items = mixedCommentLines(clipOf(6, ''), 10);
   const others = Array.from({ length: 19 }, () => ({ kind: 'blur' }) as Layer);

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { commentCardsOf, isCommentCard, withoutCards } from '#editing/layers/comment-cards.ts';
+import { isCommentCard, withoutCards } from '#editing/layers/comment-cards.ts';
 import {
   commentLayerCommands,
   MAX_COMMENTS,
@@ -14,20 +14,12 @@ import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Slider } from '#ui/kit/controls/fields.tsx';
 import styles from '../elements.module.css';
-import { showEntered, whyNoLayer } from '../insert-layers.ts';
+import { newLayerStart, showEntered, whyNoLayer } from '../insert-layers.ts';
 import { panelView } from '../panel-view.ts';
 import { COMMENT_TEXTS, TONE_NAMES } from './ko-comments.ts';
 import { surroundingsOf } from './surroundings.ts';
 
 type Tone = keyof typeof TONE_NAMES;
-
-/** Opens the first card that the commands have added, together with the list of all. */
-function apply(commands: readonly EditCommand[], text: string): void {
-  editor.say(text, { undo: editor.dispatchAll(commands) });
-  panelView.set({ picker: null });
-  const [first] = commentCardsOf(editor.get().clip!).toSorted((one, other) => one.from - other.from);
-  if (first) showEntered(first);
-}
 
 /** A new set replaces the generated cards. Those that the user has changed or moved stay. */
 function withoutUntouched(clip: Clip): { rest: Clip; removals: EditCommand[] } {
@@ -50,11 +42,15 @@ export function CommentPicker() {
   const { rest, removals } = useMemo(() => withoutUntouched(clip), [clip]);
   const why = useEditor((state) => whyNoLayer({ ...state, clip: rest }));
   const add = () => {
-    const { commands, dropped } = commentLayerCommands(rest, items, {
-      ...surroundingsOf(rest),
-      theme: 'white',
-    });
-    apply([...removals, ...commands], COMMENT_TEXTS.added(commands.length, dropped));
+    const from = newLayerStart(clip);
+    const options = { ...surroundingsOf(rest), theme: 'white', from };
+    const { commands, dropped } = commentLayerCommands(rest, items, options);
+    const undo = editor.dispatchAll([...removals, ...commands]);
+    editor.say(COMMENT_TEXTS.added(commands.length, dropped), { undo });
+    panelView.set({ picker: null });
+    const cards = commands.map(({ layer }) => layer);
+    const shown = cards.find((card) => card.from <= from && from < card.to) ?? cards[0];
+    if (shown) showEntered(shown);
   };
   return (
     <div className={styles.block}>

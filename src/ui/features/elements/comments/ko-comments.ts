@@ -10,7 +10,7 @@ export const TONE_NAMES: Record<CommentTone | 'mix', string> = {
 };
 
 export const COMMENT_TEXTS = {
-  hint: '클립에 나온 말로 지어낸 댓글이에요. 넣은 뒤에 고칠 수 있어요.',
+  hint: '클립에 나온 말로 지어낸 댓글이에요. 하나는 지금 보는 장면에, 나머지는 클립 전체에 나눠 들어가요.',
   tone: '분위기',
   count: '개수',
   some: (count: number) => `${count}개`,
