@@ -32,7 +32,7 @@ const NUMBER_PART =
   /(\d[만억조천]|\d분의|\d년|\d월|\d시|오전|오후|새벽|아침|점심|저녁|밤|낮|약|총|최대|최소)$/;
 
 const NUMERAL =
-  /^(\d.*|한|두|세|네|석|넉|몇|반|다섯|여섯|일곱|여덟|아홉|열|스무|서른|마흔|쉰|예순|일흔|여든|아흔|수십|수백)$/;
+  /^(?=.)(\d.*|석|넉|몇|반|스무|수십|수백|(열|스물|서른|마흔|쉰|예순|일흔|여든|아흔)?(한|두|세|네|다섯|여섯|일곱|여덟|아홉)?)$/;
 /** A number with its unit. Words such as "뒤에" or "이상" belong to it: "12주 뒤에", "3만 원 이상". */
 const COUNTED = /\d[가-힣a-z%]{0,3}$/i;
 const BEHIND_COUNT =
@@ -69,6 +69,7 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
       !isUnit(tail, before) &&
       roleOf(tail, before) === 'bare') ||
     DETERMINERS.has(tail) ||
+    (/^[가-힣]+$/.test(tail) && NUMERAL.test(tail)) ||
     (head === '다음' && isAttributive(tail)) ||
     (NUMBER_PART.test(tail) && /^[\d원]/.test(head)) ||
     (/[\d백천만억]$/.test(tail) && /^원([은이을에으대짜부쯤]|[^가-힣]|$)/.test(head)) ||
