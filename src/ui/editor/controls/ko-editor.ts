@@ -34,6 +34,8 @@ export const MAKE_TEXTS = {
   dropped: (title: string) => `기다리던 ‘${title}’ 영상은 취소하고, 방금 누른 것을 만들어요`,
   play: '재생',
   ofClip: (title: string, text: string) => `「${title}」 ${text}`,
+  /** Names the clip last, because a long title would hide where its video was saved. */
+  withClip: (text: string, title: string) => `${text} · ${title}`,
   showFolder: '폴더 보기',
   notThere: '파일이 그 자리에 없어요. 옮겼거나 지운 것 같아요',
   again: '다시 만들기',

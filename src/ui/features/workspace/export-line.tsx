@@ -73,6 +73,7 @@ export function ExportLine() {
     }
     if (finished?.projectId !== projectId) return null;
     const { filePath, warnings, folder, note } = finished;
+    const text = folder ? MAKE_TEXTS.doneIn(folder) : MAKE_TEXTS.done;
     const lacks = [note, warned(warnings)].filter(Boolean).join(' ');
     return (
       <>
@@ -82,9 +83,7 @@ export function ExportLine() {
           <Check size={16} className={styles.done} />
         )}
         <span className={styles.result}>
-          <span title={filePath}>
-            {named(finished, folder ? MAKE_TEXTS.doneIn(folder) : MAKE_TEXTS.done)}
-          </span>
+          <span title={filePath}>{isOpen(finished) ? text : MAKE_TEXTS.withClip(text, finished.title)}</span>
           {lacks && (
             <span className={styles.lacks} title={lacks}>
               {lacks}
