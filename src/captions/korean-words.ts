@@ -32,7 +32,7 @@ const ADVERB_WORD = /^(별로|그대로|많이|같이|없이|굳이|깊이|높�
 /** Adverbs that end like a verb. */
 const LEANING_WORD = /^(드디어|도리어|오히려)$/;
 
-/** Nouns that end like a connected verb. After a subject or an object, 사고, 보고 and 지면 are verbs. */
+/** Nouns that end like a connected verb. After a subject, an object or another verb, 사고, 보고 and 지면 are verbs. */
 const CLAUSE_LIKE_NOUN = /^([사보광창최신재경참권선충]고|[라화장냉쫄당표측정전후수지평단국도내외]면)$/;
 
 /** Verbs before another verb: "열어 보다", "꺼내 쓰다". Some nouns end like them, such as 영어 and 감자. */
@@ -101,7 +101,11 @@ export function roleOf(text: string, textBefore = ''): WordRole {
   const [word, before] = [bareWord(text), bareWord(textBefore)];
   if (/^(건|걸|게|거)$/.test(word) || (before && /^(전|날|데)$/.test(word))) return 'case';
   if (before && CLAUSE_NOUN.test(word)) return 'clause';
-  if (LEANING_WORD.test(word) || (CLAUSE_LIKE_NOUN.test(word) && !expectsVerb(before))) return 'bare';
+  if (
+    LEANING_WORD.test(word) ||
+    (CLAUSE_LIKE_NOUN.test(word) && !expectsVerb(before) && !SHORT_CONVERB.test(before))
+  )
+    return 'bare';
   if (ADVERB.test(word) || ADVERB_WORD.test(word)) return 'adverb';
   if (CONNECTIVE.test(word) || SENTENCE.test(word) || SHORT_CONVERB.test(word)) return 'clause';
   if (isModifier(word, before)) return 'modifier';
