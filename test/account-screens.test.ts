@@ -225,7 +225,7 @@ test('notices come one at a time, and the demand for an update waits for running
     await Promise.all([feedback.rate({ score: 5, made: '1' }), told]);
   });
   await user.press('내 계정');
-  await user.sees('글자 크기');
+  await user.sees('글씨 크기');
   await user.dialogIs();
   await setBusy(false);
   await user.dialogIs('업데이트가 필요해요');

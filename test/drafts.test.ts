@@ -254,7 +254,7 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   // Clips that were already sent start unticked.
   await hands.keyboard.press('Escape');
   await press('예약 올리기');
-  await sees('YouTube에 보낸 클립이에요');
+  await sees('유튜브에 보낸 클립이에요');
   expect(await app.page.$$('[data-draft-clip] :checked')).toEqual([]);
   await picture('sent before');
 

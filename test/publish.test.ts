@@ -54,10 +54,10 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await picture('no accounts');
 
   await press('계정 연결하기');
-  await press('YouTube 연결');
+  await press('유튜브 연결');
   await press('동의하고 계속');
-  await sees('YouTube 계정을 연결했어요');
-  await press('Facebook 연결');
+  await sees('유튜브 계정을 연결했어요');
+  await press('페이스북 연결');
   await sees('바닷가 부엌의 새 소식이에요');
   await click('::-p-text(주말 산책)');
   await sees('주말 산책의 새 소식이에요');
@@ -71,7 +71,7 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await click('[data-publish-picked]');
   await page.locator('[data-account=facebook][aria-pressed=true]').wait();
   await page.locator('::-p-aria(함께 쓰는 설명[role="textbox"])').fill('바다에서 <하루>');
-  await sees('YouTube < > 못 씀');
+  await sees('유튜브 < > 못 씀');
   await page.locator('::-p-aria(함께 쓰는 설명[role="textbox"])').fill('바다에서 보낸 하루');
   await press('예약해서 올리기', 'switch');
   await click('::-p-text(내가 올려도 되는 영상이에요)');
@@ -139,7 +139,7 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await sees('2곳 중 1곳에 올렸어요');
   await picture('library');
   await click('nav [aria-label^=알림]');
-  await sees(`「${failed!.title}」 YouTube에 올렸어요`);
+  await sees(`「${failed!.title}」 유튜브에 올렸어요`);
   await picture('inbox');
   await page.keyboard.press('Escape');
 
@@ -150,7 +150,7 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await click('::-p-text(영상 올리기)');
   await page.locator('[data-account=tiktok][aria-pressed=true]').wait();
   await click('::-p-text(내가 올려도 되는 영상이에요)');
-  await sees('TikTok에서 누가 볼지 골라 주세요');
+  await sees('틱톡에서 누가 볼지 골라 주세요');
   await picture('tiktok');
   await page.select('select[aria-label="누가 볼 수 있나요"]', 'SELF_ONLY');
   await page.locator('::-p-aria(설명[role="textbox"])').fill('남아야 하는 글');

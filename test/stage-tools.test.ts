@@ -93,10 +93,14 @@ test('the stage is zoomed and panned and shows the platforms, and a cut is added
 
   await page.locator('::-p-aria(올렸을 때 모습[role="button"])').click();
   await page.locator('::-p-aria(가려지는 곳[role="switch"])').click();
-  for (const name of ['YouTube', 'Instagram', 'TikTok']) {
+  for (const [platform, name] of Object.entries({
+    youtube: '유튜브',
+    instagram: '인스타그램',
+    tiktok: '틱톡',
+  })) {
     await page.locator(`[role="menuitemradio"]::-p-text(${name})`).click();
-    await page.waitForSelector(`[data-chrome="${name.toLowerCase()}"]`);
-    await picture(page, name);
+    await page.waitForSelector(`[data-chrome="${platform}"]`);
+    await picture(page, platform);
     await page.locator('::-p-aria(안내선[role="switch"])').click();
   }
   await page.keyboard.press('Escape');

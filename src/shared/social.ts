@@ -2,12 +2,12 @@
 import { SOCIAL_PLATFORM_KEYS, type SocialPlatform } from './limits.ts';
 
 export const PLATFORM_NAMES: Readonly<Record<SocialPlatform, string>> = {
-  youtube: 'YouTube',
-  instagram: 'Instagram',
-  tiktok: 'TikTok',
-  facebook: 'Facebook',
-  threads: 'Threads',
-  bluesky: 'Bluesky',
+  youtube: '유튜브',
+  instagram: '인스타그램',
+  tiktok: '틱톡',
+  facebook: '페이스북',
+  threads: '스레드',
+  bluesky: '블루스카이',
 };
 
 export const isSocialPlatform = (value: unknown): value is SocialPlatform =>

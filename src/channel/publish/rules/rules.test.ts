@@ -34,19 +34,19 @@ const failedJob = (errorCode: string): SocialJob => ({
 
 test.for<[SocialPlatform, string, string[], string]>([
   ['youtube', `${'가'.repeat(1666)}ab`, [], ''],
-  ['youtube', '가'.repeat(1667), [], 'YouTube 5001/5000'],
+  ['youtube', '가'.repeat(1667), [], '유튜브 5001/5000'],
   [
     'instagram',
     tags(31)
       .map((tag) => `#${tag}`)
       .join(' '),
     [],
-    'Instagram 해시태그 31/30',
+    '인스타그램 해시태그 31/30',
   ],
-  ['tiktok', '', tags(6), 'TikTok 태그 5개만'],
-  ['threads', 'a'.repeat(493), tags(3), 'Threads 507/500 · 태그 2개 잘림'],
+  ['tiktok', '', tags(6), '틱톡 태그 5개만'],
+  ['threads', 'a'.repeat(493), tags(3), '스레드 507/500 · 태그 2개 잘림'],
   ['bluesky', '👍🏽'.repeat(298), [], ''],
-  ['bluesky', '👨‍👩‍👧‍👦'.repeat(120), [], 'Bluesky 3002/3000'],
+  ['bluesky', '👨‍👩‍👧‍👦'.repeat(120), [], '블루스카이 3002/3000'],
 ])('a text for %s is measured as that platform does', ([platform, description, given, line]) => {
   expect(fitLine(platformFit(platform, { title: 'a', description, tags: given }))).toBe(line);
 });

@@ -20,7 +20,7 @@ export const ACCOUNT = {
 } as const;
 
 export const FONT_STEP = {
-  name: '글자 크기',
+  name: '글씨 크기',
   steps: { normal: '보통', large: '크게', xlarge: '아주 크게' },
   allowed: (names: string[]) => `이 화면에서는 ${names.join(', ')}만 고를 수 있어요`,
 } as const;

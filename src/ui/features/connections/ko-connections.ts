@@ -10,7 +10,7 @@ export const CONNECTIONS = {
   disconnect: '연결 끊기',
   disconnectArmed: '정말 끊기',
   guideOf: (name: string) => `${name} 데이터 지우는 법`,
-  handle: 'Bluesky 핸들',
+  handle: '블루스카이 핸들',
   handleHint: '다른 서버라면 핸들',
   until: (day: string) => `${day}까지`,
   expiring: (day: string) => `${day}에 끊겨요`,
@@ -31,12 +31,12 @@ export const CONNECTIONS = {
 export const FACEBOOK = {
   pages: '올릴 페이지',
   posts: '최근 게시물',
-  noPages: '관리하는 페이지가 없어요. Facebook에서 페이지를 만들어 주세요',
+  noPages: '관리하는 페이지가 없어요. 페이스북에서 페이지를 만들어 주세요',
   noPosts: '아직 게시물이 없어요',
   failures: {
     held: CONNECTIONS.held,
     busy: '영상을 올리고 있어요. 끝나면 페이지를 바꿔 주세요',
-    reconnect: 'Facebook을 다시 연결해 주세요',
+    reconnect: '페이스북을 다시 연결해 주세요',
     unsupported: '페이지는 연결할 때 골라요. 바꾸려면 다시 연결해 주세요',
     failed: '페이지를 읽지 못했어요. 잠시 뒤에 다시 열어 주세요',
   } as Record<string, string>,

@@ -21,7 +21,7 @@ export const DISCOVER = {
   retry: '다시 하기',
   login: '로그인',
   open: '열기',
-  openHint: 'YouTube에서 열어요',
+  openHint: '유튜브에서 열어요',
   notOpened: '브라우저를 열지 못했어요. 다시 해 주세요',
   length: (clock: string) => `길이 ${clock}`,
   views: (count: string) => `조회 ${count}`,

@@ -47,7 +47,7 @@ export const BLOCKS = {
   loggedIn: '로그인하면 예약할 수 있어요',
   offline: '서버에 닿지 않아요. 인터넷 연결을 확인하고 다시 읽어 주세요',
   accounts: '올릴 계정을 먼저 연결해 주세요',
-  tiktokOnly: 'TikTok은 영상마다 고를 것이 있어서 만든 영상에서 올려 주세요',
+  tiktokOnly: '틱톡은 영상마다 고를 것이 있어서 만든 영상에서 올려 주세요',
   tooLong: '연결한 곳에 올리기에는 클립이 길어요. 줄이거나 다른 계정을 연결해 주세요',
   dayLeft: CAP,
   dayUnread: '오늘 예약한 기록을 읽지 못했어요. 앱을 다시 켜 주세요',

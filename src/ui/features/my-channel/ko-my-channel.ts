@@ -6,7 +6,7 @@ export const CHANNEL = {
     { value: 'watch', label: '새 영상' },
   ],
   input: '분석할 채널',
-  inputHint: 'YouTube 채널 주소나 @핸들',
+  inputHint: '유튜브 채널 주소나 @핸들',
   analyse: '분석하기',
   needInput: '채널 주소나 @핸들을 적어 주세요',
   analysing: '채널을 살펴보고 있어요',

@@ -3,8 +3,8 @@ export const STATS = {
   asOf: (when: string, isStale: boolean) => `${when} 기준${isStale ? ' · 예전 수치일 수 있어요' : ''}`,
   views: (count: string) => `조회 ${count}`,
   likes: (count: string) => `좋아요 ${count}`,
-  source: 'YouTube에서 가져온 수치예요',
-  gone: 'YouTube에서 내려갔어요',
+  source: '유튜브에서 가져온 수치예요',
+  gone: '유튜브에서 내려갔어요',
   recent: '방금 가져온 수치예요. 10분 뒤에 다시 가져올 수 있어요',
   unreadable: '저장된 조회수를 읽지 못했어요. 앱을 다시 켜 주세요',
 } as const;

@@ -25,7 +25,7 @@ export const PUBLISH = {
   leftHelp: (waiting: number) =>
     waiting > 0
       ? `먼저 보낸 ${waiting}편이 기다리고 있어요`
-      : '이 앱 전체가 오늘 YouTube에 더 올릴 수 있는 수예요',
+      : '이 앱 전체가 오늘 유튜브에 더 올릴 수 있는 수예요',
   privacy: '공개 범위',
   privacies: { public: '공개', unlisted: '일부 공개', private: '비공개' } satisfies Record<Privacy, string>,
   later: '예약해서 올리기',
@@ -60,10 +60,10 @@ export const BLOCKS: Record<UploadBlock, string> = {
   'not-agreed': '위의 확인 칸을 눌러 주세요',
   'too-long': '고른 플랫폼에 올리기에는 너무 길거나 큰 영상이에요',
   'text-over': '플랫폼에 맞지 않는 글을 고쳐 주세요',
-  'tiktok-loading': 'TikTok 계정을 확인하고 있어요',
-  'tiktok-privacy': 'TikTok에서 누가 볼지 골라 주세요',
-  'tiktok-branded-unreviewed': 'TikTok에는 아직 협찬 영상을 올릴 수 없어요',
-  'tiktok-disclosure': 'TikTok에서 무엇을 홍보하는지 골라 주세요',
+  'tiktok-loading': '틱톡 계정을 확인하고 있어요',
+  'tiktok-privacy': '틱톡에서 누가 볼지 골라 주세요',
+  'tiktok-branded-unreviewed': '틱톡에는 아직 협찬 영상을 올릴 수 없어요',
+  'tiktok-disclosure': '틱톡에서 무엇을 홍보하는지 골라 주세요',
   'no-time': '1분 뒤보다 늦은 시간을 골라 주세요',
 };
 
@@ -96,8 +96,8 @@ export const VIDEO = {
   creditChoice: '누르면 설명 끝에 넣거나 빼요',
   emojiCredit: 'Animated emoji: Fluent Emoji by Microsoft',
   ai: 'AI로 만든 재료가 있어요. 플랫폼에서도 AI 표시를 켜 주세요',
-  standard: 'YouTube에서 가져온 영상이에요. 내 영상이거나 허락받은 영상만 올려 주세요',
-  chapters: (count: number) => `YouTube 설명에 챕터 ${count}개가 들어가요`,
+  standard: '유튜브에서 가져온 영상이에요. 내 영상이거나 허락받은 영상만 올려 주세요',
+  chapters: (count: number) => `유튜브 설명에 챕터 ${count}개가 들어가요`,
   chapterSkips: {
     lead: '앞에 붙는 화면이 있어서 챕터는 넣지 않아요',
     unmeasured: '영상이 클립과 달라서 챕터는 넣지 않아요',
@@ -134,13 +134,13 @@ export const TIKTOK = {
     FOLLOWER_OF_CREATOR: '팔로워',
     SELF_ONLY: '나만',
   } satisfies Record<TikTokPrivacy, string>,
-  tiktokInbox: '올리지 않고 TikTok 초안으로 보내기',
+  tiktokInbox: '올리지 않고 틱톡 초안으로 보내기',
   allowComment: '댓글 허용',
   allowDuet: '듀엣 허용',
   allowStitch: '이어찍기 허용',
   disclose: '홍보하는 영상이에요',
   brandOrganic: '내 브랜드',
   brandedContent: '협찬',
-  cannotPost: 'TikTok이 지금은 이 계정의 영상을 받지 않아요. 나중에 다시 해 주세요',
-  failed: 'TikTok 계정을 읽지 못했어요',
+  cannotPost: '틱톡이 지금은 이 계정의 영상을 받지 않아요. 나중에 다시 해 주세요',
+  failed: '틱톡 계정을 읽지 못했어요',
 } as const;

@@ -2,9 +2,9 @@ import type { StagePlatform } from './guide-prefs.ts';
 
 export const PLATFORM_NAMES: Record<StagePlatform, string> = {
   none: '영상만 보기',
-  youtube: 'YouTube',
-  instagram: 'Instagram',
-  tiktok: 'TikTok',
+  youtube: '유튜브',
+  instagram: '인스타그램',
+  tiktok: '틱톡',
 };
 
 export const GUIDE_TEXTS = {
