@@ -9,7 +9,8 @@ import { LAYER_CONTROLS } from '../layer-controls.ts';
 import { pasteLayer } from './paste-layer.ts';
 import { movedLayer, resizedLayer, snapLinesOf } from './place-drag.ts';
 
-const at = { id: 'a', from: 2, to: 4, x: 0.1, y: 0.1 };
+// No other test may use this id, since the sizes of new layers are kept by id and test files share a process.
+const at = { id: 'original', from: 2, to: 4, x: 0.1, y: 0.1 };
 const picture: Layer = { ...at, kind: 'image', path: '/a.png', w: 0.4 };
 const box = { x: 0.1, y: 0.1, w: 0.4, h: 0.2 };
 /** The layer's position is the middle of its upper edge. */
@@ -45,10 +46,10 @@ it('pastes at the playhead and in sight, or says why not', () => {
     const view = { x: 0, y: 0, w: 1, h: 1 };
     return pasteLayer(
       { layer, projectId: 'p', spannedClip },
-      { projectId: 'p', clip, at: 9, id: 'b', view, ...more },
+      { projectId: 'p', clip, at: 9, id: 'copy', view, ...more },
     );
   };
-  expect(paste(picture)).toEqual({ layer: { ...picture, id: 'b', from: 8, to: 10 } });
+  expect(paste(picture)).toEqual({ layer: { ...picture, id: 'copy', from: 8, to: 10 } });
   expect(paste(picture, [picture], {}, true)).toMatchObject({ layer: { from: 0, to: 10, x: 0.14 } });
   expect(paste(text, [text], {}, true)).toMatchObject({ layer: { x: 0.3, y: expect.closeTo(0.145, 3) } });
   expect(paste(picture, [], { view: { x: 0.6, y: 0, w: 0.4, h: 1 } })).toMatchObject({ layer: { x: 0.6 } });
@@ -59,7 +60,7 @@ it('pastes at the playhead and in sight, or says why not', () => {
 
 it('takes the arrows only while the playhead is on the chosen layer, also before the stage has drawn a jump', () => {
   editor.open(edited(sampleProject, { type: 'add-layer', clipId: 'clip', layer: picture }));
-  editor.pick({ layerId: 'a' });
+  editor.pick({ layerId: 'original' });
   const unfollow = followClip(editor, playhead);
   pickedOnStage.set({ box });
   const press = {
