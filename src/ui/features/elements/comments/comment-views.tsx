@@ -49,7 +49,8 @@ export function CommentPicker() {
     editor.say(COMMENT_TEXTS.added(commands.length, dropped), { undo });
     panelView.set({ picker: null });
     const cards = commands.map(({ layer }) => layer);
-    const shown = cards.find((card) => card.from <= from && from < card.to) ?? cards[0];
+    // The card at the playhead can begin a little beside it, because times are rounded.
+    const [shown] = cards.toSorted((one, other) => Math.abs(one.from - from) - Math.abs(other.from - from));
     if (shown) showEntered(shown);
   };
   return (
