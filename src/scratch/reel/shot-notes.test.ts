@@ -5,8 +5,16 @@ const scriptOf = (...scenes: [text: string, image: string][]) =>
   scenes.map(([text, image]) => ({ text, image, role: 'use' as const }));
 
 test('the menu is the word before the whole price', () => {
-  const lines = ['아메리카노는 4,500원', '갈비찜, 1만 9,900원', '차 3,000원', '2 3,000원', '맛있어요'];
-  expect(lines.map(menuWordOf)).toEqual(['아메리카노', '갈비찜', null, null, null]);
+  const lines = [
+    '아메리카노는 4,500원',
+    '갈비찜, 1만 9,900원',
+    '차 3,000원',
+    '2 3,000원',
+    '맛있어요',
+    '사과 5,000원',
+    '포도는 9,000원',
+  ];
+  expect(lines.map(menuWordOf)).toEqual(['아메리카노', '갈비찜', null, null, null, '사과', '포도']);
 });
 
 test('a second menu at another price points to the scene that shows it', () => {

@@ -1,6 +1,8 @@
 /**
  * Reads hints for the cuts from a script's lines: which menu item a price belongs to, and which scenes show the place.
  */
+
+import { particleAfter } from '#shared/particles.ts';
 import type { BakeScene } from '#shared/scratch/bake.ts';
 import { type PlanScene, SCENE_ROLES } from '#shared/scratch/plan.ts';
 import { pricesIn } from '#shared/scratch/prices.ts';
@@ -19,8 +21,12 @@ const PLACE_TEMPLATES = ['store', 'travel'];
 const LEADS_MAX = 3;
 
 function nameBefore(text: string, at: number): string | null {
-  const word = text.slice(0, at).split(SEPARATORS).findLast(Boolean)?.replace(PARTICLE, '') ?? '';
-  return NAME.test(word) ? word : null;
+  const word = text.slice(0, at).split(SEPARATORS).findLast(Boolean) ?? '';
+  const [stem, last] = [word.slice(0, -1), word.slice(-1)];
+  // 사과 and 포도 only end like a particle.
+  const hasParticle = PARTICLE.test(last) && stem.length > 1 && particleAfter(stem, last) === last;
+  const name = hasParticle ? stem : word;
+  return NAME.test(name) ? name : null;
 }
 
 /** Returns the name in front of the first price in a line. */

@@ -124,6 +124,7 @@ const REQUESTS = `
 3배속으로 해줘 => ?
 영상 반으로 줄여줘 => ?
 배경음악이 너무 커서 목소리가 안 들려요 => bgm-volume down
+bgm 때문에 목소리가 잘 안 들려 => bgm-volume down
 음악이 너무 커요 소리 좀 줄여줘 => bgm-volume down
 BGM 두 배로 키워 => bgm-volume up 2
 음악 2배 줄여줘 => ?

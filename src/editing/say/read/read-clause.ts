@@ -17,6 +17,7 @@ import {
   findTargets,
   isTextTarget,
   LETTERS,
+  MUSIC,
   namesOwnTarget,
   type SayTarget,
   SOUND,
@@ -61,12 +62,12 @@ const ABOUT_CLIP = anyOf(
 );
 
 const EDIT = anyOf(ADD, CUT, GROW, LESSEN, LOWER, RAISE, REMOVE, SWITCH_OFF, SWITCH_ON);
-const MUSIC = words`(배경 음악|음악|노래|브금)( 소리)?`;
+const MUSIC_SOUND = words`${MUSIC}( 소리)?`;
 const VOICE = words`목소리, 말소리, 말, 소리`;
 const DROWNED = words`
-  ${MUSIC} 때문에 ${VOICE}?[이가]? (잘|거의|하나도)? 안 들[려리림립]
-  ${MUSIC} 때문에 (정신 없|시끄|산만|집중)\S*
-  ${MUSIC}[이가] ${VOICE}[을를]? (다 )?(덮|가[려리]|묻|먹|잡아먹)\S*
+  ${MUSIC_SOUND} 때문에 ${VOICE}?[이가]? (잘|거의|하나도)? 안 들[려리림립]
+  ${MUSIC_SOUND} 때문에 (정신 없|시끄|산만|집중)\S*
+  ${MUSIC_SOUND}[이가] ${VOICE}[을를]? (다 )?(덮|가[려리]|묻|먹|잡아먹)\S*
 `;
 
 /**
@@ -77,7 +78,7 @@ const PLAINER: [RegExp, string][] = [
   [words`(맨 )?(위|상단)(에|쪽에?|의)? (있는|나오는|큰)? (제목|글씨|글자|문구)`, '제목'],
   [words`(아래|밑|하단)(에|쪽에?|의)? (있는|나오는)? (자막|글씨|글자)(?!.*(넣|놔|놓|배치|달아))`, '자막'],
   [words`(위|아래|밑|가운데|중앙)(쪽)?(에서|에 있는(?!데))`, ''],
-  [words`(${VOICE}|${MUSIC})(보다|에 비해서?)`, ''],
+  [words`(${VOICE}|${MUSIC_SOUND})(보다|에 비해서?)`, ''],
   [words`(?<=${ANY_TARGET}) (말인데요?|있잖아요?|그[거걸])(?= )`, ''],
   [DROWNED, '음악이 너무 커'],
   [words`(소리가 )?(지+직|치+직|웅+|윙+) ?거[리려림](?!\S* (소리|거))\S*`, '잡음이 심해'],

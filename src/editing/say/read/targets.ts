@@ -7,7 +7,7 @@ export type SayTarget =
   'filler' | 'pause' | 'noise' | 'bgm' | 'caption' | 'title' | 'source' | 'source-music';
 
 const SPOT = words`(부분|구간|곳|데|시간|장면|타임|텀|틈|순간|공간|것|거|게(?= ))들?`;
-const MUSIC = words`
+export const MUSIC = words`
   배경 음악, 배경 노래, 배경음, 백그라운드 (뮤직|음악), 음악, 뮤직, 노래(?!방)
   (?<=([는한은]|피아노|기타) ?)곡(?![성식선]), 브금, 비지엠, 반주
   bgm, ((background|bg|backing) )?(music|song|soundtrack), (background|backing) track

@@ -10,9 +10,9 @@ const ROLE_RANKS: Partial<Record<SceneRole, number>> = { use: 0, benefit: 0, pro
 
 const isPricedCard = (scene: ReelScene | undefined) => scene?.kind === 'card' && scene.priced === true;
 
-function onPicture(card: ReelScene, { kind, path, photoKind, fill }: ReelScene): ReelScene {
+function onPicture(card: ReelScene, { kind, path, photoKind }: ReelScene): ReelScene {
   const { color: _color, word: _word, fontPath: _font, menuFrom: _menu, ...own } = card;
-  return { ...own, kind, path, photoKind, fill };
+  return { ...own, kind, path, photoKind };
 }
 
 /**

@@ -71,6 +71,10 @@ export const USUAL_RATIOS = { image: 1, video: 9 / 16 } as const;
 const USUAL_SIDE = 0.2;
 const FRAME: Box = { x: 0, y: 0, w: 1, h: 1 };
 
+/** Whether an animation covers the whole frame. A place's band is as wide as the frame, but low. */
+export const coversFrame = (template: string): boolean =>
+  WHOLE.some((each) => each === template) && template !== 'place-band';
+
 /** In shares of the frame's width. Heights use the width, too, so that bars keep their shape in every format. */
 export const RANK_WIDTH = 0.84;
 export const RANK_ROW = 0.085;
@@ -262,7 +266,7 @@ const LAYER_KINDS = {
     entrance: null,
     resizes: [],
     // Other animations have the box of their events, which the core measures.
-    box: ({ template }) => (WHOLE.includes(template) && template !== 'place-band' ? FRAME : null),
+    box: ({ template }) => (coversFrame(template) ? FRAME : null),
   },
 } as const satisfies { [Kind in LayerKind]: KindRules<Kind> };
 

@@ -3,8 +3,13 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
-import { type LayerMeasures, layerBox, USUAL_RATIOS } from '#shared/project/layers/layer-kinds.ts';
-import type { Aspect, ImageLayer, Layer, VideoLayer } from '#shared/project/project-types.ts';
+import {
+  fillsFrame,
+  type LayerMeasures,
+  layerBox,
+  USUAL_RATIOS,
+} from '#shared/project/layers/layer-kinds.ts';
+import type { Aspect, Layer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 
 /** Top left corner and width. The height follows from the picture's shape. */
@@ -81,7 +86,7 @@ export function nudgeNewLayer<New extends Layer>(
   aspect: Aspect,
   ratio?: number,
 ): New {
-  if (layer.kind === 'blur' || (layer as Partial<ImageLayer | VideoLayer>).fill) return layer;
+  if (layer.kind === 'blur' || fillsFrame(layer)) return layer;
   const isTaken = (new_: New) =>
     layers.some(
       (other) =>

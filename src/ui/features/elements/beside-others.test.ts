@@ -42,6 +42,16 @@ test('a new text or board finds a place clear of title and captions', () => {
   }
 });
 
+test('a sticker keeps clear of a band that is as wide as the frame', () => {
+  const band: Layer = {
+    ...{ id: 'band', ...time, kind: 'motion', template: 'place-band', theme: 'white' },
+    ...{ x: 0, y: 0.5, lines: ['강릉'] },
+  };
+  const measured = { ...shown, layerRects: { band: { offsetX: 0, offsetY: 0, w: 1, h: 0.1 } } };
+  const { y } = besideOthers({ ...sticker('s'), y: 0.45 }, clipWith([band]), { ratio: 1 }, measured);
+  expect(y + (0.34 * 1080) / 1920 <= 0.5 || y >= 0.6).toBe(true);
+});
+
 test('a new element keeps off a face, unless that fills the frame', () => {
   const text: Layer = { id: 't', ...time, kind: 'text', text: '제철 딸기', x: 0.5, y: 0.2, size: 80 };
   const board: Layer = { id: 'r', ...time, kind: 'rank', items: [{ label: '딸기' }], x: 0.1, y: 0.2 };

@@ -4,9 +4,8 @@ import { leastCoveredTop } from '#editing/layers/least-covered.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { textLayerRect } from '#layers/compositor/text-layer.ts';
-import { WHOLE } from '#motion/catalogue.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
-import { type LayerMeasures, planeOf } from '#shared/project/layers/layer-kinds.ts';
+import { coversFrame, type LayerMeasures, planeOf } from '#shared/project/layers/layer-kinds.ts';
 import type { Aspect, Clip, Layer } from '#shared/project/project-types.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { aspectOf, layersOf } from '#ui/editor/layers/layer-actions.ts';
@@ -25,9 +24,7 @@ const PICTURE_SIZES = [1, 0.85, 0.7, 0.55];
 
 const isPicture = ({ kind }: Layer) => kind === 'image' || kind === 'video';
 const coversAll = (layer: Layer) =>
-  planeOf(layer) === 0 ||
-  (layer.kind === 'motion' && WHOLE.includes(layer.template)) ||
-  ('fill' in layer && layer.fill === true);
+  planeOf(layer) === 0 || (layer.kind === 'motion' && coversFrame(layer.template));
 
 /** Sizes of texts and animations that were added since the stage's latest document, which doesn't have them yet. */
 const newSizes = new Map<string, LayerMeasures['text']>();

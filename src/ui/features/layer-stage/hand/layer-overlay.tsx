@@ -3,7 +3,7 @@ import { layersActUnder } from '#editing/script/caption-inline.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { roundTo } from '#shared/numbers.ts';
-import { isAssLayer, resizedFields } from '#shared/project/layers/layer-kinds.ts';
+import { fillsFrame, isAssLayer, resizedFields } from '#shared/project/layers/layer-kinds.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
@@ -41,7 +41,6 @@ const LONGEST_MS = 1500;
  * Effects are excluded because they cover too large an area.
  */
 const isWritten = (layer: Layer) => isAssLayer(layer) && layer.kind !== 'effect';
-const isFilled = (layer: Layer) => 'fill' in layer;
 
 interface Drag extends Dragged {
   id: string;
@@ -89,7 +88,7 @@ export function LayerOverlay({ live }: OverlayProps) {
   useEffect(() => {
     if (hasMotion) prepareMotionRanges();
   }, [hasMotion]);
-  const movable = picked && !locked && !isFilled(picked.layer) ? picked.facts.box : null;
+  const movable = picked && !locked && !fillsFrame(picked.layer) ? picked.facts.box : null;
   useLayoutEffect(() => {
     pickedOnStage.set({ box: movable });
     return () => pickedOnStage.set({ box: null });
@@ -132,7 +131,7 @@ export function LayerOverlay({ live }: OverlayProps) {
     let last: Drag | null = null;
     startDrag(event, currentTarget, {
       onMove(to) {
-        if (locked || isFilled(layer)) return;
+        if (locked || fillsFrame(layer)) return;
         const by = { x: (to.clientX - clientX) / width, y: (to.clientY - clientY) / height };
         const ghost =
           last?.ghost ?? (takesGhost ? captionSurfaceSnapshot(live.texts(), piece, playRes) : null);
@@ -174,7 +173,7 @@ export function LayerOverlay({ live }: OverlayProps) {
           className={styles.box}
           data-stage-layer={layer.id}
           data-over-texts={(area < 0.5 && (isWritten(layer) || layer.id === pickedId)) || undefined}
-          data-still={locked || isFilled(layer) || undefined}
+          data-still={locked || fillsFrame(layer) || undefined}
           aria-label={layerName(layer)}
           aria-pressed={layer.id === pickedId}
           title={stageBoxTip(locked)}

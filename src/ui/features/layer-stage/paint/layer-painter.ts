@@ -3,8 +3,8 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { blurSigma, getBlurGeometry } from '#layers/model/blur-geometry.ts';
 import { type ImageMotion, imageMotionAt, mostHeight } from '#layers/model/image-motion.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
-import { isAssLayer } from '#shared/project/layers/layer-kinds.ts';
-import type { ImageLayer, Layer, VideoLayer } from '#shared/project/project-types.ts';
+import { fillsFrame, isAssLayer } from '#shared/project/layers/layer-kinds.ts';
+import type { ImageLayer, VideoLayer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { filmLayers, pictureRatios } from '#ui/editor/layers/shown-layers.ts';
 import { createSurface, fitSurface, type Surface } from '#ui/features/stage/picture/draw-plan.ts';
@@ -16,8 +16,6 @@ import { createLayerPictures, hasFile, type LayerPicture } from './layer-picture
 
 /** A layer's file is opened this long before the layer appears, and closed this long after. */
 const NEAR_SECONDS = 2;
-
-const fills = (layer: Layer) => hasFile(layer) && layer.fill === true;
 
 /** The export places pictures on even pixels, because its colour channels have half the resolution. */
 const even = (value: number) => 2 * Math.floor(value / 2);
@@ -131,7 +129,7 @@ export function createLayerPainter({ invalidate }: StageHost): Painter {
       pictures.keepOnly(near.filter(hasFile));
       const film = filmSize(payload);
 
-      for (const layer of [...near.filter(fills), ...near.filter((each) => !fills(each))]) {
+      for (const layer of [...near.filter(fillsFrame), ...near.filter((each) => !fillsFrame(each))]) {
         if (isAssLayer(layer)) continue;
         const isOn = isLayerOn(layer, second);
         if (layer.kind === 'blur') {
