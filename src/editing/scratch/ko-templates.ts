@@ -316,8 +316,8 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
 
 export const FIRST_TEMPLATE = SCRATCH_TEMPLATES[0]!;
 
-export const templateOf = (id: unknown, templates = SCRATCH_TEMPLATES): ScratchTemplate | undefined =>
-  templates.find((template) => template.id === id);
+export const templateOf = (id: unknown): ScratchTemplate | undefined =>
+  SCRATCH_TEMPLATES.find((template) => template.id === id);
 
 export const hasRoles = ({ subject }: ScratchTemplate) => subject !== 'world' && subject !== 'tale';
 export const sellsThings = ({ subject }: ScratchTemplate) => subject === 'product' || subject === 'place';

@@ -13,8 +13,6 @@ export interface SayClause {
   text: string;
   /** True when the clause names what the user does not want. */
   negative: boolean;
-  /** True when the clause contains no action, complaint or target that the rules know. */
-  whole: boolean;
 }
 
 const COMPLAINT = anyOf(
@@ -243,15 +241,12 @@ export function splitSayClauses(request: string): SayClause[] {
 
   return found.flatMap(({ text, negative }, place) => {
     const bare = text.replace(LEADING, '').replace(/[\s,;+/&]+$/, '');
-    const isSignal = wishes(bare) || complains(bare) || bare !== held.typed(bare);
     // Greetings, thanks and a leftover 「해줘」 ask for nothing.
     if (!negative && !acts(bare) && found.length > 1 && knowsAll(plainOf(held.bare(bare)))) return [];
     // 「인사말 필요 없어요. 빼 주세요」 makes the same request twice, so the second clause is dropped.
     if (has(found[place - 1]?.text.trimEnd() ?? '', NOT_NEEDED) && knowsAll(plainOf(bare), CUT, REMOVE))
       return [];
-    return bare
-      ? { text: held.typed(bare), negative, whole: !negative && !isSignal && !has(bare, ANY_TARGET) }
-      : [];
+    return bare ? { text: held.typed(bare), negative } : [];
   });
 }
 

@@ -7,7 +7,7 @@ import {
   type ScratchLook,
   type ScratchPlan,
 } from '#shared/scratch/plan.ts';
-import { LOOK_NAMES, SCRATCH_TEMPLATES, templateOf } from '../ko-templates.ts';
+import { LOOK_NAMES, templateOf } from '../ko-templates.ts';
 import { oneLine, plannedSeconds } from '../text.ts';
 import type { ScratchPlanRequest } from './plan-request.ts';
 
@@ -69,7 +69,6 @@ export function planAsks(
   reasons: unknown,
   plan: Pick<ScratchPlan, 'template' | 'scenes'>,
   request: Pick<ScratchPlanRequest, 'input' | 'language'>,
-  templates = SCRATCH_TEMPLATES,
 ): ShownAsk[] {
   const lineOf = (kind: PlanAsk['kind'], said: string, kept: boolean, ownWhy = ''): ShownAsk => {
     if (kept) return { kind, said, kept };
@@ -90,7 +89,7 @@ export function planAsks(
   }
   if (captions) lines.push(lineOf('captions', captions.said, true));
   if (look) {
-    const own = templateOf(plan.template, templates)?.look ?? 'photo';
+    const own = templateOf(plan.template)?.look ?? 'photo';
     const why = `쓰임이 ${LOOK_NAMES[own]} 그림이라 ${LOOK_NAMES[look.value]}로 못 바꿨어요`;
     lines.push(lineOf('look', look.said, own === look.value, why));
   }

@@ -3,7 +3,7 @@ import { clamp } from '#shared/numbers.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
 import type { ScratchLanguage } from '#shared/scratch/plan.ts';
 import type { SceneFacts } from '#shared/scratch/run.ts';
-import { SCRATCH_TEMPLATES, templateOf } from '../ko-templates.ts';
+import { templateOf } from '../ko-templates.ts';
 import { hasFormalEnding } from '../plan/polite-endings.ts';
 
 const NOTE_KINDS = ['length', 'card', 'repeat', 'tone', 'caption'] as const;
@@ -28,9 +28,8 @@ export function reviewNotes(
   language: ScratchLanguage,
   reel: { scenes: readonly { start: number; end: number; voiceAt?: number }[] },
   sceneFacts: readonly SceneFacts[] = [],
-  templates = SCRATCH_TEMPLATES,
 ): ReviewNote[] {
-  const checksTone = language === 'ko' && templateOf(plan.template, templates)?.tone === 'haeyo';
+  const checksTone = language === 'ko' && templateOf(plan.template)?.tone === 'haeyo';
   const facts = sceneFacts.length === reel.scenes.length ? sceneFacts : [];
   const files = facts.map(({ got, file }) => (got === 'card' ? null : file));
   return reel.scenes.flatMap(({ start, end, voiceAt = start }, scene) => {
