@@ -187,8 +187,8 @@ test('a ranking video is made from the proposed scenes, and gets comments on wha
     (await savedClips(app))[0]?.design.layers?.map((layer) =>
       'lines' in layer ? layer.lines[1] : 'text' in layer && layer.text,
     );
-  await expect.poll(async () => (await texts())?.slice(0, 3), soon).toEqual(['3위', '2위', '1위']);
-  expect(await texts()).toContain('직접 쓴 댓글');
+  await expect.poll(texts, soon).toContain('직접 쓴 댓글');
+  expect((await texts())?.slice(0, 3)).toEqual(['3위', '2위', '1위']);
   expect(await texts()).toHaveLength(7);
   expect((await savedClips(app))[0]!.segments.at(-1)!.sourceStart).toBeLessThan(1);
   await app.quit();
