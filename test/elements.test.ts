@@ -183,13 +183,16 @@ test('a ranking video is made from the proposed scenes, and gets comments on wha
   await picture('comment');
   await press('이 카드처럼 모두 다시 만들기');
   await sees('댓글 카드 3개를 새로 만들었어요');
+  await press('요소', 'tab');
+  await press('댓글');
+  await press('댓글 4개로 바꾸기');
   const texts = async () =>
     (await savedClips(app))[0]?.design.layers?.map((layer) =>
       'lines' in layer ? layer.lines[1] : 'text' in layer && layer.text,
     );
-  await expect.poll(texts, soon).toContain('직접 쓴 댓글');
+  await expect.poll(texts, soon).toHaveLength(8);
+  expect(await texts()).toContain('직접 쓴 댓글');
   expect((await texts())?.slice(0, 3)).toEqual(['3위', '2위', '1위']);
-  expect(await texts()).toHaveLength(7);
   expect((await savedClips(app))[0]!.segments.at(-1)!.sourceStart).toBeLessThan(1);
   await app.quit();
 });

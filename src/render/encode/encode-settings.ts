@@ -53,7 +53,7 @@ export function settingsAroundBody(
     : { ...body, videoCrf: '20', audioBitrate: '128k' };
 }
 
-export type BodyEffects = VideoFilterOptions & BodySound;
+export type BodyEffects = VideoFilterOptions & BodySound & Required<Pick<BodySound, 'endRest'>>;
 
 interface BodyEffectsInput {
   payload: RenderPayload;

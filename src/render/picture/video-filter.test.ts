@@ -64,6 +64,10 @@ test('captions are burned before the clip is sped up, and fades come last, on th
   );
 });
 
+test('the closing fade waits for the last word', () => {
+  expect(buildFadeFilter(9, { fadeOut: true, endRest: 0.3 })).toContain('fade=t=out:st=8.70:d=0.30');
+});
+
 test('a background picture and a free place only count where they apply', () => {
   const backgroundImage = { path: '/bg.png', dim: 0 };
   expect(buildVideoFilter('square-title', null, { backgroundImage })).toContain("movie='/bg.png'");

@@ -18,6 +18,13 @@ test.each<[Field, [sent: unknown, read: unknown][]]>([
     ],
   ],
   [
+    'thumbnailAt',
+    [
+      [3.2, 3.2],
+      ['x', undefined],
+    ],
+  ],
+  [
     'captionScale',
     [
       [1.2, 1.2],

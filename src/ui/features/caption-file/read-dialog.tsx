@@ -102,7 +102,10 @@ export function ReadCaptionsDialog({ file, onClose }: { file: PickedFile; onClos
       const undo = editor.dispatchAll(
         transcriptCommands(shown, played, clock === 'source' ? cues : undefined),
       );
-      return editor.say(TEXTS.applied, { undo });
+      if (!undo) return editor.say(TEXTS.same);
+      // Times of the film can lie outside the clip. Those of the video can't.
+      const outside = clock === 'film' ? played.length - placed : 0;
+      return editor.say(outside > 0 ? TEXTS.partly(outside) : TEXTS.applied, { undo });
     }
     const isChanged = editor.dispatchAll(commands);
     const lost = played.length - placed + refusedLines(commands);

@@ -23,7 +23,7 @@ const project = [
   { type: 'set-transcript', transcript } as const,
 ].reduce(applyCommand, {
   id: 'one',
-  name: '',
+  name: '바다',
   version: 1,
   createdAt: '',
   updatedAt: '',
