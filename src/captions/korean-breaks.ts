@@ -69,6 +69,8 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
       !isUnit(tail, before) &&
       roleOf(tail, before) === 'bare') ||
     DETERMINERS.has(tail) ||
+    // 지다 and 뜨다 never follow the verb 해 as words of their own, so 해 is the sun: "해 지기 전".
+    (tail === '해' && /^[지질졌뜨뜰떴]/.test(head)) ||
     (/^[가-힣]+$/.test(tail) && NUMERAL.test(tail)) ||
     (head === '다음' && isAttributive(tail)) ||
     (NUMBER_PART.test(tail) && /^[\d원]/.test(head)) ||
