@@ -27,7 +27,7 @@ const project = edited(
     type: 'add-clip',
     clipId: 'talk',
     title: '',
-    segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 9 }],
+    segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 8.5 }],
   },
 );
 const clip = project.clips[1]!;
@@ -43,23 +43,34 @@ const levels = (...loud: [from: number, to: number][]) =>
     loud.some(([from, to]) => bin / 30 >= from - 1e-9 && bin / 30 < to - 1e-9) ? 0.8 : 0.05,
   );
 
-test('pauses leave a breath on both sides, and those that the clip leaves out are known as cut', () => {
+test('pauses leave a breath on both sides', () => {
   expect(pauseBands(words, cuts, rule, null)).toEqual([
-    { key: '0', afterWord: 0, from: 1.7, to: 2.8, pauseSeconds: 1.5, loud: false },
-    { key: '2', afterWord: 2, from: 5.7, to: 6.8, pauseSeconds: 1.5, loud: false },
+    { key: '0', from: 1.7, to: 2.8, pauseSeconds: 1.5, loud: false },
+    { key: '2', from: 5.7, to: 6.8, pauseSeconds: 1.5, loud: false },
   ]);
-  expect(wordPauses(words, cuts, { minSeconds: 1.5 }).size).toBe(2);
-  expect(wordPauses(words, cuts, { minSeconds: 1.501 }).size).toBe(0);
-  const halves = [
-    { id: 'a', sourceStart: 0, sourceEnd: 2 },
-    { id: 'b', sourceStart: 2.9, sourceEnd: 9 },
-  ];
-  expect(wordPauses(words, halves).get(0)).toEqual({ seconds: 1.5, cut: true, range: { from: 1.5, to: 3 } });
-  expect(pauseBands(words, halves, rule, null).map((band) => band.key)).toEqual(['2']);
+  expect(wordPauses(words, cuts, { minSeconds: 1.5 })).toHaveLength(2);
+  expect(wordPauses(words, cuts, { minSeconds: 1.501 })).toEqual([]);
   // The rest of the cut would be too short to stay, and somebody speaks in it.
-  const short = [{ id: 'a', sourceStart: 1.3, sourceEnd: 9 }];
-  expect(wordPauses([{ ...words[0]!, start: 1.4 }, ...words.slice(1)], short).has(0)).toBe(false);
+  const short = [{ id: 'a', sourceStart: 1.3, sourceEnd: 3.5 }];
+  expect(wordPauses([{ ...words[0]!, start: 1.4 }, ...words.slice(1)], short)).toEqual([]);
 });
+
+test.each([null, levels([0.6, 1.5], [3, 4], [4.4, 5.5], [7, 8])])(
+  'a pause is found beside a cut as well, at both ends of the clip and where a sentence was taken out',
+  (heard) => {
+    const around = [
+      { id: 'a', sourceStart: 0, sourceEnd: 2.9 },
+      { id: 'b', sourceStart: 5.6, sourceEnd: 9 },
+    ];
+    const pauses = pauseBands(words, around, rule, heard);
+    expect(pauses.map(({ key, from, to }) => [key, from, to])).toEqual([
+      ['0', 1.9, 2.9],
+      ['<3', 5.6, 6.6],
+      ['3', 8.4, 9],
+    ]);
+    expect(planPauseCuts('talk', around, pauses, new Set(), ids(), words).removedSeconds).toBe(2.6);
+  },
+);
 
 test('with the loudness of the source a pause is where it is quiet', () => {
   const [early, loud] = pauseBands(words, cuts, rule, levels([0.6, 1.2], [3, 5.5], [5.6, 6.7], [7, 8]));
@@ -80,7 +91,7 @@ test('what the plan promises is what the edits leave', () => {
   expect(after.segments.map((cut) => [cut.sourceStart, cut.sourceEnd])).toEqual([
     [0, 1.7],
     [2.8, 5.7],
-    [6.8, 9],
+    [6.8, 8.5],
   ]);
   expect(planPauseCuts('talk', cuts, bands, new Set(['0', '2']), ids(), words).commands).toEqual([]);
   const counted = planPauseCuts('talk', cuts, bands, new Set(), () => 'x', words);
@@ -131,7 +142,7 @@ test('fillers go only where they stand apart, and take the pause around them alo
   expect(pauseCutsByLevels({ ...gaps, levels: loud })?.count).toBe(0);
   expect(
     pauseCutsByLevels({ ...gaps, levels: loud, speechGaps: { fillers: true, language: 'ko' } })?.count,
-  ).toBe(1);
+  ).toBe(2);
   const widened = widenCutToQuiet({ from: 2.8, to: 3.2 }, said, levels([1, 2], [2.7, 3.3], [4, 9]), 'ko');
   expect(widened).toEqual({ from: 2.667, to: 3.333 });
   const apart = fillerDeletions(project.clips[1]!, thinking, levels([1, 2], [2.7, 3.3], [4, 9]), ids());

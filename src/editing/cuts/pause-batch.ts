@@ -1,5 +1,6 @@
 // Finds the pauses of a clip as bands that the user can switch off, and makes the edits that cut out the others.
 
+import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, fixedText } from '#shared/numbers.ts';
 import { type CutSpan, cutSpans, spanLength } from '#shared/project/cuts/cut-times.ts';
 import type { CommandOf, EditCommand } from '#shared/project/edit-commands.ts';
@@ -17,6 +18,7 @@ import {
   deletionOf,
   hasWordIn,
   type SourceStretch,
+  shortenedPause,
   simulateDeleteWordRange,
   wordPauses,
 } from '../script/script-cuts.ts';
@@ -33,9 +35,8 @@ const SHORTEST_LOUD_CUT_SECONDS = 0.15;
 type PauseRule = Pick<PauseAuto, 'overSeconds' | 'keepSeconds'>;
 
 export interface PauseBand extends SourceStretch {
+  /** See `pauseKeyAfter` and `pauseKeyBefore`. */
   key: string;
-  /** Index of the word before the pause. */
-  afterWord: number;
   /** Length of the pause as the user sees it. */
   pauseSeconds: number;
   /** True when something sounds in the gap, so that only a part can be cut. */
@@ -64,37 +65,27 @@ export function pauseBands(
   levels: Levels | null,
 ): PauseBand[] {
   const { overSeconds, keepSeconds } = soundPauseRule(rule);
-  const side = keepSeconds / 2;
-  const pauses = wordPauses(words, cuts, { minSeconds: overSeconds, sideKeepSeconds: side });
   const threshold = levels?.length ? quietLevel(levels, words) : null;
   const bands: PauseBand[] = [];
-  for (const [afterWord, { seconds, cut, range }] of pauses) {
-    if (cut) continue;
-    const at = { key: String(afterWord), afterWord };
-    const word = words[afterWord]!;
-    const gap = { from: word.end, to: words[afterWord + 1]!.start };
+  for (const { key, gap, edge, word, range } of wordPauses(words, cuts, {
+    minSeconds: overSeconds,
+    keepSeconds,
+  })) {
     const quiet = levels && threshold !== null ? quietShare(levels, threshold, gap) : null;
     if (quiet === null) {
-      bands.push({ ...at, ...range, pauseSeconds: seconds, loud: false });
+      bands.push({ key, ...range, pauseSeconds: roundSeconds(gap.to - gap.from), loud: false });
       continue;
     }
-    const cutStart =
-      cuts.find(
-        ({ sourceStart, sourceEnd }) => sourceStart <= word.end + SLACK && word.end <= sourceEnd + SLACK,
-      )?.sourceStart ?? 0;
-    const from = Math.max(word.start + SLACK, word.end - LOOK_BACK_SECONDS, cutStart);
-    const run = quietRun(levels!, threshold!, { from, to: gap.to }, word.end);
+    const searched = word ? { from: searchStart(word, cuts), to: gap.to } : gap;
+    const run = quietRun(levels!, threshold!, searched, gap.from);
     const length = run ? roundSeconds(run.to - run.from) : 0;
-    const inner = run && {
-      from: roundSeconds(Math.max(run.from + side, cutStart + side)),
-      to: roundSeconds(run.to - side),
-    };
+    const inner = run && shortenedPause(run, edge, keepSeconds);
     if (inner && length >= overSeconds - SLACK) {
-      bands.push({ ...at, ...inner, pauseSeconds: length, loud: false });
+      bands.push({ key, ...inner, pauseSeconds: length, loud: false });
     } else if (quiet < LOUD_SHARE) {
       const part = inner && inner.to - inner.from >= SHORTEST_LOUD_CUT_SECONDS - SLACK ? inner : null;
       bands.push({
-        ...at,
+        key,
         from: Math.min(range.from, part?.from ?? range.from),
         to: Math.max(range.to, part?.to ?? range.to),
         pauseSeconds: length,
@@ -104,6 +95,14 @@ export function pauseBands(
     }
   }
   return bands.filter(({ from, to }) => to - from > SLACK).sort((one, other) => one.from - other.from);
+}
+
+/** Returns where the silence after a word may begin. */
+function searchStart({ start, end }: TranscriptWord, cuts: readonly CutSpan[]): SourceSeconds {
+  const cut = cuts.find(
+    ({ sourceStart, sourceEnd }) => sourceStart <= end + SLACK && end <= sourceEnd + SLACK,
+  );
+  return Math.max(start + SLACK, end - LOOK_BACK_SECONDS, cut?.sourceStart ?? 0);
 }
 
 /** The part of a band that can be cut. */

@@ -95,18 +95,10 @@ export function quietShare(levels: Levels, threshold: number, { from, to }: Sour
   return last > first ? quiet / (last - first) : null;
 }
 
-/**
- * Returns the longest quiet stretch that lasts beyond a moment. Silence that ends earlier lies inside the preceding
- * word and is no pause.
- */
-export function quietRun(
-  levels: Levels,
-  threshold: number,
-  { from, to }: SourceStretch,
-  beyond: SourceSeconds,
-): SourceStretch | null {
+/** Returns all quiet stretches between two moments, in order. */
+export function quietRuns(levels: Levels, threshold: number, { from, to }: SourceStretch): SourceStretch[] {
   const isQuiet = isQuietIn(levels, threshold);
-  let best: SourceStretch | null = null;
+  const runs: SourceStretch[] = [];
   let start: number | null = null;
   const last = lastBinOf(to);
   for (let bin = firstBinOf(from); bin <= last + 1; bin++) {
@@ -115,14 +107,31 @@ export function quietRun(
       continue;
     }
     if (start === null) continue;
-    const run = {
+    runs.push({
       from: roundSeconds(Math.max(from, start / BINS_PER_SECOND)),
       to: roundSeconds(Math.min(to, bin / BINS_PER_SECOND)),
-    };
-    if (run.to > beyond && (!best || run.to - run.from > best.to - best.from)) best = run;
+    });
     start = null;
   }
-  return best;
+  return runs;
+}
+
+/**
+ * Returns the longest quiet stretch that lasts beyond a moment. Silence that ends earlier lies inside the preceding
+ * word and is no pause.
+ */
+export function quietRun(
+  levels: Levels,
+  threshold: number,
+  stretch: SourceStretch,
+  beyond: SourceSeconds,
+): SourceStretch | null {
+  const length = ({ from, to }: SourceStretch) => to - from;
+  const runs = quietRuns(levels, threshold, stretch).filter(({ to }) => to > beyond);
+  return runs.reduce<SourceStretch | null>(
+    (best, run) => (best && length(best) >= length(run) ? best : run),
+    null,
+  );
 }
 
 // ── Edges that lie in quiet ─────────────────────────────────────────────────────────────────────────────

@@ -1,6 +1,7 @@
 // Finds pauses between words, and computes what remains of a clip's cuts when a stretch is cut out. It works on small
 // copies of the cuts, so that hundreds of cuts can be tried before one edit is made.
 import type { SourceSeconds } from '#shared/clocks.ts';
+import { wordsBetween } from '#shared/project/captions/caption-builder.ts';
 import type { CutSpan, KeptSpan } from '#shared/project/cuts/cut-times.ts';
 import { partsAround } from '#shared/project/cuts/segment-builder.ts';
 import type { CommandOf } from '#shared/project/edit-commands.ts';
@@ -55,46 +56,63 @@ export function hasWordIn(
   return next !== undefined && next.start < to;
 }
 
+/** Where the clip goes on from, or breaks off, in a pause. Null for a pause between two words that are both heard. */
+type PauseEdge = 'start' | 'end' | null;
+
 interface WordPause {
-  /** From the end of the preceding word to the start of the next. */
-  seconds: number;
-  /** True when the clip already leaves the pause out. */
-  cut: boolean;
+  /** Names the pause by the word before it, or by the one after it where a cut begins. */
+  key: string;
+  /** The pause as far as the clip shows it. */
+  gap: SourceStretch;
+  edge: PauseEdge;
+  /** The word before the pause; undefined at the start of a cut. */
+  word: TranscriptWord | undefined;
   /** The stretch to cut out. */
   range: SourceStretch;
 }
 
-/** Returns the pauses that the clip shows, keyed by the word before each. */
+export const pauseKeyAfter = (word: number) => String(word);
+export const pauseKeyBefore = (word: number) => `<${word}`;
+
+/** Returns the part of a pause to cut out. What stays of it stands beside the speech, so at an edge it is on one side. */
+export function shortenedPause(
+  { from, to }: SourceStretch,
+  edge: PauseEdge,
+  keepSeconds: number,
+): SourceStretch {
+  const kept = edge ? keepSeconds : keepSeconds / 2;
+  return {
+    from: edge === 'start' ? from : roundSeconds(from + kept),
+    to: edge === 'end' ? to : roundSeconds(to - kept),
+  };
+}
+
+/**
+ * Returns the pauses that the clip shows, in order of time. A pause is as long as what is left of it, also where the
+ * words beside it were cut out.
+ */
 export function wordPauses(
   words: readonly TranscriptWord[],
   cuts: readonly CutSpan[],
-  { minSeconds = 0.5, sideKeepSeconds = 0.1 } = {},
-): Map<number, WordPause> {
-  const pauses = new Map<number, WordPause>();
-  const covered = coveredStretches(cuts);
-  for (const [place, stretch] of covered.entries()) {
-    const next = covered[place + 1];
-    const to = firstIndex(words, (word) => word.start >= stretch.to);
-    for (let at = firstIndex(words, (word) => word.start >= stretch.from); at < to; at++) {
-      const word = words[at]!;
-      const after = words[at + 1];
-      if (!after) break;
-      const seconds = roundSeconds(after.start - word.end);
-      if (seconds < minSeconds - 1e-9) continue;
-      if (after.start < stretch.to) {
-        const range = {
-          from: roundSeconds(word.end + sideKeepSeconds),
-          to: roundSeconds(after.start - sideKeepSeconds),
-        };
-        if (!stretch.cuts.some((cut) => leavesSliver(cut, range, words)))
-          pauses.set(word.index, { seconds, cut: false, range });
-      } else if (
-        next &&
-        next.from > word.end &&
-        covered.some(({ from, to }) => from <= after.start && after.start < to)
-      ) {
-        pauses.set(word.index, { seconds, cut: true, range: { from: word.end, to: after.start } });
-      }
+  { minSeconds = 0.5, keepSeconds = 0.2 } = {},
+): WordPause[] {
+  const pauses: WordPause[] = [];
+  for (const stretch of coveredStretches(cuts)) {
+    const heard = wordsBetween(words, stretch.from, stretch.to);
+    // A cut without words is shown for its picture.
+    if (!heard) continue;
+    for (let next = heard.from; next <= heard.to + 1; next++) {
+      const [word, after] = [words[next - 1], words[next]];
+      const edge = next === heard.from ? 'start' : next > heard.to ? 'end' : null;
+      const gap = {
+        from: edge === 'start' ? Math.max(stretch.from, word?.end ?? 0) : word!.end,
+        to: edge === 'end' ? stretch.to : after!.start,
+      };
+      if (roundSeconds(gap.to - gap.from) < minSeconds - 1e-9) continue;
+      const range = shortenedPause(gap, edge, keepSeconds);
+      if (stretch.cuts.some((cut) => leavesSliver(cut, range, words))) continue;
+      const key = edge === 'start' ? pauseKeyBefore(after!.index) : pauseKeyAfter(word!.index);
+      pauses.push({ key, gap, edge, word: edge === 'start' ? undefined : word, range });
     }
   }
   return pauses;

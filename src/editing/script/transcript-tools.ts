@@ -5,6 +5,7 @@ import { cutSpans, spanLength } from '#shared/project/cuts/cut-times.ts';
 import {
   type Clip,
   roundSeconds,
+  type SourceSpan,
   type Transcript,
   type TranscriptSentence,
 } from '#shared/project/project-types.ts';
@@ -14,7 +15,20 @@ import { STOP_WORDS } from './speech-words.ts';
 
 const lettersIn = (text: string) => text.match(/[\p{L}\p{N}]/gu)?.length ?? 0;
 
-/** Makes a transcript from lines with times, such as those of a subtitle file. Longer words get more time. */
+/** Divides a time among words. Longer words get more of it. */
+export function spreadWords(texts: readonly string[], { start, end }: SourceSpan): SourceSpan[] {
+  const letters = texts.map(lettersIn);
+  const all = letters.reduce((sum, count) => sum + count, 0);
+  let before = 0;
+  const reached = () => roundSeconds(start + ((end - start) * before) / (all || texts.length));
+  return letters.map((count) => {
+    const from = reached();
+    before += all > 0 ? count : 1;
+    return { start: from, end: Math.max(from, reached()) };
+  });
+}
+
+/** Makes a transcript from lines with times, such as those of a subtitle file. */
 export function transcriptFromLines(lines: readonly TimedLine[]): Transcript {
   const transcript: Transcript = { language: '', words: [], sentences: [] };
   const { words, sentences } = transcript;
@@ -22,21 +36,14 @@ export function transcriptFromLines(lines: readonly TimedLine[]): Transcript {
     const texts = line.text.split(/\s+/).filter(Boolean);
     if (texts.length === 0) continue;
     const wordStart = words.length;
-    const duration = Math.max(0, line.end - line.start);
-    const letters = lettersIn(line.text);
-    const all = letters || texts.length;
-    let before = 0;
-    for (const text of texts) {
-      const start = roundSeconds(line.start + (duration * before) / all);
-      before += letters > 0 ? lettersIn(text) : 1;
-      const end = Math.max(start, roundSeconds(line.start + (duration * before) / all));
-      words.push({ index: words.length, text, start, end, p: 1 });
-    }
+    const span = { start: line.start, end: Math.max(line.start, line.end) };
+    for (const [place, { start, end }] of spreadWords(texts, span).entries())
+      words.push({ index: words.length, text: texts[place]!, start, end, p: 1 });
     sentences.push({
       index: sentences.length,
       text: texts.join(' '),
-      start: roundSeconds(line.start),
-      end: roundSeconds(line.start + duration),
+      start: roundSeconds(span.start),
+      end: roundSeconds(span.end),
       wordStart,
       wordEnd: words.length - 1,
     });
@@ -50,15 +57,25 @@ export function writtenTranscript(lines: readonly TimedLine[]): Transcript {
   return { ...transcriptFromLines(lines), language };
 }
 
+/** The lines of a spread text begin this close to their place, also after some of their words were corrected. */
+const SPREAD_SECONDS = 0.5;
+
 /**
- * Whether the lines of a text without times were spread over the video. They follow each other without a pause, and
- * their words have full confidence, which speech recognition never reports.
+ * Whether the lines of a text without times were spread over the video. They follow each other without a pause, each
+ * lasts as long as its text, and their words have full confidence, which speech recognition never reports.
  */
-export const isSpreadText = ({ words, sentences, provider, timing }: Transcript): boolean =>
-  !provider &&
-  !timing &&
-  words.every(({ p }) => p === 1) &&
-  sentences.every(({ start }, place) => place === 0 || start === sentences[place - 1]!.end);
+export function isSpreadText({ words, sentences, provider, timing }: Transcript): boolean {
+  if (provider || timing || words.some(({ p }) => p !== 1)) return false;
+  const all = sentences.reduce((sum, { text }) => sum + text.length, 0);
+  const duration = sentences.at(-1)?.end ?? 0;
+  let before = 0;
+  return sentences.every(({ text, start }, place) => {
+    const expected = (duration * before) / all;
+    before += text.length;
+    const follows = place === 0 || start === sentences[place - 1]!.end;
+    return follows && Math.abs(start - expected) < SPREAD_SECONDS;
+  });
+}
 
 const LEAST_LETTERS = 20;
 const LANGUAGE_SHARE = 0.5;

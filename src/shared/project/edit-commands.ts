@@ -92,9 +92,14 @@ interface Commands {
   'precision-transcript': { words: AlignedWord[]; ranges: WordRange[]; wordCount: number; rest?: boolean };
   /**
    * Takes over the word times of a second transcription; null when it gave up. With `ahead`, only these words have
-   * times so far.
+   * times so far, and better ones will follow. With `widenOnly`, no cut gets shorter.
    */
-  'retime-transcript': { timings: WordTiming[] | null; wordCount: number; ahead?: WordRange[] };
+  'retime-transcript': {
+    timings: WordTiming[] | null;
+    wordCount: number;
+    ahead?: WordRange[];
+    widenOnly?: boolean;
+  };
   /** Replaces the list of camera angles. Cuts that showed a removed angle show the source again. */
   'set-camera-angles': { angles: CameraAngle[] };
 

@@ -89,9 +89,9 @@ export const projectReducers: Reducers<ProjectCommand> = {
 
   'precision-transcript': precisionProject,
 
-  'retime-transcript': (project, { timings, wordCount, ahead }) =>
+  'retime-transcript': (project, { timings, wordCount, ahead, widenOnly }) =>
     project.transcript?.words.length === wordCount
-      ? retimeProject(project, timings, { ahead: ahead !== undefined, onlyRanges: ahead })
+      ? retimeProject(project, timings, { ahead: ahead !== undefined, onlyRanges: ahead, widenOnly })
       : project,
 
   'set-recommendations': (project, { session }) =>

@@ -115,6 +115,7 @@ const fields: Fields = {
     ),
     wordCount: constantFrom(3, 10),
     ahead: constantFrom(undefined, [{ from: 2, to: 5 }]),
+    widenOnly: constantFrom(undefined, true),
   }),
   'set-camera-angles': record({
     angles: list(

@@ -202,13 +202,14 @@ interface RetimeOptions {
   /** These times are for a part of the source, and arrived before those of the whole. */
   ahead?: boolean;
   onlyRanges?: readonly WordRange[];
+  widenOnly?: boolean;
 }
 
 /** Takes over the word times of a second transcription; `timings` is null when that gave up. */
 export function retimeProject(
   project: Project,
   timings: readonly WordTiming[] | null,
-  { ahead = false, onlyRanges }: RetimeOptions = {},
+  { ahead = false, onlyRanges, widenOnly }: RetimeOptions = {},
 ): Project {
   const { transcript } = project;
   if (!transcript || transcript.provider === 'scribe') return project;
@@ -235,7 +236,7 @@ export function retimeProject(
   const exact = [...(transcript.exactRanges ?? []), ...(transcript.precisionRanges ?? [])];
   const held = clampToScenes(project, transcript, timings);
   const words = applyTimingsInRanges(transcript.words, held, ranges, exact);
-  return applyWordChanges(project, transcript, { ...next, words });
+  return applyWordChanges(project, transcript, { ...next, words }, { widenOnly });
 }
 
 /** Takes over the word starts that the aligner found. */

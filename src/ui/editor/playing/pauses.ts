@@ -3,6 +3,7 @@
 import type { QxDesktop } from '#bridge/contract.ts';
 import { type PauseBand, pauseBands, planPauseCuts, soundPauseRule } from '#editing/cuts/pause-batch.ts';
 import type { Levels } from '#editing/cuts/quiet-levels.ts';
+import { heardTimes } from '#editing/script/heard-times.ts';
 import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Clip, newId, type PauseAuto } from '#shared/project/project-types.ts';
@@ -92,7 +93,18 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
     if (editor.get().project.source?.path !== path) return;
     levels = answer?.levels?.length ? answer.levels : null;
     store.set({ failed: !levels, measured: levels !== null });
+    placeWords();
     find();
+  };
+
+  /** Moves the words of a written transcript to where they are heard, so that pauses inside its lines are known. */
+  const placeWords = () => {
+    const { transcript } = editor.get().project;
+    const timings = transcript && levels && heardTimes(transcript, levels);
+    if (!timings) return;
+    const wordCount = timings.length;
+    const ahead = [{ from: 0, to: wordCount - 1 }];
+    editor.amend({ type: 'retime-transcript', timings, wordCount, ahead, widenOnly: true });
   };
 
   const why = () => {
@@ -117,6 +129,7 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
         seen = { project, clip };
         const path = project.source?.path;
         if (path && path !== before?.source?.path) void measure(path);
+        else if (project.transcript !== before?.transcript) placeWords();
         if (project.transcript === before?.transcript && clip?.segments === clipBefore?.segments) return;
         if (clip?.id !== clipBefore?.id || !isLongClip(clip)) return find();
         if (resting) clearTimeout(resting);

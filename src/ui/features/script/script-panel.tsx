@@ -50,16 +50,16 @@ export function ScriptPanel() {
   const isTrimming = useStore(gesture, ({ trim }) => trim !== null);
   const cuts = useCuts();
   const clip = useThrottled(cuts, isTrimming ? TRIMMING_MS[isLongClip(cuts) ? 'long' : 'usual'] : 0);
-  return <Script clip={clip} bandAfter={useBands()} />;
+  return <Script clip={clip} bands={useBands()} />;
 }
 
 interface ScriptProps {
   clip: Clip;
-  /** The pauses, by the word before each. */
-  bandAfter: ReadonlyMap<number, PauseBand>;
+  /** The pauses by their keys. */
+  bands: ReadonlyMap<string, PauseBand>;
 }
 
-const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
+const Script = memo(function Script({ clip, bands }: ScriptProps) {
   const transcript = useEditor((state) => state.project.transcript);
   const isSilent = useEditor((state) => state.project.source?.silent);
   const [query, setQuery] = useState('');
@@ -238,7 +238,7 @@ const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
                     clipId={clip.id}
                     row={row}
                     transcript={transcript}
-                    bands={bandAfter}
+                    bands={bands}
                     query={query}
                     onEdited={onEdited}
                   />
@@ -254,15 +254,15 @@ const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
   );
 });
 
-/** Returns the pauses by the word before each. The same object is returned while they don't change. */
-function useBands(): ReadonlyMap<number, PauseBand> {
+/** Returns the pauses by their keys. The same object is returned while they don't change. */
+function useBands(): ReadonlyMap<string, PauseBand> {
   const bands = usePauses((state) => state.bands);
   const kept = useRef(bands);
   const current = useMemo(() => {
     if (!same(kept.current, bands)) kept.current = bands;
     return kept.current;
   }, [bands]);
-  return useMemo(() => new Map(current.map((band) => [band.afterWord, band])), [current]);
+  return useMemo(() => new Map(current.map((band) => [band.key, band])), [current]);
 }
 
 /** Returns the word at a position on the page, or the nearest one on the same line. */

@@ -1,6 +1,7 @@
 import { Eye, EyeOff, RotateCcw } from 'lucide-react';
 import { Fragment, memo, type ReactNode, useState } from 'react';
 import type { PauseBand } from '#editing/cuts/pause-batch.ts';
+import { pauseKeyAfter, pauseKeyBefore } from '#editing/script/script-cuts.ts';
 import { textOfWords } from '#shared/project/captions/caption-builder.ts';
 import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
@@ -22,8 +23,8 @@ interface ScriptRowProps {
   clipId: string;
   row: ScriptLine;
   transcript: Transcript | undefined;
-  /** The pauses, by the word before each. */
-  bands: ReadonlyMap<number, PauseBand>;
+  /** The pauses by their keys. */
+  bands: ReadonlyMap<string, PauseBand>;
   query: string;
   /** Called after a line was edited, with the direction in which the user continues, if any. */
   onEdited: (captionId: string, next?: 1 | -1) => void;
@@ -113,10 +114,13 @@ const Said = memo(function Said(props: SaidProps) {
   );
   return tokens.map(({ text, words }, place) => {
     const token = first + place;
-    const band = words && bands.get(words.to);
+    const [before, after] = words
+      ? [bands.get(pauseKeyBefore(words.from)), bands.get(pauseKeyAfter(words.to))]
+      : [];
     const isPicked = picked !== null && token >= picked.from && token <= picked.to;
     return (
       <Fragment key={token}>
+        {before && <Pause band={before} />}
         <span
           data-token={token}
           className={classes(
@@ -127,7 +131,7 @@ const Said = memo(function Said(props: SaidProps) {
         >
           {text}
         </span>{' '}
-        {band && <Pause band={band} />}
+        {after && <Pause band={after} />}
       </Fragment>
     );
   });
