@@ -6,6 +6,7 @@ import { overlayLine } from '../letters.ts';
 import type { PayloadCaption, PayloadTitle, RenderCut, RenderPayload } from '../render/render-payload.ts';
 import { RTL_LANGUAGES, sizeBoostOf, translationFontOf } from '../translation.ts';
 import { hasWords, textOfWords } from './captions/caption-builder.ts';
+import { isFramedByHand, shownFrame } from './cuts/shown-frame.ts';
 import { shownTitle } from './looks/shown-title.ts';
 import {
   type CameraAngle,
@@ -109,6 +110,7 @@ interface CutContext {
   transcript: Transcript | undefined;
   bilingual: Design['captionBilingual'];
   followsFaces: boolean;
+  isFramed: boolean;
   keepsGaps: boolean;
   linesBefore: readonly Caption[] | undefined;
 }
@@ -123,6 +125,7 @@ function renderCut({ angles, transcript }: Project, clip: Clip, segment: Segment
     transcript,
     bilingual,
     followsFaces: faceFollow !== undefined,
+    isFramed: isFramedByHand(clip.design),
     // Trimming silence would move the edges of a long clip's cuts, and bring back parts that were taken out.
     keepsGaps: silenceTrimMode !== 'off' && clip.plan !== undefined,
     linesBefore: clip.segments[place - 1]?.captions,
@@ -154,7 +157,7 @@ function buildCut(segment: Segment, context: CutContext): RenderCut {
       coldOpen: segment.coldOpen,
       repeat: segment.repeat,
       layout: segment.layout,
-      frame: segment.frame,
+      frame: shownFrame(segment, context.isFramed),
       dualTop: segment.dualTop,
       focus: segment.focus,
       speed: segment.speed,

@@ -159,6 +159,8 @@ interface Commands {
   'set-segment-speed': OfSegment & { speed?: number | null };
   'set-segment-layout': OfSegment & { layout: Layout | null };
   'set-segment-frame': OfSegment & { frame: FramePart | null };
+  /** Sets the framings that the application found, by the cut's id. */
+  'set-segment-auto-frames': OfClip & { frames: Record<string, FramePart | null> };
   'set-segment-dual-top': OfSegment & { top: FramePart | null };
   'set-segment-focus': OfSegment & { focus: 'top' | 'bottom' | null; auto?: boolean };
   /** False switches the person blur off in this cut; null follows the clip. */

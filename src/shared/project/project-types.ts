@@ -371,6 +371,8 @@ export interface Clip {
    * placed the title, and in clips of earlier versions, which must look as before.
    */
   autoTitle?: TitleSpot;
+  /** The application frames people by itself. Absent in clips of earlier versions, which must look as before. */
+  autoFrame?: true;
   /** The cuts in playing order. */
   segments: Segment[];
   pick?: ClipPick;
@@ -449,6 +451,8 @@ export interface Segment extends SegmentTracks {
   layout?: Layout;
   face?: FaceSummary;
   frame?: FramePart;
+  /** The framing that the application found for the person in the cut. It counts while the user has chosen none. */
+  autoFrame?: FramePart;
   /** Takes precedence over the clip's `mirror`. */
   mirror?: boolean;
   /** False switches the blur off in this cut, whatever the clip has. */

@@ -165,6 +165,8 @@ export const cutReducers: Reducers<CutCommand> = {
   'set-segment-speed': (project, { speed, ...at }) => setFields(project, at, { speed }),
   'set-segment-layout': (project, { layout, ...at }) => setFields(project, at, { layout }),
   'set-segment-frame': (project, { frame, ...at }) => setFields(project, at, { frame }),
+  'set-segment-auto-frames': (project, { clipId, frames }) =>
+    setInEach(project, clipId, frames, (autoFrame) => ({ autoFrame })),
   'set-segment-dual-top': (project, { top, ...at }) => setFields(project, at, { dualTop: top }),
   'set-segment-focus': (project, { focus, auto, ...at }) =>
     setFields(project, at, { focus, focusAuto: (focus && auto) || null }),

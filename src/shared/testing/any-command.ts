@@ -231,6 +231,7 @@ const fields: Fields = {
     personBlur: constantFrom(null, false as const, { amount: 40, mode: 'dim' as const }),
   }),
   'set-segment-angles': record({ clipId, angles: fc.dictionary(segmentId, option(id)) }),
+  'set-segment-auto-frames': record({ clipId, frames: fc.dictionary(segmentId, option(frame)) }),
   'set-segment-faces': record({ clipId, faces: fc.dictionary(segmentId, option(face)) }),
   'set-segment-track': record(
     {

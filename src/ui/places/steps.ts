@@ -33,6 +33,8 @@ export interface ClipsAtWork {
 export const RENDER_ORDER = {
   precision: 100,
   translation: 200,
+  /** The title's place depends on the frame. */
+  frame: 240,
   title: 250,
   person: 300,
   pauses: 400,

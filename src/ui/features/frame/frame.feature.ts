@@ -2,7 +2,7 @@ import { Crop } from 'lucide-react';
 import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { PAINT_ORDER } from '#ui/places/stage-parts.ts';
-import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
+import { NEW_CLIP_ORDER, RENDER_ORDER } from '#ui/places/steps.ts';
 import { queuedTalk } from './faces/queued-talk.ts';
 
 export const feature: Feature = {
@@ -44,6 +44,12 @@ export const feature: Feature = {
   ],
   parts: [
     {
+      id: 'auto-frame',
+      slot: 'under-stage',
+      order: 55,
+      view: async () => (await import('./auto-frame.ts')).AutoFrame,
+    },
+    {
       id: 'upright',
       slot: 'under-stage',
       order: 50,
@@ -55,6 +61,13 @@ export const feature: Feature = {
       order: 120,
       when: selected(queuedTalk, ({ isRunning }) => isRunning),
       view: async () => (await import('./faces/face-sections.tsx')).QueuedTalkRow,
+    },
+  ],
+  renderSteps: [
+    {
+      id: 'frame-people',
+      order: RENDER_ORDER.frame,
+      load: async () => (await import('./auto-frame.ts')).framePeople,
     },
   ],
   newClipSteps: [

@@ -50,7 +50,7 @@ export function Framing({ cut, picture }: FramingProps) {
   const setOwn = (frame: FramePart | null) =>
     editor.dispatch({ type: 'set-segment-frame', clipId: clip.id, segmentId: cut.id, frame });
   const changed = (change: FramePart) => framing.commandFor({ zoom, alignX, alignY, ...change });
-  const isMoved = zoom !== 1 || alignX !== 50 || alignY !== 50;
+  const isMoved = !framing.isFound && (zoom !== 1 || alignX !== 50 || alignY !== 50);
   const axes = [
     { axis: 'alignX', label: FRAME_TEXTS.across, value: alignX, room: 1 - window.w },
     { axis: 'alignY', label: FRAME_TEXTS.down, value: alignY, room: 1 - window.h },

@@ -1,19 +1,12 @@
 // Keeps automatically placed titles off faces, in the open clip and in every clip before its export.
-import { useEffect } from 'react';
 import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
-import { firstCuts, knownHeads, lookForFaces } from '#ui/features/stage/picture/known-faces.ts';
+import { FILM_WAIT_MS, firstCuts, knownHeads, lookForFaces } from '#ui/features/stage/picture/known-faces.ts';
+import { useKnownFaces } from '#ui/features/stage/picture/use-known-faces.ts';
 import type { RenderStep } from '#ui/places/steps.ts';
 import { freeTitleSpot } from './auto-title-place.ts';
-
-/** Milliseconds after an edit before the title is placed again. */
-const REST_MS = 700;
-const AGAIN_AFTER_MS = 10_000;
-/** How long an export waits for the title's place, in milliseconds. */
-const FILM_WAIT_MS = 30_000;
 
 export const textRectsOf = async (payload: RenderPayload) =>
   (await qxDesktop!.shorts.stage.captions(payload)).textRects;
@@ -36,28 +29,8 @@ export const placeTitles: RenderStep = async ({ project, clipIds }) => {
   return { measured };
 };
 
-/** Sources in which faces can't be detected. */
-const refused = new Set<string>();
-
-/** Renders nothing. New elements also use the faces found here. */
+/** Renders nothing. */
 export function AutoTitle() {
-  const clip = useEditor((state) => state.clip);
-  useEffect(() => {
-    let timer = clip ? setTimeout(settle, REST_MS) : undefined;
-    async function settle() {
-      const { project } = editor.get();
-      const path = project.source?.path ?? '';
-      const why = refused.has(path) ? null : await lookForFaces(project, clip!);
-      if (!timer) return;
-      if (why === 'busy') timer = setTimeout(settle, AGAIN_AFTER_MS);
-      else if (why) refused.add(path);
-      const commands = await placeCommands(project, clip!);
-      if (timer && editor.get().clip === clip) for (const command of commands) editor.amend(command);
-    }
-    return () => {
-      clearTimeout(timer);
-      timer = undefined;
-    };
-  }, [clip]);
+  useKnownFaces(placeCommands);
   return null;
 }

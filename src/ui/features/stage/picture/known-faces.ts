@@ -2,6 +2,7 @@
  * Known faces in cuts, which titles and elements should avoid. They aren't stored in the project, where a cut's face
  * controls its framing.
  */
+import type { KnownPeople } from '#editing/place/people-frames.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { Clip, FaceSummary, Project, Segment, SourceSpan } from '#shared/project/project-types.ts';
@@ -13,10 +14,15 @@ const LOOK_SECONDS = 20;
 /** The number of cuts that can be searched in a few seconds. */
 const MOST_CUTS = 8;
 
+/** How long an export waits for the faces, in milliseconds. */
+export const FILM_WAIT_MS = 30_000;
+
 interface Look extends SourceSpan {
   /** Identifies the source and its rotation. */
   of: string;
   face: FaceSummary | null;
+  /** The two people of a conversation, found in all cuts that were searched together. */
+  pair: readonly FaceSummary[] | null;
 }
 
 export const faceLooks = createStore({ looks: [] as readonly Look[] });
@@ -39,6 +45,11 @@ function lookOf(project: Project, clip: Clip, cut: Segment): Look | undefined {
 function faceOf(project: Project, clip: Clip, cut: Segment): FaceSummary | null | undefined {
   return cut.angle ? null : (cut.face ?? lookOf(project, clip, cut)?.face);
 }
+
+export const knownPeople = (project: Project, clip: Clip, cut: Segment): KnownPeople => ({
+  face: faceOf(project, clip, cut),
+  pair: lookOf(project, clip, cut)?.pair,
+});
 
 export const firstCuts = ({ segments }: Clip) => segments.slice(0, MOST_CUTS);
 
@@ -66,7 +77,7 @@ async function look(project: Project, clip: Clip, waitMs?: number): Promise<stri
   if (!answer?.ok) return answer?.reason ?? 'failed';
   const of = sourceKey(project, clip);
   const found = segments.flatMap(({ id, start, end }) =>
-    id in answer.faces ? { of, start, end, face: answer.faces[id]! } : [],
+    id in answer.faces ? { of, start, end, face: answer.faces[id]!, pair: answer.people } : [],
   );
   faceLooks.set({ looks: [...faceLooks.get().looks, ...found] });
   return found.length < segments.length ? 'busy' : null;

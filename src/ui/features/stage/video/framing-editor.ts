@@ -1,6 +1,7 @@
 // What a gesture on the picture changes: the framing of the clip, of one cut, or of one of two frames.
 import { shownFace } from '#geometry/render-geometry.ts';
 import { alignFor, alignXFor } from '#shared/orientation.ts';
+import { isFramedByHand } from '#shared/project/cuts/shown-frame.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, FramePart, Segment } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -12,6 +13,8 @@ export type DualCell = 'top' | 'bottom';
 export interface FramingEditor {
   /** The framing as displayed, like the face. */
   frame: FramePart;
+  /** The application found this framing, so there is nothing to reset. */
+  isFound?: boolean;
   face: { cx: number; cy: number } | null;
   /** Distinguishes this framing's undo steps from those of others. */
   keyBase: string;
@@ -41,9 +44,11 @@ export function framingEditorProps(
     alignX: alignXFor(videoAlignX, mirrors.clip, mirrored),
     alignY: videoAlignY,
   };
-  const { zoom, alignX, alignY } = (variant === 'cut' && (cut.frame ?? faceFraming)) || ofClip;
+  const found = variant === 'clip' && !isFramedByHand(design) && cut.autoFrame;
+  const { zoom, alignX, alignY } = (variant === 'cut' && (cut.frame ?? faceFraming)) || found || ofClip;
   return {
     frame: { zoom, alignX, alignY },
+    isFound: Boolean(found),
     face: shownFace(cut.face, { crop: sourceCrop, rotate, mirror: mirrored }) ?? null,
     keyBase: variant === 'cut' ? `videoFrame:${clipId}:${cut.id}` : `videoFrame:${clipId}`,
     commandFor: (frame) => frameCommandFor(clipId, cut.id, variant, frame, mirrors),

@@ -1,0 +1,71 @@
+// Frames people in layouts that show only a part of the picture. Without this, such a layout shows the middle, however
+// far to the side the speaker sits.
+import { DEFAULT_SOURCE_ASPECT, sourceWindowRect } from '#geometry/crop-framing.ts';
+import { geometryFor, getFillTargetAspect, isFillLayout, shownFace } from '#geometry/render-geometry.ts';
+import { positiveOr } from '#shared/numbers.ts';
+import { segmentMirrored } from '#shared/orientation.ts';
+import type { Clip, FaceSummary, FramePart, Segment } from '#shared/project/project-types.ts';
+import { FACE_Y_IN_WINDOW, framingAround } from '#vision/framing/face-framing.ts';
+
+/**
+ * How far a face may be from its place before the window moves, in shares of the window. Otherwise the picture would
+ * jump a little at every cut of a talk.
+ */
+const REST = { across: 0.12, down: 0.14 };
+/** The room that the heads of two people need beside their faces' centres, in heights of a face. */
+const HEAD_SIDES = 1.4;
+
+export interface KnownPeople {
+  /** Undefined while the cut hasn't been searched. Such a cut is framed like the one before it. */
+  face: FaceSummary | null | undefined;
+  /** The two people of a conversation. */
+  pair?: readonly FaceSummary[] | null;
+}
+
+const MIDDLE: FramePart = { zoom: 1, alignX: 50, alignY: 50 };
+
+/** Returns a framing for each cut; null where the middle of the picture is right. */
+export function framesForPeople(
+  { design, segments }: Pick<Clip, 'design' | 'segments'>,
+  peopleIn: (cut: Segment) => KnownPeople,
+): Record<string, FramePart | null> {
+  const { renderSize } = geometryFor(design.aspect);
+  let before = { targetAspect: 0, mirror: false, frame: MIDDLE };
+  const framed = segments.map((cut): [string, FramePart | null] => {
+    const layout = cut.layout ?? design.layout;
+    const { face: found, pair } = peopleIn(cut);
+    if (!isFillLayout(layout) || found === null || cut.angle) return [cut.id, null];
+    const targetAspect = getFillTargetAspect(layout, renderSize);
+    const mirror = segmentMirrored(cut.mirror, design.mirror);
+    const isAlike = before.targetAspect === targetAspect && before.mirror === mirror;
+    let frame = isAlike ? before.frame : MIDDLE;
+    if (found) {
+      const shown = { crop: design.sourceCrop, rotate: design.rotate, mirror };
+      const face = shownFace(found, shown);
+      const people = pair?.map((person) => shownFace(person, shown)) ?? [];
+      const aim = { ...face, cx: middleOfBoth(people, targetAspect) ?? face.cx };
+      if (!isInPlace(aim, frame, targetAspect))
+        frame = framingAround(aim, { targetAspect, zoomFor: () => 1 });
+    }
+    before = { targetAspect, mirror, frame };
+    return [cut.id, frame === MIDDLE ? null : frame];
+  });
+  return Object.fromEntries(framed);
+}
+
+const windowAround = ({ aspect }: FaceSummary, frame: FramePart, targetAspect: number) =>
+  sourceWindowRect(frame, { sourceAspect: aspect, targetAspect });
+
+/** Undefined when the window is too narrow for both. */
+function middleOfBoth([one, other]: readonly FaceSummary[], targetAspect: number): number | undefined {
+  if (!one || !other) return undefined;
+  const heads = (HEAD_SIDES * (one.h + other.h)) / 2 / positiveOr(one.aspect, DEFAULT_SOURCE_ASPECT);
+  const { w } = windowAround(one, MIDDLE, targetAspect);
+  return Math.abs(one.cx - other.cx) + heads <= w ? (one.cx + other.cx) / 2 : undefined;
+}
+
+function isInPlace(face: FaceSummary, frame: FramePart, targetAspect: number): boolean {
+  const { x, y, w, h } = windowAround(face, frame, targetAspect);
+  const across = w === 1 || Math.abs((face.cx - x) / w - 0.5) <= REST.across;
+  return across && (h === 1 || Math.abs((face.cy - y) / h - FACE_Y_IN_WINDOW) <= REST.down);
+}

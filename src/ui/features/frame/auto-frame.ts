@@ -1,0 +1,35 @@
+// Frames people by itself until the user does, in the open clip and in every clip before its export.
+import { framesForPeople } from '#editing/place/people-frames.ts';
+import { same } from '#shared/project/checks/fields.ts';
+import { isFramedByHand } from '#shared/project/cuts/shown-frame.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { Clip, Project } from '#shared/project/project-types.ts';
+import { FILM_WAIT_MS, knownPeople, lookForFaces } from '#ui/features/stage/picture/known-faces.ts';
+import { useKnownFaces } from '#ui/features/stage/picture/use-known-faces.ts';
+import type { RenderStep } from '#ui/places/steps.ts';
+
+const isFramedHere = ({ autoFrame, design }: Clip) => autoFrame && !isFramedByHand(design);
+
+function frameCommands(project: Project, clip: Clip): EditCommand[] {
+  if (!isFramedHere(clip)) return [];
+  const frames = framesForPeople(clip, (cut) => knownPeople(project, clip, cut));
+  const changed = clip.segments.filter(({ id, autoFrame = null }) => !same(frames[id], autoFrame));
+  if (changed.length === 0) return [];
+  return [{ type: 'set-segment-auto-frames', clipId: clip.id, frames }];
+}
+
+export const framePeople: RenderStep = async ({ project, clipIds }) => {
+  const measured: EditCommand[] = [];
+  for (const clip of project.clips) {
+    if (!clipIds.includes(clip.id) || !isFramedHere(clip)) continue;
+    await lookForFaces(project, clip, FILM_WAIT_MS);
+    measured.push(...frameCommands(project, clip));
+  }
+  return { measured };
+};
+
+/** Renders nothing. */
+export function AutoFrame() {
+  useKnownFaces(frameCommands);
+  return null;
+}
