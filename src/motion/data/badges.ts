@@ -78,9 +78,12 @@ export function statPop(k: MotionKit): void {
   countUp(k, X, y, text, np, { color, delay: 380, extra: darkOutline(k, np) });
 }
 
+/** Size of the old price relative to the new one. A smaller one can't be read on a phone. */
+const OLD_PRICE = 0.5;
+
 function struckPrice(k: MotionKit, y: number, text: string, px: number): void {
   const [{ X }, reach] = [k, 0.56 * infoWidth(text, px)];
-  infoText(k, X, y, text, px, { an: 5, font: 'title', color: '#c9ced6', shade: true, delay: 120 });
+  infoText(k, X, y, text, px, { an: 5, font: 'title', color: WHITE, shade: true, delay: 120 });
   const line: Pair[] = [
     [X - reach, y + 0.12 * px],
     [X, y - 0.02 * px],
@@ -97,7 +100,7 @@ export function priceTag(k: MotionKit): void {
   const { W, U, X, still } = k;
   const [price, old, room] = [k.line(0, SAMPLES.priceTag), k.line(1), usableWidth(k)];
   const np = numberFit(k, [price], 170, 0.82 * room);
-  const op = optionalFit(k, old, Math.max(46, (0.36 * np) / U), 0.82 * room);
+  const op = optionalFit(k, old, Math.max(46, (OLD_PRICE * np) / U), 0.82 * room);
   const [nw, y] = [numberWidth(price, np), k.Y + 0.7 * op];
   if (old) struckPrice(k, y - 0.62 * np - 0.75 * op, old, op);
 

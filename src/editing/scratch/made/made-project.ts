@@ -1,7 +1,5 @@
 // Turns a finished reel into an ordinary project with its source, its words, and one clip that has a cut for each
 // scene.
-import { layoutPhraseLines } from '#captions/caption-lines.ts';
-import { isTorn } from '#captions/korean-breaks.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { TITLE_DEFAULTS } from '#shared/project/looks/templates.ts';
@@ -19,19 +17,14 @@ import {
 } from '#shared/project/project-types.ts';
 import { CUT_SFX, type ScratchBuild, VOICE_EDGE } from '#shared/scratch/bake.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
-import { splitLabel } from '#shared/scratch/prices.ts';
 import type { ScratchResult } from '#shared/scratch/run.ts';
 import { sourceMeasures } from '../../proposals/new-project.ts';
 import { wantsNoCaptions } from '../asking/wishes.ts';
 import { FIRST_TEMPLATE, templateOf } from '../ko-templates.ts';
 import { type ReelScene, templateLayers } from './template-motion.ts';
+import { titleLinesOf } from './title-lines.ts';
 
 const SHORTEST_SPAN_SECONDS = 0.4;
-/**
- * Width of a title line in caption characters. The first value fits every template's font, the second only some of
- * them.
- */
-const TITLE_ROOMS = [10.5, 14];
 const SOUNDS_MAX = 6;
 const DING = { sound: 'ding', after: 0.35, volume: 0.35 };
 /** The reel has only a voice as sound, so music may be louder than under filmed speech. */
@@ -131,25 +124,15 @@ function reelProject({ id, name, now, source, plan, transcript, design, reel }: 
 const reelScenesOf = ({ reel, voiceSeconds, spots }: ScratchBuild): ReelScene[] =>
   reel.scenes.map((scene, at) => ({ ...scene, voiceSeconds: voiceSeconds[at] ?? 0, cardY: spots?.[at] }));
 
-/** Breaks a hook as captions are broken. A line wider than the title would be broken a second time. */
-function titleLines(hook: string): string[] {
-  const fitting = TITLE_ROOMS.flatMap((room) => {
-    const lines = layoutPhraseLines(hook, room, 2, true);
-    return lines ? [lines] : [];
-  });
-  const sound = fitting.find(([first = '', second]) => !second || !isTorn(first, second));
-  return sound ?? fitting[0] ?? splitLabel(hook);
-}
-
 function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelScene[]): Design {
   const template = templateOf(plan.template) ?? FIRST_TEMPLATE;
-  const [line1, line2] = titleLines(plan.hook || plan.title);
+  const lines = titleLinesOf(plan.hook || plan.title);
   const sfx = reelSounds(plan, scenes, build.cuts);
   const design: Design = {
     ...template.design,
     layout: 'blur-background',
     fillCaptionGaps: true,
-    title: { ...TITLE_DEFAULTS, positionPreset: 'title-top-caption-bottom', ...template.title, line1, line2 },
+    title: { ...TITLE_DEFAULTS, positionPreset: 'title-top-caption-bottom', ...template.title, ...lines },
   };
   if (wantsNoCaptions(plan)) design.captionStyle = 'none';
   if (sfx.length > 0) design.sfx = sfx;

@@ -42,7 +42,7 @@ const FRAME = { x: 1080, y: 1920 };
 /**
  * Distances from the middle of a price to its name, as shares of the height. A struck-out price may stand between them.
  */
-const NAME = { above: 0.035, aboveStruck: 0.075, below: 0.07, line: 0.04, size: 68 };
+const NAME = { above: 0.035, aboveStruck: 0.085, below: 0.07, line: 0.04, size: 68 };
 /** When a price stands higher than this, its name goes below it, because the title is in the way above. */
 const NAME_ABOVE_FROM = 0.38;
 

@@ -1,0 +1,41 @@
+// Lays out the words above a made video, so that they end where its pictures and cards begin.
+import { layoutPhraseLines } from '#captions/caption-lines.ts';
+import { isTorn } from '#captions/korean-breaks.ts';
+import type { TitleBlock } from '#shared/project/project-types.ts';
+import { splitLabel } from '#shared/scratch/prices.ts';
+
+/**
+ * Width of a title line in caption characters. The first value fits every template's font, the second only some of
+ * them.
+ */
+const ROOMS = [10.5, 14];
+/** Looks for words that need more than two rows. All begin higher, and a smaller one has room for more words. */
+const LONG_LOOKS = [
+  { rows: 3, room: 10.5 },
+  { rows: 4, room: 13, scale: 90 },
+  { rows: 5, room: 16, scale: 74 },
+] as const;
+const RAISED = { offsetY: -14 };
+
+type TitleLines = Pick<TitleBlock, 'line1' | 'line2' | 'offsetY' | 'scale'>;
+
+/** Breaks a hook as captions are broken. A line wider than the title would be broken a second time. */
+export function titleLinesOf(hook: string): TitleLines {
+  const fitting = ROOMS.flatMap((room) => {
+    const lines = layoutPhraseLines(hook, room, 2, true);
+    return lines ? [lines] : [];
+  });
+  const sound = fitting.find(([first = '', second]) => !second || !isTorn(first, second));
+  const [line1, line2] = sound ?? fitting[0] ?? [];
+  if (line1) return { line1, line2 };
+
+  for (const { rows, room, ...look } of LONG_LOOKS) {
+    const lines = layoutPhraseLines(hook, room, rows, true);
+    const half = Math.floor(rows / 2);
+    if (!lines) continue;
+    const [upper, lower] = [lines.slice(0, half), lines.slice(half)].map((part) => part.join(' '));
+    return { line1: upper, line2: lower, ...RAISED, ...look };
+  }
+  const [upper, lower] = splitLabel(hook);
+  return { line1: upper, line2: lower, ...RAISED, scale: LONG_LOOKS[2].scale };
+}
