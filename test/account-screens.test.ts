@@ -74,7 +74,7 @@ test('a user signs in by mail, is heard by the server, writes to the makers, get
     `open '${planted}' for ${EMAIL}`,
   );
   await page.reload();
-  await user.press('내 계정');
+  await user.press('설정');
   await user.sees('아직 보낸 문의가 없어요');
   await user.picture('account');
   await user.press('쓰기');
@@ -92,7 +92,7 @@ test('a user signs in by mail, is heard by the server, writes to the makers, get
   await user.sees('서버에 닿지 못했어요');
   await user.picture('feedback');
   await user.press('보내기');
-  await user.sees('답변은 「내 계정」에서');
+  await user.sees('답변은 「설정」에서');
   const { json } = standIn.requests('POST /api/feedback').at(-1)!;
   expect(json).toMatchObject({ text: '내보낸 영상에 소리가 없어요', diag: previewed });
   expect(previewed).toContain("open '<path>' for <mail>");
@@ -115,7 +115,7 @@ test('a user signs in by mail, is heard by the server, writes to the makers, get
   await keyboard.press('Escape');
   await page.waitForSelector('::-p-aria(알림[role="button"])');
 
-  await user.press('내 계정');
+  await user.press('설정');
   for (const [reply, sentence] of [
     [502, '중간에 멈췄어요'],
     [null, '계정을 삭제했어요'],
@@ -141,7 +141,7 @@ test('every gate of an account has its way round', async () => {
   // A user without an invitation signs in through the browser.
   standIn.app.hello.inviteOnly = true;
   standIn.accounts.of('google@stand-in.test').invited = false;
-  await user.press('내 계정');
+  await user.press('설정');
   await page.locator('input[type=checkbox]').click();
   await user.picture('account of a guest');
   await user.press('Google로 계속');
@@ -224,7 +224,7 @@ test('notices come one at a time, and the demand for an update waits for running
     const told = new Promise((pushed) => appHello.onChange(pushed));
     await Promise.all([feedback.rate({ score: 5, made: '1' }), told]);
   });
-  await user.press('내 계정');
+  await user.press('설정');
   await user.sees('글씨 크기');
   await user.dialogIs();
   await setBusy(false);
@@ -250,7 +250,7 @@ test('a build without servers shows nothing of an account, and offers the diagno
   // A feature that needs a server still opens its page, which says that there is none.
   await user.press('영상 없이 만들기');
   await user.sees('이 버전에는 연결된 서버가 없어요');
-  await user.press('내 계정');
+  await user.press('설정');
   await user.sees('이 앱은 계정 없이 써요');
   await user.sees('오픈소스 라이선스');
   expect(await user.text()).not.toMatch(/로그인|계정 삭제|AI 사용|사용 기록|보낸 문의|알리기/);

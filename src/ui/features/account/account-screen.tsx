@@ -55,8 +55,8 @@ function DiagnosticsRow() {
 function WhoIsHere({ user }: { user: PublicAuthState }) {
   if (user.signedIn) {
     return (
-      <Group>
-        <SettingRow name={user.email ?? ACCOUNT.title} note={ACCOUNT.signedIn}>
+      <Group title={ACCOUNT.account}>
+        <SettingRow name={user.email ?? ACCOUNT.account} note={ACCOUNT.signedIn}>
           {user.loginConfigured && <Button onClick={() => signOut()}>{ACCOUNT.signOut}</Button>}
         </SettingRow>
         <UsageRow />
@@ -65,7 +65,7 @@ function WhoIsHere({ user }: { user: PublicAuthState }) {
   }
   if (!user.loginConfigured) return <p className={styles.lead}>{ACCOUNT.noAccount}</p>;
   return (
-    <Group>
+    <Group title={ACCOUNT.account}>
       <div className={styles.signIn}>
         <p>{user.unreadable ? ACCOUNT.unreadable : FORM.why}</p>
         <SignInForm />
@@ -83,7 +83,7 @@ export function AccountScreen() {
     <div className={styles.account}>
       <h1>{ACCOUNT.title}</h1>
       <WhoIsHere user={user} />
-      <Group title={ACCOUNT.settings}>
+      <Group title={ACCOUNT.app}>
         <FontStepRow />
         {hasServer && <AutoRecommendRow />}
         <TelemetryRow />

@@ -1,4 +1,4 @@
-import { UserRound } from 'lucide-react';
+import { Settings } from 'lucide-react';
 import type { Feature } from '#ui/places/feature.ts';
 import { go } from '#ui/places/place.ts';
 import { ACCOUNT } from './ko-account.ts';
@@ -9,7 +9,7 @@ export const feature: Feature = {
       id: 'account',
       order: 390,
       pageClass: 'page-account',
-      row: { name: ACCOUNT.title, icon: UserRound },
+      row: { name: ACCOUNT.title, icon: Settings },
       view: async () => (await import('./account-screen.tsx')).AccountScreen,
     },
   ],

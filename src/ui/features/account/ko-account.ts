@@ -1,12 +1,13 @@
 import type { UsageKind, UsageUnit } from '#server/requests.ts';
 
 export const ACCOUNT = {
-  title: '내 계정',
+  title: '설정',
+  account: '내 계정',
   noAccount: '이 앱은 계정 없이 써요. 모든 일은 이 컴퓨터에서 해요.',
   unreadable: '저장된 로그인을 열 수 없어요. 다시 로그인해 주세요',
   signedIn: '로그인했어요',
   signOut: '로그아웃',
-  settings: '설정',
+  app: '앱',
   help: '도움',
   write: '쓰기',
   writeNote: '안 되는 것, 바라는 것, 궁금한 것을 알려 주세요',

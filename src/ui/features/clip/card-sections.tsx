@@ -49,11 +49,14 @@ export function CoverSection() {
     <PanelSection
       title={CARD_TEXTS.cover}
       aside={
-        <Switch
-          label={CARD_TEXTS.cover}
-          on={isOn}
-          onToggle={(on) => setTitle({ mode: on ? 'intro' : 'fixed' })}
-        />
+        <>
+          {CARD_TEXTS.where.cover}
+          <Switch
+            label={CARD_TEXTS.cover}
+            on={isOn}
+            onToggle={(on) => setTitle({ mode: on ? 'intro' : 'fixed' })}
+          />
+        </>
       }
     >
       <FrameStill kind="cover" lacks={!isTitleShown(title) && STILL_TEXTS.noTitle}>
@@ -86,7 +89,7 @@ export function EndingSection() {
       outroCommand({ enabled: on, ...(on && !hasWords && { message: CARD_TEXTS.firstMessage }) }),
     );
   return (
-    <PanelSection title={CARD_TEXTS.ending} on={enabled} onToggle={toggle}>
+    <PanelSection title={CARD_TEXTS.ending} aside={CARD_TEXTS.where.ending} on={enabled} onToggle={toggle}>
       {enabled ? (
         <FrameStill kind="ending" lacks={!hasWords && CARD_TEXTS.noEnding}>
           <LookText
@@ -125,17 +128,25 @@ export function ThumbnailSection() {
     <PanelSection
       title={CARD_TEXTS.thumbnail}
       aside={
-        hasPicture && (
-          <Switch
-            label={CARD_TEXTS.ownPicture}
-            on={usesPicture}
-            onToggle={(enabled) => editor.dispatch({ type: 'set-thumbnail', clipId: openClipId(), enabled })}
-          />
-        )
+        <>
+          {CARD_TEXTS.where.thumbnail}
+          {hasPicture && (
+            <Switch
+              label={CARD_TEXTS.ownPicture}
+              on={usesPicture}
+              onToggle={(enabled) =>
+                editor.dispatch({ type: 'set-thumbnail', clipId: openClipId(), enabled })
+              }
+            />
+          )}
+        </>
       }
     >
       <FrameStill kind="thumbnail">
-        <p>{CARD_TEXTS.thumbnailOf[usesPicture ? 'picture' : isTitleShown(title) ? 'title' : 'scene']}</p>
+        <p>
+          {CARD_TEXTS.thumbnailOf[usesPicture ? 'picture' : isTitleShown(title) ? 'title' : 'scene']}{' '}
+          {CARD_TEXTS.thumbnailNote}
+        </p>
         <ThumbnailButton />
         <SaveButton
           name={CARD_TEXTS.saveThumbnail}

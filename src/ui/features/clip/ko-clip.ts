@@ -1,11 +1,12 @@
 import type { BrandPlacement } from '#shared/project/project-types.ts';
 
 export const CARD_TEXTS = {
-  tour: '표지와 끝 화면은 이 작은 그림 그대로 영상에 들어가요.',
+  tour: '표지와 끝 화면은 이 작은 그림 그대로 영상에 들어가요. 썸네일은 영상이 아니라 채널에 떠요.',
+  where: { cover: '영상 맨 앞', ending: '영상 맨 뒤', thumbnail: '채널에 뜨는 그림' },
   cover: '표지',
   coverOn: '영상이 시작하기 전에 제목만 잠깐 보여요.',
   coverOff: '켜면 제목을 영상 위에 두지 않고 맨 앞에 따로 보여 줘요.',
-  coverNote: '올린 곳의 목록에는 이 그림이 아니라 썸네일이 보여요.',
+  coverNote: '채널에 뜨는 그림은 썸네일이에요.',
   toTitle: '제목 고치기',
   saveCover: '표지 그림 저장',
   ending: '끝 화면',
@@ -17,10 +18,11 @@ export const CARD_TEXTS = {
   accent: '강조 색',
   thumbnail: '썸네일',
   thumbnailOf: {
-    picture: '올린 곳의 목록에 보일 그림이에요. 고른 그림을 써요.',
-    title: '올린 곳의 목록에 보일 그림이에요. 제목으로 만들었으니 올릴 때 썸네일로 고르세요.',
-    scene: '올린 곳의 목록에 보일 그림이에요. 지금은 첫 장면이고, 제목을 적으면 제목으로 만들어요.',
+    picture: '고른 이미지로 만들었어요.',
+    title: '제목으로 만들었어요.',
+    scene: '지금은 첫 장면이에요. 제목을 적으면 제목으로 만들어요.',
   },
+  thumbnailNote: '저장해 두고 올릴 때 썸네일(커버)로 고르세요. 안 골라도 올릴 수 있어요.',
   ownPicture: '고른 그림 쓰기',
   saveThumbnail: '썸네일 저장',
   saved: '그림을 저장했어요',

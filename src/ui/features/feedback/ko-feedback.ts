@@ -19,7 +19,7 @@ export const FEEDBACK = {
   send: '보내기',
   mail: '메일로 쓰기',
   sent: '보냈어요. 고마워요',
-  sentInquiry: '보냈어요. 답변은 「내 계정」에서 볼 수 있어요',
+  sentInquiry: '보냈어요. 답변은 「설정」에서 볼 수 있어요',
   mailOpened: '메일 앱을 열었어요.',
   noDiagInMail: '메일에는 진단 기록이 들어가지 않아요.',
   orMail: '메일로 보내도 돼요.',
