@@ -149,8 +149,8 @@ function moveCaptions(
     if (captionHeightOf({ design: swapped }, source) < 50 !== isHigh)
       return done(
         line,
+        setDesign(clip, { captionOffsetY: null }),
         setTitle(clip, { positionPreset, offsetY: null }),
-        setDesign(clip, { captionOffsetY: 0 }),
       );
   }
   const command = nudgedCaptions(clip, source, towards * (goesFar ? Number.MAX_SAFE_INTEGER : 1));

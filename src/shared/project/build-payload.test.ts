@@ -12,6 +12,7 @@ test('a plain clip sends its cuts and lines, and no feature that it does not use
   expect(Object.keys(payload ?? {}).sort()).toEqual([
     'candidate',
     'captionFontPreset',
+    'captionOffsetY',
     'layout',
     'sourceAspectRatio',
     'videoPath',

@@ -12,6 +12,7 @@ import { withUniqueIds } from './captions/caption-builder.ts';
 import { same } from './checks/fields.ts';
 import type { CommandType, EditCommand } from './edit-commands.ts';
 import { layoutBrandRows } from './looks/brand-rows.ts';
+import { keepCaptionsHome } from './looks/caption-home.ts';
 import { stretchPinnedLayers } from './looks/templates.ts';
 import type { Clip, Project } from './project-types.ts';
 
@@ -35,7 +36,11 @@ function projectReducer(project: Project, command: EditCommand): Project {
 function withClipsSettled(before: Project, after: Project): Project {
   if (before.clips === after.clips) return after;
   const known = new Set(before.clips);
-  const clips = after.clips.map((clip) => (known.has(clip) ? clip : settled(clip)));
+  const clips = after.clips.map((clip) => {
+    if (known.has(clip)) return clip;
+    const earlier = before.clips.find(({ id }) => id === clip.id);
+    return settled(earlier ? keepCaptionsHome(earlier, clip) : clip);
+  });
   return clips.every((clip, place) => clip === after.clips[place]) ? after : { ...after, clips };
 }
 

@@ -132,6 +132,8 @@ function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelS
     ...template.design,
     layout: 'blur-background',
     fillCaptionGaps: true,
+    // Cards and screen captures leave the lowest part of the frame to the captions.
+    captionOffsetY: 0,
     title: { ...TITLE_DEFAULTS, positionPreset: 'title-top-caption-bottom', ...template.title, ...lines },
   };
   if (wantsNoCaptions(plan)) design.captionStyle = 'none';

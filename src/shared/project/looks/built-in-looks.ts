@@ -110,8 +110,8 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
     tag: 'variety',
     design: {
       layout: 'top-gradient',
-      captionStyle: 'large-bottom',
       captionFontPreset: 'black-han',
+      captionScale: 1.15,
       captionColor: 'yellow',
       captionAnimation: 'bounce',
       captionAnimationColor: 'white',
@@ -264,7 +264,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       background: canvas('#20402f'),
       captionFontPreset: 'nanum-pen',
       captionScale: 1.5,
-      captionOffsetY: 20,
+      captionOffsetY: 7,
       captionAnimation: 'typing',
     },
     title: {

@@ -21,6 +21,7 @@ import {
   type TitleBlock,
 } from '../project-types.ts';
 import { BUILT_IN_LOOKS } from './built-in-looks.ts';
+import { captionHomeOf } from './caption-home.ts';
 
 /** The look that a template stores. It has no fields that belong to a single clip. */
 export type TemplateDesign = Omit<Design, (typeof CLIP_KEYS)[number]>;
@@ -119,7 +120,7 @@ export const TITLE_DEFAULTS = {
 } as const satisfies TitleBlock;
 
 export function newClipDesign(): Design {
-  return { ...DESIGN_DEFAULTS, aspect: '9:16' };
+  return { ...DESIGN_DEFAULTS, aspect: '9:16', captionOffsetY: captionHomeOf(DESIGN_DEFAULTS) };
 }
 
 export function without<Record_ extends object, Key extends keyof Record_>(
@@ -159,6 +160,8 @@ export function applyTemplate(clip: Clip, template: Template, brandColor?: strin
     design.pauseAuto = ran;
   const title = mergeTemplateTitle(look.title, own.title);
   if (title) design.title = title;
+  const captionHome = captionHomeOf({ ...design, positionPreset: title?.positionPreset });
+  if (look.captionOffsetY === undefined && captionHome !== 0) design.captionOffsetY = captionHome;
   if (own.brand || look.brand) design.brand = { ...own.brand, ...look.brand };
   if (template.brandSpots && color !== own.brand?.color && isBrandColor(color)) {
     design.brand = { ...design.brand, color: color.toLowerCase() as HexColor };
@@ -228,7 +231,10 @@ export function templateFromDesign(
   { keepAssets = false } = {},
 ): Template {
   const look: TemplateDesign = without(design, CLIP_KEYS);
-  const { thumbnail, brand, outro, intro, pauseAuto } = look;
+  const { thumbnail, brand, outro, intro, pauseAuto, title } = look;
+  // Captions that nobody moved take the place that fits the next clip.
+  if (look.captionOffsetY === captionHomeOf({ ...look, positionPreset: title?.positionPreset }))
+    delete look.captionOffsetY;
   if (thumbnail) look.thumbnail = { enabled: thumbnail.enabled };
   if (pauseAuto) look.pauseAuto = { overSeconds: pauseAuto.overSeconds, keepSeconds: pauseAuto.keepSeconds };
   if (!keepAssets || !intro?.videoPath) delete look.intro;

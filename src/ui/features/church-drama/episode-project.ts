@@ -30,7 +30,7 @@ function withClip(project: Project, material: DramaMaterial): Project {
   const clipId = 'drama';
   const commands: EditCommand[] = [
     { type: 'add-clip', clipId, title, segments: [{ id: 'whole', sourceStart: 0, sourceEnd: seconds }] },
-    { type: 'set-design', clipId, design: cleanDesign(caption) ?? {} },
+    { type: 'set-design', clipId, design: { captionOffsetY: 0, ...cleanDesign(caption) } },
   ];
   // The words are missing when the episode's first project was deleted. The editor can transcribe them again.
   if (words.length > 0) commands.unshift({ type: 'set-transcript', transcript: transcriptOf(material) });

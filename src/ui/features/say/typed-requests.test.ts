@@ -44,7 +44,7 @@ test.each<[string, Design, object]>([
     { title: { mode: 'fixed', line1: '바다에서 보낸', line2: '여름 하루' } },
   ],
   ['제목에서 하루를 $&일로 바꿔줘', {}, { title: { line1: '바다에서', line2: '보낸 $&일' } }],
-  ['자막 올려줘', {}, { captionOffsetY: -20 }],
+  ['자막 올려줘', { captionOffsetY: 0 }, { captionOffsetY: -20 }],
   ['자막 맨 위로', {}, { title: { positionPreset: 'title-bottom-caption-top' } }],
   [
     '오른쪽으로 돌려줘',

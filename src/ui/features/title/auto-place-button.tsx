@@ -46,8 +46,8 @@ export function AutoPlaceButton({ title }: { title: TitleBlock }) {
     const text = TITLE_TEXTS.autoPicked(TITLE_SPOT_NAMES[titleSpotOf(preset)], faces.length > 0);
     setNote({ clipId: clip.id, preset, text });
     editor.dispatchAll([
-      titleCommand({ positionPreset: preset, offsetY }),
       designCommand({ captionOffsetY: captionOffsetY || null }),
+      titleCommand({ positionPreset: preset, offsetY }),
     ]);
   };
   return (

@@ -39,6 +39,7 @@ test.each<[string, number, number, TitleSpot]>([
   const project = edited(
     sampleProject,
     { type: 'add-clip', clipId: 'new', title: '', segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 5 }] },
+    { type: 'set-design', clipId: 'new', design: { captionOffsetY: 0 } },
     { type: 'set-title', clipId: 'new', title: { line1: '제목' } },
   );
   const faces = [{ x: 0.3, y, w: 0.4, h }];

@@ -3,6 +3,7 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
+import { captionHomeOf } from '#shared/project/looks/caption-home.ts';
 import type { Clip, Project, TitleSpot } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects.ts';
@@ -63,7 +64,8 @@ export async function measureTitlePlaceOptions(
 ): Promise<TitlePlaceOption[] | null> {
   if (!base.title) return null;
   const options: TitlePlaceOption[] = [];
-  for (const captionOffsetY of new Set([base.captionOffsetY ?? 0, 0])) {
+  const home = captionHomeOf({ ...base, positionPreset: base.textPositionPreset });
+  for (const captionOffsetY of new Set([base.captionOffsetY ?? 0, home])) {
     const more = await measured({ ...base, captionOffsetY }, SPOTS, rectsOf);
     if (!more) return null;
     options.push(...more);

@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import { BUILT_IN_TEMPLATES } from '#shared/project/looks/templates.ts';
+import type { Design } from '#shared/project/project-types.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { getCaptionStyleOptions } from '#subtitles/style/caption-style.ts';
 import { middleEllipsis } from '../view/ko-view.ts';
-import { wrapChromeText } from './chrome-layouts.ts';
+import { COVERED, wrapChromeText } from './chrome-layouts.ts';
 import { readStageGuides } from './guide-prefs.ts';
 
 test.each([
@@ -29,4 +34,44 @@ test('stored guides are taken whole or not at all', () => {
 test('a long name loses its middle, and no half of a letter', () => {
   expect(middleEllipsis('abcdefghijklmnopqrstu')).toBe('abcdefghi…lmnopqrstu');
   expect(middleEllipsis('🌊'.repeat(21))).toBe(`${'🌊'.repeat(4)}…${'🌊'.repeat(5)}`);
+});
+
+const clipId = 'clip';
+/** Pixels between the frame's lower edge and the lowest caption with its outline. */
+function roomBelowCaptions(project = sampleProject): number {
+  const payload = buildPayload(project, clipId)!;
+  const { marginV, outline, fontSize } = getCaptionStyleOptions(payload.layout, payload);
+  return marginV - outline + (payload.captionLineMode === 'one' ? fontSize : 0);
+}
+
+test('captions that nobody moved stand above the texts of every platform', () => {
+  const covered = COVERED.none.bottom * 1920;
+  expect(roomBelowCaptions()).toBeGreaterThanOrEqual(covered);
+  for (const template of BUILT_IN_TEMPLATES) {
+    const { layout, title } = template.design;
+    // Under the square picture there is no other room for captions.
+    if (layout === 'square-title' || title?.positionPreset === 'title-bottom-caption-top') continue;
+    const project = edited(sampleProject, { type: 'apply-template', clipId, template });
+    expect.soft(roomBelowCaptions(project), template.name).toBeGreaterThanOrEqual(covered);
+  }
+});
+
+test.each<[string, Design, (number | undefined)[]]>([
+  ['that nobody moved', {}, [-48, undefined, -48, undefined, -48]],
+  ['that the user moved', { captionOffsetY: -10 }, [-10, -10, -10, -10, -10]],
+  ['of an older clip, which follow its next look', { captionOffsetY: 0 }, [0, 0, -48, undefined, -48]],
+])('captions %s have a fitting place in each layout and format', (_, design, offsets) => {
+  const looks: Design[] = [
+    design,
+    { layout: 'original-fit' },
+    { layout: 'top-gradient' },
+    { aspect: '16:9' },
+    { aspect: '9:16' },
+  ];
+  let project = sampleProject;
+  const found = looks.map((look) => {
+    project = edited(project, { type: 'set-design', clipId, design: look });
+    return project.clips[0]!.design.captionOffsetY;
+  });
+  expect(found).toEqual(offsets);
 });

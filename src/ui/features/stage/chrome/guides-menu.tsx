@@ -15,6 +15,7 @@ import { useIsShort } from './stage-guides.tsx';
 export function GuidesMenu({ live }: { live: LiveStage }) {
   const { deadzone, grid, platform } = useStore(guidePrefs, (prefs) => prefs);
   const isShort = useIsShort();
+  const hidden = useHiddenTexts(live, isShort ? COVERED[platform] : null);
   const [isOpen, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   useEffect(() => actions.provide({ stageGuides: () => setOpen(true) }), []);
@@ -28,7 +29,13 @@ export function GuidesMenu({ live }: { live: LiveStage }) {
         aria-expanded={isOpen}
         onClick={() => setOpen(!isOpen)}
       >
-        {isShort && platform !== 'none' ? PLATFORM_NAMES[platform] : GUIDE_TEXTS.menu}
+        {hidden[0] ? (
+          <span className={styles.warning}>{GUIDE_TEXTS.posted[hidden[0]]}</span>
+        ) : isShort && platform !== 'none' ? (
+          PLATFORM_NAMES[platform]
+        ) : (
+          GUIDE_TEXTS.menu
+        )}
       </Button>
       {isOpen && (
         <Popover anchor={button} label={GUIDE_TEXTS.menu} onClose={() => setOpen(false)}>
@@ -55,7 +62,11 @@ export function GuidesMenu({ live }: { live: LiveStage }) {
               <FieldRow label={GUIDE_TEXTS.grid}>
                 <Switch label={GUIDE_TEXTS.grid} on={grid} onToggle={(on) => setGuides({ grid: on })} />
               </FieldRow>
-              {isShort && <HiddenTexts live={live} covered={COVERED[platform]} />}
+              {hidden.map((name) => (
+                <p key={name} className={styles.warning}>
+                  {GUIDE_TEXTS.hidden[name]}
+                </p>
+              ))}
               <p>{isShort ? GUIDE_TEXTS.notInFilm : GUIDE_TEXTS.upright}</p>
             </div>
           </div>
@@ -66,17 +77,10 @@ export function GuidesMenu({ live }: { live: LiveStage }) {
 }
 
 /** Names the texts that extend into the covered areas at the top and bottom. */
-function HiddenTexts({ live, covered }: { live: LiveStage; covered: Covered }) {
+function useHiddenTexts(live: LiveStage, covered: Covered | null) {
   const summary = textRectSummary(useStore(live, (view) => view.document.captions?.textRects));
-  return (['title', 'caption'] as const).map((name) => {
+  return (['caption', 'title'] as const).filter((name) => {
     const box = summary?.[name];
-    const isHidden = box && (box.y < covered.top || box.y + box.h > 1 - covered.bottom);
-    return (
-      isHidden && (
-        <p key={name} className={styles.warning}>
-          {GUIDE_TEXTS.hidden[name]}
-        </p>
-      )
-    );
+    return covered && box && (box.y < covered.top || box.y + box.h > 1 - covered.bottom);
   });
 }
