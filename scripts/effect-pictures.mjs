@@ -17,7 +17,7 @@ const app = await loadAppModules(`
   export { documentText, layoutResLines } from './src/ass/ass-lines.ts';
   export { EFFECT_STYLE } from './src/layers/effects/effect-drawing.ts';
   export { effectEvents } from './src/layers/effects/effect-events.ts';
-  export * from './src/shared/project/effect-catalogue.ts';
+  export * from './src/shared/project/looks/effect-catalogue.ts';
   export { tellingSecond } from './src/ui/features/looks/effects/effect-groups.ts';
 `);
 

@@ -19,7 +19,7 @@ const app = await loadAppModules(`
   export { dialogueLine } from './src/ass/ass-text.ts';
   export { EFFECT_STYLE, EFFECT_STYLE_NAME } from './src/layers/effects/effect-drawing.ts';
   export { effectEvents } from './src/layers/effects/effect-events.ts';
-  export { LAYER_EFFECTS } from './src/shared/project/effect-catalogue.ts';
+  export { LAYER_EFFECTS } from './src/shared/project/looks/effect-catalogue.ts';
 `);
 
 const SECONDS = 3;

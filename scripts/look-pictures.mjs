@@ -129,6 +129,8 @@ const saveLoop = ({ path, seconds }, view, file, crf) =>
     ...['-row-mt', '1', '-deadline', 'good', '-cpu-used', '1', '-g', '200', ...BITEXACT, `${file}.webm`],
   );
 
+/** The layout's own place for captions, at which the next two views look. */
+const LOW_CAPTIONS = { captionOffsetY: 0 };
 /** The areas of a 720×1280 film that show its captions and its titles. */
 const CAPTION_VIEW = 'crop=480:270:120:948,scale=320:180:flags=area';
 const COLOUR_VIEW = 'crop=360:240:180:919,scale=240:160:flags=area';
@@ -165,7 +167,7 @@ const KINDS = {
   captions: {
     items: () => app.CAPTION_PRESETS,
     async draw(preset, file) {
-      const design = app.captionPresetPatch(preset);
+      const design = { ...LOW_CAPTIONS, ...app.captionPresetPatch(preset) };
       const says = spoken(CAPTION_TEXT);
       const film = await filmOf({
         name: preset.id,
@@ -191,7 +193,12 @@ const KINDS = {
   colours: {
     items: () => Object.entries(app.CAPTION_COLOR_SAMPLES).map(([id, { color }]) => ({ id, color })),
     async draw({ id, color }, file) {
-      const design = { captionColor: color, captionScale: 1.6, captionFontPreset: 'pretendard-black' };
+      const design = {
+        ...LOW_CAPTIONS,
+        captionColor: color,
+        captionScale: 1.6,
+        captionFontPreset: 'pretendard-black',
+      };
       const says = spoken(COLOUR_TEXT);
       const after = [{ type: 'set-design', design }];
       await saveStill(await filmOf({ name: `colour-${id}`, source: ground, says, after }), COLOUR_VIEW, file);
@@ -214,7 +221,7 @@ const work = await mkdtemp(join(tmpdir(), 'looks-'));
 const ground = join(work, 'ground.mp4');
 await buildApplication();
 const app = await loadAppModules(`
-  export { BUILT_IN_TEMPLATES } from './src/shared/project/templates.ts';
+  export { BUILT_IN_TEMPLATES } from './src/shared/project/looks/templates.ts';
   export { applyCommand } from './src/shared/project/project-reducer.ts';
   export { emptyProject } from './src/shared/project/project-types.ts';
   export { buildPayload } from './src/shared/project/build-payload.ts';
