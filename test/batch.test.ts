@@ -124,7 +124,7 @@ test('three clips with one press, the second fails and is made again; the librar
   await press('만든 영상');
   await sees('목록 파일이 망가져서');
   // This run has no server, so nothing may offer a review link.
-  expect(await page.evaluate(() => document.body.textContent)).not.toContain('검토 링크');
+  expect(await page.evaluate(() => document.body.textContent)).not.toContain('공유 링크');
   await picture('broken');
   renameSync(join(saved, 'library-relink'), join(saved, 'library-import'));
   writeFileSync(join(saved, 'library-import', 'no video.mp4'), 'text');

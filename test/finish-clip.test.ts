@@ -64,7 +64,7 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   };
 
   await press('다르게 내보내기');
-  await press('720p', 'radio');
+  await press('720p 작게', 'radio');
   await press('다르게 내보내기');
   await press('화면', 'tab');
   await press('오른쪽으로');
@@ -90,7 +90,7 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   await press('가리지 않는 자리 찾기');
   await sees('제목을 위에 놓았어요');
   await picture('title place');
-  await press('시작 화면에만', 'radio');
+  await press('표지에만', 'radio');
   const before = readFileSync(await still('cover'));
   await field('첫째 줄').fill('새로 적은 제목');
   expect(readFileSync(await still('cover')).equals(before)).toBe(false);

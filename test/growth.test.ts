@@ -168,7 +168,7 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
 
   // The store doesn't answer the first upload, which the user then cancels.
   const letThrough = standIn.fail('PUT /share/*', 'stall');
-  await press(`${TITLE} 검토 링크`);
+  await press(`${TITLE} 공유 링크`);
   await press('비밀번호 걸기', 'switch');
   await press('링크 만들기');
   await sees('비밀번호를 4자 이상');
@@ -181,7 +181,7 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   expect(standIn.share.links).toEqual([]);
   letThrough();
   await press('링크 만들기');
-  await sees('검토 링크를 만들었어요');
+  await sees('공유 링크를 만들었어요');
   const [link] = standIn.share.links;
   expect(link).toMatchObject({ password: PASSWORD, sha256: await hashFileWith('sha256', path) });
   await valueIs('링크 주소', link!.share.url);
@@ -190,7 +190,7 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
 
   standIn.share.comment('<b>자막</b>이 조금 빨라요', 125, '민지');
   standIn.fail('GET /api/share', 500, 1);
-  await press('검토 링크');
+  await press('공유 링크');
   await sees('서버에 닿지 못했어요');
   await picture('links failed');
   await press('다시 하기');

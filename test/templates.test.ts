@@ -119,7 +119,7 @@ test('stock is found, lies in the film and keeps its credit', async () => {
   const tile = (place: number) => page.locator(`[aria-label="찾은 소재"] li:nth-child(${place}) button`);
 
   const mend = standIn.fail('GET /api/stock', 429);
-  await press('무료소재', 'tab');
+  await press('무료 소재', 'tab');
   await sees('너무 자주 찾았어요');
   await picture('stock failed');
   mend();
@@ -150,7 +150,7 @@ test('stock is found, lies in the film and keeps its credit', async () => {
       ['GIF', 4],
     ] as const
   ).entries()) {
-    await press('무료소재', 'tab');
+    await press('무료 소재', 'tab');
     await press(kind, 'radio');
     await page.waitForSelector(`[aria-label$="${kind} 넣기"]`);
     await tile(place).click();
@@ -171,7 +171,7 @@ test('stock is found, lies in the film and keeps its credit', async () => {
   const filmUrl = createMediaProtocolUrl(film.outputPath);
   await expect.poll(async () => (await distanceToFilm(page, filmUrl, 13)).others, SLOW).toBeLessThan(3);
 
-  await press('무료소재', 'tab');
+  await press('무료 소재', 'tab');
   await press('알아서 채우기');
   await sees('곳에 소재를 넣었어요');
   await hands.chord('z');

@@ -110,7 +110,7 @@ test('a link becomes a short with everything on it, which is translated, made in
   await press('자막 번역하기');
   await sees('자막을 영어로 번역했어요');
   await press('다르게 내보내기');
-  await press('720p', 'radio');
+  await press('720p 작게', 'radio');
   // Closes the menu, which covers the tabs.
   await keyboard.press('Escape');
   await press('번역한 클립 만들기');

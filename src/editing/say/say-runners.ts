@@ -117,13 +117,15 @@ function resize(target: 'title' | 'caption', change: SaySizeChange, { project, c
     : { why: isUp ? WHY_TEXTS.most : WHY_TEXTS.least };
 }
 
-/** Counts in the captions' own steps. There are 50 of them up and 50 down. */
-const NUDGE = { step: 20, most: 50 };
+/** Counts in the captions' own steps. There are 50 of them up and 50 down. Nobody would see a move below `least`. */
+const NUDGE = { step: 20, most: 50, least: 5 };
 const TO_EDGE = /맨|최대한|제일|가장|끝|상단|하단|꼭대기|바닥|top|bottom/i;
 
 /** Moves the captions one step up or down. Returns null when they can't go further. */
 export function nudgedCaptions(clip: Clip, source: Project['source'], by: number): EditCommand | null {
-  const captionOffsetY = clamp((clip.design.captionOffsetY ?? 0) + by * NUDGE.step, -NUDGE.most, NUDGE.most);
+  const { captionOffsetY: earlier = 0 } = clip.design;
+  const captionOffsetY = clamp(earlier + by * NUDGE.step, -NUDGE.most, NUDGE.most);
+  if (Math.abs(captionOffsetY - earlier) < NUDGE.least) return null;
   const moved = { ...clip, design: { ...clip.design, captionOffsetY } };
   const moves = captionHeightOf(moved, source) !== captionHeightOf(clip, source);
   return moves ? setDesign(clip, { captionOffsetY }) : null;

@@ -69,8 +69,8 @@ export const FILM_TEXTS = {
   endFade: '끝에서 서서히 어두워지기',
   size: '크기',
   sizes: [
-    { value: 'fhd', label: '1080p' },
-    { value: 'hd', label: '720p' },
+    { value: 'fhd', label: '1080p 크게' },
+    { value: 'hd', label: '720p 작게' },
   ],
   fidelity: '화질',
   fidelities: [

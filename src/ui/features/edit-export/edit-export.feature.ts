@@ -15,14 +15,14 @@ export const feature: Feature = {
     {
       ...timeline('exportXml'),
       order: 560,
-      name: '프리미어·다빈치로 보내기 (XML)',
-      aliases: ['편집점', '타임라인', 'premiere', 'davinci', 'resolve'],
+      name: '프리미어·다빈치로 보내기',
+      aliases: ['편집점', '타임라인', 'premiere', 'davinci', 'resolve', 'xml'],
     },
     {
       ...timeline('exportFcpxml'),
       order: 570,
-      name: '파이널컷으로 보내기 (FCPXML)',
-      aliases: ['편집점', '타임라인', 'final cut'],
+      name: '파이널컷으로 보내기',
+      aliases: ['편집점', '타임라인', 'final cut', 'fcpxml'],
     },
   ],
 };

@@ -3,7 +3,7 @@ import { runningPercent } from '#ui/kit/words/count-text.ts';
 
 const percent = (share: number) => `${Math.round(share * 100)}%`;
 
-export const SCOPE_TEXTS = { label: '적용 범위', clip: '클립 전체', cut: '이 컷만' } as const;
+export const SCOPE_TEXTS = { label: '어디에', clip: '클립 전체', cut: '이 컷만' } as const;
 
 export const FRAMING_TEXTS = {
   window: '원본에서 보이는 곳. 끌어서 옮겨요',

@@ -92,7 +92,7 @@ export const VIDEO = {
   reExport: '다시 만들기',
   reExportFailed: '다시 만들지 못해서 먼저 만든 영상을 그대로 뒀어요',
   openClip: '클립 열기',
-  sourceCredit: 'CC BY 영상은 출처를 적어야 해요. 내 영상이라면 눌러서 빼도 돼요',
+  sourceCredit: '출처를 적으면 쓸 수 있는 영상(CC BY)이에요. 내 영상이라면 눌러서 빼도 돼요',
   creditChoice: '누르면 설명 끝에 넣거나 빼요',
   emojiCredit: 'Animated emoji: Fluent Emoji by Microsoft',
   ai: 'AI로 만든 재료가 있어요. 플랫폼에서도 AI 표시를 켜 주세요',

@@ -1,12 +1,12 @@
 import { PASSWORD_MIN } from '#channel/share/share-records.ts';
 
 export const LINKS = {
-  title: '검토 링크',
-  rowLabel: (title: string) => `${title} 검토 링크`,
+  title: '공유 링크',
+  rowLabel: (title: string) => `${title} 공유 링크`,
   fileMissing: '파일이 있어야 링크를 만들 수 있어요',
   lead: (title: string) => `「${title}」 영상을 링크를 받은 사람만 볼 수 있어요.`,
-  loading: '검토 링크를 확인하고 있어요',
-  soon: '검토 링크는 곧 열려요',
+  loading: '공유 링크를 확인하고 있어요',
+  soon: '공유 링크는 곧 열려요',
   soonNext: '인터넷 연결을 확인하고, 나중에 다시 열어 주세요.',
   period: '열어 둘 기간',
   days: (days: number) => `${days}일`,
@@ -26,12 +26,12 @@ export const LINKS = {
   keepOpen: '끝날 때까지 앱을 켜 두세요.',
   cancel: '그만 올리기',
   notMade: '링크를 만들지 못했어요',
-  made: '검토 링크를 만들었어요',
+  made: '공유 링크를 만들었어요',
   address: '링크 주소',
   copy: '링크 복사',
   until: (time: string) =>
     `${new Date(time).toLocaleString('ko', { month: 'long', day: 'numeric', hour: 'numeric', minute: '2-digit' })}까지`,
-  empty: '아직 검토 링크가 없어요',
+  empty: '아직 공유 링크가 없어요',
   emptyNext: '영상 옆의 링크 단추를 누르면 만들 수 있어요.',
   retry: '다시 하기',
   back: '링크 목록으로',
@@ -51,13 +51,13 @@ export const LINKS = {
 } as const;
 
 export const LINK_FAILURES = {
-  off: '지금은 검토 링크를 쓸 수 없어요. 나중에 다시 해 주세요',
+  off: '지금은 공유 링크를 쓸 수 없어요. 나중에 다시 해 주세요',
   busy: '다른 링크를 만들고 있어요. 끝나면 다시 해 주세요',
   bad_request: '기간과 비밀번호를 확인하고 다시 해 주세요',
   not_found: '영상이나 링크를 찾을 수 없어요. 목록을 다시 열어 주세요',
   too_big: '영상이 너무 커요. 더 짧게 만들어서 다시 해 주세요',
   cancelled: '올리기를 그만뒀어요',
-  auth: '로그인하면 검토 링크를 쓸 수 있어요',
+  auth: '로그인하면 공유 링크를 쓸 수 있어요',
   limit: '링크를 더 만들 수 없어요. 안 쓰는 링크를 멈추거나 나중에 다시 해 주세요',
   gone: '올린 영상이 지워져서 열 수 없어요. 새 링크를 만들어 주세요',
   failed: '서버에 닿지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',

@@ -43,7 +43,7 @@ function cutIndexAt(clip: Clip, seconds: number): number {
   return clip.segments.findIndex(({ id }) => id === segmentId);
 }
 
-/** The tab 무료소재. */
+/** The tab 무료 소재. */
 export function StockPanel() {
   const clipId = useEditor(({ clip }) => clip?.id);
   const isReady = useStore(chosen, (state) => state.clipId === clipId);

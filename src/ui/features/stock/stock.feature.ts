@@ -19,7 +19,7 @@ export const feature: Feature = {
     {
       id: 'stock',
       order: 1350,
-      name: '무료소재',
+      name: '무료 소재',
       icon: ImagePlus,
       aliases: ['스톡', '무료 사진', '무료 영상', '움짤', 'gif', 'stock'],
       when: hasStock,

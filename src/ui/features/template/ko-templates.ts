@@ -6,8 +6,8 @@ export const LOST_NAMES = {
   font: '글꼴',
   background: '배경 이미지',
   logo: '로고',
-  intro: '시작 영상',
-  outro: '끝 영상',
+  intro: '앞 영상',
+  outro: '뒤 영상',
   music: '음악',
   layers: '고정 요소',
 } as const;
@@ -71,8 +71,8 @@ export const APPLY = {
   lost: (names: string) => `찾을 수 없어 뺀 것: ${names}`,
   directions: { look: '모양', all: '전부' },
   directionHelp: {
-    look: '모양만 입혀요. 누르면 고정 요소, 음악, 시작과 끝 화면까지 입혀요',
-    all: '고정 요소, 음악, 시작과 끝 화면까지 입혀요. 누르면 모양만 입혀요',
+    look: '모양만 입혀요. 누르면 고정 요소, 음악, 앞 영상과 끝 화면까지 입혀요',
+    all: '고정 요소, 음악, 앞 영상과 끝 화면까지 입혀요. 누르면 모양만 입혀요',
   },
 } as const;
 
@@ -80,9 +80,9 @@ export const READER = {
   title: '따라 만들기',
   link: '따라 할 쇼츠 링크',
   linkHint: '마음에 드는 쇼츠 링크 붙여넣기',
-  read: '모양 읽기',
+  read: '링크에서 모양 읽기',
   noLink: '링크를 먼저 붙여 넣어 주세요',
-  pictures: '이미지로 읽기',
+  pictures: '이미지에서 모양 읽기',
   pickPictures: '이미지 고르기',
   picturesHint: '화면을 찍은 이미지를 4장까지 끌어다 놓아도 돼요',
   reading: '모양을 읽고 있어요. 1분쯤 걸려요',
