@@ -6,6 +6,7 @@ import { captionSwitchPatch } from '#shared/project/captions/caption-switch.ts';
 import { playedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { MAX_TITLE_LINE_CHARS } from '#shared/project/editor-limits.ts';
+import { captionHomeOf } from '#shared/project/looks/caption-home.ts';
 import {
   type Clip,
   clipSpeed,
@@ -151,8 +152,8 @@ function moveCaptions(
     if (captionHeightOf({ design: swapped }, source) < 50 !== isHigh)
       return done(
         line,
-        setDesign(clip, { captionOffsetY: null }),
         setTitle(clip, { positionPreset, offsetY: null }),
+        setDesign(clip, { captionOffsetY: captionHomeOf({ ...design, positionPreset }) || null }),
       );
   }
   const command = nudgedCaptions(clip, source, towards * (goesFar ? Number.MAX_SAFE_INTEGER : 1));

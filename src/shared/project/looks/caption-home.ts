@@ -3,19 +3,18 @@ import { shownTitle } from './shown-title.ts';
 
 type Look = Pick<Design, 'aspect' | 'layout'> & { positionPreset?: TextPositionPreset };
 
-/** In steps of `captionOffsetY`. It lifts a caption with its outline above the lowest fifth of the frame. */
-const LIFT = -48;
-const LIFTED_LAYOUTS: readonly (string | undefined)[] = ['blur-background', 'top-gradient', undefined];
-const CAPTIONS_ELSEWHERE: readonly (string | undefined)[] = ['title-bottom-caption-top', 'bottom-info'];
+/** In steps of `captionOffsetY`: captions with their outline end above the lowest fifth, or begin below the top tenth. */
+const HOME = { bottom: -48, top: 9 };
+const FULL_LAYOUTS: readonly (string | undefined)[] = ['blur-background', 'top-gradient', undefined];
 
 /**
  * The `captionOffsetY` of captions that nobody has moved. In an upright video, platforms show the channel's name and the
- * description where the two fullest layouts have their captions, so captions are lifted above them.
+ * description where the two fullest layouts have their captions, so captions keep clear of them.
  */
-export const captionHomeOf = ({ aspect = '9:16', layout, positionPreset }: Look): number =>
-  aspect === '9:16' && LIFTED_LAYOUTS.includes(layout) && !CAPTIONS_ELSEWHERE.includes(positionPreset)
-    ? LIFT
-    : 0;
+export function captionHomeOf({ aspect = '9:16', layout, positionPreset }: Look): number {
+  if (aspect !== '9:16' || !FULL_LAYOUTS.includes(layout) || positionPreset === 'bottom-info') return 0;
+  return positionPreset === 'title-bottom-caption-top' ? HOME.top : HOME.bottom;
+}
 
 const homeIn = (clip: Clip) =>
   captionHomeOf({ ...clip.design, positionPreset: shownTitle(clip)?.positionPreset });

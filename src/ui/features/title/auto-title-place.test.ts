@@ -30,18 +30,32 @@ test.each([
   },
 );
 
-const MIDDLE = { positionPreset: 'title-middle-caption-bottom' } as const;
-test.each<[string, number, number, TitleSpot]>([
-  ['lower', 0.3, 0.3, {}],
-  ['high', 0.08, 0.3, { ...MIDDLE, offsetY: 0 }],
-  ['large', 0.1, 0.38, { ...MIDDLE, offsetY: 30 }],
-])('a title that the user left alone keeps off a face that is %s', async (_, y, h, spot) => {
+const withTitle = () => {
   const project = edited(
     sampleProject,
     { type: 'add-clip', clipId: 'new', title: '', segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 5 }] },
     { type: 'set-design', clipId: 'new', design: { captionOffsetY: 0 } },
     { type: 'set-title', clipId: 'new', title: { line1: '제목' } },
   );
-  const faces = [{ x: 0.3, y, w: 0.4, h }];
-  expect(await freeTitleSpot(project, project.clips.at(-1)!, faces, rectsOf)).toEqual(spot);
+  return [project, project.clips.at(-1)!] as const;
+};
+
+const MIDDLE = { positionPreset: 'title-middle-caption-bottom' } as const;
+test.each<[string, number, number, TitleSpot]>([
+  ['lower', 0.3, 0.3, {}],
+  ['high', 0.08, 0.3, { ...MIDDLE, offsetY: 0 }],
+  ['large', 0.1, 0.38, { ...MIDDLE, offsetY: 30 }],
+])('a title that the user left alone keeps off a face that is %s', async (_, y, h, spot) => {
+  expect(await freeTitleSpot(...withTitle(), [{ x: 0.3, y, w: 0.4, h }], rectsOf)).toEqual(spot);
+});
+
+test("a title under a platform's buttons comes down, unless it would then lie on a face", async () => {
+  const high = async ({ title }: RenderPayload) => ({
+    playRes: { x: 100, y: 100 },
+    title: row(6 + 0.4 * (title?.offsetY ?? 0)),
+    captions: [],
+  });
+  const spot = { positionPreset: 'title-top-caption-bottom', offsetY: 10 };
+  expect(await freeTitleSpot(...withTitle(), [], high)).toEqual(spot);
+  expect(await freeTitleSpot(...withTitle(), [{ x: 0.3, y: 0.15, w: 0.4, h: 0.3 }], high)).toEqual({});
 });

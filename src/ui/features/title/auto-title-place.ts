@@ -7,8 +7,9 @@ import { captionHomeOf } from '#shared/project/looks/caption-home.ts';
 import type { Clip, Project, TitleSpot } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects.ts';
+import { TITLE_NUDGE_PX } from '#subtitles/titles/title-style.ts';
 import { TITLE_SPOTS } from '#ui/features/looks/title-looks.ts';
-import { COVERED, textRectSummary } from '#ui/features/stage/chrome/chrome-layouts.ts';
+import { COVERED, EDGE_TOLERANCE, textRectSummary } from '#ui/features/stage/chrome/chrome-layouts.ts';
 import { firstCuts } from '#ui/features/stage/picture/known-faces.ts';
 
 interface TitlePlaceOption {
@@ -22,6 +23,7 @@ interface TitlePlaceOption {
 }
 type RectsOf = (payload: RenderPayload) => Promise<StageTextRects | null | undefined>;
 
+const GRID_HEIGHT = 1920;
 /** Where a speaker's face is in most videos. */
 const USUAL_FACE: TextRect = { x: 0.3, y: 0.33, w: 0.4, h: 0.24 };
 /**
@@ -114,6 +116,17 @@ const sketchOf = (clip: Clip): Clip => ({
   segments: firstCuts(clip).map((cut) => ({ ...cut, captions: cut.captions.slice(0, MOST_LINES) })),
 });
 
+/** The same place moved down, out of what platforms show at the top of an upright video; null when it is clear of that. */
+function spotBelowPlatform({ aspect, title, textPositionPreset }: RenderPayload, own: TitlePlaceOption) {
+  const hidden = aspect ? 0 : COVERED.none.top - own.title.y;
+  if (hidden <= EDGE_TOLERANCE) return null;
+  const steps = Math.ceil((hidden * GRID_HEIGHT) / TITLE_NUDGE_PX);
+  return {
+    positionPreset: textPositionPreset ?? TITLE_SPOTS.top,
+    offsetY: (title?.offsetY ?? 0) + steps,
+  };
+}
+
 /**
  * Returns a place where the title covers none of these faces; empty for the look's default place, null without a title.
  */
@@ -125,9 +138,14 @@ export async function freeTitleSpot(
 ): Promise<TitleSpot | null> {
   const base = buildPayload({ ...project, clips: [sketchOf(clip)] }, clip.id);
   if (base?.title?.mode !== 'fixed') return null;
-  if (faces.length === 0) return {};
   const [own] = (await measured(base, [{}], rectsOf)) ?? [];
-  if (!own || hiddenFaces(own, faces) <= MAX_TOUCHED) return own ? {} : null;
+  if (!own) return null;
+  const isFree = (option: TitlePlaceOption) =>
+    faces.length === 0 || hiddenFaces(option, faces) <= MAX_TOUCHED;
+  const spot = spotBelowPlatform(base, own);
+  const [lower] = (spot && (await measured(base, [spot], rectsOf))) ?? [];
+  if (lower && isFree(lower)) return lower.spot;
+  if (isFree(own)) return {};
   const others = await measured(base, SPOTS, rectsOf);
   return others && bestTitlePlace([own, ...others], faces).spot;
 }

@@ -40,6 +40,9 @@ export const SHADES: Record<Platform, { top: number; bottom: number }> = {
   tiktok: { top: 0.12, bottom: 0.3 },
 };
 
+/** Share of the frame's height. A text's box is a little larger than its letters, so it may reach this far in. */
+export const EDGE_TOLERANCE = 0.02;
+
 /** Without a selected platform, the areas that any of them covers. */
 export const COVERED: Record<StagePlatform, Covered> = {
   none: { top: 0.1, bottom: 0.2, right: 0.16 },

@@ -37,22 +37,21 @@ test('a long name loses its middle, and no half of a letter', () => {
 });
 
 const clipId = 'clip';
-/** Pixels between the frame's lower edge and the lowest caption with its outline. */
-function roomBelowCaptions(project = sampleProject): number {
+/** How far captions stand inside the part of the frame that no platform covers, in pixels. */
+function roomOfCaptions(project = sampleProject): number {
   const payload = buildPayload(project, clipId)!;
-  const { marginV, outline, fontSize } = getCaptionStyleOptions(payload.layout, payload);
-  return marginV - outline + (payload.captionLineMode === 'one' ? fontSize : 0);
+  const { alignment, marginV, outline, fontSize } = getCaptionStyleOptions(payload.layout, payload);
+  const covered = 1920 * (alignment === 8 ? COVERED.none.top : COVERED.none.bottom);
+  return marginV - outline + (payload.captionLineMode === 'one' ? fontSize : 0) - covered;
 }
 
-test('captions that nobody moved stand above the texts of every platform', () => {
-  const covered = COVERED.none.bottom * 1920;
-  expect(roomBelowCaptions()).toBeGreaterThanOrEqual(covered);
+test('captions that nobody moved keep clear of the texts of every platform', () => {
+  expect(roomOfCaptions()).toBeGreaterThanOrEqual(0);
   for (const template of BUILT_IN_TEMPLATES) {
-    const { layout, title } = template.design;
     // Under the square picture there is no other room for captions.
-    if (layout === 'square-title' || title?.positionPreset === 'title-bottom-caption-top') continue;
+    if (template.design.layout === 'square-title') continue;
     const project = edited(sampleProject, { type: 'apply-template', clipId, template });
-    expect.soft(roomBelowCaptions(project), template.name).toBeGreaterThanOrEqual(covered);
+    expect.soft(roomOfCaptions(project), template.name).toBeGreaterThanOrEqual(0);
   }
 });
 

@@ -7,7 +7,7 @@ import { MenuItem, Popover } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import type { LiveStage } from '../picture/live-canvas.ts';
 import styles from './chrome.module.css';
-import { COVERED, type Covered, textRectSummary } from './chrome-layouts.ts';
+import { COVERED, type Covered, EDGE_TOLERANCE, textRectSummary } from './chrome-layouts.ts';
 import { guidePrefs, STAGE_PLATFORMS, setGuides } from './guide-prefs.ts';
 import { GUIDE_TEXTS, PLATFORM_NAMES } from './ko-chrome.ts';
 import { useIsShort } from './stage-guides.tsx';
@@ -81,6 +81,8 @@ function useHiddenTexts(live: LiveStage, covered: Covered | null) {
   const summary = textRectSummary(useStore(live, (view) => view.document.captions?.textRects));
   return (['caption', 'title'] as const).filter((name) => {
     const box = summary?.[name];
-    return covered && box && (box.y < covered.top || box.y + box.h > 1 - covered.bottom);
+    if (!covered || !box) return false;
+    const [above, below] = [covered.top - box.y, box.y + box.h - (1 - covered.bottom)];
+    return Math.max(above, below) > EDGE_TOLERANCE;
   });
 }
