@@ -21,7 +21,6 @@ const homeIn = (clip: Clip) =>
 
 /** Moves captions along when a new look has another place for them, unless the user has moved them. */
 export function keepCaptionsHome(before: Clip, after: Clip): Clip {
-  if (before.design === after.design) return after;
   const [from, to] = [homeIn(before), homeIn(after)];
   const { captionOffsetY = 0, ...design } = after.design;
   const wasHome = (before.design.captionOffsetY ?? 0) === from;

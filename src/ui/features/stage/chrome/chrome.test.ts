@@ -38,8 +38,8 @@ test('a long name loses its middle, and no half of a letter', () => {
 
 const clipId = 'clip';
 /** How far captions stand inside the part of the frame that no platform covers, in pixels. */
-function roomOfCaptions(project = sampleProject): number {
-  const payload = buildPayload(project, clipId)!;
+function roomOfCaptions(project = sampleProject, id = clipId): number {
+  const payload = buildPayload(project, id)!;
   const { alignment, marginV, outline, fontSize } = getCaptionStyleOptions(payload.layout, payload);
   const covered = 1920 * (alignment === 8 ? COVERED.none.top : COVERED.none.bottom);
   return marginV - outline + (payload.captionLineMode === 'one' ? fontSize : 0) - covered;
@@ -73,4 +73,15 @@ test.each<[string, Design, (number | undefined)[]]>([
     return project.clips[0]!.design.captionOffsetY;
   });
   expect(found).toEqual(offsets);
+});
+
+test('captions that make room for an automatically placed title keep clear at the top, too', () => {
+  const segments = [{ id: 'cut', sourceStart: 0, sourceEnd: 5 }];
+  const project = edited(
+    sampleProject,
+    { type: 'add-clip', clipId: 'new', title: '', segments },
+    { type: 'set-title', clipId: 'new', title: { line1: '제목' } },
+    { type: 'set-auto-title', clipId: 'new', spot: { positionPreset: 'title-bottom-caption-top' } },
+  );
+  expect(roomOfCaptions(project, 'new')).toBeGreaterThanOrEqual(0);
 });
