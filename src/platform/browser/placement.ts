@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'puppeteer-core';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { createEvents } from '../events.ts';
@@ -7,6 +8,8 @@ import { isFramedOutside, type Screens } from './screens.ts';
 
 /** Moving or resizing counts as finished when nothing has changed for this many milliseconds. */
 const SETTLED_MS = 200;
+/** How many milliseconds the system may take to maximise, minimise or restore the window. Some systems refuse. */
+const STATE_MS = 2000;
 
 type WindowState = Protocol.Browser.WindowState;
 
@@ -60,8 +63,12 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
   }
 
   async function change(tab: WindowTab, next: Protocol.Browser.Bounds): Promise<void> {
+    const last = state;
     await tab.session.send('Browser.setWindowBounds', { windowId: tab.windowId, bounds: next });
     await look(tab);
+    if (!next.windowState || next.windowState === last) return;
+    // While the system is still maximising the window, it counts as normal, and placing it would end the new state.
+    for (const end = Date.now() + STATE_MS; state === last && Date.now() < end; await look(tab)) await pause(50);
   }
 
   const place = (tab: WindowTab, { x, y, width, height }: Rect) =>
