@@ -24,7 +24,7 @@ import type { Variables } from '#shared/variables.ts';
 import { createPersonSegmenter } from '#vision/masks/person-segmenter.ts';
 import { createCoreServer } from './core-server.ts';
 import { createCoreSlots } from './core-slots.ts';
-import { createExternalOpener } from './external-opener.ts';
+import { createExternalOpener, withRealHosts } from './external-opener.ts';
 import { createFolders } from './folders.ts';
 import { withRehearsalOpen } from './start/isolated-run.ts';
 import { failToStart } from './start/no-window.ts';
@@ -91,7 +91,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
   const heavyLock = createHeavyLock();
   const heavyMedia = createHeavyMedia(heavyLock);
   const openExternal = createExternalOpener({
-    openExternal: withRehearsalOpen(os.openExternal, { env, userDataDir: args.userDataDir }),
+    openExternal: withRehearsalOpen(withRealHosts(os.openExternal), { env, userDataDir: args.userDataDir }),
     log: (where, code) => log('open-external', `blocked ${where} ${code}`),
   });
 

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { createExternalOpener } from './external-opener.ts';
+import { createExternalOpener, withRealHosts } from './external-opener.ts';
 import { externalUrlVerdict, isResultUrl } from './external-url.ts';
 import { applyIsolatedSwitches, withRehearsalOpen } from './start/isolated-run.ts';
 
@@ -42,6 +42,14 @@ test('a refused address is neither opened nor logged', async () => {
     ['window-open', 'scheme'],
     ['login', 'scheme'],
   ]);
+});
+
+test('the browser is not sent to a page of the maker that does not exist yet', async () => {
+  const openExternal = vi.fn(async () => {});
+  const open = withRealHosts(openExternal);
+  await expect(open('https://site.invalid/terms')).rejects.toThrow();
+  await open('https://site.example/invalid');
+  expect(openExternal.mock.calls).toEqual([['https://site.example/invalid']]);
 });
 
 test('only pages of published posts are result links', () => {

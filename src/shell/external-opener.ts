@@ -1,3 +1,4 @@
+import type { Os } from '#platform/types.ts';
 import { type BlockCode, externalUrlVerdict } from './external-url.ts';
 
 interface ExternalOpenerOptions {
@@ -22,5 +23,16 @@ export function createExternalOpener({ openExternal, log }: ExternalOpenerOption
     }
     await openExternal(verdict.url);
     return true;
+  };
+}
+
+/**
+ * Rejects addresses that never resolve. The maker's own pages have such addresses until there is a website, and a browser
+ * would show its error page for them.
+ */
+export function withRealHosts(openExternal: Os['openExternal']): Os['openExternal'] {
+  return async (url) => {
+    if (new URL(url).hostname.endsWith('.invalid')) throw new Error('This page does not exist yet');
+    await openExternal(url);
   };
 }
