@@ -13,7 +13,7 @@ import {
   page,
   sayFailure,
   scratchBridge,
-  thisVisit,
+  thisDraft,
   wholeInput,
 } from './page-state.ts';
 import { forgetRun, runs, UNAVAILABLE } from './run-state.ts';
@@ -50,14 +50,14 @@ export const callPlan = (request: PlanRequest) =>
 const canAsk = (state: PageState) => !state.asking && !whyNoPlan(state, runs.get().progress !== null);
 
 export async function askQuestions(): Promise<void> {
-  const [state, isHere] = [page.get(), thisVisit()];
+  const [state, isCurrent] = [page.get(), thisDraft()];
   if (!canAsk(state)) return;
   page.set({ asking: 'questions', message: null });
   const answer = await callPlan({
     ...planRequest(state.template.id, state.seconds, wholeInput(state)),
     ask: true,
   });
-  if (!isHere()) return;
+  if (!isCurrent()) return;
   page.set({ asking: null });
   if (!answer.ok) return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
   const cards = cleanQuestions(answer.questions);
@@ -76,7 +76,7 @@ async function offeredMaterials() {
 }
 
 export async function askPlan(): Promise<void> {
-  const [state, isHere] = [page.get(), thisVisit()];
+  const [state, isCurrent] = [page.get(), thisDraft()];
   if (!canAsk(state)) return;
   const input = wholeInput(state);
   const request = planRequest(
@@ -93,7 +93,7 @@ export async function askPlan(): Promise<void> {
   });
   const answer = await callPlan(request);
   const offered = await offeredMaterials();
-  if (!isHere()) return;
+  if (!isCurrent()) return;
   page.set({ asking: null });
   if (!answer.ok) return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
 

@@ -6,7 +6,7 @@ import type { Seeded } from '#shared/scratch/swap.ts';
 import { MESSAGES } from '../ko-scratch.ts';
 import { callPlan } from './ask-plan.ts';
 import { openProject } from './made-run.ts';
-import { scratchBridge, thisVisit } from './page-state.ts';
+import { scratchBridge, thisDraft } from './page-state.ts';
 import { startRun } from './run-flow.ts';
 import { type FirstTake, runs, type Take } from './run-state.ts';
 
@@ -48,13 +48,13 @@ export async function runFeel(): Promise<void> {
   // This version already exists, so it is only opened.
   if (choice.key === BASE_FEEL.id) return openProject(first.projectId);
 
-  const [flow, isHere] = [newId(), thisVisit()];
+  const [flow, isCurrent] = [newId(), thisDraft()];
   runs.set({ feels: { ...feels, isStarting: true, failure: undefined } });
   const seeded = await seed(first.projectId, flow, [...new Set(choice.scenes.map(({ from }) => from))]).catch(
     () => null,
   );
   if (runs.get().made !== made) return;
-  if (!seeded || !isHere())
+  if (!seeded || !isCurrent())
     return runs.set({ feels: { ...feels, failure: seeded ? undefined : MESSAGES.feelFailed } });
   const run = runRequest(feelRunRequest(first.run, choice, seeded, flow));
   await startRun({ flow, title: run.plan.title, take: { first, feel: choice.key } }, () =>

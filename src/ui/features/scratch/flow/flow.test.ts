@@ -1,11 +1,11 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { planOf } from '#editing/scratch/testing.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { auth } from '#ui/features/sign-in/auth-store.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { madeNews } from '../made-news.ts';
 import { askPlan } from './ask-plan.ts';
-import { chooseVoice, editInput, openPage, page } from './page-state.ts';
+import { chooseVoice, editInput, emptyPage, leavePage, page } from './page-state.ts';
 import { dropFiles, readInputLink } from './read-input.ts';
 import { resumeRun, runScript } from './run-flow.ts';
 import { forgetRun, runs } from './run-state.ts';
@@ -28,7 +28,6 @@ const newCore = () => ({
   create: call(),
 });
 let core = newCore();
-let closePage = () => {};
 
 function held<Value>() {
   let answer = (_: Value) => {};
@@ -73,10 +72,9 @@ beforeEach(() => {
   auth.set({ state: { signedIn: true } as never });
   go({ screen: 'scratch' });
   forgetRun();
-  closePage = openPage();
+  page.set(emptyPage());
   editInput({ text: '고양이 이야기' });
 });
-afterEach(() => closePage());
 
 test('only the photos that fit are read, and only the newest link counts', async () => {
   core.read.mockImplementation(async ({ paths }) => ({
@@ -99,7 +97,7 @@ test('only the photos that fit are read, and only the newest link counts', async
   expect(page.get()).toMatchObject({ reading: 0, input: { link: { url: 'new' }, photos: { length: 10 } } });
 });
 
-test('a script for input that has changed says so, and one for a closed page is dropped', async () => {
+test('a script for input that has changed says so, and one that comes while the user is elsewhere is kept', async () => {
   const asked = askPlan();
   editInput({ text: '강아지 이야기' });
   await asked;
@@ -108,11 +106,11 @@ test('a script for input that has changed says so, and one for a closed page is 
     message: { at: 'plan' },
   });
 
+  page.set({ script: null });
   const late = askPlan();
-  closePage();
-  closePage = openPage();
+  leavePage();
   await late;
-  expect(page.get().script).toBeNull();
+  expect(page.get()).toMatchObject({ input: { text: '강아지 이야기' }, script: { settings: {} } });
 });
 
 test.each([
@@ -180,7 +178,7 @@ test('a run that ends after the user has left takes nobody away from their scree
   const end = held<object>();
   core.run.mockReturnValue(end.promise);
   const running = Promise.all([runScript(), runScript()]);
-  closePage();
+  leavePage();
   go({ screen: 'tools' });
   end.answer(built(core.run.mock.lastCall![0]));
   await running;
@@ -190,4 +188,5 @@ test('a run that ends after the user has left takes nobody away from their scree
     'made',
   ]);
   expect(runs.get().made?.take?.first.projectId).toBe('made');
+  expect(page.get().input.text).toBe('');
 });

@@ -1,4 +1,4 @@
-// The page's input and script. They are lost when the page closes, unlike a run and its result (`run-state`).
+// The page's input and script. They stay while the user is on other screens, until a video has been made from them.
 import {
   EMPTY_INPUT,
   type ItemEntry,
@@ -26,9 +26,11 @@ export interface Script {
 /** A message is shown beside the button that caused it. */
 export type Message = Outcome & { at: 'input' | 'settings' | 'plan' | number };
 
-const emptyPage = () => ({
-  /** Identifies one visit to the page. Responses for an earlier visit are ignored. */
-  visit: null as object | null,
+export const emptyPage = () => ({
+  /** Identifies this content of the page. Responses for an earlier content are ignored. */
+  draft: {},
+  /** A video has been made from this input, and it hasn't changed since. */
+  isMade: false,
   input: EMPTY_INPUT,
   linkProduct: undefined as ProductFacts | undefined,
   items: Array.from({ length: ITEMS }, (): ItemEntry => ({ name: '' })),
@@ -51,16 +53,15 @@ const emptyPage = () => ({
 export type PageState = ReturnType<typeof emptyPage>;
 export const page = createStore(emptyPage());
 
-/** Returns the function that closes the page. */
-export function openPage(): () => void {
-  page.set({ visit: {} });
-  return () => page.set(emptyPage());
+/** Called when the user goes to another screen. A used input would only be in the way of the next video. */
+export function leavePage(): void {
+  if (page.get().isMade) page.set(emptyPage());
 }
 
-/** Returns a function that tells whether the current visit still lasts. */
-export function thisVisit(): () => boolean {
-  const { visit } = page.get();
-  return () => visit !== null && page.get().visit === visit;
+/** Returns a function that tells whether the page still has its current content. */
+export function thisDraft(): () => boolean {
+  const { draft } = page.get();
+  return () => page.get().draft === draft;
 }
 
 export const scratchBridge = () => qxDesktop!.shorts.scratch;
@@ -69,7 +70,7 @@ export const sayFailure = (at: Message['at'], text: string) =>
   page.set({ message: { at, text, failed: true } });
 
 export const changeInput = (change: Partial<PageState>) =>
-  page.set({ ...change, revision: page.get().revision + 1 });
+  page.set({ ...change, isMade: false, revision: page.get().revision + 1 });
 
 export const editInput = (change: Partial<ScratchInput>) =>
   changeInput({ input: { ...page.get().input, ...change } });

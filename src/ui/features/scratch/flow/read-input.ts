@@ -29,19 +29,19 @@ import {
   page,
   sayFailure,
   scratchBridge,
-  thisVisit,
+  thisDraft,
 } from './page-state.ts';
 
 const FAILED = { ok: false, reason: 'failed' } as const;
 
-/** Returns null when the page was closed meanwhile. */
+/** Returns null when the page was emptied meanwhile. */
 async function read<Kind extends ScratchReadRequest['kind']>(request: ScratchReadRequest & { kind: Kind }) {
-  const isHere = thisVisit();
+  const isCurrent = thisDraft();
   page.set({ reading: page.get().reading + 1 });
   const answer = await scratchBridge()
     .read(request)
     .catch(() => FAILED);
-  if (!isHere()) return null;
+  if (!isCurrent()) return null;
   page.set({ reading: page.get().reading - 1 });
   return answer as ScratchReadAnswers[Kind] | typeof FAILED;
 }
@@ -136,7 +136,7 @@ async function addDoc(path: string | undefined): Promise<void> {
 
 /** With `asPages`, the photos show pages of a church bulletin. */
 export async function dropFiles(files: readonly File[], { asPages = false } = {}): Promise<void> {
-  const isHere = thisVisit();
+  const isCurrent = thisDraft();
   const ofKind = (kind: FileKind) => files.filter(({ name }) => fileKindOf(name) === kind);
   const pathsOf = async (kind: FileKind) => {
     const paths = ofKind(kind).map((file) => qxDesktop!.shorts.getPathForFile(file).catch(() => ''));
@@ -147,7 +147,7 @@ export async function dropFiles(files: readonly File[], { asPages = false } = {}
     isChurch() ? [] : pathsOf('video'),
     pathsOf('doc'),
   ]);
-  if (!isHere()) return;
+  if (!isCurrent()) return;
   hush();
   if (ofKind('unsupportedPhoto').length > 0) sayFailure('input', MESSAGES.photoType);
   else if (files.length > 0 && photos.length + videos.length + docs.length === 0)

@@ -5,7 +5,7 @@ import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { placeNow } from '#ui/places/place.ts';
 import { madeNews } from '../made-news.ts';
 import { type BuiltAnswer, lacksOf, openMadeRun, openProject } from './made-run.ts';
-import { isPreviewing, page, preparedRun, scratchBridge } from './page-state.ts';
+import { isPreviewing, leavePage, page, preparedRun, scratchBridge } from './page-state.ts';
 import { forgetRun, type RunView, runs, type Take, UNAVAILABLE } from './run-state.ts';
 
 /** Reasons after which the core can't resume a run. */
@@ -77,8 +77,10 @@ export async function runScript(): Promise<void> {
   const take = { first: { request: state.script.request, run }, feel: BASE_FEEL.id };
   await startRun({ flow: run.flow, title: run.plan.title, take }, () => scratchBridge().run(run));
   // Once the core has stored the run, changes to the script would have no effect.
-  const { paused } = runs.get();
-  if (page.get().script === state.script && paused?.hasRecord !== false) page.set({ script: null });
+  const { paused, made } = runs.get();
+  if (page.get().script !== state.script || paused?.hasRecord === false) return;
+  page.set({ script: null, isMade: made !== null && page.get().revision === state.revision });
+  if (placeNow().screen !== 'scratch') leavePage();
 }
 
 /** Resumes a paused run, or follows a running one. */

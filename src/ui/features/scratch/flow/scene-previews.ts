@@ -6,6 +6,7 @@ import { newId } from '#shared/project/project-types.ts';
 import { narrationAudioUrl } from '#ui/features/narration/narration-audio.ts';
 import { failureText, signedCall } from '#ui/features/sign-in/signed-call.ts';
 import { toggleListening } from '#ui/features/sound/listening.ts';
+import { placeNow } from '#ui/places/place.ts';
 import { FAILURES } from '../ko-scratch.ts';
 import { editPlan, page, preparedRun, type Script, sayFailure, scratchBridge } from './page-state.ts';
 import { runs, UNAVAILABLE } from './run-state.ts';
@@ -81,7 +82,7 @@ export async function listenScene(scene: number): Promise<void> {
     voices: [...(planned.voices ?? []).filter((voice) => voice.scene !== scene), { scene, file, text }],
   }));
   if (audioBase64) askedOf(script).sounds.set(file, audioBase64);
-  play(script, file);
+  if (placeNow().screen === 'scratch') play(script, file);
 }
 
 /** Returns whether the picture was created. */
