@@ -10,6 +10,12 @@ export async function answerFileFields(
   /** Called when the field didn't get the chosen files, for example because it is gone. */
   onFailed: () => void,
 ): Promise<void> {
+  /** The browser's own dialog would send the field this event, too. */
+  const tellCancelled = (objectId?: string) =>
+    session.send('Runtime.callFunctionOn', {
+      objectId,
+      functionDeclaration: "function () { this.dispatchEvent(new Event('cancel', { bubbles: true })); }",
+    });
   const fill = async (backendNodeId: number, several: boolean) => {
     const { object } = await session.send('DOM.resolveNode', { backendNodeId });
     const { result } = await session.send('Runtime.callFunctionOn', {
@@ -21,9 +27,12 @@ export async function answerFileFields(
     const extensions = accept.split(',').flatMap((each) => /^\s*\.(\S+)/.exec(each)?.[1] ?? []);
     const name = extensions.join(', ').toUpperCase();
     const filters = extensions.length > 0 ? [{ name, extensions }] : [];
-    const { filePaths } = await choose({ title, several, filters });
-    if (filePaths.length > 0)
-      await session.send('DOM.setFileInputFiles', { files: filePaths, backendNodeId });
+    const { filePaths } = await choose({ title, several, filters }).catch(async (error) => {
+      await tellCancelled(object.objectId);
+      throw error;
+    });
+    if (filePaths.length === 0) return tellCancelled(object.objectId);
+    await session.send('DOM.setFileInputFiles', { files: filePaths, backendNodeId });
   };
   session.on('Page.fileChooserOpened', ({ backendNodeId, mode }) => {
     if (backendNodeId) fill(backendNodeId, mode === 'selectMultiple').catch(onFailed);

@@ -68,7 +68,8 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
     await look(tab);
     if (!next.windowState || next.windowState === last) return;
     // While the system is still maximising the window, it counts as normal, and placing it would end the new state.
-    for (const end = Date.now() + STATE_MS; state === last && Date.now() < end; await look(tab)) await pause(50);
+    for (const end = Date.now() + STATE_MS; state === last && Date.now() < end; await look(tab))
+      await pause(50);
   }
 
   const place = (tab: WindowTab, { x, y, width, height }: Rect) =>

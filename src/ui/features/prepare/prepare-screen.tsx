@@ -52,13 +52,15 @@ export function PrepareScreen({ project, onTranscript, onSkip, onHome }: Prepare
     if (ready && preparation.get().step === 'idle') start();
   }, [ready, preparation]);
 
+  const [isChoosing, setChoosing] = useState(false);
   const heard = useRef(onTranscript);
   heard.current = onTranscript;
   const { step, transcript, failure, hasServer } = state;
   const isSilent = step === 'done' && transcript?.sentences.length === 0;
   useEffect(() => {
-    if (transcript && transcript.sentences.length > 0) heard.current(transcript, preparation.get().entries);
-  }, [transcript, preparation]);
+    if (transcript && transcript.sentences.length > 0 && !isChoosing)
+      heard.current(transcript, preparation.get().entries);
+  }, [transcript, preparation, isChoosing]);
 
   const speak = async (next: TranscribeLanguage) => {
     setLanguage(next);
@@ -105,6 +107,7 @@ export function PrepareScreen({ project, onTranscript, onSkip, onHome }: Prepare
       <SubtitleInput
         ref={subtitles}
         sourceSeconds={project.source?.durationSeconds ?? 0}
+        onChoosing={setChoosing}
         onTranscript={(own) => {
           void preparation.stop();
           onTranscript(own, []);

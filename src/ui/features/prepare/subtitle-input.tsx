@@ -1,4 +1,4 @@
-import { type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { writtenTranscript } from '#editing/script/transcript-tools.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
@@ -29,15 +29,30 @@ interface SubtitleInputProps {
   ref: Ref<{ open: () => void }>;
   sourceSeconds: number;
   onTranscript: (transcript: Transcript) => void;
+  /** Called when the user begins or ends choosing a file. The screen must stay until then, or the file would be lost. */
+  onChoosing: (isChoosing: boolean) => void;
 }
 
 /** Lets the user choose or drop a subtitle file, and asks for confirmation when it doesn't seem to fit the video. */
-export function SubtitleInput({ ref, sourceSeconds, onTranscript }: SubtitleInputProps) {
+export function SubtitleInput({ ref, sourceSeconds, onTranscript, onChoosing }: SubtitleInputProps) {
   const input = useRef<HTMLInputElement>(null);
   const [fault, setFault] = useState<string | null>(null);
   const [unsure, setUnsure] = useState<AttachedSubtitles | null>(null);
-  const open = () => input.current!.click();
+  const [isChoosing, setChoosing] = useState(false);
+  const open = () => {
+    setChoosing(true);
+    input.current!.click();
+  };
   useImperativeHandle(ref, () => ({ open }));
+  // React has no property for this event.
+  useEffect(() => {
+    const field = input.current!;
+    const end = () => setChoosing(false);
+    field.addEventListener('cancel', end);
+    return () => field.removeEventListener('cancel', end);
+  }, []);
+  const isBusy = isChoosing || unsure !== null;
+  useEffect(() => onChoosing(isBusy), [isBusy, onChoosing]);
 
   const read = async (file: File) => {
     // The dropped item may be a huge video or a folder.
@@ -56,7 +71,7 @@ export function SubtitleInput({ ref, sourceSeconds, onTranscript }: SubtitleInpu
         ref={input}
         title={SUBTITLE_FILE.pick}
         endings={['.srt', '.vtt', '.txt']}
-        onFiles={([file]) => void read(file!)}
+        onFiles={([file]) => void read(file!).finally(() => setChoosing(false))}
       />
       {fault && <Toast text={fault} tone="fail" action={{ label: SUBTITLE_FILE.other, onClick: open }} />}
       {unsure && (
