@@ -81,8 +81,8 @@ test('topics are the nouns that come back, whatever their particle or number', (
   });
   expect(keyTopics(korean, 'ko')).toEqual(['면접', '인상']);
   const counted = talk({
-    0: '한 권만 골라요',
-    1: '한 권만요?',
+    0: '이번 주까지만 한 권만 골라요',
+    1: '이번 주까지만 한 권만요?',
     2: '권만은 한 달에 고양이가',
     3: '한 달에요 고양이',
     4: '열 권을 움직이는 고양이를',
