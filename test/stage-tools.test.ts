@@ -201,5 +201,7 @@ test('the timeline adds a hook and a cut, splits a caption and keeps its bookmar
   await page.locator('::-p-text(바다)').click();
   await page.locator('::-p-aria(책갈피 0:01.2)').wait();
   await expect.poll(clock).toBe('0:02.7');
+  await press('되돌리기');
+  await sees('컷 2개');
   await app.quit();
 });

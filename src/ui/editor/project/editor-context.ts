@@ -3,6 +3,7 @@ import type { Project, Segment } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { registered } from '#ui/places/register.ts';
 import { momentAt, playhead, secondsOf } from '../playing/playhead.ts';
+import type { HistoryState } from './edit-history.ts';
 import { panelMemory, rememberPanel } from './editor-prefs.ts';
 import { type EditorState, editor } from './editor-store.ts';
 
@@ -41,7 +42,8 @@ export function restoreEditorContext(
 }
 
 /** A clip that was requested by id starts from its beginning. */
-export function openWhereLeft(project: Project, clipId: string | undefined): void {
+export function openWhereLeft(history: HistoryState, clipId: string | undefined): void {
+  const project = history.present;
   const { tab, playhead: last } = panelMemory(localStorage, project.id) ?? {};
   const tabs = registered('tabs').map(({ id }) => id);
   const left = restoreEditorContext(
@@ -49,7 +51,7 @@ export function openWhereLeft(project: Project, clipId: string | undefined): voi
     { clipId: last?.clipId, playhead: last?.sourceSeconds, tab },
     tabs,
   );
-  editor.open(project, clipId ?? left?.clipId);
+  editor.resume(history, clipId ?? left?.clipId);
   editor.openTab(left?.tab ?? 'script');
   const { clip } = editor.get();
   if (!left || !clip || clipId) return;

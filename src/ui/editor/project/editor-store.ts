@@ -54,6 +54,8 @@ export interface EditorState extends Picked {
 
 export interface Editor extends Readable<EditorState> {
   open(project: Project, clipId?: string | null): void;
+  /** Opens a project with the history that it had when it was closed. */
+  resume(history: HistoryState, clipId?: string | null): void;
   close(): void;
   openClip(clipId: string): void;
   /** Applies one command as one undo step. All `dispatch` functions return whether anything changed. */
@@ -187,16 +189,14 @@ export function createEditor(now: () => number = Date.now): Editor {
     show(history, clipToSee(project, history.present, clip?.id), { notice: null });
   };
 
+  const resume = (history: HistoryState, clipId?: string | null) =>
+    show(history, clipId, { ...NOTHING_PICKED, cutsLocked: false, layersLocked: false, notice: null });
+
   return {
     get: store.get,
     subscribe: store.subscribe,
-    open: (project, clipId) =>
-      show(startHistory(project), clipId, {
-        ...NOTHING_PICKED,
-        cutsLocked: false,
-        layersLocked: false,
-        notice: null,
-      }),
+    open: (project, clipId) => resume(startHistory(project), clipId),
+    resume,
     close: () => show(nothing, null, { notice: null }),
     openClip: (clipId) => show(store.get().history, clipId, { notice: null }),
     dispatch: (command) => dispatchAll([command]),

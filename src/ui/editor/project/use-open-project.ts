@@ -7,8 +7,10 @@ import { SOURCE_TEXTS } from '../controls/ko-editor.ts';
 import { followClip, playhead } from '../playing/playhead.ts';
 import { timing } from '../timing/timing.ts';
 import { activity } from './activity.ts';
+import { startHistory } from './edit-history.ts';
 import { openWhereLeft } from './editor-context.ts';
 import { editor } from './editor-store.ts';
+import { keepHistory, takeHistory } from './kept-histories.ts';
 import { createProjectSaver, type ProjectSaver } from './project-saver.ts';
 
 /** `missingPath`: where the project's missing video should be. */
@@ -36,7 +38,12 @@ function createProjectWriter(id: string, loaded: Version) {
 /** The last save of the previously open project, which may be the one that opens next. */
 let lastWrite: Promise<unknown> = Promise.resolve();
 
-export function useOpenProject(projectId: string, clipId: string | undefined): Opening {
+/** `keepsHistory`: the user can still undo after leaving the project and coming back. */
+export function useOpenProject(
+  projectId: string,
+  clipId?: string,
+  { keepsHistory = false }: { keepsHistory?: boolean } = {},
+): Opening {
   const [opening, setOpening] = useState<Opening>(null);
   useEffect(() => {
     let saver: ProjectSaver | null = null;
@@ -51,12 +58,12 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
       const answer = await qxDesktop!.project.load({ id: projectId });
       if (!isShown) return;
       if (!answer.ok) return setOpening({ failure: answer.reason ?? 'failed' });
-      const project = normalizeProject(answer.project);
-      if (!project) return setOpening({ failure: 'corrupt' });
-      openWhereLeft(
-        project.clips.reduce((seeded, { id }) => seedEmptyClip(seeded, id), project),
-        clipId,
-      );
+      const stored = normalizeProject(answer.project);
+      if (!stored) return setOpening({ failure: 'corrupt' });
+      const project = stored.clips.reduce((seeded, { id }) => seedEmptyClip(seeded, id), stored);
+      const kept = keepsHistory ? takeHistory(project) : null;
+      openWhereLeft(kept?.history ?? startHistory(project), clipId);
+      for (const command of kept?.noted ?? []) editor.note(command);
       const write = createProjectWriter(projectId, { name: answer.versionName, value: answer.project });
       saver = createProjectSaver({ editor, write, isDragging: () => isPressed });
       saver.subscribe(() => activity.set({ isSaving: !saver!.get().saved }));
@@ -78,9 +85,10 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
       if (saver) lastWrite = saver.end().finally(() => activity.set({ isSaving: false }));
       unfollow();
       playhead.pause();
+      if (saver && keepsHistory) keepHistory(editor.get().history);
       editor.close();
       setOpening(null);
     };
-  }, [projectId, clipId]);
+  }, [projectId, clipId, keepsHistory]);
   return opening;
 }

@@ -1,6 +1,7 @@
 import { playhead } from '#ui/editor/playing/playhead.ts';
 import { isMakingFilms } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { forgetHistories } from '#ui/editor/project/kept-histories.ts';
 import { drafts, followDrafts, isAutoDraft } from '#ui/features/home/draft-store.ts';
 import { pushNotices } from '#ui/features/inbox/inbox-store.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
@@ -30,7 +31,9 @@ function runDrafts(): void {
   autoDraft.onWindowHidden(({ rendering }) => {
     playhead.pause();
     for (const player of document.querySelectorAll<HTMLMediaElement>('video, audio')) player.pause();
-    if (!rendering && !isMakingFilms() && placeNow().projectId) goHome();
+    if (rendering || isMakingFilms()) return;
+    forgetHistories();
+    if (placeNow().projectId) goHome();
   });
 }
 

@@ -6,6 +6,7 @@ import type { Clip, Layer, Project } from '#shared/project/project-types.ts';
 import { aspectOf } from '#ui/editor/layers/layer-actions.ts';
 import { stageView } from '#ui/editor/layers/stage-view.ts';
 import { type EditorState, editor } from '#ui/editor/project/editor-store.ts';
+import { keptHistories } from '#ui/editor/project/kept-histories.ts';
 import { awaitFaces } from '#ui/features/elements/await-faces.ts';
 import { besideOthers } from '#ui/features/elements/beside-others.ts';
 import { newLayerStart, openLayer, showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
@@ -123,13 +124,16 @@ export function findUsedKeys(projects: readonly Project[], items: readonly Asset
   return new Set(items.filter(isUsed).map(({ path }) => path));
 }
 
-/** Undo and redo may restore a use that isn't saved on the disk. */
-const everyState = ({ history }: EditorState) => [...history.past, history.present, ...history.future];
+/** Undo and redo may restore a use that isn't saved on the disk, also in a project that is closed now. */
+const userOf = (item: AssetItem) =>
+  [editor.get().history, ...keptHistories()].find(
+    ({ past, present, future }) => findUsedKeys([...past, present, ...future], [item]).size > 0,
+  )?.present.id;
 
 export async function removeAsset(item: AssetItem): Promise<void> {
   const { kind, file, path } = item;
   const { project } = editor.get();
-  const inUseBy = findUsedKeys(everyState(editor.get()), [item]).size > 0 ? project.id || 'open' : undefined;
+  const inUseBy = userOf(item);
   const others = (paths: readonly string[]) => paths.filter((each) => each !== path);
   library.set({ leaving: [...library.get().leaving, path], fresh: others(library.get().fresh) });
   const answer = await assets()

@@ -26,7 +26,7 @@ import { PrepareScreen } from './prepare-screen.tsx';
 
 /** Guides a project to the editor: first it gets its transcript, then its clips. */
 export function ProjectRoad({ place }: { place: Place }) {
-  const opening = useOpenProject(place.projectId!, undefined);
+  const opening = useOpenProject(place.projectId!);
   if (!opening) return <PanelState kind="loading" title={PREPARE.opening} />;
   if ('failure' in opening)
     return (

@@ -28,7 +28,7 @@ import { useEditorKeys } from './use-editor-keys.ts';
  * a tab.
  */
 export function DesktopShortsWorkspace({ place }: { place: Place }) {
-  const opening = useOpenProject(place.projectId!, place.clipId);
+  const opening = useOpenProject(place.projectId!, place.clipId, { keepsHistory: true });
   const hasClip = useEditor((state) => state.clip !== null);
   useEffect(() => {
     if (opening && place.id) editor.openTab(place.id);

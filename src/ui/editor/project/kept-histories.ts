@@ -1,0 +1,59 @@
+// The undo histories of the projects that were closed last, so that a user who comes back can still undo.
+
+import { same } from '#shared/project/checks/fields.ts';
+import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import type { HistoryState } from './edit-history.ts';
+
+/** The project of a two-hour video with 200 steps takes some 10 MB. */
+const MOST_KEPT = 3;
+
+/** The project that was closed last is at the end. */
+const kept = new Map<string, HistoryState>();
+/** False from `forgetHistories` until the next project opens. */
+let isKeeping = true;
+
+export const keptHistories = (): readonly HistoryState[] => [...kept.values()];
+
+export function keepHistory(history: HistoryState): void {
+  const { past, present, future } = history;
+  kept.delete(present.id);
+  if (!isKeeping || past.length + future.length === 0) return;
+  kept.set(present.id, { ...history, lastKey: null, lastAt: null });
+  for (const id of [...kept.keys()].slice(0, -MOST_KEPT)) kept.delete(id);
+}
+
+/** Frees the memory. A project that is closed right after this isn't kept either. */
+export function forgetHistories(): void {
+  kept.clear();
+  isKeeping = false;
+}
+
+/** What the application notes in a closed project by itself. Undo doesn't change it. */
+function notedIn({ clips, recommendations }: Project, before: Project): EditCommand[] {
+  const films = clips.flatMap(({ id, exportedAt, exportedDigest }): EditCommand[] => {
+    const isNoted = before.clips.find((clip) => clip.id === id)?.exportedAt === exportedAt;
+    return exportedAt && !isNoted
+      ? [{ type: 'set-clip-exported', clipId: id, exportedAt, exportedDigest }]
+      : [];
+  });
+  if (!recommendations || same(recommendations, before.recommendations)) return films;
+  return [...films, { type: 'set-recommendations', session: recommendations }];
+}
+
+/**
+ * Returns the history of a project that is being opened, and the commands that bring its states up to date. Returns
+ * null when the stored project contains any other change, since undo would then revert that as well.
+ */
+export function takeHistory(stored: Project): { history: HistoryState; noted: EditCommand[] } | null {
+  isKeeping = true;
+  const history = kept.get(stored.id);
+  kept.delete(stored.id);
+  if (!history) return null;
+  const noted = notedIn(stored, history.present);
+  const { updatedAt } = stored;
+  const expected = normalizeProject({ ...noted.reduce(applyCommand, history.present), updatedAt });
+  return same(expected, stored) ? { history, noted } : null;
+}
