@@ -23,7 +23,7 @@ export function NoticeLine({ saver }: { saver: ProjectSaver }) {
     return () => clearTimeout(timer);
   }, [notice]);
   return (
-    <div className={styles.place}>
+    <div className={styles.place} data-notices>
       {failure !== null && (
         <Toast
           tone="fail"

@@ -5,9 +5,35 @@ import { IconButton } from '#ui/kit/controls/button.tsx';
 import { STAGE_TEXTS } from '../ko-stage.ts';
 import { stageZoom } from '../view/stage-zoom.ts';
 import styles from './floating-toolbar.module.css';
-import { placeToolbarIn, placeToolbarOutside } from './stage-keys.ts';
+import { freeToolbarPlace, heldIn, placeToolbarIn, type ToolbarShape } from './stage-keys.ts';
 
-const rectOf = (element: Element) => element.getBoundingClientRect();
+/** What the stage shows beside the video. */
+const CONTROLS = ':scope > :not([data-stage-pane]) :is(button, fieldset, select, p, span)';
+const TEXTS = '[data-stage-text], [data-caption-add], [data-caption-add-input]';
+
+const rectsOf = (root: ParentNode, selector: string) =>
+  [...root.querySelectorAll(selector)].map((element) => element.getBoundingClientRect());
+
+/** Returns the toolbar's sizes for all numbers of rows. */
+function shapesOf(bar: HTMLElement): ToolbarShape[] {
+  delete bar.dataset.wrapped;
+  const { offsetWidth: width, offsetHeight: height } = bar;
+  const buttons = bar.querySelectorAll('button');
+  const { length: count, 0: button } = buttons;
+  const shapes = [{ rows: 1, columns: count, width, height }];
+  if (!button) return shapes;
+  const border = height - button.offsetHeight;
+  for (let rows = 2; rows <= count; rows += 1) {
+    const columns = Math.ceil(count / rows);
+    shapes.push({
+      rows,
+      columns,
+      width: columns * button.offsetWidth + border,
+      height: rows * button.offsetHeight + border,
+    });
+  }
+  return shapes;
+}
 
 interface FloatingToolbarProps {
   /** Returns the element that the toolbar belongs to. While there is none, the toolbar stays where it was. */
@@ -28,22 +54,24 @@ export function FloatingToolbar({ find, frame, placeKey, children }: FloatingToo
   useLayoutEffect(() => {
     const element = bar.current!;
     if (!element.matches(':popover-open')) element.showPopover();
+    const shapes = shapesOf(element);
     const place = () => {
-      const anchor = latest.current.find()?.getBoundingClientRect();
+      const item = latest.current.find()?.getBoundingClientRect();
       const whole = latest.current.frame();
-      const container = whole && stageBounds(whole);
-      if (!anchor || !container) return;
-      const size = { width: element.offsetWidth, height: element.offsetHeight };
-      const avoid = [...document.querySelectorAll('[data-caption-add], [data-caption-add-input]')];
-      const pane = whole.closest('[data-stage-pane]');
-      // In a low window, the stage's controls and notes are beside an upright frame, so the toolbar avoids them.
-      const beside = [
-        ...(pane?.parentElement?.querySelectorAll(':scope > :not([data-stage-pane]) > *') ?? []),
-      ];
+      const frame = whole && stageBounds(whole);
+      const stage = whole?.closest('[data-stage-pane]')?.parentElement;
+      if (!item || !frame || !stage) return;
+      const anchor = heldIn(item, frame);
+      const texts = rectsOf(stage, TEXTS);
+      const controls = [...rectsOf(stage, CONTROLS), ...rectsOf(document, '[data-notices]')];
+      const free =
+        freeToolbarPlace(anchor, shapes, stage.getBoundingClientRect(), [frame, ...controls]) ??
+        freeToolbarPlace(anchor, shapes, frame, [anchor, ...texts]) ??
+        freeToolbarPlace(anchor, shapes, frame, texts);
       const { left, top } =
-        (pane &&
-          placeToolbarOutside(anchor, size, container, pane.getBoundingClientRect(), beside.map(rectOf))) ||
-        placeToolbarIn(anchor, size, { width: innerWidth }, false, container, { avoid: avoid.map(rectOf) });
+        free ?? placeToolbarIn(anchor, shapes[0]!, { width: innerWidth }, false, frame, { avoid: texts });
+      element.toggleAttribute('data-wrapped', free !== null && free.shape.rows > 1);
+      element.style.setProperty('--columns', String(free?.shape.columns));
       element.style.translate = `${Math.round(left)}px ${Math.round(top)}px`;
     };
     place();

@@ -2,12 +2,12 @@ import { expect, it } from 'vitest';
 import {
   draggedFrame,
   frameCommandFor,
+  freeToolbarPlace,
   movedCaption,
   movedTitle,
   nudgeSegmentFrame,
   placeToolbar,
   placeToolbarIn,
-  placeToolbarOutside,
   pulledFrame,
   snapFrameAlign,
 } from './stage-keys.ts';
@@ -81,16 +81,27 @@ it('puts a toolbar above, else below, else inside', () => {
   expect(inside).toMatchObject({ top: 170, side: 'below' });
 });
 
-it('keeps a toolbar off the picture where there is room beside it', () => {
+it('puts a toolbar where it covers nothing, in more rows where one is too long', () => {
   const rect = (left: number, top: number, right: number, bottom: number) => ({ left, top, right, bottom });
-  const size = { width: 100, height: 36 };
-  const pane = rect(0, 0, 800, 600);
+  const shapes = [
+    { rows: 1, columns: 6, width: 200, height: 36 },
+    { rows: 2, columns: 3, width: 100, height: 66 },
+    { rows: 6, columns: 1, width: 36, height: 186 },
+  ];
+  const stage = rect(0, 0, 800, 600);
+  const place = (anchor: typeof stage, ...obstacles: (typeof stage)[]) => {
+    const free = freeToolbarPlace(anchor, shapes, stage, obstacles);
+    return free && [free.left, free.top, free.shape.rows];
+  };
   const upright = rect(300, 0, 500, 600);
-  const place = (anchor: typeof pane, frame = upright, avoid: (typeof pane)[] = []) =>
-    placeToolbarOutside(anchor, size, frame, pane, avoid);
-  expect(place(upright)).toEqual({ left: 510, top: 282 });
-  expect(place(rect(310, 580, 350, 620))).toEqual({ left: 190, top: 564 });
-  expect(place(upright, upright, [rect(510, 200, 700, 400)])).toEqual({ left: 190, top: 282 });
-  expect(place(rect(0, 100, 200, 200), rect(0, 75, 800, 525))).toEqual({ left: 50, top: 29 });
-  expect(place(pane, pane)).toBeNull();
+  expect(place(upright, upright), 'beside').toEqual([510, 282, 1]);
+  expect(place(upright, upright, rect(700, 0, 800, 600), rect(0, 0, 100, 600)), 'in two rows').toEqual([
+    510, 267, 2,
+  ]);
+  expect(place(rect(310, 560, 350, 590), upright), 'near the anchor').toEqual([90, 557, 1]);
+  const wide = rect(60, 40, 740, 540);
+  const controls = rect(250, 552, 550, 588);
+  expect(place(rect(300, 480, 500, 520), wide, controls), 'below').toEqual([560, 550, 1]);
+  expect(place(rect(500, 60, 730, 100), wide, controls), 'in a column').toEqual([750, 0, 6]);
+  expect(place(upright, stage)).toBeNull();
 });

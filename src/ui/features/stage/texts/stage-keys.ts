@@ -216,6 +216,13 @@ export function placeToolbar(
   return takesOver ? { left, top: over, side: 'above' } : { left, top: under, side: 'below' };
 }
 
+/** Returns the part of an item that its frame shows. */
+export function heldIn({ left, top, right, bottom }: Rect, frame: Rect): Rect {
+  const across = (x: number) => clamp(x, frame.left, frame.right);
+  const down = (y: number) => clamp(y, frame.top, frame.bottom);
+  return { left: across(left), right: across(right), top: down(top), bottom: down(bottom) };
+}
+
 /** Places the toolbar for an item that may extend outside its frame. */
 export function placeToolbarIn(
   anchor: Rect,
@@ -225,14 +232,7 @@ export function placeToolbarIn(
   container: Rect,
   { avoid = [] }: Pick<ToolbarRoom, 'avoid'> = {},
 ): ToolbarPlace {
-  const across = (x: number) => clamp(x, container.left, container.right);
-  const down = (y: number) => clamp(y, container.top, container.bottom);
-  const seen: Rect = {
-    left: across(anchor.left),
-    right: across(anchor.right),
-    top: down(anchor.top),
-    bottom: down(anchor.bottom),
-  };
+  const seen = heldIn(anchor, container);
   const room = avoid.length > 0 ? { avoid, bottom: container.bottom } : {};
   const placed = placeToolbar(seen, size, viewport, below, room);
   if (below || (placed.side === 'above' && placed.top >= container.top)) return placed;
@@ -241,37 +241,60 @@ export function placeToolbarIn(
   return { ...placed, top, side: 'below' };
 }
 
+/** The size of a toolbar whose buttons are arranged in a grid. */
+export interface ToolbarShape extends Size {
+  rows: number;
+  columns: number;
+}
+
+/** A toolbar gets another row only if that brings it this much closer, in pixels. */
+const ROW_PX = 40;
+/** The right side is preferred by this many pixels, so that a centred text keeps its toolbar while its size changes. */
+const RIGHT_PX = 24;
+
 /**
- * Places the toolbar outside the frame, close to its anchor, so that it hides no picture. Returns null when there is no
- * room.
+ * Returns the place in the area that is closest to the anchor and covers none of the obstacles. Returns null when there
+ * is none.
  */
-export function placeToolbarOutside(
+export function freeToolbarPlace(
   anchor: Rect,
-  size: Size,
-  frame: Rect,
-  pane: Rect,
-  avoid: readonly Rect[],
-): Corner | null {
-  const { width, height } = size;
-  const x = clamp((anchor.left + anchor.right) / 2, frame.left, frame.right) - width / 2;
-  const y = clamp((anchor.top + anchor.bottom) / 2, frame.top, frame.bottom) - height / 2;
-  const left = clamp(x, pane.left, pane.right - width);
-  const top = clamp(y, pane.top, pane.bottom - height);
-  const isFree = (spot: Corner) =>
-    spot.left >= pane.left &&
-    spot.top >= pane.top &&
-    spot.left + width <= pane.right &&
-    spot.top + height <= pane.bottom &&
-    !avoid.some((rect) => overlaps(rect, spot, size));
-  const away = (spot: Corner) => Math.hypot(spot.left - x, spot.top - y);
-  return (
-    [
-      { left: frame.right + GAP_PX, top },
-      { left: frame.left - GAP_PX - width, top },
-      { left, top: frame.bottom + GAP_PX },
-      { left, top: frame.top - GAP_PX - height },
-    ]
-      .filter(isFree)
-      .sort((one, other) => away(one) - away(other))[0] ?? null
-  );
+  shapes: readonly ToolbarShape[],
+  area: Rect,
+  obstacles: readonly Rect[],
+): (Corner & { shape: ToolbarShape }) | null {
+  const taken = obstacles.map(({ left, top, right, bottom }) => ({
+    left: left - GAP_PX,
+    top: top - GAP_PX,
+    right: right + GAP_PX,
+    bottom: bottom + GAP_PX,
+  }));
+  let best: { left: number; top: number; shape: ToolbarShape; cost: number; offset: number } | null = null;
+  for (const shape of shapes) {
+    const { width, height, rows } = shape;
+    const rowCost = ROW_PX * (rows - 1);
+    if (best && best.cost <= rowCost) break;
+    const x = (anchor.left + anchor.right - width) / 2;
+    const y = (anchor.top + anchor.bottom - height) / 2;
+    // In the closest free place, each side of the toolbar follows the anchor or an obstacle.
+    const lefts = taken.flatMap(({ left, right }) => [right, left - width]);
+    const tops = taken.flatMap(({ top, bottom }) => [bottom, top - height]);
+    for (const left of within(area.left, area.right - width, x, lefts)) {
+      for (const top of within(area.top, area.bottom - height, y, tops)) {
+        const across = Math.max(0, anchor.left - left - width, left - anchor.right);
+        const down = Math.max(0, anchor.top - top - height, top - anchor.bottom);
+        const cost = Math.hypot(across, down) + rowCost + (left < x ? RIGHT_PX : 0);
+        const offset = Math.hypot(left - x, top - y);
+        if (best && (cost > best.cost || (cost === best.cost && offset >= best.offset))) continue;
+        if (!taken.some((rect) => overlaps(rect, { left, top }, shape)))
+          best = { left, top, shape, cost, offset };
+      }
+    }
+  }
+  return best;
+}
+
+/** Returns the different values between two limits. The wanted one is moved there if necessary. */
+function within(least: number, most: number, wanted: number, others: readonly number[]): number[] {
+  if (most < least) return [];
+  return [...new Set([clamp(wanted, least, most), ...others])].filter((at) => at >= least && at <= most);
 }
