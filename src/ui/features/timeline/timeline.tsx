@@ -21,7 +21,7 @@ import { ChapterMarks } from './marks/chapter-marks.tsx';
 import { HoverLine } from './scale/hover-line.tsx';
 import { PlayheadLine, playheadOn } from './scale/playhead-line.tsx';
 import { Ruler } from './scale/ruler.tsx';
-import { TRACK_PAD_PX, useScale } from './scale/use-scale.ts';
+import { TRACK_END_PX, TRACK_PAD_PX, useScale } from './scale/use-scale.ts';
 import styles from './timeline.module.css';
 import { timelineMedia, useCuts } from './timeline-store.ts';
 import { TimelineTools } from './timeline-tools.tsx';
@@ -45,8 +45,7 @@ export function Timeline() {
   const { scale, scroller, onScroll, zoomBy, showAll } = useScale(axis, sourceSeconds, clip.id);
   const { pxPerSecond } = scale;
   const track = useRef<HTMLDivElement>(null);
-  const clipEnd = Math.max(0, ...axis.spans.map(({ axisEnd }) => axisEnd));
-  const end = view === 'source' ? sourceSeconds : clipEnd;
+  const end = view === 'source' ? sourceSeconds : Math.max(0, ...axis.spans.map(({ axisEnd }) => axisEnd));
 
   const facts = useRef<GestureFacts>(null!);
   facts.current = { axis, pxPerSecond, snap, scroller: scroller.current!, track: track.current! };
@@ -109,12 +108,12 @@ export function Timeline() {
           <div
             ref={track}
             className={styles.track}
-            style={{ width: end * pxPerSecond, marginInline: TRACK_PAD_PX }}
+            style={{ width: end * pxPerSecond, marginLeft: TRACK_PAD_PX, marginRight: TRACK_END_PX }}
             onPointerDown={scrub}
           >
             <div className={styles.head}>
-              <Ruler scale={scale} end={end} clipEnd={clipEnd} />
-              <EndHookChip clip={clip} x={clipEnd * pxPerSecond} />
+              <Ruler scale={scale} end={end} />
+              <EndHookChip clip={clip} />
               <BookmarkFlags axis={axis} pxPerSecond={pxPerSecond} />
               <TrimHint />
             </div>

@@ -11,22 +11,17 @@ import { HOOK_TEXTS } from './ko-hook.ts';
 
 const panel = async () => (await import('./hook-panel.tsx')).HookPanel;
 
-/** A button on the ruler at the clip's end. `x` is its distance from the start of the track. */
-export function EndHookChip({ clip, x }: { clip: Clip; x: number }) {
+/** A button behind the end of the ruler. */
+export function EndHookChip({ clip }: { clip: Clip }) {
   return (
     // Presses on the button or in its panel must not move the playhead.
-    <span
-      className={styles.end}
-      style={{ width: x }}
-      data-flag
-      onPointerDown={(event) => event.stopPropagation()}
-    >
+    <span className={styles.end} data-flag onPointerDown={(event) => event.stopPropagation()}>
       <HookChip isOn={clip.segments.some(({ coldOpen }) => coldOpen)} />
     </span>
   );
 }
 
-/** Memoised, because it only moves while a cut is trimmed. */
+/** Memoised, because a trimmed cut doesn't change it. */
 const HookChip = memo(function HookChip({ isOn }: { isOn: boolean }) {
   const { why, run } = useControl('hookLines');
   const state = why ? 'off' : isOn ? 'on' : 'offered';
@@ -37,10 +32,7 @@ const HookChip = memo(function HookChip({ isOn }: { isOn: boolean }) {
   useEffect(
     () =>
       actions.provide({
-        hookLines() {
-          chip.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-          setOpen((open) => !open);
-        },
+        hookLines: () => setOpen((open) => !open),
       }),
     [],
   );

@@ -9,17 +9,14 @@ const STEPS = [0.2, 0.5, 1, 2, 5, 10, 15, 30, 60, 120, 300, 600, 1800];
 const LABEL_PX = 72;
 const TEXT_PX = 44;
 const TICKS = 5;
-/** Space before the clip's end for the button that chooses an opening sentence. */
-const CHIP_PX = 128;
 
 interface RulerProps {
   scale: Scale;
-  /** `end` is the end of the track, `clipEnd` that of the last cut. */
+  /** The end of the track. */
   end: number;
-  clipEnd: number;
 }
 
-export const Ruler = memo(function Ruler({ scale, end, clipEnd }: RulerProps) {
+export const Ruler = memo(function Ruler({ scale, end }: RulerProps) {
   const { pxPerSecond, from, to } = scale;
   const step = STEPS.find((seconds) => seconds * pxPerSecond >= LABEL_PX) ?? STEPS.at(-1)!;
   const labels = [];
@@ -27,8 +24,6 @@ export const Ruler = memo(function Ruler({ scale, end, clipEnd }: RulerProps) {
     const seconds = place * step;
     // The last label would be cut off.
     if (place > 0 && (end - seconds) * pxPerSecond < TEXT_PX) break;
-    const beforeEnd = (clipEnd - seconds) * pxPerSecond;
-    if (beforeEnd > 0 && beforeEnd < CHIP_PX + TEXT_PX) continue;
     const label = step < 1 ? `${clockText(seconds)}.${fixedText(seconds, 1).slice(-1)}` : clockText(seconds);
     labels.push(
       <span key={place} style={{ left: seconds * pxPerSecond }}>

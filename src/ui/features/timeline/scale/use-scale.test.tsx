@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test, vi } from 'vitest';
 import { timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
-import { type ScaleControl, TRACK_PAD_PX, useScale } from './use-scale.ts';
+import { type ScaleControl, TRACK_END_PX, TRACK_PAD_PX, useScale } from './use-scale.ts';
 
 const clip = sampleProject.clips[0]!;
 const axis = timelineAxis(clip, 'output');
@@ -38,7 +38,7 @@ test('the whole clip fills the view, also when another size or another turn of t
   const length = axis.spans.at(-1)!.axisEnd;
   const root = createRoot(document.createElement('div'));
   await act(() => root.render(<View />));
-  const whole = () => (width - 2 * TRACK_PAD_PX) / length;
+  const whole = () => (width - TRACK_PAD_PX - TRACK_END_PX) / length;
   expect(control.scale.pxPerSecond).toBeCloseTo(whole(), 1);
 
   await act(() => {

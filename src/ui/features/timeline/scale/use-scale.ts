@@ -4,8 +4,10 @@ import { clamp } from '#shared/numbers.ts';
 import { gesture } from '../timeline-store.ts';
 import { fitZoom, type Zoom, zoomAround } from './timeline-layout.ts';
 
-/** Space before the first cut and after the last one. */
+/** Space before the first cut. */
 export const TRACK_PAD_PX = 16;
+/** Space after the last cut. It holds the button that chooses an opening sentence. */
+export const TRACK_END_PX = 116;
 /** The rendered part moves in steps of this many pixels, so that scrolling rarely renders anything. */
 const WINDOW_STEP_PX = 480;
 
@@ -71,7 +73,7 @@ export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: stri
     const { axis, sourceSeconds } = latest.current;
     const spans = axis.spans.map(({ axisStart, axisEnd }) => ({ start: axisStart, end: axisEnd }));
     const whole = [{ start: 0, end: axis.spans.at(-1)?.axisEnd ?? 0 }];
-    const width = scroller.current!.clientWidth - 2 * TRACK_PAD_PX;
+    const width = scroller.current!.clientWidth - TRACK_PAD_PX - TRACK_END_PX;
     return axis.kind === 'output' ? fitZoom(whole, width, 0, 0) : fitZoom(spans, width, sourceSeconds);
   }, []);
 
