@@ -47,7 +47,11 @@ function topicKeyOf(
       : null;
   }
   if (!isKorean || !hasHangul(token) || /\d/.test(token)) return null;
-  if ([...SHORT_STEM_PARTICLES, ...ENDINGS].includes(token.slice(1))) return null;
+  // A single syllable with one particle or two, such as 주까지만.
+  const rest = token.slice(1);
+  const first = splitParticle(rest).stem;
+  if ([...SHORT_STEM_PARTICLES, ...ENDINGS].includes(rest)) return null;
+  if (first.length > 1 && SHORT_STEM_PARTICLES.includes(first)) return null;
   const once = ALWAYS_LAST.test(token) && isObject(token, tokens) ? token : withoutParticle(token);
   let key = once === token || ALWAYS_LAST.test(once) ? once : withoutParticle(once);
   let isNoun = once !== token && !(NOT_OF_NOUNS.test(token) && key === once);
