@@ -28,7 +28,6 @@ function Article({ id, title, summary, steps, action }: GuideArticle) {
   const saved = useStore(guideVotes, ({ votes }) => votes.find(({ article }) => article === id));
   const [stage, setStage] = useState<'asking' | 'thanked' | null>(null);
   const root = useRef<HTMLDetailsElement>(null);
-  const screens = useRegistered('screens');
   const focus = (selector: string, place = 0) =>
     root.current!.querySelectorAll<HTMLElement>(selector)[place]?.focus();
   return (
@@ -43,9 +42,7 @@ function Article({ id, title, summary, steps, action }: GuideArticle) {
           <li key={step}>{stepParts(step)}</li>
         ))}
       </ol>
-      {action && screens.some((screen) => screen.id === SCREENS[action]) && (
-        <Button onClick={() => go({ screen: SCREENS[action] })}>{GUIDE.actions[action]}</Button>
-      )}
+      {action && <Button onClick={() => go({ screen: SCREENS[action] })}>{GUIDE.actions[action]}</Button>}
       <GuideVoteRow
         article={id}
         saved={saved}
@@ -80,7 +77,13 @@ function Article({ id, title, summary, steps, action }: GuideArticle) {
 }
 
 export function GuideScreen() {
-  const articles = guideArticles({ tips: Object.values(EDITOR_TIP_COPY), news: NEWS, church: isChurch() });
+  const screens = useRegistered('screens');
+  // Without a server there are no accounts to connect, so nothing explains them.
+  const articles = guideArticles({
+    tips: Object.values(EDITOR_TIP_COPY),
+    news: NEWS,
+    church: isChurch(),
+  }).filter(({ action }) => !action || screens.some(({ id }) => id === SCREENS[action]));
   return (
     <div className="cguide">
       <header>
