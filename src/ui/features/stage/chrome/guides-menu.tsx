@@ -29,13 +29,8 @@ export function GuidesMenu({ live }: { live: LiveStage }) {
         aria-expanded={isOpen}
         onClick={() => setOpen(!isOpen)}
       >
-        {hidden[0] ? (
-          <span className={styles.warning}>{GUIDE_TEXTS.posted[hidden[0]]}</span>
-        ) : isShort && platform !== 'none' ? (
-          PLATFORM_NAMES[platform]
-        ) : (
-          GUIDE_TEXTS.menu
-        )}
+        {isShort && platform !== 'none' ? PLATFORM_NAMES[platform] : GUIDE_TEXTS.menu}
+        {hidden[0] && <span className={styles.warning}>{GUIDE_TEXTS.covered[hidden[0]]}</span>}
       </Button>
       {isOpen && (
         <Popover anchor={button} label={GUIDE_TEXTS.menu} onClose={() => setOpen(false)}>

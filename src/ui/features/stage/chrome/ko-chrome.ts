@@ -13,8 +13,8 @@ export const GUIDE_TEXTS = {
   deadzone: '가려지는 곳',
   grid: '안내선',
   notInFilm: '만든 영상에는 나오지 않아요',
-  /** Stands on the button in place of its name. */
-  posted: { title: '올리면 제목이 가려져요', caption: '올리면 자막이 가려져요' },
+  /** Stands on the button beside its name. */
+  covered: { title: '제목이 가려져요', caption: '자막이 가려져요' },
   hidden: { title: '제목이 가려질 수 있어요', caption: '자막이 가려질 수 있어요' },
 } as const;
 
