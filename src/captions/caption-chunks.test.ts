@@ -20,6 +20,7 @@ import {
   splitPhraseIntoLines,
   wrapEditedCaptionTextForRender,
 } from './caption-chunks.ts';
+import { breakableParts, withTiedWords } from './korean-breaks.ts';
 
 afterEach(() => fixFlavor('pomka'));
 
@@ -108,6 +109,31 @@ test.each([
 ])('%s is shown as %s', (text, cues) => {
   const shown = splitCaptionTextIntoRenderChunks(text, PLAIN).join(' | ');
   expect(shown.replaceAll('\n', ' / ')).toBe(cues);
+});
+
+test.each([
+  [
+    '한 박스에 18만 원이 넘어요. 작년엔 13만 원이었는데.',
+    '한 박스에 | 18만 원이 | 넘어요. | 작년엔 | 13만 원이었는데.',
+  ],
+  [
+    '아, 버터요. 그래서 다들 마가린 섞으라고 했어요.',
+    '아, 버터요. | 그래서 | 다들 마가린 | 섞으라고 했어요.',
+  ],
+  ['제일 잘 나가는 건 소금빵이에요.', '제일 | 잘 나가는 건 | 소금빵이에요.'],
+  ['어떤 할머니는 매주 화요일에 열 개씩 사 가세요.', '어떤 할머니는 | 매주 화요일에 | 열 개씩 | 사 가세요.'],
+  ['솔직히 손님 떨어질까 봐 며칠을 못 잤어요.', '솔직히 | 손님 떨어질까 봐 | 며칠을 못 잤어요.'],
+])('with few words at a time, %s is shown as %s', (text, cues) => {
+  const few = { captionLineMode: 'one', maxLineChars: 8 } as const;
+  expect(splitCaptionTextIntoRenderChunks(text, PLAIN, few).join(' | ')).toBe(cues);
+});
+
+test('what is said as one word stays together where others break the lines', () => {
+  const title = '저희는 아침 여덟 시에 문을 열어요';
+  expect(breakableParts(title)).toEqual(['저희는', '아침', '여덟 시에', '문을', '열어요']);
+  expect(withTiedWords(`커피 두 잔\n${title}`)).toBe(
+    '커피 두\u00a0잔\n저희는 아침 여덟\u00a0시에 문을 열어요',
+  );
 });
 
 test('only a word that is longer than a line is cut, evenly, and around its number and its emoji', () => {

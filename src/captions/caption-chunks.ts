@@ -120,13 +120,19 @@ const PENALTIES = {
   chunk: 12,
   /** Weight of the squared cost of a line break inside a chunk. */
   line: 1.5,
+  /** Added for a chunk with the end of one sentence and the beginning of the next. */
+  straddling: 400,
+  /** Added for a chunk with a whole sentence and the beginning of the next. */
+  begun: 60,
 };
+/** Matches the last word of a sentence. A number with a full stop counts the steps of a list. */
+const SENTENCE_END = /[^\d\s][.!?。！？]+["'”’)\]」』]*$/;
 /** Caption characters. A shorter chunk would be visible too briefly. */
 const SHORT_CHUNK = 7;
 
 /**
- * Moves words between chunks until the chunks are even and end where a reader pauses. Up to `spare` chunks are added
- * where that keeps together what belongs together.
+ * Moves words between chunks until the chunks are even, end where a reader pauses, and begin with a sentence where one
+ * begins. Up to `spare` chunks are added where that keeps together what belongs together.
  */
 export function rebalanceCaptionRenderChunks(
   chunks: readonly string[],
@@ -137,15 +143,20 @@ export function rebalanceCaptionRenderChunks(
   const measured = measureWords(collapse(chunks.join(' ')), budget);
   const { words, costs: breaks } = measured;
   const count = words.length;
-  const most = Math.min(count, chunks.length + spare);
+  const endsSentence = words.map((word, at) => at === count - 1 || SENTENCE_END.test(word));
+  const sentences = endsSentence.filter(Boolean).length;
+  const most = Math.min(count, chunks.length + (spare > 0 ? spare + sentences - 1 : 0));
   if (most < 2 || count < chunks.length) return [...chunks];
 
   /** The cost of each possible chunk, by its first word and its number of words. */
   const costs = words.map((_, start) => {
     const fill = createLineFill(budget, maxLines);
     const row: number[] = [];
+    const isBegun = start > 0 && !endsSentence[start - 1];
     let measure = 0;
+    let goesOn = false;
     for (let end = start + 1; end <= count && fill.add(words[end - 1]!); end++) {
+      goesOn ||= end > start + 1 && endsSentence[end - 2]!;
       measure = extendMeasure(measure, ` ${words[end - 1]}`);
       const line = fill.lines.length > 1 ? findLineBreak(measured, start, end) : null;
       row.push(
@@ -153,7 +164,8 @@ export function rebalanceCaptionRenderChunks(
           PENALTIES.short * Math.max(0, SHORT_CHUNK - measure) ** 2 +
           (end < count ? (breaks[end]! - BEST_BREAK) ** 2 : 0) +
           // Both lines are visible together, so a good break between them costs nothing.
-          (line === null ? 0 : PENALTIES.line * Math.max(0, breaks[line]!) ** 2),
+          (line === null ? 0 : PENALTIES.line * Math.max(0, breaks[line]!) ** 2) +
+          (!goesOn ? 0 : isBegun ? PENALTIES.straddling : endsSentence[end - 1] ? 0 : PENALTIES.begun),
       );
     }
     return row;

@@ -5,7 +5,8 @@
  */
 import { CONVERB, roleOf, type WordRole } from './korean-words.ts';
 
-const BOUND_NOUN = /^(수|것|건|걸|게|날|때|데|줄|바|자|뿐|만큼|듯|채|리)[은는이가을를도만]?[.,!?…]*$/;
+const BOUND_NOUN =
+  /^((수|것|건|걸|게|날|때|데|줄|바|자|뿐|만큼|듯|채|리)[은는이가을를도만]?|거(랑|[나도만]|보다)?)[.,!?…]*$/;
 /** Bound nouns that also belong to the word after them, as in "할 수 있다". */
 const TIED_NOUN = /^(수|줄|바|만큼|듯|채|리)[은는이가을를도만]?[.,!?…]*$/;
 const DETERMINERS = new Set(
@@ -52,6 +53,15 @@ const isCounted = (word: string, before: string) =>
 export const WORD_GAP = /(?<!\d[만억조천]) | (?![\d원])/;
 
 /**
+ * Whether two words are said as one: a bound noun belongs to the word before it, and a number to what it counts, as in
+ * "나가는 건" and "여덟 시". After a noun with a particle or a finished clause, a bound noun is another word, as 줄 in
+ * "점심마다 줄 서는".
+ */
+const isOneThing = (before: string, tail: string, head: string) =>
+  (BOUND_NOUN.test(head) && !['case', 'clause'].includes(roleOf(tail, before))) ||
+  (/^[가-힣]+$/.test(tail) && NUMERAL.test(tail));
+
+/**
  * Whether a break strands a word: a bound noun belongs to the word before it, a determiner to the one after it. "다음"
  * is either: "헹군 다음", "다음 주".
  */
@@ -60,9 +70,7 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
   const head = secondLine.trim().split(' ')[0]!;
   if (tail === '다음' && isAttributive(before)) return false;
   return (
-    // A bound noun can't begin a line. After a noun with a particle or a finished clause, the word is another one, as 줄
-    // in "점심마다 줄 서는".
-    (BOUND_NOUN.test(head) && !['case', 'clause'].includes(roleOf(tail, before))) ||
+    isOneThing(before, tail, head) ||
     TIED_NOUN.test(tail) ||
     (ONE_SYLLABLE.test(tail) &&
       !BOUND_NOUN.test(tail) &&
@@ -71,7 +79,6 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
     DETERMINERS.has(tail) ||
     // 지다 and 뜨다 never follow the verb 해 as words of their own, so 해 is the sun: "해 지기 전".
     (tail === '해' && /^[지질졌뜨뜰떴]/.test(head)) ||
-    (/^[가-힣]+$/.test(tail) && NUMERAL.test(tail)) ||
     (head === '다음' && isAttributive(tail)) ||
     (NUMBER_PART.test(tail) && /^[\d원]/.test(head)) ||
     (/[\d백천만억]$/.test(tail) && /^원([은이을에으대짜부쯤]|[^가-힣]|$)/.test(head)) ||
@@ -109,6 +116,8 @@ export const BEST_BREAK = -3;
 export const TORN = 5;
 /** The cost of a break that leaves a word without the one that it can't stand without. */
 const STRANDED = 10;
+/** The cost of a break inside what is said as one word. Even a very short caption reads better. */
+const INSIDE = 20;
 
 /** The cost of a break after a word, unless the next word belongs to it for another reason. */
 const COSTS: Readonly<Record<WordRole, number>> = {
@@ -159,6 +168,8 @@ function costOfGap({ tail, head, role, next }: Gap): number {
     if (role === 'object') return TORN;
   }
   if (isVerb && !isNoun && AUXILIARY.test(head) && (/[고지게]$/.test(tail) || CONVERB.test(tail))) return 8;
+  // "떨어질까 봐" is one verb.
+  if (/까$/.test(tail) && /^[봐싶]/.test(head)) return 8;
   // "하면 안 되는" forbids, "하면 / 안 되는" would do the opposite for a moment.
   if (/면$/.test(tail) && head === '안') return 8;
   if (isNoun && AS_PARTICLE.test(head)) return 7;
@@ -173,7 +184,7 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   return (isVerb ? COSTS_BEFORE_VERB : COSTS)[role];
 }
 
-/** The cost of a break before each word, from `BEST_BREAK` to `STRANDED`. */
+/** The cost of a break before each word, from `BEST_BREAK` to `INSIDE`. */
 export function breakCosts(words: readonly string[]): number[] {
   const roles = words.map((word, at) =>
     isAttributive(word) && BOUND_NOUN.test(words[at + 1] ?? '') ? 'modifier' : roleOf(word, words[at - 1]),
@@ -182,7 +193,9 @@ export function breakCosts(words: readonly string[]): number[] {
     const tail = words[at - 1];
     if (tail === undefined) return 0;
     if (CLAUSE_END.test(tail)) return isSameUnit(tail, head) ? 7 : BEST_BREAK;
-    if (isBadKoreanBreak(`${words[at - 2] ?? ''} ${tail}`, head)) return STRANDED;
+    const before = words[at - 2] ?? '';
+    if (isBadKoreanBreak(`${before} ${tail}`, head))
+      return isOneThing(before, tail, head) ? INSIDE : STRANDED;
     const cost = costOfGap({ tail, head, role: roles[at - 1]!, next: roles[at]! });
     // Whether the break would separate the first or the last word of a clause from the rest.
     const isStray =
@@ -197,3 +210,28 @@ export function isTorn(firstLine: string, secondLine: string): boolean {
   const first = firstLine.trim().split(' ');
   return breakCosts([...first, ...secondLine.trim().split(' ')])[first.length]! >= TORN;
 }
+
+const NO_BREAK_SPACE = '\u00a0';
+
+/** Divides a text at the spaces where a line may end. What is said as one word, such as "여덟 시", stays whole. */
+export function breakableParts(text: string): string[] {
+  const words = text.split(' ').filter(Boolean);
+  const costs = breakCosts(words);
+  const parts: string[] = [];
+  for (const [at, word] of words.entries()) {
+    if (costs[at]! < INSIDE) parts.push(word);
+    else parts[parts.length - 1] += ` ${word}`;
+  }
+  return parts;
+}
+
+/** The text for the page, whose lines are broken by the browser. */
+export const withTiedWords = (text: string): string =>
+  text
+    .split('\n')
+    .map((line) =>
+      breakableParts(line)
+        .map((part) => part.replaceAll(' ', NO_BREAK_SPACE))
+        .join(' '),
+    )
+    .join('\n');

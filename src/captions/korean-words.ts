@@ -100,7 +100,7 @@ function isModifier(word: string, before: string): boolean {
 export function roleOf(text: string, textBefore = ''): WordRole {
   const [word, before] = [bareWord(text), bareWord(textBefore)];
   if (/^(건|걸|게|거)$/.test(word) || (before && /^(전|날|데)$/.test(word))) return 'case';
-  if (before && CLAUSE_NOUN.test(word)) return 'clause';
+  if ((before && CLAUSE_NOUN.test(word)) || (/까$/.test(before) && word === '봐')) return 'clause';
   if (
     LEANING_WORD.test(word) ||
     (CLAUSE_LIKE_NOUN.test(word) && !expectsVerb(before) && !SHORT_CONVERB.test(before))

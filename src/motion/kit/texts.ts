@@ -1,5 +1,6 @@
 /** Breaks and reads the lines of a motion. */
 
+import { breakableParts } from '#captions/korean-breaks.ts';
 import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
 
@@ -7,11 +8,14 @@ import { clamp } from '#shared/numbers.ts';
 export const trackingWidth = (text: string, px: number, track: number) =>
   Math.max(0, graphemesOf(text).length - 1) * px * track;
 
-/** Breaks between words, and inside a word only when it is wider than a row. */
+/** Breaks between words that can stand apart, and inside a word only when it is wider than a row. */
 export function wrapRows(text: string, maxWidth: number, widthOf: (text: string) => number): string[] {
+  const line = text.split(' ').filter(Boolean).join(' ');
+  if (widthOf(line) <= maxWidth) return line ? [line] : [];
   const rows: string[] = [];
   let row = '';
-  for (const word of text.split(' ').filter(Boolean)) {
+  const words = breakableParts(line).flatMap((part) => (widthOf(part) > maxWidth ? part.split(' ') : part));
+  for (const word of words) {
     const joined = row ? `${row} ${word}` : word;
     if (widthOf(joined) <= maxWidth) {
       row = joined;

@@ -1,3 +1,4 @@
+import { breakableParts } from '#captions/korean-breaks.ts';
 import type { ThumbSize } from '#church/thumbs/thumb-limits.ts';
 import type { Point } from '#shared/render/caption-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -99,7 +100,8 @@ type Measure = (text: string) => number;
 /** Breaks a text into lines. A word wider than a line is cut. */
 function wrap(paragraph: string, room: number, measure: Measure): string[] {
   const lines = [''];
-  for (const word of paragraph.split(' ')) {
+  const words = breakableParts(paragraph).flatMap((part) => (measure(part) > room ? part.split(' ') : part));
+  for (const word of words) {
     const pieces = measure(word) > room ? [...word] : [word];
     for (const [index, piece] of pieces.entries()) {
       const last = lines.at(-1)!;
@@ -114,8 +116,8 @@ function wrap(paragraph: string, room: number, measure: Measure): string[] {
 /** Uses as few lines as possible, of similar length. */
 function wrapEvenly(paragraph: string, room: number, measure: Measure): string[] {
   let lines = wrap(paragraph, room, measure);
-  const widestWord = Math.max(...paragraph.split(' ').map(measure));
-  for (let narrower = room * 0.96; narrower >= widestWord; narrower *= 0.96) {
+  const widest = Math.max(...breakableParts(paragraph).map(measure));
+  for (let narrower = room * 0.96; narrower >= widest; narrower *= 0.96) {
     const tried = wrap(paragraph, narrower, measure);
     if (tried.length > lines.length) break;
     lines = tried;

@@ -1,5 +1,6 @@
 import { Check, Film } from 'lucide-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
+import { withTiedWords } from '#captions/korean-breaks.ts';
 import { PROPOSALS } from '#editing/ko-editing.ts';
 import { sermonTitleLines } from '#editing/proposals/candidate-cuts.ts';
 import { candidateChips, candidateScriptLines } from '#editing/proposals/recommendation.ts';
@@ -103,7 +104,9 @@ export function CandidateCard({
             />
           )}
         </Preview>
-        <span className={styles.heading}>{sermonTitleLines(candidate)?.join('\n') ?? title}</span>
+        <span className={styles.heading}>
+          {withTiedWords(sermonTitleLines(candidate)?.join('\n') ?? title)}
+        </span>
         <span className={styles.length}>{clockText(seconds)}</span>
         <span className={styles.mark}>{isPicked && <Check size={14} strokeWidth={3} />}</span>
       </button>
@@ -182,7 +185,7 @@ function Player({ source, ranges, transcript, muted, byStills }: PlayerProps) {
         onEnd={() => setRound(round + 1)}
       />
       {stillAt !== null && <VideoStill src={source.playbackUrl} at={stillAt} className={styles.player} />}
-      <span className={styles.line}>{line}</span>
+      <span className={styles.line}>{withTiedWords(line)}</span>
     </>
   );
 }
