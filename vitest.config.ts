@@ -19,7 +19,7 @@ const LONGEST = 'test/stage.test.ts';
  * The share of the unit tests that run before the last application test has begun. The rest are short and fill the end.
  */
 const WALKS_BEGUN = 0.8;
-const TURNS = 10;
+const WALKS_IN_A_TURN = 6;
 
 /**
  * Alternates application tests and unit tests. An application test runs a core, a browser and an encoder, but often
@@ -36,9 +36,10 @@ class TakeTurns extends BaseSequencer {
     const units = sorted
       .filter(({ project }) => project.name !== 'app')
       .sort((one, other) => one.project.name.localeCompare(other.project.name));
+    const count = Math.max(1, Math.ceil(walks.length / WALKS_IN_A_TURN));
     const part = (all: TestSpecification[], turn: number, share = 1) =>
-      all.slice(...[turn, turn + 1].map((at) => Math.round((at / TURNS) * share * all.length)));
-    const turns = Array.from({ length: TURNS }, (_, turn) => [
+      all.slice(...[turn, turn + 1].map((at) => Math.round((at / count) * share * all.length)));
+    const turns = Array.from({ length: count }, (_, turn) => [
       ...part(walks, turn),
       ...part(units, turn, WALKS_BEGUN),
     ]);
