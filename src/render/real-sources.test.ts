@@ -146,7 +146,10 @@ test.each<[string, () => string, { seconds?: number; films?: Cut[][]; flashes?: 
   ['fields', () => makeSource('fields.mp4', { filter: 'setfield=tff', args: INTERLACED })],
   [
     'no length in its header',
-    () => makeSource('browser.webm', { args: ['-c:v', 'libvpx', '-deadline', 'realtime', '-live', '1'] }),
+    () =>
+      makeSource('browser.webm', {
+        args: ['-c:v', 'libvpx', '-deadline', 'realtime', '-threads', '1', '-live', '1'],
+      }),
   ],
   [
     'a picture that ends before the sound',

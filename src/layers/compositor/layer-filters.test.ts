@@ -189,7 +189,7 @@ test('a mosaic is as blurred as by as many passes as its radius, and keeps its c
 });
 
 test.each([
-  ['half.webm', ['-c:v', 'libvpx', '-auto-alt-ref', '0']],
+  ['half.webm', ['-c:v', 'libvpx', '-auto-alt-ref', '0', '-threads', '1']],
   ['half.mov', ['-c:v', 'prores_ks', '-pix_fmt', 'yuva444p10le']],
 ])('the film shows through a see-through video: %s', async (name, codec) => {
   const half = "color=white:s=1440x720:d=0.1,format=yuva420p,geq=lum=235:cb=128:cr=128:a='255*gt(X,719)'";
