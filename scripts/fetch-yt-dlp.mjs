@@ -1,8 +1,9 @@
 // Downloads yt-dlp into the checkout on Debian 12, whose own version can't read our lists of formats. The package comes
 // from the backports of the machine's Debian source. It is only unpacked, so the machine's own packages don't change.
-import { execFileSync } from 'node:child_process';
+import { execFile } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
+import { promisify } from 'node:util';
 
 export const PYTHON = '/usr/bin/python3';
 
@@ -23,23 +24,19 @@ from yt_dlp import main
 main()
 `;
 
-const output = (command, args, cwd) =>
-  execFileSync(command, args, {
-    cwd,
-    encoding: 'utf8',
-    stdio: ['ignore', 'pipe', 'pipe'],
-    timeout: STEP_TIMEOUT_MS,
-  });
+const output = async (command, args, cwd) =>
+  (await promisify(execFile)(command, args, { cwd, timeout: STEP_TIMEOUT_MS })).stdout;
 
-function debianSource() {
+async function debianSource() {
   if (!existsSync('/usr/bin/apt-get')) return undefined;
-  return output('apt-get', ['indextargets', '--no-release-info', '--format', '$(RELEASE) $(REPO_URI)'])
+  const targets = ['indextargets', '--no-release-info', '--format', '$(RELEASE) $(REPO_URI)'];
+  return (await output('apt-get', targets))
     .split('\n')
     .map((line) => line.split(' '))
     .find(([release]) => release === `${RELEASE}-updates` || release === `${RELEASE}-backports`)?.[1];
 }
 
-function unpack(source, folder) {
+async function unpack(source, folder) {
   for (const name of ['lists/partial', 'cache']) mkdirSync(join(folder, name), { recursive: true });
   const list = join(folder, 'sources.list');
   writeFileSync(list, `deb [signed-by=${KEYRING}] ${source} ${RELEASE}-backports main\n`);
@@ -49,9 +46,13 @@ function unpack(source, folder) {
     `Dir::State::Lists=${folder}/lists`,
     `Dir::Cache=${folder}/cache`,
   ].flatMap((setting) => ['-o', setting]);
-  output('apt-get', [...settings, '-qq', 'update']);
-  output('apt-get', [...settings, '-qq', 'download', `yt-dlp/${RELEASE}-backports`], folder);
-  output('dpkg-deb', ['-x', readdirSync(folder).find((name) => name.endsWith('.deb')), 'files'], folder);
+  await output('apt-get', [...settings, '-qq', 'update']);
+  await output('apt-get', [...settings, '-qq', 'download', `yt-dlp/${RELEASE}-backports`], folder);
+  await output(
+    'dpkg-deb',
+    ['-x', readdirSync(folder).find((name) => name.endsWith('.deb')), 'files'],
+    folder,
+  );
 
   const modules = join('.qx-bin', MODULES);
   rmSync(modules, { recursive: true, force: true });
@@ -65,17 +66,17 @@ function unpack(source, folder) {
  * Never throws. Without this yt-dlp the application downloads its own, and tests that need one are skipped with a
  * message.
  */
-export function fetchYtDlp({ again }) {
+export async function fetchYtDlp({ again }) {
   if (existsSync(PROGRAM) || (existsSync(TRIED) && !again)) return;
   writeFileSync(TRIED, '');
   let folder;
   try {
-    const source = debianSource();
+    const source = await debianSource();
     if (!source) return;
     console.error('fetching yt-dlp …');
     mkdirSync('.qx-bin', { recursive: true });
     folder = resolve(mkdtempSync('.qx-bin/fetch-'));
-    unpack(source, folder);
+    await unpack(source, folder);
   } catch (error) {
     console.error(`going on without yt-dlp: ${error.stderr || error.message}`);
   } finally {

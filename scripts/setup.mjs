@@ -122,7 +122,6 @@ export async function setUp({ tests = false } = {}) {
   ]);
   const failed = installed.find(({ status }) => status === 'rejected');
   if (failed) throw failed.reason;
-  // Runs both at once, since without a network the download of the face model takes some seconds to fail.
-  await Promise.all([buildWhisper(), fetchFaceModel()]);
-  fetchYtDlp({ again: tests });
+  // Runs all at once, since a download only waits, and without a network takes some seconds to fail.
+  await Promise.all([buildWhisper(), fetchFaceModel(), fetchYtDlp({ again: tests })]);
 }
