@@ -23,7 +23,7 @@ const { startStandIn, hueOfScene, bodyOf } = await loadAppModules(`
   export * from './src/scratch/run/testing/flows.ts';`);
 const standIn = await startStandIn();
 standIn.health.aiCreate.video.models.push({ id: 'still-1', look: 'quick', options: ['5s'], from: 'image' });
-Object.assign(process.env, standIn.env, { QX_DEV_ACCESS_TOKEN: 'dev', QX_FACE_MODEL: 'none' });
+Object.assign(process.env, standIn.env, { QX_DEV_ACCESS_TOKEN: 'dev', QX_FACE_MODEL: 'off' });
 const root = mkdtempSync(join(tmpdir(), 'scratch-kills-'));
 const random = (below) => Math.floor(Math.random() * below);
 

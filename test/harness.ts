@@ -76,7 +76,7 @@ export function spawnCore({ userDataDir, buildDir = BUILD, church, args = [], en
         // Naming a yt-dlp prevents updates of it, and an empty XDG_CONFIG_HOME hides this machine's settings for it.
         QX_YTDLP_BIN: YT_DLP,
         // Prevents the download of the face model. Faces are only detected in tests that name a model.
-        QX_FACE_MODEL: 'none',
+        QX_FACE_MODEL: 'off',
         XDG_CONFIG_HOME: newFolder('config'),
         ...(church && { QX_FLAVOR: 'church' }),
         ...env,

@@ -44,7 +44,7 @@ export const VARIABLES = {
     QX_DESKTOP_RENDER_PREVIEW: '`1`: a film without a window is made in the quality of a quick preview.',
     QX_BIN_DIR: 'The folder to look in first for ffmpeg, ffprobe and whisper-cli.',
     QX_YTDLP_BIN: 'The yt-dlp to use. No newer one is fetched.',
-    QX_FACE_MODEL: 'The file of the face model.',
+    QX_FACE_MODEL: 'The file of the face model; "off" finds no faces.',
     QX_DEV_MODELS: 'A JSON file that names stand-ins for models by the id of their manifest.',
     QX_DEV_ACCESS_TOKEN: 'Signs in with this token, if the own server is on this computer.',
     QX_RESULT_STORE_URL: 'Takes the place of the hosts that hold AI results.',

@@ -155,6 +155,18 @@ test('a missing model is fetched for a request and not for the probe; a wrong fi
   await expect(full.newFaceDetector().available()).rejects.toThrow('insufficient-disk');
 });
 
+test('without a model the outline of a person is enough to keep texts off faces, but not to follow them', async () => {
+  const outline = fake(
+    true,
+    samplesOf(1, () => [faceAt(0.5)]),
+  );
+  const { newFaceDetector } = detectorsOn('linux', false, { newOutlineDetector: () => outline });
+  for (const kind of ['look', 'picture'] as const)
+    expect((await newFaceDetector(kind).detect([]))?.[0]?.faces).toHaveLength(1);
+  for (const kind of ['track', 'probe', 'crowd'] as const)
+    await expect(newFaceDetector(kind).available()).rejects.toThrow('no-model');
+});
+
 test('a check says "no face" only of frames that were read, and nothing when its time is over', async () => {
   const check = async (samples: FaceSample[], grab = async () => Uint8Array.of(1), timeoutMs?: number) => {
     const detector = fake(true, samples);

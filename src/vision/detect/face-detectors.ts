@@ -8,9 +8,10 @@ import type { FaceDetector } from './face-sample.ts';
 
 /**
  * "probe" is for work that the user didn't request. It downloads nothing, and starts no browser that is probably
- * useless.
+ * useless. "look" and "picture" only keep texts and frames off faces, so without a model a person's outline is enough.
+ * "picture" otherwise equals "probe".
  */
-export type DetectorKind = 'crowd' | 'track' | 'probe';
+export type DetectorKind = 'crowd' | 'track' | 'probe' | 'look' | 'picture';
 export type NewFaceDetector = (kind?: DetectorKind) => FaceDetector;
 
 const FETCH_TIMEOUT_MS = 15_000;
@@ -34,6 +35,8 @@ export interface DetectorServices extends Pick<DownloadOptions, 'fetchImpl' | 'm
   modelsDir: string;
   newPageDetector(): FaceDetector;
   newModelDetector(modelPath: string): FaceDetector;
+  /** `kind` tells whether the caller already has its turn among the heavy finders, as a "look" does. */
+  newOutlineDetector?(kind: 'look' | 'picture'): FaceDetector;
 }
 
 export function createFaceDetectors(services: DetectorServices): NewFaceDetector {
@@ -63,10 +66,16 @@ export function createFaceDetectors(services: DetectorServices): NewFaceDetector
   }
 
   function candidatesFor(kind?: DetectorKind) {
+    const isProbe = kind === 'probe' || kind === 'picture';
+    const { newOutlineDetector } = services;
     const page = async () => services.newPageDetector();
-    const model = async () => services.newModelDetector(await findModel(kind !== 'probe'));
-    if (platform === 'darwin' && kind !== 'crowd') return [page, model];
-    return kind === 'probe' ? [model] : [model, page];
+    const model = async () => services.newModelDetector(await findModel(!isProbe));
+    const outline =
+      newOutlineDetector && (kind === 'look' || kind === 'picture')
+        ? [async () => newOutlineDetector(kind)]
+        : [];
+    if (platform === 'darwin' && kind !== 'crowd') return [page, model, ...outline];
+    return [model, ...(isProbe ? [] : [page]), ...outline];
   }
 
   return (kind) => {

@@ -83,7 +83,7 @@ export function createLookRequests(services: FaceServices) {
     const { segments, rotate, waitMs, givesWay } = asRecord(payload) ?? {};
     const busyIds = givesWay === true ? glancingIds : analyzingFaceIds;
     return forProject(services, payload, { busyIds }, ({ videoPath }) =>
-      inTurn('track', Math.min(numberOr(waitMs, 0), LONGEST_WAIT_MS), async (detector) => {
+      inTurn('look', Math.min(numberOr(waitMs, 0), LONGEST_WAIT_MS), async (detector) => {
         const wanted = givesWay === true ? heavyFinderTurn.wanted() : null;
         const faces: Record<string, FaceSummary | null> = {};
         const all: FaceSample[] = [];

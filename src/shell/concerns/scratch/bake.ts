@@ -17,7 +17,7 @@ export function buildScratchBake(core: Core): Concern {
     createWorkDir: tempFolders.createShortsTempDir,
     dropWorkDir: tempFolders.dropRenderTempDir,
     newTextDetector: () => slots.newTextDetector(),
-    newFaceDetector: () => slots.faces.newFaceDetector('probe'),
+    newFaceDetector: () => slots.faces.newFaceDetector('picture'),
     bgmStore: () => slots.music.getBgmStore(),
   });
   slots.bakeScratchFlow = bakes.bakeScratchFlow;
