@@ -118,6 +118,10 @@ test('the price stands whole at its scene’s calm place, and turns when the sal
     { lines: ['19,900원'], from: 4, to: 8, y: 0.3 },
     { kind: 'text', text: '2인 세트', from: 4, to: 8 },
   ]);
+  // With the old price above it, the card would reach the title there.
+  const [struck] = priced('정가 3만 원에서 1.5만 원으로', '3만원→1.5만원')! as MotionLayer[];
+  expect(struck!.lines).toHaveLength(2);
+  expect(struck!.y).toBeGreaterThan(0.3);
   const [old, sale] = priced('정가 3만 원인데, 지금은 1.5만 원', '3만원', 0.9)!;
   expect([old, sale]).toMatchObject([
     { lines: ['30,000원'], from: 4, to: sale!.from, y: 0.4 },

@@ -112,6 +112,15 @@ function linesOf(plan: ScratchPlan, motion: string): string[] {
   return lines.length === 2 ? lines : [];
 }
 
+const boxOf = (layer: MotionLayer) => motionBoxOf(drawPlainly(layer, FRAME).events, FRAME);
+
+/** An old price above the new one makes the card taller, so that it could reach the title. */
+function belowTitle(layers: readonly MotionLayer[]): MotionLayer[] {
+  const top = Math.min(...layers.map((layer) => boxOf(layer)?.y ?? 1));
+  const down = Math.max(0, FREE_BAND.top - top);
+  return layers.map((layer) => ({ ...layer, y: roundTo(layer.y + down, 3) }));
+}
+
 /**
  * Moves a card to the scene's calm area, clear of title and captions. Returns null when the card would still cover what
  * that area avoids, such as a face.
@@ -121,7 +130,7 @@ function calmly(layer: MotionLayer, cardY?: number | null): MotionLayer | null {
   let { y } = layer;
   let height = 0;
   for (let pass = 0; pass < 2; pass += 1) {
-    const box = motionBoxOf(drawPlainly({ ...layer, y }, FRAME).events, FRAME);
+    const box = boxOf({ ...layer, y });
     if (!box) return layer;
     const top = Math.min((cardY ?? CALM_Y) - box.h / 2, FREE_BAND.bottom - box.h);
     y = clamp(y + Math.max(FREE_BAND.top, top) - box.y, 0, 1);
@@ -222,8 +231,8 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
 
   const at = priceSceneOf(plan);
   const { text, card } = plan.scenes[at]!;
-  const [label, { from, to, x, y }] = [withWon(card!.label), layer];
-  const layers: Layer[] = [layer];
+  const [label, { from, to, x }] = [withWon(card!.label), layer];
+  const layers: MotionLayer[] = [layer];
   const cut = layer.lines.length === 1 ? priceCutIn(text) : null;
   const turn = scenes[at] && priceTurnAt(text, label, scenes[at]);
   if (cut && turn) {
@@ -235,8 +244,10 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
     layers[0] = { ...layer, lines: cutLines(cut) };
   }
 
+  const placed = belowTitle(layers);
+  const { y } = placed[0]!;
   const name = splitLabel(priceNameOf(label));
-  if (name.length === 0) return layers;
+  if (name.length === 0) return placed;
   const look = {
     size: NAME.size,
     color: 'white',
@@ -244,8 +255,8 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
     align: 'center',
     outline: { color: 'ink', width: 6 },
   } as const;
-  const isStruck = layers.some((each) => each.kind === 'motion' && each.lines.length > 1);
+  const isStruck = placed.some(({ lines }) => lines.length > 1);
   const rise = (isStruck ? NAME.aboveStruck : NAME.above) + NAME.line * name.length;
   const top = y < NAME_ABOVE_FROM ? y + NAME.below : y - rise;
-  return [...layers, { id: `${id}-name`, kind: 'text', text: name.join('\n'), from, to, x, y: top, ...look }];
+  return [...placed, { id: `${id}-name`, kind: 'text', text: name.join('\n'), from, to, x, y: top, ...look }];
 }

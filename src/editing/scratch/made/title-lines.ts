@@ -1,5 +1,5 @@
 // Lays out the words above a made video, so that they end where its pictures and cards begin.
-import { layoutPhraseLines } from '#captions/caption-lines.ts';
+import { getCaptionLineMeasure, layoutPhraseLines } from '#captions/caption-lines.ts';
 import { isTorn } from '#captions/korean-breaks.ts';
 import type { TitleBlock } from '#shared/project/project-types.ts';
 import { splitLabel } from '#shared/scratch/prices.ts';
@@ -8,26 +8,27 @@ import { splitLabel } from '#shared/scratch/prices.ts';
  * Width of a title line in caption characters. The first value fits every template's font, the second only some of
  * them.
  */
-const ROOMS = [10.5, 14];
+const ROOMS = [10.5, 14] as const;
 /** Looks for words that need more than two rows. All begin higher, and a smaller one has room for more words. */
 const LONG_LOOKS = [
-  { rows: 3, room: 10.5 },
-  { rows: 4, room: 13, scale: 90 },
-  { rows: 5, room: 16, scale: 74 },
+  { rows: 3, room: ROOMS[0] },
+  { rows: 4, room: 12, scale: 90 },
+  { rows: 5, room: 15, scale: 74 },
 ] as const;
-const RAISED = { offsetY: -14 };
+const RAISED = { offsetY: -15 };
 
 type TitleLines = Pick<TitleBlock, 'line1' | 'line2' | 'offsetY' | 'scale'>;
 
 /** Breaks a hook as captions are broken. A line wider than the title would be broken a second time. */
 export function titleLinesOf(hook: string): TitleLines {
+  const isWide = (line: string) => getCaptionLineMeasure(line) > ROOMS[0];
   const fitting = ROOMS.flatMap((room) => {
     const lines = layoutPhraseLines(hook, room, 2, true);
-    return lines ? [lines] : [];
+    return lines && !lines.every(isWide) ? [lines] : [];
   });
-  const sound = fitting.find(([first = '', second]) => !second || !isTorn(first, second));
-  const [line1, line2] = sound ?? fitting[0] ?? [];
-  if (line1) return { line1, line2 };
+  const sound = fitting.find(([first = '', second]) => !second || !isTorn(first, second)) ?? fitting[0];
+  // In some fonts, a wide line takes another row.
+  if (sound) return { line1: sound[0], line2: sound[1], ...(sound.some(isWide) && RAISED) };
 
   for (const { rows, room, ...look } of LONG_LOOKS) {
     const lines = layoutPhraseLines(hook, room, rows, true);

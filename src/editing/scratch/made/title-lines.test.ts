@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { getCaptionLineMeasure } from '#captions/caption-lines.ts';
+import { buildRenderCandidate } from '#captions/segment-captions.ts';
+import { drawnTitle } from '#render/title-payload.ts';
+import { TITLE_DEFAULTS } from '#shared/project/looks/templates.ts';
+import { readPayload } from '#shared/render/read-payload.ts';
+import { buildAssDocument } from '#subtitles/document/ass-document.ts';
+import { stageTextRects } from '#subtitles/stage/stage-text-rects.ts';
+import { MEASURED } from '#subtitles/testing/built-document.ts';
+import { SCRATCH_TEMPLATES } from '../ko-templates.ts';
+import { titleLinesOf } from './title-lines.ts';
+
+const LONGEST =
+  '자취 십 년 차가 써 보고 사길 정말 잘했다고 생각하는 물건 다섯 가지를 가격과 함께 모두 알려 드릴게요, 끝까지 보세요';
+/** Where pictures keep faces and cards begin, with the room that a line has below its letters. */
+const END = 0.25 * 1920;
+
+/** Measures letters as wide as those of Korean fonts. */
+const SERVICES: typeof MEASURED = {
+  ...MEASURED,
+  fonts: {
+    ...MEASURED.fonts,
+    advancesOf: () =>
+      Object.assign((text: string) => 0.9 * getCaptionLineMeasure(text), { covers: () => true }),
+  },
+};
+
+test.each(SCRATCH_TEMPLATES)('a title of any length ends above the cards of $id', ({ title }) => {
+  const words = LONGEST.split(' ');
+  const bottoms = words.map((_, at) => {
+    const lines = titleLinesOf(words.slice(0, at + 1).join(' '));
+    const shown = { ...TITLE_DEFAULTS, ...title, positionPreset: 'title-top-caption-bottom', ...lines };
+    const { text } = buildAssDocument(
+      buildRenderCandidate({}, []),
+      5,
+      'blur-background',
+      { title: drawnTitle(readPayload({ title: shown }).title), sourceAspectRatio: 9 / 16 },
+      SERVICES,
+    );
+    const box = stageTextRects(text!, { widthOf: () => null })!.title!;
+    return box.y + box.h;
+  });
+  expect(bottoms.filter((bottom) => bottom > END)).toEqual([]);
+});
