@@ -1,4 +1,8 @@
 import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { copyFileSync, existsSync, mkdirSync, renameSync } from 'node:fs';
+import { join } from 'node:path';
+import { pid } from 'node:process';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
@@ -26,12 +30,24 @@ export async function openEditor(
   return project;
 }
 
+/** Blurring takes seconds, and many tests use the same video. */
+const MADE = join('dist', 'test-videos');
+
 /** Makes a test video with soft edges, since browser and ffmpeg scale sharp ones differently. */
 export function makeVideo(path: string, ...codec: string[]): string {
   // By default ffmpeg writes another colour matrix than players expect in a video of this size.
   const colours = 'format=gbrp,scale=out_color_matrix=bt709,format=yuv420p';
   const picture = `testsrc2=s=1280x720:r=30:d=10,${colours},gblur=sigma=4`;
   const sources = ['-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=d=10', '-pix_fmt', 'yuv420p'];
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...sources, ...codec, path]);
+  const args = [...sources, ...codec];
+  const made = join(MADE, `${createHash('sha256').update(args.join(' ')).digest('hex')}.mp4`);
+  if (!existsSync(made)) {
+    mkdirSync(MADE, { recursive: true });
+    // Another test may make the same video at this moment.
+    const part = join(MADE, `${pid}.mp4`);
+    execFileSync('ffmpeg', ['-v', 'error', '-y', ...args, part]);
+    renameSync(part, made);
+  }
+  copyFileSync(made, path);
   return path;
 }

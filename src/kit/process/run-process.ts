@@ -261,11 +261,17 @@ export type BinaryCheck =
   | { available: true; command: string; version: string }
   | { available: false; command: string; error: string };
 
-/** Whether a media program can be started, and its version. */
-export async function checkBinary(name: string, path = name): Promise<BinaryCheck> {
+/** Whether a media program can be started, and its version. `onAnswer` gets everything that it says about itself. */
+export async function checkBinary(
+  name: string,
+  path = name,
+  onAnswer: (text: string) => void = () => {},
+): Promise<BinaryCheck> {
   try {
     const { stdout, stderr } = await runProcess(path, ['-version']);
-    const [firstLine = ''] = (stdout || stderr).split('\n');
+    const text = stdout || stderr;
+    onAnswer(text);
+    const [firstLine = ''] = text.split('\n');
     return { available: true, command: path, version: firstLine.trim() || name };
   } catch (error) {
     const message = error instanceof Error ? error.message : '';

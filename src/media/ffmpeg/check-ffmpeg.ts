@@ -1,7 +1,7 @@
 /**
  * Checks this machine's ffmpeg at the start, so that missing features are reported before a film fails because of them.
  */
-import { type BinaryCheck, checkBinary, runProcess } from '#kit/process/run-process.ts';
+import { type BinaryCheck, checkBinary } from '#kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '../media-binaries.ts';
 
 /** Older versions don't support `-fps_mode`. */
@@ -30,17 +30,19 @@ function isOld(version: string): boolean {
 }
 
 export async function checkFfmpeg(resolveMediaBinary: ResolveMediaBinary): Promise<FfmpegCheck> {
-  const ffmpegPath = resolveMediaBinary('ffmpeg');
-  const [ffmpeg, ffprobe, built] = await Promise.all([
-    checkBinary('ffmpeg', ffmpegPath),
+  let built = '';
+  const [ffmpeg, ffprobe] = await Promise.all([
+    checkBinary('ffmpeg', resolveMediaBinary('ffmpeg'), (text) => {
+      built = text;
+    }),
     checkBinary('ffprobe', resolveMediaBinary('ffprobe')),
-    runProcess(ffmpegPath, ['-hide_banner', '-buildconf']).catch(() => null),
   ]);
   const needOf = (): FfmpegNeed | null => {
     if (!ffmpeg.available || !ffprobe.available) return { kind: 'install' };
     if (isOld(ffmpeg.version)) return { kind: 'newer', oldest: `${OLDEST.major}.${OLDEST.minor}` };
     // When ffmpeg doesn't list its libraries, none is reported as missing.
-    const names = built ? LIBRARIES.filter((name) => !built.stdout.includes(`--enable-${name}`)) : [];
+    const isListed = built.includes('configuration:');
+    const names = isListed ? LIBRARIES.filter((name) => !built.includes(`--enable-${name}`)) : [];
     return names.length > 0 ? { kind: 'libraries', names } : null;
   };
   return { ffmpeg, ffprobe, need: needOf() };
