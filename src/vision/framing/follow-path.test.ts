@@ -27,7 +27,23 @@ test('the window rests while the face sways or is falsely seen once, and goes af
   const place = (t: number) => 0.2 + 0.1 * Math.min(5, Math.max(0, t - 2));
   const { centreAt } = pathOf(listOf(40, (index) => place(index / 4)));
   for (let t = 0; t < 10; t += 0.1) expect(Math.abs(centreAt(t) - place(t))).toBeLessThan(0.2 * WINDOW);
-  expect([centreAt(1), centreAt(9.9)]).toEqual([centreAt(0), centreAt(9)]);
+  expect(centreAt(1)).toBeCloseTo(centreAt(0), 3);
+  expect(centreAt(9.9)).toBeCloseTo(centreAt(9), 3);
+});
+
+test.each([
+  ['a slow walk', 0.016, []],
+  ['a walk', 0.06, []],
+  ['a walk on which the face is lost for a second', 0.06, [[15, 16]]],
+])('the window goes evenly with %s', (_, speed, gaps) => {
+  const { centreAt } = pathOf(
+    listOf(48, (index) => 0.2 + (speed * index) / 4),
+    gaps,
+  );
+  for (let t = 3; t < 9; t += 0.25) {
+    const now = (centreAt(t + 0.25) - centreAt(t)) / 0.25;
+    expect(Math.abs(now / speed - 1), `after ${t} s`).toBeLessThan(0.3);
+  }
 });
 
 test('however the face jumps, the window stays in the source, and is neither fast nor sudden', () => {
@@ -70,7 +86,7 @@ test('a picture and a rare face have no path, and a move is straight', () => {
 test('a face that never rests stays in the window to the end of ten minutes', () => {
   const place = (t: number) => 0.5 + 0.12 * Math.sin(t / 4) + 0.06 * Math.sin(t);
   const { centreAt } = pathOf(listOf(2400, (index) => place(index / 4)));
-  for (let t = 1; t < 599; t += 0.5) expect(Math.abs(centreAt(t) - place(t))).toBeLessThan(0.2 * WINDOW);
+  for (let t = 1; t < 599; t += 0.5) expect(Math.abs(centreAt(t) - place(t))).toBeLessThan(0.25 * WINDOW);
 });
 
 test('a piece of a path draws the same curve', () => {

@@ -8,6 +8,7 @@ import type { FaceSummary } from '#shared/project/project-types.ts';
 import type { FacePath, FacePathKey } from '#shared/render/render-types.ts';
 import { TRACK_FPS } from '../track/face-follow.ts';
 import { expandTrack, faceOfRow, trackSampleTimes } from '../track/face-track.ts';
+import { calmPath } from './calm-path.ts';
 import {
   exactAlign,
   FACE_Y_IN_WINDOW,
@@ -19,15 +20,13 @@ import {
 import { isStill, MIN_SEEN_RATIO } from './face-summary.ts';
 
 // Distances are in widths of the window, times in seconds.
+/** Within a band of this width the face may move without the window. */
 const DEAD_ZONE = 0.3;
-const SETTLE = 0.02;
 const MAX_SPEED = 0.5;
 const MAX_ACCEL = 1.5;
-const FOLLOW_GAIN = 4;
+const FOLLOW_GAIN = 2;
 const GAP_HOLD_SECONDS = 1;
 const GAP_DRIFT_SPEED = MAX_SPEED / 4;
-/** The window moves towards the place that the face will have this many samples later. */
-const LOOKAHEAD = 2;
 const STEP_SECONDS = 1 / TRACK_FPS;
 /** Tolerance in units of the alignment. */
 const KEY_TOLERANCE = 0.1;
@@ -43,6 +42,22 @@ interface WindowAxis {
 /** Returns the factor from shares of the source to alignment values. */
 const scaleOf = ({ size }: WindowAxis) => (size < 1 ? 100 / (1 - size) : 0);
 
+/** Fills gaps that end before the window would leave its place, so that it keeps moving with a face that turns away. */
+function bridged(values: Values): Values {
+  const filled = [...values];
+  let before = -1;
+  for (const [after, value] of values.entries()) {
+    if (value === null) continue;
+    const steps = after - before;
+    if (before >= 0 && (steps - 1) * STEP_SECONDS <= GAP_HOLD_SECONDS) {
+      const from = values[before]!;
+      for (let step = 1; step < steps; step++) filled[before + step] = from + ((value - from) * step) / steps;
+    }
+    before = after;
+  }
+  return filled;
+}
+
 /** Uses the median of five samples, which removes single false detections. */
 function medianFiltered(values: Values): Values {
   const known = (some: Values) => some.filter((value) => value !== null);
@@ -53,6 +68,32 @@ function medianFiltered(values: Values): Values {
   });
 }
 
+interface Goal {
+  place: number;
+  speed: number;
+}
+
+/** Returns where the window should be at each sample, and how fast, or null while there is no face. */
+function goalsOf(targets: Values, band: number): (Goal | null)[] {
+  const goals: (Goal | null)[] = [];
+  while (goals.length < targets.length) {
+    if (targets[goals.length] === null) {
+      goals.push(null);
+      continue;
+    }
+    const gap = targets.indexOf(null, goals.length);
+    const seen = targets.slice(goals.length, gap < 0 ? undefined : gap) as number[];
+    const path = calmPath(seen, band);
+    const at = (index: number) => path[clamp(index, 0, path.length - 1)]!;
+    for (const [index, place] of path.entries()) {
+      const steps = Math.min(index, 1) + Math.min(path.length - 1 - index, 1);
+      const speed = (at(index + 1) - at(index - 1)) / (Math.max(1, steps) * STEP_SECONDS);
+      goals.push({ place, speed });
+    }
+  }
+  return goals;
+}
+
 /** Returns alignment and speed of the window at each sample, or null when there is no face at all. */
 function followAxis(targets: Values, axis: WindowAxis): { align: number; speed: number }[] | null {
   const { size, place } = axis;
@@ -60,8 +101,12 @@ function followAxis(targets: Values, axis: WindowAxis): { align: number; speed: 
   if (first < 0) return null;
   const [low, high] = size < 1 ? [place * size, 1 - (1 - place) * size] : [0.5, 0.5];
   const [maxSpeed, maxAccel, dt] = [MAX_SPEED * size, MAX_ACCEL * size, STEP_SECONDS];
-  let point = clamp(targets[first]!, low, high);
-  let [speed, gapSeconds, isMoving] = [0, 0, false];
+  const goals = goalsOf(
+    targets.map((target) => (target === null ? null : clamp(target, low, high))),
+    DEAD_ZONE * size,
+  );
+  let point = goals[first]!.place;
+  let [speed, gapSeconds] = [clamp(goals[first]!.speed, -maxSpeed, maxSpeed), 0];
 
   const towards = (goal: number, limit: number) => {
     const left = Math.abs(goal - point);
@@ -79,21 +124,18 @@ function followAxis(targets: Values, axis: WindowAxis): { align: number; speed: 
     speed = next;
   };
   const wantedSpeed = (index: number) => {
-    if (targets[index] === null) {
-      [isMoving, gapSeconds] = [false, gapSeconds + dt];
+    const goal = goals[index];
+    if (!goal) {
+      gapSeconds += dt;
       return gapSeconds > GAP_HOLD_SECONDS ? towards(clamp(0.5, low, high), GAP_DRIFT_SPEED * size) : 0;
     }
-    const aim = targets.slice(index, index + LOOKAHEAD + 1).findLast((target) => target !== null)!;
-    const goal = clamp(aim, low, high);
-    const off = Math.abs(goal - point) / size;
-    [isMoving, gapSeconds] = [isMoving ? off >= SETTLE : off > DEAD_ZONE / 2, 0];
-    return isMoving ? towards(goal, maxSpeed) : 0;
+    gapSeconds = 0;
+    return goal.speed + towards(goals[index - 1]?.place ?? goal.place, maxSpeed);
   };
 
   return targets.map((_, index) => {
-    const wanted = index >= first ? wantedSpeed(index) : 0;
-    if (index > 0) steer(wanted);
-    return { align: exactAlign(point, size, place), speed: speed * scaleOf(axis) };
+    if (index > first) steer(wantedSpeed(index));
+    return { align: exactAlign(point, size, place), speed: index < first ? 0 : speed * scaleOf(axis) };
   });
 }
 
@@ -162,7 +204,7 @@ export function trackPath(
     return rows.length > 1 ? pathOf([rows[0]!, rows.at(-1)!].map(restingAt)) : null;
   }
 
-  const targets = (column: number) => medianFiltered(entries.map((row) => row?.[column] ?? null));
+  const targets = (column: number) => bridged(medianFiltered(entries.map((row) => row?.[column] ?? null)));
   const [x, y] = [followAxis(targets(1), alignX), followAxis(targets(2), alignY)];
   if (!x || !y) return null;
   const keys = trackSampleTimes(from, to).map((t, index) => {
