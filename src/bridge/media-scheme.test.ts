@@ -16,6 +16,8 @@ const video = Buffer.from(Array.from({ length: 1000 }, (_, index) => index % 251
 const handle = createMediaProtocolHandler({
   getRoots: () => [root, join(dir, 'other root'), join(dir, 'not made yet')],
   resolveGenerated: async (path) => (made.has(path) ? path : null),
+  playedColoursOf: async (path) =>
+    path.endsWith('odd colours.mp4') ? { offset: 300, bytes: Buffer.from('other bytes') } : null,
   decorPath: () => null,
   emoji: {
     ensure: async (code) =>
@@ -104,6 +106,20 @@ test('ranges are served as the page engine needs them to seek', async () => {
     ]);
     expect(answer.headers['Content-Length'], range).toBe(String(length));
     expect((await bytesOf(answer)).equals(video.subarray(first, first + length)), range).toBe(true);
+  }
+
+  // Some videos get other bytes than those in the file, whichever part of them is asked for.
+  const played = Buffer.from(video);
+  played.write('other bytes', 300);
+  await writeFile(join(root, 'odd colours.mp4'), video);
+  for (const [start, end] of [
+    [0, 999],
+    [305, 999],
+    [290, 304],
+    [311, 400],
+  ] as const) {
+    const answer = await askFile(join(root, 'odd colours.mp4'), `bytes=${start}-${end}`);
+    expect((await bytesOf(answer)).equals(played.subarray(start, end + 1)), `${start}`).toBe(true);
   }
 });
 

@@ -1,6 +1,7 @@
 import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { parseByteRange } from '#kit/byte-range.ts';
+import { type FilePatch, patchedFile } from '#kit/patched-read.ts';
 import type { MediaAnswer, MediaHandler, MediaRequest } from '#platform/types.ts';
 import {
   createMediaProtocolPathResolver,
@@ -30,6 +31,8 @@ interface MediaSchemeServices {
   /** The real path of a file that this run produced or was allowed to read; null for others. */
   resolveGenerated(filePath: string): Promise<string | null>;
   emoji: EmojiPictures;
+  /** Bytes that the page gets in place of a video's own, which a browser would misunderstand. */
+  playedColoursOf(path: string): Promise<FilePatch | null>;
   /** The path of a JPEG or WebP picture that ships with the edition; null when there is none. */
   decorPath(file: string): string | null;
 }
@@ -79,7 +82,12 @@ export function createMediaProtocolHandler(services: MediaSchemeServices): Media
     };
   }
 
-  function streamedFile(path: string, type: string, size: number, request: MediaRequest): MediaAnswer {
+  async function streamedFile(
+    path: string,
+    type: string,
+    size: number,
+    request: MediaRequest,
+  ): Promise<MediaAnswer> {
     // A range without an end is answered to the end of the file, since the browser would take a shorter answer for the
     // whole file.
     const range = parseByteRange(request.headers.get('range'), size);
@@ -91,9 +99,15 @@ export function createMediaProtocolHandler(services: MediaSchemeServices): Media
     };
     if (range) headers['Content-Range'] = `bytes ${start}-${end}/${size}`;
     const status = range ? 206 : 200;
+    const patch = type.startsWith('video/') ? await services.playedColoursOf(path) : null;
     if (size === 0 || request.signal.aborted) return { status, headers, body: null };
 
-    const read = createReadStream(path, { start, end, highWaterMark: CHUNK_BYTES });
+    const read = createReadStream(path, {
+      start,
+      end,
+      highWaterMark: CHUNK_BYTES,
+      ...(patch && { fs: patchedFile(patch) }),
+    });
     const drop = () => read.destroy();
     mediaReads.add(read);
     request.signal.addEventListener('abort', drop, { once: true });

@@ -20,6 +20,14 @@ async function bytesAt(file: FileHandle, offset: number): Promise<Buffer | null>
   return bytesRead === HEAD_BYTES ? buffer : null;
 }
 
+/** Returns a box's size in bytes, or null for an invalid one. `offset` is the box's place in the file. */
+async function boxSizeAt(file: FileHandle, { size }: BoxHead, offset: number, end: number) {
+  if (size === 0) return end - offset;
+  if (size !== 1) return size < HEAD_BYTES ? null : size;
+  const long = Number((await bytesAt(file, offset + HEAD_BYTES))?.readBigUInt64BE(0) ?? 0);
+  return long < 2 * HEAD_BYTES || long > Number.MAX_SAFE_INTEGER ? null : long;
+}
+
 async function boxHeadAt(file: FileHandle, offset: number): Promise<BoxHead | null> {
   const head = await bytesAt(file, offset);
   return head && { size: head.readUInt32BE(0), type: head.toString('latin1', 4) };
@@ -53,14 +61,8 @@ async function findBoxesEnd(
     const head = await boxHeadAt(file, offset);
     if (!head) return null;
     types.add(head.type);
-    let size = head.size;
-    if (size === 0) return fileSize;
-    if (size === 1) {
-      const long = await bytesAt(file, offset + HEAD_BYTES);
-      size = Number(long?.readBigUInt64BE(0) ?? 0);
-      if (size < 2 * HEAD_BYTES || size > Number.MAX_SAFE_INTEGER) return null;
-    }
-    if (size < HEAD_BYTES) return null;
+    const size = await boxSizeAt(file, head, offset, fileSize);
+    if (size === null) return null;
     offset += size;
   }
   return offset;
@@ -81,6 +83,40 @@ async function withMp4File<Result>(
   } catch {
     return fallback;
   }
+}
+
+/** The boxes on the way to the description of a video stream, and how many bytes of their own they begin with. */
+const TO_VIDEO_STREAM: Readonly<Record<string, number>> = {
+  ...{ moov: 0, trak: 0, mdia: 0, minf: 0, stbl: 0 },
+  ...{ stsd: 8, avc1: 78, avc3: 78 },
+};
+
+interface BoxContent {
+  bytes: Buffer;
+  /** Its place in the file. */
+  offset: number;
+}
+
+/** Returns the first description of an H.264 stream, or null for other files. */
+export function h264HeadOf(path: string): Promise<BoxContent | null> {
+  const find = async (file: FileHandle, start: number, end: number): Promise<BoxContent | null> => {
+    for (let offset = start; offset + HEAD_BYTES <= end; ) {
+      const head = await boxHeadAt(file, offset);
+      const size = head && (await boxSizeAt(file, head, offset, end));
+      if (!head || !size) return null;
+      const inside = offset + HEAD_BYTES;
+      if (head.type === 'avcC' && offset + size <= end) {
+        const { buffer } = await file.read(Buffer.alloc(size - HEAD_BYTES), 0, size - HEAD_BYTES, inside);
+        return { bytes: buffer, offset: inside };
+      }
+      const own = TO_VIDEO_STREAM[head.type];
+      const found = own === undefined ? null : await find(file, inside + own, offset + size);
+      if (found) return found;
+      offset += size;
+    }
+    return null;
+  };
+  return withMp4File(path, (file, size) => find(file, 0, size), null);
 }
 
 /** Returns the file's top-level boxes, or none when it can't be read. */

@@ -32,14 +32,16 @@ const HD_HEIGHT = 720;
  */
 export function pictureColours(stream: Record<string, unknown> | undefined): PictureColours {
   const { color_space: space, color_transfer: transfer, color_range: range, pix_fmt: format } = stream ?? {};
+  const fullRange = range === 'pc' || String(format).startsWith('yuvj');
   const untold = space === undefined || space === 'unknown' || space === 'reserved';
   const guessed =
+    !fullRange &&
     (finiteNumber(stream?.height) ?? 0) >= HD_HEIGHT &&
     !UNTAGGED_BT601_CODECS.includes(String(stream?.codec_name)) &&
     String(format).startsWith('yuv');
   return {
     matrix: untold ? (guessed ? 'bt709' : null) : (MATRICES[String(space)] ?? null),
-    fullRange: range === 'pc' || String(format).startsWith('yuvj'),
+    fullRange,
     hdr: HDR_TRANSFERS[String(transfer)] ?? null,
   };
 }

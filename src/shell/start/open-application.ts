@@ -1,5 +1,6 @@
 import { getMediaProtocolRoots } from '#bridge/media-protocol-paths.ts';
 import { createMediaProtocolHandler } from '#bridge/media-scheme.ts';
+import { playedColoursOf } from '#media/h264-colours.ts';
 import type { Desktop } from '#platform/types.ts';
 import { attempt, buildConcerns, type ConcernRows } from '../concerns.ts';
 import type { Core } from '../core.ts';
@@ -40,6 +41,7 @@ export function openApplication(
           ],
         }),
       resolveGenerated: async (path) => slots.toolVideoPath?.(path) ?? slots.madeFiles.resolvePlayable(path),
+      playedColoursOf,
       emoji: slots.emojiPictures,
       decorPath: (file) => slots.editionPictures?.decorPath(file) ?? null,
     }),
