@@ -17,6 +17,7 @@ import {
   fitLabels,
   INK,
   inFrame,
+  infoEm,
   moveTag,
   NO_FADE,
   palette,
@@ -240,14 +241,18 @@ export function newsTicker(k: MotionKit): void {
     tags: FONTS.big + stroke(k, '#7a0b0b', 0.05 * px) + pops,
   });
 
-  // The text runs at the same speed whatever its length, and never repeats.
   const body = k.lines.slice(1).join('   ·   ') || '오늘 밤 깜짝 발표 예정 · 놓치면 후회';
   const left = tagW + 40 * U;
   const [start, y] = [left + 40 * U, middle + 2 * U];
-  const end = start - (150 * U * Math.max(0, k.ms - 300)) / 1000;
-  const runs = moveTag([start, y, end, y, 300, k.ms]) + clipRect(left, Y, W, Y + h);
-  emit(k, start, y, body, 64 * U, {
+  const room = W - start - 40 * U;
+  const size = clamp(room / infoEm(body), 52 * U, 64 * U);
+  // A text that doesn't fit runs until its end can be read. The speed is the same whatever its length.
+  const hidden = Math.max(0, infoEm(body) * size - room);
+  const runMs = Math.min(Math.max(0, k.ms - 300), (1000 * hidden) / (150 * U));
+  const end = start - (150 * U * runMs) / 1000;
+  const runs = hidden > 0 ? moveTag([start, y, end, y, 300, 300 + Math.round(runMs)]) : '';
+  emit(k, start, y, body, size, {
     an: 4,
-    tags: runs + FONTS.heavy + stroke(k, BLACK, 3 * U) + k.fadeIn(200),
+    tags: runs + clipRect(left, Y, W, Y + h) + FONTS.heavy + stroke(k, BLACK, 3 * U) + k.fadeIn(200),
   });
 }
