@@ -1,18 +1,19 @@
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import { sanitizeFileName } from '#media/export-name.ts';
+import { placeFinishedFile } from '#media/place-file.ts';
 import type { Win } from '#platform/types.ts';
 import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import { readPayload, readPayloadIn } from '#shared/render/read-payload.ts';
-import { type CoverImageServices, coverLines, drawCoverImage } from './stills/cover-image.ts';
 import { lookAtSceneOptions } from './stills/frame-scene.ts';
 import { createPreviews, type PreviewServices } from './stills/previews.ts';
 import type { FrameRenderer } from './stills/render-frame.ts';
 import type { Thumbnails } from './stills/thumbnail.ts';
 
-interface RenderChannelServices extends PreviewServices, CoverImageServices {
+interface RenderChannelServices extends PreviewServices {
+  productName: string;
   frames: FrameRenderer;
   thumbnails: Thumbnails;
   /** Lets the user choose where to save a cover picture, with this suggested name. */
@@ -58,10 +59,14 @@ export function registerRenderChannels(
 
   handle('qx:shorts:save-cover-image', async (event, request) => {
     const cover = readPayload(request);
-    const { line1 } = coverLines(cover, services.productName);
-    const outputPath = await services.askCoverPath(event.window, `${sanitizeFileName(line1)}.png`);
+    const { title: line1 = services.productName, hook: line2 } = cover.candidate ?? {};
+    const title = cover.title ?? { mode: 'intro' as const, line1, line2 };
+    const name = `${sanitizeFileName(title.line1 || title.line2 || line1)} 표지.png`;
+    const outputPath = await services.askCoverPath(event.window, name);
     if (!outputPath) return { canceled: true };
-    await drawCoverImage(cover, outputPath, services);
+    const options = { renderSize: FINAL_RENDER_SIZE, frameKind: 'cover' } as const;
+    const { framePath } = await frames.renderShortPayloadToFrame({ ...cover, title }, options);
+    await placeFinishedFile(framePath, outputPath);
     await services.rememberMade(outputPath);
     return { canceled: false, outputPath };
   });

@@ -18,24 +18,25 @@ async function documentOf(card: CardOptions) {
   return { text, events, styles };
 }
 
-test('the lines keep their places on every frame, and words their colours but not their size', async () => {
+test('the lines keep their places on every frame', async () => {
   const { styles, events } = await documentOf({
     durationSeconds: 1.2,
-    line1: '첫 줄',
-    line2: '3초 {안에}',
-    emphasisKeywords: [{ text: '3초', color: 'cyan', scale: 1.5 }],
-    playRes: { x: 1920, y: 1080 },
+    line1: '첫 {줄}',
+    line3: '망원역 2번 출구 · 02-332-7788',
+    playRes: { x: 1080, y: 1920 },
   });
   expect(styles.map((style) => [style[2], style[21]])).toEqual([
-    ['52', '394'],
-    ['55', '461'],
-    ['24', '551'],
+    ['92', '700'],
+    ['98', '820'],
+    ['42', '980'],
   ]);
   expect(events).toEqual([
     'Dialogue: 0,0:00:00.00,0:00:01.20,CardMain,,0,0,0,,첫 줄',
-    'Dialogue: 0,0:00:00.00,0:00:01.20,CardAccent,,0,0,0,,{\\c&HF9E867&}3초{\\rCardAccent} 안에',
+    'Dialogue: 0,0:00:00.00,0:00:01.20,CardSub,,0,0,0,,망원역 2번 출구 · 02-332-7788',
   ]);
-  expect((await documentOf({})).text.endsWith('Effect, Text\n')).toBe(true);
+  const wide = await documentOf({ playRes: { x: 1920, y: 1080 } });
+  expect(wide.styles.map((style) => style[21])).toEqual(['394', '461', '551']);
+  expect(wide.text.endsWith('Effect, Text\n')).toBe(true);
 });
 
 test('a round mark stands left of the brand name, which makes room for it', async () => {

@@ -7,16 +7,12 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { getAssColor } from '#ass/ass-colour.ts';
 import { documentText, styleLine } from '#ass/ass-lines.ts';
-import {
-  dialogueLine,
-  escapeAssText,
-  formatAssTextWithEmphasis,
-  getPlayResScale,
-  scalePlayResPx,
-} from '#ass/ass-text.ts';
+import { dialogueLine, escapeAssText, getPlayResScale, scalePlayResPx } from '#ass/ass-text.ts';
+import { loadFontAdvances } from '#captions/caption-font-metrics.ts';
+import { getCaptionFontMetrics } from '#captions/caption-font-table.ts';
 import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { roundPicture } from '#media/ffmpeg/round-picture.ts';
-import { getShortsFontConfig, heavierFontTags } from '#media/shorts-font-presets.ts';
+import { getShortsFontConfig } from '#media/shorts-font-presets.ts';
 import {
   DEFAULT_PLAY_RES,
   FINAL_FRAME_RATE,
@@ -24,15 +20,18 @@ import {
   TITLE_TRANSITION_SECONDS,
 } from '#shared/limits.ts';
 import { decimalText } from '#shared/numbers.ts';
-import type { TitleSize } from '#shared/project/project-types.ts';
-import type { EmphasisKeyword, PlayRes, TitlePayload } from '#shared/render/caption-types.ts';
+import type { PlayRes, TitleLineMeasure } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { EndingPayload, Size } from '#shared/render/render-types.ts';
-import { getTitleSizeScale } from '#subtitles/style/text-style.ts';
-import { titleFontConfigFor } from '#subtitles/titles/title-fonts.ts';
+import { lineWidth } from '#subtitles/titles/title-fit.ts';
+import { wrapTitleRows } from '#subtitles/titles/title-rows.ts';
 import { ENDING_CARD_DURATION_SECONDS } from '#timing/playback-speed.ts';
 
 const MIN_CARD_SECONDS = 0.5;
+/** Usual and largest size of the three lines in pixels. The lines above and below leave no more room. */
+const SIZES = { line1: [92, 118], line2: [98, 140], line3: [42, 84] } as const;
+/** Large text wraps rather than become smaller than this share of its largest size. */
+const LEAST_LARGE = 0.75;
 const EDGE_COLOUR = '&HAA000000';
 /** How many pixels the text moves to make room for a logo on its left. */
 const LEFT_MARK_SHIFT = 180;
@@ -46,20 +45,15 @@ export interface CardOptions {
   line1Color?: string;
   line2Color?: string;
   line3Color?: string;
+  /** Enlarges the lines towards the width of the frame, so that they can be read on a phone. */
+  isLarge?: boolean;
   /** Colour of the second line if it has none of its own. */
   accentColor?: string;
-  /** Size of the first two lines without their own: a name or a percentage. */
-  titleSize?: number | TitleSize;
-  line1Size?: number | TitleSize;
-  line2Size?: number | TitleSize;
-  align?: 'left' | 'center' | 'right';
-  emphasisKeywords?: readonly EmphasisKeyword[];
-  emphasisBold?: boolean;
   fontPreset?: string;
   titleFontPreset?: string;
-  titleFontFamily?: string;
-  titleBold?: boolean;
   playRes?: PlayRes;
+  /** A finished subtitle document, which is drawn in place of the lines. */
+  textPath?: string;
   /** Moves the first line to the right, away from a logo. */
   line1ShiftRight?: number;
   /** In ffmpeg's colour format; black if undefined. */
@@ -91,73 +85,98 @@ export async function writeCardAssFile(
   tempDir: string,
   fileName: string,
   card: CardOptions,
+  fontsDir: string | null = null,
 ): Promise<string> {
   const path = join(tempDir, fileName);
-  await writeFile(path, cardDocument(card));
+  await writeFile(path, cardDocument(card, fontsDir));
   return path;
 }
 
-function cardDocument(card: CardOptions): string {
+/**
+ * Divides a text into rows where it reads well. Facts with a dot or a bar between them, such as an address and a phone
+ * number, are parted there first.
+ */
+function rowsOf(text: string, line: Omit<TitleLineMeasure, 'text'>, size: number, room: number): string[] {
+  const [first = '', ...others] = text.trim().split(/\s+(?=[·|]\s)/);
+  const rows = [first];
+  for (const fact of others) {
+    const longer = `${rows.at(-1)} ${fact}`;
+    if (lineWidth({ ...line, text: longer }, size, 0) <= room) rows[rows.length - 1] = longer;
+    else rows.push(fact.slice(1).trim());
+  }
+  return rows.flatMap((row) => wrapTitleRows({ ...line, text: row }, size, room));
+}
+
+function cardDocument(card: CardOptions, fontsDir: string | null): string {
   const playRes = gridOf(card);
   const scale = getPlayResScale(playRes);
   const px = (value: number) => scalePlayResPx(value, scale);
-  const preset = getShortsFontConfig(card.titleFontPreset ?? card.fontPreset);
-  const font = titleFontConfigFor(preset, { fontFamily: card.titleFontFamily, bold: card.titleBold });
-  const alignment = { left: 7, center: 8, right: 9 }[card.align ?? 'center'];
-  const sizeOf = (size: CardOptions['titleSize']) => getTitleSizeScale(size ?? card.titleSize);
-  const common = { outlineColour: EDGE_COLOUR, backColour: EDGE_COLOUR, alignment };
+  const { family, captionBold, titleFamily, titleBold } = getShortsFontConfig(
+    card.titleFontPreset ?? card.fontPreset,
+  );
+  const common = { outlineColour: EDGE_COLOUR, backColour: EDGE_COLOUR, alignment: 8 };
   const title = {
     ...common,
-    font: font.titleFamily,
-    bold: font.titleBold,
+    font: titleFamily,
+    bold: titleBold,
     outline: 5,
     marginL: px(82),
     marginR: px(82),
   };
 
-  const styles = [
-    styleLine({
+  /** Returns the line's size and rows. The renderer itself wraps text in a font that can't be measured. */
+  const fitted = (line: keyof typeof SIZES, font: string, margins: number) => {
+    const text = card[line] ?? '';
+    const [usual, largest] = SIZES[line].map(px) as [number, number];
+    const metrics = getCaptionFontMetrics(font);
+    const measure = loadFontAdvances(fontsDir, font);
+    if (!card.isLarge || !metrics || !measure || !text) return { size: usual, text };
+    const room = playRes.x - margins;
+    const measured = { measure, upem: metrics.upem, emPx: metrics.emPx };
+    const start = Math.max(usual, Math.round(largest * LEAST_LARGE));
+    const rows = rowsOf(text, measured, start, room);
+    const widest = Math.max(...rows.map((row) => lineWidth({ ...measured, text: row }, start, 0)));
+    return { size: Math.min(largest, Math.floor((start * room) / widest)), text: rows.join('\n') };
+  };
+
+  const marginL = px(82 + (card.line1ShiftRight ?? 0));
+  const lines = [
+    {
       ...title,
+      ...fitted('line1', titleFamily, marginL + px(82)),
       name: 'CardMain',
-      size: px(Math.round(92 * sizeOf(card.line1Size))),
       primary: getAssColor(card.line1Color ?? 'white'),
-      marginL: px(82 + (card.line1ShiftRight ?? 0)),
+      marginL,
       marginV: px(700),
-    }),
-    styleLine({
+    },
+    {
       ...title,
+      ...fitted('line2', titleFamily, px(2 * 82)),
       name: 'CardAccent',
-      size: px(Math.round(98 * sizeOf(card.line2Size))),
       primary: getAssColor(card.line2Color ?? card.accentColor ?? 'yellow'),
       marginV: px(820),
-    }),
-    styleLine({
+    },
+    {
       ...common,
+      ...fitted('line3', family, px(2 * 100)),
       name: 'CardSub',
-      font: preset.family,
-      size: px(42),
+      font: family,
       primary: getAssColor(card.line3Color ?? 'white'),
-      bold: preset.captionBold,
+      bold: captionBold,
       outline: 4,
       marginL: px(100),
       marginR: px(100),
       marginV: px(980),
-    }),
+    },
   ];
-
-  // The lines have fixed positions, so enlarged words would cover the next line.
-  const keywords = card.emphasisKeywords?.map(({ scale: _scale, ...keyword }) => keyword);
-  const emphasisTags = card.emphasisBold === true ? heavierFontTags(font.titleFamily) : '';
-  const emphasised = (text: string | undefined, styleName: string) =>
-    formatAssTextWithEmphasis(text, keywords, { target: 'title', styleName, emphasisTags });
   const span = { layer: 0, start: 0, end: cardSeconds(card) };
-  const events = [
-    { style: 'CardMain', text: emphasised(card.line1, 'CardMain') },
-    { style: 'CardAccent', text: emphasised(card.line2, 'CardAccent') },
-    { style: 'CardSub', text: escapeAssText(card.line3) },
-  ].flatMap(({ style, text }) => (text ? dialogueLine({ ...span, style, text }) : []));
-
-  return documentText(playRes, { styles, events });
+  return documentText(playRes, {
+    styles: lines.map(({ text: _text, ...style }) => styleLine(style)),
+    events: lines.flatMap(({ text, name }) => {
+      const words = escapeAssText(text);
+      return words ? dialogueLine({ ...span, style: name, text: words }) : [];
+    }),
+  });
 }
 
 /** Writes the card's subtitle document to `<fileName>.ass` and builds the filter graph. */
@@ -172,7 +191,7 @@ export async function buildCardGraph(
   const { width, height } = card.renderSize ?? FINAL_RENDER_SIZE;
   const frameRate = Math.max(1, card.frameRate || FINAL_FRAME_RATE);
   const background = card.background || 'black';
-  const assPath = await writeCardAssFile(tempDir, `${fileName}.ass`, card);
+  const assPath = card.textPath ?? (await writeCardAssFile(tempDir, `${fileName}.ass`, card, fontsDir));
   const mark = markPlace(card);
 
   const fadeStart = Math.max(0, duration - TITLE_TRANSITION_SECONDS).toFixed(2);
@@ -212,29 +231,6 @@ function markPlace(card: CardOptions) {
   return { path, side: onFrame(side), x: onFrame(x), y: onFrame(px(left ? 692 : 520)) };
 }
 
-/** The card that shows the title, before the clip or as its cover picture. */
-export function titleCardOptions(
-  title: TitlePayload,
-  { emphasisBold, fontPreset, titleFontPreset }: RenderPayload,
-): CardOptions {
-  return {
-    line1: title.line1,
-    line1Color: title.line1Color,
-    line2: title.line2,
-    line2Color: title.line2Color,
-    titleSize: title.line1Size || title.size,
-    line1Size: title.line1Size,
-    line2Size: title.line2Size,
-    align: title.align,
-    emphasisKeywords: title.emphasisKeywords,
-    emphasisBold,
-    fontPreset,
-    titleFontPreset,
-    titleFontFamily: title.fontFamily,
-    titleBold: title.bold,
-  };
-}
-
 /** The closing card: brand name, message and contact. */
 export function endingCardOptions(
   ending: EndingPayload,
@@ -250,6 +246,7 @@ export function endingCardOptions(
     line2Color: 'white',
     line3: ending.contact,
     line3Color: 'white',
+    isLarge: true,
     accentColor: ending.accentColor,
     ...(markPath && {
       markPath,

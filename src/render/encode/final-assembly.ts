@@ -3,10 +3,12 @@
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
 import { TITLE_CARD_DURATION_SECONDS } from '#timing/playback-speed.ts';
-import { endingCardOptions, titleCardOptions } from './cards.ts';
+import { endingCardOptions } from './cards.ts';
 import type { ClipMaker } from './clip-join.ts';
 import type { JoinedClip } from './encode-args.ts';
 import { type EncodeSettings, type RenderProfile, settingsAroundBody } from './encode-settings.ts';
+import type { FileRenderServices } from './render-file.ts';
+import { writeTitleCard } from './title-card.ts';
 
 /** The parts besides the clip itself. Subtitle files use them to compute their times. */
 interface FilmParts {
@@ -22,6 +24,7 @@ interface Assembly extends FilmParts {
   settings: EncodeSettings;
   coverBackground: string;
   body: JoinedClip;
+  writeAssSubtitles: FileRenderServices['writeAssSubtitles'];
   tempDir: string;
   outputPath: string;
   warnings: Set<string>;
@@ -38,7 +41,7 @@ export function needsAssembly(plan: RenderPlan, parts: FilmParts): boolean {
 }
 
 export async function assembleFilm(clips: ClipMaker, assembly: Assembly): Promise<void> {
-  const { payload, plan, tempDir, warnings } = assembly;
+  const { payload, plan, tempDir, warnings, writeAssSubtitles } = assembly;
   const { renderSize, playRes, titlePayload: title, endingPayload: ending } = plan;
   const settings = settingsAroundBody(payload, assembly.profile, assembly.settings);
 
@@ -66,7 +69,12 @@ export async function assembleFilm(clips: ClipMaker, assembly: Assembly): Promis
         'intro-card.mov',
         {
           durationSeconds: TITLE_CARD_DURATION_SECONDS,
-          ...titleCardOptions(title, payload),
+          textPath: await writeTitleCard(writeAssSubtitles, tempDir, {
+            title,
+            payload,
+            playRes,
+            seconds: TITLE_CARD_DURATION_SECONDS,
+          }),
           fadeOut: true,
           background: assembly.coverBackground,
           renderSize,

@@ -81,7 +81,7 @@ export interface FileRenderServices extends FilterServices {
   createShortsRenderPlan: CreateShortsRenderPlan;
   writeAssSubtitles(
     tempDir: string,
-    candidate: RenderCandidate,
+    candidate: Partial<RenderCandidate>,
     durationOverride: number,
     layout: string | undefined,
     options: CaptionRenderOptions,
@@ -210,7 +210,8 @@ export function createFileRender(services: FileRenderServices) {
     });
     if (assembled) {
       const body = { path: bodyPath, seconds };
-      const around = { ...parts, coverBackground, warnings, tempDir, outputPath: film };
+      const { writeAssSubtitles } = services;
+      const around = { ...parts, coverBackground, warnings, tempDir, outputPath: film, writeAssSubtitles };
       await assembleFilm(clips, { ...around, payload, plan, profile: options, settings, body });
     }
     if (!(await mp4BoxesCompleteOf(film))) throw new Error(CUT_OFF_TEXT);

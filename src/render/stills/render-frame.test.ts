@@ -149,7 +149,7 @@ test('a thumbnail is the own picture, the picked scene, or what the clip begins 
   const thumbnails = createThumbnails({
     ...frames,
     isLibraryFile: (path) => path.startsWith(at('library')),
-    askPicturePath: async (_window, name) => (name === '끝.png' ? null : at(name)),
+    askPicturePath: async (_window, name) => (name === '끝 썸네일.png' ? null : at(name)),
     rememberMade: async (path) => saved.push(path),
   });
   const drawn = async (more: Partial<RenderPayload>) => {

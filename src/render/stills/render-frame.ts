@@ -30,9 +30,10 @@ import { type CutRecording, recordingOf, withSourceSound } from '../cameras/cut-
 import { computeFaceFramings } from '../cuts/cut-framing.ts';
 import { cutPictureOptions } from '../cuts/cut-picture.ts';
 import type { PersonBlurOptions } from '../encode/body-encode.ts';
-import { buildCardGraph, endingCardOptions, titleCardOptions, writeCardAssFile } from '../encode/cards.ts';
+import { buildCardGraph, endingCardOptions } from '../encode/cards.ts';
 import { GLOBAL_ARGS } from '../encode/encode-args.ts';
 import type { FileRenderServices } from '../encode/render-file.ts';
+import { writeTitleCard } from '../encode/title-card.ts';
 import { isCallShown } from '../picture/brand-drawing.ts';
 import type { FilterServices } from '../picture/filter-overlays.ts';
 import { prepareLayerVideos } from '../picture/layer-videos.ts';
@@ -219,8 +220,8 @@ export function createFrameRenderer(services: FrameServices) {
     async cover({ plan, payload, options }, tempDir, picture) {
       const { playRes, renderSize } = plan;
       const title = plan.titlePayload!;
-      const card = { ...titleCardOptions(title, payload), durationSeconds: FRAME_SECONDS, playRes };
-      const assPath = await writeCardAssFile(tempDir, 'render-frame-cover.ass', card);
+      const card = { title, payload, playRes, seconds: FRAME_SECONDS };
+      const assPath = await writeTitleCard(services.writeAssSubtitles, tempDir, card);
       const color = titleCardBackground(title, payload.canvasBackground);
       const size = `${renderSize.width}x${renderSize.height}`;
       await runFfmpeg(

@@ -138,7 +138,7 @@ export function createThumbnails(services: ThumbnailServices) {
     ): Promise<ThumbnailExport> {
       const title = drawnTitle(payload.title, payload.rotate);
       const frame = await renderShortsThumbnailFrame(payload);
-      const name = `${sanitizeFileName(title?.line1 || payload.candidate?.title || 'thumbnail')}.png`;
+      const name = `${sanitizeFileName(title?.line1 || payload.candidate?.title || 'thumbnail')} 썸네일.png`;
       const chosen = trustedOutputPath || (await services.askPicturePath(owner, name));
       if (!chosen) return { ok: false, canceled: true };
       const outputPath = chosen.toLowerCase().endsWith('.png') ? chosen : `${chosen}.png`;

@@ -40,6 +40,8 @@ export function createChurchDeps(core: Core): ChurchDeps {
       {},
       {
         background: TAIL_COLOURS.background,
+        // The card is laid out again for a screen in a church, beginning with the usual sizes.
+        isLarge: false,
         renderSize: { width, height },
         playRes,
         frameRate,
