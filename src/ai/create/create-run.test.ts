@@ -14,7 +14,14 @@ async function setUp(services: Partial<RunServices> = {}) {
   const made = createAiMadeStore(join(dir, 'made.json'));
   const pending = createAiPendingStore(join(dir, 'jobs.json'));
   const addLibraryFiles = vi.fn<RunServices['addLibraryFiles']>(async ([path]) => ({
-    added: [{ kind: path!.endsWith('.mp4') ? 'videos' : 'layers', file: 'kept', path: join(dir, 'kept') }],
+    added: [
+      {
+        kind: path!.endsWith('.mp4') ? 'videos' : 'layers',
+        name: 'kept',
+        file: 'kept',
+        path: join(dir, 'kept'),
+      },
+    ],
     failed: [],
   }));
   const runs = createAiRuns({

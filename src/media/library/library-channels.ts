@@ -82,6 +82,10 @@ export function registerLibraryChannels(
     return canceled ? [] : filePaths;
   }
 
+  /** Keeps the names of files that the user chose. Those of downloads say nothing. */
+  const nameFiles = (files: Parameters<UserAssets['nameFiles']>[0]) =>
+    inAssetsQueue(() => assets.nameFiles(files)).catch(() => {});
+
   handle('qx:shorts:assets:list', (_event, payload) => {
     const kind = assetKind(payload?.kind);
     return kind ? library.listAssets(kind) : [];
@@ -95,16 +99,18 @@ export function registerLibraryChannels(
     if (!kind) return { canceled: true, reason: 'unsupported' };
     const [path] = await askForFiles(event, kind === 'videos' ? 'video' : 'picture');
     if (!path) return { canceled: true };
-    return stored(
-      await (kind === 'videos' ? library.addVideoAsset(path) : library.addImageAsset(kind, path)),
-    );
+    const added = await (kind === 'videos' ? library.addVideoAsset(path) : library.addImageAsset(kind, path));
+    if (added.ok) await nameFiles([{ file: added.file, name: basename(path) }]);
+    return stored(added);
   });
 
   handle('qx:shorts:assets:add-any', async (event) => {
     noteAssetActivity();
     const paths = await askForFiles(event, 'any');
     if (paths.length === 0) return { canceled: true };
-    return { canceled: false, ...(await library.addLibraryFiles(paths)) };
+    const result = await library.addLibraryFiles(paths);
+    await nameFiles(result.added);
+    return { canceled: false, ...result };
   });
 
   handle('qx:shorts:assets:add-paths', async (event, payload) => {
@@ -116,6 +122,7 @@ export function registerLibraryChannels(
         pushToAsker(event, 'qx:shorts:assets:progress', progress),
       ),
     );
+    await nameFiles(result.added);
     return { canceled: false, ...result };
   });
 

@@ -130,7 +130,7 @@ export function createLibraryService({
       );
       if (answer.ok) {
         const { ok: _, ...added } = answer;
-        result.added.push({ kind, ...added });
+        result.added.push({ kind, name, ...added });
       } else result.failed.push({ name, reason: answer.reason });
     }
     return result;

@@ -121,9 +121,16 @@ describe('adding', () => {
     expect(answer.failed.map(({ reason }) => reason)).toEqual(refused.map(([, reason]) => reason));
     expect(answer.added.map(({ kind }) => kind)).toEqual(['layers', 'videos', 'layers']);
     expect(await ask('qx:shorts:assets:list-all')).toMatchObject([
-      { kind: 'layers', file: expect.stringMatching(/^[0-9a-f]{12}\.png$/), width: 6, height: 4 },
+      {
+        kind: 'layers',
+        label: 'Picture',
+        file: expect.stringMatching(/^[0-9a-f]{12}\.png$/),
+        width: 6,
+        height: 4,
+      },
       {
         kind: 'videos',
+        label: 'phone',
         durationSeconds: 1,
         width: 36,
         height: 64,

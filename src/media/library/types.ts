@@ -39,7 +39,7 @@ export interface AssetItem extends AssetFacts {
   hidden?: true;
   /** Only for pictures and videos. */
   url?: string;
-  /** Only for music. */
+  /** The name under which the user knows the file. Absent for fonts, and where it is unknown. */
   label?: string;
   /** Only for fonts. Null when the file can't be read. */
   family?: string | null;
@@ -57,7 +57,8 @@ export interface AddedFile extends AssetFacts {
 }
 
 export interface LibraryAddResult {
-  added: (AddedFile & { kind: EntryKind })[];
+  /** `name` is the name of the file that was added. */
+  added: (AddedFile & { kind: EntryKind; name: string })[];
   failed: { name: string; reason: string }[];
 }
 

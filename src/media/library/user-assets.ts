@@ -11,6 +11,7 @@ import { readAnimatedMeta } from '../pictures/apng-facts.ts';
 import { isJpeg, isPng, readImageHeadDimensions } from '../pictures/picture-heads.ts';
 import { createAssetRemoval, type UsagePlaces } from './asset-removal.ts';
 import { ASSET_EXTENSIONS, contentName, extensionOf, isListedName, MAX_ASSET_BYTES } from './file-kinds.ts';
+import { createFileNames } from './file-names.ts';
 import { createHiddenList } from './hidden-list.ts';
 import { markAddedNow, slotOf } from './on-disk.ts';
 import {
@@ -53,6 +54,7 @@ export function createUserAssets({ rootDir, extraDirs, warn = () => {}, ...place
   const dirOf = (kind: LibraryKind) =>
     kind === 'music' || kind === 'fonts' ? extraDirs[kind] : join(rootDir, kind);
   const hidden = createHiddenList(rootDir);
+  const fileNames = createFileNames(rootDir);
   /** Keyed by path, time and size, so that an unchanged picture is read only once. */
   const knownPictures = new RecentMap<string, AssetFacts>(IMAGE_SIZE_CACHE_MAX);
 
@@ -80,6 +82,7 @@ export function createUserAssets({ rootDir, extraDirs, warn = () => {}, ...place
     const entries = await readdir(dirOf(kind), { withFileTypes: true }).catch(() => []);
     const files = entries.filter((each) => each.isFile() && isListedName(kind, each.name));
     const hiddenOnes = hidden.filesOf(kind);
+    const names = fileNames.read();
     const items: AssetItem[] = [];
     for (const file of files.map(({ name }) => name).sort()) {
       const path = join(dirOf(kind), file);
@@ -90,6 +93,7 @@ export function createUserAssets({ rootDir, extraDirs, warn = () => {}, ...place
         if (!knownPictures.has(key)) knownPictures.set(key, pictureFacts(path));
         Object.assign(item, knownPictures.get(key));
       }
+      if (names.has(file)) item.label = names.get(file);
       if (hiddenOnes.has(file)) item.hidden = true;
       if (items.push(item) % FILES_AT_ONCE === 0) await breathe();
     }
@@ -113,6 +117,7 @@ export function createUserAssets({ rootDir, extraDirs, warn = () => {}, ...place
     show,
     dirOf,
     hiddenFiles: hidden.filesOf,
+    nameFiles: fileNames.nameFiles,
     ...createVideoImport(dirOf('videos'), hidden),
     ...createAssetRemoval({ ...places, dirOf, hidden, warn }),
   };

@@ -19,6 +19,7 @@ const text = (id: string): Layer => ({
 });
 const file = (kind: 'layers' | 'music' | 'fonts', name: string) => ({
   kind,
+  name,
   file: name,
   path: `/library/${name}`,
 });

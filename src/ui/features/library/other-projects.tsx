@@ -20,7 +20,8 @@ const otherProjectMaterials = ({ items, voices }: OtherProjectMaterials) =>
 async function takeVoice({ path, from }: Voice): Promise<void> {
   const copy = await qxDesktop!.shorts.assets.takeVoice({ path, name: from[0] }).catch(() => null);
   if (!copy?.ok) return editor.say(notAddedText(copy?.reason ?? 'failed'), { tone: 'fail' });
-  await noteAdded({ added: [{ kind: 'music', file: copy.file, path: copy.path }], failed: [] });
+  const { file, path: copyPath } = copy;
+  await noteAdded({ added: [{ kind: 'music', name: file, file, path: copyPath }], failed: [] });
   editor.say(SHELF_TEXTS.voiceTaken);
 }
 

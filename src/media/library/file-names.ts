@@ -1,0 +1,37 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join, parse } from 'node:path';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { asRecord } from '#shared/record.ts';
+import { ASSET_KINDS } from './types.ts';
+
+/**
+ * Remembers how the user named a picture or video, because it is stored under a name made of its content. All kinds
+ * share the names.
+ */
+export function createFileNames(rootDir: string) {
+  const path = join(rootDir, 'names.json');
+
+  /** Returns names by stored file. Without a readable list there are none. */
+  function read(): Map<string, string> {
+    try {
+      const names = Object.entries(asRecord(asRecord(JSON.parse(readFileSync(path, 'utf8')))?.names) ?? {});
+      return new Map(names.filter((entry): entry is [string, string] => typeof entry[1] === 'string'));
+    } catch {
+      return new Map();
+    }
+  }
+
+  return {
+    read,
+
+    /** `name` is the file's name where the user took it from. Names of deleted files are dropped. */
+    async nameFiles(files: readonly { file: string; name: string }[]): Promise<void> {
+      const names = read();
+      for (const { file, name } of files) names.set(file, parse(name).name.normalize('NFC'));
+      const kept = [...names].filter(([file]) =>
+        ASSET_KINDS.some((kind) => existsSync(join(rootDir, kind, file))),
+      );
+      await replaceFile(path, JSON.stringify({ version: 1, names: Object.fromEntries(kept) }, null, 2));
+    },
+  };
+}
