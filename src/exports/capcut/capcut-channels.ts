@@ -6,6 +6,7 @@ import { asRecord } from '#shared/record.ts';
 import { readPayloadIn } from '#shared/render/read-payload.ts';
 import { askOpenPath } from '../open-dialog.ts';
 import { causeOf } from '../save-failure.ts';
+import { sourceNameIn } from '../timelines/timeline.ts';
 import { parseRecord } from './capcut-draft.ts';
 import {
   type CapcutPlaces,
@@ -72,6 +73,7 @@ export function registerCapcutChannels(
           : await exportCapcutDraft(services, payload, {
               candidates: await capcutCandidates(),
               folder: request?.folder,
+              sourceName: sourceNameIn(request),
             });
       if (!answer.ok) return { ...answer, way };
       for (const path of [answer.way === 'video' && answer.videoPath, answer.captionsPath, answer.readmePath])

@@ -32,6 +32,7 @@ interface CropBox {
 
 export interface DraftInput {
   sourcePath: string;
+  sourceName?: string;
   /** The size before the clip's own rotation is applied. */
   sourceWidth: number;
   sourceHeight: number;
@@ -123,7 +124,7 @@ function videoClip({ crop, rotate, sourceWidth, sourceHeight }: DraftInput) {
 const videoMaterial = (input: DraftInput) => ({
   type: 'video',
   path: input.sourcePath,
-  material_name: sourceNameOf(input.sourcePath),
+  material_name: sourceNameOf(input),
   width: Math.round(input.sourceWidth),
   height: Math.round(input.sourceHeight),
   duration: Math.round(input.sourceDurationS * US),

@@ -71,7 +71,12 @@ function titleOf(payload: RenderPayload) {
   return { text, start: 0, end: mode === 'intro' ? INTRO_TITLE_SECONDS : Number.POSITIVE_INFINITY };
 }
 
-async function buildDraft(services: CapcutWayServices, payload: RenderPayload, seed: Seed) {
+async function buildDraft(
+  services: CapcutWayServices,
+  payload: RenderPayload,
+  seed: Seed,
+  sourceName?: string,
+) {
   if (!(await sourceFileStats(payload.videoPath))) return 'source-moved';
   const edit = await prepareEditExport(services, payload);
   if (!edit) return 'failed';
@@ -89,6 +94,7 @@ async function buildDraft(services: CapcutWayServices, payload: RenderPayload, s
   const built = buildCapcutDraft(seed, {
     sourcePath:
       (await services.gatherVoiceOnlyPlate?.(plan.videoPath, await services.sideDir())) ?? plan.videoPath,
+    sourceName,
     sourceWidth: size.width,
     sourceHeight: size.height,
     sourceDurationS: edit.durationSeconds,
@@ -106,9 +112,11 @@ async function buildDraft(services: CapcutWayServices, payload: RenderPayload, s
 export async function exportCapcutDraft(
   services: CapcutWayServices,
   payload: RenderPayload,
-  place: { candidates: readonly string[]; folder: unknown },
+  { sourceName, ...place }: { candidates: readonly string[]; folder: unknown; sourceName?: string },
 ): Promise<FilledDraft | CapcutFailure> {
-  const filled = await exportDraft(services.store, place, (seed) => buildDraft(services, payload, seed));
+  const filled = await exportDraft(services.store, place, (seed) =>
+    buildDraft(services, payload, seed, sourceName),
+  );
   if (!filled.ok) return filled;
   const { folder, name, version } = filled.project;
   const { built, edit, cues, followsFace, speeds } = filled.made;

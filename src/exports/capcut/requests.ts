@@ -77,6 +77,7 @@ export interface CapcutRequests {
     way?: 'draft' | 'video';
     folder?: string;
     scratchAi?: boolean;
+    sourceName?: string;
   }) => CapcutAnswer;
   'qx:shorts:capcut:show': (path: string) => { opened: true; shellSkipped: boolean } | { opened: false };
 }

@@ -4,7 +4,9 @@ import type { SideFiles } from './side-files.ts';
 export type TimelineAnswer =
   ({ ok: true; outputPath: string; cuts: number } & SideFiles) | { ok: false; canceled?: true };
 
-type ExportTimeline = (request: { payload: RenderPayload } | RenderPayload) => TimelineAnswer;
+type ExportTimeline = (
+  request: { payload: RenderPayload; sourceName?: string } | RenderPayload,
+) => TimelineAnswer;
 
 /** Both requests reject when the timeline can't be written. */
 export interface TimelineRequests {

@@ -4,7 +4,6 @@ import type { Win } from '#platform/types.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import { readPayloadIn } from '#shared/render/read-payload.ts';
-import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { AskSavePath } from '../save-dialog.ts';
 import { writeTextFile } from '../text-files.ts';
 import { editPoints, frameRateOf } from './edit-cuts.ts';
@@ -14,6 +13,7 @@ import { xmlLeftOut } from './left-out.ts';
 import { type EditServices, prepareEditExport, sequenceCues } from './prepare-edit.ts';
 import type { TimelineAnswer } from './requests.ts';
 import { editStemOf, writeSideFiles } from './side-files.ts';
+import { sourceNameIn } from './timeline.ts';
 import { buildXmeml } from './xmeml-export.ts';
 
 export interface TimelineServices extends EditServices {
@@ -47,8 +47,9 @@ async function exportTimeline(
   services: TimelineServices,
   target: keyof typeof FORMATS,
   window: Win | undefined,
-  payload: RenderPayload,
+  request: unknown,
 ): Promise<TimelineAnswer> {
+  const payload = readPayloadIn(request);
   const { productName } = services;
   const { question, rateTextOf, build, tag } = FORMATS[target];
   const edit = await prepareEditExport(services, payload);
@@ -72,6 +73,7 @@ async function exportTimeline(
     eventName: productName,
     sourcePath:
       (await services.gatherVoiceOnlyPlate?.(plan.videoPath, dirname(outputPath))) ?? plan.videoPath,
+    sourceName: sourceNameIn(request),
     width: size.width,
     height: size.height,
     sourceDurationSeconds: edit.durationSeconds,
@@ -110,10 +112,8 @@ export function registerTimelineChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
   services: TimelineServices,
 ): void {
-  handle('qx:shorts:export-xml', ({ window }, request) =>
-    exportTimeline(services, 'xmeml', window, readPayloadIn(request)),
-  );
+  handle('qx:shorts:export-xml', ({ window }, request) => exportTimeline(services, 'xmeml', window, request));
   handle('qx:shorts:export-fcpxml', ({ window }, request) =>
-    exportTimeline(services, 'fcpxml', window, readPayloadIn(request)),
+    exportTimeline(services, 'fcpxml', window, request),
   );
 }

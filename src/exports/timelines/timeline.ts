@@ -1,11 +1,14 @@
 /** The common parts of all timeline formats: reading their input, and writing XML text. */
 import { escapeHtml } from '#shared/html.ts';
 import { clamp, finiteNumber, positiveOr } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
 import { type EditCut, editPoints, frameRateOf } from './edit-cuts.ts';
 
 export interface EditTimelineInput {
   name?: string;
   sourcePath: string;
+  /** The name under which the user knows the source, which is stored under another. */
+  sourceName?: string;
   /** The width in which players show the source. */
   width?: number;
   height?: number;
@@ -20,7 +23,19 @@ export interface EditTimelineInput {
 }
 
 /** Accepts paths from any system. */
-export const sourceNameOf = (path: string) => path.split(/[\\/]/).at(-1) || 'source';
+export const sourceNameOf = ({
+  sourceName,
+  sourcePath,
+}: Pick<EditTimelineInput, 'sourceName' | 'sourcePath'>) =>
+  sourceName || sourcePath.split(/[\\/]/).at(-1) || 'source';
+
+/** Reads the source's name from a request of the page. */
+export function sourceNameIn(request: unknown): string | undefined {
+  const name = asRecord(request)?.sourceName;
+  return typeof name === 'string' ? name.slice(0, MAX_NAME_UNITS) : undefined;
+}
+
+const MAX_NAME_UNITS = 255;
 
 const wholeOr = (value: unknown, fallback: number) => Math.round(positiveOr(finiteNumber(value), fallback));
 
@@ -30,7 +45,7 @@ export function timelineOf(input: EditTimelineInput) {
   const measuredFrames = wholeOr((input.sourceDurationSeconds ?? 0) * rate.fps, 0);
   return {
     name: input.name || 'Sequence',
-    sourceName: sourceNameOf(input.sourcePath),
+    sourceName: sourceNameOf(input),
     rate,
     points,
     totalFrames,

@@ -77,12 +77,14 @@ test('both timelines can be read whatever the names hold, also when the source c
   const input = {
     name: 'a\u0001 & <b>\ud800',
     sourcePath: "C:\\Users\\me\\a b'\u0002.mp4",
+    sourceName: '우리 <가게>.mp4',
     frameRate: '30',
     segments: [{ start: 10, end: 20 }],
     speed: 1.5,
   };
   const xmeml = buildXmeml(input);
   expect(read(xmeml, '/xmeml/sequence/name')).toEqual(['a & <b>']);
+  expect(new Set(read(xmeml, '//clipitem/name | //file/name'))).toEqual(new Set(['우리 <가게>.mp4']));
   expect(read(xmeml, '//pathurl')).toEqual(["file://localhost/C:/Users/me/a%20b'%02.mp4"]);
   expect(read(xmeml, '//video//clipitem/*[self::duration or self::in or self::out]')).toEqual([
     '400',

@@ -22,6 +22,7 @@ export function CapcutDialog({ onClose }: { onClose(): void }) {
     createCapcutFlow({
       shorts: qxDesktop!.shorts,
       payload: makeJobs.readyPayload,
+      sourceName: () => editor.get().project.source?.name,
       isScratchAi: () => editor.get().project.source?.scratch?.ai === true,
     }),
   );

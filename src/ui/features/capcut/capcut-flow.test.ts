@@ -16,6 +16,7 @@ function flowWith(found: Partial<CapcutProjects>, answer?: CapcutAnswer) {
     },
     payload: async () => ({}),
     isScratchAi: () => false,
+    sourceName: () => 'a.mp4',
   });
 }
 

@@ -60,9 +60,10 @@ interface CapcutFlowOptions {
   /** Throws an error with a message for the user when the clip isn't ready. */
   payload(): Promise<RenderPayload | null>;
   isScratchAi(): boolean;
+  sourceName(): string | undefined;
 }
 
-export function createCapcutFlow({ shorts, payload, isScratchAi }: CapcutFlowOptions) {
+export function createCapcutFlow({ shorts, payload, isScratchAi, sourceName }: CapcutFlowOptions) {
   const store = createStore<{ state: CapcutState }>({ state: { kind: 'guide' } });
   let latestRun = 0;
   let lastPicked: string | null = null;
@@ -86,7 +87,11 @@ export function createCapcutFlow({ shorts, payload, isScratchAi }: CapcutFlowOpt
       if (run !== latestRun) return null;
       if (isAtWork) return { ...failed, line: CAPCUT_TEXTS.atWork };
       isAtWork = true;
-      answer = ready && (await shorts.exportCapcut({ ...request, payload: ready }).catch(() => null));
+      answer =
+        ready &&
+        (await shorts
+          .exportCapcut({ ...request, payload: ready, sourceName: sourceName() })
+          .catch(() => null));
       isAtWork = false;
     } catch (error) {
       return { ...failed, line: (error as Error).message };

@@ -27,7 +27,10 @@ export async function saveOpenClip(save: (payload: RenderPayload) => Promise<voi
 
 export const saveTimeline = (method: 'exportXml' | 'exportFcpxml') =>
   saveOpenClip(async (payload) => {
-    const answer = await qxDesktop!.shorts[method]({ payload });
+    const answer = await qxDesktop!.shorts[method]({
+      payload,
+      sourceName: editor.get().project.source?.name,
+    });
     if (!answer.ok) return answer.canceled ? undefined : sayFailed(TEXTS.noCuts);
     const { cuts, captionsPath, readmePath, outputPath } = answer;
     editor.say(readmePath ? TEXTS.timeline(cuts, Boolean(captionsPath)) : TEXTS.timelineAlone(cuts), {
