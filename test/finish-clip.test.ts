@@ -101,11 +101,11 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   const [cover, ending] = [await still('cover'), await still('ending')];
   const thumbnail = await still('thumbnail');
   await picture('cards');
-  expect(readFileSync(await save('썸네일 저장', '새로 적은 제목.png')).equals(readFileSync(thumbnail))).toBe(
-    true,
-  );
+  expect(
+    readFileSync(await save('썸네일 저장', '새로 적은 제목 썸네일.png')).equals(readFileSync(thumbnail)),
+  ).toBe(true);
   await sees('그림을 저장했어요');
-  expect(streamsOf(await save('표지 그림 저장', '새로 적은 제목.png'))[0]).toMatchObject({
+  expect(streamsOf(await save('표지 그림 저장', '새로 적은 제목 표지.png'))[0]).toMatchObject({
     width: 1080,
     height: 1920,
   });
@@ -113,6 +113,9 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   const film = await makeFilm('새로 적은 제목');
   const frames = Number(streamsOf(film)[0]!.nb_read_packets);
   const coverFrames = Math.round(TITLE_CARD_DURATION_SECONDS * FPS);
+  const length = await page.waitForSelector('::-p-text(만든 영상 0:)');
+  const told = Number(/[\d.]+$/.exec(await length!.evaluate(({ textContent }) => textContent))?.[0]);
+  expect(Math.abs(frames / FPS - told)).toBeLessThan(0.15);
   expect(othersBetween(film, coverFrames / 2, cover)).toBeLessThan(0.2);
   expect(othersBetween(film, coverFrames / 2, thumbnail)).toBeLessThan(0.2);
   expect(othersBetween(film, frames - 20, ending)).toBeLessThan(0.2);

@@ -65,7 +65,10 @@ export function registerRenderChannels(
     const outputPath = await services.askCoverPath(event.window, name);
     if (!outputPath) return { canceled: true };
     const options = { renderSize: FINAL_RENDER_SIZE, frameKind: 'cover' } as const;
-    const { framePath } = await frames.renderShortPayloadToFrame({ ...cover, title }, options);
+    const { framePath } = await frames.renderShortPayloadToFrame(
+      { ...cover, title, renderQuality: undefined },
+      options,
+    );
     await placeFinishedFile(framePath, outputPath);
     await services.rememberMade(outputPath);
     return { canceled: false, outputPath };

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { createCaptionExportOffset } from './export-offset.ts';
+import { createCaptionExportOffset, createSecondsAroundBody } from './export-offset.ts';
 
-const offset = createCaptionExportOffset({
+const services: Parameters<typeof createCaptionExportOffset>[0] = {
   pickAttachedVideo: (video) => video?.path ?? null,
   probeMediaPath: async (path) => {
     if (path === 'broken.mp4') throw new Error('unreadable');
@@ -11,7 +11,8 @@ const offset = createCaptionExportOffset({
   pickedThumbnail: ({ thumbnailAt }) =>
     thumbnailAt === undefined ? null : { kind: 'scene', at: thumbnailAt },
   resolveIntroCover: ({ introCover }) => ({ introCoverEnabled: introCover === true }),
-});
+};
+const offset = createCaptionExportOffset(services);
 
 test('exported captions are late by what the finished file puts before the body', async () => {
   expect(await offset({})).toBe(0);
@@ -19,4 +20,12 @@ test('exported captions are late by what the finished file puts before the body'
   const all = { introCover: true, thumbnailAt: 0, introVideo: { path: 'intro.mp4' } };
   expect(await offset(all)).toBeCloseTo(11.2 + 1 / 30, 9);
   expect(await offset({ introVideo: { path: 'broken.mp4' } })).toBe(0);
+});
+
+test('the finished file is longer than the clip by its cards and attached videos', async () => {
+  const around = createSecondsAroundBody(services);
+  expect(await around({})).toBe(0);
+  const ending = { mode: 'brand-info', message: '고마워요' } as const;
+  expect(await around({ introCover: true, ending })).toBe(3);
+  expect(await around({ introCover: true, ending, endingVideo: { path: 'end.mp4' } })).toBe(13);
 });

@@ -5,26 +5,39 @@
 
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { MediaInfo } from '#shared/render/render-types.ts';
-import { getBodyStartInFinal } from '#timing/playback-speed.ts';
+import { ENDING_CARD_DURATION_SECONDS, getBodyStartInFinal } from '#timing/playback-speed.ts';
 
 interface ExportOffsetServices {
   /** The path of an attached video; null when it can't be used. */
   pickAttachedVideo(video: RenderPayload['introVideo']): Promise<string | null> | string | null;
-  probeMediaPath(path: string): Promise<MediaInfo>;
+  probeMediaPath(path: string): Promise<MediaInfo | null>;
   /** How long an attached video lasts in the file; 0 when the render leaves it out. */
   attachedVideoSeconds(media: MediaInfo | null): number;
   pickedThumbnail(payload: RenderPayload): Promise<object | null> | object | null;
   resolveIntroCover(payload: RenderPayload): { introCoverEnabled: boolean };
 }
 
+async function videoSeconds(services: ExportOffsetServices, attached: RenderPayload['introVideo']) {
+  const video = await services.pickAttachedVideo(attached);
+  const media = video ? await services.probeMediaPath(video).catch(() => null) : null;
+  return services.attachedVideoSeconds(media);
+}
+
 export function createCaptionExportOffset(services: ExportOffsetServices) {
   return async function captionExportOffsetSeconds(payload: RenderPayload): Promise<number> {
-    const video = await services.pickAttachedVideo(payload.introVideo);
-    const media = video ? await services.probeMediaPath(video).catch(() => null) : null;
     return getBodyStartInFinal({
       thumbnailStill: (await services.pickedThumbnail(payload)) !== null,
-      introVideoSeconds: services.attachedVideoSeconds(media),
+      introVideoSeconds: await videoSeconds(services, payload.introVideo),
       introCover: services.resolveIntroCover(payload).introCoverEnabled,
     });
+  };
+}
+
+/** Returns by how much the finished file is longer than the clip's body. */
+export function createSecondsAroundBody(services: ExportOffsetServices) {
+  const secondsBefore = createCaptionExportOffset(services);
+  return async (payload: RenderPayload): Promise<number> => {
+    const card = payload.ending ? ENDING_CARD_DURATION_SECONDS : 0;
+    return (await secondsBefore(payload)) + card + (await videoSeconds(services, payload.endingVideo));
   };
 }

@@ -47,7 +47,8 @@ export function createRecordExport(services: RecordServices): FinishServices['re
       const film = await examineFilm(path, probeMediaPath);
       const answer = await library.record({
         ...film,
-        durationSeconds: durationSeconds || film.durationSeconds,
+        // The film with its cards is longer than the clip.
+        durationSeconds: film.durationSeconds || durationSeconds,
         meta,
       });
       if (!answer.ok) log(`record ${answer.reason}`);

@@ -1,7 +1,7 @@
 import { textWidthMeasurer } from '#captions/caption-font-metrics.ts';
 import { attachedVideoSeconds, resolveIntroCover } from '#render/cover-rules.ts';
 import { createSourceOptions } from '#render/source-options.ts';
-import { createCaptionExportOffset } from '#subtitles/export-offset.ts';
+import { createCaptionExportOffset, createSecondsAroundBody } from '#subtitles/export-offset.ts';
 import { createCaptionRows } from '#subtitles/stage/caption-rows.ts';
 import { createStageBackdrop } from '#subtitles/stage/stage-backdrop.ts';
 import type { StageServices } from '#subtitles/stage/stage-captions.ts';
@@ -12,9 +12,17 @@ import type { Core } from '../core.ts';
 function createStage(core: Core): StageChannelServices {
   const { renderer } = core.slots;
   const { getRenderFontsDir } = renderer;
+  const lengths = {
+    probeMediaPath: core.mediaProbe.sourceMediaInfo,
+    attachedVideoSeconds,
+    resolveIntroCover,
+    pickAttachedVideo: renderer.pickAttachedVideo,
+    pickedThumbnail: renderer.thumbnails.pickedThumbnail,
+  };
   const services: StageServices = {
     ...renderer,
     sourceOptions: createSourceOptions(core.mediaProbe),
+    secondsAroundBody: createSecondsAroundBody(lengths),
     stageTextWidthOf() {
       const fontsDir = getRenderFontsDir();
       return (family, text, size) => textWidthMeasurer(fontsDir, family)?.(text, size) ?? null;
@@ -30,13 +38,7 @@ function createStage(core: Core): StageChannelServices {
     },
     computeCaptionRows: createCaptionRows(renderer),
     computeStageBackdrop: createStageBackdrop(renderer.frames.renderShortPayloadToFrame),
-    captionExportOffsetSeconds: createCaptionExportOffset({
-      ...core.mediaProbe,
-      attachedVideoSeconds,
-      resolveIntroCover,
-      pickAttachedVideo: renderer.pickAttachedVideo,
-      pickedThumbnail: renderer.thumbnails.pickedThumbnail,
-    }),
+    captionExportOffsetSeconds: createCaptionExportOffset(lengths),
   };
 }
 

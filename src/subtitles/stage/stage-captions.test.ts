@@ -19,6 +19,7 @@ const services = (): StageServices => ({
   buildAssDocument: createAssBuilder({ ...UNMEASURED, brandRow: createBrandDrawing(() => null) }),
   brandMark: { brandMarkLayout: () => ({ markSize: 0, mark: null }) },
   sourceOptions: { videoPlaceSourceOptions: async () => ({}) },
+  secondsAroundBody: async () => 0,
   stageTextWidthOf: () => () => null,
 });
 const clip = (text: string, more: Partial<RenderPayload> = {}): RenderPayload => ({

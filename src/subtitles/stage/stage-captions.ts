@@ -14,7 +14,7 @@ import type { FileRenderServices } from '#render/encode/render-file.ts';
 import type { BrandMarkDrawing } from '#render/picture/filter-overlays.ts';
 import type { CreateShortsRenderPlan } from '#render/render-plan.ts';
 import type { SourceOptions } from '#render/source-options.ts';
-import type { JoinedSeconds } from '#shared/clocks.ts';
+import type { JoinedSeconds, PlayedSeconds } from '#shared/clocks.ts';
 import { FAST_PREVIEW_RENDER_SIZE } from '#shared/limits.ts';
 import type { BlendMode } from '#shared/project/layers/blend-modes.ts';
 import { LAYOUTS, type Layer, type Layout } from '#shared/project/project-types.ts';
@@ -50,6 +50,8 @@ export interface StageCaptions {
   playbackSpeed: number;
   durationSeconds: JoinedSeconds;
   endRestSeconds: JoinedSeconds;
+  /** By how much the finished file is longer than the clip, because of its cards and attached videos. */
+  secondsAround: PlayedSeconds;
   /** Identifies the cuts that the answer belongs to, so that the page can ignore an outdated one. */
   requested: ReturnType<typeof requestedOf>;
   brandMark: StageBrandMark | null;
@@ -71,6 +73,7 @@ export interface StageServices {
   stageTextWidthOf(): MeasureText;
   resolveCaptionFontOverride: NonNullable<FileRenderServices['resolveCaptionFontOverride']>;
   brandMark: Pick<BrandMarkDrawing, 'brandMarkLayout'>;
+  secondsAroundBody(payload: RenderPayload): Promise<PlayedSeconds>;
 }
 
 function blendTracksOf(files: AssDocument['blendFiles'], { layers }: RenderPlan): StageBlendTrack[] {
@@ -155,6 +158,7 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
       playbackSpeed,
       durationSeconds,
       endRestSeconds: plan.endRestSeconds,
+      secondsAround: await services.secondsAroundBody(payload),
       requested: requestedOf(payload),
       brandMark: stageBrandMark(plan),
       ...(plan.layers && { layers: plan.layers }),

@@ -19,7 +19,7 @@ import type { Scale } from '#ui/features/timeline/scale/use-scale.ts';
 export const PAINT_ORDER = { picture: 100, layers: 300, marks: 400 } as const;
 
 /** Layers lie below the texts, because a layer that fills the frame would otherwise catch every press. */
-export const OVERLAY_ORDER = { video: 100, layers: 150, texts: 200, guides: 500 } as const;
+export const OVERLAY_ORDER = { video: 100, layers: 150, texts: 200, cards: 400, guides: 500 } as const;
 
 export interface StageHost {
   /** Asks for a redraw, for example after a picture has loaded. */

@@ -44,7 +44,7 @@ function facts(): PaletteFacts {
 
 function factsOf(
   { project, clip, cutsLocked, history }: EditorState,
-  { seconds, length, playing }: PlayheadState,
+  { seconds, length, playing, card }: PlayheadState,
 ): PaletteFacts {
   const moment = clip && momentAt(clip, seconds);
   return {
@@ -54,7 +54,7 @@ function factsOf(
     playhead: moment?.sourceSeconds ?? 0,
     cutId: moment?.segmentId ?? null,
     canPlay: length > 0,
-    playing,
+    playing: playing || card !== null,
     canUndo: history.past.length > 0,
     canRedo: history.future.length > 0,
   };

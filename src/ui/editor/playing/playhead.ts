@@ -10,12 +10,16 @@ import type { Clip } from '#shared/project/project-types.ts';
 import { createStore, type Readable, useStore } from '#ui/kit/state/store.ts';
 import type { EditorState } from '../project/editor-store.ts';
 
+export type FilmCard = 'cover' | 'ending';
+
 export interface PlayheadState {
   seconds: PlayedSeconds;
   length: PlayedSeconds;
   playing: boolean;
   /** While the user drags the playhead, the picture may be late and of lower quality. */
   dragging: boolean;
+  /** The card that is shown before or after the clip. The clip itself rests meanwhile. */
+  card: FilmCard | null;
   /** Increases with every jump. The player then moves to `seconds`. */
   jumps: number;
 }
@@ -26,6 +30,11 @@ export interface Playhead extends Readable<PlayheadState> {
   toggle(): void;
   seek(seconds: PlayedSeconds, options?: { dragging?: boolean }): void;
   endDrag(): void;
+  /** Reports that the clip was played to its end. Only the player calls this. */
+  finish(): void;
+  /** Sets which cards the film has. Playing shows them until `passCard` is called. */
+  setCards(cards: readonly FilmCard[]): void;
+  passCard(): void;
   /** Reports the playback position. Only the player calls this. */
   reached(seconds: PlayedSeconds): void;
   /**
@@ -44,25 +53,44 @@ export function createPlayhead(): Playhead {
     length: 0,
     playing: false,
     dragging: false,
+    card: null,
     jumps: 0,
   });
+  let cards: readonly FilmCard[] = [];
   const jump = (seconds: PlayedSeconds, change?: Partial<PlayheadState>) => {
-    const { length, jumps } = store.get();
-    store.set({ seconds: clamp(seconds, 0, length), jumps: jumps + 1, ...change });
+    const { length, jumps, card, playing } = store.get();
+    store.set({
+      seconds: clamp(seconds, 0, length),
+      jumps: jumps + 1,
+      card: null,
+      playing: playing || card === 'cover',
+      ...change,
+    });
   };
   const play = () => {
-    const { seconds, length, playing } = store.get();
-    if (playing || length === 0) return;
-    if (seconds >= length - END_SECONDS) jump(0, { playing: true });
-    else store.set({ playing: true });
+    const { seconds, length, playing, card } = store.get();
+    if (playing || card || length === 0) return;
+    const isOver = seconds >= length - END_SECONDS;
+    const starts = cards.includes('cover') && (isOver || seconds === 0);
+    const change: Partial<PlayheadState> = starts ? { card: 'cover' } : { playing: true };
+    if (isOver) jump(0, change);
+    else store.set(change);
   };
-  const pause = () => store.set({ playing: false });
+  const pause = () => store.set({ playing: false, card: null });
   return {
     get: store.get,
     subscribe: store.subscribe,
     play,
     pause,
-    toggle: () => (store.get().playing ? pause() : play()),
+    toggle: () => (store.get().playing || store.get().card ? pause() : play()),
+    finish: () => store.set({ playing: false, card: cards.includes('ending') ? 'ending' : null }),
+    setCards(now) {
+      cards = now;
+    },
+    passCard() {
+      const { card } = store.get();
+      if (card) store.set({ card: null, playing: card === 'cover' });
+    },
     seek: (seconds, { dragging = false } = {}) => jump(seconds, { dragging }),
     endDrag: () => store.set({ dragging: false }),
     reached: (seconds) => store.set({ seconds: clamp(seconds, 0, store.get().length) }),

@@ -116,3 +116,35 @@ test('the playhead stays on its moment while cuts change around it', () => {
   expect(head.get()).toMatchObject({ seconds: 0, length: 0, playing: false });
   unfollow();
 });
+
+test('playing shows the film’s cards, but a jump to another moment leaves them out', () => {
+  const head = createPlayhead();
+  head.settle(10, 0);
+  head.setCards(['cover', 'ending']);
+  const now = () => {
+    const { card, playing, seconds } = head.get();
+    return [card, playing, seconds];
+  };
+  head.play();
+  expect(now()).toEqual(['cover', false, 0]);
+  head.passCard();
+  expect(now()).toEqual([null, true, 0]);
+  head.reached(10);
+  head.finish();
+  expect(now()).toEqual(['ending', false, 10]);
+  head.passCard();
+  expect(now()).toEqual([null, false, 10]);
+
+  head.toggle();
+  expect(now()).toEqual(['cover', false, 0]);
+  head.seek(4);
+  expect(now()).toEqual([null, true, 4]);
+  head.toggle();
+  head.play();
+  expect(now()).toEqual([null, true, 4]);
+  head.seek(0);
+  head.pause();
+  head.toggle();
+  head.toggle();
+  expect(now()).toEqual([null, false, 0]);
+});

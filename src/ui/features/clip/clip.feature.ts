@@ -1,5 +1,6 @@
 import { Clapperboard } from 'lucide-react';
 import type { Feature } from '#ui/places/feature.ts';
+import { OVERLAY_ORDER } from '#ui/places/stage-parts.ts';
 import { CARD_TEXTS } from './ko-clip.ts';
 
 const cards = () => import('./card-sections.tsx');
@@ -45,6 +46,13 @@ export const feature: Feature = {
       order: 500,
       aliases: ['서서히 어두워지기', '페이드 아웃'],
       view: async () => (await film()).EndFadeSection,
+    },
+  ],
+  overlays: [
+    {
+      id: 'film-cards',
+      order: OVERLAY_ORDER.cards,
+      view: async () => (await import('./film-cards.tsx')).FilmCards,
     },
   ],
   parts: [

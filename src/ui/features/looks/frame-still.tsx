@@ -13,7 +13,7 @@ type StillKind = keyof typeof STILL_TEXTS.names;
  * Returns the URL of a still of the open clip. For a card that the clip doesn't have, the core returns a plain scene,
  * which is ignored.
  */
-function useFramePreview(frameKind: StillKind, enabled: boolean) {
+export function useFramePreview(frameKind: StillKind, enabled: boolean) {
   const ask = useCallback(
     async (payload: RenderPayload) => {
       const frame = await qxDesktop!.shorts.renderFrame({ ...payload, frameKind });

@@ -2,6 +2,8 @@ import { MAX_LAYERS } from '#shared/project/project-types.ts';
 import type { CaptionAddBlock } from './texts/caption-spot.ts';
 
 export const STAGE_TEXTS = {
+  file: (length: string) => `만든 영상 ${length}`,
+  fileTip: '표지와 끝 화면, 앞뒤 영상까지 더한 길이예요',
   editTitle: '제목 고치기',
   editCaption: '자막 고치기',
   hideCaption: '자막 숨기기',

@@ -3,9 +3,11 @@ import { useEffect, useRef } from 'react';
 import { clockText } from '#shared/project/cuts/chapters.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
 import { useControl } from '#ui/editor/controls/workspace-actions.ts';
+import { lengthPlan } from '#ui/editor/films/length-plan.ts';
 import { playhead, usePlayhead } from '#ui/editor/playing/playhead.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
-import { speedText } from './ko-stage.ts';
+import { useStore } from '#ui/kit/state/store.ts';
+import { STAGE_TEXTS, speedText } from './ko-stage.ts';
 import styles from './transport.module.css';
 
 function tenthsText(seconds: number): string {
@@ -33,7 +35,8 @@ function Clock() {
 }
 
 export function Transport() {
-  const isPlaying = usePlayhead((head) => head.playing);
+  const isPlaying = usePlayhead((head) => head.playing || head.card !== null);
+  const fileSeconds = useStore(lengthPlan, (state) => state.fileSeconds);
   const speed = useEditor(({ clip }) => (clip ? clipSpeed(clip) : 1));
   const { name, title, why, run } = useControl('play');
   return (
@@ -49,9 +52,16 @@ export function Transport() {
       >
         {isPlaying ? <Pause size={18} /> : <Play size={18} />}
       </button>
-      <button type="button" className={styles.speed} onClick={() => editor.openTab('speed')}>
-        {speedText(speed)}
-      </button>
+      <div className={styles.beside}>
+        <button type="button" className={styles.speed} onClick={() => editor.openTab('speed')}>
+          {speedText(speed)}
+        </button>
+        {fileSeconds !== null && (
+          <span className="figures" title={STAGE_TEXTS.fileTip}>
+            {STAGE_TEXTS.file(tenthsText(fileSeconds))}
+          </span>
+        )}
+      </div>
     </div>
   );
 }

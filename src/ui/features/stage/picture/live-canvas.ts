@@ -177,6 +177,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     if (document.captions !== before.captions || !played) {
       const plan = lengthPlanOf(document);
       if (!same(plan, lengthPlan.get().plan)) lengthPlan.set({ plan });
+      lengthPlan.set({ fileSeconds: fileSecondsOf(document) });
     }
     const { clip, project } = editor.get();
     const { payload, map } = document;
@@ -327,14 +328,14 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     if (map && shown) drawVeil(filmSecond(shown, time) / map.playbackSpeed);
   };
 
-  /** After the clip's end, and while its end is trimmed, the last picture is shown instead of black. */
-  const isOver = () => {
-    const { seconds, length, playing } = head.get();
-    return !playing && seconds >= length;
+  /** At rest, the clip's first and last pictures are shown instead of the plain colour from or to which they fade. */
+  const restsAtEdge = () => {
+    const { seconds, length, playing, card } = head.get();
+    return !playing && !card && (seconds === 0 || seconds >= length);
   };
 
   const drawVeil = (seconds: PlayedSeconds) => {
-    const gone = isOver() ? 0 : veilAt(fades, seconds);
+    const gone = restsAtEdge() ? 0 : veilAt(fades, seconds);
     if (gone === veiled) return;
     veiled = gone;
     veil.style.opacity = String(gone);
@@ -450,7 +451,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       guests.end();
       others.end();
       blends.end();
-      lengthPlan.set({ plan: null });
+      lengthPlan.set({ plan: null, fileSeconds: null });
       stills.stop();
       documents.end();
       player.end();
@@ -467,6 +468,12 @@ function lengthPlanOf({ captions }: StageDocument) {
     requestedSeconds: requested.seconds,
     spans: [...timeMap.spans],
   };
+}
+
+/** Null for a film that has nothing before and after the clip. */
+function fileSecondsOf({ captions }: StageDocument): PlayedSeconds | null {
+  if (!captions?.secondsAround) return null;
+  return captions.durationSeconds / captions.playbackSpeed + captions.secondsAround;
 }
 
 function captionAt(captions: readonly CaptionRect[] | undefined, second: JoinedSeconds | null) {

@@ -192,7 +192,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     const step = cutEndGuard(map, time, spanIndex, lookahead) ?? playOrderStep(map, time, spanIndex, facts);
     if (step.kind === 'end') {
       halt();
-      head.pause();
+      head.finish();
       head.reached(head.get().length);
       place();
     } else if (step.kind === 'seek') enter(map, step.spanIndex, step.sourceSeconds);
@@ -202,7 +202,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
   const countOn = (passed: number) => {
     const { seconds, length } = head.get();
     head.reached(seconds + passed);
-    if (seconds + passed >= length) head.pause();
+    if (seconds + passed >= length) head.finish();
     else place();
   };
 
