@@ -103,13 +103,13 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   await inRow('봄 노래', '배경음으로');
   await inRow('Pretendard Thin', '제목 글꼴로');
   await inRow('Pretendard Thin', '자막 글꼴로');
-  await inRow('영상', '앞에 붙이기');
-  await inRow('영상', '뒤에 붙이기');
-  await inRow('이미지', '배경');
-  await inRow('이미지', '로고');
+  await inRow('phone', '앞에 붙이기');
+  await inRow('phone', '뒤에 붙이기');
+  await inRow('turned', '배경');
+  await inRow('turned', '로고');
   await sees('로고로 넣었어요');
   await picture('in use');
-  for (const name of ['영상', '움직이는 이미지']) {
+  for (const name of ['phone', 'moving']) {
     await home();
     await press('보관함', 'tab');
     await inRow(name, '화면에 넣기');
@@ -155,7 +155,7 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   // A removed video stays on the disk while a clip uses it. A removed font is deleted, and the clip gets the default
   // one.
   await press('보관함', 'tab');
-  for (const name of ['영상', 'Pretendard Thin']) {
+  for (const name of ['phone', 'Pretendard Thin']) {
     await inRow(name, `${name} 빼기`);
     await picture('armed');
     await press('정말 빼기');
@@ -164,6 +164,6 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   await expect.poll(design, soon).not.toHaveProperty('captionFontFamily');
   expect(existsSync((await design()).intro!.videoPath)).toBe(true);
   await press('보관함에 되돌리기');
-  await inRow('영상', '앞에 붙이기');
+  await inRow('phone', '앞에 붙이기');
   await app.quit();
 });

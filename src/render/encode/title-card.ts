@@ -31,7 +31,7 @@ export async function writeTitleCard(
   const path = await writeAssSubtitles(folder, {}, seconds, 'blur-background', {
     title: titleOnCard(title, payload),
     // A bar is meant for the edge of the frame. A box without a colour of its own darkens the video behind it.
-    titleBackground: title.boxColor && payload.titleBackground !== 'none' ? 'box' : 'none',
+    titleBackground: hasBox(title, payload) ? 'box' : 'none',
     fontPreset,
     titleFontPreset,
     emphasisBold,
@@ -41,8 +41,12 @@ export async function writeTitleCard(
   return path!;
 }
 
-function titleOnCard(title: TitlePayload, { canvasBackground }: RenderPayload): TitlePayload {
-  const isLight = titleCardBackground(title, canvasBackground) !== 'black';
+const hasBox = ({ boxColor }: TitlePayload, { titleBackground = 'none' }: RenderPayload) =>
+  boxColor !== undefined && titleBackground !== 'none';
+
+function titleOnCard(title: TitlePayload, payload: RenderPayload): TitlePayload {
+  // A box keeps its own padding, which is an outline, too.
+  const isBare = titleCardBackground(title, payload.canvasBackground) !== 'black' && !hasBox(title, payload);
   const colours = [
     title.line1 && title.line1Color,
     title.line2 && title.line2Color,
@@ -57,6 +61,6 @@ function titleOnCard(title: TitlePayload, { canvasBackground }: RenderPayload): 
     positionPreset: 'title-middle-caption-bottom',
     offsetX: 0,
     offsetY: 0,
-    outline: title.outline ?? (isLight ? outline : null),
+    outline: title.outline ?? (isBare ? outline : null),
   };
 }
