@@ -105,7 +105,8 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
     readFileSync(await save('썸네일 저장', '새로 적은 제목 썸네일.png')).equals(readFileSync(thumbnail)),
   ).toBe(true);
   await sees('그림을 저장했어요');
-  expect(streamsOf(await save('표지 그림 저장', '새로 적은 제목 표지.png'))[0]).toMatchObject({
+  const savedCover = await save('표지 그림 저장', '새로 적은 제목 표지.png');
+  expect(streamsOf(savedCover)[0]).toMatchObject({
     width: 1080,
     height: 1920,
   });
@@ -118,6 +119,7 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   expect(Math.abs(frames / FPS - told)).toBeLessThan(0.15);
   expect(othersBetween(film, coverFrames / 2, cover)).toBeLessThan(0.2);
   expect(othersBetween(film, coverFrames / 2, thumbnail)).toBeLessThan(0.2);
+  expect(othersBetween(film, coverFrames / 2, savedCover)).toBeLessThan(0.2);
   expect(othersBetween(film, frames - 20, ending)).toBeLessThan(0.2);
   expect(othersBetween(film, coverFrames / 2, ending)).toBeGreaterThan(0.5);
   await page.evaluate(() => (document.activeElement as HTMLElement).blur());
