@@ -34,4 +34,5 @@ test('the words of a subtitle line stand where they are heard, with the pauses b
   const words = written.words.map((word, place) => ({ ...word, ...times[place]! }));
   expect(heardTimes({ ...written, words }, sound)).toBe(null);
   expect(heardTimes({ ...written, timing: 'aligned' }, sound)).toBe(null);
+  expect(heardTimes({ ...written, timing: 'kept' }, sound)).toEqual(times);
 });

@@ -29,11 +29,13 @@ const LEAST_WORD_SECONDS = 0.1;
 
 const lengthOf = ({ from, to }: SourceStretch) => to - from;
 
-/** Whether the words were only spread over the time of their line. */
+/** Whether the words were only spread over the time of their line, and not measured later. */
 function hasSpreadWords(transcript: Transcript): boolean {
-  const { provider, timing, words } = transcript;
-  if (provider) return timing === 'estimated';
-  return !timing && words.every(({ p }) => p === 1) && !isSpreadText(transcript);
+  const { timing, ...untimed } = transcript;
+  if (timing === 'aligned') return false;
+  // Words that the server or the aligner measured keep their times in any case.
+  if (transcript.provider) return transcript.provider === 'gemini';
+  return transcript.words.every(({ p }) => p === 1) && !isSpreadText(untimed);
 }
 
 /** Returns when each word of a line is heard; null when its sound doesn't fit the line. */

@@ -225,7 +225,7 @@ export function retimeProject(
   const all = [{ from: 0, to: transcript.words.length - 1 }];
   let [next, ranges]: [Transcript, readonly WordRange[]] = [measured, all];
   if (ahead) {
-    if (!needsRetime(transcript)) return project;
+    if (!needsRetime(transcript) && transcript.timing !== 'kept') return project;
     [next, ranges] = [transcript, onlyRanges ?? []];
   } else if (transcript.timing === 'aligned' && onlyRanges) {
     [next, ranges] = [transcript, onlyRanges];
