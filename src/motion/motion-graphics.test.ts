@@ -105,17 +105,17 @@ test.each<[object, string[]]>([
   expect(textsOf({ template: 'comment', ...fields })).toEqual(texts);
 });
 
-test('a news band stands still when its text fits, and else runs until the end of the text is in it', () => {
+test('a news band stands still when its text fits, and else runs until its last words stand in it', () => {
   const runOf = (text: string, to = 60) => {
     const { events } = drawn({ ...layer, template: 'news-ticker', lines: ['속보', text], to });
     const [, from, end, until] = /\\move\((\d+),\d+,(-?\d+),\d+,300,(\d+)\)/.exec(events.at(-1)!) ?? [];
     return from ? [Number(from) - Number(end), Number(until) - 300] : null;
   };
   expect(runOf('오늘만 텀블러 2만 4,900원')).toBeNull();
-  const [way, ms] = runOf('가'.repeat(40))!;
-  // Forty syllables of 37.7 pixels in a room of 787.
-  expect(way).toBeGreaterThan(600);
-  expect(way).toBeLessThan(800);
+  const long = Array(7).fill('텀블러를').join(' ');
+  // Three of the seven words are too many: each is 160 pixels wide with its space.
+  const [way, ms] = runOf(long)!;
+  expect(way! / 160).toBeCloseTo(3, 1);
   expect(way! / ms!).toBeCloseTo(0.15, 2);
-  expect(runOf('가'.repeat(40), 4)).toEqual([255, 1700]);
+  expect(runOf(long, 4)).toEqual([255, 1700]);
 });

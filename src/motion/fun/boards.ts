@@ -242,17 +242,19 @@ export function newsTicker(k: MotionKit): void {
   });
 
   const body = k.lines.slice(1).join('   ·   ') || '오늘 밤 깜짝 발표 예정 · 놓치면 후회';
-  const left = tagW + 40 * U;
-  const [start, y] = [left + 40 * U, middle + 2 * U];
+  const [start, y] = [tagW + 80 * U, middle + 2 * U];
   const room = W - start - 40 * U;
   const size = clamp(room / infoEm(body), 52 * U, 64 * U);
-  // A text that doesn't fit runs until its end can be read. The speed is the same whatever its length.
-  const hidden = Math.max(0, infoEm(body) * size - room);
+  // A text that doesn't fit runs until its last words stand whole in the band. The speed is always the same.
+  const words = body.split(' ');
+  const rests = words.map((_, first) => words.slice(first).join(' '));
+  const rest = rests.find((text) => infoEm(text) * size <= room + 1) ?? rests.at(-1)!;
+  const hidden = (infoEm(body) - infoEm(rest)) * size;
   const runMs = Math.min(Math.max(0, k.ms - 300), (1000 * hidden) / (150 * U));
   const end = start - (150 * U * runMs) / 1000;
   const runs = hidden > 0 ? moveTag([start, y, end, y, 300, 300 + Math.round(runMs)]) : '';
   emit(k, start, y, body, size, {
     an: 4,
-    tags: runs + clipRect(left, Y, W, Y + h) + FONTS.heavy + stroke(k, BLACK, 3 * U) + k.fadeIn(200),
+    tags: runs + clipRect(start - 6 * U, Y, W, Y + h) + FONTS.heavy + stroke(k, BLACK, 3 * U) + k.fadeIn(200),
   });
 }
