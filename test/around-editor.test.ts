@@ -61,13 +61,13 @@ test('a newcomer is shown around once, and finds his steps, scenes, look and pla
     page.$$eval('video[src*="looks/captions"]', (all) => all.map((look) => look.currentTime));
   await expect.poll(looks).toEqual(Array(9).fill(1.2));
   await press('밑줄');
-  await press('굵게');
+  await press('기울이기');
   await press('편집 기록');
   await page.locator('[data-state="past"] button').click();
   await picture('history');
   await keyboard.press('Escape');
   const marks = () =>
-    page.$$eval('[aria-label="굵게"], [aria-label="밑줄"]', (all) =>
+    page.$$eval('[aria-label="기울이기"], [aria-label="밑줄"]', (all) =>
       all.map(({ ariaPressed }) => ariaPressed),
     );
   expect(await marks()).toEqual(['false', 'true']);

@@ -46,7 +46,10 @@ export function getCaptionAspectFontBoost(playRes: PlayRes | null | undefined, c
   return row ? Math.max(1, Math.min(row.boost, MAX_CAPTION_SCALE / captionScale)) : 1;
 }
 
-function isBottomInfo(layout: string | undefined, options: CaptionTextOptions): boolean {
+export function isBottomInfo(
+  layout: string | undefined,
+  options: Pick<CaptionTextOptions, 'textPositionPreset'>,
+): boolean {
   return layout === 'bottom-info' || options.textPositionPreset === 'bottom-info';
 }
 

@@ -7,6 +7,7 @@ import type { CaptionedCut, CaptionRenderOptions, TranslationsById } from '#shar
 import type { RenderCut, RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
 import { buildSegmentBoundaries } from './caption-events.ts';
+import { isBottomInfo } from './caption-line-budget.ts';
 
 const COPIED_FIELDS = [
   'captionScale',
@@ -119,7 +120,7 @@ export function captionOptionsIn(
   layout: string | undefined,
   options: CaptionRenderOptions,
 ): CaptionRenderOptions {
-  if (layout !== 'bottom-info' && options.textPositionPreset !== 'bottom-info') return options;
+  if (!isBottomInfo(layout, options)) return options;
   const captionStyle = options.captionStyle === 'none' ? 'none' : 'outline';
   return { ...options, captionStyle, captionBackground: 'none' };
 }

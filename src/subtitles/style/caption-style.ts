@@ -4,7 +4,7 @@
  */
 
 import { getPlayResScale, scalePlayResPx } from '#ass/ass-text.ts';
-import { getCaptionAspectFontBoost } from '#captions/caption-chunks.ts';
+import { getCaptionAspectFontBoost, isBottomInfo } from '#captions/caption-line-budget.ts';
 import { roundTo } from '#shared/numbers.ts';
 import type {
   CaptionRenderOptions,
@@ -57,8 +57,6 @@ interface StyleRow {
   wideMarginV?: number;
   /** The distance from the top of the frame, for captions at the top. */
   topMarginV?: number;
-  /** The user's shift doesn't apply to this style. */
-  fixed?: true;
   /** Keeps the captions at the bottom, whatever position preset is chosen. */
   alignment?: 2;
   look?: Partial<Pick<CaptionStyleOptions, 'borderStyle' | 'outline' | 'shadow' | 'backColor'>>;
@@ -108,13 +106,13 @@ const STYLE_ROWS: Record<
       outline: { fontSize: 82, marginV: 158 },
       box: { fontSize: 80, marginV: 158, look: boxed(16) },
       'square-card': { fontSize: 78, marginV: 158, look: boxed(16) },
-      'large-bottom': { fontSize: 94, marginV: 142, fixed: true, look: LARGE },
+      'large-bottom': { fontSize: 94, marginV: 142, look: LARGE },
     },
   },
 };
 
 function rowsFor(layout: string | undefined, preset: TextPositionPreset | undefined) {
-  if (layout === 'bottom-info' || preset === 'bottom-info') return STYLE_ROWS['bottom-info'];
+  if (isBottomInfo(layout, { textPositionPreset: preset })) return STYLE_ROWS['bottom-info'];
   return layout === 'original-fit' || layout === 'square-title' ? STYLE_ROWS[layout] : STYLE_ROWS.other;
 }
 
@@ -136,7 +134,7 @@ export function getBaseCaptionStyleOptions(
   const margin = (alignment === 8 && row.topMarginV) || (wideSource && row.wideMarginV) || row.marginV;
   // A positive shift moves captions down, at the top and at the bottom of the frame.
   const offset = Math.round((look.captionOffsetY ?? 0) * CAPTION_NUDGE_PX);
-  const marginV = row.fixed ? margin : Math.max(80, alignment === 8 ? margin + offset : margin - offset);
+  const marginV = Math.max(80, alignment === 8 ? margin + offset : margin - offset);
 
   const inverted = look.onLight === true && !isBoxedCaption(look);
   return applyCaptionBackgroundStyle(

@@ -10,6 +10,7 @@ import { EdgeFields } from '#ui/features/looks/edge-fields.tsx';
 import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { CAPTION_LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LetterMarks } from '#ui/features/looks/letter-marks.tsx';
+import { useLiveSettings } from '#ui/features/looks/live-settings.ts';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 
@@ -19,6 +20,7 @@ export function CaptionMarks() {
   const design = useDesign();
   return (
     <LetterMarks
+      hasBold={useLiveSettings().caption.bold}
       isOn={(mark) => design[FIELDS[mark]] === true}
       onToggle={(mark, on) => setDesign({ [FIELDS[mark]]: on || null })}
     />
@@ -31,7 +33,8 @@ const STRAIGHT_DOWN = { blur: 0, angle: 90 };
 export function CaptionEdges() {
   const design = useDesign();
   const { captionOutlines: [outline, ...rings] = [], captionShadow: shadow } = design;
-  if (isBoxedCaption(design)) return null;
+  const { background } = useLiveSettings().caption;
+  if (background && isBoxedCaption(design)) return null;
   return (
     <>
       <EdgeFields

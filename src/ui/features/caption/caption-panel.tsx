@@ -1,4 +1,5 @@
 import { TriangleAlert } from 'lucide-react';
+import { clamp } from '#shared/numbers.ts';
 import { captionSwitchPatch } from '#shared/project/captions/caption-switch.ts';
 import { CAPTION_BACKGROUNDS, CAPTION_LINE_MODES, type Color } from '#shared/project/project-types.ts';
 import { useClip } from '#ui/editor/project/editor-store.ts';
@@ -27,6 +28,7 @@ import {
   GUIDE_TEXTS,
   LINE_MODE_NAMES,
 } from '#ui/features/looks/ko-looks.ts';
+import { useLiveSettings } from '#ui/features/looks/live-settings.ts';
 import { CAPTION_COLOR_SAMPLES, type CaptionColorSample } from '#ui/features/looks/look-colours.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
@@ -82,6 +84,8 @@ export function CaptionPanel() {
 function CaptionPlace() {
   const design = useDesign();
   const { captionScale = 1, captionOffsetY = 0, captionFontPreset, captionFontFamily } = design;
+  const { min, max } = useLiveSettings().caption.offsets;
+  const height = -clamp(captionOffsetY, min, max);
   const size = Math.round(captionScale * 100);
   const lacksHangul = useFontShelf().mine?.some(
     ({ family, hangul }) => family === captionFontFamily && hangul === false,
@@ -101,13 +105,13 @@ function CaptionPlace() {
       </LookSlider>
       <LookSlider
         label={CAPTION_LOOK_TEXTS.height}
-        value={-captionOffsetY}
-        min={-50}
-        max={50}
+        value={height}
+        min={-max}
+        max={-min}
         name="caption-height"
-        commandFor={(height) => designCommand({ captionOffsetY: -height })}
+        commandFor={(next) => designCommand({ captionOffsetY: -next })}
       >
-        {-captionOffsetY}
+        {height}
       </LookSlider>
       <FontPick
         label={CAPTION_LOOK_TEXTS.font}
@@ -140,6 +144,7 @@ function CaptionColors() {
   const design = useDesign();
   const { captionColor = 'white', captionAnimationColor = 'yellow', captionBoxColor = '#000000' } = design;
   const steps = useEditSteps();
+  const hasBackground = useLiveSettings().caption.background;
   const background = captionBackgroundOf(design);
   const isBoxed = background === 'box' || background === 'card';
   const isOwn = !SAMPLES.some(([, { color }]) => color === captionColor);
@@ -178,25 +183,27 @@ function CaptionColors() {
           />
         </LookRow>
       )}
-      <LookRow label={CAPTION_LOOK_TEXTS.background}>
-        <div className={styles.line}>
-          <Segmented
-            label={CAPTION_LOOK_TEXTS.background}
-            value={background}
-            choices={CAPTION_BACKGROUNDS.map((value) => ({ value, label: BACKGROUND_NAMES[value] }))}
-            onChange={(value) => setDesign(backgroundPatch(design, value))}
-          />
-          {isBoxed && (
-            <ColorButton
-              label={CAPTION_LOOK_TEXTS.boxColor}
-              value={captionBoxColor}
-              name="caption-box"
-              commandFor={(color) => designCommand({ captionBoxColor: color })}
+      {hasBackground && (
+        <LookRow label={CAPTION_LOOK_TEXTS.background}>
+          <div className={styles.line}>
+            <Segmented
+              label={CAPTION_LOOK_TEXTS.background}
+              value={background}
+              choices={CAPTION_BACKGROUNDS.map((value) => ({ value, label: BACKGROUND_NAMES[value] }))}
+              onChange={(value) => setDesign(backgroundPatch(design, value))}
             />
-          )}
-        </div>
-      </LookRow>
-      {background !== 'none' && <BackgroundStrength />}
+            {isBoxed && (
+              <ColorButton
+                label={CAPTION_LOOK_TEXTS.boxColor}
+                value={captionBoxColor}
+                name="caption-box"
+                commandFor={(color) => designCommand({ captionBoxColor: color })}
+              />
+            )}
+          </div>
+        </LookRow>
+      )}
+      {hasBackground && background !== 'none' && <BackgroundStrength />}
     </PanelSection>
   );
 }
@@ -242,6 +249,7 @@ function CaptionDetails() {
     fillCaptionGaps = false,
   } = useDesign();
   const align = captionAlign ?? 'center';
+  const { lineSpacing } = useLiveSettings().caption;
   return (
     <Fold title={CAPTION_LOOK_TEXTS.fine}>
       <CaptionEdges />
@@ -275,16 +283,18 @@ function CaptionDetails() {
       >
         {captionLetterSpacing}
       </LookSlider>
-      <LookSlider
-        label={CAPTION_LOOK_TEXTS.rows}
-        value={captionLineSpacing}
-        min={-20}
-        max={80}
-        name="caption-rows"
-        commandFor={(spacing) => designCommand({ captionLineSpacing: spacing })}
-      >
-        {captionLineSpacing}
-      </LookSlider>
+      {lineSpacing && (
+        <LookSlider
+          label={CAPTION_LOOK_TEXTS.rows}
+          value={captionLineSpacing}
+          min={-20}
+          max={80}
+          name="caption-rows"
+          commandFor={(spacing) => designCommand({ captionLineSpacing: spacing })}
+        >
+          {captionLineSpacing}
+        </LookSlider>
+      )}
       <FieldRow label={CAPTION_LOOK_TEXTS.fillGaps}>
         <Switch
           label={CAPTION_LOOK_TEXTS.fillGaps}

@@ -3,20 +3,24 @@ import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { EffectField } from '#ui/features/looks/effects/effect-picker.tsx';
 import { EMPHASIS_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { useLiveSettings } from '#ui/features/looks/live-settings.ts';
 import { FieldRow, Switch } from '#ui/kit/controls/fields.tsx';
 import styles from './caption.module.css';
 
 export function EmphasisEffect() {
   const { emphasisBold, emphasisEffect: chosen } = useDesign();
+  const { heavierWords } = useLiveSettings().caption;
   return (
     <>
-      <FieldRow label={EMPHASIS_TEXTS.bold}>
-        <Switch
-          label={EMPHASIS_TEXTS.bold}
-          on={emphasisBold === true}
-          onToggle={(on) => setDesign({ emphasisBold: on || null })}
-        />
-      </FieldRow>
+      {heavierWords && (
+        <FieldRow label={EMPHASIS_TEXTS.bold}>
+          <Switch
+            label={EMPHASIS_TEXTS.bold}
+            on={emphasisBold === true}
+            onToggle={(on) => setDesign({ emphasisBold: on || null })}
+          />
+        </FieldRow>
+      )}
       <FieldRow label={EMPHASIS_TEXTS.effect}>
         <div className={styles.line}>
           {chosen && EFFECT_COLORS[chosen.effect] && (

@@ -23,8 +23,11 @@ import styles from './frame.module.css';
 import { CARD_TEXTS, frameConflictText, PERSON_TEXTS, WAVE_TEXTS } from './ko-frame.ts';
 
 export function VideoCardOptions({ cut }: { cut: Segment }) {
-  const design = useDesign();
+  const { design, segments } = useClip();
   const { videoCard: card = {}, layout = 'blur-background', aspect = '9:16' } = design;
+  const isShownIn = (each: Segment) => videoCardApplies(each.layout ?? layout, design);
+  const hint = !isShownIn(cut) && <Hint>{CARD_TEXTS.filled}</Hint>;
+  if (!segments.some(isShownIn)) return <PanelSection title={CARD_TEXTS.title}>{hint}</PanelSection>;
   return (
     <PanelSection title={CARD_TEXTS.title}>
       <div className={styles.cards}>
@@ -75,7 +78,7 @@ export function VideoCardOptions({ cut }: { cut: Segment }) {
           />
         </FieldRow>
       )}
-      {!videoCardApplies(cut.layout ?? layout, design) && <Hint>{CARD_TEXTS.filled}</Hint>}
+      {hint}
     </PanelSection>
   );
 }

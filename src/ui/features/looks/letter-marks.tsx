@@ -8,15 +8,18 @@ const ICONS = { bold: Bold, italic: Italic, underline: Underline };
 type LetterMark = keyof typeof ICONS;
 
 interface LetterMarksProps {
+  /** False for fonts that are bold already. */
+  hasBold: boolean;
   isOn(mark: LetterMark): boolean;
   onToggle(mark: LetterMark, on: boolean): void;
 }
 
-export function LetterMarks({ isOn, onToggle }: LetterMarksProps) {
+export function LetterMarks({ hasBold, isOn, onToggle }: LetterMarksProps) {
   return (
     <LookRow label={CAPTION_LOOK_TEXTS.marks}>
       <div className={styles.marks}>
         {(Object.keys(ICONS) as LetterMark[]).map((mark) => {
+          if (mark === 'bold' && !hasBold) return null;
           const Icon = ICONS[mark];
           return (
             <IconButton

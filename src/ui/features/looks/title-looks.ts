@@ -3,6 +3,7 @@
 import { same } from '#shared/project/checks/fields.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import {
+  type Layout,
   type TextPositionPreset,
   TITLE_SIZE_PERCENT,
   type TitleBlock,
@@ -168,9 +169,14 @@ export const TITLE_SPOTS = {
 
 export type TitleSpot = keyof typeof TITLE_SPOTS;
 
-export function titleSpotOf(preset: TextPositionPreset | undefined): TitleSpot {
+/** The layout `bottom-info` shows its video at the top, so a title there can only be lower. */
+export const titleSpotsIn = (layout: Layout | undefined) =>
+  (Object.keys(TITLE_SPOTS) as TitleSpot[]).filter((spot) => spot !== 'top' || layout !== 'bottom-info');
+
+export function titleSpotOf(preset: TextPositionPreset | undefined, layout: Layout | undefined): TitleSpot {
   if (preset === 'title-middle-caption-bottom') return 'middle';
-  return preset === 'bottom-info' || preset === 'title-bottom-caption-top' ? 'bottom' : 'top';
+  const isLow = preset === 'bottom-info' || preset === 'title-bottom-caption-top';
+  return isLow || layout === 'bottom-info' ? 'bottom' : 'top';
 }
 
 // ── How large it is ─────────────────────────────────────────────────────────────────────────────────────

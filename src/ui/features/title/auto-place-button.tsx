@@ -43,7 +43,10 @@ export function AutoPlaceButton({ title }: { title: TitleBlock }) {
     const faces = knownHeads(project, clip, firstCuts(clip));
     const { spot, captionOffsetY } = bestTitlePlace(options, faces);
     const { positionPreset: preset, offsetY = null } = spot;
-    const text = TITLE_TEXTS.autoPicked(TITLE_SPOT_NAMES[titleSpotOf(preset)], faces.length > 0);
+    const text = TITLE_TEXTS.autoPicked(
+      TITLE_SPOT_NAMES[titleSpotOf(preset, clip.design.layout)],
+      faces.length > 0,
+    );
     setNote({ clipId: clip.id, preset, text });
     editor.dispatchAll([
       designCommand({ captionOffsetY: captionOffsetY || null }),

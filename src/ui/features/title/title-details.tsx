@@ -4,6 +4,7 @@ import { EdgeFields } from '#ui/features/looks/edge-fields.tsx';
 import { setTitle, titleCommand } from '#ui/features/looks/edit-look.ts';
 import { CAPTION_LOOK_TEXTS, TITLE_BACKGROUND_NAMES, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LetterMarks } from '#ui/features/looks/letter-marks.tsx';
+import { useLiveSettings } from '#ui/features/looks/live-settings.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { Segmented } from '#ui/kit/controls/fields.tsx';
@@ -16,9 +17,14 @@ const BACKGROUNDS = TITLE_BACKGROUNDS.map((value) => ({ value, label: TITLE_BACK
 export function TitleDetails({ title }: { title: TitleBlock }) {
   const { background = 'none', boxOn, boxColor = '#000000', line2BoxColor = boxColor, outline } = title;
   const { shadow, letterSpacing = 0, lineSpacing = 0 } = title;
+  const live = useLiveSettings().title;
   return (
     <Fold title={CAPTION_LOOK_TEXTS.fine}>
-      <LetterMarks isOn={(mark) => title[mark] === true} onToggle={(mark, on) => setTitle({ [mark]: on })} />
+      <LetterMarks
+        hasBold={live.bold}
+        isOn={(mark) => title[mark] === true}
+        onToggle={(mark, on) => setTitle({ [mark]: on })}
+      />
       <LookRow label={CAPTION_LOOK_TEXTS.background}>
         <div className={styles.choices}>
           <Segmented
@@ -71,16 +77,18 @@ export function TitleDetails({ title }: { title: TitleBlock }) {
       >
         {letterSpacing}
       </LookSlider>
-      <LookSlider
-        label={CAPTION_LOOK_TEXTS.rows}
-        value={lineSpacing}
-        min={-20}
-        max={80}
-        name="title-rows"
-        commandFor={(spacing) => titleCommand({ lineSpacing: spacing })}
-      >
-        {lineSpacing}
-      </LookSlider>
+      {live.lineSpacing && (
+        <LookSlider
+          label={CAPTION_LOOK_TEXTS.rows}
+          value={lineSpacing}
+          min={-20}
+          max={80}
+          name="title-rows"
+          commandFor={(spacing) => titleCommand({ lineSpacing: spacing })}
+        >
+          {lineSpacing}
+        </LookSlider>
+      )}
     </Fold>
   );
 }

@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react';
+import { clamp } from '#shared/numbers.ts';
 import { shownTitle } from '#shared/project/looks/shown-title.ts';
 import { type Color, TITLE_ALIGNS, type TitleBlock } from '#shared/project/project-types.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
@@ -8,6 +9,7 @@ import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { setTitle, titleCommand, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
 import { FrameStill } from '#ui/features/looks/frame-still.tsx';
 import { ALIGN_NAMES, STILL_TEXTS, TITLE_SPOT_NAMES, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { useLiveSettings } from '#ui/features/looks/live-settings.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import {
@@ -17,6 +19,7 @@ import {
   type TitleSpot,
   titleSizeOf,
   titleSpotOf,
+  titleSpotsIn,
 } from '#ui/features/looks/title-looks.ts';
 import { MyStyles } from '#ui/features/my-styles/my-styles.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
@@ -31,8 +34,6 @@ import { TitleLookGrid } from './title-look-grid.tsx';
 import { TitleSizeField } from './title-size-field.tsx';
 
 const NO_TITLE: TitleBlock = { mode: 'fixed' };
-/** Limits for moving the title up and down, in the export's own units. */
-const HEIGHT = { min: -50, max: 50 };
 
 /** Edits the title's lines and their look. `lookOnly` hides the help for writing a title. */
 export function TitlePanel({ lookOnly = false }: { lookOnly?: boolean }) {
@@ -79,12 +80,14 @@ export function TitlePanel({ lookOnly = false }: { lookOnly?: boolean }) {
 }
 
 function TitlePlace({ title }: { title: TitleBlock }) {
-  const { captionFontPreset } = useDesign();
+  const { captionFontPreset, layout } = useDesign();
   const autoTitle = useEditor(({ clip }) => clip?.autoTitle);
   const { positionPreset, offsetY = 0 } = shownTitle({ design: { title }, autoTitle })!;
+  const { min, max } = useLiveSettings().title.offsets;
+  const height = -clamp(offsetY, min, max);
   const steps = useEditSteps();
   const size = titleSizeOf(title);
-  const spot = titleSpotOf(positionPreset);
+  const spot = titleSpotOf(positionPreset, layout);
   const sizeCommand = (scale: number) =>
     titleCommand({ scale, size: null, line1Size: null, line2Size: null, line3Size: null });
   return (
@@ -105,12 +108,13 @@ function TitlePlace({ title }: { title: TitleBlock }) {
       </LookSlider>
       <LookSlider
         label={TITLE_TEXTS.height}
-        value={-offsetY}
-        {...HEIGHT}
+        value={height}
+        min={-max}
+        max={-min}
         name="title-height"
-        commandFor={(height) => titleCommand({ offsetY: -height || null })}
+        commandFor={(next) => titleCommand({ offsetY: -next || null })}
       >
-        {-offsetY}
+        {height}
       </LookSlider>
       <LookRow label={TITLE_TEXTS.align}>
         <Segmented
@@ -122,15 +126,15 @@ function TitlePlace({ title }: { title: TitleBlock }) {
       </LookRow>
       <LookRow label={TITLE_TEXTS.spot}>
         <div className={styles.spots}>
-          {Object.entries(SPOT_DRAWINGS).map(([name, drawing]) => (
+          {titleSpotsIn(layout).map((name) => (
             <button
               key={name}
               type="button"
               aria-pressed={name === spot}
-              onClick={() => setTitle({ positionPreset: TITLE_SPOTS[name as TitleSpot], offsetY: null })}
+              onClick={() => setTitle({ positionPreset: TITLE_SPOTS[name], offsetY: null })}
             >
-              <span className={styles.spot} style={drawing as CSSProperties} />
-              {TITLE_SPOT_NAMES[name as TitleSpot]}
+              <span className={styles.spot} style={SPOT_DRAWINGS[name] as CSSProperties} />
+              {TITLE_SPOT_NAMES[name]}
             </button>
           ))}
         </div>

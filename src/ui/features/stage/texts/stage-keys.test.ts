@@ -47,20 +47,25 @@ it('stores a framing in the coordinates of the cut or of the clip', () => {
   });
 });
 
-it('moves texts in the steps that the film knows', () => {
-  expect(movedTitle({ offsetX: 2 }, PLAY_RES, 54, -80)).toEqual({
+it('moves texts in the steps that the film knows, no further than they can go', () => {
+  const offsets = { min: -50, max: 15 };
+  expect(movedTitle({ offsetX: 2 }, offsets, PLAY_RES, 54, -80)).toEqual({
     offsets: { offsetX: 7, offsetY: -10 },
     dx: 54,
     dy: -80,
   });
-  expect(movedTitle({}, PLAY_RES, 10, 9999)).toEqual({
-    offsets: { offsetX: 0, offsetY: 50 },
+  expect(movedTitle({}, offsets, PLAY_RES, 10, 9999)).toEqual({
+    offsets: { offsetX: 0, offsetY: 15 },
     dx: 0,
-    dy: 400,
+    dy: 120,
   });
-  expect(movedCaption({ captionOffsetY: 10 }, PLAY_RES, -51)).toMatchObject({
+  expect(movedCaption({ captionOffsetY: 10 }, offsets, PLAY_RES, -51)).toMatchObject({
     offsets: { captionOffsetY: 0 },
     dy: -50,
+  });
+  expect(movedCaption({ captionOffsetY: 40 }, offsets, PLAY_RES, 10)).toMatchObject({
+    offsets: { captionOffsetY: 15 },
+    dy: 0,
   });
 });
 

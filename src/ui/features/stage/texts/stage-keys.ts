@@ -129,43 +129,56 @@ export function frameCommandFor(
 
 // ── Texts that are moved ────────────────────────────────────────────────────────────────────────────────
 
-/** The maximum offset of a text, in steps of the user's settings. */
-const REACH = { across: 20, down: 50 };
+/** The maximum offset of a title to either side, in steps of the user's settings. */
+const MAX_ACROSS = 20;
 /** A title this close to its default place snaps back to it. */
 const HOME_STEPS = 1.5;
 
-interface TextMove<Offsets> {
-  offsets: Offsets;
+interface TextMove<Moved> {
+  offsets: Moved;
   /** The resulting horizontal movement, in pixels of the document's grid. */
   dx: number;
   dy: number;
 }
 
+/** The lowest and highest vertical offset at which the text still moves. */
+interface Offsets {
+  min: number;
+  max: number;
+}
+
+function movedOffset(stored: number, { min, max }: Offsets, steps: number): { offset: number; by: number } {
+  const from = clamp(stored, min, max);
+  const offset = roundTo(clamp(from + steps, min, max));
+  return { offset, by: offset - from };
+}
+
 /** `dx` and `dy` are the dragged distances, in pixels of the document's grid. */
 export function movedTitle(
-  title: Pick<TitleBlock, 'offsetX' | 'offsetY'>,
+  { offsetX: x = 0, offsetY = 0 }: Pick<TitleBlock, 'offsetX' | 'offsetY'>,
+  offsets: Offsets,
   playRes: PlayRes,
   dx: number,
   dy: number,
 ): TextMove<{ offsetX: number; offsetY: number }> {
   const across = playRes.x / 100;
   const down = TITLE_NUDGE_PX * playResScale(playRes);
-  const { offsetX: x = 0, offsetY: y = 0 } = title;
-  const wanted = roundTo(clamp(x + dx / across, -REACH.across, REACH.across));
+  const wanted = roundTo(clamp(x + dx / across, -MAX_ACROSS, MAX_ACROSS));
   const offsetX = Math.abs(wanted) <= HOME_STEPS ? 0 : wanted;
-  const offsetY = roundTo(clamp(y + dy / down, -REACH.down, REACH.down));
-  return { offsets: { offsetX, offsetY }, dx: (offsetX - x) * across, dy: (offsetY - y) * down };
+  const moved = movedOffset(offsetY, offsets, dy / down);
+  return { offsets: { offsetX, offsetY: moved.offset }, dx: (offsetX - x) * across, dy: moved.by * down };
 }
 
 /** Captions stay centred and move only up and down. */
 export function movedCaption(
-  { captionOffsetY: y = 0 }: Pick<Design, 'captionOffsetY'>,
+  { captionOffsetY = 0 }: Pick<Design, 'captionOffsetY'>,
+  offsets: Offsets,
   playRes: PlayRes,
   dy: number,
 ): TextMove<{ captionOffsetY: number }> {
   const down = CAPTION_NUDGE_PX * playResScale(playRes);
-  const captionOffsetY = roundTo(clamp(y + dy / down, -REACH.down, REACH.down));
-  return { offsets: { captionOffsetY }, dx: 0, dy: (captionOffsetY - y) * down };
+  const { offset, by } = movedOffset(captionOffsetY, offsets, dy / down);
+  return { offsets: { captionOffsetY: offset }, dx: 0, dy: by * down };
 }
 
 // ── The toolbar of what is picked ───────────────────────────────────────────────────────────────────────

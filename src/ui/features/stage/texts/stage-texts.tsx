@@ -11,6 +11,7 @@ import { LineField } from '#ui/editor/lines/line-field.tsx';
 import { CAPTION_SEEN_SECONDS } from '#ui/editor/lines/played-lines.ts';
 import { momentAt, playhead, usePlayhead } from '#ui/editor/playing/playhead.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { liveSettings } from '#ui/features/looks/live-settings.ts';
 import { startDrag } from '#ui/kit/pointer/drag.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { STAGE_TEXTS } from '../ko-stage.ts';
@@ -148,9 +149,10 @@ export function StageTexts({ live }: { live: LiveStage }) {
   };
 
   const press = (kind: TextPick, rect: TextRect) => (event: PointerEvent<HTMLElement>) => {
-    const { clip } = editor.get();
+    const { project, clip } = editor.get();
     if (!clip) return;
     const { clientX, clientY, currentTarget } = event;
+    const { offsets } = liveSettings(project, clip)[kind];
     const scale = playRes.x / boxes.current!.clientWidth;
     let ghost: SurfaceSnapshot | null = null;
     let command: EditCommand | null = null;
@@ -162,8 +164,8 @@ export function StageTexts({ live }: { live: LiveStage }) {
         const { id: clipId, design } = clip;
         const moved =
           kind === 'title'
-            ? movedTitle(shownTitle(clip) ?? {}, playRes, dx, dy)
-            : movedCaption(design, playRes, dy);
+            ? movedTitle(shownTitle(clip) ?? {}, offsets, playRes, dx, dy)
+            : movedCaption(design, offsets, playRes, dy);
         command =
           'offsetX' in moved.offsets
             ? { type: 'set-title', clipId, title: moved.offsets }

@@ -63,7 +63,7 @@ export const TemplateFace = memo(function TemplateFace({
       className={styles.face}
       style={{ background: ground }}
       data-fit={isPadLayout(layout) || isBlurred ? layout : undefined}
-      data-spot={titleSpotOf(title.positionPreset)}
+      data-spot={titleSpotOf(title.positionPreset, layout)}
       aria-hidden="true"
     >
       {isBlurred && <img className={styles.blurred} src={scene} alt="" draggable={false} />}
