@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { type CutSetting, onlyThisCut } from '#ui/editor/project/cut-scope.ts';
 import { type Choice, Segmented } from '#ui/kit/controls/fields.tsx';
 import styles from './frame.module.css';
 import { SCOPE_TEXTS } from './ko-frame.ts';
@@ -19,15 +20,25 @@ export function choicesOf<Value extends string>(
   }));
 }
 
+interface ScopeProps {
+  setting: CutSetting;
+  isOwn: boolean;
+  /** Removes the cut's own value. */
+  onClip: () => void;
+}
+
 /** Chooses whether a setting applies to the clip or only to the current cut. */
-export function Scope({ isOwn, onChange }: { isOwn: boolean; onChange: (isOwn: boolean) => void }) {
+export function Scope({ setting, isOwn, onClip }: ScopeProps) {
   const { label, ...names } = SCOPE_TEXTS;
   return (
     <Segmented
       label={label}
       value={isOwn ? 'cut' : 'clip'}
       choices={choicesOf(names)}
-      onChange={(scope) => (scope === 'cut') !== isOwn && onChange(scope === 'cut')}
+      onChange={(scope) => {
+        onlyThisCut.set({ [setting]: scope === 'cut' });
+        if (scope === 'clip') onClip();
+      }}
     />
   );
 }

@@ -6,6 +6,7 @@ import {
   type Segment,
 } from '#shared/project/project-types.ts';
 import { usePlayhead } from '#ui/editor/playing/playhead.ts';
+import { onlyThisCut } from '#ui/editor/project/cut-scope.ts';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { FRAME_TEXTS, LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
@@ -22,6 +23,7 @@ import {
 } from '#ui/features/stage/video/framing-editor.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { useStore } from '#ui/kit/state/store.ts';
 import { Scope } from './controls.tsx';
 import styles from './frame.module.css';
 import { FRAMING_TEXTS } from './ko-frame.ts';
@@ -42,13 +44,13 @@ export function Framing({ cut, picture }: FramingProps) {
   // Uses the source's size until its picture has loaded, so that nothing below moves.
   const size = useEditor(({ project }) => picture ?? project.source);
   const scene = useMemo(() => size && sceneOf(design, size, 1080, cut), [design, size, cut]);
-  const framing = scene && framingEditorProps(clip, cut, framingVariantOf(cut, scene), scene);
+  useStore(onlyThisCut, (chosen) => chosen.framing);
+  const variant = scene && framingVariantOf(clip, cut, scene);
+  const framing = scene && framingEditorProps(clip, cut, variant!, scene);
   if (!scene?.plan.parts[0] || !framing) return null;
 
   const { zoom = 1, alignX = 50, alignY = 50 } = framing.frame;
   const window = windowOf(scene, scene.plan.parts[0]);
-  const setOwn = (frame: FramePart | null) =>
-    editor.dispatch({ type: 'set-segment-frame', clipId: clip.id, segmentId: cut.id, frame });
   const changed = (change: FramePart) => framing.commandFor({ zoom, alignX, alignY, ...change });
   const isMoved = !framing.isFound && (zoom !== 1 || alignX !== 50 || alignY !== 50);
   const axes = [
@@ -68,8 +70,11 @@ export function Framing({ cut, picture }: FramingProps) {
     >
       {(clip.segments.length > 1 || cut.frame) && (
         <Scope
-          isOwn={Boolean(cut.frame)}
-          onChange={(isOwn) => setOwn(isOwn ? { zoom, alignX, alignY } : null)}
+          setting="framing"
+          isOwn={variant === 'cut'}
+          onClip={() =>
+            editor.dispatch({ type: 'set-segment-frame', clipId: clip.id, segmentId: cut.id, frame: null })
+          }
         />
       )}
       <LookSlider

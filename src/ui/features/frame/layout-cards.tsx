@@ -2,7 +2,8 @@ import { useLayoutEffect, useMemo, useRef } from 'react';
 import { normalizeSegmentLayout } from '#geometry/aspects.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { type Design, LAYOUTS, type Layout, type Segment } from '#shared/project/project-types.ts';
-import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { useChangesCut } from '#ui/editor/project/cut-scope.ts';
+import { editor, useClip } from '#ui/editor/project/editor-store.ts';
 import { openClipId, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { FRAME_TEXTS, LAYOUT_NAMES } from '#ui/features/looks/ko-looks.ts';
 import { LookGrid } from '#ui/features/looks/look-grid.tsx';
@@ -53,8 +54,10 @@ interface LayoutCardsProps {
 export function LayoutCards({ picture, cut }: LayoutCardsProps) {
   const { layout = 'blur-background', aspect, background } = useDesign();
   const { x, y } = useMemo(() => geometryFor(aspect).playRes, [aspect]);
-  const cutCount = useEditor(({ clip }) => clip?.segments.length ?? 0);
+  const clip = useClip();
+  const cutCount = clip.segments.length;
   const own = cut?.layout && normalizeSegmentLayout(layout, cut.layout).layout;
+  const isOwn = useChangesCut(clip, 'layout', Boolean(own)) && cut !== undefined;
   const setOwn = (next: Layout | null) =>
     editor.dispatch({
       type: 'set-segment-layout',
@@ -64,21 +67,19 @@ export function LayoutCards({ picture, cut }: LayoutCardsProps) {
     });
   return (
     <>
-      {cut && (own || cutCount > 1) && (
-        <Scope isOwn={Boolean(own)} onChange={(isOwn) => setOwn(isOwn ? layout : null)} />
-      )}
+      {cut && (own || cutCount > 1) && <Scope setting="layout" isOwn={isOwn} onClip={() => setOwn(null)} />}
       <LookGrid
         label={FRAME_TEXTS.layouts}
-        cards={own ? CARDS.filter(({ id }) => normalizeSegmentLayout(layout, id).layout) : CARDS}
+        cards={isOwn ? CARDS.filter(({ id }) => normalizeSegmentLayout(layout, id).layout) : CARDS}
         activeId={own || layout}
         aspect={x / y}
         columns={x > y ? 3 : 5}
         picture={(id) =>
           picture &&
-          cutCount > 0 && <LayoutPicture layout={id} picture={picture} cut={own ? cut : undefined} />
+          cutCount > 0 && <LayoutPicture layout={id} picture={picture} cut={isOwn ? cut : undefined} />
         }
         onPick={(id) =>
-          own
+          isOwn
             ? setOwn(id)
             : setDesign({ layout: id, ...(background?.kind === 'blur' && { background: null }) })
         }

@@ -3,6 +3,7 @@ import { videoCardApplies } from '#layers/card/video-card.ts';
 import { DEFAULT_PERSON_BLUR, personBlurFor } from '#layers/person-blur/person-look.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { PersonBlur, Segment } from '#shared/project/project-types.ts';
+import { useChangesCut } from '#ui/editor/project/cut-scope.ts';
 import { editor, useClip } from '#ui/editor/project/editor-store.ts';
 import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
@@ -84,9 +85,10 @@ export function VideoCardOptions({ cut }: { cut: Segment }) {
 }
 
 export function PersonBackground({ cut }: { cut: Segment }) {
-  const { id: clipId, design, segments } = useClip();
+  const clip = useClip();
+  const { id: clipId, design, segments } = clip;
   const look = personBlurFor(design.personBlur, cut.personBlur);
-  const isOwn = cut.personBlur !== undefined;
+  const isOwn = useChangesCut(clip, 'person', cut.personBlur !== undefined);
   const ofCut = (personBlur: PersonBlur | false | null): EditCommand => ({
     type: 'set-segment-person-blur',
     clipId,
@@ -98,7 +100,7 @@ export function PersonBackground({ cut }: { cut: Segment }) {
   return (
     <PanelSection title={PERSON_TEXTS.title}>
       {(isOwn || segments.length > 1) && (
-        <Scope isOwn={isOwn} onChange={(own) => editor.dispatch(ofCut(own ? (look ?? false) : null))} />
+        <Scope setting="person" isOwn={isOwn} onClip={() => editor.dispatch(ofCut(null))} />
       )}
       <Segmented
         label={PERSON_TEXTS.title}

@@ -4,6 +4,7 @@ import { alignFor, alignXFor } from '#shared/orientation.ts';
 import { isFramedByHand } from '#shared/project/cuts/shown-frame.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, FramePart, Segment } from '#shared/project/project-types.ts';
+import { changesCut } from '#ui/editor/project/cut-scope.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { StagePart, StageScene } from '../picture/live-stage.ts';
 import { frameCommandFor, type SourceWindow } from '../texts/stage-keys.ts';
@@ -24,8 +25,10 @@ export interface FramingEditor {
 type Shown = Pick<StageScene, 'mirrored' | 'faceFraming' | 'otherCamera'>;
 
 /** A cut with its own framing, set by hand or by its face, ignores changes to the clip's framing. */
-export const framingVariantOf = (cut: Segment, { faceFraming }: Shown) =>
-  cut.frame || faceFraming ? 'cut' : 'clip';
+export function framingVariantOf(clip: Clip, cut: Segment, { faceFraming, otherCamera }: Shown) {
+  const hasOwn = Boolean(cut.frame || faceFraming);
+  return (otherCamera ? hasOwn : changesCut(clip, 'framing', hasOwn)) ? 'cut' : 'clip';
+}
 
 /**
  * Returns null for a cut that can't be framed here: two frames have separate framings, and a second camera has none.
@@ -44,8 +47,9 @@ export function framingEditorProps(
     alignX: alignXFor(videoAlignX, mirrors.clip, mirrored),
     alignY: videoAlignY,
   };
-  const found = variant === 'clip' && !isFramedByHand(design) && cut.autoFrame;
-  const { zoom, alignX, alignY } = (variant === 'cut' && (cut.frame ?? faceFraming)) || found || ofClip;
+  const own = variant === 'cut' && (cut.frame ?? faceFraming);
+  const found = !own && !isFramedByHand(design) && cut.autoFrame;
+  const { zoom, alignX, alignY } = own || found || ofClip;
   return {
     frame: { zoom, alignX, alignY },
     isFound: Boolean(found),

@@ -45,7 +45,7 @@ export function VideoSurface({ live }: { live: LiveStage }) {
         scene={scene}
         part={first}
         label={STAGE_TEXTS.frame}
-        framingOf={(clip, cut) => framingEditorProps(clip, cut, framingVariantOf(cut, scene), scene)}
+        framingOf={(clip, cut) => framingEditorProps(clip, cut, framingVariantOf(clip, cut, scene), scene)}
       />
     );
   }
