@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LAYER_EFFECTS, type LayerEffect } from '#shared/project/looks/effect-catalogue.ts';
+import { hasPoint, LAYER_EFFECTS, type LayerEffect } from '#shared/project/looks/effect-catalogue.ts';
 import type { EffectLayer } from '#shared/project/project-types.ts';
 import { EFFECT_COLORS } from './effect-colours.ts';
 import { drawing, flicker } from './effect-drawing.ts';
@@ -26,6 +26,13 @@ test('every effect draws whole events inside its time, and takes a colour exactl
     expect(takesColour, effect).toBe(effect in EFFECT_COLORS);
   }
   expect([draw('rain', 0), draw('rain', Number.NaN)]).toEqual([[], []]);
+});
+
+test('an effect moves with its layer exactly when the catalogue says so', () => {
+  for (const effect of LAYER_EFFECTS) {
+    const moves = draw(effect, 2, { x: 0.2, y: 0.2 }).join() !== draw(effect, 2, { x: 0.7, y: 0.7 }).join();
+    expect(moves, effect).toBe(hasPoint(effect));
+  }
 });
 
 test('the seed alone decides the scattering', () => {

@@ -3,7 +3,7 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { sanitizeFontFamily } from '../../font-family.ts';
 import { clamp, looseNumber, positiveOr, roundTo } from '../../numbers.ts';
 import { type Clean, listOf, notEmpty, oneOf, onlyTrue, passing, recordOf, text } from '../checks/fields.ts';
-import { LAYER_EFFECTS } from '../looks/effect-catalogue.ts';
+import { hasPoint, LAYER_EFFECTS } from '../looks/effect-catalogue.ts';
 import * as types from '../project-types.ts';
 import { normalizeAnimated } from './animated-picture.ts';
 import { blendModeOf } from './blend-modes.ts';
@@ -229,12 +229,10 @@ const LAYER_KINDS = {
     home: { x: 0.5, y: 0.45 },
     entrance: 0.6,
     resizes: [],
-    box: ({ x, y }, shape) => ({
-      x: x - USUAL_SIDE / 2,
-      y: y - (USUAL_SIDE * shape) / 2,
-      w: USUAL_SIDE,
-      h: USUAL_SIDE * shape,
-    }),
+    box({ x, y, effect }, shape) {
+      const [w, h] = [USUAL_SIDE, USUAL_SIDE * shape];
+      return hasPoint(effect) ? { x: x - w / 2, y: y - h / 2, w, h } : FRAME;
+    },
   },
   rank: {
     fields: { items: notEmpty(listOf(rankItem, types.MAX_RANK_ITEMS)), color: colorOr('yellow') },
@@ -286,6 +284,12 @@ export const isAssLayer = (layer: Layer): layer is SubtitleLayer =>
   LAYER_KINDS[layer.kind].drawnBy === 'subtitles';
 
 export const fillsFrame = (layer: Layer): boolean => 'fill' in layer && layer.fill === true;
+
+/** Whether a layer covers the whole frame, so that it has no place to which it could be moved. */
+export const coversAll = (layer: Layer): boolean =>
+  fillsFrame(layer) ||
+  (layer.kind === 'effect' && !hasPoint(layer.effect)) ||
+  (layer.kind === 'motion' && coversFrame(layer.template));
 
 /** Returns the fields that change when the user drags the layer's corner. A layer that fills the frame has no corner. */
 export const resizedFields = (layer: Layer): readonly ('w' | 'h' | 'size')[] =>

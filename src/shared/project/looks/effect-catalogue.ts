@@ -78,5 +78,18 @@ export const SCREEN_EFFECTS = [
 const OVERLAY_EFFECTS = [...PARTICLE_EFFECTS, ...COMIC_EFFECTS, ...SCREEN_EFFECTS] as const;
 export const LAYER_EFFECTS = [...LINE_EFFECTS, ...OVERLAY_EFFECTS] as const;
 
+const POINT_EFFECTS: ReadonlySet<string> = new Set<LayerEffect>([
+  ...COMIC_EFFECTS,
+  'focus-lines',
+  'spotlight',
+  'sunbeam',
+  'lens-flare',
+  'energy-ring',
+  'paint-splash',
+]);
+
+/** Whether an effect is drawn around a point that the user can move. All others cover the whole frame. */
+export const hasPoint = (effect: LayerEffect): boolean => POINT_EFFECTS.has(effect);
+
 export type OverlayEffect = (typeof OVERLAY_EFFECTS)[number];
 export type LayerEffect = (typeof LAYER_EFFECTS)[number];

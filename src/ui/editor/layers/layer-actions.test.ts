@@ -43,6 +43,7 @@ test('each kind has its actions, blocked where they would change nothing', () =>
   expect(rows(text, true)).toBe('centerX:locked centerY:locked whole:locked');
   expect(rows({ ...mosaic, x: 0.35, y: 0.4 })).toBe('centerX:centered centerY:centered home:at-home whole');
   expect(rows({ ...picture, fill: true })).toBe('centerX:filled centerY:filled fit fill flip home whole');
+  expect(rows({ ...base, id: 'rain', kind: 'effect', effect: 'rain', color: 'white' })).toBe('whole');
   const tall = layerActionCommand('fit', { ...factsOf(clipOf('a', 10), picture), hPerW: 2 });
   expect(tall).toMatchObject({ patch: { x: 0.25, y: 0, w: 0.5 } });
 });

@@ -7,7 +7,13 @@ import { same } from '#shared/project/checks/fields.ts';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { MIN_LAYER_SECONDS, NEW_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
-import { fillsFrame, type NewPlace, planeOf, rulesOf } from '#shared/project/layers/layer-kinds.ts';
+import {
+  coversAll,
+  fillsFrame,
+  type NewPlace,
+  planeOf,
+  rulesOf,
+} from '#shared/project/layers/layer-kinds.ts';
 import {
   type Aspect,
   type Clip,
@@ -199,15 +205,17 @@ export function layerActions(
     on,
   });
   const centred = fillsFrame(layer) ? 'filled' : 'centered';
+  // A picture that fills the frame can become smaller again.
+  const hasPlace = isMedia || !coversAll(layer);
   return [
     action('front', 'order', unless('front', 'frontmost')),
     action('back', 'order', unless('back', 'backmost')),
-    action('centerX', 'align', unless('centerX', centred)),
-    action('centerY', 'align', unless('centerY', centred)),
+    hasPlace && action('centerX', 'align', unless('centerX', centred)),
+    hasPlace && action('centerY', 'align', unless('centerY', centred)),
     isMedia && action('fit', 'media', unless('fit', 'fitted')),
     isMedia && action('fill', 'media', null, fillsFrame(layer)),
     layer.kind === 'image' && action('flip', 'media', null, layer.flip === true),
-    layer.kind !== 'text' && action('home', 'home', unless('home', 'at-home')),
+    hasPlace && layer.kind !== 'text' && action('home', 'home', unless('home', 'at-home')),
     action('whole', 'time', joinedLength(clip) > 0 ? null : 'empty-clip', spansWholeClip(layer, clip)),
     clipCount > 1 && action('allClips', 'time', spread.targets.length > 0 ? null : 'no-room'),
   ].filter((row) => row !== false);

@@ -5,7 +5,7 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { textLayerRect } from '#layers/compositor/text-layer.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
-import { coversFrame, type LayerMeasures, planeOf } from '#shared/project/layers/layer-kinds.ts';
+import { coversAll, type LayerMeasures } from '#shared/project/layers/layer-kinds.ts';
 import type { Aspect, Clip, Layer } from '#shared/project/project-types.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { aspectOf, layersOf } from '#ui/editor/layers/layer-actions.ts';
@@ -23,8 +23,6 @@ const WHOLE_ROOM = { top: 0.01, bottom: 0.99 };
 const PICTURE_SIZES = [1, 0.85, 0.7, 0.55];
 
 const isPicture = ({ kind }: Layer) => kind === 'image' || kind === 'video';
-const coversAll = (layer: Layer) =>
-  planeOf(layer) === 0 || (layer.kind === 'motion' && coversFrame(layer.template));
 
 /** Sizes of texts and animations that were added since the stage's latest document, which doesn't have them yet. */
 const newSizes = new Map<string, LayerMeasures['text']>();

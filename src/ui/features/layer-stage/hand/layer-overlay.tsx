@@ -3,7 +3,7 @@ import { layersActUnder } from '#editing/script/caption-inline.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { roundTo } from '#shared/numbers.ts';
-import { fillsFrame, isAssLayer, resizedFields } from '#shared/project/layers/layer-kinds.ts';
+import { coversAll, isAssLayer, resizedFields } from '#shared/project/layers/layer-kinds.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
@@ -88,7 +88,7 @@ export function LayerOverlay({ live }: OverlayProps) {
   useEffect(() => {
     if (hasMotion) prepareMotionRanges();
   }, [hasMotion]);
-  const movable = picked && !locked && !fillsFrame(picked.layer) ? picked.facts.box : null;
+  const movable = picked && !locked && !coversAll(picked.layer) ? picked.facts.box : null;
   useLayoutEffect(() => {
     pickedOnStage.set({ box: movable });
     return () => pickedOnStage.set({ box: null });
@@ -131,7 +131,7 @@ export function LayerOverlay({ live }: OverlayProps) {
     let last: Drag | null = null;
     startDrag(event, currentTarget, {
       onMove(to) {
-        if (locked || fillsFrame(layer)) return;
+        if (locked || coversAll(layer)) return;
         const by = { x: (to.clientX - clientX) / width, y: (to.clientY - clientY) / height };
         const ghost =
           last?.ghost ?? (takesGhost ? captionSurfaceSnapshot(live.texts(), piece, playRes) : null);
@@ -173,7 +173,8 @@ export function LayerOverlay({ live }: OverlayProps) {
           className={styles.box}
           data-stage-layer={layer.id}
           data-over-texts={(area < 0.5 && (isWritten(layer) || layer.id === pickedId)) || undefined}
-          data-still={locked || fillsFrame(layer) || undefined}
+          data-still={locked || coversAll(layer) || undefined}
+          data-behind={(layer.kind === 'effect' && coversAll(layer)) || undefined}
           aria-label={layerName(layer)}
           aria-pressed={layer.id === pickedId}
           title={stageBoxTip(locked)}
