@@ -9,10 +9,12 @@ export const ROTATE_TEXTS = {
 export const TITLE_QUESTION = '제목에 이 글자를 그대로 쓸까요?';
 
 const edgeName = (edge: 'start' | 'end') => (edge === 'start' ? '앞' : '뒤');
-const lengthText = (seconds: number) =>
-  seconds >= 60
-    ? `${Math.floor(seconds / 60)}분${seconds % 60 ? ` ${roundTo(seconds % 60, 1)}초` : ''}`
-    : `${seconds}초`;
+function lengthText(length: number): string {
+  // Rounded first: 119.97 s would else be 1분 60초.
+  const seconds = roundTo(length, 1);
+  if (seconds < 60) return `${seconds}초`;
+  return `${Math.floor(seconds / 60)}분${seconds % 60 ? ` ${roundTo(seconds % 60, 1)}초` : ''}`;
+}
 const grown = (isUp: boolean) => (isUp ? '키웠어요' : '줄였어요');
 
 /** Texts that tell the user what a step did. */

@@ -1,5 +1,6 @@
 import type { DramaLook, DramaStory, StepKind } from '#church/drama/drama-types.ts';
 import type { ShownEpisode } from '#church/drama/requests.ts';
+import { clockSeconds } from '#shared/project/cuts/chapters.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
 
 export const SCREEN = {
@@ -60,7 +61,7 @@ export const LOOKS: { [Part in keyof DramaLook]: Record<DramaLook[Part], { name:
   },
 };
 
-export const secondsText = (seconds: number) => `${Math.round(seconds)}초`;
+export const secondsText = (seconds: number) => `${clockSeconds(seconds)}초`;
 
 export const STATUS_NAMES: Record<ShownEpisode['status'], string> = {
   todo: '기다리는 중',

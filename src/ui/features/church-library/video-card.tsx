@@ -34,7 +34,7 @@ function Preview({ row: { id, title, thumb, durationS } }: { row: LibraryRow }) 
         <span className={styles.play}>
           {isFetching ? <Spinner /> : <Play size={18} fill="currentColor" />}
         </span>
-        <span className={styles.length}>{clockText(Math.round(durationS))}</span>
+        <span className={styles.length}>{clockText(durationS)}</span>
       </button>
       {url && <FilmDialog title={SHELF.preview(title)} url={url} onClose={() => setUrl(null)} />}
     </>

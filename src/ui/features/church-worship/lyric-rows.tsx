@@ -1,10 +1,10 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { nudgeLine } from '#church/worship/sheet/lyric-lines.ts';
+import { tenthsText } from '#shared/project/cuts/chapters.ts';
 import type { LyricLine } from '#shared/project/project-types.ts';
 import { momentAt, usePlayhead } from '#ui/editor/playing/playhead.ts';
 import { useClip } from '#ui/editor/project/editor-store.ts';
-import { tenthsText } from '#ui/features/timeline/marks/clock-input.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { seekSource, setLines, timeFrom } from './hand-timing.ts';

@@ -25,7 +25,7 @@ export function assetName({ kind, label, family, animated }: AssetItem): string 
 }
 
 export function assetFacts({ width, height, durationSeconds, sizeBytes, hangul }: AssetItem): string {
-  const length = durationSeconds && clockText(Math.max(1, Math.round(durationSeconds)));
+  const length = durationSeconds && clockText(Math.max(1, durationSeconds));
   const facts = [
     length,
     width && `${width}×${height}`,

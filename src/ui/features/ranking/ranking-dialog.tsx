@@ -13,7 +13,7 @@ import {
   sceneLength,
 } from '#editing/layers/ranking.ts';
 import { same } from '#shared/project/checks/fields.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockSeconds, clockText } from '#shared/project/cuts/chapters.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
 import { type PickedClips, proposalsOf } from '#ui/features/pick/pick.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
@@ -140,7 +140,7 @@ export function RankingDialog({ project, startAt, onClips, onClose }: RankingDia
                   {scene ? (
                     <button type="button" className={styles.scene} onClick={() => setAt(start)}>
                       <span>{scene.label}</span>
-                      <small>{RANKING.scene(clockText(start), Math.round(sceneLength(scene)))}</small>
+                      <small>{RANKING.scene(clockText(start), clockSeconds(sceneLength(scene)))}</small>
                     </button>
                   ) : (
                     <span className={styles.empty}>{RANKING.empty}</span>

@@ -1,3 +1,4 @@
+import { clockSeconds, clockText } from '#shared/project/cuts/chapters.ts';
 import type { ScenePick, SceneRole } from '#shared/scratch/plan.ts';
 import type { PhotoKind } from '#shared/scratch/read-types.ts';
 import type { BoardCard, BoardGroup } from '#shared/scratch/run.ts';
@@ -45,7 +46,7 @@ export const INPUT = {
   slices: '상세 이미지에서 글자 없는 부분이에요. 누르면 사진으로 써요',
   slice: (place: number) => `조각 ${place} 쓰기`,
   dropVideo: (place: number) => `영상 ${place} 빼기`,
-  video: (seconds: number, clips: number) => `${Math.round(seconds)}초 · 장면 ${clips}개`,
+  video: (seconds: number, clips: number) => `${clockSeconds(seconds)}초 · 장면 ${clips}개`,
   dropDoc: '문서 빼기',
   pages: (count: number) => `${count}쪽`,
   letters: (count: number) => `${count.toLocaleString('ko')}자`,
@@ -144,7 +145,7 @@ export const RUN = {
   failed: '영상을 만들지 못했어요',
   mayLeave: '다른 화면으로 가도 계속 만들어요',
   count: (done: number, all: number) => `${all}개 중 ${done}개 끝`,
-  elapsed: (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`,
+  elapsed: clockText,
   stop: '멈추기',
   resume: '이어서 만들기',
   nothingLost: '받아 둔 목소리와 그림은 그대로 있어서, 이어서 만들어도 다시 만들지 않아요',

@@ -1,6 +1,6 @@
 import { Pause, Play } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { tenthsText } from '#shared/project/cuts/chapters.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
 import { useControl } from '#ui/editor/controls/workspace-actions.ts';
 import { lengthPlan } from '#ui/editor/films/length-plan.ts';
@@ -9,11 +9,6 @@ import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { STAGE_TEXTS, speedText } from './ko-stage.ts';
 import styles from './transport.module.css';
-
-function tenthsText(seconds: number): string {
-  const tenths = Math.floor(seconds * 10 + 1e-6);
-  return `${clockText(tenths / 10)}.${tenths % 10}`;
-}
 
 /** Shows the playhead's time to a tenth of a second. It updates the page directly, without React renders. */
 function Clock() {

@@ -2,6 +2,7 @@ import { CircleCheck, FolderOpen } from 'lucide-react';
 import { useState } from 'react';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { clamp } from '#shared/numbers.ts';
+import { tenthsText } from '#shared/project/cuts/chapters.ts';
 import {
   AUDIO_FORMATS,
   COMPRESS_LEVELS,
@@ -12,7 +13,6 @@ import {
   toolLacks,
 } from '#shared/video-tools.ts';
 import type { PickedVideo, SavedFile } from '#templates/tools/requests.ts';
-import { tenthsText } from '#ui/features/timeline/marks/clock-input.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { NumberInput, Segmented } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';

@@ -7,7 +7,7 @@ import { addCutCommands, type CutPlace, freePartAround, sentenceRangeAt } from '
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { clamp } from '#shared/numbers.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText, tenthsText } from '#shared/project/cuts/chapters.ts';
 import { newId, roundSeconds, type SourceSpan } from '#shared/project/project-types.ts';
 import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import { playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
@@ -16,7 +16,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { FieldRow, Segmented, Slider, TextField } from '#ui/kit/controls/fields.tsx';
 import { FILL, VideoStill } from '#ui/kit/films/video-still.tsx';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
-import { parseClock, tenthsText } from '../marks/clock-input.ts';
+import { parseClock } from '../marks/clock-input.ts';
 import styles from './add-cut.module.css';
 import { closeAddCut } from './add-cut-store.ts';
 import { ADD_TEXTS } from './ko-add-cut.ts';

@@ -1,13 +1,13 @@
 import { Bookmark, X } from 'lucide-react';
 import { type KeyboardEvent, memo } from 'react';
 import { markerLanes, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
+import { tenthsText } from '#shared/project/cuts/chapters.ts';
 import { playhead } from '#ui/editor/playing/playhead.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { openAddCut } from '../add-cut/add-cut-store.ts';
 import { headAt } from '../cuts/cut-gestures.ts';
 import { stackOutsideMarks } from '../scale/timeline-layout.ts';
 import { bookmarks, removeBookmark } from './bookmarks.ts';
-import { tenthsText } from './clock-input.ts';
 import { MARK_TEXTS } from './ko-marks.ts';
 import styles from './marks.module.css';
 

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, memo, useEffect, useRef, useState } from 'react';
 import { lengthMeter } from '#editing/cuts/length-meter.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText, tenthsText } from '#shared/project/cuts/chapters.ts';
 import { actions, useControl } from '#ui/editor/controls/workspace-actions.ts';
 import { lengthPlan } from '#ui/editor/films/length-plan.ts';
 import { playhead } from '#ui/editor/playing/playhead.ts';
@@ -12,7 +12,7 @@ import { Popover } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { TIMELINE_TEXTS } from '../ko-timeline.ts';
 import { useCuts } from '../timeline-store.ts';
-import { parseClock, tenthsText } from './clock-input.ts';
+import { parseClock } from './clock-input.ts';
 import { JUMP_TEXTS, LENGTH_TEXTS } from './ko-marks.ts';
 import styles from './marks.module.css';
 

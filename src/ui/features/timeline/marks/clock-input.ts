@@ -1,5 +1,3 @@
-import { clockText } from '#shared/project/cuts/chapters.ts';
-
 const CLOCK = /^(?:(?:(\d+):)?(\d+):)?(\d+(?:\.\d*)?)$/;
 const SPOKEN = /^(?:(\d+)시간)?(?:(\d+)분)?(?:(\d+(?:\.\d*)?)초?)?$/;
 
@@ -10,9 +8,4 @@ export function parseClock(typed: string): number | null {
   if (!found) return null;
   const [, hours = 0, minutes = 0, seconds = 0] = found;
   return 3600 * Number(hours) + 60 * Number(minutes) + Number(seconds);
-}
-
-export function tenthsText(seconds: number): string {
-  const tenths = Math.round(seconds * 10);
-  return `${clockText(tenths / 10)}.${tenths % 10}`;
 }

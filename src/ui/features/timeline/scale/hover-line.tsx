@@ -1,6 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react';
-import { fixedText } from '#shared/numbers.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { tenthsText } from '#shared/project/cuts/chapters.ts';
 import styles from '../timeline.module.css';
 import { gesture } from '../timeline-store.ts';
 import { TRACK_PAD_PX } from './use-scale.ts';
@@ -28,7 +27,7 @@ export function HoverLine({ scroller, pxPerSecond, end }: HoverLineProps) {
       const element = line.current!;
       element.hidden = false;
       element.style.transform = `translateX(${x}px)`;
-      element.firstChild!.textContent = `${clockText(seconds)}.${fixedText(seconds % 1, 1).slice(-1)}`;
+      element.firstChild!.textContent = tenthsText(seconds);
     };
     // After a zoom, the line would be at the wrong time.
     hide();

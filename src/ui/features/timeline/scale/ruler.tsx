@@ -1,6 +1,5 @@
 import { memo } from 'react';
-import { fixedText } from '#shared/numbers.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText, tenthsText } from '#shared/project/cuts/chapters.ts';
 import styles from '../timeline.module.css';
 import type { Scale } from './use-scale.ts';
 
@@ -24,7 +23,7 @@ export const Ruler = memo(function Ruler({ scale, end }: RulerProps) {
     const seconds = place * step;
     // The last label would be cut off.
     if (place > 0 && (end - seconds) * pxPerSecond < TEXT_PX) break;
-    const label = step < 1 ? `${clockText(seconds)}.${fixedText(seconds, 1).slice(-1)}` : clockText(seconds);
+    const label = step < 1 ? tenthsText(seconds) : clockText(seconds);
     labels.push(
       <span key={place} style={{ left: seconds * pxPerSecond }}>
         {label}

@@ -1,10 +1,10 @@
 import { Download, Image } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
+import { tenthsText } from '#shared/project/cuts/chapters.ts';
 import { THUMB_END_SECONDS, THUMB_SIZES, thumbAspectOf } from '#shared/thumb-rules.ts';
 import { installFont, isInstalled, useFontShelf } from '#ui/features/fonts/font-shelf.ts';
 import { TITLE_LOOKS, type TitleLook } from '#ui/features/looks/title-looks.ts';
-import { tenthsText } from '#ui/features/timeline/marks/clock-input.ts';
 import { TitleLookCards } from '#ui/features/title/title-look-grid.tsx';
 import { ColorPickButton } from '#ui/kit/colours/colour.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
