@@ -38,6 +38,7 @@ import {
   flowOfSession,
   ownClipCommands,
   type PickedClips,
+  payloadOfScene,
   pickedCommands,
   shownCandidates,
   translationOf,
@@ -293,6 +294,7 @@ function Cards(props: CardsProps) {
               key={id}
               {...{ candidate, source, transcript, withScript, muted, onEdit }}
               byStills={lacksPicture(unplayed)}
+              payloadOf={(scene) => payloadOfScene(project, session, scene)}
               isPicked={view.picked.includes(id)}
               isMade={isMade}
               genreFit={liesInSpots(candidateRanges(candidate), spots) ? GENRE_NAMES[genre] : undefined}

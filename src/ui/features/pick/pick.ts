@@ -12,9 +12,11 @@ import { isAlike } from '#editing/proposals/hook-lines.ts';
 import { isTextSession, sampleSessionFromText } from '#editing/proposals/text-session.ts';
 import { tidy } from '#editing/script/speech.ts';
 import { wholeSentences } from '#editing/script/whole-sentences.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
 import { candidateRanges } from '#shared/project/checks/recommendation.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockSeconds, clockText } from '#shared/project/cuts/chapters.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
   type CandidateView,
   newId,
@@ -23,6 +25,7 @@ import {
   type RecommendSession,
   type Transcript,
 } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { auth } from '#ui/features/sign-in/auth-store.ts';
 import type { FlowApply } from '#ui/places/steps.ts';
@@ -171,6 +174,16 @@ export function pickedCommands(
   return { commands: [...commands, { type: 'set-recommendations', session: extended }], clipIds };
 }
 
+/** Returns the export data of the clip that a scene has become or would become. */
+export function payloadOfScene(
+  project: Project,
+  session: RecommendSession,
+  id: string,
+): RenderPayload | null {
+  const { commands, clipIds } = pickedCommands(project, session, new Set([id]));
+  return clipIds[0] ? buildPayload(commands.reduce(applyCommand, project), clipIds[0]) : null;
+}
+
 /** Makes a clip for cutting by hand. It begins with the first words. */
 export function ownClipCommands({ name, source, transcript, clips }: Project): PickedClips {
   const duration = source?.durationSeconds ?? 0;
@@ -182,7 +195,7 @@ export function ownClipCommands({ name, source, transcript, clips }: Project): P
   const segments = [{ id: newId(), sourceStart: range.start, sourceEnd: range.end }];
   const title = PICK.ownClip(clips.length + 1, name);
   const isPart = end < duration;
-  const note = isPart ? PICK.ownPart(clockText(duration), Math.round(range.end - range.start)) : undefined;
+  const note = isPart ? PICK.ownPart(clockText(duration), clockSeconds(range.end - range.start)) : undefined;
   return { commands: [{ type: 'add-clip', clipId, title, segments }], clipIds: [clipId], note };
 }
 

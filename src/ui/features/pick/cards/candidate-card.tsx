@@ -4,6 +4,7 @@ import { withTiedWords } from '#captions/korean-breaks.ts';
 import { PROPOSALS } from '#editing/ko-editing.ts';
 import { sermonTitleLines } from '#editing/proposals/candidate-cuts.ts';
 import { candidateChips, candidateScriptLines } from '#editing/proposals/recommendation.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
 import { churchExtraOf } from '#shared/project/checks/church-extra.ts';
 import { clockText } from '#shared/project/cuts/chapters.ts';
 import type {
@@ -12,6 +13,7 @@ import type {
   SourceSpan,
   Transcript,
 } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { VideoStill } from '#ui/kit/films/video-still.tsx';
@@ -20,6 +22,7 @@ import styles from '../pick.module.css';
 import { cutsOfScene, firstWords } from '../pick.ts';
 import { CandidatePlayer } from './candidate-player.tsx';
 import { CardLines } from './card-extras.tsx';
+import { SceneCaption } from './scene-caption.tsx';
 
 /** The background is blurred, so a tiny picture is enough. */
 const BACKGROUND_WIDTH = 32;
@@ -42,6 +45,7 @@ interface CandidateCardProps {
   muted: boolean;
   /** The page can't play the source's video, so stills are shown. */
   byStills: boolean;
+  payloadOf: (candidateId: string) => RenderPayload | null;
   onToggle: (id: string) => void;
   onEdit: (id: string) => void;
   onActive: (id: string | null) => void;
@@ -60,6 +64,7 @@ export function CandidateCard({
   withScript,
   muted,
   byStills,
+  payloadOf,
   onToggle,
   onEdit,
   onActive,
@@ -69,6 +74,7 @@ export function CandidateCard({
   const chips = candidateChips(candidate, { hookScene: hasHook, genreFit });
   const summary = churchExtraOf(candidate)?.summary;
   const [isOver, setOver] = useState(false);
+  const [playedAt, setPlayedAt] = useState<SourceSeconds | null>(null);
   const ranges = useMemo(
     () =>
       cutsOfScene(candidate, { source, transcript }).map((cut) => ({
@@ -80,6 +86,7 @@ export function CandidateCard({
   const seconds = ranges.reduce((sum, { start, end }) => sum + end - start, 0);
   const over = (is: boolean) => () => {
     setOver(is);
+    setPlayedAt(null);
     onActive(is ? id : null);
   };
   return (
@@ -98,12 +105,13 @@ export function CandidateCard({
             <Player
               source={source}
               ranges={ranges}
-              transcript={transcript}
               muted={muted}
-              byStills={byStills}
+              still={byStills ? playedAt : null}
+              onTime={setPlayedAt}
             />
           )}
         </Preview>
+        {isOver && <SceneCaption payloadOf={() => payloadOf(id)} at={playedAt} />}
         <span className={styles.heading}>
           {withTiedWords(sermonTitleLines(candidate)?.join('\n') ?? title)}
         </span>
@@ -160,19 +168,14 @@ function Preview({ source, at, children }: { source: ProjectSource; at: number; 
 interface PlayerProps {
   source: ProjectSource;
   ranges: readonly SourceSpan[];
-  transcript: Transcript;
   muted: boolean;
-  byStills: boolean;
+  /** The second whose still is shown in place of a video that can't be played. */
+  still: SourceSeconds | null;
+  onTime: (seconds: SourceSeconds) => void;
 }
 
-function Player({ source, ranges, transcript, muted, byStills }: PlayerProps) {
-  const [line, setLine] = useState('');
+function Player({ source, ranges, muted, still, onTime }: PlayerProps) {
   const [round, setRound] = useState(0);
-  const [stillAt, setStillAt] = useState<number | null>(null);
-  const tell = (seconds: number) => {
-    setLine(transcript.sentences.findLast(({ start }) => start <= seconds)?.text ?? '');
-    if (byStills) setStillAt(seconds);
-  };
   return (
     <>
       <CandidatePlayer
@@ -181,11 +184,10 @@ function Player({ source, ranges, transcript, muted, byStills }: PlayerProps) {
         ranges={ranges}
         muted={muted}
         className={styles.player}
-        onTime={tell}
+        onTime={onTime}
         onEnd={() => setRound(round + 1)}
       />
-      {stillAt !== null && <VideoStill src={source.playbackUrl} at={stillAt} className={styles.player} />}
-      <span className={styles.line}>{withTiedWords(line)}</span>
+      {still !== null && <VideoStill src={source.playbackUrl} at={still} className={styles.player} />}
     </>
   );
 }
