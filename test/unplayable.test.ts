@@ -84,6 +84,11 @@ test.each(SOURCES)(
     await isPainted('main canvas');
     await sees(source.line ?? '');
     await page.hover('[data-candidate] [aria-pressed]');
+    // The caption stands where the film has it, clear of the picture in the middle.
+    const captionTop = page
+      .locator('[data-candidate] [data-film-caption]')
+      .map((line) => (line as HTMLElement).style.top);
+    expect(Number.parseFloat(await captionTop.setTimeout(WAIT.timeout).wait())).toBeGreaterThan(66);
     await picture(`${source.name} pick`);
 
     await press('바로 편집');

@@ -1,27 +1,17 @@
 import { expect, test } from 'vitest';
-import { createBrandDrawing } from '#render/picture/brand-drawing.ts';
 import { createRenderPlanner } from '#render/render-plan.ts';
 import { PLAIN_PLAN } from '#render/testing/plain-services.ts';
+import { plainStage } from '#render/testing/plain-stage.ts';
 import type { BlendMode } from '#shared/project/layers/blend-modes.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
-import { createAssBuilder } from '../document/write-ass.ts';
 import { UNMEASURED } from '../testing/built-document.ts';
 import { createCaptionRows } from './caption-rows.ts';
 import { createStageCaptions, type StageServices } from './stage-captions.ts';
 
 const createShortsRenderPlan = createRenderPlanner({ ...PLAIN_PLAN, isAllowedLayerPath: () => false });
-const resolveCaptionFontOverride = () => ({ extra: {}, warnings: [] });
-const services = (): StageServices => ({
-  createShortsRenderPlan,
-  resolveCaptionFontOverride,
-  buildAssDocument: createAssBuilder({ ...UNMEASURED, brandRow: createBrandDrawing(() => null) }),
-  brandMark: { brandMarkLayout: () => ({ markSize: 0, mark: null }) },
-  sourceOptions: { videoPlaceSourceOptions: async () => ({}) },
-  secondsAroundBody: async () => 0,
-  stageTextWidthOf: () => () => null,
-});
+const services = (): StageServices => ({ ...plainStage(UNMEASURED), createShortsRenderPlan });
 const clip = (text: string, more: Partial<RenderPayload> = {}): RenderPayload => ({
   videoPath: '/talk.mp4',
   candidate: {
@@ -90,7 +80,7 @@ test('blended layers come in their order, a mark with a place for each layout th
 });
 
 test('rows tell when a caption is heard, and where its line holds it', async () => {
-  const rowsOf = createCaptionRows({ createShortsRenderPlan, resolveCaptionFontOverride });
+  const rowsOf = createCaptionRows(services());
   const { rows, ...clock } = await rowsOf(clip('안녕하세요', { speed: 2, fillCaptionGaps: true }));
   expect(clock).toEqual({ playbackSpeed: 2, durationSeconds: 5 });
   expect(rows).toMatchObject([{ startSeconds: 1, fromSeconds: 0, toSeconds: 4, tailSeconds: 0.4 }]);

@@ -2,13 +2,10 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createBrandDrawing } from '#render/picture/brand-drawing.ts';
-import { createRenderPlanner } from '#render/render-plan.ts';
-import { PLAIN_PLAN } from '#render/testing/plain-services.ts';
+import { plainStage } from '#render/testing/plain-stage.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { BUILT_IN_TEMPLATES } from '#shared/project/looks/templates.ts';
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
-import { createAssBuilder } from '#subtitles/document/write-ass.ts';
 import { createStageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { MEASURED } from '#subtitles/testing/built-document.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -25,14 +22,7 @@ for (const part of [...talk.words.slice(8), talk.sentences[1]!]) {
   part.end += 4;
 }
 
-const captionsOf = createStageCaptions({
-  createShortsRenderPlan: createRenderPlanner(PLAIN_PLAN),
-  resolveCaptionFontOverride: () => ({ extra: {}, warnings: [] }),
-  buildAssDocument: createAssBuilder({ ...MEASURED, brandRow: createBrandDrawing(() => null) }),
-  brandMark: { brandMarkLayout: () => ({ markSize: 0, mark: null }) },
-  sourceOptions: { videoPlaceSourceOptions: async () => ({}) },
-  stageTextWidthOf: () => () => null,
-});
+const captionsOf = createStageCaptions(plainStage(MEASURED));
 
 /** Everything that decides how the open clip's texts and picture look. */
 async function film(): Promise<string> {

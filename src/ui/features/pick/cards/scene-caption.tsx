@@ -48,6 +48,7 @@ export function SceneCaption({ payloadOf, at }: SceneCaptionProps) {
   return (
     <span
       className={styles.line}
+      data-film-caption
       style={{ ...placeOf(rect, playRes), fontSize: `${100 * LETTER_SHARE * lineShare}cqh` }}
     >
       {row.lines.join('\n')}
