@@ -4,6 +4,8 @@ import { TRACK_FPS } from '../track/face-follow.ts';
 
 /** A face that stays this many samples gets its place in the window again. */
 const REST_SAMPLES = TRACK_FPS;
+/** Most samples over which the window gets to its new distance from the face. */
+const SHIFT_SAMPLES = 4 * TRACK_FPS;
 /** Number of samples on either side over which a corner is rounded. */
 const ROUNDING = 2;
 
@@ -41,15 +43,18 @@ function restsOf(path: readonly number[], faces: readonly number[], slack: numbe
   return rests;
 }
 
-/** Moves each rest by its shift. The movements between them take up the difference evenly. */
+/** Moves each rest by its shift. The shift begins before the rest and ends after it, while the window moves anyway. */
 function centred(path: readonly number[], rests: readonly Rest[]): number[] {
   let at = 0;
   return path.map((place, index) => {
     if (index > rests[at]!.last) at += 1;
     const [before, rest] = [rests[at - 1], rests[at]!];
     if (!before || index >= rest.first) return place + rest.shift;
-    const share = (index - before.last) / (rest.first - before.last);
-    return place + before.shift + (rest.shift - before.shift) * share;
+    const length = Math.min(SHIFT_SAMPLES, rest.first - before.last);
+    const [since, until] = [index - before.last, rest.first - index].map((far) =>
+      Math.max(0, 1 - far / length),
+    );
+    return place + before.shift * since! + rest.shift * until!;
   });
 }
 
