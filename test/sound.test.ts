@@ -115,6 +115,7 @@ test('music and effects are picked in their tab and lie on their lanes; the stag
     return Math.sqrt(samples.reduce((sum, sample) => sum + sample ** 2, 0) / samples.length);
   };
   const level = rms(join(saved, film() as string)) / rms('assets/bgm/qx-disco-mirror-ball.ogg');
-  // Decibels. Each of the film's two limiters raises the sound by half a decibel.
-  expect(Math.abs(20 * Math.log10(level / 0.1))).toBeLessThan(1.5);
+  // Decibels. Without the source's sound, the music is seven times as loud as it was beside it. Each of the film's two
+  // limiters raises the sound by half a decibel.
+  expect(Math.abs(20 * Math.log10(level / 0.7))).toBeLessThan(1.5);
 });

@@ -23,12 +23,12 @@ test('music keeps its speed, ends with the body as played and gives way to the v
     '[a0mixraw]apad=pad_dur=5[a0mix]',
     '[a0duckraw]apad=pad_dur=5[a0duck]',
     '[bgmraw]apad=pad_dur=5[bgmpad]',
-    '[bgmpad][a0duck]sidechaincompress=threshold=0.025:ratio=8:attack=35:release=450[bgm]',
+    '[bgmpad][a0duck]sidechaincompress=threshold=0.025:ratio=1.4:attack=35:release=450[bgm]',
     '[a0mix][bgm]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0,afade=t=out:st=23.30:d=0.70[a]',
   ]);
 });
 
-test('narration is mixed over everything, fades and music included', () => {
+test('narration is mixed over everything, fades and music included, and lowers the source', () => {
   const narration = { from: 2.345, volume: 0.8 };
   const chain = buildAudioFilterChain(
     30,
@@ -38,10 +38,13 @@ test('narration is mixed over everything, fades and music included', () => {
     2,
     plain,
   );
-  expect(chain.split(';').slice(2)).toEqual([
+  expect(chain.split(';').toSpliced(2, 1)).toEqual([
+    '[0:a]asetpts=PTS-STARTPTS,volume=1,apad=pad_dur=5[aown]',
+    '[aown][narrkey]sidechaincompress=threshold=0.025:ratio=4:attack=35:release=3000[a0]',
     '[a0]apad=pad_dur=5[a0pad]',
     '[a0pad][bgmraw]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0[amain]',
-    '[2:a]atrim=0:30.00,asetpts=PTS-STARTPTS,volume=0.800,adelay=2345|2345,apad=whole_dur=30.00[narr]',
+    '[2:a]atrim=0:30.00,asetpts=PTS-STARTPTS,volume=0.800,adelay=2345|2345,apad=whole_dur=30.00,asplit=2[narr][narrkeyraw]',
+    '[narrkeyraw]apad=pad_dur=5[narrkey]',
     '[amain]apad=pad_dur=5[amainpad]',
     '[amainpad][narr]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0[a]',
   ]);

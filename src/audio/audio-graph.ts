@@ -41,8 +41,28 @@ const ENHANCEMENTS: Readonly<Record<VoiceEnhancement, string>> = {
   clean: `,highpass=f=100,${DENOISE},${COMPRESS},${CLEAR_LOUDNESS},${GATE},${LIMIT}`,
 };
 
-/** Determines how the voice lowers the music. */
-export const DUCKING = { threshold: 0.025, ratio: 8, releaseMs: 450 } as const;
+interface Compression {
+  threshold: number;
+  ratio: number;
+  releaseMs: number;
+}
+
+/** Determines how the voice lowers the music. At its usual volume music is quiet, and a higher ratio would mute it. */
+export const DUCKING: Compression = { threshold: 0.025, ratio: 1.4, releaseMs: 450 };
+/**
+ * Determines how a narration lowers the source, because two voices of equal loudness can't be understood. The source
+ * returns slowly, so that it isn't heard between the narration's words.
+ */
+export const NARRATED: Compression = { threshold: 0.025, ratio: 4, releaseMs: 3000 };
+
+const compressor = ({ threshold, ratio, releaseMs }: Compression) =>
+  `sidechaincompress=threshold=${threshold}:ratio=${ratio}:attack=35:release=${releaseMs}`;
+
+/** The volume of music compares it with speech. Without any, music of usual volume becomes as loud as speech. */
+const ALONE = { gain: 7, most: 1.25 };
+
+export const musicLevel = (bgm: Pick<BgmMix, 'volume' | 'gain' | 'isAlone'>): number =>
+  bgm.isAlone ? Math.min(ALONE.most, ALONE.gain * bgmLevel(bgm)) : bgmLevel(bgm);
 
 export interface BgmMix {
   /** Filters that repeat the track until the film ends. */
@@ -51,6 +71,8 @@ export interface BgmMix {
   gain?: number;
   fade: boolean;
   ducking: boolean;
+  /** Nothing else is heard in the film. */
+  isAlone?: boolean;
 }
 
 /** Facts about the film that its sound depends on. */
@@ -60,6 +82,8 @@ export interface BodySound {
   sourceVolume?: number;
   fadeIn?: boolean;
   fadeOut?: boolean;
+  /** Whether a narration lowers the source. Its sound then has the label `[narrkey]`. */
+  isNarrated?: boolean;
   /** Played seconds after the last word. The fade-out takes no more than these. */
   endRest?: PlayedSeconds;
 }
@@ -113,9 +137,14 @@ function sourceSound(
   return `[0:a]asetpts=PTS-STARTPTS${enhanced}${getSpeedAudioFilter(speed)}`;
 }
 
+/** Continues the source's sound. */
+const lowered = ({ isNarrated }: BodySound) =>
+  isNarrated ? `,${PAD}[aown];[aown][narrkey]${compressor(NARRATED)}` : '';
+
 export function buildSourceAudioFilter(bodySeconds: JoinedSeconds, body: BodySound): string {
   const fades = buildAudioFadeFilter(getSpedUpDuration(bodySeconds, body.speed), body);
-  return `${sourceSound(bodySeconds, body)}${buildSourceVolumeFilter(body.sourceVolume)}${fades}[a]`;
+  const volume = buildSourceVolumeFilter(body.sourceVolume);
+  return `${sourceSound(bodySeconds, body)}${volume}${lowered(body)}${fades}[a]`;
 }
 
 export function getBgmFadeSeconds(length: number, enabled: boolean): number {
@@ -137,8 +166,8 @@ export function buildBgmAudioFilter(
   const volume = buildSourceVolumeFilter(body.sourceVolume) || ',volume=1';
   const end = `${MIX}${buildAudioFadeFilter(length, body)}[a]`;
   const parts = [
-    `${sourceSound(bodySeconds, body)}${volume}[a0]`,
-    `[${inputIndex}:a]${bgm.loop ?? ''}atrim=0:${seconds(length)},asetpts=PTS-STARTPTS,volume=${level(bgmLevel(bgm))}${fades}[bgmraw]`,
+    `${sourceSound(bodySeconds, body)}${volume}${lowered(body)}[a0]`,
+    `[${inputIndex}:a]${bgm.loop ?? ''}atrim=0:${seconds(length)},asetpts=PTS-STARTPTS,volume=${level(musicLevel(bgm))}${fades}[bgmraw]`,
   ];
   return bgm.ducking
     ? [
@@ -147,16 +176,13 @@ export function buildBgmAudioFilter(
         `[a0mixraw]${PAD}[a0mix]`,
         `[a0duckraw]${PAD}[a0duck]`,
         `[bgmraw]${PAD}[bgmpad]`,
-        `[bgmpad][a0duck]sidechaincompress=threshold=${DUCKING.threshold}:ratio=${DUCKING.ratio}:attack=35:release=${DUCKING.releaseMs}[bgm]`,
+        `[bgmpad][a0duck]${compressor(DUCKING)}[bgm]`,
         `[a0mix][bgm]${end}`,
       ].join(';')
     : [...parts, `[a0]${PAD}[a0pad]`, `[a0pad][bgmraw]${end}`].join(';');
 }
 
-/**
- * Narration isn't sped up, lowered or faded. Instead it lowers everything else, because simultaneous speech can't be
- * understood.
- */
+/** Narration isn't sped up, lowered or faded. Instead it lowers the source. */
 function buildNarrationAudioFilter(
   inputIndex: number,
   bodySeconds: JoinedSeconds,
@@ -167,7 +193,7 @@ function buildNarrationAudioFilter(
   const delay = Math.max(0, Math.round((from || 0) * 1000));
   return (
     `[${inputIndex}:a]atrim=0:${length},asetpts=PTS-STARTPTS,volume=${level(volume)},` +
-    `adelay=${delay}|${delay},apad=whole_dur=${length}[narr]`
+    `adelay=${delay}|${delay},apad=whole_dur=${length},asplit=2[narr][narrkeyraw];[narrkeyraw]${PAD}[narrkey]`
   );
 }
 
@@ -196,10 +222,11 @@ export function buildAudioFilterChain(
   narrationIndex: number,
   body: BodySound,
 ): string {
+  const source = { ...body, isNarrated: narration !== null };
   const base =
     bgm && bgmTrack
-      ? buildBgmAudioFilter(1, bodySeconds, bgm, body)
-      : buildSourceAudioFilter(bodySeconds, body);
+      ? buildBgmAudioFilter(1, bodySeconds, bgm, source)
+      : buildSourceAudioFilter(bodySeconds, source);
   if (!narration) return base;
   return mixOver(
     base,

@@ -17,6 +17,17 @@ function levelOf(power: number): number {
   return Math.round(Math.min(1, Math.max(0, (decibels + 50) / 40)) * 100) / 100;
 }
 
+/** Measures samples from -1 to 1, which the page has decoded itself. */
+export function levelsOfSamples(samples: Float32Array, sampleRate: number): AudioLevels {
+  const size = Math.round(sampleRate * LEVEL_STEP_SECONDS);
+  const levels: number[] = [];
+  for (let from = 0; from < samples.length; from += size) {
+    const block = samples.subarray(from, from + size);
+    levels.push(levelOf(block.reduce((sum, sample) => sum + sample * sample, 0) / block.length));
+  }
+  return { step: LEVEL_STEP_SECONDS, levels };
+}
+
 /** Returns the root mean square for a level, or 0 when it is too quiet to be measured. */
 export function amplitudeOf(level: number): number {
   return level > 0 ? 10 ** ((level * 40 - 50) / 20) : 0;

@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
-import { buildBgmAudioFilter } from './audio-graph.ts';
+import { buildBgmAudioFilter, musicLevel } from './audio-graph.ts';
 import { createLevelMeter, LEVEL_STEP_SECONDS } from './level-curve.ts';
-import { duckingGain, fadeGain } from './music-level.ts';
+import { duckingGain, fadeGain, isUnheard } from './music-level.ts';
 
 /** Harmonics whose sum pulsates 120 times per second, like those of a voice. */
 const VOICE = "aevalsrc='0.1*(sin(2*PI*240*t)+sin(2*PI*360*t)+sin(2*PI*480*t))*between(t,3,5)':s=48000:d=10";
@@ -42,4 +42,16 @@ test('the stage fades and ducks the music as the film does, within 2 dB', () => 
     const stage = fadeGain(at, 10, true) * duckingGain(curve, at, 1);
     expect(Math.abs(20 * Math.log10(stage / film)), `at ${at} s`).toBeLessThan(2);
   }
+});
+
+test('music that is heard alone is as loud as speech, and a source counts as silent only when it was measured', () => {
+  const usual = { volume: 0.18 };
+  expect([musicLevel(usual), musicLevel({ ...usual, isAlone: true })]).toEqual([0.18, 1.25]);
+  const talkAtTheEnd = { step: 0.5, levels: [0, 0, 0, 0, 0.6, 0.6] };
+  const cut = (sourceStartSeconds: number, sourceEndSeconds: number) => [
+    { sourceStartSeconds, sourceEndSeconds },
+  ];
+  expect(isUnheard(talkAtTheEnd, cut(0, 2))).toBe(true);
+  expect(isUnheard(talkAtTheEnd, cut(1, 3))).toBe(false);
+  expect(isUnheard({ step: 0.5, levels: [] }, cut(0, 2))).toBe(false);
 });

@@ -7,14 +7,15 @@ import { type AudioLevels, amplitudeOf } from './level-curve.ts';
 
 /** Root mean square of speech after the loudness filter. */
 const EVEN_VOICE = 0.15;
-/** ffmpeg's compressor recovers four times as fast as its `release` states. */
-const RELEASE_SECONDS = DUCKING.releaseMs / 4000;
+/** ffmpeg's compressor recovers this many times as fast as its `release` states. */
+const RELEASE_HASTE = 4;
 /**
  * The compressor's level rises faster than it falls. So it follows the peaks of a voice, which are far above its root
  * mean square.
  */
 const OVER_MEAN = 1.9;
-const REMEMBERED_SECONDS = 1;
+/** After this many times the release time, even the loudest voice has no effect any more. */
+const REMEMBERED_RELEASES = 7;
 
 export function fadeGain(at: PlayedSeconds, length: PlayedSeconds, fades: boolean): number {
   const fade = getBgmFadeSeconds(length, fades);
@@ -44,28 +45,44 @@ function heardSums(levels: readonly number[]): HeardSums {
   return sums;
 }
 
+const heardWithin = (
+  sums: ArrayLike<number>,
+  step: number,
+  { sourceStartSeconds, sourceEndSeconds }: SourceRange,
+) => {
+  const last = sums.length - 1;
+  const [from, to] = [Math.floor(sourceStartSeconds / step), Math.ceil(sourceEndSeconds / step)];
+  return sums[clamp(to, 0, last)]! - sums[clamp(from, 0, last)]!;
+};
+
+/** Whether all of these parts of a source are silent. A source that couldn't be measured counts as heard. */
+export const isUnheard = ({ step, levels }: AudioLevels, cuts: readonly SourceRange[]): boolean =>
+  levels.length > 0 && cuts.every((cut) => heardWithin(heardSums(levels).count, step, cut) === 0);
+
 /** Returns the approximate factor by which the film's voice enhancement amplifies these parts of a source. */
 export function voiceLift({ step, levels }: AudioLevels, cuts: readonly SourceRange[]): number {
   const { power, count } = heardSums(levels);
-  const within = (sums: ArrayLike<number>, { sourceStartSeconds, sourceEndSeconds }: SourceRange) => {
-    const [from, to] = [Math.floor(sourceStartSeconds / step), Math.ceil(sourceEndSeconds / step)];
-    return sums[clamp(to, 0, levels.length)]! - sums[clamp(from, 0, levels.length)]!;
-  };
-  const total = (sums: ArrayLike<number>) => cuts.reduce((sum, cut) => sum + within(sums, cut), 0);
+  const total = (sums: ArrayLike<number>) => cuts.reduce((sum, cut) => sum + heardWithin(sums, step, cut), 0);
   const mean = total(power) / total(count);
   return mean > 0 ? EVEN_VOICE / Math.sqrt(mean) : 1;
 }
 
 /**
- * Returns the share of the music's volume that remains under the voice, from 0 to 1. `voiceGain` is the film's
- * amplification of the source.
+ * Returns the share of the volume that a sound keeps under a voice, from 0 to 1. `at` is a time of the voice's file, and
+ * `voiceGain` is the film's amplification of it.
  */
-export function duckingGain({ step, levels }: AudioLevels, at: SourceSeconds, voiceGain: number): number {
+export function duckingGain(
+  { step, levels }: AudioLevels,
+  at: SourceSeconds,
+  voiceGain: number,
+  { threshold, ratio, releaseMs } = DUCKING,
+): number {
+  const release = releaseMs / 1000 / RELEASE_HASTE;
   const now = Math.floor(at / step);
   let power = 0;
-  for (let back = 0; back * step < REMEMBERED_SECONDS; back += 1) {
+  for (let back = 0; back * step < REMEMBERED_RELEASES * release; back += 1) {
     const voice = amplitudeOf(levels[now - back] ?? 0) * voiceGain * OVER_MEAN;
-    power = Math.max(power, voice ** 2 * Math.exp((-back * step) / RELEASE_SECONDS));
+    power = Math.max(power, voice ** 2 * Math.exp((-back * step) / release));
   }
-  return Math.min(1, (DUCKING.threshold / Math.sqrt(power)) ** (1 - 1 / DUCKING.ratio));
+  return Math.min(1, (threshold / Math.sqrt(power)) ** (1 - 1 / ratio));
 }

@@ -7,7 +7,10 @@ import { access, constants, copyFile, link, writeFile } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 import { titleCardBackground } from '#ass/ass-colour.ts';
 import { buildAudioFilterChain } from '#audio/audio-graph.ts';
+import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
+import { isUnheard } from '#audio/music-level.ts';
 import { buildSfxInputArgs, mixSfxIntoChain } from '#audio/sfx-mix.ts';
+import type { SoundMeasures } from '#audio/sound-measures.ts';
 import type { CaptionFontOverride } from '#captions/caption-font-override.ts';
 import { buildFinalCaptionExtras } from '#captions/caption-render-options.ts';
 import { runProcess } from '#kit/process/run-process.ts';
@@ -71,6 +74,7 @@ export interface FileRenderServices extends FilterServices {
     pickedThumbnail(payload: RenderPayload): { kind: 'image' | 'scene' } | null;
     drawThumbnail(payload: RenderPayload): Promise<{ framePath: string }>;
   };
+  ensureAudioLevels: SoundMeasures['ensureAudioLevels'];
   log(kind: string, message: string): void;
   resolveMediaBinary: ResolveMediaBinary;
   probe: MediaProbe;
@@ -109,7 +113,14 @@ export function createFileRender(services: FileRenderServices) {
     const answer = await services.resolveBgmTrackReady(selection.id);
     if (answer.failed) throw new Error(BGM_FETCH_FAILED_TEXT);
     if (!answer.track) throw new Error(BGM_GONE_TEXT);
-    return { selection, track: answer.track };
+    return { selection: { ...selection, isAlone: await isMusicAlone(payload) }, track: answer.track };
+  }
+
+  async function isMusicAlone({ videoPath, narration, sourceVolume, candidate }: RenderPayload) {
+    if (narration || sourceVolume === 0) return !narration;
+    if (!(await probe.waveSourceInfo(videoPath)).hasAudio) return true;
+    const levels = await services.ensureAudioLevels(videoPath);
+    return isUnheard({ step: LEVEL_STEP_SECONDS, levels }, candidate?.segments ?? []);
   }
 
   function chooseParts(payload: RenderPayload, { preview, fastPreview }: FileRenderOptions) {

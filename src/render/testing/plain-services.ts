@@ -31,6 +31,7 @@ export const PLAIN_PLAN: RenderPlanServices = {
 };
 
 export const PLAIN_RENDER = {
+  ensureAudioLevels: async (): Promise<number[]> => [],
   ...PLAIN_FILTERS,
   resolveCaptionFontOverride,
   personBlurOptions: async () => ({}),

@@ -110,6 +110,7 @@ function createRenderer(core: Core): Renderer {
   });
   const renderShortPayloadToFile = createFileRender({
     ...services,
+    ensureAudioLevels: soundMeasures.ensureAudioLevels,
     getSfxFilePath: (sound) => getSfxFilePath(folders.getShortsSfxDir(), sound),
     resolveBgmTrackReady: core.slots.music.resolveBgmTrackReady,
     thumbnail: thumbnails,

@@ -1,4 +1,5 @@
 // Reads narration audio, which the page receives as Base64.
+import { type AudioLevels, levelsOfSamples } from '#audio/level-curve.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
 
 const METADATA_MS = 5000;
@@ -17,6 +18,20 @@ export function narrationAudioUrl(audioBase64: string, type = 'audio/mpeg'): str
 export async function readNarration(path: string): Promise<string | undefined> {
   const answer = await qxDesktop!.shorts.tts.read({ path }).catch(() => null);
   return answer?.ok ? narrationAudioUrl(answer.audioBase64, answer.mime) : undefined;
+}
+
+/** Decoding for a measurement needs no more than this. */
+const MEASURED_HERTZ = 12_000;
+
+/** Returns null when the audio can't be decoded. */
+export async function narrationLevelsOf(url: string): Promise<AudioLevels | null> {
+  try {
+    const bytes = await (await fetch(url)).arrayBuffer();
+    const sound = await new OfflineAudioContext(1, 1, MEASURED_HERTZ).decodeAudioData(bytes);
+    return levelsOfSamples(sound.getChannelData(0), sound.sampleRate);
+  } catch {
+    return null;
+  }
 }
 
 /** Returns the audio's length in seconds and revokes the URL. */

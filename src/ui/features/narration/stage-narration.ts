@@ -4,10 +4,11 @@ import { playedLength } from '#shared/project/cuts/cut-times.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { bodyMoment, piecesOf } from '#ui/features/stage/beside/body-clock.ts';
+import { narrationLevels } from '#ui/features/stage/beside/source-levels.ts';
 import { stageLevels } from '#ui/features/stage/beside/volume-mix.ts';
 import type { StageSound } from '#ui/places/stage-parts.ts';
 import { fittedNarration } from './join-lines.ts';
-import { readNarration } from './narration-audio.ts';
+import { narrationLevelsOf, readNarration } from './narration-audio.ts';
 import { narrating } from './narration-store.ts';
 
 /** The narration is corrected only when it is off by more than this, because each correction is audible. */
@@ -30,6 +31,7 @@ export function createStageNarration(): StageSound {
 
   function unload(): void {
     clearTimeout(timer);
+    narrationLevels.set({ levels: null });
     player.pause();
     URL.revokeObjectURL(player.src);
     player.removeAttribute('src');
@@ -46,7 +48,10 @@ export function createStageNarration(): StageSound {
     const url = await readNarration('narration' in joined ? joined.narration.path : narration.path);
     if (asked !== key) return URL.revokeObjectURL(url ?? '');
     narrating.set({ gonePath: !url || ('isGone' in joined && joined.isGone) ? narration.path : null });
-    if (url) player.src = url;
+    if (!url) return;
+    player.src = url;
+    const levels = await narrationLevelsOf(url);
+    if (asked === key) narrationLevels.set({ levels });
   }
 
   function followClip(): void {

@@ -20,3 +20,6 @@ export function levelsOf(videoPath: string | undefined): AudioLevels | null {
   );
   return null;
 }
+
+/** The loudness of the open clip's narration, by which the stage lowers the source; null without one. */
+export const narrationLevels = createStore({ levels: null as AudioLevels | null });

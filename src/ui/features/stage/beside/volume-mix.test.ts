@@ -1,12 +1,18 @@
 import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
-import { buildAudioFilterChain } from '#audio/audio-graph.ts';
-import { createLevelMeter, LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
-import { voiceLift } from '#audio/music-level.ts';
+import { buildAudioFilterChain, NARRATED } from '#audio/audio-graph.ts';
+import { type AudioLevels, createLevelMeter, LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
+import { duckingGain, voiceLift } from '#audio/music-level.ts';
 import { stageVolumeMix } from './volume-mix.ts';
 
-/** Each sound has its own pitch, so that its volume can be measured in the exported mix. */
-const tone = (hertz: number, volume: number) => `aevalsrc='${volume}*sin(2*PI*${hertz}*t)':s=48000:d=12`;
+/**
+ * Each sound has its own pitch, so that its volume can be measured in the exported mix. It pulsates 120 times per second,
+ * like a voice.
+ */
+const tone = (hertz: number, volume: number) => {
+  const waves = [0, 120, 240].map((higher) => `sin(2*PI*${hertz + higher}*t)`);
+  return `aevalsrc='${volume / 2}*(${waves.join('+')})':s=48000:d=12`;
+};
 const samplesOf = (format: string, args: string[]) =>
   execFileSync(
     'ffmpeg',
@@ -34,11 +40,15 @@ test('speech, music and narration stand to each other as in the film, within 2 d
   const bytes = samplesOf('f32le', [...inputs, '-filter_complex', graph, '-map', '[a]']);
   const film = new Float32Array(Uint8Array.from(bytes).buffer);
 
-  const meter = createLevelMeter();
-  meter.add(samplesOf('s16le', inputs.slice(0, 4)));
-  const curve = { step: LEVEL_STEP_SECONDS, levels: meter.end() };
+  const [curve, narrated] = [inputs.slice(0, 4), inputs.slice(8)].map((input) => {
+    const meter = createLevelMeter();
+    meter.add(samplesOf('s16le', input));
+    return { step: LEVEL_STEP_SECONDS, levels: meter.end() };
+  }) as [AudioLevels, AudioLevels];
   const lift = voiceLift(curve, [{ sourceStartSeconds: 0, sourceEndSeconds: 12 }]);
   const stage = stageVolumeMix({ bgmVolume: 0.3, narrationVolume: 0.8, sourceVolume: 0.9, lift });
+
+  const voice = stage.voice * duckingGain(narrated, 6.5, 0.8, NARRATED);
 
   const overVoice = (other: number, voice: number) => 20 * Math.log10(other / voice);
   const spoken = volumeOf(1000, film);
@@ -47,7 +57,7 @@ test('speech, music and narration stand to each other as in the film, within 2 d
     [2000, stage.narration],
   ] as const) {
     const apart =
-      overVoice(volumeOf(hertz, film), spoken) - overVoice(played * volumes[1], stage.voice * volumes[0]);
+      overVoice(volumeOf(hertz, film), spoken) - overVoice(played * volumes[1], voice * volumes[0]);
     expect(Math.abs(apart), `${hertz} Hz`).toBeLessThan(2);
   }
   expect(Math.max(stage.voice, stage.bgm, stage.narration)).toBeLessThanOrEqual(1);

@@ -1,9 +1,11 @@
-import { voiceLift } from '#audio/music-level.ts';
+import { musicLevel, NARRATED } from '#audio/audio-graph.ts';
+import { duckingGain, isUnheard, voiceLift } from '#audio/music-level.ts';
 import { bgmSelection } from '#render/encode/sound-inputs.ts';
+import type { PlayedSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
-import { bgmLevel } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import { levelsOf } from './source-levels.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { levelsOf, narrationLevels } from './source-levels.ts';
 
 /** Sounds that the clip doesn't have are undefined. */
 interface MixVolumes {
@@ -40,13 +42,25 @@ export function stageLevels(payload: RenderPayload): ReturnType<typeof stageVolu
   const levels = levelsOf(payload.videoPath);
   if (last?.payload === payload && last.levels === levels) return last.mix;
   const isEvened = payload.audio?.voiceEnhancement !== 'off';
+  const cuts = payload.candidate?.segments ?? [];
+  const isSilent = editor.get().project.source?.silent || (levels !== null && isUnheard(levels, cuts));
+  const isAlone = !payload.narration && (payload.sourceVolume === 0 || isSilent);
   const selection = bgmSelection(payload.bgm);
   const mix = stageVolumeMix({
-    bgmVolume: selection && bgmLevel(selection),
+    bgmVolume: selection && musicLevel({ ...selection, isAlone }),
     narrationVolume: payload.narration?.volume,
     sourceVolume: payload.sourceVolume,
-    lift: isEvened && levels ? voiceLift(levels, payload.candidate?.segments ?? []) : 1,
+    lift: isEvened && levels ? voiceLift(levels, cuts) : 1,
   });
   last = { payload, levels, mix };
   return mix;
+}
+
+/** Returns the source's volume at a moment. A narration lowers it as in the export. */
+export function stageVoice(payload: RenderPayload, seconds: PlayedSeconds): number {
+  const { voice } = stageLevels(payload);
+  const { narration } = payload;
+  const { levels } = narrationLevels.get();
+  if (!narration || !levels) return voice;
+  return voice * duckingGain(levels, seconds - narration.from, narration.volume, NARRATED);
 }

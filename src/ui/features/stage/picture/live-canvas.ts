@@ -6,8 +6,10 @@ import { transitionAt } from '#editing/cuts/cut-transitions.ts';
 import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { same } from '#shared/project/checks/fields.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { CaptionRect } from '#subtitles/stage/stage-text-rects.ts';
+import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { isFreezeTransition, isMoveTransition } from '#timing/segment-transitions.ts';
 import { lengthPlan } from '#ui/editor/films/length-plan.ts';
 import { playedPlate } from '#ui/editor/playing/played-plate.ts';
@@ -18,7 +20,7 @@ import { createStore, type Readable } from '#ui/kit/state/store.ts';
 import type { PaintedMoment } from '#ui/places/stage-parts.ts';
 import { createOtherPictures, type PlayerMoment } from '../beside/other-pictures.ts';
 import { sourceLevels } from '../beside/source-levels.ts';
-import { stageLevels } from '../beside/volume-mix.ts';
+import { stageVoice } from '../beside/volume-mix.ts';
 import { STAGE_TEXTS } from '../ko-stage.ts';
 import type { AssSurface } from '../texts/ass-surface.ts';
 import { createBlendSurfaces } from '../texts/blend-surfaces.ts';
@@ -26,6 +28,7 @@ import { followFonts } from '../texts/follow-fonts.ts';
 import { renewStageFonts, stageTexts } from '../texts/text-surface.ts';
 import { createPlanPainter, createSurface, fitSurface, type Surface } from './draw-plan.ts';
 import { drawTransition } from './draw-transition.ts';
+import { createHeldPicture } from './held-picture.ts';
 import {
   filmSecond,
   filmSize,
@@ -125,6 +128,9 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   let request = 0;
   /** Something other than the video has changed. */
   let isStale = true;
+  /** The canvas is empty, so its next picture can't wait for its texts. */
+  let isBlank = true;
+  const held = createHeldPicture(target);
 
   const invalidate = () => {
     isStale = true;
@@ -184,7 +190,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     scenes = [];
     oldSpan = -1;
     tailUse = { index: -1, isUsed: false };
-    played = clip && map && payload && { clip, map, volume: stageLevels(payload).voice };
+    played = clip && map && payload && { clip, map, volumeAt: volumeOf(payload, map) };
     if (!payload || !map) return;
     cuts = stageTransitionCuts(payload, map);
     others.show(project, cuts, map.playbackSpeed);
@@ -293,7 +299,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     return tail.canvas;
   };
 
-  const drawPicture = (source: Picture, index: number) => {
+  const drawPicture = (target: Surface, source: Picture, index: number) => {
     const cut = cuts[index];
     const now = playerMoment();
     const moment = cut && drawCut(target, others.syncAngleVideos(now) ?? source, index, now.time);
@@ -314,18 +320,15 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     if (scene !== view.get().scene) view.set({ scene });
   };
 
-  const drawTexts = (index: number) => {
-    const { captions, map } = documents.get();
-    const time = player.time();
+  /** Resolves when the texts of this moment are drawn. */
+  const drawTexts = (index: number, time: SourceSeconds): Promise<unknown> => {
+    const { captions } = documents.get();
     const second = documentSecond(captions, index, time);
-    blends.drawAt(drawnCaptions(documents.get()), second, film);
+    const drawn = [...blends.drawAt(drawnCaptions(documents.get()), second, film), texts?.drawAt(second)];
     view.set({ second: head.get().playing ? null : second });
-    texts?.drawAt(second);
     const caption = head.get().playing ? null : captionAt(captions?.textRects?.captions, second);
     if (caption !== view.get().caption) view.set({ caption });
-
-    const shown = map?.spans[index];
-    if (map && shown) drawVeil(filmSecond(shown, time) / map.playbackSpeed);
+    return Promise.all(drawn);
   };
 
   /** At rest, the clip's first and last pictures are shown instead of the plain colour from or to which they fade. */
@@ -334,7 +337,11 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     return !playing && !card && (seconds === 0 || seconds >= length);
   };
 
-  const drawVeil = (seconds: PlayedSeconds) => {
+  const drawVeil = (index: number, time: SourceSeconds) => {
+    const { map } = documents.get();
+    const span = map?.spans[index];
+    if (!map || !span) return;
+    const seconds = filmSecond(span, time) / map.playbackSpeed;
     const gone = restsAtEdge() ? 0 : veilAt(fades, seconds);
     if (gone === veiled) return;
     veiled = gone;
@@ -356,20 +363,24 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   const drawNow = () => {
     settle();
     player.advance();
+    if (!head.get().playing || isBlank) held.reset();
+    if (held.isBehind()) return;
     const video = player.picture();
-    const index = player.spanIndex();
+    const [index, time] = [player.spanIndex(), player.time()];
     const hasNew = player.takeNew();
     if (video) {
-      if (hasNew || isStale) drawPicture(video, index);
+      if (hasNew || isStale) drawPicture(held.surface(), video, index);
     } else if (view.get().picture === 'opening' || view.get().picture === 'live') {
       // The video is still loading. Keep the last picture.
       return;
     } else {
-      stills.show({ url: openFile, at: player.time(), mostPixels: STILL_PIXELS });
-      if (still && isStale) drawPicture(still, index);
+      stills.show({ url: openFile, at: time, mostPixels: STILL_PIXELS });
+      if (still && isStale) drawPicture(target, still, index);
     }
     isStale = false;
-    drawTexts(index);
+    isBlank = false;
+    drawVeil(index, time);
+    if (!held.isDrawing()) held.showWith(drawTexts(index, time));
   };
 
   // ── What changes it ───────────────────────────────────────────────────────────────────────────────────
@@ -385,8 +396,6 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   const unfollow = documents.subscribe(invalidate);
   const unfollowHead = head.subscribe(followSounds);
   const unfollowLevels = sourceLevels.subscribe(() => {
-    const { payload } = view.get().document;
-    if (played && payload) played = { ...played, volume: stageLevels(payload).voice };
     player.refresh();
     invalidate();
   });
@@ -400,6 +409,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     fitSurface(target, Math.round(clientWidth * scale), Math.round(clientHeight * scale));
     scenes = [];
     isStale = true;
+    isBlank = true;
     cancelAnimationFrame(request);
     drawFrame();
   });
@@ -459,6 +469,11 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     },
   };
 }
+
+const volumeOf = (payload: RenderPayload, map: StageTimeMap) => (index: number, time: SourceSeconds) => {
+  const span = map.spans[index];
+  return stageVoice(payload, span ? filmSecond(span, time) / map.playbackSpeed : 0);
+};
 
 function lengthPlanOf({ captions }: StageDocument) {
   if (!captions) return null;

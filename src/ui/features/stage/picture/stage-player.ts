@@ -13,14 +13,16 @@ const CLOCK_MS = 15;
 /** The player leaves a cut this many played seconds early, so that the source's following sound isn't heard. */
 const LOOKAHEAD_SECONDS = 0.025;
 const REPORT_MS = 50;
+/** Nobody hears a smaller change. */
+const LEAST_VOLUME_STEP = 0.002;
 /** Half a frame before the end of a span, to show its last picture. */
 const LAST_SECONDS = 1 / 60;
 
 export interface PlayedClip {
   clip: Clip;
   map: StageTimeMap;
-  /** From 0 to 1. */
-  volume: number;
+  /** Returns the volume at a time of a span, from 0 to 1. */
+  volumeAt: (spanIndex: number, seconds: SourceSeconds) => number;
 }
 
 interface StagePlayerOptions {
@@ -127,6 +129,11 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
   const isAt = ({ video, goal, sent }: Deck, seconds: SourceSeconds) =>
     goal === seconds && sent === seconds && hasPicture(video);
 
+  const setVolume = ({ volumeAt }: PlayedClip) => {
+    const { video, goal } = front();
+    const volume = volumeAt(spanIndex, goal ?? video.currentTime);
+    if (Math.abs(video.volume - volume) > LEAST_VOLUME_STEP) video.volume = volume;
+  };
   const setPace = () => {
     const now = played();
     if (!now) return;
@@ -134,7 +141,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     const { playbackSpeed, spans } = now.map;
     const pace = playbackSpeed * (spans[spanIndex]?.rate ?? 1);
     if (video.playbackRate !== pace) video.playbackRate = pace;
-    if (video.volume !== now.volume) video.volume = now.volume;
+    setVolume(now);
   };
 
   /** Moves the waiting element to the position that is needed next. */
@@ -213,6 +220,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     advance();
     const now = played();
     const { video } = front();
+    if (now) setVolume(now);
     if (!isPlaying || !now || video.seeking || performance.now() - reportedAt < REPORT_MS) return;
     reportedAt = performance.now();
     report(now, video.currentTime);

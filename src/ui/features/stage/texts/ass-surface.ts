@@ -20,8 +20,11 @@ export interface AssSurface {
   film: Size;
   /** Shows a subtitle document. Null removes all texts immediately. */
   show(assText: string | null): void;
-  /** Draws the texts of a moment, or nothing for null. Repeated calls for the same moment are cheap. */
-  drawAt(seconds: JoinedSeconds | null): void;
+  /**
+   * Draws the texts of a moment, or nothing for null, and resolves when they are drawn. Repeated calls for the same moment
+   * are cheap.
+   */
+  drawAt(seconds: JoinedSeconds | null): Promise<void>;
   /** Asks the core for new or deleted fonts, and draws again with the current ones. */
   renewFonts(): void;
 }
@@ -122,11 +125,11 @@ export function createAssSurface(
       if (assText === null) canvas.style.opacity = '0';
       inTurn(setTrack);
     },
-    drawAt(seconds) {
+    async drawAt(seconds) {
       const mediaTime = seconds ?? NEVER;
       if (mediaTime === moment.mediaTime) return;
       moment.mediaTime = mediaTime;
-      void draw(false);
+      await draw(false);
     },
   };
   return self;

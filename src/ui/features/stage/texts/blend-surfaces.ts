@@ -40,7 +40,9 @@ export function createBlendSurfaces(
     onReady();
   };
 
+  /** Returns what has to end before all effects are drawn. */
   const drawAt = (captions: StageCaptions | null, second: JoinedSeconds | null, film?: Size) => {
+    const drawn: Promise<void>[] = [];
     const tracks = tracksAround(captions, second);
     for (const [mode, surface] of held) {
       if (tracks.some((track) => track.mode === mode)) continue;
@@ -67,9 +69,10 @@ export function createBlendSurfaces(
       below = canvas;
       if (film) surface.film = film;
       surface.show(assText);
-      surface.drawAt(second);
+      drawn.push(surface.drawAt(second));
     }
+    return drawn;
   };
 
-  return { drawAt, end: () => drawAt(null, null) };
+  return { drawAt, end: () => void drawAt(null, null) };
 }
