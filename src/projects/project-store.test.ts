@@ -28,7 +28,10 @@ beforeEach(async () => {
   root = join(base, 'projects');
   store = createProjectStore({ rootDir: root });
 });
-afterEach(() => rm(base, { recursive: true }));
+afterEach(async () => {
+  await store.idle();
+  await rm(base, { recursive: true });
+});
 
 const dirOf = (id: string) => join(root, `${id}.tessaline`);
 /** Writes files of a project directly. A name that ends with a slash creates a folder. */

@@ -5,8 +5,12 @@ import { buildPayload } from '#shared/project/build-payload.ts';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { registerFeatures } from '#ui/places/register.ts';
 import { createEditor } from '../project/editor-store.ts';
 import { createBake, libraryRecord } from './bake.ts';
+
+// Another test in the same process may have registered features, whose steps would run here.
+registerFeatures([]);
 
 test.each([
   [true, ['scratch']],
