@@ -132,6 +132,23 @@ test('long titles fit into every frame', () => {
   }
 });
 
+test('a title moves down as far as the user says, however long it is, but not out of the frame', () => {
+  const topsOf = (line1: string, layout: string) =>
+    [0, 10, 50].map((offsetY) => {
+      const { events } = build({ ...TWO, line1, offsetY }, {}, { layout });
+      return events.flatMap((event) => Number(/^1 Title.*\\pos\(\d+,(\d+)\)/.exec(event)?.[1] ?? []));
+    });
+  for (const layout of ['blur-background', 'original-fit']) {
+    for (const line1 of ['하나', '하나 '.repeat(10)]) {
+      const [usual, lower, lowest] = topsOf(line1, layout);
+      expect(lower).toEqual(usual!.map((top) => top + 80));
+      expect(lowest).toEqual(usual!.map((top) => top + 400));
+    }
+  }
+  const [, , lowest] = topsOf('하나 '.repeat(60), 'blur-background');
+  expect(Math.max(...lowest!)).toBeLessThan(1820);
+});
+
 test('a title ends above the video, whatever the frame', () => {
   const title = {
     line1: '새벽 시장에서 찾은 진짜',

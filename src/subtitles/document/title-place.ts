@@ -142,6 +142,7 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
   const brand = brandRowOf(document);
   style = moveBelowBrand(style, document, brand);
 
+  const nudge = px(Math.round((title.offsetY ?? 0) * TITLE_NUDGE_PX));
   const floorY = fitFloor(style, title, look, document);
   const isBelowCaptions = floorY === null && captionBottom !== null && style.line1MarginV >= captionBottom;
   const minTop = Math.max(
@@ -150,11 +151,13 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
     isBelowCaptions ? captionBottom + px(TITLE_TAG_GAP) : 0,
   );
   if (title.mode === 'fixed' || title.fit === true) {
-    const bottom = (floorY ?? playRes.y - px(BOTTOM_EDGE)) - tagReserve;
-    style = fitLines(style, content, look, { floorY, bottom, minTop }, document);
+    // A title that the user moves down takes its limit along, else long ones would stay where they are.
+    const lowest = playRes.y - px(BOTTOM_EDGE);
+    const movedFloor = floorY === null ? null : Math.max(floorY, Math.min(lowest, floorY + nudge));
+    const bottom = (movedFloor ?? lowest) - tagReserve;
+    style = fitLines(style, content, look, { floorY: movedFloor, bottom, minTop }, document);
   }
 
-  const nudge = px(Math.round((title.offsetY ?? 0) * TITLE_NUDGE_PX));
   const fitTags = () => {
     if (tagReserve === 0 || floorY === null) return;
     style = titleTagsFit(style, on, { floorY, minTop, scale, nudge, extra: titleTagExtra(look, drawn) });
@@ -198,11 +201,8 @@ function fitLines(
     outline: base.outline + titleLayersExtraOutline(plan),
   };
   const fit = title.fit === true && floorY !== null;
-  const isMoved = (title.offsetY ?? 0) !== 0;
   const wrapped =
-    title.mode === 'fixed'
-      ? wrapTitleStyle(style, lines, { ...width, floorY: bottom, minTop, fit, isMoved })
-      : null;
+    title.mode === 'fixed' ? wrapTitleStyle(style, lines, { ...width, floorY: bottom, minTop, fit }) : null;
   const filled = fit ? fitTitleStyle(style, lines, { ...width, floorY, line2On: on.line2 }) : style;
   const fitted = wrapped ?? filled;
   if (!titleWordLooks(title.emphasisKeywords)) return fitted;

@@ -172,8 +172,6 @@ export function layoutTitleRows(
 
 interface WrapOptions {
   fit?: boolean;
-  /** The user moved the title, so it may reach below the limit. */
-  isMoved?: boolean;
 }
 
 /**
@@ -182,7 +180,7 @@ interface WrapOptions {
 export function wrapTitleStyle(
   style: TitleStyleOptions,
   measures: TitleMeasures,
-  { fit = false, isMoved = false, floorY, minTop, ...width }: TitleWidth & BlockLimits & WrapOptions,
+  { fit = false, floorY, minTop, ...width }: TitleWidth & BlockLimits & WrapOptions,
 ): TitleStyleOptions | null {
   const three = hasLine3(style);
   const reversed = style.line2MarginV < style.line1MarginV;
@@ -197,7 +195,7 @@ export function wrapTitleStyle(
   const bottom = Math.max(
     ...lines.map(({ top, size }, index) => (folded[index]!.length > 0 ? top + size : 0)),
   );
-  const staysAbove = isMoved || !Number.isFinite(floorY) || bottom <= floorY!;
+  const staysAbove = !Number.isFinite(floorY) || bottom <= floorY!;
   if (!three && staysAbove && folded.every((rows) => rows.length <= 1)) return null;
 
   const sized = lines.map((line, index): TitleLine => {
