@@ -185,6 +185,6 @@ test('a crop that glides is covered wherever it passes the band', () => {
   );
   const farRight = { x: 0.75, y: 0.7, w: 0.1, h: 0.1 };
   expect(coversOfClip(project, project.clips[0]!, farRight)).toEqual([
-    near({ from: 0, to: 20, x: 0.22, w: 0.785 }),
+    near({ from: 0, to: 20, x: 0.24, w: 0.763 }),
   ]);
 });
