@@ -53,3 +53,19 @@ test('pieces of one cut share one way of the window', () => {
   expect(after!.alignX).toBeGreaterThan(before!.alignX + 10);
   expect(still).not.toHaveProperty('path');
 });
+
+test('the window goes on where the user split a recording, and begins anew in another shot', () => {
+  const rows = (from: number, to: number, shift = 0) =>
+    Array.from({ length: (to - from) * 4 + 1 }, (_, index) => {
+      const seconds = from + index / 4;
+      return [seconds, 0.2 + (seconds - 10) / 20 + shift, 0.4, 0.2];
+    });
+  const tracked = (from: number, to: number, shift?: number) =>
+    cut(from, to, { faceTrack: rows(from, to, shift), faceTrackGaps: [], faceTrackRange: [from, to] });
+  const jumpAfter = (...cuts: [PlanSegment, PlanSegment]) => {
+    const framings = computeFaceFramings(cuts, { faceFollow: 'smooth', layout: 'top-gradient' }, SIZE);
+    return Math.abs(faceFramingAt(framings[0]!, 5)!.alignX - framings[1]!.alignX);
+  };
+  expect(jumpAfter(tracked(10, 15), tracked(15, 20))).toBeLessThan(0.2);
+  expect(jumpAfter(tracked(10, 15), tracked(15, 20, 0.2))).toBeGreaterThan(20);
+});

@@ -64,13 +64,49 @@ function stillFraming(cut: PlanSegment, payload: FaceChoices, renderSize: Size):
   return framingForFace(face, { ...box, maxZoom: payload.faceZoomMax });
 }
 
+/** A face that is farther away after a cut, as a share of the source, belongs to another shot. */
+const SAME_PLACE = 0.04;
+
+/** Whether a cut goes on where another ends, as after a split, so that nobody would notice the cut. */
+function continues(cut: PlanSegment, before: PlanSegment): boolean {
+  const [last, first] = [before.faceTrack?.at(-1), cut.faceTrack?.[0]];
+  if (!last || !first || before.faceTrackRange?.[1] !== cut.faceTrackRange?.[0]) return false;
+  const sameLook = (['layout', 'mirror', 'faceInAngle'] as const).every((name) => cut[name] === before[name]);
+  return sameLook && [1, 2, 3].every((column) => Math.abs(last[column]! - first[column]!) <= SAME_PLACE);
+}
+
+/** Gives cuts that continue each other one common track. Otherwise the window would jump between them. */
+function withJoinedTracks(cuts: readonly PlanSegment[]): PlanSegment[] {
+  const joined = new Map<number[][], FaceTrackFields>();
+  let run: FaceTrackFields | undefined;
+  for (const [index, cut] of cuts.entries()) {
+    const { faceTrack, faceTrackGaps = [], faceTrackRange } = cut;
+    if (!faceTrack || !faceTrackRange || joined.has(faceTrack)) continue;
+    const before = cuts[index - 1];
+    if (run?.faceTrack && run.faceTrackRange && before && continues(cut, before)) {
+      run.faceTrack.push(...faceTrack);
+      run.faceTrackGaps?.push(...faceTrackGaps);
+      run.faceTrackRange[1] = faceTrackRange[1];
+    } else {
+      run = {
+        faceTrack: [...faceTrack],
+        faceTrackGaps: [...faceTrackGaps],
+        faceTrackRange: [...faceTrackRange],
+      };
+    }
+    joined.set(faceTrack, run);
+  }
+  return cuts.map((cut) => ({ ...cut, ...(cut.faceTrack && joined.get(cut.faceTrack)) }));
+}
+
 /** Moves the window along the face in each cut, beginning where the previous cut left it. */
 function smoothFramings(
-  cuts: readonly PlanSegment[],
+  sentCuts: readonly PlanSegment[],
   payload: FaceChoices,
   renderSize: Size,
   sourceAspect: number | null | undefined,
 ): (FaceFraming | null)[] {
+  const cuts = withJoinedTracks(sentCuts);
   const faces = cuts.map((cut) => cut.face ?? null);
   const aspects = faces.map((face) => face?.aspect);
   const fallbackAspect = trackAspectFallback(aspects, payload.sourceCrop, payload.rotate, sourceAspect);
