@@ -111,7 +111,9 @@ export function CandidateCard({
             />
           )}
         </Preview>
-        {isOver && <SceneCaption payloadOf={() => payloadOf(id)} at={playedAt} />}
+        {isOver && (
+          <SceneCaption filmOf={() => payloadOf(id)} sentences={transcript.sentences} at={playedAt} />
+        )}
         <span className={styles.heading}>
           {withTiedWords(sermonTitleLines(candidate)?.join('\n') ?? title)}
         </span>

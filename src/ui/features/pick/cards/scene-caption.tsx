@@ -1,57 +1,54 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
+import { getVisibleCaptionLength, splitCaptionTextIntoRenderChunks } from '#captions/caption-chunks.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
-import type { CaptionRow } from '#shared/render/caption-types.ts';
+import { DEFAULT_PLAY_RES } from '#shared/limits.ts';
+import type { TranscriptSentence } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
-import { spanAtSource } from '#subtitles/stage/stage-time-map.ts';
-import { placeOf } from '#ui/features/stage/texts/text-still.tsx';
+import { getCaptionStyleOptions } from '#subtitles/style/caption-style.ts';
 import styles from '../pick.module.css';
 
-/** The font size of captions as a share of a line of their box, which includes the outline. */
-const LETTER_SHARE = 0.76;
+/** The distance between two lines, relative to the font size. */
+const LINE_HEIGHT = 1.1;
 
-interface SceneFilm {
-  captions: StageCaptions;
-  rows: readonly CaptionRow[];
-}
-
-async function askFilm(payload: RenderPayload): Promise<SceneFilm> {
-  const { stage, getCaptionRows } = qxDesktop!.shorts;
-  const [captions, { rows }] = await Promise.all([stage.captions(payload), getCaptionRows(payload)]);
-  return { captions, rows };
+/** Returns the part of a sentence that the film shows at a moment, with its line breaks. */
+function pieceAt(sentence: TranscriptSentence, at: SourceSeconds, film: RenderPayload): string {
+  const { text, start, end } = sentence;
+  const pieces = splitCaptionTextIntoRenderChunks(text, film.layout, film);
+  let unsaid = (getVisibleCaptionLength(text) * (at - start)) / (end - start);
+  for (const piece of pieces) {
+    unsaid -= getVisibleCaptionLength(piece);
+    if (unsaid < 0) return piece;
+  }
+  return pieces.at(-1) ?? '';
 }
 
 interface SceneCaptionProps {
-  payloadOf: () => RenderPayload | null;
+  filmOf: () => RenderPayload | null;
+  sentences: readonly TranscriptSentence[];
   /** The position in the source; null before the video plays. */
   at: SourceSeconds | null;
 }
 
-/** Shows a scene's caption with the words and at the place that the film gives it. */
-export function SceneCaption({ payloadOf, at }: SceneCaptionProps) {
-  const [film, setFilm] = useState<SceneFilm | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the component is shown for one visit of the pointer
-  useEffect(() => {
-    const payload = payloadOf();
-    if (payload) askFilm(payload).then(setFilm, () => {});
-  }, []);
-  if (!film || at === null) return null;
-  const { timeMap, textRects, playRes } = film.captions;
-  const span = spanAtSource(timeMap, at);
-  if (!span) return null;
-  const joined = span.outputStart + (at - span.sourceStart) / (span.rate ?? 1);
-  const played = joined / timeMap.playbackSpeed;
-  const row = film.rows.find(({ startSeconds, endSeconds }) => startSeconds <= played && played < endSeconds);
-  const rect = textRects?.captions.find(({ start, end }) => start <= joined && joined < end);
-  if (!row || !rect) return null;
-  const lineShare = rect.h / rect.lines / playRes.y;
+/** Shows what is said in a scene as the film's captions do: with their line breaks, at their place. */
+export function SceneCaption({ filmOf, sentences, at }: SceneCaptionProps) {
+  const [film] = useState(filmOf);
+  const sentence = at === null ? undefined : sentences.findLast(({ start }) => start <= at);
+  if (!film || at === null || !sentence || film.captionStyle === 'none') return null;
+  const { alignment, marginV, fontSize } = getCaptionStyleOptions(film.layout, film);
+  const { height } = DEFAULT_PLAY_RES;
+  // A single line stands where the first of two would.
+  const top = alignment === 8 ? marginV : height - marginV - 2 * LINE_HEIGHT * fontSize;
   return (
     <span
       className={styles.line}
       data-film-caption
-      style={{ ...placeOf(rect, playRes), fontSize: `${100 * LETTER_SHARE * lineShare}cqh` }}
+      style={{
+        top: `${(100 * top) / height}%`,
+        fontSize: `${(100 * fontSize) / height}cqh`,
+        lineHeight: LINE_HEIGHT,
+      }}
     >
-      {row.lines.join('\n')}
+      {pieceAt(sentence, at, film)}
     </span>
   );
 }
