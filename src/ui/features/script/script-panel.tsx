@@ -29,6 +29,7 @@ import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { go } from '#ui/places/place.ts';
 import { FindBar } from './find-bar.tsx';
 import { SCRIPT_TEXTS } from './ko-script.ts';
+import { nearestWord } from './nearest-word.ts';
 import { PickBubble } from './pick-bubble.tsx';
 import { ReplaceRow } from './replace-row.tsx';
 import styles from './script.module.css';
@@ -132,15 +133,15 @@ const Script = memo(function Script({ clip, bands }: ScriptProps) {
   }, []);
 
   const onPointerDown = (event: PointerEvent<HTMLElement>) => {
-    const pressed = tokenUnder(event.target);
+    const pressed = tokenAt(event);
     if (pressed === null || event.button !== 0) return;
     const anchor = event.shiftKey ? (script.get().pick?.anchor ?? currentToken(parts)) : pressed;
     if (event.shiftKey) script.set({ pick: { anchor, focus: pressed } });
     startDrag(event, view.current!, {
       scrolls: 'y',
       keepsFocus: true,
-      onMove({ clientX, clientY }) {
-        const focus = tokenUnder(document.elementFromPoint(clientX, clientY));
+      onMove(event) {
+        const focus = tokenAt(event);
         if (focus !== null) script.set({ pick: { anchor, focus }, isPicking: true });
       },
       onEnd({ moved, canceled }) {
@@ -151,12 +152,11 @@ const Script = memo(function Script({ clip, bands }: ScriptProps) {
       },
     });
   };
-  const onDoubleClick = ({ clientX, clientY }: MouseEvent) => {
-    const target = document.elementFromPoint(clientX, clientY);
-    const token = tokenUnder(target);
+  const onDoubleClick = (event: MouseEvent) => {
+    const token = tokenAt(event);
     const part = token === null ? undefined : partWith(parts, token);
     if (!part) return;
-    const isOnWord = target?.closest('[data-token]');
+    const isOnWord = document.elementFromPoint(event.clientX, event.clientY)?.closest('[data-token]');
     edit(part.caption.captionId, isOnWord ? wordIn(view.current!, part.first, token!) : undefined);
   };
   const onKeyDown = (event: KeyboardEvent) => {
@@ -265,12 +265,16 @@ function useBands(): ReadonlyMap<string, PauseBand> {
   return useMemo(() => new Map(current.map((band) => [band.key, band])), [current]);
 }
 
-/** Returns the word at a position on the page, or the nearest one on the same line. */
-function tokenUnder(target: EventTarget | null): number | null {
-  if (!(target instanceof Element) || target.closest('button, [role=button], [contenteditable]')) return null;
+/** Returns the word at a position on the page, or the nearest one in the same row. */
+function tokenAt({ clientX, clientY }: { clientX: number; clientY: number }): number | null {
+  const target = document.elementFromPoint(clientX, clientY);
+  if (!target || target.closest('button, [role=button], [contenteditable]')) return null;
   const own = target.closest('[data-token]');
-  const row = own ?? target.closest('[data-index]')?.querySelector('[data-token]');
-  return row ? Number(row.getAttribute('data-token')) : null;
+  const words = own ? [own] : [...(target.closest('[data-index]')?.querySelectorAll('[data-token]') ?? [])];
+  const boxes = words.map((word) => word.getBoundingClientRect());
+  return words.length > 0
+    ? Number(words[nearestWord(boxes, clientX, clientY)]!.getAttribute('data-token'))
+    : null;
 }
 
 /** Returns the position of a word in its line's text, without the punctuation after it. */
