@@ -23,7 +23,7 @@ export const BATCH = {
   play: (title: string) => `${title} 재생`,
   showFolder: '폴더 보기',
   changeFolder: '폴더 바꾸기',
-  goOn: '닫아도 계속 만들어요',
+  goOn: '편집하는 동안에도 계속 만들어요',
   close: '닫기',
   finish: '확인',
   show: '자세히 보기',
