@@ -20,6 +20,8 @@ export interface KnownPeople {
   face: FaceSummary | null | undefined;
   /** The two people of a conversation. */
   pair?: readonly FaceSummary[] | null;
+  /** What an earlier search found for the cut, null for the middle. It holds until the cut has been searched again. */
+  earlier?: FramePart | null;
 }
 
 const MIDDLE: FramePart = { zoom: 1, alignX: 50, alignY: 50 };
@@ -33,12 +35,13 @@ export function framesForPeople(
   let before = { targetAspect: 0, mirror: false, frame: MIDDLE };
   const framed = segments.map((cut): [string, FramePart | null] => {
     const layout = cut.layout ?? design.layout;
-    const { face: found, pair } = peopleIn(cut);
+    const { face: found, pair, earlier } = peopleIn(cut);
     if (!isFillLayout(layout) || found === null || cut.angle) return [cut.id, null];
     const targetAspect = getFillTargetAspect(layout, renderSize);
     const mirror = segmentMirrored(cut.mirror, design.mirror);
     const isAlike = before.targetAspect === targetAspect && before.mirror === mirror;
     let frame = isAlike ? before.frame : MIDDLE;
+    if (!found && earlier !== undefined) frame = earlier ?? MIDDLE;
     if (found) {
       const shown = { crop: design.sourceCrop, rotate: design.rotate, mirror };
       const face = shownFace(found, shown);

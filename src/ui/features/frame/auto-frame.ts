@@ -4,7 +4,12 @@ import { same } from '#shared/project/checks/fields.ts';
 import { isFramedByHand } from '#shared/project/cuts/shown-frame.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
-import { FILM_WAIT_MS, knownPeople, lookForFaces } from '#ui/features/stage/picture/known-faces.ts';
+import {
+  areFacesKnown,
+  FILM_WAIT_MS,
+  knownPeople,
+  lookForFaces,
+} from '#ui/features/stage/picture/known-faces.ts';
 import { useKnownFaces } from '#ui/features/stage/picture/use-known-faces.ts';
 import type { RenderStep } from '#ui/places/steps.ts';
 
@@ -12,7 +17,12 @@ const isFramedHere = ({ autoFrame, design }: Clip) => autoFrame && !isFramedByHa
 
 function frameCommands(project: Project, clip: Clip): EditCommand[] {
   if (!isFramedHere(clip)) return [];
-  const frames = framesForPeople(clip, (cut) => knownPeople(project, clip, cut));
+  // Known faces are lost when the application ends, but the framing that they led to is stored.
+  const isKept = clip.segments.some(({ autoFrame }) => autoFrame) && !areFacesKnown(project, clip);
+  const frames = framesForPeople(clip, (cut) => ({
+    ...knownPeople(project, clip, cut),
+    ...(isKept && { earlier: cut.autoFrame ?? null }),
+  }));
   const changed = clip.segments.filter(({ id, autoFrame = null }) => !same(frames[id], autoFrame));
   if (changed.length === 0) return [];
   return [{ type: 'set-segment-auto-frames', clipId: clip.id, frames }];

@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { failed } from '#shared/answer.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { faceLooks } from '#ui/features/stage/picture/known-faces.ts';
 import { placeTitles } from './auto-title.ts';
 
 afterEach(() => vi.unstubAllGlobals());
@@ -28,13 +30,17 @@ test('before a film each title leaves the face that its look would put it on, bu
   });
   vi.stubGlobal('qxDesktop', { shorts: { faces: { analyze }, stage: { captions } } });
   const clipIds = project.clips.map(({ id }) => id);
-  expect(await placeTitles({ project, clipIds })).toEqual({
-    measured: [
-      {
-        type: 'set-auto-title',
-        clipId: 'left',
-        spot: { positionPreset: 'title-middle-caption-bottom', offsetY: 0 },
-      },
-    ],
+  const moved: EditCommand = {
+    type: 'set-auto-title',
+    clipId: 'left',
+    spot: { positionPreset: 'title-middle-caption-bottom', offsetY: 0 },
+  };
+  expect(await placeTitles({ project, clipIds })).toEqual({ measured: [moved] });
+
+  // After a restart the faces are unknown, and the search may be refused.
+  faceLooks.set({ looks: [] });
+  vi.stubGlobal('qxDesktop', {
+    shorts: { faces: { analyze: async () => failed('busy') }, stage: { captions } },
   });
+  expect(await placeTitles({ project: edited(project, moved), clipIds })).toEqual({ measured: [] });
 });

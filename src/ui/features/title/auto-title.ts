@@ -23,7 +23,9 @@ export const placeTitles: RenderStep = async ({ project, clipIds }) => {
   const measured: EditCommand[] = [];
   for (const clip of project.clips) {
     if (!clipIds.includes(clip.id) || !clip.autoTitle || !clip.design.title) continue;
-    await lookForFaces(project, clip, FILM_WAIT_MS);
+    const why = await lookForFaces(project, clip, FILM_WAIT_MS);
+    // A title that was placed before stays there, because without the faces it could be moved onto one.
+    if (why && clip.autoTitle.positionPreset) continue;
     measured.push(...(await placeCommands(project, clip)));
   }
   return { measured };
