@@ -24,6 +24,7 @@ export const PAGE = {
 
 export const INPUT = {
   title: '무엇으로 만들까요',
+  empty: '모두 비우기',
   text: '주제나 글',
   example: (example: string) => `예: ${example}`,
   link: '링크',

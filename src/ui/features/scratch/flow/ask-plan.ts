@@ -110,6 +110,7 @@ export async function askPlan(): Promise<void> {
   if (!planned) return sayFailure('settings', MESSAGES.unusablePlan);
   forgetRun();
   page.set({
+    flow: null,
     script: { planned, request, input, settings: { flow: newId(), ...offered } },
     message: page.get().revision === state.revision ? null : { at: 'plan', text: MESSAGES.stale },
   });

@@ -5,7 +5,7 @@ import { auth } from '#ui/features/sign-in/auth-store.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { madeNews } from '../made-news.ts';
 import { askPlan } from './ask-plan.ts';
-import { chooseVoice, editInput, emptyPage, leavePage, page } from './page-state.ts';
+import { chooseVoice, editInput, emptyThePage, page } from './page-state.ts';
 import { dropFiles, readInputLink } from './read-input.ts';
 import { resumeRun, runScript } from './run-flow.ts';
 import { forgetRun, runs } from './run-state.ts';
@@ -72,7 +72,7 @@ beforeEach(() => {
   auth.set({ state: { signedIn: true } as never });
   go({ screen: 'scratch' });
   forgetRun();
-  page.set(emptyPage());
+  emptyThePage();
   editInput({ text: '고양이 이야기' });
 });
 
@@ -108,7 +108,7 @@ test('a script for input that has changed says so, and one that comes while the 
 
   page.set({ script: null });
   const late = askPlan();
-  leavePage();
+  go({ screen: 'tools' });
   await late;
   expect(page.get()).toMatchObject({ input: { text: '강아지 이야기' }, script: { settings: {} } });
 });
@@ -167,6 +167,7 @@ test('a project that can’t be read is never written over, and a made video tel
   core.load.mockResolvedValue({ ok: false, reason: 'not-found' });
   await resumeRun(flow);
   expect(core.made).toHaveBeenCalledWith({ flow, projectId: 'made' });
+  expect(page.get().input.text).toBe('');
   expect(placeNow()).toEqual({ screen: 'editor', projectId: 'made' });
   expect(madeNews.get().news?.lacks).toBe(
     '장면 2, 4에는 목소리가 없어요 · 장면 2개는 다른 재료로 대신했어요',
@@ -178,7 +179,6 @@ test('a run that ends after the user has left takes nobody away from their scree
   const end = held<object>();
   core.run.mockReturnValue(end.promise);
   const running = Promise.all([runScript(), runScript()]);
-  leavePage();
   go({ screen: 'tools' });
   end.answer(built(core.run.mock.lastCall![0]));
   await running;

@@ -29,8 +29,8 @@ export type Message = Outcome & { at: 'input' | 'settings' | 'plan' | number };
 export const emptyPage = () => ({
   /** Identifies this content of the page. Responses for an earlier content are ignored. */
   draft: {},
-  /** A video has been made from this input, and it hasn't changed since. */
-  isMade: false,
+  /** The run that makes a video from this content, unless the content has changed since. */
+  flow: null as string | null,
   input: EMPTY_INPUT,
   linkProduct: undefined as ProductFacts | undefined,
   items: Array.from({ length: ITEMS }, (): ItemEntry => ({ name: '' })),
@@ -53,10 +53,7 @@ export const emptyPage = () => ({
 export type PageState = ReturnType<typeof emptyPage>;
 export const page = createStore(emptyPage());
 
-/** Called when the user goes to another screen. A used input would only be in the way of the next video. */
-export function leavePage(): void {
-  if (page.get().isMade) page.set(emptyPage());
-}
+export const emptyThePage = () => page.set(emptyPage());
 
 /** Returns a function that tells whether the page still has its current content. */
 export function thisDraft(): () => boolean {
@@ -70,7 +67,7 @@ export const sayFailure = (at: Message['at'], text: string) =>
   page.set({ message: { at, text, failed: true } });
 
 export const changeInput = (change: Partial<PageState>) =>
-  page.set({ ...change, isMade: false, revision: page.get().revision + 1 });
+  page.set({ ...change, flow: null, revision: page.get().revision + 1 });
 
 export const editInput = (change: Partial<ScratchInput>) =>
   changeInput({ input: { ...page.get().input, ...change } });

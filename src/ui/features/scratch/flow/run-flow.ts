@@ -5,7 +5,7 @@ import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { placeNow } from '#ui/places/place.ts';
 import { madeNews } from '../made-news.ts';
 import { type BuiltAnswer, lacksOf, openMadeRun, openProject } from './made-run.ts';
-import { isPreviewing, leavePage, page, preparedRun, scratchBridge } from './page-state.ts';
+import { emptyThePage, isPreviewing, page, preparedRun, scratchBridge } from './page-state.ts';
 import { forgetRun, type RunView, runs, type Take, UNAVAILABLE } from './run-state.ts';
 
 /** Reasons after which the core can't resume a run. */
@@ -26,6 +26,8 @@ function finish(result: BuiltAnswer, projectId: string, view: RunView, take?: Ta
   const [title, lacks] = ['plan' in result ? result.plan.title : view.title, lacksOf(result)];
   const known = take && { ...take, first: { projectId, pictures, ...take.first } };
   runs.set({ progress: null, made: { flow: view.flow, projectId, title, pictures, lacks, take: known } });
+  // A used input would only be in the way of the next video.
+  if (page.get().flow === view.flow) emptyThePage();
   const isWaiting = placeNow().screen === 'scratch';
   madeNews.set({ news: lacks || !isWaiting ? { projectId, lacks } : null });
   if (isWaiting) openProject(projectId);
@@ -75,12 +77,11 @@ export async function runScript(): Promise<void> {
   if (!state.script || state.asking || isPreviewing(state) || runs.get().progress) return;
   const run = preparedRun(state.script, state);
   const take = { first: { request: state.script.request, run }, feel: BASE_FEEL.id };
+  page.set({ flow: run.flow });
   await startRun({ flow: run.flow, title: run.plan.title, take }, () => scratchBridge().run(run));
   // Once the core has stored the run, changes to the script would have no effect.
-  const { paused, made } = runs.get();
-  if (page.get().script !== state.script || paused?.hasRecord === false) return;
-  page.set({ script: null, isMade: made !== null && page.get().revision === state.revision });
-  if (placeNow().screen !== 'scratch') leavePage();
+  const { paused } = runs.get();
+  if (page.get().script === state.script && paused?.hasRecord !== false) page.set({ script: null });
 }
 
 /** Resumes a paused run, or follows a running one. */

@@ -3,6 +3,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import {
   FILE_ENDINGS,
   inputSummary,
+  isEmptyInput,
   PRODUCT_NAME_MAX,
   type ProductFacts,
 } from '#editing/scratch/asking/input.ts';
@@ -15,7 +16,7 @@ import { TextArea } from '#ui/kit/controls/form.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { useFileDrop } from '#ui/kit/pointer/use-file-drop.ts';
 import { useStore } from '#ui/kit/state/store.ts';
-import { editInput, page } from '../flow/page-state.ts';
+import { editInput, emptyThePage, page } from '../flow/page-state.ts';
 import { dropFiles, dropLink, editItem, readInputLink, readItemLink } from '../flow/read-input.ts';
 import { INPUT, SETTINGS } from '../ko-scratch.ts';
 import { MaterialTiles } from './material-tiles.tsx';
@@ -179,10 +180,23 @@ export function InputSection() {
   const input = useStore(page, (state) => state.input);
   const template = useStore(page, (state) => state.template);
   const isReading = useStore(page, ({ reading }) => reading > 0);
+  const mayEmpty = useStore(page, ({ asking }) => !asking) && !isEmptyInput(input) && !isReading;
   const isOver = useFileDrop((files) => dropFiles(files));
   const { text, link, doc, product, photos } = input;
   return (
-    <Section title={INPUT.title} aside={inputSummary(input)}>
+    <Section
+      title={INPUT.title}
+      aside={
+        <>
+          {inputSummary(input)}{' '}
+          {mayEmpty && (
+            <Button kind="quiet" onClick={emptyThePage}>
+              {INPUT.empty}
+            </Button>
+          )}
+        </>
+      }
+    >
       <TextArea
         label={INPUT.text}
         rows={3}

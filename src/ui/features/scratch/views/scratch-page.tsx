@@ -6,7 +6,7 @@ import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import { useListeningEnds } from '#ui/features/sound/listening.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { leavePage, page } from '../flow/page-state.ts';
+import { page } from '../flow/page-state.ts';
 import { dropFiles, readInputLink } from '../flow/read-input.ts';
 import { runs } from '../flow/run-state.ts';
 import { PAGE } from '../ko-scratch.ts';
@@ -18,7 +18,6 @@ import styles from './scratch.module.css';
 import { SettingsSection } from './settings-section.tsx';
 
 export function ScratchPage() {
-  useEffect(() => leavePage, []);
   useEffect(() => {
     const given = takeHandedOver();
     if (given) void ('link' in given ? readInputLink(given.link) : dropFiles(given.files));
