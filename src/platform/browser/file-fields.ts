@@ -27,12 +27,15 @@ export async function answerFileFields(
     const extensions = accept.split(',').flatMap((each) => /^\s*\.(\S+)/.exec(each)?.[1] ?? []);
     const name = extensions.join(', ').toUpperCase();
     const filters = extensions.length > 0 ? [{ name, extensions }] : [];
-    const { filePaths } = await choose({ title, several, filters }).catch(async (error) => {
-      await tellCancelled(object.objectId);
-      throw error;
-    });
-    if (filePaths.length === 0) return tellCancelled(object.objectId);
-    await session.send('DOM.setFileInputFiles', { files: filePaths, backendNodeId });
+    let isFilled = false;
+    try {
+      const { filePaths } = await choose({ title, several, filters });
+      if (filePaths.length === 0) return;
+      await session.send('DOM.setFileInputFiles', { files: filePaths, backendNodeId });
+      isFilled = true;
+    } finally {
+      if (!isFilled) await tellCancelled(object.objectId);
+    }
   };
   session.on('Page.fileChooserOpened', ({ backendNodeId, mode }) => {
     if (backendNodeId) fill(backendNodeId, mode === 'selectMultiple').catch(onFailed);

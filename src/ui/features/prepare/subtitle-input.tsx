@@ -40,6 +40,7 @@ export function SubtitleInput({ ref, sourceSeconds, onTranscript, onChoosing }: 
   const [unsure, setUnsure] = useState<AttachedSubtitles | null>(null);
   const [isChoosing, setChoosing] = useState(false);
   const open = () => {
+    setFault(null);
     setChoosing(true);
     input.current!.click();
   };
@@ -51,7 +52,7 @@ export function SubtitleInput({ ref, sourceSeconds, onTranscript, onChoosing }: 
     field.addEventListener('cancel', end);
     return () => field.removeEventListener('cancel', end);
   }, []);
-  const isBusy = isChoosing || unsure !== null;
+  const isBusy = isChoosing || fault !== null || unsure !== null;
   useEffect(() => onChoosing(isBusy), [isBusy, onChoosing]);
 
   const read = async (file: File) => {
@@ -73,7 +74,14 @@ export function SubtitleInput({ ref, sourceSeconds, onTranscript, onChoosing }: 
         endings={['.srt', '.vtt', '.txt']}
         onFiles={([file]) => void read(file!).finally(() => setChoosing(false))}
       />
-      {fault && <Toast text={fault} tone="fail" action={{ label: SUBTITLE_FILE.other, onClick: open }} />}
+      {fault && (
+        <Toast
+          text={fault}
+          tone="fail"
+          action={{ label: SUBTITLE_FILE.other, onClick: open }}
+          onClose={() => setFault(null)}
+        />
+      )}
       {unsure && (
         <Dialog
           title={SUBTITLE_FILE.unsure}
