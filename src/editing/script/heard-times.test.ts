@@ -36,3 +36,10 @@ test('the words of a subtitle line stand where they are heard, with the pauses b
   expect(heardTimes({ ...written, timing: 'aligned' }, sound)).toBe(null);
   expect(heardTimes({ ...written, timing: 'kept' }, sound)).toEqual(times);
 });
+
+test('a click inside a pause is no word', () => {
+  const written = transcriptFromLines([{ text: '바다에 갔어요 그 다음에 왔어요', start: 1, end: 5 }]);
+  const times = heardTimes(written, levels([1, 2], [2.3, 2.334], [2.9, 5]))!;
+  expect(times.filter(({ start, end }) => start < 2.8 && end > 2)).toEqual([]);
+  expect(times.every(({ start, end }) => end - start >= 0.1)).toBe(true);
+});

@@ -2,6 +2,7 @@
  * Moves the words of a written line to where they are heard. A subtitle file only tells when a line begins and ends, so
  * its words were spread over that time as if the speaker never paused in it. A cut between them could tear a word.
  */
+import { mergeRanges } from '#audio/speakers/ranges.ts';
 import type { WordTiming } from '#shared/project/edit-commands.ts';
 import {
   roundSeconds,
@@ -24,10 +25,11 @@ const NEAR_MARK_SECONDS = 0.6;
 const MARK_SCORE = 2;
 /** A word begins softly, so it starts this long before the sound is loud. */
 const ONSET_SECONDS = 0.033;
-/** No speaker is faster. A line that would need more speed isn't what is heard at its time. */
+/** No speaker is faster. A shorter sound, such as a click, is no word. */
 const LEAST_WORD_SECONDS = 0.1;
 
 const lengthOf = ({ from, to }: SourceStretch) => to - from;
+const canHold = (seconds: number, words: number) => seconds >= words * LEAST_WORD_SECONDS;
 
 /** Whether the words were only spread over the time of their line, and not measured later. */
 function hasSpreadWords(transcript: Transcript): boolean {
@@ -49,7 +51,7 @@ function timesInLine(line: readonly TranscriptWord[], pauses: readonly SourceStr
   if (last.to >= end && lengthOf(last) >= EDGE_PAUSE_SECONDS) end = last.from;
   const inner = pauses.filter(({ from, to }) => from > start && to < end);
   const spoken = end - start - inner.reduce((sum, pause) => sum + lengthOf(pause), 0);
-  if (spoken < texts.length * LEAST_WORD_SECONDS) return null;
+  if (!canHold(spoken, texts.length)) return null;
 
   // The ends of words and the pauses are compared on a clock that counts only the seconds with speech.
   const ends = spreadWords(texts, { start: 0, end: spoken }).map((word) => word.end);
@@ -61,7 +63,11 @@ function timesInLine(line: readonly TranscriptWord[], pauses: readonly SourceStr
     silent += lengthOf(pause);
     const distances = line.slice(0, -1).map((word, place) => {
       const near = breakScore(word) >= MARK_SCORE ? NEAR_MARK_SECONDS : NEAR_SECONDS;
-      return place < times.length ? Number.POSITIVE_INFINITY : Math.abs(ends[place]! - at) / near;
+      const canEnd =
+        place >= times.length &&
+        canHold(pause.from - from, place + 1 - times.length) &&
+        canHold(end - pause.to, texts.length - place - 1);
+      return canEnd ? Math.abs(ends[place]! - at) / near : Number.POSITIVE_INFINITY;
     });
     const nearest = Math.min(...distances);
     if (!(nearest <= 1)) continue;
@@ -84,9 +90,10 @@ export function heardTimes(transcript: Transcript, levels: Levels): WordTiming[]
     // Where there is a gap between two words, they have been moved already.
     if (line.some(({ start }, place) => place > 0 && start > line[place - 1]!.end)) continue;
     const stretch = { from: line[0]!.start, to: line.at(-1)!.end };
-    const pauses = quietRuns(levels, threshold, stretch).filter(
+    const silences = quietRuns(levels, threshold, stretch).filter(
       (run) => lengthOf(run) >= SHORTEST_PAUSE_SECONDS,
     );
+    const pauses = mergeRanges(silences, LEAST_WORD_SECONDS);
     const heard = pauses.length > 0 ? timesInLine(line, pauses) : null;
     for (const [place, time] of heard?.entries() ?? []) {
       const { start, end } = line[place]!;

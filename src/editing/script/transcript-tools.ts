@@ -57,8 +57,9 @@ export function writtenTranscript(lines: readonly TimedLine[]): Transcript {
   return { ...transcriptFromLines(lines), language };
 }
 
-/** The lines of a spread text begin this close to their place, also after some of their words were corrected. */
+/** A line of a spread text lasts about as long as expected, also after some of its words were corrected. */
 const SPREAD_SECONDS = 0.5;
+const SPREAD_SHARE = 0.1;
 
 /**
  * Whether the lines of a text without times were spread over the video. They follow each other without a pause, each
@@ -66,14 +67,18 @@ const SPREAD_SECONDS = 0.5;
  */
 export function isSpreadText({ words, sentences, provider, timing }: Transcript): boolean {
   if (provider || timing || words.some(({ p }) => p !== 1)) return false;
-  const all = sentences.reduce((sum, { text }) => sum + text.length, 0);
   const duration = sentences.at(-1)?.end ?? 0;
-  let before = 0;
-  return sentences.every(({ text, start }, place) => {
-    const expected = (duration * before) / all;
-    before += text.length;
-    const follows = place === 0 || start === sentences[place - 1]!.end;
-    return follows && Math.abs(start - expected) < SPREAD_SECONDS;
+  // The time is divided among lines by their characters, and within a long line by the letters of its words.
+  const measures = [(text: string) => text.length, lettersIn].map((sizeOf) => {
+    const all = sentences.reduce((sum, { text }) => sum + sizeOf(text), 0);
+    return (text: string) => (duration * sizeOf(text)) / all;
+  });
+  return sentences.every(({ text, start, end }, place) => {
+    const isAsLong = measures.some((expectedFor) => {
+      const expected = expectedFor(text);
+      return Math.abs(end - start - expected) < Math.max(SPREAD_SECONDS, SPREAD_SHARE * expected);
+    });
+    return isAsLong && start === (sentences[place - 1]?.end ?? 0);
   });
 }
 

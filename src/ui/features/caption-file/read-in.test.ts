@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { writtenTranscript } from '#editing/script/transcript-tools.ts';
+import { isSpreadText, splitLongSentences, writtenTranscript } from '#editing/script/transcript-tools.ts';
 import type { CaptionRow } from '#shared/render/caption-types.ts';
 import { edited, SENTENCES, sampleProject } from '#shared/testing/sample-project.ts';
 import { playedLines } from '#ui/editor/lines/played-lines.ts';
@@ -95,4 +95,12 @@ test("a file's own times hold where the lines before were only spread over the v
   expect(linesOf(cues)).toEqual([cues.slice(0, 2), cues.map(({ text }) => text)]);
   // A file for the clip leaves the rest of the video as it was.
   expect(linesOf()).toEqual([cues.slice(0, 2), SENTENCES]);
+});
+
+test('a text without times is still known as one after its long lines were divided', () => {
+  const long = '오늘은 친구랑 바다에서 만났어요 '.repeat(12) + '그 뒤에 또 둘이 같이 갔어요 '.repeat(12);
+  const spread = writtenTranscript(spreadTextLines(`${long}\n다음에 또 올게요\n${long}`, 180));
+  const divided = splitLongSentences(spread);
+  expect(divided.sentences.length).toBeGreaterThan(20);
+  expect(isSpreadText(divided)).toBe(true);
 });
