@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { isFastStartMp4, mp4BoxesCompleteOf } from './mp4-boxes.ts';
+import { h264HeadOf, isFastStartMp4, mp4BoxesCompleteOf } from './mp4-boxes.ts';
 
 let dir: string;
 beforeAll(async () => {
@@ -42,4 +42,20 @@ test('the order and the end of the top boxes tell whether a copy is good', async
   }
   expect(await isFastStartMp4(join(dir, 'missing'))).toBe(true);
   expect(await mp4BoxesCompleteOf(join(dir, 'missing'))).toBe(false);
+});
+
+test('a damaged file is given up instead of being searched for minutes', async () => {
+  const within = (content: Buffer, ...types: string[]) =>
+    types.reduce((inner, type) => Buffer.concat([box(type, 0, 8 + inner.length), inner]), content);
+  const cases: [name: string, bytes: Buffer, found: number | undefined][] = [
+    ['whole', Buffer.concat([box('free'), within(box('avcC', 30), 'trak', 'moov')]), 30],
+    ['endless row', Buffer.concat([...Array<Buffer>(5000).fill(box('free')), box('avcC', 30)]), undefined],
+    ['endless depth', within(box('avcC', 30), ...Array<string>(5000).fill('moov')), undefined],
+    ['huge description', box('avcC', 100_000), undefined],
+  ];
+  for (const [name, bytes, found] of cases) {
+    const path = join(dir, `${name}.mp4`);
+    await writeFile(path, bytes);
+    expect((await h264HeadOf(path))?.bytes.length, name).toBe(found);
+  }
 });

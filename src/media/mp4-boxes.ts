@@ -4,6 +4,8 @@ import { open } from 'node:fs/promises';
 const HEAD_BYTES = 8;
 const MAX_LISTED = 64;
 const MAX_WALKED = 4096;
+/** Many times what a stream's description needs. */
+const MAX_DESCRIPTION_BYTES = 64 * 1024;
 
 interface BoxHead {
   size: number;
@@ -99,13 +101,16 @@ interface BoxContent {
 
 /** Returns the first description of an H.264 stream, or null for other files. */
 export function h264HeadOf(path: string): Promise<BoxContent | null> {
+  let walked = 0;
   const find = async (file: FileHandle, start: number, end: number): Promise<BoxContent | null> => {
     for (let offset = start; offset + HEAD_BYTES <= end; ) {
+      if (++walked > MAX_WALKED) return null;
       const head = await boxHeadAt(file, offset);
       const size = head && (await boxSizeAt(file, head, offset, end));
       if (!head || !size) return null;
       const inside = offset + HEAD_BYTES;
       if (head.type === 'avcC' && offset + size <= end) {
+        if (size > MAX_DESCRIPTION_BYTES) return null;
         const { buffer } = await file.read(Buffer.alloc(size - HEAD_BYTES), 0, size - HEAD_BYTES, inside);
         return { bytes: buffer, offset: inside };
       }
