@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { buildBgmAudioFilter, musicLevel } from './audio-graph.ts';
-import { createLevelMeter, LEVEL_STEP_SECONDS } from './level-curve.ts';
-import { duckingGain, fadeGain, isUnheard } from './music-level.ts';
+import { type AudioLevels, createLevelMeter, LEVEL_STEP_SECONDS } from './level-curve.ts';
+import { duckingGain, fadeGain, isMusicAlone } from './music-level.ts';
 
 /** Harmonics whose sum pulsates 120 times per second, like those of a voice. */
 const VOICE = "aevalsrc='0.1*(sin(2*PI*240*t)+sin(2*PI*360*t)+sin(2*PI*480*t))*between(t,3,5)':s=48000:d=10";
@@ -47,11 +48,21 @@ test('the stage fades and ducks the music as the film does, within 2 dB', () => 
 test('music that is heard alone is as loud as speech, and a source counts as silent only when it was measured', () => {
   const usual = { volume: 0.18 };
   expect([musicLevel(usual), musicLevel({ ...usual, isAlone: true })]).toEqual([0.18, 1.25]);
-  const talkAtTheEnd = { step: 0.5, levels: [0, 0, 0, 0, 0.6, 0.6] };
-  const cut = (sourceStartSeconds: number, sourceEndSeconds: number) => [
-    { sourceStartSeconds, sourceEndSeconds },
+  const quietTalkAtTheEnd = { step: 0.5, levels: [0, 0, 0, 0, 0.02, 0.02] };
+  const unmeasured = { step: 0.5, levels: [] };
+  const narration = { path: '/voice.wav', volume: 1, from: 0 };
+  const cases: [isAlone: boolean, from: number, levels: AudioLevels | null, payload?: RenderPayload][] = [
+    [true, 0, quietTalkAtTheEnd],
+    [false, 1, quietTalkAtTheEnd],
+    [false, 0, unmeasured],
+    [false, 0, null],
+    [true, 1, quietTalkAtTheEnd, { sourceVolume: 0 }],
+    [false, 0, quietTalkAtTheEnd, { sourceVolume: 0, narration }],
   ];
-  expect(isUnheard(talkAtTheEnd, cut(0, 2))).toBe(true);
-  expect(isUnheard(talkAtTheEnd, cut(1, 3))).toBe(false);
-  expect(isUnheard({ step: 0.5, levels: [] }, cut(0, 2))).toBe(false);
+  for (const [isAlone, from, levels, payload] of cases) {
+    const segments = [{ sourceStartSeconds: from, sourceEndSeconds: from + 2 }];
+    const film = { candidate: { segments }, ...payload } as RenderPayload;
+    expect(isMusicAlone(film, { hasAudio: true, levels })).toBe(isAlone);
+  }
+  expect(isMusicAlone({}, { hasAudio: false, levels: null })).toBe(true);
 });

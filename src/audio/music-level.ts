@@ -1,7 +1,7 @@
 /** Computes the volume of the film's music at one moment for the stage. It follows `buildBgmAudioFilter`. */
 import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
-import type { RenderCut } from '#shared/render/render-payload.ts';
+import type { RenderCut, RenderPayload } from '#shared/render/render-payload.ts';
 import { DUCKING, getBgmFadeSeconds } from './audio-graph.ts';
 import { type AudioLevels, amplitudeOf } from './level-curve.ts';
 
@@ -56,8 +56,24 @@ const heardWithin = (
 };
 
 /** Whether all of these parts of a source are silent. A source that couldn't be measured counts as heard. */
-export const isUnheard = ({ step, levels }: AudioLevels, cuts: readonly SourceRange[]): boolean =>
+const isUnheard = ({ step, levels }: AudioLevels, cuts: readonly SourceRange[]): boolean =>
   levels.length > 0 && cuts.every((cut) => heardWithin(heardSums(levels).count, step, cut) === 0);
+
+interface SourceSound {
+  hasAudio: boolean;
+  /** Null while it is being measured. */
+  levels: AudioLevels | null;
+}
+
+/** Whether nothing but its music is heard in a film. Film and stage both ask this, since such music is much louder. */
+export function isMusicAlone(
+  { narration, sourceVolume, candidate }: Pick<RenderPayload, 'narration' | 'sourceVolume' | 'candidate'>,
+  { hasAudio, levels }: SourceSound,
+): boolean {
+  if (narration) return false;
+  if (sourceVolume === 0 || !hasAudio) return true;
+  return levels !== null && isUnheard(levels, candidate?.segments ?? []);
+}
 
 /** Returns the approximate factor by which the film's voice enhancement amplifies these parts of a source. */
 export function voiceLift({ step, levels }: AudioLevels, cuts: readonly SourceRange[]): number {

@@ -8,7 +8,7 @@ import { dirname, extname, join } from 'node:path';
 import { titleCardBackground } from '#ass/ass-colour.ts';
 import { buildAudioFilterChain } from '#audio/audio-graph.ts';
 import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
-import { isUnheard } from '#audio/music-level.ts';
+import { isMusicAlone } from '#audio/music-level.ts';
 import { buildSfxInputArgs, mixSfxIntoChain } from '#audio/sfx-mix.ts';
 import type { SoundMeasures } from '#audio/sound-measures.ts';
 import type { CaptionFontOverride } from '#captions/caption-font-override.ts';
@@ -113,14 +113,16 @@ export function createFileRender(services: FileRenderServices) {
     const answer = await services.resolveBgmTrackReady(selection.id);
     if (answer.failed) throw new Error(BGM_FETCH_FAILED_TEXT);
     if (!answer.track) throw new Error(BGM_GONE_TEXT);
-    return { selection: { ...selection, isAlone: await isMusicAlone(payload) }, track: answer.track };
+    return {
+      selection: { ...selection, isAlone: isMusicAlone(payload, await soundIn(payload)) },
+      track: answer.track,
+    };
   }
 
-  async function isMusicAlone({ videoPath, narration, sourceVolume, candidate }: RenderPayload) {
-    if (narration || sourceVolume === 0) return !narration;
-    if (!(await probe.waveSourceInfo(videoPath)).hasAudio) return true;
-    const levels = await services.ensureAudioLevels(videoPath);
-    return isUnheard({ step: LEVEL_STEP_SECONDS, levels }, candidate?.segments ?? []);
+  async function soundIn({ videoPath }: RenderPayload) {
+    const { hasAudio } = await probe.waveSourceInfo(videoPath);
+    const levels = hasAudio ? await services.ensureAudioLevels(videoPath) : [];
+    return { hasAudio, levels: { step: LEVEL_STEP_SECONDS, levels } };
   }
 
   function chooseParts(payload: RenderPayload, { preview, fastPreview }: FileRenderOptions) {

@@ -1,5 +1,5 @@
 import { musicLevel, NARRATED } from '#audio/audio-graph.ts';
-import { duckingGain, isUnheard, voiceLift } from '#audio/music-level.ts';
+import { duckingGain, isMusicAlone, voiceLift } from '#audio/music-level.ts';
 import { bgmSelection } from '#render/encode/sound-inputs.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -43,8 +43,7 @@ export function stageLevels(payload: RenderPayload): ReturnType<typeof stageVolu
   if (last?.payload === payload && last.levels === levels) return last.mix;
   const isEvened = payload.audio?.voiceEnhancement !== 'off';
   const cuts = payload.candidate?.segments ?? [];
-  const isSilent = editor.get().project.source?.silent || (levels !== null && isUnheard(levels, cuts));
-  const isAlone = !payload.narration && (payload.sourceVolume === 0 || isSilent);
+  const isAlone = isMusicAlone(payload, { hasAudio: !editor.get().project.source?.silent, levels });
   const selection = bgmSelection(payload.bgm);
   const mix = stageVolumeMix({
     bgmVolume: selection && musicLevel({ ...selection, isAlone }),
