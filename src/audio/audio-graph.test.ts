@@ -40,7 +40,7 @@ test('narration is mixed over everything, fades and music included, and lowers t
   );
   expect(chain.split(';').toSpliced(2, 1)).toEqual([
     '[0:a]asetpts=PTS-STARTPTS,volume=1,apad=pad_dur=5[aown]',
-    '[aown][narrkey]sidechaincompress=threshold=0.025:ratio=4:attack=35:release=3000[a0]',
+    '[aown][narrkey]sidechaincompress=threshold=0.025:ratio=4:attack=35:release=1000[a0]',
     '[a0]apad=pad_dur=5[a0pad]',
     '[a0pad][bgmraw]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0[amain]',
     '[2:a]atrim=0:30.00,asetpts=PTS-STARTPTS,volume=0.800,adelay=2345|2345,apad=whole_dur=30.00,asplit=2[narr][narrkeyraw]',

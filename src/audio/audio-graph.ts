@@ -51,9 +51,10 @@ interface Compression {
 export const DUCKING: Compression = { threshold: 0.025, ratio: 1.4, releaseMs: 450 };
 /**
  * Determines how a narration lowers the source, because two voices of equal loudness can't be understood. The source
- * returns slowly, so that it isn't heard between the narration's words.
+ * returns within about a second: later its next words would be lost, and earlier it would be heard between the words of
+ * the narration.
  */
-export const NARRATED: Compression = { threshold: 0.025, ratio: 4, releaseMs: 3000 };
+export const NARRATED: Compression = { threshold: 0.025, ratio: 4, releaseMs: 1000 };
 
 const compressor = ({ threshold, ratio, releaseMs }: Compression) =>
   `sidechaincompress=threshold=${threshold}:ratio=${ratio}:attack=35:release=${releaseMs}`;
