@@ -47,7 +47,7 @@ const app = await loadAppModules(`
   export { createVideoFilters } from './src/render/picture/video-filter.ts';
   export { PLAIN_FILTERS } from './src/render/testing/plain-services.ts';
   export { geometryFor, squareRoomOn } from './src/geometry/render-geometry.ts';
-  export { CAPTION_ANIMATIONS } from './src/captions/caption-karaoke/index.ts';
+  export { CAPTION_ANIMATIONS } from './src/shared/project/captions/caption-animations.ts';
   export { drawnTitle } from './src/render/title-payload.ts';
   export { readPayload } from './src/shared/render/read-payload.ts';
 `);
