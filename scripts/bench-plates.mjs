@@ -1,7 +1,7 @@
 // Compares making a plate of ten minutes, with the stand-in models, with encoding the same sound in ffmpeg. Also
 // measures the worker's memory for 4 and for 40 minutes.
 //   node scripts/bench-plates.mjs [ROUNDS]     needs a build
-import { execFile, fork } from 'node:child_process';
+import { execFile } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -11,7 +11,9 @@ import { compare } from './take-turns.mjs';
 
 const run = promisify(execFile);
 const ffmpeg = (...args) => run('ffmpeg', ['-v', 'error', '-y', ...args]);
-const { VOICE_MODELS } = await loadAppModules("export * from './src/audio/testing/voice-models.ts'");
+const { forkNode, VOICE_MODELS } = await loadAppModules(`
+  export * from './src/audio/testing/voice-models.ts';
+  export * from './src/kit/process/fork-node.ts';`);
 const folder = mkdtempSync(join(tmpdir(), 'bench-plates-'));
 const inFolder = (name) => join(folder, name);
 
@@ -33,7 +35,7 @@ async function sourceOf(minutes) {
 
 /** Makes a plate, and returns the highest memory use in MiB that the worker reported. */
 function makePlate(videoPath, minutes) {
-  const worker = fork('build/core/voice-separation-worker.mjs');
+  const worker = forkNode('build/core/voice-separation-worker.mjs');
   const sizes = [];
   const measure = async () => Number((await run('ps', ['-o', 'rss=', '-p', `${worker.pid}`])).stdout) / 1024;
   worker.send({

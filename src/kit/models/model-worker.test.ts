@@ -1,7 +1,7 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { createModelWorker } from './model-worker.ts';
 import { buildWorker } from './testing/build-worker.ts';
 import { onnxGraph } from './testing/onnx-graph.ts';
@@ -17,6 +17,10 @@ afterAll(async () => {
 });
 
 test('a model answers from its process; a file that is none is unsupported, a wrong input only fails', async () => {
+  // The runtime would store an id of this computer here before it reports to its maker.
+  const home = join(folder, 'home');
+  await mkdir(home);
+  for (const name of ['HOME', 'XDG_CACHE_HOME', 'LOCALAPPDATA']) vi.stubEnv(name, home);
   const [path, broken] = [join(folder, 'sum.onnx'), join(folder, 'broken.onnx')];
   await writeFile(broken, 'no model');
   await writeFile(
@@ -37,6 +41,8 @@ test('a model answers from its process; a file that is none is unsupported, a wr
   await expect(worker.call('run', { path, data: new Float32Array(3) })).rejects.toMatchObject({
     code: 'failed',
   });
+  vi.unstubAllEnvs();
+  expect(await readdir(home)).toEqual([]);
 });
 
 test('a killed or stopped worker fails what waits, and the next call gets a new one', async () => {

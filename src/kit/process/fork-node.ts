@@ -35,6 +35,12 @@ interface ForkOptions {
 }
 
 /**
+ * Keeps the model runtime from sending usage to its maker and from storing a device id. It reads this while it is being
+ * loaded, on Windows from the environment that the process started with, so the worker can't set it itself.
+ */
+const SILENT_RUNTIME = { ORT_DISABLE_TELEMETRY: '1' };
+
+/**
  * Starts a worker module in its own process, so that its memory use and crashes don't affect the core. The module
  * answers through `workerChannel`.
  */
@@ -46,6 +52,7 @@ export function forkNode(
     fork(modulePath, {
       stdio: ['ignore', 'ignore', stderr ? 'pipe' : 'ignore', 'ipc'],
       serialization: binary ? 'advanced' : 'json',
+      env: { ...process.env, ...SILENT_RUNTIME },
     }),
   );
   let exited = false;
