@@ -7,7 +7,8 @@ import { basename, isAbsolute } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { fileExists } from '#kit/file-facts.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
-import { chooseExportPath, sanitizeFileName } from '#media/export-name.ts';
+import { chooseExportPath } from '#media/export-name.ts';
+import { sanitizeFileName } from '#shared/file-name.ts';
 import { asRecord } from '#shared/record.ts';
 
 /** How many times in a row a folder must be chosen before it is used without asking. */

@@ -1,9 +1,10 @@
 /** Asks the user where to save a file. During automatic checks it shows no dialog and uses the folder of the check. */
 import { mkdir } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { dirname, join, parse } from 'node:path';
 import { fileExists } from '#kit/file-facts.ts';
 import { chooseExportPath } from '#media/export-name.ts';
 import type { Os, Win } from '#platform/types.ts';
+import { fitStem } from '#shared/file-name.ts';
 
 interface SaveQuestion {
   title: string;
@@ -37,13 +38,15 @@ export function createSaveDialog({
       filters: [{ name: kind, extensions: [extension] }],
     });
     if (canceled || !filePath) return null;
-    const typed = anyCase ? filePath.toLowerCase() : filePath;
-    if (typed.endsWith(`.${extension}`)) return filePath;
-    // The dialog only checked the typed name. With the extension added, another file may have that name, so it is
-    // checked again.
+    const { base, name, ext } = parse(filePath);
+    const isWhole = (anyCase ? ext.toLowerCase() : ext) === `.${extension}`;
+    const [stem, ending] = isWhole ? [name, ext] : [base, `.${extension}`];
+    const fileName = fitStem(stem, ending) + ending;
+    if (fileName === base) return filePath;
+    // The dialog only checked the typed name. Another file may have the one that it has become, so it is checked again.
     return chooseExportPath({
       dir: dirname(filePath),
-      fileName: `${basename(filePath)}.${extension}`,
+      fileName,
       exists: fileExists,
       ownerOf: async () => null,
     });

@@ -12,10 +12,10 @@ import {
   clipOf,
   type ExportRecord,
   ownerOfPath,
-  sanitizeFileName,
 } from '#media/export-name.ts';
 import { replaceTarget } from '#media/replace-export.ts';
 import type { Win } from '#platform/types.ts';
+import { sanitizeFileName } from '#shared/file-name.ts';
 import type { QuickSave } from './quick-save.ts';
 import type { PickedPlace, PickSavePathPayload } from './requests.ts';
 import type { AskSavePath } from './save-dialog.ts';

@@ -6,25 +6,8 @@ import {
   type ExportRecord,
   getUniqueOutputPath,
   ownerOfPath,
-  sanitizeFileName,
 } from './export-name.ts';
 import { replaceTarget, replaceTempPath } from './replace-export.ts';
-
-test.each([
-  ['', 'short'],
-  ['  \t ', 'short'],
-  ['a/b\\c:d*e?f"g<h>i|j', 'a-b-c-d-e-f-g-h-i-j'],
-  ['두 줄\n제목\t 끝 ', '두 줄 제목 끝'],
-  ['한글'.normalize('NFD'), '한글'],
-  ['...그런데 말이죠...', '그런데 말이죠...'],
-  ['ＡＢ①', 'ＡＢ①'],
-  ['가'.repeat(81), '가'.repeat(80)],
-  [`${'a'.repeat(79)}😀b`, `${'a'.repeat(79)}😀`],
-  ['a\ud83d', 'a\ufffd'],
-  [12, '12'],
-])('the title %j becomes the file name %j', (title, name) => {
-  expect(sanitizeFileName(title)).toBe(name);
-});
 
 const entry = (path: string, clipId: string, more: Partial<ExportRecord> = {}): ExportRecord => ({
   path,

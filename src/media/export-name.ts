@@ -3,14 +3,10 @@
  * The caller tells whether a path is taken and which clip owns it.
  */
 import { join, parse } from 'node:path';
+import { fitStem, sanitizeFileName } from '#shared/file-name.ts';
 import { asRecord } from '#shared/record.ts';
 
-/** Characters, without the file extension. */
-export const FILE_NAME_MAX = 80;
-/** Longest name that file systems accept. */
-const MAX_NAME_BYTES = 255;
 const MAX_NUMBER = 999;
-const FALLBACK_NAME = 'short';
 
 /** Identifies the clip from which a file was made. */
 export interface ClipReference {
@@ -31,30 +27,6 @@ export interface ExportRecord {
   doneAt: string;
 }
 
-/**
- * Turns a title into a file name without the characters that Windows forbids. Korean text is normalised, so that the
- * name is the same on every system. Dots at the start are removed, because they would hide the file.
- */
-export function sanitizeFileName(value: unknown, max = FILE_NAME_MAX): string {
-  const cleaned = String(value || FALLBACK_NAME)
-    .replace(/\p{Surrogate}/gu, '\ufffd')
-    .normalize('NFC')
-    .replace(/[\\/:*?"<>|]/g, '-')
-    .replace(/\s+/g, ' ')
-    .replace(/^[. ]+/, '')
-    .trim();
-  return Array.from(cleaned).slice(0, max).join('') || FALLBACK_NAME;
-}
-
-/**
- * Shortens a name so that it still fits with the ending behind it, without splitting a character. Korean syllables take
- * three bytes each.
- */
-export function fitStem(stem: string, ending: string): string {
-  const room = new Uint8Array(MAX_NAME_BYTES - Buffer.byteLength(ending));
-  return stem.slice(0, new TextEncoder().encodeInto(stem, room).read);
-}
-
 const isClipId = (id: unknown): id is string => typeof id === 'string' && /^[\w-]{1,80}$/.test(id);
 
 /** Returns null when the request names no clip. */
@@ -73,7 +45,8 @@ function splitExtension(fileName: string): { stem: string; extension: string } {
 function numberedName(fileName: string, n: number): string {
   if (n <= 1) return fileName;
   const { stem, extension } = splitExtension(fileName);
-  return `${stem} (${n})${extension}`;
+  const ending = ` (${n})${extension}`;
+  return fitStem(stem, ending) + ending;
 }
 
 /** Returns the clip whose export lies at a path, or null when the file isn't an export. */
@@ -121,10 +94,14 @@ export async function getUniqueOutputPath(
   { exists, now = Date.now }: Pick<ExportPlace, 'exists' | 'now'>,
 ): Promise<string> {
   const { name, ext } = parse(fileName);
-  const [stem, extension] = [sanitizeFileName(name), ext || '.mp4'];
+  const stem = sanitizeFileName(name);
+  const pathWith = (number: string) => {
+    const ending = number + (ext || '.mp4');
+    return join(dir, fitStem(stem, ending) + ending);
+  };
   for (let n = 1; n <= MAX_NUMBER; n += 1) {
-    const path = join(dir, `${stem}${n > 1 ? `-${n}` : ''}${extension}`);
+    const path = pathWith(n > 1 ? `-${n}` : '');
     if (!(await exists(path))) return path;
   }
-  return join(dir, `${stem}-${now()}${extension}`);
+  return pathWith(`-${now()}`);
 }

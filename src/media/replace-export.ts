@@ -1,6 +1,7 @@
 /** Finds the paths for an export that replaces an earlier one. */
 import { dirname, join, parse } from 'node:path';
-import { type ClipReference, type ExportRecord, fitStem } from './export-name.ts';
+import { fitStem } from '#shared/file-name.ts';
+import type { ClipReference, ExportRecord } from './export-name.ts';
 
 /** Returns the path if it may be overwritten, which requires that this clip's own export lies there. */
 export function replaceTarget(

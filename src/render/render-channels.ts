@@ -1,8 +1,8 @@
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import { sanitizeFileName } from '#media/export-name.ts';
 import { placeFinishedFile } from '#media/place-file.ts';
 import type { Win } from '#platform/types.ts';
+import { sanitizeFileName } from '#shared/file-name.ts';
 import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';

@@ -66,7 +66,7 @@ test('a song that could not be fetched is not paid for again, and does not cost 
 });
 
 test.each([
-  [{ name: '../새벽:이슬' }, 'song-2m', '..새벽이슬 주제가 2.mp3'],
+  [{ name: '../새벽:이슬' }, 'song-2m', '새벽이슬 주제가 2.mp3'],
   [{ name: ' /? ' }, 'song-3m', '우리 교회 주제가 2.mp3'],
   [{ kind: 'free', name: '새벽' }, 'song-mr', '찬양 반주 2.mp3'],
 ])('keeps %j, %s as %s', async (song, option, file) => {

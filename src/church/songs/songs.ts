@@ -9,6 +9,7 @@ import { isOneOf } from '#ai/create/field-rules.ts';
 import { SONG_MAX } from '#ai/create/pick-song.ts';
 import { createRunCount } from '#kit/run-count.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
+import { sanitizeFileName } from '#shared/file-name.ts';
 import { asRecord } from '#shared/record.ts';
 import { safe } from '../hub/channel-handlers.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
@@ -19,7 +20,6 @@ const RUNNING_ASKS = 12;
 const RUNNING_GAP_MS = 5000;
 /** After these failures, the server may still be making the song or have it ready. */
 const UNSETTLED = ['unavailable', 'upstream', 'auth', 'busy', 'canceled'];
-const NAME_RE = /[\\/:*?"<>|\p{Cc}]/gu;
 const KIND_TITLES: Readonly<Record<string, string>> = {
   word: '말씀 찬양',
   worship: '예배 찬양',
@@ -40,8 +40,7 @@ interface SongServices extends Pick<ChurchDeps, 'reveal'> {
 }
 
 function titleOf({ church, kind, option }: SongTake): string {
-  const name =
-    [...church.normalize('NFC').replace(NAME_RE, '').trim()].slice(0, SONG_MAX.name).join('') || '우리 교회';
+  const name = sanitizeFileName(church, { max: SONG_MAX.name, instead: '', fallback: '우리 교회' });
   const title = kind === 'theme' ? `${name} 주제가` : (KIND_TITLES[kind] ?? '찬양');
   return option === 'song-mr' ? `${title} 반주` : title;
 }

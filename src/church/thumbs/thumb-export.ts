@@ -6,18 +6,12 @@ import { join } from 'node:path';
 import { sweepFolder } from '#kit/prune-folder.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
+import { sanitizeFileName } from '#shared/file-name.ts';
 import { asRecord } from '#shared/record.ts';
 import type { Fields } from './field-checks.ts';
 import { hiddenName, removeQuietly } from './own-files.ts';
 import { bytesOf, mimeOf, pngProblem } from './picture-bytes.ts';
-import {
-  firstLetters,
-  isThumbSize,
-  MAX_BYTES,
-  oneLine,
-  SIZE_LABELS,
-  type ThumbSize,
-} from './thumb-limits.ts';
+import { isThumbSize, MAX_BYTES, SIZE_LABELS, type ThumbSize } from './thumb-limits.ts';
 
 const TITLE_MAX = 20;
 const MAX_NUMBER = 999;
@@ -29,16 +23,10 @@ interface SaveInput {
   files: { size: ThumbSize; bytes: Buffer }[];
 }
 
-function titlePiece(title: string): string {
-  const allowed = title
-    .replace(/\p{Cs}/gu, '\ufffd')
-    .normalize('NFC')
-    .replace(/[\\/:*?"<>|\x00-\x1f\x7f]/g, '');
-  return firstLetters(oneLine(allowed).replace(/^\.+/, '').trim(), TITLE_MAX).replace(/[.\s]+$/, '');
-}
-
 export const thumbFileBody = (title: string, size: ThumbSize) =>
-  ['썸네일', titlePiece(title), SIZE_LABELS[size]].filter(Boolean).join('_');
+  ['썸네일', sanitizeFileName(title, { max: TITLE_MAX, instead: '', fallback: '' }), SIZE_LABELS[size]]
+    .filter(Boolean)
+    .join('_');
 
 function saveInputOf({ title, format, files: sent }: Fields): SaveInput | null {
   if (typeof title !== 'string' || (format !== 'png' && format !== 'jpg') || !Array.isArray(sent))

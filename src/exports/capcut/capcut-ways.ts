@@ -9,10 +9,10 @@ import { pushToAsker } from '#bridge/push.ts';
 import { fillTo } from '#geometry/aspects.ts';
 import { pickFillFraming, sourceCropRect } from '#geometry/crop-framing.ts';
 import { rotatedBox } from '#geometry/turn-mirror.ts';
-import { FILE_NAME_MAX, fitStem, sanitizeFileName } from '#media/export-name.ts';
 import { sourceFileStats } from '#media/source-path.ts';
 import { computeFaceFramings } from '#render/cuts/cut-framing.ts';
 import type { RenderShortPayloadToFile } from '#render/encode/render-file.ts';
+import { FILE_NAME_MAX, sanitizeFileName } from '#shared/file-name.ts';
 import { FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import { alignXFor } from '#shared/orientation.ts';
 import { asRecord } from '#shared/record.ts';
@@ -150,10 +150,8 @@ export async function exportCapcutVideo(
   const app = services.productName;
   const name = editTitleOf(payload, app);
   // Shortens the title if needed, but never the words that distinguish this film from the one with captions.
-  const shortTitle = fitStem(
-    sanitizeFileName(name, FILE_NAME_MAX - NO_CAPTIONS.length),
-    `${NO_CAPTIONS}.mp4`,
-  );
+  const max = FILE_NAME_MAX - NO_CAPTIONS.length;
+  const shortTitle = sanitizeFileName(name, { max, ending: NO_CAPTIONS });
   const videoPath = await services.askShortSavePath(event.window, shortTitle + NO_CAPTIONS);
   if (!videoPath) return { ok: false, canceled: true };
 

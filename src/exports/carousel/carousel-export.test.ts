@@ -40,7 +40,7 @@ test('stills are numbered without gaps in a new folder, one carousel at a time',
 
   await save({ title: '가'.repeat(90) });
   const { first } = await save({ title: '가'.repeat(90) });
-  expect(basename(dirname(first as string))).toBe(`${'가'.repeat(77)}-photos-20260102-0304-2`);
+  expect(basename(dirname(first as string))).toBe(`${'가'.repeat(73)}-photos-20260102-0304-2`);
 });
 
 test.each([

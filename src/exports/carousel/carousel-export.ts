@@ -4,9 +4,9 @@ import { join } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import { fitStem } from '#media/export-name.ts';
 import { placeFinishedFile } from '#media/place-file.ts';
 import type { FrameOptions } from '#render/stills/frame-scene.ts';
+import { sanitizeFileName } from '#shared/file-name.ts';
 import { asRecord } from '#shared/record.ts';
 import {
   CAROUSEL_ASPECTS,
@@ -23,7 +23,6 @@ const MIB = 1024 * 1024;
 const MAX_PAYLOAD_BYTES = MIB / 2;
 const PAGE_BYTES = 8 * MIB;
 const DISK_MARGIN_BYTES = 64 * MIB;
-const MAX_TITLE = 80;
 const MAX_FOLDER_NUMBER = 99;
 
 export interface CarouselServices {
@@ -40,16 +39,6 @@ export interface CarouselServices {
   log(kind: string, message: string): void;
 }
 
-function tidyTitle(title: unknown): string {
-  const cleaned = (typeof title === 'string' ? title : '')
-    .normalize('NFC')
-    .replace(/[\\/:*?"<>|]/g, '-')
-    .replace(/[\s\p{Cc}]+/gu, ' ')
-    .trim()
-    .replace(/^\.+/, '');
-  return Array.from(cleaned).slice(0, MAX_TITLE).join('') || 'carousel';
-}
-
 /** Checks a request from the page; null when it is invalid in any way. */
 function pickCarouselRequest(sent: unknown): Required<CarouselRequest> | null {
   const { payload: sentPayload, aspect: sentAspect, seconds, title, ...others } = asRecord(sent) ?? {};
@@ -62,7 +51,12 @@ function pickCarouselRequest(sent: unknown): Required<CarouselRequest> | null {
     new Set(seconds).size === seconds.length &&
     seconds.every((second) => Number.isFinite(second) && second >= 0);
   return areScenes && jsonBytes(payload) <= MAX_PAYLOAD_BYTES
-    ? { payload: readPayload(payload), aspect, seconds: [...seconds], title: tidyTitle(title) }
+    ? {
+        payload: readPayload(payload),
+        aspect,
+        seconds: [...seconds],
+        title: typeof title === 'string' ? title : '',
+      }
     : null;
 }
 
@@ -81,7 +75,7 @@ function carouselFolderName(title: string, at: Date): string {
     twoDigits,
   );
   const ending = `-photos-${at.getFullYear()}${month}${day}-${hour}${minute}`;
-  return fitStem(title, `${ending}-${MAX_FOLDER_NUMBER}`) + ending;
+  return sanitizeFileName(title, { fallback: 'carousel', ending }) + ending;
 }
 
 async function mkdirUniqueIn(parent: string, name: string): Promise<string> {

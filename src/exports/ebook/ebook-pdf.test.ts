@@ -17,7 +17,7 @@ function newFolder(): string {
 test.each([
   [' ..a/b:\t\u3000 c?.. ', 'ab c.pdf'],
   ['<..>', 'ebook.pdf'],
-  ['😀'.repeat(100), `${'😀'.repeat(80)}.pdf`],
+  ['😀'.repeat(100), `${'😀'.repeat(60)}.pdf`],
 ])('the name of %j', (title, name) => expect(ebookPdfName(title)).toBe(name));
 
 test("only the page's own pictures get into a document", async () => {

@@ -6,13 +6,13 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { replaceFile } from '#kit/atomic-file.ts';
 import type { Shell } from '#platform/types.ts';
+import { sanitizeFileName } from '#shared/file-name.ts';
 import { asRecord } from '#shared/record.ts';
 import { causeOf, savingInto } from '../save-failure.ts';
 import { inlineEbookImages, type ReadBytes } from './ebook-embed.ts';
 import type { EbookPdfAnswer } from './requests.ts';
 
 export const EBOOK_PDF_MAX_HTML = 8 * 1024 * 1024;
-const NAME_MAX = 80;
 /** How many milliseconds to wait for fonts. Without scripts the page can't report that they have loaded. */
 const SETTLE_MS = 400;
 
@@ -25,15 +25,8 @@ interface EbookPdfDeps {
   createWindow: Shell['createWindow'];
 }
 
-export function ebookPdfName(title: string): string {
-  const plain = title
-    .replace(/[\0-\x1f\x7f\\/:*?<>|"]/g, '')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .replace(/^\.+|\.+$/g, '')
-    .trim();
-  return `${[...plain].slice(0, NAME_MAX).join('').trim() || 'ebook'}.pdf`;
-}
+export const ebookPdfName = (title: string) =>
+  `${sanitizeFileName(title, { instead: '', fallback: 'ebook' })}.pdf`;
 
 const allowEbookRequest = (url: string, pageUrl: string) => url.startsWith('data:') || url === pageUrl;
 

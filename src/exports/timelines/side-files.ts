@@ -3,7 +3,7 @@
  * succeeds.
  */
 import { basename, join } from 'node:path';
-import { fitStem } from '#media/export-name.ts';
+import { fitStem, sanitizeFileName } from '#shared/file-name.ts';
 import { type SubtitleCue, serializeSrtSubtitles } from '#subtitles/subtitle-files.ts';
 import { writeNewBeside, writeTextFile } from '../text-files.ts';
 import { README_ENDING } from './ko-readme.ts';
@@ -25,16 +25,8 @@ interface SideFileOrder {
 }
 
 /** Turns a title into the beginning of the export's file names, short enough for the longest of them. */
-export function editStemOf(title: string, fallback: string): string {
-  const cleaned = title
-    // macOS returns Korean text in decomposed form, which other systems show as single letters.
-    .normalize('NFC')
-    .replace(/[\\/:*?"<>|\p{Cc}\p{Surrogate}]/gu, '_')
-    // The system would hide a file whose name begins with a dot.
-    .replace(/^[.\s]+/, '')
-    .trim();
-  return fitStem(cleaned, `${README_ENDING}-999.txt`) || fallback;
-}
+export const editStemOf = (title: string, fallback: string) =>
+  sanitizeFileName(title, { instead: '_', fallback, ending: README_ENDING });
 
 export async function writeSideFiles(order: SideFileOrder): Promise<SideFiles> {
   const pathOf = (ending: string) => join(order.dir, fitStem(order.stem, ending) + ending);

@@ -4,20 +4,13 @@ import { replaceThrough, temporaryPathOf } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { hashFileWith } from '#kit/hash-file.ts';
 import { failed } from '#shared/answer.ts';
+import { sanitizeFileName } from '#shared/file-name.ts';
 import { sourceFileStats } from '../source-path.ts';
 import { extensionOf, isListedName, MUSIC_EXTENSIONS } from './file-kinds.ts';
 import type { MusicCopy } from './types.ts';
 
 const MAX_NAME_LETTERS = 40;
 export const MAX_NAMESAKES = 99;
-
-function safeBaseName(text: string): string {
-  const plain = text
-    .replace(/[\p{Cc}/\\:*?"<>|\s]+/gu, ' ')
-    .replace(/^[. ]+/, '')
-    .trim();
-  return [...plain].slice(0, MAX_NAME_LETTERS).join('').trim() || 'sound';
-}
 
 /** Some volumes treat names as equal when they differ only in case or Unicode form. */
 export const foldedName = (name: string) => name.normalize('NFC').toLowerCase();
@@ -48,7 +41,7 @@ export async function copyIntoMusic({
     }
 
     const taken = new Set(names.map(foldedName));
-    const base = safeBaseName(baseName);
+    const base = sanitizeFileName(baseName, { max: MAX_NAME_LETTERS, instead: ' ', fallback: 'sound' });
     const file = Array.from({ length: MAX_NAMESAKES }, (_, index) =>
       index === 0 ? base + extension : `${base} (${index + 1})${extension}`,
     ).find((name) => !taken.has(foldedName(name)));

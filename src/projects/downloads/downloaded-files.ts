@@ -1,12 +1,10 @@
 /** Finds the file that yt-dlp left in a work folder, and names it. */
 import { lstat, readdir, rename } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
-import { sanitizeFileName } from '#media/export-name.ts';
+import { sanitizeFileName } from '#shared/file-name.ts';
 import { extensionOf, VIDEO_EXTENSIONS } from '#shared/limits.ts';
 import type { VideoInfo } from './yt-dlp.ts';
 
-/** The longest title in bytes. File names may have 255, and the extension needs some of them. */
-const TITLE_MAX_BYTES = 200;
 /** The extensions that yt-dlp uses for unknown formats and for partial files. */
 const NO_FORMATS = ['', 'unknown_video', 'part', 'ytdl'];
 
@@ -29,23 +27,15 @@ export const findStream = (dir: string, prefix: string, extensions: readonly str
 export const findDownloadedVideoFile = (dir: string) =>
   largestFile(dir, (name) => VIDEO_EXTENSIONS.includes(extensionOf(name)));
 
-/** Turns a title into a file name, cut between whole characters. Empty when no usable character remains. */
-function fileTitle(text: string): string {
-  const plain = text.replace(/\p{Cc}/gu, ' ').trim();
-  const name = plain && sanitizeFileName(plain);
-  const { read } = new TextEncoder().encodeInto(name, new Uint8Array(TITLE_MAX_BYTES));
-  return name.slice(0, read).trim();
-}
-
 const titleOf = (info: VideoInfo | null) => String(info?.title || info?.id || '');
 
 export const youtubeFileTitle = (info: VideoInfo | null): string =>
-  fileTitle(titleOf(info)) || 'youtube-video';
+  sanitizeFileName(titleOf(info), { fallback: 'youtube-video' });
 
 /** The file name for a Google Drive video. Its title is the name of the uploaded file. */
 export function driveFileTitle(info: VideoInfo): string {
   const stem = titleOf(info).replace(/\.[A-Za-z0-9]{2,4}$/, '');
-  return fileTitle(stem.replaceAll('%', '％')) || 'drive-video';
+  return sanitizeFileName(stem.replaceAll('%', '％'), { fallback: 'drive-video' });
 }
 
 /**

@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { sanitizeFileName } from '#media/export-name.ts';
 import { DesktopError } from '#platform/desktop-error.ts';
+import { sanitizeFileName } from '#shared/file-name.ts';
 import type { Core } from '../core.ts';
 import { sampleFilm } from './sample-film.ts';
 import { headlessModeOf } from './start-args.ts';

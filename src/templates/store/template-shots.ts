@@ -1,7 +1,7 @@
 import { copyFile, mkdir, realpath } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPathInside } from '#kit/path-inside.ts';
-import { sanitizeFileName } from '#media/export-name.ts';
+import { sanitizeFileName } from '#shared/file-name.ts';
 import { asRecord } from '#shared/record.ts';
 
 const NO_SHOTS = '내보낼 서식 견본이 없습니다. 3단계에서 서식이 다 그려진 뒤에 눌러 주세요.';
