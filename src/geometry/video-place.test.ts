@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { buildPlacedChain, layoutBox, placedBox, placeRest, shownAspect } from './video-place.ts';
+import { buildPlacedChain, layoutBox, placedBox, placeRest } from './video-place.ts';
 
 const frame = { width: 1080, height: 1920 };
 const place = { x: 0.5, y: 0.5, size: 0.5 };
@@ -27,13 +27,6 @@ test('the placed box has even sides and stays inside the frame', () => {
   const wide = { width: 1920, height: 1080 };
   expect(layoutBox('blur-background', wide, { sourceAspect: 9 / 16 })).toMatchObject({ w: 607.5, h: 1080 });
   expect(layoutBox('square-title', wide, { room: true })).toEqual({ x: 657, y: 237, w: 606, h: 606 });
-});
-
-test('a phone stores its upright videos lying', () => {
-  const stream = { width: 1920, height: 1080 };
-  expect(shownAspect({ ...stream, side_data_list: [{}, { rotation: -90 }] })).toBe(0.5625);
-  expect(shownAspect({ ...stream, tags: { rotate: '180' } })).toBe(1920 / 1080);
-  expect(shownAspect({ height: 1080 })).toBe(null);
 });
 
 test('the tone colours the canvas only where the layout does so too', () => {

@@ -11,7 +11,6 @@ import {
   type VideoCard,
   type VideoPlace,
 } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
 import type { BackgroundImage, FramePart, Size } from '#shared/render/render-types.ts';
 import {
   type Box,
@@ -108,41 +107,6 @@ export function placedBox(
   options: LayoutBoxOptions = {},
 ): Box {
   return placeRect(layoutBox(layout, frame, options), frame, place, { even: true });
-}
-
-/** Encoders may store an aspect that differs slightly from square pixels. Up to this difference it is ignored. */
-const SQUARE_TOLERANCE = 0.01;
-
-/** Width divided by height of one pixel, for a video stream as ffprobe describes it. */
-export function pixelAspectOf(stream: unknown): number {
-  const [width = 0, height = 0] = String(asRecord(stream)?.sample_aspect_ratio).split(':').map(Number);
-  return width > 0 && height > 0 && Math.abs(width / height - 1) > SQUARE_TOLERANCE ? width / height : 1;
-}
-
-/** Whether a video stream from ffprobe is stored lying on its side, as phones store upright videos. */
-export function isStoredLying(stream: unknown): boolean {
-  const { side_data_list: sideData, tags } = asRecord(stream) ?? {};
-  const rotations = Array.isArray(sideData) ? sideData.map((entry) => asRecord(entry)?.rotation) : [];
-  const rotation = rotations.find((value) => Number.isFinite(value)) ?? (Number(asRecord(tags)?.rotate) || 0);
-  return Math.abs(Math.round(Number(rotation) / 90)) % 2 === 1;
-}
-
-/** The aspect at which players show a video stream from ffprobe. */
-export function shownAspect(stream: unknown): number | null {
-  const { width, height } = asRecord(stream) ?? {};
-  const [w, h] = [Number(width) * pixelAspectOf(stream), Number(height)];
-  if (!(w > 0 && h > 0)) return null;
-  return isStoredLying(stream) ? h / w : w / h;
-}
-
-/** The rotation that players apply to a video stream from ffprobe: 0, 90, 180 or 270 degrees, clockwise. */
-export function shownTurn(stream: unknown): number {
-  const { side_data_list: sideData, tags } = asRecord(stream) ?? {};
-  const rotations = Array.isArray(sideData) ? sideData.map((entry) => asRecord(entry)?.rotation) : [];
-  const counterclockwise = rotations.find((value) => Number.isFinite(value));
-  const degrees =
-    counterclockwise === undefined ? Number(asRecord(tags)?.rotate) || 0 : -Number(counterclockwise);
-  return (((Math.round(degrees / 90) % 4) + 4) % 4) * 90;
 }
 
 export interface PlacedChain {

@@ -262,6 +262,20 @@ test('loading tells whether the source is still the same file', async () => {
   expect(await store.load({ id: 'none' })).toEqual({ ok: false, reason: 'not-found' });
 });
 
+test('a project gets the shown size of its source when it is opened, and keeps it', async () => {
+  const source = { path: '/phone.mp4', width: 1920, height: 1080 };
+  await lay('one', { 'project.json': JSON.stringify({ version: 1, name: 'a', source }) });
+  const shownSizeOf = async () => ({ width: 1080, height: 1920 });
+  const { load, saveRevision } = createProjectStore({ rootDir: root, shownSizeOf });
+  const opened = await load({ id: 'one' });
+  if (!opened.ok) throw new Error(opened.reason);
+  expect(opened.project).toMatchObject({ source: { path: '/phone.mp4', width: 1080, height: 1920 } });
+  const change = { fields: [['name', { value: 'b' }]] };
+  await saveRevision({ id: 'one', revision: { base: opened.versionName, name: 'next', change } });
+  const stored = JSON.parse(await readFile(join(dirOf('one'), 'project.json'), 'utf8'));
+  expect(stored).toMatchObject({ name: 'b', source: { width: 1080, height: 1920 } });
+});
+
 test('a copy takes its thumbnails along, and no name or link leads out of the two folders', async () => {
   await lay('from', { 'timeline/sub/': '', 'timeline/a.jpg': 'a', 'timeline/sub/b.jpg': 'b', secret: 's' });
   await lay('to', { 'project.json': '{}' });

@@ -12,6 +12,7 @@ import { failed } from '#shared/answer.ts';
 import { revised, UNKNOWN_BASE, type Version } from '#shared/changes.ts';
 import { isValidId } from '#shared/ids.ts';
 import { asRecord } from '#shared/record.ts';
+import type { Size } from '#shared/render/render-types.ts';
 import { fingerprintFile } from './fingerprint.ts';
 import { PROJECT_DIR_SUFFIX, projectDir, projectFile, TIMELINE_DIR, timelineDir } from './project-id.ts';
 import { createProjectSummaries, type ProjectSummary } from './project-summaries.ts';
@@ -35,6 +36,8 @@ interface ProjectStoreOptions {
    */
   trash?: (path: string) => Promise<void>;
   mendBuiltInPaths?: MendBuiltInPaths;
+  /** The size at which players show a video; null when unknown. */
+  shownSizeOf?(videoPath: string): Promise<Size | null>;
 }
 
 export type ProjectStore = ReturnType<typeof createProjectStore>;
@@ -53,6 +56,7 @@ export function createProjectStore({
   rootDir,
   trash,
   mendBuiltInPaths = (json) => json,
+  shownSizeOf = async () => null,
 }: ProjectStoreOptions) {
   const { inTurn, idle } = createKeyedQueue();
   const summaries = createProjectSummaries(rootDir);
@@ -62,9 +66,17 @@ export function createProjectStore({
    */
   let edited: (Version & { id: string }) | null = null;
 
+  /** Older projects have the size in which a phone stores an upright video, which is that of a wide one. */
+  async function withShownSize(project: unknown): Promise<unknown> {
+    const record = asRecord(project);
+    const source = asRecord(record?.source);
+    const size = typeof source?.path === 'string' && source.path ? await shownSizeOf(source.path) : null;
+    return size ? { ...record, source: { ...source, ...size } } : project;
+  }
+
   async function versionOnDisk(id: string): Promise<Version> {
     const text = await readFile(projectFile(rootDir, id), 'utf8');
-    return { name: versionNameOf(text), value: JSON.parse(mendBuiltInPaths(text)) };
+    return { name: versionNameOf(text), value: await withShownSize(JSON.parse(mendBuiltInPaths(text))) };
   }
 
   /** Writes a document. Must be called in the project's queue. */
@@ -186,10 +198,10 @@ export function createProjectStore({
         return failed('corrupt');
       }
       if (!isProject(project)) return failed('unsupported-version');
-      const sourceStatus = await sourceStatusOf(project);
+      const [sourceStatus, shown] = await Promise.all([sourceStatusOf(project), withShownSize(project)]);
       return {
         ok: true as const,
-        project: project as unknown,
+        project: shown,
         versionName: versionNameOf(text),
         sourceStatus,
       };

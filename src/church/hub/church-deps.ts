@@ -89,8 +89,6 @@ export interface ChurchDeps {
   persistMoved(filePath: string, options?: TakeOptions): Promise<StoredVideo>;
   probeVideo: MediaProbe['probeMediaPath'];
   videoPayload(video: Pick<StoredVideo, 'filePath' | 'originalName'>): Promise<QxVideoFile>;
-  /** Returns the size as players show it, with sides swapped for a turned video. */
-  shownSize(width: number, height: number, filePath: string): Promise<Size>;
   /** Returns the beginning of a file's sound in the format that `estimateOffset` expects. */
   pcm(filePath: string): Promise<Buffer>;
   estimateOffset: typeof estimateOffset;

@@ -7,6 +7,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { asFilmColours } from '#media/ffmpeg/picture-colours.ts';
+import type { MediaInfo } from '#shared/render/render-types.ts';
 import { compressArgs, nextKbps, thumbArgs, videoKbpsFor } from './encode-values.ts';
 import { createLibrary, type LibraryServices } from './library.ts';
 import { fileNameOf } from './saved-name.ts';
@@ -57,7 +58,7 @@ function setUp(others: Partial<LibraryServices> = {}) {
     mediaUrl: basename,
     runFfmpeg: (args, options) => runProcess('ffmpeg', args, options),
     ffprobePath: () => 'ffprobe',
-    shownSize: async (width, height) => ({ width, height }),
+    probeVideo: async () => ({ width: 16, height: 9 }) as MediaInfo,
     cardGraph: async () => null,
     exportDir: async () => join(dir, 'saved'),
     uniquePath: async (folder, name) => join(folder, name),
@@ -156,7 +157,10 @@ describe('an upload', () => {
       truncateSync(args.at(-1)!, 130 * MIB);
       return { stdout: '', stderr: '' };
     });
-    const { library, names } = setUp({ runFfmpeg, shownSize: async () => ({ width: 9, height: 16 }) });
+    const { library, names } = setUp({
+      runFfmpeg,
+      probeVideo: async () => ({ width: 9, height: 16 }) as MediaInfo,
+    });
     await library.list();
     expect(await library.upload(FORM, asker)).toMatchObject({ reason: 'encode' });
     const passes = runFfmpeg.mock.calls.map(([args]) =>

@@ -32,7 +32,7 @@ export interface LibraryServices
     | 'mediaUrl'
     | 'runFfmpeg'
     | 'ffprobePath'
-    | 'shownSize'
+    | 'probeVideo'
     | 'cardGraph'
     | 'exportDir'
     | 'uniquePath'

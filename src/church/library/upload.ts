@@ -58,9 +58,8 @@ export async function upload(
 
   /** Encodes the source even when it is small enough, because only then can a card be joined to it without encoding. */
   async function compress(src: string, { video, audio, durationSeconds }: Traits) {
-    // Phones store an upright video sideways, with a mark that tells players to turn it.
-    const { width, height } = await services.shownSize(video.width, video.height, src);
-    const aspect = aspectOf(width, height);
+    const { width, height } = await services.probeVideo(src);
+    const aspect = aspectOf(width ?? video.width, height ?? video.height);
     const toFilm = await asFilmColours(video.colours, join(dir, 'colours.cube'));
     let videoKbps: number | null = videoKbpsFor(durationSeconds);
     for (let pass = 0; pass < PASSES; pass += 1) {

@@ -1,12 +1,10 @@
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
 import type { FailedAnswer, OkAnswer } from '#shared/answer.ts';
 import type { CameraAngle, SungWord } from '#shared/project/project-types.ts';
-import type { Size } from '#shared/render/render-types.ts';
 
 export interface WorshipFiles {
   /** The film uses the sound of this video. */
   main: QxVideoFile;
-  shown: Size;
   angles: CameraAngle[];
   /** Ids of the cameras whose time offset couldn't be found. */
   unsynced: string[];

@@ -29,7 +29,6 @@ async function open(names: string[], own: Partial<WorshipFileServices> = {}) {
       return { durationSeconds, width: 16, height: 9, hasAudio: !path.includes('mute') } as MediaInfo;
     },
     videoPayload: async ({ filePath: path, originalName: name }) => ({ path, name }) as QxVideoFile,
-    shownSize: async (width, height) => ({ width: height, height: width }),
     estimateOffset: async (_main, camera) =>
       String(camera).includes('beat')
         ? { ok: false, unsure: true, offset: 4, confidence: 20 }
@@ -50,7 +49,7 @@ test('the longest video with sound leads, and a camera in doubt stays unsynced',
     'a-60.mp4',
   ]);
   if (!answer.ok) throw new Error(answer.reason);
-  expect(answer).toMatchObject({ main: { name: 'a-60.mp4' }, shown: { width: 9 }, skipped: ['words.txt'] });
+  expect(answer).toMatchObject({ main: { name: 'a-60.mp4' }, skipped: ['words.txt'] });
   expect(
     answer.angles.map(({ id, name, offset, confidence }) => [
       name,

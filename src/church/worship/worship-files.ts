@@ -21,10 +21,7 @@ const UNSYNCED_CONFIDENCE_CEILING = MIN_CONFIDENCE - 0.1;
 const NOT_LINED_UP: MulticamOffset = { ok: false, offset: 0, confidence: 0 };
 
 export interface WorshipFileServices
-  extends Pick<
-    ChurchDeps,
-    'probeVideo' | 'videoPayload' | 'shownSize' | 'pcm' | 'estimateOffset' | 'mediaUrl'
-  > {
+  extends Pick<ChurchDeps, 'probeVideo' | 'videoPayload' | 'pcm' | 'estimateOffset' | 'mediaUrl'> {
   extensions: readonly string[];
   /** True when the paths come from the page and not from the system's dialog. */
   dropped: boolean;
@@ -96,8 +93,6 @@ async function storeAll(
 ): Promise<WorshipFilesAnswer> {
   const persistOrStop = ({ path }: Measured) =>
     services.persist(path).catch((error) => (stopReasonOf(error) ? Promise.reject(error) : null));
-  const shownSize = ({ width, height }: Size, path: string) =>
-    services.shownSize(width, height, path).catch(() => ({ width, height }));
   const soundOf = ({ hasAudio }: Measured, path: string) =>
     hasAudio ? services.pcm(path).catch(() => null) : null;
 
@@ -108,7 +103,6 @@ async function storeAll(
   const originalName = (basename(first.path) === first.name && stored.originalName) || first.name;
   const main = await services.videoPayload({ filePath, originalName }).catch(() => null);
   if (!main) return failed('unreadable');
-  const shown = await shownSize(first, filePath);
 
   let mainSound: ReturnType<typeof soundOf> = null;
   const lineUp = async (camera: Measured, path: string): Promise<MulticamOffset> => {
@@ -122,7 +116,7 @@ async function storeAll(
   const angles: CameraAngle[] = [];
   const unsynced: string[] = [];
   for (const camera of videos.filter((video) => video !== first)) {
-    const { name, durationSeconds } = camera;
+    const { name, durationSeconds, width, height } = camera;
     const path = (await persistOrStop(camera))?.filePath;
     if (!path) skipped.push(name);
     // Files with identical content are stored under one name, so duplicates are skipped.
@@ -136,12 +130,13 @@ async function storeAll(
       offset: ok ? offset : 0,
       confidence: ok ? confidence : Math.min(confidence, UNSYNCED_CONFIDENCE_CEILING),
       durationSeconds,
-      ...(await shownSize(camera, path)),
+      width,
+      height,
       playbackUrl: services.mediaUrl(path),
     });
     if (!ok) unsynced.push(id);
   }
-  return { ok: true, main, shown, angles, unsynced, ...(skipped.length > 0 && { skipped }) };
+  return { ok: true, main, angles, unsynced, ...(skipped.length > 0 && { skipped }) };
 }
 
 /** Never rejects. Copies left after a stop are removed when the source library cleans up. */

@@ -33,13 +33,13 @@ export interface Sample {
 
 // ── From a source ───────────────────────────────────────────────────────────────────────────────────────
 
-/** Returns length and size of a source for its record. The width is converted to square pixels. */
+/** Returns length and size of a source for its record. */
 export function sourceMeasures(
   info: MediaInfo | null,
 ): Pick<ProjectSource, 'durationSeconds' | 'width' | 'height'> {
   return {
     durationSeconds: info?.durationSeconds ?? 0,
-    width: Math.round((info?.width ?? 0) * (info?.pixelAspect ?? 1)),
+    width: info?.width ?? 0,
     height: info?.height ?? 0,
   };
 }

@@ -1,5 +1,5 @@
 /** Prepares exports for other editors: the film's own plan, and the facts about the source. */
-import { isStoredLying, pixelAspectOf } from '#geometry/video-place.ts';
+import { shownSize } from '#geometry/shown-picture.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { isSourceFileOrGone } from '#media/source-path.ts';
 import type { CreateShortsRenderPlan } from '#render/render-plan.ts';
@@ -13,6 +13,7 @@ import { cuesOfRows, type SubtitleCue } from '#subtitles/subtitle-files.ts';
 import { type EditCut, xmlCaptionCues } from './edit-cuts.ts';
 
 const MAX_TITLE_UNITS = 120;
+const UNKNOWN_SIZE: Size = { width: 1920, height: 1080 };
 
 export interface EditServices {
   createShortsRenderPlan: CreateShortsRenderPlan;
@@ -41,12 +42,6 @@ export function editTitleOf({ candidate }: RenderPayload, productName: string): 
   return title.replace(/[\ud800-\udbff]$/, '');
 }
 
-function shownSize(video: Record<string, unknown>): Size {
-  const width = Math.round((finiteNumber(video.width) || 1920) * pixelAspectOf(video));
-  const height = finiteNumber(video.height) || 1080;
-  return isStoredLying(video) ? { width: height, height: width } : { width, height };
-}
-
 /** Null for a clip without a source or without cuts. */
 export async function prepareEditExport(
   services: EditServices,
@@ -69,7 +64,7 @@ export async function prepareEditExport(
     format,
     video,
     audio: streamOf('audio'),
-    size: shownSize(video),
+    size: shownSize(video) ?? UNKNOWN_SIZE,
     durationSeconds: finiteNumber(format.duration) ?? 0,
   };
 }

@@ -49,11 +49,11 @@ test('tells the stored size, and the aspect as players show it', async () => {
   const [phone, sound] = await Promise.all(
     ['phone.mp4', 'sound.m4a'].map((name) => probe.probeMediaPath(at(name))),
   );
-  expect(phone).toMatchObject({ width: 64, height: 36, codec: 'h264', hasAudio: false });
+  expect(phone).toMatchObject({ width: 36, height: 64, codec: 'h264', hasAudio: false });
   expect(phone?.durationSeconds).toBeCloseTo(0.4);
   expect(sound).toMatchObject({ width: null, height: null, codec: null, hasAudio: true });
   expect(await probe.placeSourceAspect(at('phone.mp4'))).toBeCloseTo(9 / 16);
-  expect(await probe.waveSourceInfo(at('phone.mp4'))).toEqual({ hasAudio: false, aspect: 64 / 36 });
+  expect(await probe.waveSourceInfo(at('phone.mp4'))).toEqual({ hasAudio: false, aspect: 36 / 64 });
   await expect(probe.probeMediaPath(at('a.ass.txt'))).rejects.toThrow();
 });
 

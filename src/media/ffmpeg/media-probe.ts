@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { isStoredLying, pixelAspectOf, shownAspect, shownTurn } from '#geometry/video-place.ts';
+import { isStoredLying, shownAspect, shownSize, shownTurn } from '#geometry/shown-picture.ts';
 import { ProcessFailure, type RunOptions, runProcess } from '#kit/process/run-process.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { decimalText, finiteNumber, roundTo } from '#shared/numbers.ts';
@@ -16,7 +16,7 @@ type VideoAssetMeta = Partial<Record<'durationSeconds' | 'width' | 'height', num
 
 interface WaveSourceInfo {
   hasAudio: boolean;
-  /** Width divided by height of the stored picture, with square pixels. */
+  /** Width divided by height at which players show the picture. */
   aspect: number | null;
 }
 
@@ -124,10 +124,8 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
      * ffprobe fails.
      */
     async probeShownVideo(path: string, options?: RunOptions): Promise<Required<VideoAssetMeta> | null> {
-      const { info, decoded, shownAspect } = await probe(path, options);
-      if (!decoded || !info.durationSeconds) return null;
-      const width = shownAspect ? Math.round(decoded.height * shownAspect) : decoded.width;
-      return { durationSeconds: info.durationSeconds, width, height: decoded.height };
+      const { durationSeconds, width, height } = (await probe(path, options)).info;
+      return durationSeconds && width && height ? { durationSeconds, width, height } : null;
     },
 
     /** Returns the same as `probeMediaPath`, but reads a file only once until it changes. */
@@ -136,7 +134,7 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
 
     async waveSourceInfo(path: unknown): Promise<WaveSourceInfo> {
       const info = (await factsOrNull(path))?.info;
-      const aspect = info?.width && info.height ? (info.width * (info.pixelAspect ?? 1)) / info.height : null;
+      const aspect = info?.width && info.height ? info.width / info.height : null;
       return { hasAudio: info?.hasAudio ?? false, aspect };
     },
 
@@ -202,15 +200,14 @@ function readFacts(answer: unknown): SourceFacts {
   const video = list.find((stream) => stream.codec_type === 'video');
   const sound = list.find((stream) => stream.codec_type === 'audio');
   const fileStart = finiteNumber(asRecord(format)?.start_time) ?? 0;
-  const pixelAspect = pixelAspectOf(video);
+  const size = shownSize(video);
   return {
     info: {
       durationSeconds: finiteNumber(asRecord(format)?.duration) || null,
-      width: finiteNumber(video?.width) || null,
-      height: finiteNumber(video?.height) || null,
+      width: size?.width ?? null,
+      height: size?.height ?? null,
       codec: typeof video?.codec_name === 'string' ? video.codec_name : null,
       hasAudio: sound !== undefined,
-      ...(pixelAspect !== 1 && { pixelAspect }),
     },
     decoded: decodedPictureOf(video),
     shownAspect: shownAspect(video),

@@ -2,7 +2,7 @@
  * Finds the filters that give a source whole frames with square pixels. Camcorders and broadcasts often store something
  * else.
  */
-import { pixelAspectOf } from '#geometry/video-place.ts';
+import { pixelAspectOf } from '#geometry/shown-picture.ts';
 
 const FIELD_ORDERS = ['tt', 'bb', 'tb', 'bt'];
 /**

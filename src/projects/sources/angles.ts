@@ -9,7 +9,6 @@ import { captureProcessOutput } from '#kit/process/run-process.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import type { Os } from '#platform/types.ts';
-import { shownAngleSize } from '#render/cameras/angle-cover.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import { MIN_CONFIDENCE } from '#shared/project/editor-limits.ts';
@@ -24,7 +23,7 @@ const NOT_SYNCED: MulticamOffset = { ok: false, offset: 0, confidence: 0 };
 interface AngleServices {
   projectsDir: string;
   openDialog: Os['openDialog'];
-  probe: Pick<MediaProbe, 'probeMediaPath' | 'decodesPicture' | 'placeSourceAspect'>;
+  probe: Pick<MediaProbe, 'probeMediaPath' | 'decodesPicture'>;
   persistShortsSourceVideo: SourceTake['persistShortsSourceVideo'];
   resolveMediaBinary: ResolveMediaBinary;
 }
@@ -85,7 +84,8 @@ export function createAngleAdder(services: AngleServices): Handler<'qx:shorts:an
         offset: sync.ok ? sync.offset : 0,
         confidence: sync.unsure ? Math.min(sync.confidence, MIN_CONFIDENCE - 0.1) : sync.confidence,
         durationSeconds: info.durationSeconds,
-        ...shownAngleSize(info.width, info.height, await probe.placeSourceAspect(filePath)),
+        width: info.width,
+        height: info.height,
         playbackUrl: createMediaProtocolUrl(filePath),
       },
     };

@@ -1,7 +1,6 @@
 /** Decides whether a second camera can show a cut. Export, stills and editor share this rule. */
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { CameraAngle, Segment } from '#shared/project/project-types.ts';
-import type { Size } from '#shared/render/render-types.ts';
 
 /** Tolerance in seconds, because lengths and offsets of cameras are rounded. */
 const ANGLE_EDGE_SECONDS = 0.05;
@@ -31,16 +30,3 @@ export const showsCut = (
     startSeconds: sourceStart,
     durationSeconds: sourceEnd - sourceStart,
   });
-
-/** Returns a file's displayed size, from its stored size and its displayed aspect ratio. */
-export function shownAngleSize(
-  storedWidth: number | null | undefined,
-  storedHeight: number | null | undefined,
-  shownAspect: number | null | undefined,
-): Size {
-  const width = storedWidth || 0;
-  const height = storedHeight || 0;
-  if (!(width > 0 && height > 0 && shownAspect && shownAspect > 0)) return { width, height };
-  const turned = Math.abs(shownAspect - height / width) < Math.abs(shownAspect - width / height);
-  return turned ? { width: height, height: width } : { width, height };
-}

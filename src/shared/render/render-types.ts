@@ -29,15 +29,13 @@ export interface Size {
   height: number;
 }
 
-/** What ffprobe reports about a media file; null for unknown values. The size is that of the stored picture. */
+/** What ffprobe reports about a media file; null for unknown values. The size is the one at which players show it. */
 export interface MediaInfo {
   durationSeconds: number | null;
   width: number | null;
   height: number | null;
   codec: string | null;
   hasAudio: boolean;
-  /** Width divided by height of one pixel. Absent when pixels are square. */
-  pixelAspect?: number;
 }
 
 /** One pause of a source. A silence map is a list of pauses, sorted by start and without overlaps. */

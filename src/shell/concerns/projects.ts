@@ -14,7 +14,15 @@ export function buildProjects(core: Core): Concern {
   const projectsDir = folders.getProjectsRootDir();
   const sourceMediaDir = folders.getSourceMediaDir();
 
-  const projects = createProjectStore({ rootDir: projectsDir, trash: os.trash, mendBuiltInPaths });
+  const projects = createProjectStore({
+    rootDir: projectsDir,
+    trash: os.trash,
+    mendBuiltInPaths,
+    async shownSizeOf(videoPath) {
+      const { width, height } = (await mediaProbe.sourceMediaInfo(videoPath)) ?? {};
+      return width && height ? { width, height } : null;
+    },
+  });
   const keep = createKeepStore(inUserData('keep.json'), mendBuiltInPaths);
   const library = createSourceLibrary({
     sourceMediaDir,

@@ -31,7 +31,7 @@ export const SAVE_TITLE = '저장할 곳';
 interface FreeToolServices {
   os: Pick<Os, 'openDialog' | 'showItem'>;
   askSavePath: AskSavePath;
-  probe: Pick<MediaProbe, 'sourceMediaInfo' | 'decodedPicture' | 'placeSourceAspect'>;
+  probe: Pick<MediaProbe, 'sourceMediaInfo' | 'decodedPicture'>;
   resolveMediaBinary: ResolveMediaBinary;
   /** File that an automatic test picks without a dialog. */
   smokePick?: string;
@@ -67,15 +67,18 @@ export function createFreeTools({ os, askSavePath, probe, resolveMediaBinary, sm
   async function acceptToolInput(path: string): Promise<OkAnswer<PickedVideo>> {
     const info = await probe.sourceMediaInfo(path);
     if (!info?.durationSeconds) return failed('unreadable');
-    const [picture, aspect] = await Promise.all([probe.decodedPicture(path), probe.placeSourceAspect(path)]);
+    const picture = await probe.decodedPicture(path);
     const facts = {
       durationSeconds: info.durationSeconds,
       hasAudio: info.hasAudio,
-      width: picture && (aspect ? Math.round(picture.height * aspect) : picture.width),
-      height: picture?.height ?? null,
+      width: info.width,
+      height: info.height,
     };
     const hasOddSide = picture !== null && (picture.width % 2 === 1 || picture.height % 2 === 1);
-    const pixelAspect = info.pixelAspect && picture && aspect ? (aspect * picture.height) / picture.width : 1;
+    const pixelAspect =
+      picture && info.width && info.height
+        ? (info.width * picture.height) / (info.height * picture.width)
+        : 1;
     const token = randomUUID();
     const sizeBytes = await fileSize(path);
     toolInputs.clear();

@@ -1,4 +1,4 @@
-import { isStoredLying } from '#geometry/video-place.ts';
+import { shownSize } from '#geometry/shown-picture.ts';
 import { type PictureColours, pictureColours } from '#media/ffmpeg/picture-colours.ts';
 import { plainPictureFilters } from '#media/ffmpeg/plain-picture.ts';
 import { asRecord } from '#shared/record.ts';
@@ -17,7 +17,7 @@ const ENTRIES = [
   'format_tags=creation_time',
 ].join(':');
 
-/** The size is that after the clip was turned. */
+/** The size is the one at which players show the clip. */
 export interface ClipProbe extends Size {
   duration: number;
   hasAudio: boolean;
@@ -39,12 +39,10 @@ function videoProbeOf(json: string): ClipProbe {
     ({ codec_type, disposition }) => codec_type === 'video' && !asRecord(disposition)?.attached_pic,
   );
   if (!video || !VIDEO_FORMATS.test(String(format.format_name))) throw new Refused('kind');
-  const [across, down, duration] = [Number(video.width), Number(video.height), Number(format.duration)];
-  if (!(across > 0 && down > 0 && duration > 0)) throw new Refused('unreadable');
-  const [width, height] = isStoredLying(video) ? [down, across] : [across, down];
+  const [size, duration] = [shownSize(video), Number(format.duration)];
+  if (!size || !(duration > 0)) throw new Refused('unreadable');
   return {
-    width,
-    height,
+    ...size,
     duration,
     hasAudio: streams.some(({ codec_type }) => codec_type === 'audio'),
     codec: video.codec_name,

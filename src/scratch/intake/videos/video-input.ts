@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { shownSize } from '#geometry/shown-picture.ts';
 import { type PictureColours, pictureColours, toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
 import { sourceFileStats } from '#media/source-path.ts';
 import { looseNumber } from '#shared/numbers.ts';
@@ -12,7 +13,7 @@ import { listHead, readHead } from '../../run/materials/material-gate.ts';
 /** None of these formats can refer to other files. */
 const CONTAINERS = 'mov,matroska,avi,mpegts,mpeg,asf,flv,ogg';
 const PROBED = [
-  'stream=codec_type,codec_name,width,height,pix_fmt,color_space,color_transfer,color_range',
+  'stream=codec_type,codec_name,width,height,sample_aspect_ratio,pix_fmt,color_space,color_transfer,color_range',
   'stream_side_data=rotation',
   'stream_tags=rotate',
   'format=duration',
@@ -46,17 +47,12 @@ const recordsOf = (list: unknown) => listOf(list).map((each) => asRecord(each) ?
 function parseProbe(output: Buffer): VideoFacts | null {
   const probe = asRecord(JSON.parse(output.toString()));
   const streams = recordsOf(probe?.streams);
-  const video = streams.find(
-    ({ codec_type, width, height }) => codec_type === 'video' && Number(width) > 0 && Number(height) > 0,
-  );
+  const video = streams.find((stream) => stream.codec_type === 'video' && shownSize(stream));
+  const size = shownSize(video);
   const duration = looseNumber(asRecord(probe?.format)?.duration);
-  if (!video || !(duration > 0)) return null;
-  const turned = recordsOf(video.side_data_list).find(({ rotation }) => rotation !== undefined);
-  const rotation = Number(turned?.rotation ?? asRecord(video.tags)?.rotate ?? 0);
-  const liesOnSide = Math.abs(Math.round(rotation)) % 180 === 90;
+  if (!size || !(duration > 0)) return null;
   return {
-    width: Number(liesOnSide ? video.height : video.width),
-    height: Number(liesOnSide ? video.width : video.height),
+    ...size,
     duration,
     audio: streams.some(({ codec_type }) => codec_type === 'audio'),
     colours: pictureColours(video),

@@ -7,7 +7,6 @@ import { fileExists } from '#kit/file-facts.ts';
 import { captureProcessOutput, runProcess } from '#kit/process/run-process.ts';
 import { getUniqueOutputPath } from '#media/export-name.ts';
 import { normalizeYouTubeVideoUrl } from '#projects/youtube-link.ts';
-import { shownAngleSize } from '#render/cameras/angle-cover.ts';
 import { buildCardGraph, endingCardOptions } from '#render/encode/cards.ts';
 import { drawnEnding } from '#render/title-payload.ts';
 import { VIDEO_EXTENSIONS } from '#shared/limits.ts';
@@ -106,8 +105,6 @@ export function createChurchDeps(core: Core): ChurchDeps {
     probeVideo: mediaProbe.probeMediaPath,
     videoPayload: ({ filePath, originalName }) =>
       sources.createVideoFilePayload(filePath, { name: originalName, sourceType: 'local-file' }),
-    shownSize: async (width, height, path) =>
-      shownAngleSize(width, height, await mediaProbe.placeSourceAspect(path)),
     pcm: (path) => captureProcessOutput(ffmpegPath(), buildPcmArgs(path)),
     estimateOffset,
     sourceColours: mediaProbe.sourceColours,

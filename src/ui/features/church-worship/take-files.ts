@@ -19,14 +19,11 @@ export const taking = createStore({
   taken: null as (WorshipFiles & { projectId: string }) | null,
 });
 
-async function projectOf({ main, shown, angles }: WorshipFiles): Promise<Project> {
+async function projectOf({ main, angles }: WorshipFiles): Promise<Project> {
   const known = await qxDesktop!.project.fingerprint({ path: main.path }).catch(() => null);
   const fingerprint = known && 'fingerprint' in known ? known.fingerprint : '';
   const begun = projectFromSource(main, fingerprint, newId(), new Date().toISOString());
-  // Phones store upright videos sideways with a rotation flag.
-  const isTurned = shown.width !== main.mediaInfo?.width;
-  const source = { ...begun.source!, ...(isTurned && shown) };
-  const bare = applyCommand({ ...begun, source }, { type: 'set-camera-angles', angles });
+  const bare = applyCommand(begun, { type: 'set-camera-angles', angles });
   const { project, clipIds } = await withNewClips(bare, wholeClipCommands(bare).commands);
   const clipId = clipIds[0]!;
   // A song keeps its tempo, its rests and its own music, whatever the user's default style does to speech.
