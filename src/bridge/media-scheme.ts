@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { parseByteRange } from '#kit/byte-range.ts';
 import { type FilePatch, patchedFile } from '#kit/patched-read.ts';
+import { yieldRead } from '#kit/patient-files.ts';
 import type { MediaAnswer, MediaHandler, MediaRequest } from '#platform/types.ts';
 import {
   createMediaProtocolPathResolver,
@@ -110,6 +111,7 @@ export function createMediaProtocolHandler(services: MediaSchemeServices): Media
     });
     const drop = () => read.destroy();
     mediaReads.add(read);
+    yieldRead(path, read);
     request.signal.addEventListener('abort', drop, { once: true });
     read.on('close', () => {
       mediaReads.remove(read);

@@ -1,5 +1,6 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { rmSync } from '#kit/patient-files.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { readSmallFile } from '#server/small-files.ts';
 import { asRecord } from '#shared/record.ts';

@@ -1,7 +1,8 @@
-import { appendFileSync, existsSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { inspect } from 'node:util';
+import { renameSync, rmSync } from '#kit/patient-files.ts';
 import { asRecord } from '#shared/record.ts';
 
 const MAX_BYTES = 1024 * 1024;

@@ -37,17 +37,17 @@ export function createSingleExport(services: SingleExportServices) {
     if (typeof videoPath !== 'string' || !videoPath) throw new Error(NO_CUTS_TEXT);
 
     const { saveTicket, projectId, library } = options;
-    const outputPath =
+    const wanted =
       typeof saveTicket === 'string' && saveTicket
         ? savePlaces.takeTicket(saveTicket)
         : await savePlaces.askShortSavePath(event.window, asRecord(candidate)?.title, clipOf(library));
-    if (!outputPath) return { canceled: true };
+    if (!wanted) return { canceled: true };
 
     const job = { kind: 'render', projectId: isValidId(projectId) ? projectId : null, phase: '1/1' } as const;
     const rendering = jobBoard.track<RenderResult>(
       job,
       (id) =>
-        renderShortPayloadToFile(payload, outputPath, {
+        renderShortPayloadToFile(payload, wanted, {
           dropTempDir: true,
           onProgress(progress) {
             jobBoard.progress(id, { percent: progress.percent });
@@ -56,7 +56,8 @@ export function createSingleExport(services: SingleExportServices) {
         }),
       () => ({ ok: true }),
     );
-    const result = await savingInto(dirname(outputPath), rendering);
+    const result = await savingInto(dirname(wanted), rendering);
+    const { outputPath } = result;
     const label = await finishFilm({ outputPath, payload, meta: library, result });
     services.showShortsRenderNotification({ outputPath });
     return { canceled: false, ...result, outputUrl: createMediaProtocolUrl(outputPath), ...label };

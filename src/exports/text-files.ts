@@ -1,8 +1,9 @@
 /** Writes timelines, subtitles and notes into the user's folders. Each file is written completely or not at all. */
 import { randomUUID } from 'node:crypto';
-import { rm, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { rm } from '#kit/patient-files.ts';
 import { replaceTempPath } from '#media/replace-export.ts';
 import { savingInto } from './save-failure.ts';
 

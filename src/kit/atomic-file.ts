@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { open, readdir, readFile, rename, rm } from 'node:fs/promises';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { open, readdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { asRecord } from '#shared/record.ts';
+import { rename, renameSync, rm, rmSync } from './patient-files.ts';
 
 interface ReplaceOptions {
   mode?: number;
@@ -18,22 +18,6 @@ const OWN_TEMPORARY = /\.(\d+)\.[0-9a-f]{12}\.tmp$/;
 /** Matches the names of temporary files. Earlier versions left out some of the numbers. */
 const TEMPORARY = /^(.+\.json)\.(?:(\d+)\.(?:[0-9a-f]+\.)?)?tmp$/;
 
-const HELD = ['EPERM', 'EACCES', 'EBUSY'];
-const PATIENCE_MS = 5000;
-
-/** Windows refuses to replace a file that any program has open, even for reading. So there it is tried for a while. */
-export async function renamePatiently(from: string, to: string): Promise<void> {
-  const deadline = Date.now() + (process.platform === 'win32' ? PATIENCE_MS : 0);
-  for (let restMs = 5; ; restMs = Math.min(2 * restMs, 200)) {
-    try {
-      return await rename(from, to);
-    } catch (error) {
-      if (!HELD.includes((error as NodeJS.ErrnoException).code ?? '') || Date.now() >= deadline) throw error;
-      await wait(restMs);
-    }
-  }
-}
-
 /**
  * Has a file written under a temporary name on the same volume and then renames it. So the path always holds either the
  * old or the complete new content, and a failure leaves no temporary file.
@@ -45,7 +29,7 @@ export async function replaceThrough(
 ): Promise<void> {
   try {
     await write(temporaryPath);
-    await renamePatiently(temporaryPath, path);
+    await rename(temporaryPath, path);
   } catch (error) {
     await rm(temporaryPath, { force: true });
     throw error;

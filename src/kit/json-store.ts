@@ -3,10 +3,11 @@
  * is overwritten by mistake.
  */
 import { randomBytes } from 'node:crypto';
-import { mkdir, readFile, rename } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { asRecord } from '#shared/record.ts';
 import { replaceFile } from './atomic-file.ts';
+import { rename } from './patient-files.ts';
 import { createSerialQueue } from './serial-queue.ts';
 
 interface JsonStoreOptions<State> {

@@ -1,5 +1,6 @@
-import { lstat, readdir, rm, stat } from 'node:fs/promises';
+import { lstat, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { rm } from './patient-files.ts';
 
 /**
  * Deletes the files and folders in `dir` that haven't been changed for `keepMs` milliseconds. Never throws. Returns how

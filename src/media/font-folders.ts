@@ -3,17 +3,9 @@
  * the built-in ones are gathered in one.
  */
 import { createHash } from 'node:crypto';
-import {
-  copyFileSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  renameSync,
-  rmSync,
-  statSync,
-  symlinkSync,
-} from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readdirSync, statSync, symlinkSync } from 'node:fs';
 import { join, resolve } from 'node:path';
+import { renameSync, rmSync } from '#kit/patient-files.ts';
 import { setOwnFontCoverage } from './font-coverage.ts';
 import { ownFontCoverage } from './fonts/own-coverage.ts';
 import { listUserFonts, readFontFileNames } from './user-fonts.ts';

@@ -1,14 +1,45 @@
 import { randomUUID } from 'node:crypto';
 import { constants, copyFile } from 'node:fs/promises';
-import { replaceThrough } from '#kit/atomic-file.ts';
+import { basename, dirname } from 'node:path';
+import { fileExists } from '#kit/file-facts.ts';
+import { isHeld, rename, rm } from '#kit/patient-files.ts';
+import { chooseExportPath } from './export-name.ts';
 import { replaceTempPath } from './replace-export.ts';
 
+const freePathBeside = (path: string) =>
+  chooseExportPath({
+    dir: dirname(path),
+    fileName: basename(path),
+    exists: fileExists,
+    ownerOf: async () => null,
+  });
+
 /**
- * Copies a finished film or picture from its work folder to the place that the user chose. An existing file there stays
- * intact until the new one is complete.
+ * Writes what the user saves, and returns its path. An existing file at the wanted path stays intact until the new one
+ * is complete. If another program keeps the old one open, the new one gets the next free name.
  */
-export function placeFinishedFile(finished: string, outputPath: string): Promise<void> {
-  return replaceThrough(outputPath, replaceTempPath(outputPath, randomUUID()), (beside) =>
-    copyFile(finished, beside, constants.COPYFILE_FICLONE),
-  );
+export async function saveThrough(
+  wanted: string,
+  write: (temporaryPath: string) => Promise<unknown>,
+): Promise<string> {
+  const temporaryPath = replaceTempPath(wanted, randomUUID());
+  try {
+    await write(temporaryPath);
+    try {
+      await rename(temporaryPath, wanted);
+      return wanted;
+    } catch (error) {
+      if (!isHeld(error)) throw error;
+      const free = await freePathBeside(wanted);
+      await rename(temporaryPath, free);
+      return free;
+    }
+  } catch (error) {
+    await rm(temporaryPath, { force: true });
+    throw error;
+  }
 }
+
+/** Copies a finished film or picture from its work folder to the place that the user chose. Returns its path. */
+export const saveFinishedFile = (finished: string, wanted: string): Promise<string> =>
+  saveThrough(wanted, (temporaryPath) => copyFile(finished, temporaryPath, constants.COPYFILE_FICLONE));

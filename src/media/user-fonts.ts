@@ -1,9 +1,10 @@
 /** Stores the fonts that users add, with one file per family, in a separate folder. */
 import { createHash } from 'node:crypto';
-import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
-import { mkdir, readFile, rm, stat } from 'node:fs/promises';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { mkdir, readFile, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { rm, rmSync } from '#kit/patient-files.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { hasHangulGlyph, parseFontFamily } from './font-file.ts';

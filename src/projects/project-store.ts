@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto';
 import type { Stats } from 'node:fs';
 import { constants } from 'node:fs';
-import { copyFile, lstat, mkdir, readdir, readFile, realpath, rm, rmdir, stat } from 'node:fs/promises';
+import { copyFile, lstat, mkdir, readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { dirname, isAbsolute, join } from 'node:path';
 import { sweepTemporaryFiles } from '#kit/atomic-file.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { isPathInside } from '#kit/path-inside.ts';
+import { rm, rmdir } from '#kit/patient-files.ts';
 import type { MendBuiltInPaths } from '#media/built-in-paths.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { failed } from '#shared/answer.ts';

@@ -1,6 +1,6 @@
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import { placeFinishedFile } from '#media/place-file.ts';
+import { saveFinishedFile } from '#media/place-file.ts';
 import type { Win } from '#platform/types.ts';
 import { sanitizeFileName } from '#shared/file-name.ts';
 import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
@@ -62,14 +62,14 @@ export function registerRenderChannels(
     const { title: line1 = services.productName, hook: line2 } = cover.candidate ?? {};
     const title = cover.title ?? { mode: 'intro' as const, line1, line2 };
     const name = `${sanitizeFileName(title.line1 || title.line2 || line1)} 표지.png`;
-    const outputPath = await services.askCoverPath(event.window, name);
-    if (!outputPath) return { canceled: true };
+    const wanted = await services.askCoverPath(event.window, name);
+    if (!wanted) return { canceled: true };
     const options = { renderSize: FINAL_RENDER_SIZE, frameKind: 'cover' } as const;
     const { framePath } = await frames.renderShortPayloadToFrame(
       { ...cover, title, renderQuality: undefined },
       options,
     );
-    await placeFinishedFile(framePath, outputPath);
+    const outputPath = await saveFinishedFile(framePath, wanted);
     await services.rememberMade(outputPath);
     return { canceled: false, outputPath };
   });

@@ -1,7 +1,8 @@
 /** Downloads results to a temporary folder: only from the store's host, without redirects, and up to a maximum size. */
 import { randomBytes } from 'node:crypto';
-import { mkdir, open, rename, rm } from 'node:fs/promises';
+import { mkdir, open } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { rename, rm } from '#kit/patient-files.ts';
 import { pruneFolder } from '#kit/prune-folder.ts';
 import { withTimeLimit } from '#kit/time-limit.ts';
 import { httpCall } from '#server/http-call.ts';

@@ -2,13 +2,15 @@
  * Writes into a finished film's metadata that it contains AI-made material. Picture and sound are copied without
  * encoding them again.
  */
-import { randomBytes } from 'node:crypto';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { randomBytes, randomUUID } from 'node:crypto';
+import { copyFile, mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { LabelAiExport } from '#exports/finish-film.ts';
+import { replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { rename, rm } from '#kit/patient-files.ts';
 import { pruneFolder } from '#kit/prune-folder.ts';
-import { placeFinishedFile } from '#media/place-file.ts';
+import { replaceTempPath } from '#media/replace-export.ts';
 import { exportAiInfo, labelText } from '#shared/ai-label.ts';
 import { asRecord } from '#shared/record.ts';
 import type { AiMadeStore } from './made-store.ts';
@@ -37,7 +39,9 @@ async function moveOver(filePath: string, labelled: string): Promise<void> {
     await rename(labelled, filePath);
   } catch (error) {
     if (asRecord(error)?.code !== 'EXDEV') throw error;
-    await placeFinishedFile(labelled, filePath);
+    await replaceThrough(filePath, replaceTempPath(filePath, randomUUID()), (beside) =>
+      copyFile(labelled, beside),
+    );
   }
 }
 

@@ -3,9 +3,10 @@
  * resulting sounds are saved as narrations.
  */
 import { createHash, randomUUID } from 'node:crypto';
-import { copyFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceThrough, temporaryPathOf } from '#kit/atomic-file.ts';
+import { rm } from '#kit/patient-files.ts';
 import { type AiKind, madeProvider } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { fixedText, roundTo } from '#shared/numbers.ts';

@@ -1,7 +1,8 @@
-import { readFile, rm, stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
+import { rm } from '#kit/patient-files.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { MAX_BGM_PREVIEW_BYTES } from '#shared/limits.ts';
 import { ttsLangOf } from '#shared/speech.ts';

@@ -1,7 +1,8 @@
 // Handles the two formats of spoken sentences. Voices with a style arrive as WAV, and everything is stored as MP3.
 import { randomBytes } from 'node:crypto';
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { rm } from '#kit/patient-files.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { roundTo } from '#shared/numbers.ts';
 

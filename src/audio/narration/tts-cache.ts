@@ -2,10 +2,11 @@
 //
 // The list of lengths is read, changed and written synchronously, so that two sentences never overwrite each other's
 // entry.
-import { readdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { readdirSync, readFileSync, statSync, utimesSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { replacePrivateFileSync, sweepKilledCopies, sweepTemporaryFiles } from '#kit/atomic-file.ts';
+import { rmSync } from '#kit/patient-files.ts';
 import { jsonOf } from '#server/http-call.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { finiteNumber } from '#shared/numbers.ts';

@@ -1,8 +1,9 @@
 // Lets our server speak a sentence unless its sound is already stored, so that no sentence is paid for twice.
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, rm } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { rm } from '#kit/patient-files.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import { jsonOf } from '#server/http-call.ts';
 import type { OwnServer } from '#server/own-server.ts';

@@ -1,8 +1,9 @@
 // Removes plates and copies them for other programs. In doubt nothing is removed, and none of these functions rejects.
 import { constants, type Stats } from 'node:fs';
-import { copyFile, link, lstat, mkdir, readdir, realpath, rm, unlink, writeFile } from 'node:fs/promises';
+import { copyFile, link, lstat, mkdir, readdir, realpath, writeFile } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import { replaceThrough, temporaryPathOf } from '#kit/atomic-file.ts';
+import { rm } from '#kit/patient-files.ts';
 import {
   KEPT_SUFFIX,
   MUSIC_LEVEL_PART_NAME,
@@ -50,7 +51,7 @@ export function createPlateFolder(userDataDir: string) {
     for (const name of (await isOwn()) ? await readdir(dir).catch(() => []) : []) {
       const path = join(dir, name);
       const file = await lstat(path).catch(() => null);
-      if (!file?.isFile() || !(await isMeant(name, file)) || !(await succeeds(unlink(path)))) continue;
+      if (!file?.isFile() || !(await isMeant(name, file)) || !(await succeeds(rm(path)))) continue;
       pruned.removed += 1;
       // A plate that also exists in an export frees no space.
       if (file.nlink === 1) pruned.bytes += file.size;

@@ -1,8 +1,9 @@
 // Manages the folder of plates. The modification time of a plate is the time of its last use.
-import { mkdir, rm, stat, utimes } from 'node:fs/promises';
+import { mkdir, stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { rm } from '#kit/patient-files.ts';
 import { createLineReader } from '#kit/process/line-reader.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { musicLevelArgs, musicLevelTimeoutMs, type PlateSource } from './plate-args.ts';

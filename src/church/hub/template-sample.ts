@@ -3,10 +3,11 @@
  * made once for each user-data folder. It has a steady tone, because a template that shortens pauses would otherwise
  * cut everything.
  */
-import { mkdir, readdir, rm } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { rm } from '#kit/patient-files.ts';
 import { toFilmColours } from '#media/ffmpeg/picture-colours.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import type { ChurchDeps } from './church-deps.ts';

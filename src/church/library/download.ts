@@ -1,8 +1,9 @@
 // Downloads an item from the storage into the cache, and copies it from there into the export folder.
-import { copyFile, mkdir, mkdtemp, rename, rm } from 'node:fs/promises';
+import { copyFile, mkdir, mkdtemp } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
 import { downloadModel } from '#kit/models/model-store.ts';
+import { rename, rm } from '#kit/patient-files.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { asRecord } from '#shared/record.ts';

@@ -1,9 +1,10 @@
 // Lists the library's items. Thumbnails and previews are kept on this computer as long as their item is listed.
-import { mkdir, readdir, rm } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { eachLimit } from '#kit/each-limit.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { rm } from '#kit/patient-files.ts';
 import { withTimeLimit } from '#kit/time-limit.ts';
 import { readCapped } from '#server/http-call.ts';
 import type { OkAnswer } from '#shared/answer.ts';

@@ -1,10 +1,11 @@
 // Adds an administrator's new video: makes its three files, uploads them and publishes the item.
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { holds, isOneOf } from '#ai/create/field-rules.ts';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { sha256File } from '#kit/models/model-store.ts';
+import { rm } from '#kit/patient-files.ts';
 import { asFilmColours } from '#media/ffmpeg/picture-colours.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { roundTo } from '#shared/numbers.ts';

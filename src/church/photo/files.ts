@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises';
+import { rm } from '#kit/patient-files.ts';
 
 /** Removes files. A failure is ignored, since the run's folder is removed later. */
 export async function discard(...paths: (string | undefined)[]): Promise<void> {

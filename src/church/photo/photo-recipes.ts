@@ -3,9 +3,10 @@
  * folder are left alone.
  */
 import { randomBytes } from 'node:crypto';
-import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
+import { lstat, mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { rm } from '#kit/patient-files.ts';
 import { readPlainFile } from '#kit/read-plain-file.ts';
 import { asRecord } from '#shared/record.ts';
 import { discard } from './files.ts';

@@ -1,12 +1,13 @@
 // Makes songs of praise with AI. Two versions are kept as temporary files until the user saves one to the music
 // library.
 import { randomUUID } from 'node:crypto';
-import { copyFile, readFile, rm } from 'node:fs/promises';
+import { copyFile, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { SONG_MAX } from '#ai/create/pick-song.ts';
+import { rm } from '#kit/patient-files.ts';
 import { createRunCount } from '#kit/run-count.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { sanitizeFileName } from '#shared/file-name.ts';

@@ -1,8 +1,9 @@
 // Writes, checks and cleans the thumbnail folders. Links in them are never followed.
 import { randomBytes } from 'node:crypto';
-import { copyFile, lstat, mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { copyFile, lstat, mkdir, readdir, readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { rm } from '#kit/patient-files.ts';
 
 export const hiddenName = (name: string, ending: string) =>
   `.${name}.${process.pid}.${randomBytes(6).toString('hex')}.${ending}`;

@@ -1,5 +1,5 @@
-import { rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { rmSync } from '#kit/patient-files.ts';
 import type { Flavor } from '#shared/edition.ts';
 import type { Variables } from '#shared/variables.ts';
 import type { Names } from '../scrub/scrub-diag.ts';

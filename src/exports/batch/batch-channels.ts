@@ -63,10 +63,10 @@ export function registerBatchChannels(
       const { id: candidateId, title } = payload.candidate ?? {};
       const stem = sanitizeFileName(title || `short-${index + 1}`);
       const number = String(fileNumber(request.numbers, index)).padStart(2, '0');
-      const outputPath = await getUniqueOutputPath(folder, `${number}-${stem}.mp4`, { exists: fileExists });
+      const wanted = await getUniqueOutputPath(folder, `${number}-${stem}.mp4`, { exists: fileExists });
       const percentOf = (own: number) => Math.floor((index * 100 + own) / count);
       jobBoard.progress(row, { phase: `${index + 1}/${count}`, percent: percentOf(0) });
-      const rendering = renderShortPayloadToFile(payload, outputPath, {
+      const rendering = renderShortPayloadToFile(payload, wanted, {
         dropTempDir: true,
         onProgress(progress) {
           const percent = percentOf(progress.percent);
@@ -75,6 +75,7 @@ export function registerBatchChannels(
         },
       });
       const result = await savingInto(folder, rendering);
+      const { outputPath } = result;
       const label = await finishFilm({
         outputPath,
         payload,
@@ -82,7 +83,7 @@ export function registerBatchChannels(
         result,
       });
       const outputUrl = createMediaProtocolUrl(outputPath);
-      return { ...result, ...label, outputPath, outputUrl, candidateId, title: title || stem };
+      return { ...result, ...label, outputUrl, candidateId, title: title || stem };
     };
 
     return jobBoard.track<Outcome>(

@@ -2,18 +2,20 @@
  * Moves files that this run of the application made. It never overwrites a file, and leaves the source unchanged when
  * moving fails.
  */
-import * as files from 'node:fs/promises';
+import { constants, copyFile, realpath } from 'node:fs/promises';
 import { basename, dirname, format, parse, resolve } from 'node:path';
 import { fileExists, fileSize } from '#kit/file-facts.ts';
+import { rename, rm } from '#kit/patient-files.ts';
 import { getUniqueOutputPath } from '#media/export-name.ts';
 import type { MoveFailure } from './requests.ts';
 
 const MAX_MOVE = 50;
+const files = { rename, copyFile, rm };
 
 interface MoveServices {
   /** The real path of a file that may be moved; null for others. */
   isOurs(path: string): Promise<string | null>;
-  fs?: Pick<typeof files, 'rename' | 'copyFile' | 'rm'>;
+  fs?: typeof files;
 }
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code;
@@ -27,7 +29,7 @@ async function moveFile(fs: NonNullable<MoveServices['fs']>, from: string, to: s
     if (codeOf(error) !== 'EXDEV') return false;
   }
   try {
-    await fs.copyFile(from, to, files.constants.COPYFILE_EXCL);
+    await fs.copyFile(from, to, constants.COPYFILE_EXCL);
     const size = await fileSize(from);
     if (size > 0 && size !== (await fileSize(to))) throw new Error('the copy was cut short');
     await fs.rm(from, { force: true });
@@ -46,7 +48,7 @@ export async function moveMadeFiles(paths: unknown, folder: string, { isOurs, fs
   const wanted = [
     ...new Set<string>(Array.isArray(paths) ? paths.filter((path) => path && typeof path === 'string') : []),
   ];
-  const realFolder = await files.realpath(folder).catch(() => resolve(folder));
+  const realFolder = await realpath(folder).catch(() => resolve(folder));
   for (const from of wanted.slice(0, MAX_MOVE)) {
     const fromReal = await isOurs(from);
     if (!fromReal) {

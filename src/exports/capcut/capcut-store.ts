@@ -5,6 +5,7 @@
 import type * as Files from 'node:fs/promises';
 import { constants, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import type * as PatientFiles from '#kit/patient-files.ts';
 import { type BuiltDraft, parseRecord, type Seed } from './capcut-draft.ts';
 import { findDraftsRoot, readProject, type StoredProject, safeFolderName } from './capcut-projects.ts';
 import type { CapcutFailure, CapcutReason } from './requests.ts';
@@ -13,7 +14,7 @@ const MAX_BACKUPS = 999;
 
 export interface DraftsStore {
   /** The functions that change files. */
-  files: Pick<typeof Files, 'copyFile' | 'writeFile' | 'rename' | 'rm'>;
+  files: Pick<typeof Files, 'copyFile' | 'writeFile'> & Pick<typeof PatientFiles, 'rename' | 'rm'>;
   /** Runs a program and returns its output. Throws an error with the exit code in `code`. */
   run(command: string, args: string[]): Promise<string>;
   platform: string;

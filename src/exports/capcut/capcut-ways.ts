@@ -152,15 +152,15 @@ export async function exportCapcutVideo(
   // Shortens the title if needed, but never the words that distinguish this film from the one with captions.
   const max = FILE_NAME_MAX - NO_CAPTIONS.length;
   const shortTitle = sanitizeFileName(name, { max, ending: NO_CAPTIONS });
-  const videoPath = await services.askShortSavePath(event.window, shortTitle + NO_CAPTIONS);
-  if (!videoPath) return { ok: false, canceled: true };
+  const wanted = await services.askShortSavePath(event.window, shortTitle + NO_CAPTIONS);
+  if (!wanted) return { ok: false, canceled: true };
 
-  const rendering = services.renderShortPayloadToFile({ ...payload, captionStyle: 'none' }, videoPath, {
+  const rendering = services.renderShortPayloadToFile({ ...payload, captionStyle: 'none' }, wanted, {
     dropTempDir: true,
     onProgress: (progress) =>
       pushToAsker(event, 'qx:shorts:capcut:progress', { ...progress, index: 0, count: 1 }),
   });
-  await savingInto(dirname(videoPath), rendering);
+  const { outputPath: videoPath } = await savingInto(dirname(wanted), rendering);
   await services.finishFilm({ outputPath: videoPath, payload, meta: scratchAi ? { scratchAi } : null });
 
   // A save dialog may return Korean names in decomposed form.

@@ -1,10 +1,11 @@
 /** Writes photo carousels into new folders, one at a time. The page can't choose a path. */
-import { mkdir, rmdir } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import { placeFinishedFile } from '#media/place-file.ts';
+import { rmdir } from '#kit/patient-files.ts';
+import { saveFinishedFile } from '#media/place-file.ts';
 import type { FrameOptions } from '#render/stills/frame-scene.ts';
 import { sanitizeFileName } from '#shared/file-name.ts';
 import { asRecord } from '#shared/record.ts';
@@ -118,8 +119,8 @@ export function registerCarouselExport(
         const still = await services.renderFrame(payload, { atSourceSecond, frameCaption: true });
         if (isOtherScene(atSourceSecond, still.sourceSecond)) skipped += 1;
         else {
-          const path = join(dir, `${twoDigits(made.length + 1)}.png`);
-          await savingInto(dir, placeFinishedFile(still.framePath, path));
+          const wanted = join(dir, `${twoDigits(made.length + 1)}.png`);
+          const path = await savingInto(dir, saveFinishedFile(still.framePath, wanted));
           made.push(path);
           await services.remember(path).catch(() => {});
         }

@@ -1,9 +1,10 @@
 /** Makes a small picture of each film in the library when the page asks for it, but never during a render. */
 import { randomBytes } from 'node:crypto';
-import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileSize } from '#kit/file-facts.ts';
+import { rename, rm } from '#kit/patient-files.ts';
 
 const THUMB_LIMIT = 2;
 const BUSY_WAIT_MS = 1000;

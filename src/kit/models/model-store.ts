@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { type FileHandle, mkdir, open, rename, rm, stat } from 'node:fs/promises';
+import { type FileHandle, mkdir, open, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { freeBytesOf } from '../file-facts.ts';
+import { rename, rm } from '../patient-files.ts';
 
 /** Describes a large file that the application downloads when it is first needed. */
 export interface ModelManifest {

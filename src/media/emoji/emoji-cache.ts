@@ -1,7 +1,7 @@
 /** Manages the folder in which emoji are kept, and limits the space that its moving ones take. */
-import { rmSync } from 'node:fs';
-import { lstat, readdir, rm } from 'node:fs/promises';
+import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { rm, rmSync } from '#kit/patient-files.ts';
 import type { EmojiStyle } from './requests.ts';
 
 /** Pixels. Size of the pictures that become layers. */

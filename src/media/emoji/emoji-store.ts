@@ -2,10 +2,11 @@
  * Downloads an emoji when it is first needed, and keeps it. Only codes from the catalogue and of the application's own
  * stickers are accepted, so the page can't influence addresses or paths.
  */
-import { constants, copyFile, mkdir, readdir, rename, rm, utimes, writeFile } from 'node:fs/promises';
+import { constants, copyFile, mkdir, readdir, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { replaceFile, replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { rename, rm } from '#kit/patient-files.ts';
 import { hasLetters } from '#kit/read-parts.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import type { AnimatedMeta } from '#shared/project/layers/animated-picture.ts';

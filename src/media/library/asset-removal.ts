@@ -2,8 +2,9 @@
  * Removes files of the library. A file that something names is never deleted. When that is uncertain, the file is
  * hidden or left alone.
  */
-import { existsSync, rmSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { rmSync } from '#kit/patient-files.ts';
 import type { UsageFile } from '#projects/usage-scan.ts';
 import { failed } from '#shared/answer.ts';
 import { folderInsideUserData } from '../inside-user-data.ts';

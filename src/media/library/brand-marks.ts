@@ -1,6 +1,7 @@
-import { mkdirSync, readdirSync, renameSync } from 'node:fs';
+import { mkdirSync, readdirSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { renameSync } from '#kit/patient-files.ts';
 
 const isMarkName = (name: string) => /\.(png|jpe?g|webp)$/i.test(name);
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

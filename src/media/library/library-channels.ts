@@ -1,9 +1,9 @@
-import { rm } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
+import { rm } from '#kit/patient-files.ts';
 import type { Os } from '#platform/types.ts';
 import type { ScanOtherProjects } from '#projects/other-projects.ts';
 import { failed } from '#shared/answer.ts';

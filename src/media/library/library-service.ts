@@ -2,11 +2,11 @@
  * Adds files to the library and removes them. Long work runs first, and only the step that takes a name waits in the
  * queue.
  */
-import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { rm } from '#kit/patient-files.ts';
 import { failed } from '#shared/answer.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { type MediaProbe, readVideoAssetMeta } from '../ffmpeg/media-probe.ts';

@@ -3,10 +3,11 @@
  * only by a rename, so an incomplete file never has a valid name.
  */
 import { createHash, randomBytes } from 'node:crypto';
-import { lstatSync, readdirSync, rmSync } from 'node:fs';
-import { type FileHandle, mkdir, open, rename, rm } from 'node:fs/promises';
+import { lstatSync, readdirSync } from 'node:fs';
+import { type FileHandle, mkdir, open } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileSize } from '#kit/file-facts.ts';
+import { rename, rm, rmSync } from '#kit/patient-files.ts';
 import { hasLetters, readParts } from '#kit/read-parts.ts';
 import { failed } from '#shared/answer.ts';
 import { sourceFileStats } from '../source-path.ts';

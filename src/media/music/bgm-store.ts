@@ -1,8 +1,9 @@
 /** Downloads the catalogue's remote tracks, processes them like the built-in ones, and keeps them permanently. */
-import { lstat, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { rm } from '#kit/patient-files.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import type { FetchAsset, FetchFailure } from '../fetch-asset.ts';
 import { isAllowedBgmHost, MAX_BGM_SOURCE_BYTES, remoteUrl } from './bgm-archive.ts';

@@ -2,9 +2,10 @@
  * Converts the frames of any moving picture to the fixed frame rate of `animated-picture`, and writes them as one APNG.
  */
 import { randomBytes } from 'node:crypto';
-import { constants, copyFile, link, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
+import { constants, copyFile, link, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileSize } from '#kit/file-facts.ts';
+import { rm } from '#kit/patient-files.ts';
 import { clamp } from '#shared/numbers.ts';
 import {
   ANIM_FPS,

@@ -1,6 +1,7 @@
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { exifTurnSuffix } from '#geometry/exif-turn.ts';
+import { rm } from '#kit/patient-files.ts';
 import { failed } from '#shared/answer.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { readImageOrientation } from '../image-orientation.ts';

@@ -2,9 +2,10 @@
  * Converts pictures for the library, which stores only PNG and JPEG. Moving pictures become an APNG with a fixed frame
  * rate. The user's file is never changed.
  */
-import { lstat, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { lstat, mkdir, readdir, readFile, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { fileSize } from '#kit/file-facts.ts';
+import { rm } from '#kit/patient-files.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { withTimeLimit } from '#kit/time-limit.ts';
 import { failed } from '#shared/answer.ts';

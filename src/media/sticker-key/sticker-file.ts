@@ -1,5 +1,5 @@
-import { rm } from 'node:fs/promises';
 import { fileSize } from '#kit/file-facts.ts';
+import { rm } from '#kit/patient-files.ts';
 import { runInWorker } from '#kit/process/worker-job.ts';
 import { readParts } from '#kit/read-parts.ts';
 import { failed } from '#shared/answer.ts';

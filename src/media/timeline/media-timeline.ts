@@ -4,9 +4,10 @@
  * ms. For a long source an editor may request parts, and each call adds what is missing.
  */
 import { createHash } from 'node:crypto';
-import { access, mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { access, mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { rm } from '#kit/patient-files.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, decimalText, positiveOr, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';

@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process';
 import { existsSync, writeFileSync } from 'node:fs';
-import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
+import { copyFile, mkdir } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { switchesOf } from '#kit/command-line.ts';
 import { isPathInside } from '#kit/path-inside.ts';
+import { rename, rm } from '#kit/patient-files.ts';
 import { createEvents } from '../events.ts';
 import type { Shell, Updater, UpdaterEvents, UpdaterSettings } from '../types.ts';
 import { feedFileName, isUpdate, type Release, readFeed } from './feed.ts';

@@ -1,6 +1,7 @@
 /** Finds the file that yt-dlp left in a work folder, and names it. */
-import { lstat, readdir, rename } from 'node:fs/promises';
+import { lstat, readdir } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
+import { rename } from '#kit/patient-files.ts';
 import { sanitizeFileName } from '#shared/file-name.ts';
 import { extensionOf, VIDEO_EXTENSIONS } from '#shared/limits.ts';
 import type { VideoInfo } from './yt-dlp.ts';

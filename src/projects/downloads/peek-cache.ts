@@ -1,7 +1,7 @@
 /** Keeps the facts about a link after the first look at it, so that the download needn't ask the site again. */
-import { rmSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { rmSync } from '#kit/patient-files.ts';
 import type { TempDirs } from './work-folders.ts';
 import type { VideoInfo } from './yt-dlp.ts';
 

@@ -1,5 +1,6 @@
-import { rename, rm, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
+import { rename, rm } from '#kit/patient-files.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { isFastStartMp4 } from '#media/mp4-boxes.ts';

@@ -2,9 +2,10 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
 import type { FileHandle } from 'node:fs/promises';
-import { copyFile, lstat, open, readdir, rm, stat } from 'node:fs/promises';
+import { copyFile, lstat, open, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { hashFileWith } from '#kit/hash-file.ts';
+import { rm } from '#kit/patient-files.ts';
 import { mp4AtomOrderOf, mp4BoxesCompleteOf } from '#media/mp4-boxes.ts';
 import { type IndexMove, planIndexMove } from '#media/mp4-index.ts';
 import { isCopyName, isSideCopyName } from './source-names.ts';

@@ -1,16 +1,6 @@
-import {
-  existsSync,
-  linkSync,
-  lstatSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmdirSync,
-  rmSync,
-  statSync,
-} from 'node:fs';
+import { existsSync, linkSync, lstatSync, mkdtempSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { renameSync, rmdirSync, rmSync } from '#kit/patient-files.ts';
 import { folderInsideUserData } from '#media/inside-user-data.ts';
 import { failed } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';

@@ -1,9 +1,10 @@
-import { copyFile, link, mkdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { copyFile, link, mkdir, realpath, stat } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { hashFileWith } from '#kit/hash-file.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { isPathInside } from '#kit/path-inside.ts';
+import { rename, rm } from '#kit/patient-files.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { extensionOf } from '#shared/limits.ts';
 import type { YouTubeOrigin } from '../youtube-origin.ts';

@@ -19,7 +19,7 @@ import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { mp4BoxesCompleteOf } from '#media/mp4-boxes.ts';
 import { loopedMusic, loopSeconds } from '#media/music/music-loop.ts';
-import { placeFinishedFile } from '#media/place-file.ts';
+import { saveFinishedFile } from '#media/place-file.ts';
 import { requireSourceFile } from '#media/source-path.ts';
 import type { CaptionRenderOptions, RenderCandidate } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
@@ -228,12 +228,12 @@ export function createFileRender(services: FileRenderServices) {
       await assembleFilm(clips, { ...around, payload, plan, profile: options, settings, body });
     }
     if (!(await mp4BoxesCompleteOf(film))) throw new Error(CUT_OFF_TEXT);
-    await placeFinishedFile(film, outputPath);
+    const savedPath = await saveFinishedFile(film, outputPath);
     progress.finish();
 
     const counts = segmentCounts(plan);
     return {
-      outputPath,
+      outputPath: savedPath,
       ...(warnings.size > 0 && { warnings: [...warnings] }),
       durationSeconds: getSpedUpDuration(plan.durationSeconds, plan.playbackSpeed),
       segmentsCount: segments.length,

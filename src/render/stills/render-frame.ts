@@ -3,13 +3,13 @@
  * draws the cards before and after the clip.
  */
 import { createHash } from 'node:crypto';
-import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { titleCardBackground } from '#ass/ass-colour.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { CaptionFontOverride } from '#captions/caption-font-override.ts';
 import { buildCaptionRenderOptions } from '#captions/caption-render-options.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { rename } from '#kit/patient-files.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { frameAssExtras, layersAtMoment } from '#layers/model/layers-at-moment.ts';
 import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';

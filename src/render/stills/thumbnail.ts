@@ -12,7 +12,7 @@ import { replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
-import { placeFinishedFile } from '#media/place-file.ts';
+import { saveFinishedFile } from '#media/place-file.ts';
 import type { Win } from '#platform/types.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
@@ -141,9 +141,9 @@ export function createThumbnails(services: ThumbnailServices) {
       const name = `${sanitizeFileName(title?.line1 || payload.candidate?.title || 'thumbnail')} 썸네일.png`;
       const chosen = trustedOutputPath || (await services.askPicturePath(owner, name));
       if (!chosen) return { ok: false, canceled: true };
-      const outputPath = chosen.toLowerCase().endsWith('.png') ? chosen : `${chosen}.png`;
-      await mkdir(dirname(outputPath), { recursive: true });
-      await placeFinishedFile(frame.framePath, outputPath);
+      const wanted = chosen.toLowerCase().endsWith('.png') ? chosen : `${chosen}.png`;
+      await mkdir(dirname(wanted), { recursive: true });
+      const outputPath = await saveFinishedFile(frame.framePath, wanted);
       await services.rememberMade(outputPath);
       return {
         ok: true,

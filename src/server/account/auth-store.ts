@@ -1,5 +1,5 @@
-import { rmSync } from 'node:fs';
 import { replacePrivateFileSync } from '#kit/atomic-file.ts';
+import { rmSync } from '#kit/patient-files.ts';
 import type { Os } from '#platform/types.ts';
 import { asRecord } from '#shared/record.ts';
 import { jsonOf } from '../http-call.ts';

@@ -1,4 +1,4 @@
-import * as files from 'node:fs/promises';
+import { copyFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { registerCapcutChannels } from '#exports/capcut/capcut-channels.ts';
 import { registerCaptionFileChannels } from '#exports/captions/caption-file-channels.ts';
@@ -6,6 +6,7 @@ import { registerCarouselExport } from '#exports/carousel/carousel-export.ts';
 import { createSaveDialog } from '#exports/save-dialog.ts';
 import { registerTimelineChannels } from '#exports/timelines/timeline-channels.ts';
 import { freeBytesOf } from '#kit/file-facts.ts';
+import { rename, rm } from '#kit/patient-files.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
@@ -60,7 +61,7 @@ export function buildEditExports(core: Core): Concern {
       registerCapcutChannels(frame, {
         ...services,
         store: {
-          files,
+          files: { copyFile, writeFile, rename, rm },
           platform,
           run: async (command, list) =>
             (await runProcess(command, list, { timeoutMs: PROCESS_LIST_MS })).stdout,

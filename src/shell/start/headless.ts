@@ -32,10 +32,10 @@ const MODES: Record<HeadlessMode, (job: Job) => Promise<{ line: object; ok: bool
       outputPath,
       quick ? QUICK_PREVIEW : {},
     );
-    const { renderPlanPath, durationSeconds, segmentsCount } = made;
+    const { renderPlanPath, durationSeconds, segmentsCount, outputPath: path } = made;
     const captions = renderPlanPath && join(dirname(renderPlanPath), 'captions.ass');
     const assPath = captions && (await fileExists(captions)) ? captions : null;
-    return { line: { outputPath, renderPlanPath, assPath, durationSeconds, segmentsCount }, ok: true };
+    return { line: { outputPath: path, renderPlanPath, assPath, durationSeconds, segmentsCount }, ok: true };
   },
 
   async thumbnail({ core, payload, outputPath }) {

@@ -42,8 +42,10 @@ export async function startWithoutWindow(core: Core, error: unknown): Promise<vo
   const path = join(folder, `${sanitizeFileName(payload.candidate?.title)}.mp4`);
   try {
     await mkdir(folder, { recursive: true });
-    await slots.renderer.renderShortPayloadToFile(payload, path, { dropTempDir: true });
-    console.log(path);
+    const { outputPath } = await slots.renderer.renderShortPayloadToFile(payload, path, {
+      dropTempDir: true,
+    });
+    console.log(outputPath);
     shell.exit(0);
   } catch (failure) {
     failToStart(core, failure);

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { rmSync } from 'node:fs';
-import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
+import { lstat, mkdir, readdir } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
+import { rm, rmSync } from '#kit/patient-files.ts';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 const TEMP_MAX_AGE_MS = DAY_MS;

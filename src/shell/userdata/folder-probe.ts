@@ -2,11 +2,13 @@ import { spawnSync } from 'node:child_process';
 import * as nodeFs from 'node:fs';
 import { hostname } from 'node:os';
 import { join, resolve } from 'node:path';
+import { renameSync, rmSync } from '#kit/patient-files.ts';
 import { isProcessAlive } from '#kit/process/process-alive.ts';
 import { asRecord } from '#shared/record.ts';
 
-/** The synchronous part of `node:fs`, passed as a parameter so that tests can make it fail. */
-export type Fs = typeof nodeFs;
+/** The synchronous functions for files, passed as a parameter so that tests can make it fail. */
+export const userDataFs = { ...nodeFs, renameSync, rmSync };
+export type Fs = typeof userDataFs;
 
 /** Files that the desktop layer creates in every folder as soon as it starts. */
 const LITTER = new Set(['SingletonLock', 'SingletonSocket', 'SingletonCookie', 'Crashpad', '.DS_Store']);
@@ -59,7 +61,7 @@ const RELAUNCH_PROGRAMS = new Set([
 ]);
 
 /** Whether a folder contains any user data. A folder that can't be read counts as containing data. */
-export function dirHasData(folder: string, { relaunched = false } = {}, fs: Fs = nodeFs): boolean {
+export function dirHasData(folder: string, { relaunched = false } = {}, fs: Fs = userDataFs): boolean {
   const holdsOnly = (name: string, allowed: ReadonlySet<string>) => {
     try {
       return fs.readdirSync(join(folder, name)).every((entry) => allowed.has(entry));
@@ -95,7 +97,7 @@ const CONNECT = `require('node:net').connect(process.argv[1])
 /**
  * Tests whether a running application answers at the folder's socket, which is normally used to report a second start.
  */
-function socketStateOf(folder: string, fs: Fs = nodeFs): SocketState {
+function socketStateOf(folder: string, fs: Fs = userDataFs): SocketState {
   let target: string;
   try {
     target = fs.readlinkSync(join(folder, 'SingletonSocket'));
@@ -130,7 +132,7 @@ interface FolderProbeOptions {
 }
 
 export function createFsProbe({
-  fs = nodeFs,
+  fs = userDataFs,
   host = hostname(),
   isAlive = isProcessAlive,
   platform = process.platform,

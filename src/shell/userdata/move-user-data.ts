@@ -1,7 +1,6 @@
-import * as nodeFs from 'node:fs';
 import { join } from 'node:path';
 import { asRecord } from '#shared/record.ts';
-import { dirHasData, type FolderProbe, type Fs } from './folder-probe.ts';
+import { dirHasData, type FolderProbe, type Fs, userDataFs } from './folder-probe.ts';
 
 /** File in a moved folder that tells where the folder came from. */
 const MOVED_MARKER = 'userdata-moved.json';
@@ -48,7 +47,7 @@ function attempt(work: () => void): boolean {
 }
 
 /** Returns null when the file is missing, damaged or incomplete. */
-export function readMovedMarker(folder: string, fs: Fs = nodeFs): MovedMarker | null {
+export function readMovedMarker(folder: string, fs: Fs = userDataFs): MovedMarker | null {
   try {
     const marker = asRecord(JSON.parse(fs.readFileSync(join(folder, MOVED_MARKER), 'utf8')));
     const isValid = typeof marker?.from === 'string' && marker.from !== '' && typeof marker.at === 'string';
@@ -74,7 +73,7 @@ export function moveUserDataSync(
   from: string,
   to: string,
   appVersion: string,
-  { fs = nodeFs, now = Date.now, platform = process.platform }: MoveOptions = {},
+  { fs = userDataFs, now = Date.now, platform = process.platform }: MoveOptions = {},
 ): MoveResult {
   if (!fs.existsSync(from)) return { ok: false, reason: 'gone' };
   const aside = fs.existsSync(to) ? `${to}.empty-${now()}` : null;
@@ -117,7 +116,7 @@ function localStamp(time: number): string {
 export function rollbackUserDataSync(
   to: string,
   probe: FolderProbe,
-  { fs = nodeFs, now = Date.now, platform = process.platform }: MoveOptions = {},
+  { fs = userDataFs, now = Date.now, platform = process.platform }: MoveOptions = {},
 ): RollbackResult {
   const fail = (reason: string, rest = {}): RollbackResult => ({
     ok: false,
@@ -163,7 +162,7 @@ export function rollbackUserDataSync(
 }
 
 /** Notes the first sign-in after a move. From then on, a missing session means that the user signed out. */
-export function markSignedIn(folder: string, now = Date.now(), fs: Fs = nodeFs): boolean {
+export function markSignedIn(folder: string, now = Date.now(), fs: Fs = userDataFs): boolean {
   const marker = readMovedMarker(folder, fs);
   if (!marker || marker.signedInAt) return false;
   return writeMovedMarker(folder, { ...marker, signedInAt: new Date(now).toISOString() }, fs);
@@ -174,7 +173,7 @@ export function markSignedOut(
   folder: string,
   now = Date.now(),
   platform = process.platform,
-  fs: Fs = nodeFs,
+  fs: Fs = userDataFs,
 ): boolean {
   const marker = readMovedMarker(folder, fs);
   if (!marker) return false;

@@ -1,9 +1,8 @@
-import * as nodeFs from 'node:fs';
 import { basename, join } from 'node:path';
 import { isProcessAlive } from '#kit/process/process-alive.ts';
 import type { Brand } from '#shared/brand.ts';
 import { escapeHtml } from '#shared/html.ts';
-import type { Fs } from './folder-probe.ts';
+import { type Fs, userDataFs } from './folder-probe.ts';
 import type { BlockedStartup } from './user-data-plan.ts';
 
 /** Error codes that usually disappear when the earlier application is closed or this one is started again. */
@@ -145,7 +144,7 @@ export function closingDir(tempDir: string, productName: string, pid: number): s
 export function sweepClosingDirs(
   tempDir: string,
   productName: string,
-  fs: Fs = nodeFs,
+  fs: Fs = userDataFs,
   isAlive = isProcessAlive,
 ): string[] {
   const start = `${productName}-closing-`;

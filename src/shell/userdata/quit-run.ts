@@ -1,5 +1,6 @@
-import { appendFileSync, mkdirSync, rmSync } from 'node:fs';
+import { appendFileSync, mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { rmSync } from '#kit/patient-files.ts';
 import type { Os, Shell } from '#platform/types.ts';
 import { type Brand, SUPPORT_URL } from '#shared/brand.ts';
 import type { OpenExternal } from '../external-opener.ts';

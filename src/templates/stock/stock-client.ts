@@ -1,6 +1,6 @@
 // Searches stock libraries through our server, which has their keys, and downloads files directly from them.
-import { rm } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
+import { rm } from '#kit/patient-files.ts';
 import { pruneFolder } from '#kit/prune-folder.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import type { OwnServer } from '#server/own-server.ts';

@@ -1,6 +1,7 @@
-import { mkdir, readFile, rename } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { dirname, isAbsolute } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { rename } from '#kit/patient-files.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { jsonOf } from '#server/http-call.ts';

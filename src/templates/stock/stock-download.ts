@@ -1,6 +1,7 @@
 // Downloads one stock file to the disk. Videos may have up to 300 MiB, so only one chunk is in memory at a time.
-import { type FileHandle, mkdir, open, rename, rm } from 'node:fs/promises';
+import { type FileHandle, mkdir, open } from 'node:fs/promises';
 import { join } from 'node:path';
+import { rename, rm } from '#kit/patient-files.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import {

@@ -1,5 +1,6 @@
-import { mkdir, readFile, rename } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { rename } from '#kit/patient-files.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { MendBuiltInPaths } from '#media/built-in-paths.ts';
 import { writeJsonAtomic } from '#projects/write-json.ts';

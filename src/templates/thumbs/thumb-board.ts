@@ -7,7 +7,7 @@ import { basename, dirname } from 'node:path';
 import type { RegisterHandle } from '#bridge/contract.ts';
 import type { AskSavePath } from '#exports/save-dialog.ts';
 import { causeOf, savingInto } from '#exports/save-failure.ts';
-import { placeFinishedFile } from '#media/place-file.ts';
+import { saveFinishedFile } from '#media/place-file.ts';
 import type { FrameOptions } from '#render/stills/frame-scene.ts';
 import type { FrameResult } from '#render/stills/render-frame.ts';
 import { failed } from '#shared/answer.ts';
@@ -114,7 +114,7 @@ export function registerThumbBoard(services: ThumbBoardServices) {
     const isPreview = lastPreview?.ticket === ticket && now() - lastPreview.at <= TICKET_MS;
     const picture = isPreview ? lastPreview : ai.aiSlotOf(ticket);
     if (!picture) return refuse('save', 'expired');
-    const outputPath = await askSavePath(window, {
+    const wanted = await askSavePath(window, {
       title: SAVE_TITLE,
       dir: dirname(picture.inputPath),
       nameIn: () => `${stemOf(picture.inputPath) || 'video'}-thumbnail.png`,
@@ -122,13 +122,14 @@ export function registerThumbBoard(services: ThumbBoardServices) {
       extension: 'png',
       anyCase: true,
     });
-    if (!outputPath) {
+    if (!wanted) {
       log('save', 'canceled');
       return { canceled: true };
     }
-    if (await isSameFile(picture.inputPath, outputPath)) return refuse('save', 'same-file');
+    if (await isSameFile(picture.inputPath, wanted)) return refuse('save', 'same-file');
+    let outputPath: string;
     try {
-      await savingInto(dirname(outputPath), placeFinishedFile(picture.framePath, outputPath));
+      outputPath = await savingInto(dirname(wanted), saveFinishedFile(picture.framePath, wanted));
     } catch (error) {
       return { ...refuse('save', 'failed'), ...causeOf(error) };
     }

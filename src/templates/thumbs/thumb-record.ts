@@ -3,11 +3,12 @@
  * is kept after the application quits, so that nothing is made twice.
  */
 import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir, readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, stat, utimes, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { fileExists } from '#kit/file-facts.ts';
 import { isPathInside } from '#kit/path-inside.ts';
+import { rename, rm } from '#kit/patient-files.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { asRecord } from '#shared/record.ts';

@@ -9,13 +9,12 @@ import { pushToAsker } from '#bridge/push.ts';
 import { askOpenPath } from '#exports/open-dialog.ts';
 import type { AskSavePath } from '#exports/save-dialog.ts';
 import { causeOf, savingInto } from '#exports/save-failure.ts';
-import { replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
-import { replaceTempPath } from '#media/replace-export.ts';
+import { saveThrough } from '#media/place-file.ts';
 import type { Os } from '#platform/types.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { TOOLS, type Tool, type ToolOptions, toolLacks } from '#shared/video-tools.ts';
@@ -92,7 +91,7 @@ export function createFreeTools({ os, askSavePath, probe, resolveMediaBinary, sm
     signal: AbortSignal,
   ): Promise<ReturnType<ToolRequests['qx:shorts:tools:run']>> {
     const extension = outputExtension(options);
-    const outputPath = await askSavePath(event.window, {
+    const wanted = await askSavePath(event.window, {
       title: SAVE_TITLE,
       dir: dirname(input.path),
       nameIn: () => defaultOutputName(tool, input.path, options),
@@ -100,8 +99,8 @@ export function createFreeTools({ os, askSavePath, probe, resolveMediaBinary, sm
       extension,
       anyCase: true,
     });
-    if (!outputPath) return { canceled: true };
-    if (await isSameFile(input.path, outputPath)) return failed('same-file');
+    if (!wanted) return { canceled: true };
+    if (await isSameFile(input.path, wanted)) return failed('same-file');
 
     const encode = (output: string) => {
       const { args, durationSeconds } = buildToolArgs({ ...input, input: input.path, output, tool, options });
@@ -115,9 +114,7 @@ export function createFreeTools({ os, askSavePath, probe, resolveMediaBinary, sm
         },
       });
     };
-    // An existing file stays intact until the new one is complete.
-    const beside = replaceTempPath(outputPath, randomUUID());
-    await savingInto(dirname(outputPath), replaceThrough(outputPath, beside, encode));
+    const outputPath = await savingInto(dirname(wanted), saveThrough(wanted, encode));
     toolOutputs.add(outputPath);
     return { ok: true, outputPath, name: basename(outputPath), sizeBytes: await fileSize(outputPath) };
   }

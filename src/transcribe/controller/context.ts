@@ -1,4 +1,5 @@
-import { rm, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
+import { rm } from '#kit/patient-files.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { TranscribeJob, TranscribeLanguage } from '../types.ts';
 import type { WhisperRun } from '../whisper/whisper-runner.ts';

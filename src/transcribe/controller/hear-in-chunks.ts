@@ -1,5 +1,6 @@
-import { rm, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { rm } from '#kit/patient-files.ts';
 import { failed } from '#shared/answer.ts';
 import { stepFailed } from '../cancelled-error.ts';
 import { sectionPrint, shiftWords } from '../transcribe-section.ts';

@@ -1,9 +1,10 @@
 // Stores words that speech recognition often gets wrong, with the spelling that the user wants. All projects share one
 // list.
 import { createHash } from 'node:crypto';
-import { mkdir, readFile, rename } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { rename } from '#kit/patient-files.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import type { DictionaryEntry } from '#shared/project/project-types.ts';

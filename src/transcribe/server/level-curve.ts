@@ -1,5 +1,6 @@
-import { open, rm } from 'node:fs/promises';
+import { open } from 'node:fs/promises';
 import { join } from 'node:path';
+import { rm } from '#kit/patient-files.ts';
 import { clamp } from '#shared/numbers.ts';
 import { runProcess } from '../whisper/whisper-runner.ts';
 import { LEVEL_FLOOR_DB, type LevelCurve } from './quiet-cut.ts';

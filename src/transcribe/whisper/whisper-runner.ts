@@ -1,5 +1,6 @@
-import { access, rm } from 'node:fs/promises';
+import { access } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { rm } from '#kit/patient-files.ts';
 import { createLineReader } from '#kit/process/line-reader.ts';
 import { fixedText } from '#shared/numbers.ts';
 import { cancelledError } from '../cancelled-error.ts';

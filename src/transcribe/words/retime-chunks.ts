@@ -1,8 +1,9 @@
 // Divides a long source into chunks and stores each finished one, so that a stop loses at most one chunk.
 import { createHash, randomBytes } from 'node:crypto';
-import { mkdir, readFile, rm } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { rm } from '#kit/patient-files.ts';
 import { pruneFolder } from '#kit/prune-folder.ts';
 import { isValidId } from '#shared/ids.ts';
 import { asRecord } from '#shared/record.ts';

@@ -2,8 +2,9 @@
  * Manages the masks in a project's folder. A mask exists only once its description file does, which is written last.
  */
 
-import { readdir, readFile, rm, stat } from 'node:fs/promises';
+import { readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { rm } from '#kit/patient-files.ts';
 import { MASK_VERSION, type StoredMask } from './person-mask.ts';
 
 async function readMask(dir: string, stem: string): Promise<StoredMask | null> {

@@ -4,13 +4,13 @@
  */
 
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
-import { rmSync } from 'node:fs';
-import { rename, rm, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { rename, rm, rmSync } from '#kit/patient-files.ts';
 import { ownChild, signalChild } from '#kit/process/children.ts';
 import { roundTo } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';

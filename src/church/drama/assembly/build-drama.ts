@@ -1,7 +1,8 @@
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { rm } from '#kit/patient-files.ts';
 import type { RunOptions } from '#kit/process/run-process.ts';
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
 import { graphArgs } from '#media/ffmpeg/graph-args.ts';

@@ -1,7 +1,8 @@
 /** Makes one portrait, picture or clip, from its request to the file in the episode's folder. */
-import { mkdir, readFile, rename } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createJoinedWork } from '#kit/joined-work.ts';
+import { rename } from '#kit/patient-files.ts';
 import { placeInto } from '#scratch/run/materials/place.ts';
 import { text } from '#shared/project/checks/fields.ts';
 import type { DramaStep } from '../drama-types.ts';

@@ -1,8 +1,9 @@
 /** Stores the records of runs. Each run has one object in memory, which all code reads and changes. */
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
+import { rm } from '#kit/patient-files.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { asRecord } from '#shared/record.ts';
 import { type DramaRun, RUN_ID_RE } from '../drama-types.ts';

@@ -2,10 +2,11 @@
  * Copies the shipped pictures into the user-data folder. Projects and cards name them by path, and this path must stay
  * valid when the application is updated or moved.
  */
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { rm } from '#kit/patient-files.ts';
 import { INDEX_FILE } from './picture-lists.ts';
 
 async function isSame(from: string, to: string, bySize: boolean): Promise<boolean> {

@@ -1,10 +1,10 @@
 /** Turns a plan into a video in the source library. */
 import { randomUUID } from 'node:crypto';
-import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
 import { isFile } from '#kit/file-facts.ts';
+import { rm } from '#kit/patient-files.ts';
 import { unlessAborted } from '#kit/time-limit.ts';
 import { failed } from '#shared/answer.ts';
 import type { ChurchDeps } from '../../hub/church-deps.ts';

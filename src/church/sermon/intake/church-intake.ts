@@ -3,9 +3,10 @@
  * work with an ordinary video. One conversion runs at a time.
  */
 import { randomBytes } from 'node:crypto';
-import { mkdir, readdir, realpath, rm, stat } from 'node:fs/promises';
+import { mkdir, readdir, realpath, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { fileSize, freeBytesOf } from '#kit/file-facts.ts';
+import { rm } from '#kit/patient-files.ts';
 import { isProcessAlive } from '#kit/process/process-alive.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';

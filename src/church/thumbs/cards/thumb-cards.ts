@@ -1,7 +1,8 @@
 // Manages the list of the user's thumbnails. Cards refer to photos by id, and the photos are stored separately.
 import { randomUUID } from 'node:crypto';
-import { readFile, rm } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { fileSize } from '#kit/file-facts.ts';
+import { rm } from '#kit/patient-files.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { type Fields, isDocument } from '../field-checks.ts';

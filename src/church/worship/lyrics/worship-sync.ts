@@ -1,7 +1,8 @@
 // Lets the server time lyrics with the sound of a source. One request runs at a time.
 import { randomUUID } from 'node:crypto';
-import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { rm } from '#kit/patient-files.ts';
 import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { asRecord } from '#shared/record.ts';

@@ -1,7 +1,8 @@
 /** The yt-dlp program in the user-data folder, and the record beside it with the digest of the installed file. */
-import { chmod, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { hashFileWith } from '#kit/hash-file.ts';
+import { rename, rm } from '#kit/patient-files.ts';
 import { failed } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
 import { downloadVerified, type ReleaseClient } from './release.ts';

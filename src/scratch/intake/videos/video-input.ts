@@ -1,8 +1,8 @@
 /** Passes untrusted videos to ffprobe and ffmpeg so that only real video containers are read. */
 import { randomUUID } from 'node:crypto';
-import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { shownSize } from '#geometry/shown-picture.ts';
+import { rm } from '#kit/patient-files.ts';
 import { type PictureColours, pictureColours, toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
 import { sourceFileStats } from '#media/source-path.ts';
 import { looseNumber } from '#shared/numbers.ts';

@@ -2,10 +2,11 @@
  * Puts a file into a flow's folder. It gets its name only when it is complete and on the disk, because the server is
  * then told to delete its copy.
  */
-import { copyFile, mkdir, open, readFile, rm } from 'node:fs/promises';
+import { copyFile, mkdir, open, readFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { newStamp } from '#ai/create/result-files.ts';
 import { replaceFile, replaceThrough } from '#kit/atomic-file.ts';
+import { rm } from '#kit/patient-files.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';

@@ -1,9 +1,9 @@
 /** Splits a recording of all lines into one sound per line, at its longest pauses. */
 
-import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { rm } from '#kit/patient-files.ts';
 import { type ProcessResult, UNFINISHED_OUTPUT } from '#kit/process/run-process.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { decimalText, roundTo } from '#shared/numbers.ts';

@@ -2,8 +2,9 @@
  * Cleans up at the start: removes old flows and incomplete files, and first warns the user when something paid for
  * would be lost.
  */
-import { readdir, rm, stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { rm } from '#kit/patient-files.ts';
 import { FLOW_RE } from '#shared/scratch/ids.ts';
 import type { ScratchRun } from '#shared/scratch/run.ts';
 import { loadRun, runPathOf, saveRun } from './run-file.ts';

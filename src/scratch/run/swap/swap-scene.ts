@@ -1,7 +1,7 @@
 /** Replaces the picture or video of one scene, and bakes the whole reel again with unchanged times. */
 import { randomBytes } from 'node:crypto';
-import { rm } from 'node:fs/promises';
 import { isWholeWithin } from '#ai/create/field-rules.ts';
+import { rm } from '#kit/patient-files.ts';
 import { failed } from '#shared/answer.ts';
 import type { BakeAnswer, BakeInput, ReelPlan } from '#shared/scratch/bake.ts';
 import type { SwapAnswer, SwapFailure, SwapResult, SwapStep, SwapTable } from '#shared/scratch/swap.ts';
