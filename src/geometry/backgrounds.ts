@@ -57,19 +57,28 @@ export function checkBackground(
 const cover = ({ width, height }: Size) =>
   `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
 
+/** Sets the time of the first picture. By default it is 0. */
+export const beginAt = (seconds = 0) => `setpts=PTS-STARTPTS${seconds ? `+${decimalText(seconds)}/TB` : ''}`;
+
+/** The user's picture as a graph draws it. */
+export interface DrawnBackground extends BackgroundImage {
+  /** The time of the video's first picture. An earlier background would be shown alone, without the video. */
+  from?: number;
+}
+
 /**
  * Draws the user's picture over the whole frame, as `[bg]`. Photos use the full range of brightness, so they are
  * converted to the film's range before anything is laid over them.
  */
 export function buildBackgroundImageBase(
-  { path, dim, orientation }: BackgroundImage,
+  { path, dim, orientation, from }: DrawnBackground,
   renderSize: Size,
   escapePath: (path: string) => string,
 ): string {
   const darken = dim > 0 ? `,eq=brightness=-${fixedText(dim, 2)}` : '';
   // `overlay` takes its frame rate from the background. A picture's usual 25 frames per second would drop frames of the
   // film.
-  const still = 'trim=end_frame=1,settb=AVTB';
+  const still = `trim=end_frame=1,settb=AVTB${from ? `,${beginAt(from)}` : ''}`;
   return `movie='${escapePath(path)}',${still}${exifTurnSuffix(orientation)},${cover(renderSize)},${IN_FILM_RANGE},format=yuv420p${darken}[bg]`;
 }
 

@@ -130,7 +130,8 @@ let easedCanvases = 0;
 
 /**
  * A zoom that changes over time. ffmpeg sets the size of a crop only once, so the source is scaled for every frame and
- * laid over a canvas of the box's size, beyond which nothing is visible. Each label of the graph is used only once.
+ * laid over a canvas of the box's size, beyond which nothing is visible. The canvas is a copy of the source, so that it
+ * has its times and frame rate. Each label of the graph is used only once.
  */
 function easedCanvas(
   { width, height }: Size,
@@ -139,15 +140,15 @@ function easedCanvas(
   windowAtZoom1: string,
 ): string {
   easedCanvases += 1;
-  const [scaled, canvas] = [`ez${easedCanvases}a`, `ez${easedCanvases}b`];
+  const [source, under, scaled, canvas] = ['a', 'b', 'c', 'd'].map((part) => `ez${easedCanvases}${part}`);
   const grow = escapeCommas(`${width}*(${zoom})/(${windowAtZoom1})`);
   const beyond = (side: number, part: number, align: string) =>
     escapeCommas(`-(${side}*(${zoom})/${fixedText(part, 6)}-${side})*(${align})`);
   return [
-    `scale=w='2*ceil(iw*${grow}/2)':h='2*ceil(ih*${grow}/2)':eval=frame[${scaled}]`,
-    `color=c=black:s=${width}x${height}:r=30[${canvas}]`,
+    `split[${source}][${under}];[${under}]scale=${width}:${height}[${canvas}]`,
+    `[${source}]scale=w='2*ceil(iw*${grow}/2)':h='2*ceil(ih*${grow}/2)':eval=frame[${scaled}]`,
     `[${canvas}][${scaled}]overlay=x='${beyond(width, base.w, alignX)}':y='${beyond(height, base.h, alignY)}'` +
-      ':eval=frame:shortest=1,setsar=1',
+      ':eval=frame,setsar=1',
   ].join(';');
 }
 

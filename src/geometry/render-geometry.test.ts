@@ -141,7 +141,7 @@ test('a crop that moves has its commas escaped, one that changes its size a canv
   expect(moving).toMatch(/^,crop=iw\/2\.000:ih\/2\.000:'\(iw-iw\/2\.000\)\*\(0\.2\+if\(lt\(t\\,0\)\\,0/);
   const ease = { at: 0, seconds: 0.5, zoom: 1, cx: 0.5, cy: 0.5, baseW: 1, baseH: 1, aspect: 4 / 3 };
   const canvases = [1, 2].map(() => buildSourceCropFilter(2, 20, 50, { zoom: 2, keys, ease }));
-  expect(canvases[0]).toContain(':s=1920x1440:r=30');
+  expect(canvases[0]).toContain('scale=1920:1440[');
   const labels = canvases.map((canvas) => /\[(ez\d+a)\]/.exec(canvas)?.[1]);
   expect(new Set(labels).size).toBe(2);
 });

@@ -11,12 +11,13 @@ import {
   type VideoCard,
   type VideoPlace,
 } from '#shared/project/project-types.ts';
-import type { BackgroundImage, FramePart, Size } from '#shared/render/render-types.ts';
+import type { FramePart, Size } from '#shared/render/render-types.ts';
 import {
   type Box,
   buildBackgroundImageBase,
   buildBlurBackgroundBase,
   DEFAULT_SOURCE_ASPECT,
+  type DrawnBackground,
   fillTo,
   getSquareTitleGeometry,
   isFillLayout,
@@ -120,7 +121,7 @@ export interface PlacedChain {
   toneFilter: string;
   canvasColor: string;
   /** Used only for layouts with a visible canvas. */
-  backgroundImage?: BackgroundImage | null;
+  backgroundImage?: DrawnBackground | null;
   escapePath: (path: string) => string;
 }
 

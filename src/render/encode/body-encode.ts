@@ -15,7 +15,7 @@ import { concatInput, FAST_START, type RunFfmpeg } from './encode-args.ts';
 import type { BodyEffects, EncodeSettings } from './encode-settings.ts';
 import type { RenderProgressReporter } from './render-progress.ts';
 import { createStretchEncoder } from './stretch-encode.ts';
-import { divideBody, encodersAtOnce } from './stretches.ts';
+import { divideBody } from './stretches.ts';
 
 export type { PersonBlurOptions } from './draw-cut.ts';
 
@@ -42,17 +42,18 @@ export interface BodyRequest {
   tempDir: string;
   bodyPath: string;
   soundArgs: readonly string[];
+  /** How many parts are encoded at the same time. */
+  encoders: number;
 }
 
 /** Returns the exact length of the encoded clip in played seconds. */
 export function createBodyEncoder(services: BodyServices) {
   return async function encodeBody(request: BodyRequest): Promise<number> {
-    const { plan, settings, progress, tempDir, bodyPath } = request;
+    const { plan, settings, progress, tempDir, bodyPath, encoders: places } = request;
     const { segments, playbackSpeed: speed } = plan;
     const { frameRate } = settings;
     const lengths = segments.map(({ durationSeconds }) => durationSeconds);
     const frames = segmentFrameCounts(lengths, frameRate);
-    const places = encodersAtOnce();
     const stretches = divideBody(frames, { speed, frameRate, places });
     const total = stretches.reduce((sum, { played }) => sum + played.frames, 0);
     const seconds = total / frameRate;

@@ -262,15 +262,14 @@ test('a long cut that several encoders share has each frame once, and its texts 
   const steps = join(root, 'steps.mp4');
   const light = "geq=lum='30+2*mod(N,100)':cb=128:cr=128";
   ffmpeg('-f', 'lavfi', '-i', `color=s=64x36:r=30:d=14,${light}`, '-crf', '4', '-g', '60', steps);
-  const card = join(root, 'white.png');
-  ffmpeg('-f', 'lavfi', '-i', 'color=c=white:s=64x64', '-frames:v', '1', card);
   const layers = [
-    { id: 'a', kind: 'image', path: card, from: 5, to: 9, x: 0, y: 0, w: 0.2 },
+    { id: 'a', kind: 'image', path: white, from: 5, to: 9, x: 0, y: 0, w: 0.2 },
   ] as RenderPlan['layers'];
   const box = '{\\an7\\pos(0,1600)\\bord0\\shad0\\p1}m 0 0 l 1080 0 l 1080 320 l 0 320';
   const times = (from: string, to: string) =>
     CAPTIONS.replace(/0:00:00.00,0:00:09.00/, `0:00:${from},0:00:${to}`);
   const { outputPath } = await render(planOf([cut(1, 13)], { videoPath: steps, layers }), {
+    options: { encoders: 3 },
     writeAssSubtitles: async (dir) => {
       const path = join(dir, 'captions.ass');
       writeFileSync(path, times('03.00', '10.00').replace('자막', box));
@@ -299,6 +298,43 @@ test('a long cut that several encoders share has each frame once, and its texts 
   };
   expect(shownIn(bands('200:40:30:430'))).toEqual([3, 10, 7]);
   expect(shownIn(bands('30:30:10:10'))).toEqual([5, 9, 4]);
+});
+
+const FACE = { cy: 0.5, h: 0.2, aspect: 16 / 9, blend: 0.5 };
+
+/** Becomes brighter all the time, but never as bright as the white picture. */
+const dark = join(root, 'dark.mp4');
+const light = "geq=lum='30+N/4':cb=128:cr=128";
+ffmpeg('-f', 'lavfi', '-i', `color=s=64x36:r=30:d=14,${light}`, '-crf', '4', '-g', '60', dark);
+const white = join(root, 'white.png');
+ffmpeg('-f', 'lavfi', '-i', 'color=c=white:s=64x64', '-frames:v', '1', white);
+
+test.each<[string, RenderPayload, Partial<RenderPlan>?]>([
+  ['over a picture', {}],
+  ['placed on a picture', { videoPlace: { x: 0.5, y: 0.5, size: 0.8 } }],
+  ['on a card over a picture', { videoCard: { round: true } }],
+  ['following a face', { faceFollow: 'smooth' }, { backgroundImage: null, playbackSpeed: 1.25 }],
+])('a video is on every frame, in one piece or in parts: %s', async (_, payload, more) => {
+  const tracked = (segment: PlanSegment, cx: number): PlanSegment => {
+    const { startSeconds: from, endSeconds: to } = segment;
+    const faceTrack = [from, to].map((second) => [second, cx, FACE.cy, FACE.h]);
+    return { ...segment, face: { ...FACE, cx }, faceTrack, faceTrackGaps: [], faceTrackRange: [from, to] };
+  };
+  const segments = [
+    tracked(cut(1, 3), 0.3),
+    { ...tracked(cut(3, 11), 0.7), transitionIn: 'dissolve' as const },
+  ];
+  const plan = planOf(segments, { videoPath: dark, backgroundImage: { path: white, dim: 0 }, ...more });
+  const films = [];
+  for (const encoders of [1, 2]) {
+    const { outputPath } = await render(plan, { payload, options: { encoders } });
+    const middle = 'crop=40:40:115:220,scale=1:1:flags=area,format=gray';
+    films.push([...ffmpeg('-i', outputPath, '-vf', middle, '-f', 'rawvideo', '-')]);
+  }
+  const [whole, parts] = films as [number[], number[]];
+  expect(whole).toHaveLength(300 / plan.playbackSpeed);
+  expect(Math.max(...whole, ...parts)).toBeLessThan(160);
+  expect(Math.max(...parts.map((value, at) => Math.abs(value - whole[at]!)))).toBeLessThanOrEqual(2);
 });
 
 test('a source without sound gets its music, for as long as the slowed-down film lasts', async () => {

@@ -40,6 +40,7 @@ import { assembleFilm, needsAssembly } from './final-assembly.ts';
 import { planFileText, segmentCounts } from './plan-file.ts';
 import { createRenderProgress, type RenderProgress } from './render-progress.ts';
 import { type BgmSelection, bgmSelection } from './sound-inputs.ts';
+import { encodersAtOnce } from './stretches.ts';
 
 const BGM_FETCH_FAILED_TEXT = '배경음을 받지 못했어요';
 const BGM_GONE_TEXT = '선택한 BGM 파일을 찾지 못했습니다. BGM을 다시 선택해 주세요.';
@@ -50,6 +51,8 @@ export interface FileRenderOptions extends RenderPlanOptions, RenderProfile {
   /** Deletes the temporary folder. Runs without a window can keep it for inspection. */
   dropTempDir?: boolean;
   onProgress?: (progress: RenderProgress) => void;
+  /** How many parts are encoded at the same time. By default as many as the computer can run. */
+  encoders?: number;
 }
 
 interface BgmTrack {
@@ -220,6 +223,7 @@ export function createFileRender(services: FileRenderServices) {
       sound: soundOf({ ...plan, narration }, effects, music, services.getSfxFilePath),
       framings: computeFaceFramings(segments, payload, renderSize, sourceAspect),
       soundArgs: assembled ? PCM_ARGS : aacArgs(settings),
+      encoders: options.encoders ?? encodersAtOnce(),
     });
     if (assembled) {
       const body = { path: bodyPath, seconds };

@@ -6,6 +6,7 @@
 import { getCanvasBackgroundColor, isLightCanvasBackground } from '#ass/ass-colour.ts';
 import { bodyFadeOut } from '#audio/audio-graph.ts';
 import {
+  beginAt,
   buildBackgroundImageBase,
   buildBlurBackgroundBase,
   buildDualFrameChain,
@@ -195,7 +196,7 @@ function sourceChain(
     sourceCropFilter(options.sourceCrop),
     rotateFilter(options.rotate),
     mirrorFilter(options.mirror),
-    `setpts=PTS-STARTPTS${options.cutSeconds ? `+${decimalText(options.cutSeconds)}/TB` : ''}`,
+    beginAt(options.cutSeconds),
     frontCrop,
   ].join('');
 }
@@ -212,7 +213,9 @@ function composeLayout(layout: string | undefined, options: VideoFilterOptions):
   const tinted = colourFilter + toneFilter;
   const canvasColor = getCanvasBackgroundColor(options.canvasBackground);
   const backgroundImage =
-    isPadLayout(layout) && options.backgroundImage?.path ? options.backgroundImage : null;
+    isPadLayout(layout) && options.backgroundImage?.path
+      ? { ...options.backgroundImage, from: options.cutSeconds }
+      : null;
   const common = { source, renderSize, fillFraming, colourFilter, toneFilter, canvasColor, backgroundImage };
 
   const solo = { focus: options.segmentFocus, sourceAspect: options.focusAspect };
