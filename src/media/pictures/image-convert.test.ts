@@ -112,6 +112,34 @@ test.each([
   ]);
 });
 
+test.each(['p3', 'cmyk'])(
+  'a picture with the profile %s keeps its colours in programs that ignore profiles',
+  async (profile) => {
+    const background = { r: 200, g: 60, b: 40 };
+    const picture = sharp({ create: { width: 32, height: 32, channels: 3, background } });
+    const photo = await picture.withIccProfile(profile).jpeg().toBuffer();
+    const options = optionsWith();
+    const prepared = await prepareImageFile(saved(`${profile}.jpg`, photo), options);
+    if (!prepared.ok) throw new Error(prepared.reason);
+    const args = [
+      '-v',
+      'error',
+      '-f',
+      'jpeg_pipe',
+      '-i',
+      prepared.path,
+      '-f',
+      'rawvideo',
+      '-pix_fmt',
+      'rgb24',
+      '-',
+    ];
+    const [red, green, blue] = execFileSync('ffmpeg', args);
+    expect(Math.hypot(red! - 200, green! - 60, blue! - 40)).toBeLessThan(12);
+    expect(await prepareImageFile(prepared.path, options)).toEqual({ ...prepared, temp: false });
+  },
+);
+
 const huge = Buffer.from(frames[0]!);
 huge.writeUInt32BE(7072, 16);
 huge.writeUInt32BE(7072, 20);

@@ -2,7 +2,7 @@
  * Converts pictures for the library, which stores only PNG and JPEG. Moving pictures become an APNG with a fixed frame
  * rate. The user's file is never changed.
  */
-import { lstat, mkdir, readdir, readFile, stat } from 'node:fs/promises';
+import { lstat, mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { fileSize } from '#kit/file-facts.ts';
 import { rm } from '#kit/patient-files.ts';
@@ -29,6 +29,7 @@ import {
   shrinkFilter,
 } from './apng-pack.ts';
 import { gifDelaysMs, imageDimensions, isOpaqueWebp, rasterDimensions, sniffImage } from './picture-heads.ts';
+import { inScreenColours } from './upright.ts';
 
 export interface ConvertOptions {
   ffmpegPath: string;
@@ -166,11 +167,33 @@ async function convertStill(
   return failed(reason);
 }
 
+/** Stage and film show a still in the same colours only when it needs no colour profile. */
+async function withScreenColours(still: PreparedImage, settings: Settings): Promise<PreparedImage> {
+  if (!still.ok || still.animated) return still;
+  const bytes = await readPicture(still.path, settings.maxBytes);
+  const converted = typeof bytes === 'string' ? null : await inScreenColours(bytes).catch(() => null);
+  if (!converted) return still;
+  const path = join(settings.tmpDir, randomStem() + (extensionOf(still.path) === '.png' ? '.png' : '.jpg'));
+  try {
+    await mkdir(settings.tmpDir, { recursive: true });
+    await writeFile(path, converted);
+    return { ...still, path, temp: true };
+  } catch (error) {
+    await rm(path, { force: true }).catch(() => {});
+    return failed(failureOf(error));
+  } finally {
+    if (still.temp) await rm(still.path, { force: true }).catch(() => {});
+  }
+}
+
 /** Never throws. A file of an unknown kind is returned unchanged, and the library refuses it later. */
 export async function prepareImageFile(sourcePath: string, options: ConvertOptions): Promise<PreparedImage> {
   const settings = { maxBytes: MAX_ASSET_BYTES, ...options };
   // ffmpeg could read a relative name as an option.
-  const source = resolve(sourcePath);
+  return withScreenColours(await convertToOwnKind(resolve(sourcePath), settings), settings);
+}
+
+async function convertToOwnKind(source: string, settings: Settings): Promise<PreparedImage> {
   const extension = extensionOf(source);
   const format = FORMAT_OF_EXTENSION.get(extension);
   if (!format) {

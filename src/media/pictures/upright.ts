@@ -159,6 +159,26 @@ export async function withRoomAbove(bytes: Buffer, height: number, quality: numb
     .toBuffer();
 }
 
+/** Matches the name in a profile of ordinary screens, which is stored with one or two bytes for each letter. */
+const SCREEN_PROFILE = /s\0?R\0?G\0?B/;
+
+/**
+ * Returns a PNG or JPEG in the colours of ordinary screens, or null when the picture has them already. Phones, printing
+ * programs and screenshots use others and describe them in a profile. Browsers follow it, but ffmpeg doesn't.
+ */
+export async function inScreenColours(bytes: Buffer): Promise<Buffer | null> {
+  if (!uprightSize(bytes)) return null;
+  const sharp = await loadSharp();
+  const picture = sharp(bytes, { autoOrient: true, limitInputPixels: PHOTO_PIXELS_MAX });
+  const { format, space, icc } = await picture.metadata();
+  const hasOwnColours = icc && !SCREEN_PROFILE.test(icc.toString('latin1'));
+  if (space !== 'cmyk' && !hasOwnColours) return null;
+  picture.toColourspace('srgb');
+  return format === 'jpeg'
+    ? picture.jpeg({ quality: 95, chromaSubsampling: '4:4:4' }).toBuffer()
+    : picture.png().toBuffer();
+}
+
 /**
  * Whether every version of ffmpeg draws the picture correctly: it needs no turning, and has no transparency or colour
  * profile.
