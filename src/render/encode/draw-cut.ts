@@ -85,7 +85,8 @@ export async function drawCut(
     angle: isAngle ? path : null,
     at: start,
     coverStart: second,
-    coverEnd: cut.startSeconds + moment.to * rate,
+    // The start of the last picture. Its end may be slightly after that of the source, because frames are whole.
+    coverEnd: Math.max(second, cut.startSeconds + (moment.to - 1 / moment.pictures) * rate),
     cache: masks,
     warn: (code) => warnings.add(code),
   });

@@ -377,6 +377,17 @@ test('music stays stereo under a voice with one channel, and plays on when that 
   expect(peaks[1]).toBeLessThan(500);
 });
 
+test('a cut needs no mask after its end, though whole frames last slightly longer', async () => {
+  const ends: number[] = [];
+  await render(planOf([cut(1, 1.52)]), {
+    async personBlurOptions(_payload, _cut, { coverEnd }) {
+      ends.push(coverEnd);
+      return {};
+    },
+  });
+  expect(ends).toEqual([expect.closeTo(1.5)]);
+});
+
 test('a narration that is joined anew during the render stays in the film', async () => {
   const path = join(root, 'track.wav');
   ffmpeg('-f', 'lavfi', '-i', 'sine=f=300:d=2', path);

@@ -23,18 +23,20 @@ export function MaskRow() {
   const project = useEditor((state) => state.project);
   const clip = useClip();
   const wanted = JSON.stringify([project.source?.path, maskRangesOf(project, clip)]);
+  // Where pauses are trimmed, the cuts of the film also depend on the times of their lines.
+  const trimmed = clip.design.silenceTrimMode && clip.segments;
   const trouble = useStore(maskSearch, (state) => state.trouble);
   const maskMissing = useStore(stageMask, (state) => state.maskMissing);
   const job = useStore(jobs, ({ rows }) =>
     rows.find(({ kind, projectId, endedAt }) => kind === 'person' && projectId === project.id && !endedAt),
   );
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `wanted` stands for what is read from the editor
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `wanted` and `trimmed` stand for what is read from the editor
   useEffect(() => {
     if (trouble) return;
     const timer = setTimeout(supplyOpenClip, REST_MS);
     return () => clearTimeout(timer);
-  }, [wanted, trouble, clip.id]);
+  }, [wanted, trimmed, trouble, clip.id]);
   // If the clip is still open, this row disappears only because the effect was switched off.
   useEffect(() => () => maskSearch.leave(editor.get().clip?.id === clip.id), [clip.id]);
 

@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
+import { buildStageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { MakeAnswer, MaskCut } from '#vision/masks/mask-requests.ts';
 import { MASK_TEXTS } from './ko-masks.ts';
@@ -37,7 +40,24 @@ function setUp(answer?: MakeAnswer) {
     ok: true as const,
     ready: Object.fromEntries(segments.map(({ id, start }) => [id, start === 0])),
   });
-  return { make, cancel, search: createMaskSearch(() => ({ make, status, cancel })) };
+  /** The film's cuts are longer than those of the editor at both ends, and one line was left out. */
+  const captions = async ({ candidate }: RenderPayload) => {
+    const { id, sourceStartSeconds: start, sourceEndSeconds: end } = candidate!.segments![0]!;
+    const pieces = [
+      { id: `${id}-cue-1`, startSeconds: start - 1.5, endSeconds: start + 0.5 },
+      { id: `${id}-cue-3`, startSeconds: start + 1, endSeconds: end + 1.2 },
+    ];
+    const renderedSegments = pieces.map((piece) => ({
+      ...piece,
+      durationSeconds: piece.endSeconds - piece.startSeconds,
+    }));
+    return { timeMap: buildStageTimeMap({ renderedSegments }) } as StageCaptions;
+  };
+  const search = createMaskSearch(
+    () => ({ make, status, cancel }),
+    () => ({ captions }),
+  );
+  return { make, cancel, search };
 }
 
 test.each<[MakeAnswer, string]>([
@@ -70,4 +90,14 @@ test('switching the look off ends its search without a word', async () => {
   search.leave(true);
   await supplied;
   expect(search.get().trouble).toBeNull();
+});
+
+test('where pauses are trimmed, masks are made for the cuts that the film plays', async () => {
+  const { search, make } = setUp(STOPPED);
+  const design = { silenceTrimMode: 'normal' } as const;
+  const trimmed = edited(project, { type: 'set-design', clipId: 'late', design });
+  await search.beforeBake({ project: trimmed, clipIds: ['late'] });
+  expect(make).toHaveBeenCalledWith(
+    expect.objectContaining({ segments: [{ id: '0', start: 1.5, end: 6.2 }] }),
+  );
 });

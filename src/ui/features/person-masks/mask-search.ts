@@ -3,7 +3,10 @@
 import type { QxDesktop } from '#bridge/contract.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { personBlurFor } from '#layers/person-blur/person-look.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
+import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
+import { parentSegmentId } from '#timing/segment-transitions.ts';
 import { stageMask } from '#ui/features/stage/video/mask-state.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { errorText } from '#ui/kit/words/ko-reasons.ts';
@@ -32,20 +35,29 @@ function troubleOf(answer: MakeAnswer): string {
   return (!answer.ok && REFUSALS[answer.reason ?? '']) || errorText(answer.detail) || MASK_TEXTS.failed;
 }
 
-/** The parts of the source whose background a clip changes. Second cameras have no masks. */
-export function maskRangesOf({ source }: Project, { design, segments }: Clip): MaskRange[] {
-  return segments.flatMap(({ sourceStart: start, sourceEnd, angle, personBlur }, index) => {
+/**
+ * The parts of the source whose background a clip changes. Second cameras have no masks. `played` are the cuts of the
+ * film if they may be longer than those of the editor.
+ */
+export function maskRangesOf(
+  { source }: Project,
+  { design, segments }: Clip,
+  played?: Pick<StageTimeMap, 'ids' | 'spans'>,
+): MaskRange[] {
+  return segments.flatMap(({ id, sourceStart, sourceEnd, angle, personBlur }, index) => {
     if (!source || angle || !personBlurFor(design.personBlur, personBlur)) return [];
-    const tail = segments[index + 1]?.transitionIn
-      ? Math.min(TAIL_SECONDS, source.durationSeconds - sourceEnd)
-      : 0;
-    return { start, end: sourceEnd + Math.max(0, tail) };
+    const spans = played?.spans.filter((_, at) => parentSegmentId(played.ids[at] ?? '') === id) ?? [];
+    const start = Math.min(sourceStart, ...spans.map((span) => span.sourceStart));
+    const end = Math.max(sourceEnd, ...spans.map((span) => span.sourceEnd));
+    const tail = segments[index + 1]?.transitionIn ? Math.min(TAIL_SECONDS, source.durationSeconds - end) : 0;
+    return { start, end: end + Math.max(0, tail) };
   });
 }
 
 type MaskBridge = Pick<QxDesktop['shorts']['personMask'], 'make' | 'status' | 'cancel'>;
+type AskStage = Pick<QxDesktop['shorts']['stage'], 'captions'>;
 
-export function createMaskSearch(bridge: () => MaskBridge) {
+export function createMaskSearch(bridge: () => MaskBridge, stage: () => AskStage) {
   const inTurn = createSerialQueue();
   /** Why the open clip still lacks masks. While this is set, no automatic search starts. */
   const store = createStore<{ trouble: string | null }>({ trouble: null });
@@ -55,6 +67,19 @@ export function createMaskSearch(bridge: () => MaskBridge) {
   let newest: object | null = null;
   /** The project whose open clip is getting masks. */
   let supplying: string | null = null;
+
+  /** Trimming pauses also widens cuts. Only the core knows by how much, since it has measured the sound. */
+  async function rangesOf(project: Project, clip: Clip): Promise<MaskRange[]> {
+    const edited = maskRangesOf(project, clip);
+    const { silenceTrimMode: mode = 'off' } = clip.design;
+    const payload = edited.length > 0 && mode !== 'off' ? buildPayload(project, clip.id) : null;
+    const answer =
+      payload &&
+      (await stage()
+        .captions(payload)
+        .catch(() => null));
+    return answer ? maskRangesOf(project, clip, answer.timeMap) : edited;
+  }
 
   /** Returns which ranges have a mask in the end, and why others don't. */
   function search(project: Project, ranges: readonly MaskRange[], mayMake = () => true) {
@@ -98,9 +123,9 @@ export function createMaskSearch(bridge: () => MaskBridge) {
 
   const beforeBake: RenderStep = async ({ project, clipIds }) => {
     const clips = project.clips.filter(({ id }) => clipIds.includes(id));
-    const needs = clips.flatMap((clip) =>
-      maskRangesOf(project, clip).map((range) => ({ clipId: clip.id, range })),
-    );
+    const needs: { clipId: string; range: MaskRange }[] = [];
+    for (const clip of clips)
+      needs.push(...(await rangesOf(project, clip)).map((range) => ({ clipId: clip.id, range })));
     if (needs.length === 0) return {};
     const { ready, trouble } = await search(
       project,
@@ -118,7 +143,7 @@ export function createMaskSearch(bridge: () => MaskBridge) {
     async supply(project: Project, clip: Clip): Promise<void> {
       const own = {};
       newest = own;
-      const { trouble } = await search(project, maskRangesOf(project, clip), () => {
+      const { trouble } = await search(project, await rangesOf(project, clip), () => {
         if (newest === own) supplying = project.id;
         return newest === own;
       });
@@ -142,4 +167,7 @@ export function createMaskSearch(bridge: () => MaskBridge) {
   };
 }
 
-export const maskSearch = createMaskSearch(() => qxDesktop!.shorts.personMask);
+export const maskSearch = createMaskSearch(
+  () => qxDesktop!.shorts.personMask,
+  () => qxDesktop!.shorts.stage,
+);

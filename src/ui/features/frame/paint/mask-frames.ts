@@ -1,5 +1,6 @@
 import type { SourceSeconds } from '#shared/clocks.ts';
-import type { RenderCut, RenderPayload } from '#shared/render/render-payload.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { MaskRange } from '#vision/masks/mask-recipe.ts';
 import {
   maskCovers,
   type PersonMaskMeta,
@@ -49,7 +50,8 @@ async function decodeWeight(png: Uint8Array): Promise<OffscreenCanvas> {
 interface MaskFrames {
   at(
     payload: RenderPayload,
-    cut: Partial<RenderCut>,
+    /** The part of the source that the cut may show. */
+    shown: MaskRange & { cutId: string | undefined },
     seconds: SourceSeconds,
   ): OffscreenCanvas | 'missing' | null;
   /** Call this after masks were made, so that missing ones are requested at once. */
@@ -106,12 +108,11 @@ export function createMaskFrames(onReady: () => void): MaskFrames {
       asked.clear();
       onReady();
     },
-    at({ personMaskProject = '', videoPath = '' }, cut, seconds) {
-      const { sourceStartSeconds: start = 0, sourceEndSeconds: end = 0 } = cut;
+    at({ personMaskProject = '', videoPath = '' }, { start, end, cutId }, seconds) {
       const mask = masks.find(({ source, meta }) => source === videoPath && maskCovers(meta, start, end));
       if (mask) {
         const index = personMaskFrameAt(mask.meta, seconds);
-        return index === null ? null : frameOf(mask, cut.id, index);
+        return index === null ? null : frameOf(mask, cutId, index);
       }
       const key = [videoPath, start, end].join('|');
       const { missingSince = null, isPending = false } = asked.get(key) ?? {};

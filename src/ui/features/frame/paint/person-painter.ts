@@ -78,9 +78,13 @@ export function createPersonPainter({ invalidate }: StageHost): Painter {
   };
 
   return {
-    picture(picture, { payload, scene, sourceSeconds }) {
+    picture(picture, { payload, scene, sourceSeconds, map, spanIndex }) {
       const look = personBlurFor(payload.personBlur, scene.cut.personBlur);
-      const weight = look && masks.at(payload, scene.cut, sourceSeconds);
+      const { id: cutId, sourceStartSeconds = 0, sourceEndSeconds = 0 } = scene.cut;
+      const { sourceStart, sourceEnd } = map.spans[spanIndex]!;
+      // The film may show more of the source than the cut in the editor, since pauses are trimmed to an even length.
+      const [start, end] = [Math.min(sourceStart, sourceStartSeconds), Math.max(sourceEnd, sourceEndSeconds)];
+      const weight = look && masks.at(payload, { start, end, cutId }, sourceSeconds);
       stageMask.set({ maskMissing: weight === 'missing' });
       if (!look || !weight || weight === 'missing') return picture;
 
