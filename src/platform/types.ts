@@ -322,6 +322,8 @@ export interface RequestEvent {
   /** The address of the document that sent the request, even if it is already gone. Its last messages still count. */
   frameUrl: string;
   window: Win;
+  /** Whether the document that sent the request can still receive the answer. */
+  isWaiting(): boolean;
 }
 
 export type RequestHandler = (event: RequestEvent, ...args: unknown[]) => unknown;

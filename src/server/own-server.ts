@@ -10,12 +10,12 @@ import { asRecord } from '#shared/record.ts';
 import { isSecureUrl } from './account/server-token.ts';
 import { withAppHeaders } from './app-headers.ts';
 import { type CallLimits, type HttpAnswer, httpCall } from './http-call.ts';
+import type { ServerAddress } from './orders/server-paths.ts';
 
 const HEALTH_TIMEOUT_MS = 5000;
 
 export interface ServerCall extends CallLimits {
-  /** The address from its first slash on, including the query. */
-  path: string;
+  path: ServerAddress;
   /** The default is POST for a request with content, and GET otherwise. */
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   /**
@@ -32,7 +32,14 @@ export interface ServerCall extends CallLimits {
   redirect?: 'manual';
 }
 
-export type ServerAnswer = HttpAnswer | { kind: 'no-server' | 'no-token' };
+export type ServerAnswer = (
+  | HttpAnswer
+  /** With "no-space", the order couldn't be written to the disk, so nothing was sent. */
+  | { kind: 'no-server' | 'no-token' | 'no-space' }
+) & {
+  /** The id under which the ledger has sent an order. */
+  requestId?: string;
+};
 
 /** How old a status report, or a failure to get one, may be. With 0 for both the server is always asked. */
 export interface HealthKeep {

@@ -1,9 +1,12 @@
+import { join } from 'node:path';
 import type { Os, Shell } from '#platform/types.ts';
 import { createAccount } from '#server/account/account.ts';
 import { isOurServerUrl, watchUpdateRequired } from '#server/app-headers.ts';
 import { createAgeWatch } from '#server/consent/age-watch.ts';
 import { createAskBroker } from '#server/consent/ask-broker.ts';
 import { createConsentGate } from '#server/consent/consent-gate.ts';
+import { createLedger, withLedger } from '#server/orders/ledger.ts';
+import { createOrderStore } from '#server/orders/order-store.ts';
 import { createOwnServer } from '#server/own-server.ts';
 import type { Variables } from '#shared/variables.ts';
 import type { RuntimeConfig } from './start/runtime-config.ts';
@@ -43,14 +46,22 @@ export function createCoreServer({
   const isServerUrl = (url: string) => isOurServerUrl(url, serverBaseUrl);
   const ageWatch = createAgeWatch(isServerUrl);
   const askBroker = createAskBroker();
+  const ledger = createLedger({
+    store: createOrderStore(join(shell.getPath('userData'), 'orders')),
+    account: account.sessionUserId,
+  });
   return {
     account,
     askBroker,
     consentGate: createConsentGate({ records: account.consentRecords, ask: askBroker.ask, ageWatch }),
-    server: createOwnServer({
-      baseUrl: serverBaseUrl,
-      getAccessToken: account.currentAccessToken,
-      fetchImpl: watchUpdateRequired(ageWatch.wrapFetch(fetch), isServerUrl, onUpdateRequired),
-    }),
+    ledger,
+    server: withLedger(
+      createOwnServer({
+        baseUrl: serverBaseUrl,
+        getAccessToken: account.currentAccessToken,
+        fetchImpl: watchUpdateRequired(ageWatch.wrapFetch(fetch), isServerUrl, onUpdateRequired),
+      }),
+      ledger,
+    ),
   };
 }

@@ -54,6 +54,9 @@ interface CoreOptions {
 /** Everything from which concerns are built. */
 export type Core = ReturnType<typeof createCore>;
 
+/** What orders from the server can lose when the application quits. */
+const ORDER_LOSSES = ['speech', 'picks', 'ai'] as const;
+
 /** Created in every run while the application loads, so nothing here opens a file, a window or a connection. */
 export function createCore({ desktop, brand, config, args, startup, env }: CoreOptions) {
   const { shell, os, requests } = desktop;
@@ -74,18 +77,6 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
   });
   const mediaProbe = createMediaProbe(resolveMediaBinary);
 
-  /** Requests that pages are waiting for, including a save that was sent just before quitting. */
-  const runningRequests = new Set<Promise<unknown>>();
-  const watchedRequests: Pick<Requests, 'handle'> = {
-    handle(channel, handler) {
-      requests.handle(channel, async (event, ...args) => {
-        const answer = Promise.resolve(handler(event, ...args));
-        runningRequests.add(answer);
-        return answer.finally(() => runningRequests.delete(answer));
-      });
-    },
-  };
-
   const push = createPush({ windows: shell.windows, mainWindow: () => mainWindow.window() });
   const keepAwake = createKeepAwake(os.power, console.log);
   const heavyLock = createHeavyLock();
@@ -95,7 +86,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     log: (where, code) => log('open-external', `blocked ${where} ${code}`),
   });
 
-  const { server, account, askBroker, consentGate } = createCoreServer({
+  const { server, ledger, account, askBroker, consentGate } = createCoreServer({
     shell,
     secrets: os.secrets,
     config,
@@ -103,6 +94,19 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     onSealError: (line) => mainWindow.noteSealError(line),
     onUpdateRequired: () => slots.appHello.updateRequired(),
   });
+
+  /** Requests that pages are waiting for, including a save that was sent just before quitting. */
+  const runningRequests = new Set<Promise<unknown>>();
+  const watchedRequests: Pick<Requests, 'handle'> = {
+    handle(channel, handler) {
+      requests.handle(channel, async (event, ...args) => {
+        const answer = ledger.duringPageRequest(() => handler(event, ...args), event.isWaiting);
+        runningRequests.add(answer);
+        return answer.finally(() => runningRequests.delete(answer));
+      });
+    },
+  };
+
   const usageLog = createUsageLog(inUserData('usage-log.jsonl'));
 
   const fontSteps =
@@ -141,6 +145,8 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
 
     /** The only way to call the own server. */
     server,
+    /** Remembers what was ordered from it and hasn't arrived yet. */
+    ledger,
     /** Stores the server's results and large inputs. */
     objectStore: createObjectStore({
       hostSuffix: config.resultStoreSuffix,
@@ -160,7 +166,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
      * Tests for work in progress, such as uploads. No update restarts the application while one returns true, and the
      * user is asked before quitting ends some kinds.
      */
-    busyTests: new Map() as BusyTests,
+    busyTests: new Map(ORDER_LOSSES.map((loss) => [() => ledger.losses().includes(loss), loss])) as BusyTests,
 
     /** Writes a line to the diagnostic log. Never pass paths, addresses or texts of the user. */
     log,

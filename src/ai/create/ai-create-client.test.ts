@@ -25,7 +25,7 @@ test.each<[Reply, object, 'kept' | 'new']>([
   await client.create(SOUND);
   await client.create(SOUND);
   const ids = standIn.requests('/api/ai-create').map(({ json }) => json.requestId);
-  expect([ids.length, ids[0] === ids[1], ids[1] === ids[2]]).toEqual([3, id === 'kept', false]);
+  expect([ids.length, ids[0] === ids[1], ids[1] === ids[2]]).toEqual([3, id === 'kept', id === 'kept']);
 });
 
 test('comments that are still being written keep their id, and a spent id is replaced once', async () => {

@@ -1,10 +1,5 @@
-/**
- * Asks the server to make things, and downloads them. No function here throws or logs.
- * The server makes only one result for each request id. If a press of the button may have reached it without an answer,
- * the same press sends the same id again, so that nothing is made twice. The same happens once when the application
- * never confirmed that it has the result.
- */
-import { randomUUID } from 'node:crypto';
+// Asks the server to make things, and downloads them. No function here throws or logs. The ledger in front of the server
+// (`server/orders`) takes care that the same press is never paid for twice.
 import { setTimeout as sleep } from 'node:timers/promises';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { TimeLimitError, withTimeLimit } from '#kit/time-limit.ts';
@@ -53,11 +48,9 @@ export type JobAnswer = Done<
 >;
 type CommentsAnswer = Done<{ status: 'done'; comments: AiComment[] }>;
 
-/** The result of a request. `isOpen` means that the server may have succeeded all the same. */
-type Outcome<Answer> = { answer: Answer; isOpen?: boolean };
 type Given = { requestId?: string; signal?: AbortSignal };
 /** The server's answer. `status` is 0 when there was none. */
-type Reply = { status: number; body: Record<string, unknown> | null };
+type Reply = { status: number; body: Record<string, unknown> | null; requestId?: string };
 
 export interface AiCreateClientOptions extends ResultFilesOptions {
   server: AiServer;
@@ -68,20 +61,21 @@ export interface AiCreateClientOptions extends ResultFilesOptions {
 
 export type AiCreateClient = ReturnType<typeof createAiCreateClient>;
 
-const refusalOf = ({ status, body }: Reply) => failed(status === 0 ? 'unavailable' : reasonOf(status, body));
+function refusalOf({ status, body }: Reply) {
+  if (status === 0) return failed(body?.error === 'space' ? 'space' : 'unavailable');
+  return failed(reasonOf(status, body));
+}
 
 export function createAiCreateClient(options: AiCreateClientOptions) {
   const { server, putImpl, isResultUrl, pollMs = POLL_MS } = options;
   const { fetchResult, fetchJson, discard, sweep } = createResultFiles(options);
   const joinPress = createJoinedWork<JobAnswer | CommentsAnswer>();
   const joinPoll = createJoinedWork<Done<DoneJob>>();
-  /** Request ids that may be sent again, by press. `jobId` is set for a finished result that hasn't been confirmed. */
-  const openIds = new Map<string, { id: string; jobId?: string }>();
   /** Running polls and downloads with their jobs, so that they can be stopped. */
   const stops = new Map<AbortController, string>();
   let isClosed = false;
 
-  async function send(path: string, call: Partial<ServerCall>): Promise<Reply> {
+  async function send(path: ServerCall['path'], call: Partial<ServerCall>): Promise<Reply> {
     const answer = await server.call({
       path,
       bearer: 'required',
@@ -89,7 +83,9 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       maxBytes: MAX_ANSWER_BYTES,
       ...call,
     });
-    if ('status' in answer) return { status: answer.status, body: asRecord(answer.body) };
+    const { requestId } = answer;
+    if ('status' in answer) return { status: answer.status, body: asRecord(answer.body), requestId };
+    if (answer.kind === 'no-space') return { status: 0, body: { error: 'space' } };
     if (answer.kind === 'no-token') return { status: 401, body: null };
     return { status: answer.kind === 'malformed' || answer.kind === 'too-big' ? 200 : 0, body: null };
   }
@@ -101,60 +97,41 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     return work(stop.signal).finally(() => stops.delete(stop));
   }
 
-  function outcomeOf(reply: Reply, kind?: AiKind): Outcome<JobAnswer> {
+  function answerOf(reply: Reply, kind?: AiKind): JobAnswer {
     const { status, body } = reply;
     if (status !== 200 && status !== 202) {
       const answer = refusalOf(reply);
-      const isUpstream = answer.reason === 'upstream';
-      if ((status === 502 && isUpstream) || (status === 422 && answer.reason === 'blocked'))
-        return { answer: { ...answer, refunded: true } };
-      return { answer, isOpen: status === 0 || (status >= 500 && isUpstream) };
+      const isFree =
+        (status === 502 && answer.reason === 'upstream') || (status === 422 && answer.reason === 'blocked');
+      return isFree ? { ...answer, refunded: true } : answer;
     }
     const job = pickJob(body, isResultUrl, kind);
-    if (!job) return { answer: failed('upstream'), isOpen: true };
-    if ('reason' in job) return { answer: { ...failed(job.reason), jobId: job.jobId, refunded: true } };
-    return { answer: { ok: true, ...job } };
+    if (!job) return failed('upstream');
+    if ('reason' in job) return { ...failed(job.reason), jobId: job.jobId, refunded: true };
+    return { ok: true, ...job };
   }
 
   async function askJob(
     request: AiCreateRequest,
-    requestId: string,
+    requestId?: string,
     signal?: AbortSignal,
-  ): Promise<Outcome<JobAnswer>> {
-    const outcome = outcomeOf(
-      await send(CREATE_PATH, { json: { requestId, ...request }, signal }),
-      request.kind,
-    );
-    const { answer } = outcome;
-    return answer.ok && request.option === 'plan' ? { answer: { ...answer, requestId } } : outcome;
+  ): Promise<JobAnswer> {
+    const reply = await send(CREATE_PATH, { json: { requestId, ...request }, signal });
+    const answer = answerOf(reply, request.kind);
+    return answer.ok && request.option === 'plan'
+      ? { ...answer, requestId: requestId ?? reply.requestId }
+      : answer;
   }
 
-  async function askComments({ prompt, language, tone }: AiCreateRequest, requestId: string) {
-    const json = { kind: 'comments', text: prompt, language, commentTone: tone, requestId };
-    const reply = await send('/api/copy', { json });
+  async function askComments({ prompt, language, tone }: AiCreateRequest): Promise<CommentsAnswer> {
+    const json = { kind: 'comments', text: prompt, language, commentTone: tone };
+    let reply = await send('/api/copy', { json });
     const isRepeat = reply.status === 409 && reply.body?.error === 'repeat';
-    if (isRepeat && reply.body?.running === true) return { answer: failed('busy'), isOpen: true };
+    if (isRepeat && reply.body?.running === true) return failed('busy');
+    // An earlier request with this id has ended without comments, so the ledger now takes another id.
+    if (isRepeat) reply = await send('/api/copy', { json });
     const comments = reply.status === 200 && pickComments(reply.body);
-    const answer: CommentsAnswer = comments ? { ok: true, status: 'done', comments } : refusalOf(reply);
-    return { answer, isOpen: reply.status === 0, isSpent: isRepeat };
-  }
-
-  async function press(request: AiCreateRequest, key: string, givenId?: string, signal?: AbortSignal) {
-    const kept = openIds.get(key);
-    let id = givenId ?? kept?.id ?? randomUUID();
-    let outcome: Outcome<JobAnswer | CommentsAnswer> & { isSpent?: boolean };
-    outcome = await (request.kind === 'comments' ? askComments : askJob)(request, id, signal);
-    if (outcome.isSpent) {
-      id = randomUUID();
-      outcome = await askComments(request, id);
-    }
-    const { answer, isOpen } = outcome;
-    // Lyrics arrive completely with the answer, and the next press should give other lyrics.
-    const isFetched = answer.ok && 'jobId' in answer && answer.status === 'done' && !answer.lyrics;
-    const jobId = isFetched && !kept?.jobId ? answer.jobId : undefined;
-    if ((isOpen || jobId) && !givenId) openIds.set(key, { id, jobId });
-    else openIds.delete(key);
-    return answer;
+    return comments ? { ok: true, status: 'done', comments } : refusalOf(reply);
   }
 
   /**
@@ -171,7 +148,9 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     if (!request) return failed('invalid');
     const givenId = isUuid(requestId) ? requestId : undefined;
     const key = JSON.stringify(request) + (givenId ? `#${givenId}` : '');
-    return joinPress(key, () => press(request, key, givenId, signal));
+    return joinPress(key, () =>
+      request.kind === 'comments' ? askComments(request) : askJob(request, givenId, signal),
+    );
   }
 
   type OnStatus = (status: OpenJob['status']) => void;
@@ -182,7 +161,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     onStatus?: OnStatus,
   ): Promise<Done<DoneJob>> {
     while (!signal.aborted) {
-      const { answer } = outcomeOf(
+      const answer = answerOf(
         await send(`${CREATE_PATH}?job=${jobId}`, { timeoutMs: TIMEOUT_MS.poll, signal }),
       );
       if (signal.aborted) break;
@@ -221,7 +200,6 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     /** Confirms that a result is stored on this computer, so that the server may delete it. */
     async ack(jobId: string): Promise<boolean> {
       if (!isJobId(jobId)) return false;
-      for (const [key, kept] of openIds) if (kept.jobId === jobId) openIds.delete(key);
       const { status } = await send(CREATE_PATH, { json: { ack: jobId }, timeoutMs: TIMEOUT_MS.ack });
       return isWithin(status, 200, 299);
     },

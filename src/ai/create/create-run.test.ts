@@ -97,7 +97,7 @@ test('a job stays pending for as long as it can still be received', async () => 
   }
 });
 
-test('a picture that was made but not kept is asked for once more before another is made', async () => {
+test('a picture that was made but not kept is fetched until it is, before another is made', async () => {
   const { runCreate, standIn, addLibraryFiles } = await setUp();
   const press = async () => {
     const { ok } = await runCreate(PICTURE);
@@ -115,6 +115,7 @@ test('a picture that was made but not kept is asked for once more before another
   expect([await press(), await press(), await press()]).toEqual([
     [false, 3],
     [false, 3],
-    [false, 4],
+    [false, 3],
   ]);
+  expect(await press()).toEqual([true, 3]);
 });

@@ -1,4 +1,5 @@
 // Loads the server's list of voices and a sample of each. Neither requires signing in.
+import type { ServerAddress } from '#server/orders/server-paths.ts';
 import type { OwnServer } from '#server/own-server.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
@@ -51,7 +52,7 @@ export function createTtsVoices(server: Pick<OwnServer, 'call'>) {
   const samples = new Map<string, string>();
 
   /** Returns null for a voice that isn't in the latest list. */
-  function samplePathOf(voice: string, lang?: string): string | null {
+  function samplePathOf(voice: string, lang?: string): ServerAddress | null {
     if (PREMIUM_KEY_PATTERN.test(voice)) {
       const { version, keys } = premiumListed;
       return !lang && keys.includes(voice) ? `/shared/voice-samples/premium/v${version}/${voice}.mp3` : null;
@@ -64,7 +65,9 @@ export function createTtsVoices(server: Pick<OwnServer, 'call'>) {
   return {
     /** Returns an empty list for every failure. */
     async voices(lang?: string): Promise<TtsVoiceList> {
-      const path = `/api/tts-voices${lang ? `?lang=${encodeURIComponent(lang)}` : ''}`;
+      const path: ServerAddress = lang
+        ? `/api/tts-voices?lang=${encodeURIComponent(lang)}`
+        : '/api/tts-voices';
       const answer = await server.call({ path, bearer: 'none', timeoutMs: LIST_TIMEOUT_MS });
       const told = answer.kind === 'ok' && asRecord(answer.body);
       // A server without support for languages returns Korean voices, which are ignored for another language.

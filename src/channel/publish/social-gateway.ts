@@ -2,6 +2,7 @@
  * Sends all requests to the server's publishing functions, and knows the names of the features that the server may
  * have.
  */
+import type { ServerAddress } from '#server/orders/server-paths.ts';
 import type { OwnServer } from '#server/own-server.ts';
 import { asRecord } from '#shared/record.ts';
 
@@ -41,7 +42,7 @@ export function createGateway({ server, timeoutMs = TIMEOUT_MS, now = Date.now }
      * Sends a request; without `json` it is a GET. Never rejects and sends only once. Redirects aren't followed, since
      * they would hide that the request had arrived.
      */
-    async request(path: string, json?: object): Promise<Outcome> {
+    async request(path: ServerAddress, json?: object): Promise<Outcome> {
       const answer = await server.call({
         path,
         json,

@@ -140,9 +140,14 @@ export function createPage(options: PageOptions): OwnPage {
   const name = (address: string) => (origin ? swapBase(address, origin, base) : address);
 
   const connection = createConnection({
-    async answer(message, documentUrl) {
+    async answer(message, documentUrl, isWaiting) {
       if (message.kind === 'file-path') return filePath(message.id);
-      const event: RequestEvent = { sender: page, frameUrl: name(documentUrl), window: win };
+      const event: RequestEvent = {
+        sender: page,
+        frameUrl: name(documentUrl),
+        window: win,
+        isWaiting: () => !destroyed && isWaiting(),
+      };
       return options.answer(event, message.channel, message.args);
     },
     hear(message) {

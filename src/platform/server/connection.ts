@@ -20,8 +20,11 @@ function unpack(data: Buffer): FromPage | null {
 }
 
 interface ConnectionOptions {
-  /** Returns the answer to a request, or throws. Called in the order in which the page sent the requests. */
-  answer(question: PageQuestion, url: string): unknown;
+  /**
+   * Returns the answer to a request, or throws. Called in the order in which the page sent the requests. `isWaiting`
+   * tells whether the document that asked can still receive the answer.
+   */
+  answer(question: PageQuestion, url: string, isWaiting: () => boolean): unknown;
   hear(message: Exclude<FromPage, PageQuestion>): void;
 }
 
@@ -41,19 +44,20 @@ export function createConnection({ answer, hear }: ConnectionOptions) {
 
   async function settle(message: PageQuestion, url: string) {
     const asked = sockets.get('main');
+    // Another document didn't send the request.
+    const isWaiting = () => sockets.get('main') === asked;
     let data: Uint8Array;
     try {
       data = packer.pack({
         kind: 'answer',
         id: message.id,
-        value: await answer(message, url),
+        value: await answer(message, url, isWaiting),
       } satisfies ToPage);
     } catch (error) {
       const text = error instanceof Error ? error.message : String(error);
       data = packer.pack({ kind: 'answer', id: message.id, error: text } satisfies ToPage);
     }
-    // Drops the answer when another document has been loaded, because that one didn't send the request.
-    if (sockets.get('main') !== asked) return;
+    if (!isWaiting()) return;
     const bulk = data.length > BULK_BYTES ? sockets.get('bulk') : undefined;
     if (bulk?.readyState === bulk?.OPEN && bulk) bulk.send(data);
     else write(data);

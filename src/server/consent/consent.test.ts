@@ -5,6 +5,7 @@ import { ADULT, AGREED } from '../../../test/fixtures/stand-in/accounts.ts';
 import { PUBLISHABLE_KEY } from '../../../test/fixtures/stand-in/auth.ts';
 import { startStandIn } from '../../../test/fixtures/stand-in/stand-in.ts';
 import { createAuthClient } from '../account/auth-client.ts';
+import type { ServerAddress } from '../orders/server-paths.ts';
 import { createOwnServer } from '../own-server.ts';
 import { createAgeWatch } from './age-watch.ts';
 import { createAskBroker } from './ask-broker.ts';
@@ -35,7 +36,7 @@ async function setUp(metadata: object | null, yes = true) {
   const gate = createConsentGate({ records, ask, ageWatch });
   const request = (channel: string, payload?: object, handler: () => unknown = () => 'ran') =>
     gate.run(`qx:shorts:${channel}`, handler, {} as AskerEvent, [payload]);
-  const call = (path: string) => server.call({ path, bearer: 'none', timeoutMs: 15_000 });
+  const call = (path: ServerAddress) => server.call({ path, bearer: 'none', timeoutMs: 15_000 });
   const writes = () => standIn.requests('PUT /auth/v1/user').length;
   return { standIn, user, session, records, ask, ageWatch, gate, request, call, writes };
 }
@@ -113,17 +114,17 @@ test.each<[string, object, boolean, number, object]>([
   const { standIn, user, records, request, call } = await setUp(ADULT, yes);
   await records.read();
   user.metadata = { ...onAccount };
-  standIn.fail('/api/x', TOO_YOUNG);
-  expect(await request('recommend', {}, () => call('/api/x'))).toMatchObject(answer);
-  expect(standIn.requests('/api/x')).toHaveLength(runs);
+  standIn.fail('/api/share', TOO_YOUNG);
+  expect(await request('recommend', {}, () => call('/api/share'))).toMatchObject(answer);
+  expect(standIn.requests('/api/share')).toHaveLength(runs);
 });
 
 test('a refusal marks the work that met it, also where that had to wait for its turn', async () => {
   const { standIn, ageWatch, call } = await setUp(ADULT);
-  standIn.fail('/api/young', TOO_YOUNG);
-  standIn.fail('/api/other', { status: 403, json: { error: 'quota' } });
+  standIn.fail('/api/share', TOO_YOUNG);
+  standIn.fail('/api/discover', { status: 403, json: { error: 'quota' } });
   const turn = createSegmentQueue();
-  const runs = ['/api/other', '/api/young', '/api/health'].map((path) =>
+  const runs = (['/api/discover', '/api/share', '/api/health'] as const).map((path) =>
     ageWatch.run(() => turn.run(() => call(path))),
   );
   expect((await Promise.all(runs)).map(({ ageRefused }) => ageRefused)).toEqual([false, true, false]);

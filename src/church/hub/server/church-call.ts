@@ -1,3 +1,4 @@
+import type { ServerAddress } from '#server/orders/server-paths.ts';
 import type { OwnServer } from '#server/own-server.ts';
 import { asRecord } from '#shared/record.ts';
 
@@ -12,7 +13,7 @@ export interface Reply {
 
 /** Returns null when the server wasn't asked or didn't answer. */
 export type ChurchCall = (
-  path: string,
+  path: ServerAddress,
   json?: unknown,
   limits?: { timeoutMs?: number; maxBytes?: number; token?: string },
 ) => Promise<Reply | null>;

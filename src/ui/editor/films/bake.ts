@@ -6,11 +6,11 @@ import { marksOf, OWN_MUSIC } from '#shared/ai-label.ts';
 import type { ExportMeta } from '#shared/export-meta.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { clipDigest } from '#shared/project/clip-digest.ts';
-import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, newId, type Project } from '#shared/project/project-types.ts';
 import type { BatchWishes } from '#ui/places/steps.ts';
 import { MAKE_TEXTS } from '../controls/ko-editor.ts';
 import { films } from '../project/activity.ts';
+import { createProjectChanges } from '../project/change-project.ts';
 import { applyEdits } from '../project/edit-rules.ts';
 import type { Editor } from '../project/editor-store.ts';
 import { type ReadyClips, runRenderSteps } from './clip-steps.ts';
@@ -28,8 +28,7 @@ export interface BakeBridge {
 export function createBake(editor: Editor, bridge: () => BakeBridge | undefined, now: () => number) {
   const isOpen = (projectId: string) => editor.get().project.id === projectId;
   const latestOf = (project: Project) => (isOpen(project.id) ? editor.get().project : project);
-  /** Changes to a project that isn't open rewrite the whole file, so they run one after another. */
-  let lastNote: Promise<unknown> = Promise.resolve();
+  const changeProject = createProjectChanges(editor, () => bridge()!.project);
 
   /** Returns the project from the editor or else from the disk; null when it no longer exists. */
   const projectOf = async (id: string): Promise<Project | null> => {
@@ -87,7 +86,7 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
       return { project: last.project, held: { ...held, ...last.held } };
     },
 
-    /** Notes in the project that the clip was exported in the state that `meta` describes. Never throws. */
+    /** Notes in the project that the clip was exported in the state that the record describes. Never throws. */
     noteExported({ projectId, clipId, digest }: ClipRecord): Promise<unknown> {
       films.set({ made: films.get().made + 1, last: { projectId, clipId } });
       const exportedAt = new Date(now()).toISOString();
@@ -97,14 +96,7 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
         exportedAt,
         exportedDigest: digest ?? undefined,
       } as const;
-      const note = async () => {
-        const project = await projectOf(projectId);
-        if (isOpen(projectId)) editor.note(command);
-        else if (project)
-          await bridge()!.project.save({ id: projectId, project: applyCommand(project, command) });
-      };
-      lastNote = lastNote.then(note).catch(() => {});
-      return lastNote;
+      return changeProject(projectId, () => [command], 'fact');
     },
   };
 }

@@ -1,4 +1,5 @@
 // Work in progress on the page, during which no update may restart the application.
+import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 
 export const activity = createStore({
@@ -13,6 +14,27 @@ export function isMakingFilms(): boolean {
   const { isExporting, isInBatch, isScheduling } = activity.get();
   return isExporting || isInBatch || isScheduling;
 }
+
+/** What the page is working on, or holds unsaved. Only the page knows of it, so reloading loses it, too. */
+const atStake = new Map<object, QuitLoss>();
+
+/** Closing and reloading ask the user while this is held. The returned function lets it go. */
+export function keepInMind(loss: QuitLoss): () => void {
+  const held = {};
+  atStake.set(held, loss);
+  return () => void atStake.delete(held);
+}
+
+/** Closing and reloading ask the user before they end this work. */
+export async function duringWork<Result>(loss: QuitLoss, work: () => Promise<Result>): Promise<Result> {
+  const release = keepInMind(loss);
+  return work().finally(release);
+}
+
+export const pageLosses = (): QuitLoss[] => [
+  ...atStake.values(),
+  ...(isMakingFilms() ? ['film' as const] : []),
+];
 
 /** The exports finished since the page was loaded, single or in a batch. */
 export const films = createStore({ made: 0, last: null as { projectId: string; clipId: string } | null });

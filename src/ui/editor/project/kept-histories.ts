@@ -3,6 +3,7 @@
 import { same } from '#shared/project/checks/fields.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { HISTORY_LIMIT } from '#shared/project/editor-limits.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import type { HistoryState } from './edit-history.ts';
@@ -23,6 +24,15 @@ export function keepHistory(history: HistoryState): void {
   if (!isKeeping || past.length + future.length === 0) return;
   kept.set(present.id, { ...history, lastKey: null, lastAt: null });
   for (const id of [...kept.keys()].slice(0, -MOST_KEPT)) kept.delete(id);
+}
+
+/** Adds an edit of a closed project as a step, so that the user can undo it and everything before it. */
+export function keepStep(project: Project): void {
+  const history = kept.get(project.id);
+  if (!history) return;
+  const past = [...history.past, history.present].slice(-HISTORY_LIMIT);
+  const dropped = history.dropped + history.past.length + 1 - past.length;
+  kept.set(project.id, { ...history, past, present: project, future: [], dropped });
 }
 
 /** Frees the memory. A project that is closed right after this isn't kept either. */

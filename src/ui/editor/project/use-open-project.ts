@@ -7,6 +7,7 @@ import { SOURCE_TEXTS } from '../controls/ko-editor.ts';
 import { followClip, playhead } from '../playing/playhead.ts';
 import { timing } from '../timing/timing.ts';
 import { activity } from './activity.ts';
+import { projectTurn } from './change-project.ts';
 import { startHistory } from './edit-history.ts';
 import { openWhereLeft } from './editor-context.ts';
 import { editor } from './editor-store.ts';
@@ -35,9 +36,6 @@ function createProjectWriter(id: string, loaded: Version) {
   };
 }
 
-/** The last save of the previously open project, which may be the one that opens next. */
-let lastWrite: Promise<unknown> = Promise.resolve();
-
 /** `keepsHistory`: the user can still undo after leaving the project and coming back. */
 export function useOpenProject(
   projectId: string,
@@ -54,7 +52,6 @@ export function useOpenProject(
       isPressed = type === 'pointerdown';
     };
     const open = async () => {
-      await lastWrite;
       const answer = await qxDesktop!.project.load({ id: projectId });
       if (!isShown) return;
       if (!answer.ok) return setOpening({ failure: answer.reason ?? 'failed' });
@@ -72,7 +69,7 @@ export function useOpenProject(
       if (!missingPath) leaveTiming = timing.follow();
       setOpening({ saver, missingPath });
     };
-    open().catch(() => isShown && setOpening({ failure: 'failed' }));
+    projectTurn(open).catch(() => isShown && setOpening({ failure: 'failed' }));
     const unfollow = followClip(editor, playhead);
     const flush = () => void saver?.flush();
     window.addEventListener('pagehide', flush);
@@ -82,7 +79,9 @@ export function useOpenProject(
       leaveTiming();
       window.removeEventListener('pagehide', flush);
       for (const name of PRESSES) window.removeEventListener(name, notePress, true);
-      if (saver) lastWrite = saver.end().finally(() => activity.set({ isSaving: false }));
+      // The project may be opened again at once, or changed while it is closed.
+      const saving = saver?.end().finally(() => activity.set({ isSaving: false }));
+      if (saving) void projectTurn(() => saving);
       unfollow();
       playhead.pause();
       if (saver && keepsHistory) keepHistory(editor.get().history);

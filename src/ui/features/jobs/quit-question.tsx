@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { CloseReason } from '#platform/types.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
-import { isMakingFilms } from '#ui/editor/project/activity.ts';
+import { pageLosses } from '#ui/editor/project/activity.ts';
 import { useHeldClosing } from '#ui/editor/project/use-leave-guard.tsx';
 import { RiskDialog } from '#ui/kit/popups/popup.tsx';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
@@ -17,9 +17,7 @@ async function mayQuit(reason: CloseReason): Promise<boolean> {
   if (reason === 'by-system') return true;
   // The core continues its work while the page reloads.
   const told = (reason === 'close' && (await qxDesktop?.jobs.quitLosses().catch(() => null))) || [];
-  // The core doesn't know about an export whose clip is still being prepared.
-  const found = isMakingFilms() ? new Set<QuitLoss>(['film', ...told]) : told;
-  losses.set({ found: [...found] });
+  losses.set({ found: [...new Set([...pageLosses(), ...told])] });
   return losses.get().found.length === 0;
 }
 

@@ -1,0 +1,142 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { OwnServer, ServerAnswer, ServerCall } from '../own-server.ts';
+import { createLedger } from './ledger.ts';
+import { createOrderStore, KEPT_MS } from './order-store.ts';
+import { costOf, SERVER_PATHS, type ServerAddress } from './server-paths.ts';
+
+const answered = (body: unknown, status = 200): ServerAnswer => ({
+  kind: status < 300 ? 'ok' : 'refused',
+  status,
+  body,
+  headers: new Headers(),
+  bytes: new Uint8Array(),
+});
+const LOST: ServerAnswer = { kind: 'unanswered', timedOut: false };
+
+/** Requests that are paid for, with the answers that carry their whole result. */
+const ORDERS: [ServerAddress, object, unknown][] = [
+  ['/api/ai-create', { kind: 'image', prompt: '바다' }, { jobId: 'j', status: 'done', url: 'https://x' }],
+  ['/api/ai-create', { kind: 'video', prompt: '바다' }, { jobId: 'j', status: 'queued' }],
+  ['/api/ai-create', { kind: 'scratch', option: 'plan' }, { jobId: 'j', status: 'done', plan: {} }],
+  ['/api/ai-voice', { step: 'create', sample: 's' }, { voice: {} }],
+  ['/api/copy', { kind: 'comments', text: '바다' }, { comments: [] }],
+  ['/api/copy', { kind: 'titles', text: '바다' }, { titles: [] }],
+  ['/api/translate', { lines: [] }, { lines: [] }],
+  ['/api/recommend', { sentences: [] }, { candidates: [] }],
+  ['/api/longform-plan', { sentences: [] }, { plan: {} }],
+  ['/api/say', { requestId: crypto.randomUUID(), text: '크게' }, { steps: [] }],
+  ['/api/design-reference', { images: [] }, { design: {} }],
+  ['/api/channel-plan', { topic: '바다' }, { plans: [] }],
+  ['/api/church/lyric-sync', { audio: 'a', lines: [] }, { lines: [] }],
+];
+
+/** The application from its start on a folder that earlier runs have left behind. */
+function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-'))) {
+  onTestFinished(() => rmSync(dir, { recursive: true, force: true }));
+  const state = { user: 'minsu', now: 1_000_000, isWaiting: true };
+  const send = vi.fn<OwnServer['call']>();
+  const start = () => {
+    const store = createOrderStore(dir, () => state.now);
+    return createLedger({ store, account: () => state.user, now: () => state.now });
+  };
+  let ledger = start();
+  const press = (path: ServerAddress, json: object) => {
+    const call: ServerCall = { path, json, bearer: 'required', timeoutMs: 1 };
+    return ledger.duringPageRequest(
+      () => ledger.call(call, send),
+      () => state.isWaiting,
+    );
+  };
+  const sentIds = () => send.mock.calls.map(([{ json }]) => (json as { requestId?: string }).requestId);
+  const restart = () => {
+    ledger = start();
+  };
+  return { dir, state, send, press, sentIds, restart, ledger: () => ledger };
+}
+
+test('every path that costs something is tried here', () => {
+  const isPaid = (path: ServerAddress) =>
+    [{}, { kind: 'x' }, { step: 'create' }].some((json) => costOf(path, json)?.survives.startsWith('by '));
+  const byCaller = ['/api/transcribe', '/api/tts'];
+  const paid = (Object.keys(SERVER_PATHS) as ServerAddress[]).filter(isPaid);
+  expect(paid.sort()).toEqual([...new Set([...ORDERS.map(([path]) => path), ...byCaller])].sort());
+});
+
+test.each(ORDERS)('%s %j is never paid for twice', async (path, json, body) => {
+  const { state, send, press, sentIds, restart, ledger } = setUp();
+  const isById = costOf(path, json)!.survives === 'by id';
+  if (isById) {
+    // The answer is lost, and then the server refuses for other reasons, also after a restart.
+    for (const answer of [LOST, answered({}, 401), answered({ error: 'off' }, 503), answered({}, 404)]) {
+      send.mockResolvedValueOnce(answer);
+      await press(path, json);
+    }
+    restart();
+    expect(new Set(sentIds()).size).toBe(1);
+    // Somebody else's wish is another one.
+    state.user = 'jiyoung';
+    send.mockResolvedValueOnce(answered({}, 401));
+    await press(path, json);
+    expect(new Set(sentIds()).size).toBe(2);
+    state.user = 'minsu';
+  }
+  send.mockClear();
+
+  // The window is closed while the server works, and the application starts again.
+  state.isWaiting = false;
+  send.mockResolvedValue(answered(body));
+  await press(path, json);
+  restart();
+  state.isWaiting = true;
+  expect(await press(path, json)).toMatchObject({ kind: 'ok', body });
+  expect(isById ? new Set(sentIds()).size : send.mock.calls.length).toBe(1);
+
+  // With the result in hand, the next press orders another one.
+  const [order] = await ledger().open();
+  if (order?.jobId)
+    await ledger().call(
+      { path: '/api/ai-create', json: { ack: 'j' }, bearer: 'required', timeoutMs: 1 },
+      send,
+    );
+  send.mockClear();
+  await press(path, json);
+  expect(send).toHaveBeenCalledOnce();
+  state.now += KEPT_MS + 1;
+  expect(await ledger().open()).toEqual([]);
+});
+
+test('what can be repeated is on the disk before it is sent, and a full disk sends nothing', async () => {
+  const { dir, send, press, restart, ledger } = setUp();
+  const [path, json] = ORDERS[0]!;
+  send.mockImplementationOnce(async () => {
+    restart();
+    expect(await ledger().open()).toMatchObject([{ path, json }]);
+    return LOST;
+  });
+  await press(path, json);
+
+  // A file where the folder should be fails like a full disk.
+  const full = setUp(join(dir, 'file'));
+  writeFileSync(full.dir, '');
+  expect(await full.press(path, json)).toMatchObject({ kind: 'no-space' });
+  expect(full.send).not.toHaveBeenCalled();
+});
+
+test('what is running and would be lost is known, and joins the same wish', async () => {
+  const { send, press, ledger } = setUp();
+  let answer = (_: ServerAnswer) => {};
+  send.mockReturnValue(
+    new Promise((done) => {
+      answer = done;
+    }),
+  );
+  const presses = [press('/api/translate', { lines: [] }), press('/api/translate', { lines: [] })];
+  expect(ledger().losses()).toEqual(['ai']);
+  await vi.waitFor(() => expect(send).toHaveBeenCalled());
+  answer(answered({ lines: [] }));
+  expect((await Promise.all(presses)).map(({ kind }) => kind)).toEqual(['ok', 'ok']);
+  expect([send.mock.calls.length, ledger().losses()]).toEqual([1, []]);
+});

@@ -1,0 +1,189 @@
+/**
+ * Stands in front of every request to our server that costs something, and remembers it until its result has arrived.
+ *
+ * 1. What the server can repeat is on the disk before it is sent. A lost answer says nothing about the result, so the
+ *    order stays open whatever later refusals say, and the same wish gets the same id until the result is stored.
+ * 2. What the server would make anew is stored as soon as it arrives, until a page has received it.
+ *
+ * Clients needn't know any of this: they call `core.server`, which `withLedger` has wrapped.
+ */
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { createHash, randomUUID } from 'node:crypto';
+import { createJoinedWork } from '#kit/joined-work.ts';
+import { asRecord } from '#shared/record.ts';
+import { isUuid } from '#shared/uuid.ts';
+import type { QuitLoss } from '#shell/stores/quit-losses.ts';
+import type { OwnServer, ServerAnswer, ServerCall } from '../own-server.ts';
+import type { Order, OrderStore } from './order-store.ts';
+import { type Cost, costOf } from './server-paths.ts';
+
+/** What an answer says about the order. */
+type Fate =
+  /** This request has certainly not reached the server. */
+  | 'unsent'
+  /** The server refused this request. An earlier one may still have been carried out. */
+  | 'refused'
+  /** The server may be working on the result, or hold it. */
+  | 'open'
+  /** The server ended it without a result, and charges nothing. */
+  | 'over'
+  /** The answer itself is the result. */
+  | 'told';
+
+const NEVER_SENT: readonly string[] = ['no-server', 'no-token', 'never-sent'];
+
+function fateOf(answer: ServerAnswer, cost?: Cost): Fate {
+  if (NEVER_SENT.includes(answer.kind)) return 'unsent';
+  if (!('status' in answer)) return 'open';
+  const { status, error, running, ...told } = asRecord(answer.body) ?? {};
+  if (answer.kind === 'ok') {
+    if (status === 'failed' || status === 'refunded') return 'over';
+    return cost?.isWhole({ status, ...told }) ? 'told' : 'open';
+  }
+  // The id was used before. Its result is either still being made, or was never made.
+  if (error === 'repeat') return running === true ? 'open' : 'over';
+  if (answer.status === 502 && (error ?? 'upstream') === 'upstream') return 'over';
+  if (answer.status === 422 && error === 'blocked') return 'over';
+  return answer.status >= 500 && error !== 'busy' && error !== 'off' ? 'open' : 'refused';
+}
+
+const jobOf = (answer: ServerAnswer): string | undefined => {
+  const jobId = 'body' in answer ? asRecord(answer.body)?.jobId : undefined;
+  return typeof jobId === 'string' ? jobId : undefined;
+};
+
+/** The job that the user confirms to have received, or that the server no longer has a result for. */
+function jobEndedBy({ path, json }: ServerCall, answer: ServerAnswer): string | undefined {
+  const { ack } = asRecord(json) ?? {};
+  if (typeof ack === 'string') return ack;
+  if (fateOf(answer) === 'over') return jobOf(answer);
+  const isGone = answer.kind === 'refused' && answer.status === 404;
+  return (isGone && new URLSearchParams(path.replace(/^[^?]*/, '')).get('job')) || undefined;
+}
+
+interface LedgerOptions {
+  store: OrderStore;
+  /** The id of the user who is signed in. */
+  account(): string | null;
+  now?: () => number;
+}
+
+export type Ledger = ReturnType<typeof createLedger>;
+
+export function createLedger({ store, account, now = Date.now }: LedgerOptions) {
+  const joined = createJoinedWork<ServerAnswer>();
+  /** Running requests whose result would be lost if the application quit now. */
+  const atRisk = new Map<object, QuitLoss>();
+  /** The orders whose answers the running request of a page has received. */
+  const ofPage = new AsyncLocalStorage<Set<string>>();
+
+  const mine = async () => (await store.list()).filter((order) => order.account === (account() ?? ''));
+
+  /** Stores the result until the page has it. Outside a page's request, the core itself works on with it at once. */
+  async function keep(order: Order, { status, body }: NonNullable<Order['answer']>): Promise<void> {
+    const received = ofPage.getStore();
+    if (!received) return store.remove(order.id);
+    received.add(order.id);
+    // If it can't be written, the page still gets it, unless it has been closed.
+    await store.put({ ...order, answer: { status, body } }).catch(() => {});
+  }
+
+  async function carryOut(order: Order, isNew: boolean, cost: Cost, send: () => Promise<ServerAnswer>) {
+    if (order.answer) {
+      await keep(order, order.answer);
+      return { kind: 'ok', headers: new Headers(), bytes: new Uint8Array(), ...order.answer } as const;
+    }
+    const isById = cost.survives === 'by id';
+    if (isById && isNew) {
+      try {
+        await store.put(order);
+      } catch {
+        await store.remove(order.id);
+        return { kind: 'no-space' } as const;
+      }
+    }
+    const answer = await send();
+    const fate = fateOf(answer, cost);
+    if (fate === 'told' && 'status' in answer) await keep(order, answer);
+    else if (!isById) return answer;
+    else if (fate === 'over' || (isNew && fate !== 'open')) await store.remove(order.id);
+    else {
+      const jobId = jobOf(answer);
+      if (jobId && jobId !== order.jobId) await store.put({ ...order, jobId }).catch(() => {});
+    }
+    return answer;
+  }
+
+  async function order(asked: ServerCall, cost: Cost, send: OwnServer['call']): Promise<ServerAnswer> {
+    const { requestId: given, ...json } = asked.json as Record<string, unknown>;
+    const isById = cost.survives === 'by id';
+    const user = account() ?? '';
+    const text = JSON.stringify([user, asked.path, json]);
+    const wish = createHash('sha256').update(text).digest('hex');
+    const answer = await joined(wish, async () => {
+      const known = (await mine()).find((open) => open.wish === wish);
+      const id = known?.id ?? randomUUID();
+      const placed = known ?? {
+        id,
+        account: user,
+        path: asked.path,
+        wish,
+        at: now(),
+        ...(isById && { json }),
+      };
+      const call = { ...asked, json: { requestId: isById ? id : given, ...json } };
+      return { ...(await carryOut(placed, !known, cost, () => send(call))), requestId: id };
+    });
+    // The request that this one had joined was stopped by somebody else.
+    return answer.kind === 'stopped' && !asked.signal?.aborted ? order(asked, cost, send) : answer;
+  }
+
+  /** Ends an order, because its result is stored or can never be received. */
+  async function end(jobId: string): Promise<void> {
+    const over = (await store.list()).filter((each) => each.jobId === jobId);
+    await Promise.all(over.map(({ id }) => store.remove(id)));
+  }
+
+  return {
+    end,
+
+    /** Sends a request, as an order if it costs something. */
+    async call(asked: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {
+      const cost = costOf(asked.path, asked.json);
+      if (!cost) {
+        const answer = await send(asked);
+        const jobId = jobEndedBy(asked, answer);
+        if (jobId) await end(jobId);
+        return answer;
+      }
+      // A caller with an id of its own has stored that id, and repeats the request itself.
+      const isOwn = cost.survives === 'by id' && isUuid(asRecord(asked.json)?.requestId);
+      const running = {};
+      if (cost.loss) atRisk.set(running, cost.loss);
+      const answer = isOwn || cost.survives === 'by caller' ? send(asked) : order(asked, cost, send);
+      return answer.finally(() => atRisk.delete(running));
+    },
+
+    /** The user's orders that may have reached the server, and whose result hasn't been stored. */
+    open: async () => (await mine()).filter(({ answer }) => !answer),
+
+    /** What quitting now would lose. */
+    losses: (): QuitLoss[] => [...new Set(atRisk.values())],
+
+    /** Runs the handler of a page's request. `isWaiting` tells whether the page can still receive the answer. */
+    async duringPageRequest<Result>(
+      work: () => Result | Promise<Result>,
+      isWaiting: () => boolean,
+    ): Promise<Result> {
+      const received = new Set<string>();
+      const result = await ofPage.run(received, async () => work());
+      if (isWaiting()) for (const id of received) void store.remove(id);
+      return result;
+    },
+  };
+}
+
+/** The server with the ledger in front of it. */
+export function withLedger(server: OwnServer, ledger: Ledger): OwnServer {
+  return { ...server, call: (asked) => ledger.call(asked, server.call) };
+}

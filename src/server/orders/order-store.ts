@@ -1,0 +1,85 @@
+/** Stores each open order in a file of its own, so that a restart knows what was paid for and hasn't arrived. */
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { asRecord } from '#shared/record.ts';
+import { isUuid } from '#shared/uuid.ts';
+import { jsonOf } from '../http-call.ts';
+
+export interface Order {
+  /** The id under which the server knows the request. */
+  id: string;
+  /** The user who ordered it. Nobody else can fetch the result. */
+  account: string;
+  path: string;
+  /** Identifies what was asked for. The same wish is never paid for twice while its order is open. */
+  wish: string;
+  /** When it was ordered, in milliseconds. */
+  at: number;
+  /** What was asked for, when the application can ask again by itself. */
+  json?: Record<string, unknown>;
+  /** The server works on the result, or holds it, under this id. */
+  jobId?: string;
+  /** The answer, which no page has received yet. */
+  answer?: { status: number; body: unknown };
+}
+
+/** How long the server keeps a result, in milliseconds. Afterwards an order can't be fetched any more. */
+export const KEPT_MS = 24 * 60 * 60_000;
+
+function orderOf(text: string): Order | null {
+  const { version, ...order } = asRecord(jsonOf(text)) ?? {};
+  const { id, account, path, wish, at } = order;
+  const isWhole =
+    version === 1 && isUuid(id) && [account, path, wish].every((value) => typeof value === 'string');
+  return isWhole && typeof at === 'number' ? (order as unknown as Order) : null;
+}
+
+export type OrderStore = ReturnType<typeof createOrderStore>;
+
+export function createOrderStore(dir: string, now = Date.now) {
+  const orders = new Map<string, Order>();
+  /** Without this queue, an order could be written again after its file was removed. */
+  const inTurn = createSerialQueue();
+  const isOld = ({ at }: Order) => now() - at > KEPT_MS;
+
+  async function read(): Promise<void> {
+    for (const name of await readdir(dir).catch(() => [])) {
+      const path = join(dir, name);
+      const order = name.endsWith('.json') && orderOf(await readFile(path, 'utf8').catch(() => ''));
+      if (order && !isOld(order)) orders.set(order.id, order);
+      else await rm(path, { force: true }).catch(() => {});
+    }
+  }
+  let reading: Promise<void> | null = null;
+  const ready = () => {
+    reading ??= read();
+    return reading;
+  };
+
+  return {
+    /** All open orders, the oldest first. */
+    async list(): Promise<Order[]> {
+      await ready();
+      return [...orders.values()].filter((order) => !isOld(order)).sort((one, other) => one.at - other.at);
+    },
+
+    /** Rejects when the order can't be written. It is still known until the application ends. */
+    async put(order: Order): Promise<void> {
+      await ready();
+      orders.set(order.id, order);
+      const text = JSON.stringify({ version: 1, ...order });
+      await inTurn(async () => {
+        await mkdir(dir, { recursive: true });
+        // Owner only, because an order contains what the user wrote.
+        await replaceFile(join(dir, `${order.id}.json`), text, { mode: 0o600 });
+      });
+    },
+
+    async remove(id: string): Promise<void> {
+      await ready();
+      if (orders.delete(id)) await inTurn(() => rm(join(dir, `${id}.json`), { force: true }).catch(() => {}));
+    },
+  };
+}

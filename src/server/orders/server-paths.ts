@@ -1,0 +1,97 @@
+/**
+ * Every path of our server, and what a request to it costs. A path that isn't listed here can't be called, so whoever
+ * adds one has to decide whether the user pays for it.
+ */
+import { asRecord } from '#shared/record.ts';
+import type { QuitLoss } from '#shell/stores/quit-losses.ts';
+
+/**
+ * How an order survives a lost answer:
+ * - by id: the server carries out each `requestId` once, and repeats its answer to it for a day.
+ * - by answer: the server would do the work again, so the answer is kept here until a page has received it.
+ * - by caller: the caller stores each answer itself.
+ */
+export type Survival = 'by id' | 'by answer' | 'by caller';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+export interface Cost {
+  survives: Survival;
+  /** What quitting would lose while the server works on it. Null when the answer can be fetched later. */
+  loss: QuitLoss | null;
+  /** Whether a successful answer is the whole result. Others name a job, or files that must still be downloaded. */
+  isWhole(answer: Fields): boolean;
+}
+
+/** Returns null for a request that only asks, uploads or confirms something. */
+type CostOf = (json: Fields) => Cost | null;
+
+const FREE: CostOf = () => null;
+const always = () => true;
+const costing = (survives: Survival, loss: QuitLoss): Cost => ({ survives, loss, isWhole: always });
+const paid =
+  (survives: Survival, loss: QuitLoss): CostOf =>
+  () =>
+    costing(survives, loss);
+const WRITTEN = costing('by answer', 'ai');
+const TEXT: CostOf = () => WRITTEN;
+const byId = (isWhole: (answer: Fields) => boolean): Cost => ({ survives: 'by id', loss: null, isWhole });
+/** Fields of a finished job that name files. */
+const FILES = ['url', 'songs', 'thumbs', 'lines'];
+const JOB = byId(
+  ({ jobId, status, ...result }) =>
+    typeof jobId === 'string' && status === 'done' && !FILES.some((field) => result[field] !== undefined),
+);
+const COMMENTS = byId(({ comments }) => Array.isArray(comments));
+const VOICE = byId(always);
+
+export const SERVER_PATHS = {
+  '/api/account': FREE,
+  '/api/account-delete': FREE,
+  '/api/app/hello': FREE,
+  '/api/health': FREE,
+  '/api/feedback': FREE,
+
+  '/api/transcribe': paid('by caller', 'speech'),
+  '/api/recommend': paid('by answer', 'picks'),
+  '/api/longform-plan': paid('by answer', 'picks'),
+  '/api/say': TEXT,
+  '/api/translate': TEXT,
+  '/api/copy': ({ kind }) => (kind === 'comments' ? COMMENTS : WRITTEN),
+  '/api/design-reference': TEXT,
+  /** A spoken sentence is a file that the caller keeps by what it says. */
+  '/api/tts': paid('by caller', 'ai'),
+  '/api/tts-voices': FREE,
+  /** Confirmations, uploads and questions about a job name no kind. */
+  '/api/ai-create': ({ kind }) => (kind === undefined ? null : JOB),
+  '/api/ai-voice': ({ step }) => (step === 'create' ? VOICE : null),
+
+  '/api/channel': FREE,
+  '/api/channel-plan': TEXT,
+  '/api/discover': FREE,
+  '/api/my-stats': FREE,
+  '/api/share': FREE,
+  '/api/stock': FREE,
+  '/api/upload/intent': FREE,
+  '/api/social/accounts': FREE,
+  '/api/social/connect': FREE,
+  '/api/social/creator-info': FREE,
+  '/api/social/disconnect': FREE,
+  '/api/social/facebook-pages': FREE,
+  '/api/social/jobs': FREE,
+  '/api/social/publish': FREE,
+
+  '/api/church/library': FREE,
+  '/api/church/lyric-sync': ({ mode }) => (mode === 'fit-upload' ? null : WRITTEN),
+  '/api/church/profile': FREE,
+  '/api/church/sermons': FREE,
+} satisfies Record<`/api/${string}`, CostOf>;
+
+type ServerPath = keyof typeof SERVER_PATHS;
+/** A path with or without a query, or a file that the server shows to everybody. */
+export type ServerAddress = ServerPath | `${ServerPath}?${string}` | `/shared/${string}`;
+
+export function costOf(address: ServerAddress, json: unknown): Cost | null {
+  const fields = asRecord(json);
+  return fields && SERVER_PATHS[address.replace(/\?.*/, '') as ServerPath](fields);
+}

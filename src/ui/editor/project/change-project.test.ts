@@ -1,0 +1,63 @@
+import { expect, test, vi } from 'vitest';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { registerFeatures } from '#ui/places/register.ts';
+import { createProjectChanges, projectTurn } from './change-project.ts';
+import { createEditor } from './editor-store.ts';
+import { keepHistory, takeHistory } from './kept-histories.ts';
+
+// Another test in the same process may have registered features, whose rules would run here.
+registerFeatures([]);
+
+const rename = (title: string): EditCommand => ({ type: 'rename-clip', clipId: 'clip', title });
+const titleOf = (project: Project) => project.clips[0]!.title;
+
+function setUp() {
+  let stored: Project | null = sampleProject;
+  const files = {
+    load: vi.fn(async () => (stored ? { ok: true, project: structuredClone(stored) } : { ok: false })),
+    save: vi.fn(async ({ project }: { project: unknown }) => {
+      stored = project as Project;
+      return { ok: true };
+    }),
+  };
+  const editor = createEditor();
+  const change = createProjectChanges(editor, () => files as never);
+  return { editor, change, files, read: () => stored!, remove: () => (stored = null) };
+}
+
+test('a result reaches its project as it is now, open, closed or opened meanwhile', async () => {
+  const { editor, change, files, read, remove } = setUp();
+  const add = (word: string) =>
+    change(sampleProject.id, (project) => [rename(`${titleOf(project)} ${word}`)]);
+
+  editor.open(sampleProject);
+  editor.dispatch(rename('바다'));
+  expect(await add('하나')).toBe('placed');
+  expect(titleOf(editor.get().project)).toBe('바다 하나');
+  const history = editor.get().history;
+  keepHistory(history);
+  await files.save({ project: history.present });
+  editor.close();
+
+  // Two results at once don't overwrite each other.
+  await Promise.all([add('둘'), add('셋')]);
+  expect(titleOf(read())).toBe('바다 하나 둘 셋');
+  const { past } = takeHistory(read())!.history;
+  expect(past.map(titleOf).slice(-3)).toEqual(['바다', '바다 하나', '바다 하나 둘']);
+
+  // The project opens while the change waits for its turn.
+  const opening = projectTurn(async () => editor.open(read()));
+  const adding = add('넷');
+  await opening;
+  await adding;
+  expect([titleOf(editor.get().project), titleOf(read())]).toEqual(['바다 하나 둘 셋 넷', '바다 하나 둘 셋']);
+  editor.close();
+
+  expect(await change(sampleProject.id, () => null)).toBe('unfit');
+  files.save.mockResolvedValueOnce({ ok: false });
+  expect(await add('다섯')).toBe('not-saved');
+  remove();
+  expect(await add('여섯')).toBe('gone');
+});
