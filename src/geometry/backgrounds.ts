@@ -8,7 +8,7 @@ import type { VideoCard } from '#shared/project/project-types.ts';
 import type { PlayRes, TitlePayload } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { BackgroundImage, Size } from '#shared/render/render-types.ts';
-import { exifTurnSuffix } from './exif-turn.ts';
+import { exifTurnSuffix, pictureSource } from './picture-source.ts';
 
 /** The strength of the blur on a frame whose shorter side has 1080 pixels. */
 export const BACKGROUND_BLUR_SIGMA = 22;
@@ -79,7 +79,7 @@ export function buildBackgroundImageBase(
   // `overlay` takes its frame rate from the background. A picture's usual 25 frames per second would drop frames of the
   // film.
   const still = `trim=end_frame=1,settb=AVTB${from ? `,${beginAt(from)}` : ''}`;
-  return `movie='${escapePath(path)}',${still}${exifTurnSuffix(orientation)},${cover(renderSize)},${IN_FILM_RANGE},format=yuv420p${darken}[bg]`;
+  return `${pictureSource(escapePath(path))},${still}${exifTurnSuffix(orientation)},${cover(renderSize)},${IN_FILM_RANGE},format=yuv420p${darken}[bg]`;
 }
 
 /** The strength of the blur. It is stronger on larger frames, so that it looks alike at every size. */

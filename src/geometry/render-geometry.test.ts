@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { ASPECTS } from '#shared/project/project-types.ts';
+import { pictureSource } from './picture-source.ts';
 import {
   buildBackgroundImageBase,
   buildBlurBackgroundBase,
@@ -205,7 +206,7 @@ test('what lies behind the video', () => {
   const { backgroundImage } = checkBackground(picture, checks);
   expect(backgroundImage).toEqual({ path: '/배경.jpg', dim: 0.8, orientation: 6 });
   expect(buildBackgroundImageBase(backgroundImage!, portrait, (path) => path)).toBe(
-    "movie='/배경.jpg',trim=end_frame=1,settb=AVTB,transpose=1,scale=1080:1920:force_original_aspect_ratio=increase,crop=1080:1920," +
+    `${pictureSource('/배경.jpg')},trim=end_frame=1,settb=AVTB,transpose=1,scale=1080:1920:force_original_aspect_ratio=increase,crop=1080:1920,` +
       'scale=out_color_matrix=bt601:out_range=tv,format=yuv420p,eq=brightness=-0.80[bg]',
   );
   const none = { ...checks, isAllowed: () => false };

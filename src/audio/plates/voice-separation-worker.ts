@@ -1,12 +1,13 @@
 // Makes one voice-only plate. One ffmpeg decodes the sound, the separator extracts the voice, and another ffmpeg writes
 // it together with the unchanged picture. Each step waits for the next, so that memory use doesn't depend on the
 // length.
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { loadModel } from '#kit/models/serve-model.ts';
 import { serveOnce } from '#kit/process/ask-worker-once.ts';
 import { ownChild } from '#kit/process/children.ts';
 import { UNFINISHED_OUTPUT } from '#kit/process/run-process.ts';
+import { spawnProgram } from '#kit/process/spawn-program.ts';
 import { decoderArgs, encoderArgs, type PlateSource } from './plate-args.ts';
 import { createModelRunner, createSeparator, SAMPLE_RATE } from './separator.ts';
 
@@ -44,13 +45,13 @@ async function separate(
   const { ffmpegPath, videoPath } = job;
   const models = await Promise.all([loadModel(job.vocalsModelPath), loadModel(job.accompanimentModelPath)]);
   const decoder = ownChild(
-    spawn(ffmpegPath, decoderArgs(videoPath, job.audioStreamIndex), {
+    spawnProgram(ffmpegPath, decoderArgs(videoPath, job.audioStreamIndex), {
       stdio: ['ignore', 'pipe', 'pipe'],
       windowsHide: true,
     }),
   );
   const encoder = ownChild(
-    spawn(ffmpegPath, encoderArgs(videoPath, job.outPath), {
+    spawnProgram(ffmpegPath, encoderArgs(videoPath, job.outPath), {
       stdio: ['pipe', 'ignore', 'pipe'],
       windowsHide: true,
     }),

@@ -1,8 +1,9 @@
-import { type ChildProcessByStdio, spawn } from 'node:child_process';
+import type { ChildProcessByStdio } from 'node:child_process';
 import { basename } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { StringDecoder } from 'node:string_decoder';
 import { ownChild, signalChild } from './children.ts';
+import { spawnProgram } from './spawn-program.ts';
 
 export interface ProcessResult {
   stdout: string;
@@ -78,7 +79,7 @@ export function runProcess(
 
   return new Promise((resolve, reject) => {
     const child = ownChild(
-      spawn(command, args, {
+      spawnProgram(command, args, {
         cwd: options.cwd,
         stdio: [feed ? 'pipe' : 'ignore', 'pipe', 'pipe'],
         windowsHide: true,
@@ -203,7 +204,7 @@ export function captureProcessOutput(
       reject(new ProcessFailure('aborted', { code: 'aborted' }));
       return;
     }
-    const child = ownChild(spawn(command, args, { stdio: 'pipe', windowsHide: true }));
+    const child = ownChild(spawnProgram(command, args, { stdio: 'pipe', windowsHide: true }));
     // Errors of the input are ignored. When a program ends before reading everything, its exit code tells why.
     if (input) child.stdin.on('error', () => {}).end(input);
     const output: Buffer[] = [];

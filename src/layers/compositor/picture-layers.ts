@@ -1,5 +1,5 @@
 /** Pictures, second videos and mosaics as parts of a filter graph. Each is processed only during its time. */
-import { exifTurnSuffix } from '#geometry/exif-turn.ts';
+import { exifTurnSuffix } from '#geometry/picture-source.ts';
 import { rotateFilter } from '#geometry/turn-mirror.ts';
 import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { roundPicture } from '#media/ffmpeg/round-picture.ts';

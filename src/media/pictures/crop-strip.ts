@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { exifTurnSuffix } from '#geometry/exif-turn.ts';
+import { exifTurnSuffix } from '#geometry/picture-source.ts';
 import { rm } from '#kit/patient-files.ts';
 import { failed } from '#shared/answer.ts';
 import type { Size } from '#shared/render/render-types.ts';

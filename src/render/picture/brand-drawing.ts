@@ -2,7 +2,7 @@
 
 import { colorChannels } from '#ass/ass-colour.ts';
 import { brandTextMeasurer } from '#captions/caption-font-metrics.ts';
-import { exifTurnSuffix } from '#geometry/exif-turn.ts';
+import { exifTurnSuffix, pictureSource } from '#geometry/picture-source.ts';
 import { roundPicture } from '#media/ffmpeg/round-picture.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { decimalText } from '#shared/numbers.ts';
@@ -68,7 +68,7 @@ const applyBrandOverlayToFilter: BrandMarkDrawing['applyBrandOverlayToFilter'] =
   const side = Math.max(MIN_MARK_PX, onFrame(markSize));
   return [
     filter.replace(/\[v\]$/, '[v0]'),
-    `movie='${escapeFilterPath(markPath)}'${exifTurnSuffix(orientation)},${roundPicture(side)},` +
+    `${pictureSource(escapeFilterPath(markPath))}${exifTurnSuffix(orientation)},${roundPicture(side)},` +
       `colorchannelmixer=aa=${decimalText(MARK_OPACITY)}[brandmark]`,
     `[v0][brandmark]overlay=x=${onFrame(mark.x)}:y=${onFrame(mark.y)}:eof_action=repeat[v]`,
   ].join(';');

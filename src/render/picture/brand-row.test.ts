@@ -129,7 +129,7 @@ test('draws the name in the subtitles and the mark behind the graph', () => {
       renderSize: { width: 720, height: 1280 },
     });
   expect(onFilm('[0:v]null[v]')).toMatch(
-    /^\[0:v\]null\[v0\];movie='\/m\.png',transpose=1,scale=45:45:.*506\.25.*overlay=x=27:y=27:eof_action=repeat\[v\]$/,
+    /^\[0:v\]null\[v0\];movie='\/m\.png'.*,transpose=1,scale=45:45:.*506\.25.*overlay=x=27:y=27:eof_action=repeat\[v\]$/,
   );
   expect(onFilm('[0:v]null[x]')).toBe('[0:v]null[x]');
 });

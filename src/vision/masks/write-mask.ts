@@ -3,7 +3,7 @@
  * next one is behind, so the memory doesn't grow with the range.
  */
 
-import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
+import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
@@ -12,6 +12,7 @@ import { replaceFile } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { rename, rm, rmSync } from '#kit/patient-files.ts';
 import { ownChild, signalChild } from '#kit/process/children.ts';
+import { spawnProgram } from '#kit/process/spawn-program.ts';
 import { roundTo } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { decodeArgs, encodeArgs, type MaskRange, maskSize } from './mask-recipe.ts';
@@ -110,7 +111,7 @@ export async function makePersonMaskOne(order: MaskOrder): Promise<MadeMask> {
   let refineMs = 0;
   let refusal: 'unsupported' | 'too-big' | undefined;
 
-  const start = (args: string[]) => ownChild(spawn(ffmpeg, args, { windowsHide: true }));
+  const start = (args: string[]) => ownChild(spawnProgram(ffmpeg, args, { windowsHide: true }));
   const decoder = start(decodeArgs(videoPath, range, size));
   const encoder = start(encodeArgs(size, source.fpsText, partPath));
   const ends = Promise.all([endOf(decoder), endOf(encoder)]);

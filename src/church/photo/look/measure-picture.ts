@@ -1,7 +1,7 @@
 /** Makes a picture's upright copies and all measurements in a single run of ffmpeg. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { exifTurnFilter } from '#geometry/exif-turn.ts';
+import { exifTurnFilter } from '#geometry/picture-source.ts';
 import { unlessAborted } from '#kit/time-limit.ts';
 import { imageSize } from '#media/pictures/picture-heads.ts';
 import { discard } from '../files.ts';

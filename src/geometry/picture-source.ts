@@ -1,7 +1,13 @@
-/**
- * Turns photos upright that a filter graph reads by itself (`movie=`). ffmpeg applies the EXIF orientation only to its
- * regular inputs, which must not be turned twice.
- */
+/** Reads photos in a filter graph by itself (`movie=`). */
+
+/** A playlist with a picture's name would show the user's other files, so only pictures are read. */
+const PICTURE_FORMATS = 'png_pipe,jpeg_pipe,webp_pipe,webp_anim,gif,bmp_pipe,tiff_pipe,image2,apng,mov';
+
+/** Returns the source of a picture whose path is escaped for a graph. */
+export const pictureSource = (escapedPath: string) =>
+  `movie='${escapedPath}':format_opts='format_whitelist=${PICTURE_FORMATS}'`;
+
+/** ffmpeg applies the EXIF orientation only to its regular inputs, which must not be turned twice. */
 const EXIF_TURNS: Readonly<Record<number, string>> = {
   2: 'hflip',
   3: 'hflip,vflip',
