@@ -205,6 +205,14 @@ test.each<[string, () => string, { seconds?: number; films?: Cut[][]; flashes?: 
   }
 });
 
+test('white stays white in a source with the full range of brightness', async () => {
+  const path = join(root, 'full-range.webm');
+  const encoding = ['-color_range', 'pc', '-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-threads', '1'];
+  const white = 'color=white:s=320x568:r=10:d=1,scale=out_range=pc,format=yuv420p';
+  ffmpeg('-f', 'lavfi', '-i', white, ...encoding, path);
+  expect(greyFrames(await filmOf(path, [[0, 1]]))[0]).toBeGreaterThan(252);
+});
+
 test('what moves in an interlaced source has no combs', async () => {
   const path = join(root, 'moving.mp4');
   const bar = "color=black:s=270x480:r=60:d=1,geq=lum='if(between(X-T*200,20,60),235,16)':cb=128:cr=128";

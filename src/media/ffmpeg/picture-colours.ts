@@ -65,8 +65,9 @@ export async function toDrawingColours(
     ].join(',');
   }
   if (!matrix && !fullRange) return '';
-  const from = `iall=${matrix ?? 'bt601-6-625'}:irange=${fullRange ? 'pc' : 'tv'}`;
-  // The filter refuses odd sizes, which scaled pictures may have. Even sizes stay unchanged.
+  const from = `iall=${matrix ?? 'bt601-6-625'}`;
+  // The filter refuses odd sizes, which scaled pictures may have. Even sizes stay unchanged. The range is read from each
+  // picture, since older releases of ffmpeg already change it where they scale a VP9, AV1 or MPEG-4 video.
   return `scale=2*round(iw/2):2*round(ih/2),colorspace=${from}:all=bt601-6-625:range=tv:format=yuv420p:fast=1`;
 }
 
