@@ -106,6 +106,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
       silenceMap,
       clipMirror: payload.mirror,
       angleFile: services.angleFile,
+      angleSeconds: await angleLengths(candidate, services),
     });
     const { preview, maxBodySeconds = 0 } = options;
     const limited = preview === true && Number.isFinite(maxBodySeconds) && maxBodySeconds > 0;
@@ -182,6 +183,18 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
       ),
     };
   };
+}
+
+async function angleLengths(
+  { segments = [] }: NonNullable<RenderPayload['candidate']>,
+  { angleFile, sourceMediaInfo }: RenderPlanServices,
+): Promise<Map<string, number>> {
+  const files = segments.flatMap(({ angle }) => (angle && angleFile(angle)) ?? []);
+  const paths = [...new Set(files.map(({ path }) => path))];
+  const lengths = await Promise.all(
+    paths.map(async (path) => (await sourceMediaInfo(path))?.durationSeconds),
+  );
+  return new Map(paths.map((path, index) => [path, lengths[index] ?? 0]));
 }
 
 /** Returns the source or its copy without music, which has the same picture and replaces the source everywhere. */

@@ -86,6 +86,20 @@ test('moves edges into the pauses, neighbours never over the same sound', () => 
   expect(cuts[0]).toMatchObject({ originalStartSeconds: 10, originalEndSeconds: 15.4 });
 });
 
+test('a cut from a second camera grows no further than its recording', () => {
+  const silenceMap = [
+    { startSeconds: 8, endSeconds: 10 },
+    { startSeconds: 14, endSeconds: 16 },
+  ];
+  const angle = { path: '/side.mp4', offset: -9.9 };
+  const segments = [cut(10.2, 13.8, { angle, captions: [line(0.1, 3.6)] })];
+  const options = { trimMode: 'light', silenceMap, angleFile: () => angle } as const;
+  expect(ranges(cutsOf({ segments }, options))).toEqual([[9.72, 14.5]]);
+  expect(ranges(cutsOf({ segments }, { ...options, angleSeconds: new Map([['/side.mp4', 4.2]]) }))).toEqual([
+    [9.9, 14.1],
+  ]);
+});
+
 test('brings back no words that the user cut out, and keeps the lines that they set into a pause', () => {
   const silenceMap = [
     { startSeconds: 9, endSeconds: 10 },

@@ -44,6 +44,8 @@ export interface CutOptions {
   clipMirror?: boolean;
   /** Finds the file of a second camera. */
   angleFile(angle: SegmentAngle): SegmentAngle | null;
+  /** The lengths of second cameras in seconds, by path. */
+  angleSeconds?: ReadonlyMap<string, number>;
 }
 
 export function getCandidateSegments(clip: PayloadCandidate, options: CutOptions): PlanSegment[] {
@@ -52,7 +54,7 @@ export function getCandidateSegments(clip: PayloadCandidate, options: CutOptions
   const length = positiveOr(options.mediaDurationSeconds, Number.POSITIVE_INFINITY);
 
   const cuts = sent.flatMap((cut, index) => planCut(cut, index, length, options) ?? []);
-  const limits = expandLimitsOf(cuts);
+  const limits = expandLimitsOf(cuts, options.angleSeconds);
   const trimmed = cuts.map((cut, index) =>
     trimSegmentByCaptions(cut, trimMode, silenceMap, {
       maxDurationSeconds: length,
@@ -72,9 +74,12 @@ export function getCandidateSegments(clip: PayloadCandidate, options: CutOptions
 
 /**
  * Limits how far cuts can be extended. Cuts that are neighbours in the source divide the gap between them, because they
- * would otherwise contain each other's sound.
+ * would otherwise contain each other's sound. A cut from a second camera stays inside that recording.
  */
-function expandLimitsOf(cuts: readonly PlanSegment[]): ExpandLimits[] {
+function expandLimitsOf(
+  cuts: readonly PlanSegment[],
+  angleSeconds: CutOptions['angleSeconds'],
+): ExpandLimits[] {
   const showsAgain = ({ coldOpen, repeat }: PlanSegment) => coldOpen === true || repeat === true;
   const inSource = cuts
     .filter((cut) => !showsAgain(cut))
@@ -84,7 +89,15 @@ function expandLimitsOf(cuts: readonly PlanSegment[]): ExpandLimits[] {
     if (cut.boundaryEditedByUser) return NEVER_WIDER;
     const place = places.get(cut);
     const [row, at] = place === undefined ? [cuts, index] : [inSource, place];
-    return getNeighborExpandLimits(cut.startSeconds, cut.endSeconds, row[at - 1], row[at + 1]);
+    const limits = getNeighborExpandLimits(cut.startSeconds, cut.endSeconds, row[at - 1], row[at + 1]);
+    const length = cut.angle && angleSeconds?.get(cut.angle.path);
+    if (!cut.angle || !length) return limits;
+    const { maxExpandStartSeconds: before = Infinity, maxExpandEndSeconds: after = Infinity } = limits;
+    const start = cut.startSeconds + cut.angle.offset;
+    return {
+      maxExpandStartSeconds: Math.min(before, start),
+      maxExpandEndSeconds: Math.min(after, length - start - cut.durationSeconds),
+    };
   });
 }
 

@@ -31,6 +31,12 @@ test('the window rests while the face sways or is falsely seen once, and goes af
   expect(centreAt(9.9)).toBeCloseTo(centreAt(9), 3);
 });
 
+test('where a cut goes on after its faces, the window comes to rest', () => {
+  const { centreAt } = pathOf(listOf(40, (index) => 0.2 + 0.05 * Math.max(0, index - 34)));
+  expect(centreAt(10) - centreAt(9.9)).toBeGreaterThan(0.01);
+  expect(centreAt(11.5) - centreAt(10)).toBeLessThan(0.1 * WINDOW);
+});
+
 test.each([
   ['a slow walk', 0.016, []],
   ['a walk', 0.06, []],

@@ -167,6 +167,25 @@ function simplifyKeys(keys: FacePathKey[], axes: Record<Axis, WindowAxis>): Face
   return kept.map((index) => keys[index]!);
 }
 
+/**
+ * Lets the window come to rest after the cut's end, because the film may extend the cut into a pause in which no face
+ * was searched. At its last speed the window would leave the face.
+ */
+function restingAfter(keys: FacePathKey[], to: SourceSeconds): FacePathKey[] {
+  const last = keys.at(-1)!;
+  if (Math.hypot(last.vx, last.vy) < KEY_TOLERANCE) return keys;
+  const movedFor = (seconds: number) => ({
+    alignX: clamp(last.alignX + last.vx * seconds, 0, 100),
+    alignY: clamp(last.alignY + last.vy * seconds, 0, 100),
+  });
+  const [left, brake] = [to - last.t, MAX_SPEED / MAX_ACCEL];
+  return [
+    ...keys,
+    { ...last, t: to, ...movedFor(left) },
+    { t: to + brake, ...movedFor(left + brake / 2), vx: 0, vy: 0 },
+  ];
+}
+
 interface FollowedTrack {
   faceTrack: number[][];
   faceTrackGaps: number[][];
@@ -211,5 +230,5 @@ export function trackPath(
     const [across, down] = [x[index]!, y[index]!];
     return { t, alignX: across.align, alignY: down.align, vx: across.speed, vy: down.speed };
   });
-  return pathOf(simplifyKeys(keys, { alignX, alignY }));
+  return pathOf(restingAfter(simplifyKeys(keys, { alignX, alignY }), to));
 }
