@@ -14,12 +14,14 @@ import { useSourceFrames } from '#ui/features/looks/source-frames.tsx';
 import { sceneOf } from '#ui/features/stage/picture/cut-scene.ts';
 import { drawShown } from '#ui/features/stage/picture/draw-plan.ts';
 import { type StageScene, shownSize, storedRect } from '#ui/features/stage/picture/live-stage.ts';
+import { ROUNDED_ROOM } from '#ui/features/stage/texts/stage-keys.ts';
 import { dragFraming } from '#ui/features/stage/video/drag-framing.ts';
 import {
   type FramingEditor,
   framingEditorProps,
   framingVariantOf,
   windowOf,
+  zoomCommand,
 } from '#ui/features/stage/video/framing-editor.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
@@ -27,9 +29,6 @@ import { useStore } from '#ui/kit/state/store.ts';
 import { Scope } from './controls.tsx';
 import styles from './frame.module.css';
 import { FRAMING_TEXTS } from './ko-frame.ts';
-
-/** Windows are rounded to whole pixels, so less room than this counts as none. */
-const LEAST_ROOM = 0.015;
 
 interface FramingProps {
   cut: Segment;
@@ -84,7 +83,7 @@ export function Framing({ cut, picture }: FramingProps) {
         max={MAX_VIDEO_ZOOM}
         step={0.05}
         name="videoZoom"
-        commandFor={(next) => changed({ zoom: next })}
+        commandFor={(next) => zoomCommand(framing, window, next)}
       >
         {FRAME_TEXTS.times(zoom)}
       </LookSlider>
@@ -95,14 +94,14 @@ export function Framing({ cut, picture }: FramingProps) {
           value={value}
           min={0}
           max={100}
-          off={room > LEAST_ROOM ? null : FRAME_TEXTS.stuck}
+          off={room > ROUNDED_ROOM ? null : FRAME_TEXTS.stuck}
           name="videoAlign"
           commandFor={(next) => changed({ [axis]: next })}
         >
           {value - 50}
         </LookSlider>
       ))}
-      {(window.w < 1 - LEAST_ROOM || window.h < 1 - LEAST_ROOM) && (
+      {(window.w < 1 - ROUNDED_ROOM || window.h < 1 - ROUNDED_ROOM) && (
         <SourceView cut={cut} scene={scene} framing={framing} />
       )}
     </PanelSection>

@@ -10,6 +10,7 @@ import {
   placeToolbarIn,
   pulledFrame,
   snapFrameAlign,
+  zoomedFrame,
 } from './stage-keys.ts';
 
 const PLAY_RES = { x: 1080, y: 1920 };
@@ -26,6 +27,23 @@ it('moves the window by keys as far as there is room', () => {
   const largest = { zoom: 3 };
   expect(nudgeSegmentFrame(largest, wide, '+', false)).toBe(largest);
   expect(nudgeSegmentFrame(frame, wide, 'a', false)).toBeNull();
+});
+
+it('zooms in on the speaker, and else on what was in the middle', () => {
+  const shownOf = ({ zoom = 1, alignX = 50 }, widest: number) => {
+    const w = widest / zoom;
+    return { x: (alignX / 100) * (1 - w), w };
+  };
+  const upright = { x: 0.2 * 0.7, y: 0, w: 0.3, h: 1 };
+  const onMiddle = shownOf(zoomedFrame({ alignX: 20 }, upright, 2, null), 0.3);
+  expect(onMiddle.x + onMiddle.w / 2).toBeCloseTo(0.29, 2);
+  const face = { cx: 0.2, cy: 0.4 };
+  const onFace = shownOf(zoomedFrame({ alignX: 20 }, upright, 2, face), 0.3);
+  expect((0.2 - onFace.x) / onFace.w).toBeCloseTo(0.2, 1);
+
+  const whole = { x: 0, y: 0, w: 1, h: 1 };
+  expect(zoomedFrame({}, whole, 2, face)).toEqual({ zoom: 2, alignX: 20, alignY: 40 });
+  expect(zoomedFrame({ alignX: 70 }, whole, 2, null)).toEqual({ zoom: 2, alignX: 70, alignY: 50 });
 });
 
 it('follows the pointer with the picture, and holds it in the middle', () => {

@@ -50,6 +50,39 @@ function movedAligns(frame: FramePart, { w, h }: SourceWindow, across: number, d
   return isSame ? frame : { ...frame, alignX, alignY };
 }
 
+/** Windows are rounded to whole pixels, so less room than this counts as none. */
+export const ROUNDED_ROOM = 0.015;
+
+/** A point in shares of the source. */
+type FacePoint = { cx: number; cy: number } | null;
+
+/**
+ * Returns the framing with another zoom. A visible face keeps its place in the window, or else the middle does. With the
+ * same alignment, the window would move towards an edge and lose the speaker.
+ */
+export function zoomedFrame(
+  frame: FramePart,
+  { x, y, w, h }: SourceWindow,
+  zoom: number,
+  face: FacePoint,
+): FramePart {
+  const isSeen = face && face.cx > x && face.cx < x + w && face.cy > y && face.cy < y + h;
+  const alignFor = (align: number, start: number, size: number, point = start + size / 2) => {
+    const newSize = (size * (frame.zoom ?? 1)) / zoom;
+    // Where the whole axis is visible, the alignment is kept for later.
+    if (newSize > 1 - ROUNDED_ROOM) return align;
+    const isWhole = size > 1 - ROUNDED_ROOM;
+    if (isWhole && (!isSeen || align !== 50)) return align;
+    const newStart = point - ((point - start) / size) * newSize;
+    return Math.round(100 * clamp(newStart / (1 - newSize), 0, 1));
+  };
+  return {
+    zoom,
+    alignX: alignFor(alignOf(frame.alignX), x, w, isSeen ? face.cx : undefined),
+    alignY: alignFor(alignOf(frame.alignY), y, h, isSeen ? face.cy : undefined),
+  };
+}
+
 /** Returns the framing after a key press, the same one at an edge, or null for an unrelated key. */
 export function nudgeSegmentFrame(
   frame: FramePart,
@@ -90,7 +123,7 @@ export interface SnappedAlign {
 export function snapFrameAlign(
   { alignX, alignY }: { alignX: number; alignY: number },
   { w, h }: Pick<SourceWindow, 'w' | 'h'>,
-  face: { cx: number; cy: number } | null,
+  face: FacePoint,
 ): SnappedAlign {
   const near = (align: number, size: number, centre: number | undefined) => {
     const room = 1 - size;

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { onlyThisCut } from '#ui/editor/project/cut-scope.ts';
-import { framingEditorProps, framingVariantOf } from './framing-editor.ts';
+import { framingEditorProps, framingVariantOf, zoomCommand } from './framing-editor.ts';
 
 afterEach(() => onlyThisCut.set({ framing: false }));
 
@@ -25,4 +25,26 @@ test('the choice for one cut holds at the next, and changes that cut alone, from
     segmentId: 'b',
     frame: { alignX: 80 },
   });
+});
+
+test('zooming out to the whole source and in again shows the same part', () => {
+  const shown = { mirrored: false, faceFraming: null, otherCamera: false };
+  const frameOf = (design: object) => {
+    const project = edited(sampleProject, { type: 'set-design', clipId: 'clip', design });
+    const clip = project.clips[0]!;
+    return framingEditorProps(clip, clip.segments[0]!, 'clip', shown)!;
+  };
+  const start = { videoZoom: 2, videoAlignX: 20, videoAlignY: 10 };
+  let now: object = start;
+  const windows = { 2: 0.5, 1.2: 1 / 1.2, 1: 1 };
+  for (const [before, zoom] of [
+    [2, 1.2],
+    [1.2, 1],
+    [1, 2],
+  ] as const) {
+    const size = windows[before];
+    const command = zoomCommand(frameOf(now), { x: 0.1, y: 0.05, w: size, h: size }, zoom);
+    now = command.type === 'set-design' ? command.design : {};
+  }
+  expect(now).toEqual(start);
 });

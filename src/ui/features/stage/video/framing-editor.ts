@@ -1,13 +1,15 @@
 // What a gesture on the picture changes: the framing of the clip, of one cut, or of one of two frames.
 import { shownFace } from '#geometry/render-geometry.ts';
 import { alignFor, alignXFor } from '#shared/orientation.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { isFramedByHand } from '#shared/project/cuts/shown-frame.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, FramePart, Segment } from '#shared/project/project-types.ts';
 import { changesCut } from '#ui/editor/project/cut-scope.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { knownPeople } from '../picture/known-faces.ts';
 import type { StagePart, StageScene } from '../picture/live-stage.ts';
-import { frameCommandFor, type SourceWindow } from '../texts/stage-keys.ts';
+import { frameCommandFor, type SourceWindow, zoomedFrame } from '../texts/stage-keys.ts';
 
 export type DualCell = 'top' | 'bottom';
 
@@ -34,11 +36,12 @@ export function framingVariantOf(clip: Clip, cut: Segment, { faceFraming, otherC
  * Returns null for a cut that can't be framed here: two frames have separate framings, and a second camera has none.
  */
 export function framingEditorProps(
-  { id: clipId, design }: Clip,
+  clip: Clip,
   cut: Segment,
   variant: 'cut' | 'clip',
   { mirrored, faceFraming, otherCamera }: Shown,
 ): FramingEditor | null {
+  const { id: clipId, design } = clip;
   if (design.dualFrame || (otherCamera && variant === 'cut')) return null;
   const { videoZoom = 1, videoAlignX = 50, videoAlignY = 50, sourceCrop, rotate } = design;
   const mirrors = { shown: mirrored, clip: design.mirror === true };
@@ -53,7 +56,12 @@ export function framingEditorProps(
   return {
     frame: { zoom, alignX, alignY },
     isFound: Boolean(found),
-    face: shownFace(cut.face, { crop: sourceCrop, rotate, mirror: mirrored }) ?? null,
+    face:
+      shownFace(knownPeople(editor.get().project, clip, cut).face, {
+        crop: sourceCrop,
+        rotate,
+        mirror: mirrored,
+      }) ?? null,
     keyBase: variant === 'cut' ? `videoFrame:${clipId}:${cut.id}` : `videoFrame:${clipId}`,
     commandFor: (frame) => frameCommandFor(clipId, cut.id, variant, frame, mirrors),
   };
@@ -91,6 +99,24 @@ export function windowOf({ plan: { whole } }: StageScene, { source }: StagePart)
     w: source.w / whole.w,
     h: source.h / whole.h,
   };
+}
+
+let lastZoom: { of: string; from: FramePart; window: SourceWindow; to: FramePart } | null = null;
+
+/**
+ * Changes the zoom around the speaker. Zooms in a row count from the framing before the first one. Zooming out to the
+ * whole source and in again thus shows the same part.
+ */
+export function zoomCommand(
+  { frame, face, keyBase, commandFor }: FramingEditor,
+  window: SourceWindow,
+  zoom: number,
+): EditCommand {
+  const goesOn = lastZoom?.of === keyBase && same(lastZoom.to, frame);
+  const start = lastZoom && goesOn ? lastZoom : { of: keyBase, from: frame, window };
+  const to = zoomedFrame(start.from, start.window, zoom, face);
+  lastZoom = { ...start, to };
+  return commandFor(to);
 }
 
 interface DragStep {

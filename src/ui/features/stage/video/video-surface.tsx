@@ -17,6 +17,7 @@ import {
   framingEditorProps,
   framingVariantOf,
   windowOf,
+  zoomCommand,
 } from './framing-editor.ts';
 import { PlacedVideo } from './placed-video.tsx';
 import styles from './video.module.css';
@@ -83,7 +84,10 @@ function FramedVideo({ scene, part, label, framingOf }: FramedVideoProps) {
         if (!framing) return;
         const step = beginDragStep(framing.keyBase);
         startDrag(event, event.currentTarget, {
-          onMove: (to) => step.send(framing.commandFor(pulledFrame(framing.frame, 1, growth(to)))),
+          onMove(to) {
+            const { zoom = 1 } = pulledFrame(framing.frame, 1, growth(to));
+            step.send(zoomCommand(framing, window, zoom));
+          },
           onEnd: step.end,
         });
       }}
@@ -91,8 +95,11 @@ function FramedVideo({ scene, part, label, framingOf }: FramedVideoProps) {
         const framing = framingNow();
         const frame = framing && nudgeSegmentFrame(framing.frame, window, key, shift);
         if (!frame) return false;
-        if (frame !== framing.frame)
-          editor.dispatchCoalesced(framing.commandFor(frame), `${framing.keyBase}:keys`);
+        if (frame === framing.frame) return true;
+        const { zoom = 1 } = frame;
+        const isZoom = zoom !== (framing.frame.zoom ?? 1);
+        const command = isZoom ? zoomCommand(framing, window, zoom) : framing.commandFor(frame);
+        editor.dispatchCoalesced(command, `${framing.keyBase}:keys`);
         return true;
       }}
     />
