@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -55,6 +55,24 @@ test('tells the stored size, and the aspect as players show it', async () => {
   expect(await probe.placeSourceAspect(at('phone.mp4'))).toBeCloseTo(9 / 16);
   expect(await probe.waveSourceInfo(at('phone.mp4'))).toEqual({ hasAudio: false, aspect: 36 / 64 });
   await expect(probe.probeMediaPath(at('a.ass.txt'))).rejects.toThrow();
+});
+
+test('a video that claims to last weeks is as long as what it holds', async () => {
+  const probe = createMediaProbe((program) => program);
+  ffmpeg('-i', 'lying.mp4', '-c', 'copy', 'lying.mkv');
+  const [mkv, mp4] = await Promise.all(['lying.mkv', 'lying.mp4'].map((name) => readFile(at(name))));
+  mkv!.writeDoubleBE(21 * 86_400_000, mkv!.indexOf('448988', 0, 'hex') + 3);
+  // This stands for an unknown length, but ffprobe takes it for seven weeks.
+  mp4!.writeUInt32BE(0xffffffff, mp4!.indexOf('mvhd') + 20);
+  for (const [name, bytes] of [
+    ['weeks.mkv', mkv!],
+    ['weeks.mp4', mp4!],
+  ] as const) {
+    await writeFile(at(name), bytes);
+    const info = await probe.probeMediaPath(at(name));
+    expect(info.durationSeconds, name).toBeGreaterThan(0.3);
+    expect(info.durationSeconds, name).toBeLessThan(0.5);
+  }
 });
 
 test('reads a source once, again after a failure, and anew when the file changed', async () => {

@@ -10,6 +10,7 @@ import { requireSourceFile } from '../source-path.ts';
 import { parseProgress } from './encode-progress.ts';
 import { type PictureColours, pictureColours } from './picture-colours.ts';
 import { plainPictureFilters } from './plain-picture.ts';
+import { credibleLength } from './true-length.ts';
 
 /** Facts that the library stores about a user's video. Unknown facts are absent. */
 type VideoAssetMeta = Partial<Record<'durationSeconds' | 'width' | 'height', number>>;
@@ -64,12 +65,13 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
   }
 
   async function probe(path: string, options?: RunOptions): Promise<SourceFacts> {
-    const facts = readFacts(await probeStreams(path, options));
+    const { size } = await requireSourceFile(path);
+    const facts = readFacts(await probeStreams(path, options), size);
     facts.info.durationSeconds ??= await measureLength(path, options);
     return facts;
   }
 
-  /** Streaming recorders store no length. It is found by reading all packets without decoding them. */
+  /** Streaming recorders store no length, or a wrong one. It is found by reading all packets without decoding them. */
   async function measureLength(path: string, options?: RunOptions): Promise<number | null> {
     const args = ['-v', 'error', '-progress', 'pipe:1', '-i', path, '-c', 'copy', '-f', 'null', '-'];
     const { stdout } = await runProcess(resolveMediaBinary('ffmpeg'), args, options).catch(() => ({
@@ -194,7 +196,7 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
   };
 }
 
-function readFacts(answer: unknown): SourceFacts {
+function readFacts(answer: unknown, bytes: number): SourceFacts {
   const { format, streams } = asRecord(answer) ?? {};
   const list = (Array.isArray(streams) ? streams : []).map((stream) => asRecord(stream) ?? {});
   const video = list.find((stream) => stream.codec_type === 'video');
@@ -203,7 +205,7 @@ function readFacts(answer: unknown): SourceFacts {
   const size = shownSize(video);
   return {
     info: {
-      durationSeconds: finiteNumber(asRecord(format)?.duration) || null,
+      durationSeconds: credibleLength(asRecord(format) ?? {}, list, bytes),
       width: size?.width ?? null,
       height: size?.height ?? null,
       codec: typeof video?.codec_name === 'string' ? video.codec_name : null,
