@@ -59,14 +59,16 @@ test('what could not be written stays due, is told and tried again', async () =>
   await vi.advanceTimersByTimeAsync(2000);
   expect(saver.get(), 'undone to what the disk holds').toEqual({ saved: true, failure: null });
 
-  // Unsaved changes of one project must never overwrite another.
+  // The project is left while the disk still refuses. Its changes must not get lost, nor end up in the next project.
   disk.failure = 'failed';
   rename('둘');
-  void saver.end();
+  const lastWrite = saver.end();
   editor.open({ ...sampleProject, id: 'next' });
+  rename('다른 작업');
+  await vi.advanceTimersByTimeAsync(1000);
   disk.failure = null;
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(written).toEqual(['하나']);
+  expect([await lastWrite, written]).toEqual([true, ['하나', '둘']]);
 });
 
 test('an undo during a write is written, too', async () => {

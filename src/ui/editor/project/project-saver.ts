@@ -11,6 +11,8 @@ const DRAG_MOST_LOOKS = 50;
 const FLUSH_ROUNDS = 5;
 const FIRST_RETRY_MS = 2000;
 const LAST_RETRY_MS = 30_000;
+/** The pauses before further attempts to save a project that is already closed. */
+const PAUSES_AFTER_END_MS = [500, 1000, 2000, 4000];
 
 interface SaveState {
   saved: boolean;
@@ -21,7 +23,7 @@ interface SaveState {
 export interface ProjectSaver extends Readable<SaveState> {
   /** Saves all changes now, and returns whether everything is on the disk. */
   flush(): Promise<boolean>;
-  /** Saves all changes and stops following the project. */
+  /** Stops following the project and saves all changes. A failed save is repeated for some seconds. */
   end(): Promise<boolean>;
 }
 
@@ -53,7 +55,7 @@ export function createProjectSaver({
   const store = createStore<SaveState>({ saved: true, failure: null });
 
   const plan = (ms: number) => {
-    // The project may have been opened again meanwhile, with newer changes.
+    // The project may be opened again later, with newer changes.
     if (hasEnded) return;
     timer ??= setTimeout(() => {
       timer = null;
@@ -107,9 +109,13 @@ export function createProjectSaver({
       }
       return flush();
     },
-    end() {
+    async end() {
       unsubscribe();
       hasEnded = true;
+      for (const pauseMs of PAUSES_AFTER_END_MS) {
+        if (await flush()) return true;
+        await new Promise((done) => setTimeout(done, pauseMs));
+      }
       return flush();
     },
   };
