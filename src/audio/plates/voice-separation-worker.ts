@@ -47,13 +47,11 @@ async function separate(
   const decoder = ownChild(
     spawnProgram(ffmpegPath, decoderArgs(videoPath, job.audioStreamIndex), {
       stdio: ['ignore', 'pipe', 'pipe'],
-      windowsHide: true,
     }),
   );
   const encoder = ownChild(
     spawnProgram(ffmpegPath, encoderArgs(videoPath, job.outPath), {
       stdio: ['pipe', 'ignore', 'pipe'],
-      windowsHide: true,
     }),
   );
   const [decoded, encoded] = [endOf(decoder, 'decode'), endOf(encoder, 'encode')];

@@ -1,5 +1,6 @@
-import { type ChildProcess, execFile } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { watchForOrphans } from './orphan-watcher.ts';
+import { execFile } from './programs.ts';
 
 /** The running programs that this process started, each with the signal that lets it end properly. */
 const living = new Map<ChildProcess, NodeJS.Signals>();
@@ -33,7 +34,7 @@ export function signalChild(child: ChildProcess, signal: NodeJS.Signals): void {
   if (process.platform === 'win32' && signal === 'SIGINT') {
     // A program that gets an interrupt signal must end the programs that it started. Windows has no such signal, so the
     // whole process tree is ended there.
-    execFile('taskkill', ['/pid', String(child.pid), '/t', '/f'], { windowsHide: true }, () => {});
+    execFile('taskkill', ['/pid', String(child.pid), '/t', '/f'], {}, () => {});
     return;
   }
   child.kill(signal);

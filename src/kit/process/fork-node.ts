@@ -1,6 +1,6 @@
-import { fork } from 'node:child_process';
 import type { Readable } from 'node:stream';
 import { ownChild, signalChild } from './children.ts';
+import { fork } from './programs.ts';
 
 interface WorkerEvents {
   message: (value: unknown) => void;

@@ -1,5 +1,5 @@
-import { spawn } from 'node:child_process';
 import type { Socket } from 'node:net';
+import { spawn } from './programs.ts';
 
 /**
  * A shell script that ends programs after this process is gone. Each line of its input lists the running programs as

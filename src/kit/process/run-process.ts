@@ -82,7 +82,6 @@ export function runProcess(
       spawnProgram(command, args, {
         cwd: options.cwd,
         stdio: [feed ? 'pipe' : 'ignore', 'pipe', 'pipe'],
-        windowsHide: true,
       }),
       killSignal,
     ) as ChildProcessByStdio<Writable | null, Readable, Readable>;
@@ -204,7 +203,7 @@ export function captureProcessOutput(
       reject(new ProcessFailure('aborted', { code: 'aborted' }));
       return;
     }
-    const child = ownChild(spawnProgram(command, args, { stdio: 'pipe', windowsHide: true }));
+    const child = ownChild(spawnProgram(command, args, { stdio: 'pipe' }));
     // Errors of the input are ignored. When a program ends before reading everything, its exit code tells why.
     if (input) child.stdin.on('error', () => {}).end(input);
     const output: Buffer[] = [];

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawn } from './programs.ts';
 
 /**
  * The formats that ffmpeg and ffprobe may recognise in a file. They contain their own pictures and sound. All others are

@@ -1,6 +1,7 @@
-import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import { ownChild } from '#kit/process/children.ts';
+import { execFile, spawn } from '#kit/process/programs.ts';
 
 const SERVICE = 'org.freedesktop.Notifications';
 const PLACE = ['--session', '--dest', SERVICE, '--object-path', `/${SERVICE.replaceAll('.', '/')}`];
@@ -26,7 +27,7 @@ export function noticeArgs(
 
 const gdbus = (args: readonly string[]): Promise<string> =>
   new Promise((done, failed) => {
-    ownChild(execFile('gdbus', args, (error, answer) => (error ? failed(error) : done(answer))));
+    ownChild(execFile('gdbus', args, {}, (error, answer) => (error ? failed(error) : done(answer))));
   });
 
 export type TellDesktop = (notice: Notice, onClick: () => void) => Promise<boolean>;

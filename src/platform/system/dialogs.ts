@@ -1,5 +1,5 @@
-import { execFile, spawnSync } from 'node:child_process';
 import { ownChild } from '#kit/process/children.ts';
+import { execFile, spawnSync } from '#kit/process/programs.ts';
 import { type DialogRequest, dialogPrograms, messagePrograms } from './dialog-programs.ts';
 
 /** The system has no program that shows file dialogs. */
@@ -12,7 +12,6 @@ function runDialog(program: DialogProgram, signal: AbortSignal): Promise<string[
   return new Promise((resolve, reject) => {
     const options = {
       env: { ...process.env, ...env },
-      windowsHide: true,
       maxBuffer: 16 * 1024 * 1024,
       signal,
     };
@@ -45,7 +44,7 @@ export async function showDialog(request: DialogRequest, signal: AbortSignal): P
 
 export function showLastMessage(title: string, text: string): void {
   for (const { command, args, env } of messagePrograms(title, text)) {
-    const { error } = spawnSync(command, args, { env: { ...process.env, ...env }, windowsHide: true });
+    const { error } = spawnSync(command, args, { env: { ...process.env, ...env } });
     if (!error) return;
   }
 }

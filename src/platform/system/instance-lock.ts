@@ -1,4 +1,3 @@
-import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { closeSync, constants, mkdirSync, mkdtempSync, openSync, readlinkSync, symlinkSync } from 'node:fs';
 import { createServer, type Server } from 'node:net';
@@ -6,6 +5,7 @@ import { hostname, tmpdir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { rmSync } from '#kit/patient-files.ts';
 import { isProcessAlive } from '#kit/process/process-alive.ts';
+import { spawnSync } from '#kit/process/programs.ts';
 
 const LOCK = 'SingletonLock';
 const SOCKET = 'SingletonSocket';
@@ -79,7 +79,6 @@ function handOver(place: string, argv: readonly string[]): boolean {
     {
       stdio: 'ignore',
       timeout: HAND_OVER_MS,
-      windowsHide: true,
     },
   );
   // A timeout means that the other application is running but too busy to answer, so it keeps the lock.

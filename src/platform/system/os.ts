@@ -1,9 +1,12 @@
-import { execFile } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { lstat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
 import { ownChild } from '#kit/process/children.ts';
+import { spawn } from '#kit/process/programs.ts';
+import { runProcess } from '#kit/process/run-process.ts';
 import type { OwnWindow } from '../browser/main-window.ts';
 import { findHook, type HostHook } from '../browser/request-filter.ts';
 import type { DialogFault } from '../page/messages.ts';
@@ -13,6 +16,12 @@ import type { createDialogFolders } from './dialog-folders.ts';
 import type { DialogRequest } from './dialog-programs.ts';
 import { NoDialogProgram, showDialog, showLastMessage } from './dialogs.ts';
 import { createPower } from './power.ts';
+
+/**
+ * Opens a file, folder or link as a double-click would. The name is passed in a variable, so that no character in it can
+ * change the script.
+ */
+const WINDOWS_OPEN = '[void][Diagnostics.Process]::Start($env:DESKTOP_TARGET)';
 
 /** A program that opens files or links counts as successful when it hasn't failed after this many milliseconds. */
 const OPENED_MS = 2000;
@@ -27,6 +36,19 @@ export interface OsOptions {
 }
 
 type OwnOs = Os & { clickNotice(id: number): void; raiseDialog(): void };
+
+async function startOpening(target: string): Promise<ChildProcess> {
+  if (process.platform !== 'win32') return (await import('open')).default(target);
+  return ownChild(
+    spawn('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', WINDOWS_OPEN], {
+      stdio: 'ignore',
+      env: { ...process.env, DESKTOP_TARGET: target },
+    }),
+  );
+}
+
+/** The program from the package `trash`, which would start it with a console window. */
+const windowsTrash = () => fileURLToPath(new URL('lib/windows-trash.exe', import.meta.resolve('trash')));
 
 export function createOs({ mainWindow, secrets, hooks, dialogFolders, tellDesktop }: OsOptions): OwnOs {
   const networkFetch = globalThis.fetch;
@@ -66,8 +88,7 @@ export function createOs({ mainWindow, secrets, hooks, dialogFolders, tellDeskto
   }
 
   async function open(target: string): Promise<void> {
-    const { default: openWithSystem } = await import('open');
-    const child = await openWithSystem(target);
+    const child = await startOpening(target);
     // On some systems the opening program keeps running as long as the opened one.
     const code = child.exitCode ?? (await Promise.race([once(child, 'exit'), pause(OPENED_MS, [0])]))[0];
     if (code) throw new Error(`The system can't open ${target}`);
@@ -96,8 +117,10 @@ export function createOs({ mainWindow, secrets, hooks, dialogFolders, tellDeskto
     showItem(path) {
       if (process.platform === 'linux') return void open(dirname(path)).catch(() => {});
       const [command, args] =
-        process.platform === 'darwin' ? ['open', ['-R', path]] : ['explorer.exe', [`/select,${path}`]];
-      ownChild(execFile(command as string, args as string[], () => {}));
+        process.platform === 'darwin' ? ['open', ['-R', path]] : ['explorer.exe', [`/select,"${path}"`]];
+      // The file manager reads its command line itself. It wants quotes around the path, not around the whole argument.
+      const options = { stdio: 'ignore', windowsHide: false, windowsVerbatimArguments: true } as const;
+      ownChild(spawn(command as string, args as string[], options)).on('error', () => {});
     },
     writeClipboard(text) {
       // Runs the page's copy command and replaces the copied text. Unlike the clipboard functions, this needs neither
@@ -113,6 +136,7 @@ export function createOs({ mainWindow, secrets, hooks, dialogFolders, tellDeskto
     },
     async trash(path) {
       await lstat(path);
+      if (process.platform === 'win32') return void (await runProcess(windowsTrash(), [path]));
       const { default: moveToTrash } = await import('trash');
       // File names may contain brackets and stars, which must not be treated as patterns.
       await moveToTrash(path, { glob: false });

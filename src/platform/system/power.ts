@@ -1,5 +1,6 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { ownChild, signalChild } from '#kit/process/children.ts';
+import { spawn } from '#kit/process/programs.ts';
 import type { Os } from '../types.ts';
 
 const WINDOWS_SCRIPT = `
@@ -26,7 +27,7 @@ export function createPower(): Os['power'] {
       if (!holder) throw new Error('Nothing keeps this system awake');
       lastId += 1;
       const id = lastId;
-      const child = ownChild(spawn(...holder, { stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true }));
+      const child = ownChild(spawn(...holder, { stdio: ['pipe', 'ignore', 'ignore'] }));
       holds.set(id, child);
       child.on('error', () => holds.delete(id)).on('exit', () => holds.delete(id));
       return id;

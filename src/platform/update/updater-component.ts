@@ -1,4 +1,3 @@
-import { spawn } from 'node:child_process';
 import { existsSync, writeFileSync } from 'node:fs';
 import { copyFile, mkdir } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
@@ -6,6 +5,7 @@ import { text } from 'node:stream/consumers';
 import { switchesOf } from '#kit/command-line.ts';
 import { isPathInside } from '#kit/path-inside.ts';
 import { rename, rm } from '#kit/patient-files.ts';
+import { spawn } from '#kit/process/programs.ts';
 import { createEvents } from '../events.ts';
 import type { Shell, Updater, UpdaterEvents, UpdaterSettings } from '../types.ts';
 import { feedFileName, isUpdate, type Release, readFeed } from './feed.ts';
@@ -110,7 +110,6 @@ export function createUpdaterComponent({ shell, argv, stallMs = STALL_MS }: Comp
       cwd: installRoot,
       detached: true,
       stdio: ['pipe', 'ignore', 'ignore'],
-      windowsHide: true,
     }).on('error', () => {});
   }
 

@@ -1,9 +1,9 @@
-import { spawnSync } from 'node:child_process';
 import * as nodeFs from 'node:fs';
 import { hostname } from 'node:os';
 import { join, resolve } from 'node:path';
 import { renameSync, rmSync } from '#kit/patient-files.ts';
 import { isProcessAlive } from '#kit/process/process-alive.ts';
+import { spawnSync } from '#kit/process/programs.ts';
 import { asRecord } from '#shared/record.ts';
 
 /** The synchronous functions for files, passed as a parameter so that tests can make it fail. */

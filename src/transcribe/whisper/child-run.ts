@@ -1,6 +1,7 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { constants, setPriority } from 'node:os';
 import { ownChild, signalChild } from '#kit/process/children.ts';
+import { spawn } from '#kit/process/programs.ts';
 
 /** Programs that were started here and are still running. */
 const living = new Set<ChildProcess>();
@@ -52,7 +53,6 @@ export function runChild(
     const child = ownChild(
       spawn(command, args, {
         stdio: ['ignore', onStdout ? 'pipe' : 'ignore', 'pipe'],
-        windowsHide: true,
         env: { ...process.env, ...env },
       }),
     );

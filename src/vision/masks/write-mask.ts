@@ -111,7 +111,7 @@ export async function makePersonMaskOne(order: MaskOrder): Promise<MadeMask> {
   let refineMs = 0;
   let refusal: 'unsupported' | 'too-big' | undefined;
 
-  const start = (args: string[]) => ownChild(spawnProgram(ffmpeg, args, { windowsHide: true }));
+  const start = (args: string[]) => ownChild(spawnProgram(ffmpeg, args, {}));
   const decoder = start(decodeArgs(videoPath, range, size));
   const encoder = start(encodeArgs(size, source.fpsText, partPath));
   const ends = Promise.all([endOf(decoder), endOf(encoder)]);

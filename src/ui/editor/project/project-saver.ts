@@ -12,7 +12,7 @@ const FLUSH_ROUNDS = 5;
 const FIRST_RETRY_MS = 2000;
 const LAST_RETRY_MS = 30_000;
 /** The pauses before further attempts to save a project that is already closed. */
-const PAUSES_AFTER_END_MS = [500, 1000, 2000, 4000];
+const PAUSES_AFTER_END_MS = [500, 1500, 3000];
 
 interface SaveState {
   saved: boolean;
