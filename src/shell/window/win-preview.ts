@@ -1,7 +1,14 @@
 import type { Shell } from '#platform/types.ts';
 
-/** With some graphics drivers on Windows, decoded video frames and the captions above them turn black in the editor. */
-const WIN_SWITCHES = ['disable-accelerated-video-decode', 'disable-direct-composition'];
+/**
+ * With some graphics drivers on Windows, decoded video frames and the captions above them turn black in the editor. So
+ * the window is composed without overlays, and the processor decodes what the browser has a decoder for. HEVC, in which
+ * phones record, has none: the browser plays it only with the graphics card's.
+ */
+const WIN_SWITCHES = [
+  'disable-direct-composition',
+  ...['h264', 'vp8', 'vp9', 'av1'].map((codec) => `disable_accelerated_${codec}_decode`),
+];
 
 /** Returns the switches that were added. Must be called before the desktop is ready. */
 export function applySwitches(shell: Pick<Shell, 'appendSwitch'>, platform: NodeJS.Platform): string[] {
