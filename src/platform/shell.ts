@@ -5,7 +5,8 @@ import type { OwnWindow } from './browser/main-window.ts';
 import { DesktopError } from './desktop-error.ts';
 import { createEvents } from './events.ts';
 import { takeInstanceLock } from './system/instance-lock.ts';
-import { systemPath } from './system/paths.ts';
+import { SHELL_FOLDERS_KEY, systemPath } from './system/paths.ts';
+import { type RegistryTexts, readRegistryKey } from './system/registry.ts';
 import type { CloseReason, PathName, Shell, ShellEvents } from './types.ts';
 
 const TICK_MS = 10_000;
@@ -50,7 +51,14 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
   const isPackaged = basename(appDir) === 'app' && basename(parent).toLowerCase() === 'resources';
   const resourcesDir = isPackaged ? parent : appDir;
   const holder = dirname(resourcesDir);
-  const paths = { platform: process.platform, env, home: homedir(), temp: tmpdir() };
+  let shellFolders: RegistryTexts | undefined;
+  const paths = {
+    platform: process.platform,
+    env,
+    home: homedir(),
+    temp: tmpdir(),
+    shellFolders: () => (shellFolders ??= readRegistryKey(SHELL_FOLDERS_KEY, tmpdir())),
+  };
   let name = options.name;
   let userDataDir = '';
   let isReady = false;

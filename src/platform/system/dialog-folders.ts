@@ -69,6 +69,8 @@ export function createDialogFolders(filePath: string, getPath: (name: PathName) 
     const last = state[kind.name];
     if (typeof last === 'string' && (await isFolder(last))) return last;
     const own = getPath(kind.folder);
+    // macOS would ask the user whether the application may read these folders, before anything was chosen.
+    if (process.platform === 'darwin') return nearestFolder(own);
     for (const folder of new Set([own, ...OTHER_FOLDERS.map(getPath)])) {
       if (await holdsFiles(folder, kind.extensions)) return folder;
     }
