@@ -1,4 +1,6 @@
+import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
+import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import { buildAudioFadeFilter, buildAudioFilterChain, buildSourceVolumeFilter } from './audio-graph.ts';
 
 const plain = { voiceEnhancement: 'off' } as const;
@@ -18,7 +20,7 @@ test('music keeps its speed, ends with the body as played and gives way to the v
   const body = { ...plain, speed: 1.25, fadeOut: true };
   expect(buildAudioFilterChain(30, music, 'song', null, 2, body).split(';')).toEqual([
     '[0:a]asetpts=PTS-STARTPTS,atempo=1.25,volume=1[a0]',
-    '[1:a]atrim=0:24.00,asetpts=PTS-STARTPTS,volume=0.180,afade=t=in:st=0:d=2.00,afade=t=out:st=22.00:d=2.00[bgmraw]',
+    `[1:a]atrim=0:24.00,asetpts=PTS-STARTPTS,${IN_STEREO},volume=0.180,afade=t=in:st=0:d=2.00,afade=t=out:st=22.00:d=2.00[bgmraw]`,
     '[a0]asplit=2[a0mixraw][a0duckraw]',
     '[a0mixraw]apad=pad_dur=5[a0mix]',
     '[a0duckraw]apad=pad_dur=5[a0duck]',
@@ -43,7 +45,7 @@ test('narration is mixed over everything, fades and music included, and lowers t
     '[aown][narrkey]sidechaincompress=threshold=0.025:ratio=4:attack=35:release=1000[a0]',
     '[a0]apad=pad_dur=5[a0pad]',
     '[a0pad][bgmraw]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0[amain]',
-    '[2:a]atrim=0:30.00,asetpts=PTS-STARTPTS,volume=0.800,adelay=2345|2345,apad=whole_dur=30.00,asplit=2[narr][narrkeyraw]',
+    `[2:a]atrim=0:30.00,asetpts=PTS-STARTPTS,${IN_STEREO},volume=0.800,adelay=2345|2345,apad=whole_dur=30.00,asplit=2[narr][narrkeyraw]`,
     '[narrkeyraw]apad=pad_dur=5[narrkey]',
     '[amain]apad=pad_dur=5[amainpad]',
     '[amainpad][narr]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0[a]',
@@ -64,4 +66,19 @@ test('short bodies still fade, and levels stay in their range', () => {
     ',volume=0.000',
     ',volume=1.230',
   ]);
+});
+
+test.each([
+  ['narration', null, { from: 0, volume: 1 }],
+  ['music', { volume: 1, fade: false, ducking: false }, null],
+])('%s with one channel is as loud as its file', (_, bgm, narration) => {
+  const graph = buildAudioFilterChain(2, bgm, bgm, narration, 1, plain);
+  const inputs = ['anullsrc=r=48000:cl=stereo:d=2', "aevalsrc='0.5*sin(3000*t)':s=48000:d=2"];
+  const sound = execFileSync('ffmpeg', [
+    ...['-v', 'error', ...inputs.flatMap((input) => ['-f', 'lavfi', '-i', input])],
+    ...['-filter_complex', graph, '-map', '[a]', '-t', '1', '-f', 'f32le', '-'],
+  ]);
+  const samples = new Float32Array(new Uint8Array(sound).buffer);
+  expect(Math.max(...samples.filter((_sample, at) => at % 2 === 0))).toBeCloseTo(0.5, 2);
+  expect(Math.max(...samples.filter((_sample, at) => at % 2 === 1))).toBeCloseTo(0.5, 2);
 });

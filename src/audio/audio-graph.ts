@@ -8,6 +8,7 @@ import type { JoinedSeconds, PlayedSeconds } from '#shared/clocks.ts';
 import { BODY_FADE_SECONDS, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
 import { clamp } from '#shared/numbers.ts';
 import { bgmLevel, type Narration, type VOICE_ENHANCEMENTS } from '#shared/project/project-types.ts';
+import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import { getSpedUpDuration, getSpeedAudioFilter } from '#timing/playback-speed.ts';
 
 /**
@@ -168,7 +169,7 @@ export function buildBgmAudioFilter(
   const end = `${MIX}${buildAudioFadeFilter(length, body)}[a]`;
   const parts = [
     `${sourceSound(bodySeconds, body)}${volume}${lowered(body)}[a0]`,
-    `[${inputIndex}:a]${bgm.loop ?? ''}atrim=0:${seconds(length)},asetpts=PTS-STARTPTS,volume=${level(musicLevel(bgm))}${fades}[bgmraw]`,
+    `[${inputIndex}:a]${bgm.loop ?? ''}atrim=0:${seconds(length)},asetpts=PTS-STARTPTS,${IN_STEREO},volume=${level(musicLevel(bgm))}${fades}[bgmraw]`,
   ];
   return bgm.ducking
     ? [
@@ -193,7 +194,7 @@ function buildNarrationAudioFilter(
   const length = seconds(atLeastHalfSecond(getSpedUpDuration(bodySeconds, speed)));
   const delay = Math.max(0, Math.round((from || 0) * 1000));
   return (
-    `[${inputIndex}:a]atrim=0:${length},asetpts=PTS-STARTPTS,volume=${level(volume)},` +
+    `[${inputIndex}:a]atrim=0:${length},asetpts=PTS-STARTPTS,${IN_STEREO},volume=${level(volume)},` +
     `adelay=${delay}|${delay},apad=whole_dur=${length},asplit=2[narr][narrkeyraw];[narrkeyraw]${PAD}[narrkey]`
   );
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import type { PlanSegment } from '#shared/render/render-types.ts';
 import {
   getBodyStartInFinal,
@@ -90,6 +91,6 @@ test('pieces never drift from the running length', () => {
   expect(segmentSampleCount(15, 30)).toBe(24000);
   expect(segmentAudioFilter(30, 30, 48000, 1.5)).toBe(
     '[0:a]atempo=1.5,aresample=48000:async=1:first_pts=0,' +
-      'aformat=sample_fmts=s16:channel_layouts=stereo,apad=whole_len=48000,atrim=end_sample=48000[sa]',
+      `aformat=sample_fmts=s16,${IN_STEREO},apad=whole_len=48000,atrim=end_sample=48000[sa]`,
   );
 });

@@ -2,6 +2,7 @@
  * Computes the exact lengths of the pieces that are joined to a clip's body, so that captions stay in time to the end.
  */
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
+import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import { getRateAudioFilter } from './segment-speed.ts';
 
 const SEGMENT_SAMPLE_RATE = 48000;
@@ -46,7 +47,8 @@ export function segmentAudioFilter(
   const chain = [
     ...getRateAudioFilter(rate).split(',').filter(Boolean),
     `aresample=${sampleRate}:async=1:first_pts=0`,
-    'aformat=sample_fmts=s16:channel_layouts=stereo',
+    'aformat=sample_fmts=s16',
+    IN_STEREO,
     `apad=whole_len=${samples}`,
     `atrim=end_sample=${samples}`,
   ];

@@ -1,5 +1,6 @@
 import { mixAll } from '#audio/mix-all.ts';
 import { decimalText, fixedText, roundTo } from '#shared/numbers.ts';
+import { IN_STEREO } from '#shared/render/in-stereo.ts';
 
 /** The highest speed at which a voice doesn't sound hurried. */
 const DUB_TEMPO_MAX = 1.1;
@@ -46,7 +47,8 @@ export function dubFilter(items: readonly Placed[]): string {
       ...(tempo === 1 ? [] : [`atempo=${decimalText(tempo)}`]),
       `atrim=0:${fixedText(Math.max(MIN_SLOT_SECONDS, keep), 3)}`,
       'asetpts=PTS-STARTPTS',
-      'aformat=sample_rates=44100:channel_layouts=stereo',
+      'aformat=sample_rates=44100',
+      IN_STEREO,
       `adelay=${delay}|${delay}`,
     ];
     return `[${index}:a]${filters.join(',')}[a${index}]`;

@@ -2,6 +2,7 @@
 // arguments.
 import { finiteNumber, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
+import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import { containerFor } from './plate-names.ts';
 import { SAMPLE_RATE } from './separator.ts';
 
@@ -54,7 +55,7 @@ export function plateSourceOf(probed: unknown): PlateSource | null {
 export const decoderArgs = (videoPath: string, audioStreamIndex?: number) => [
   ...['-v', 'error', '-i', videoPath],
   ...(audioStreamIndex === undefined ? [] : ['-map', `0:${audioStreamIndex}`]),
-  ...['-vn', '-af', FROM_FILM_START, '-ac', '2', '-ar', String(SAMPLE_RATE), '-f', 'f32le', 'pipe:1'],
+  ...['-vn', '-af', `${FROM_FILM_START},${IN_STEREO}`, '-ar', String(SAMPLE_RATE), '-f', 'f32le', 'pipe:1'],
 ];
 
 const plateOutput = (sound: string, outPath: string) => [
@@ -82,7 +83,7 @@ export function musicLevelArgs({ voicePath, videoPath, outPath, level, audioStre
   const keep = roundTo(level, 2);
   const graph = [
     `[0:a]${FROM_FILM_START},volume=${roundTo(1 - keep, 2)}[v]`,
-    `[1:${audioStreamIndex ?? 'a'}]${FROM_FILM_START},aformat=channel_layouts=stereo,volume=${keep}[o]`,
+    `[1:${audioStreamIndex ?? 'a'}]${FROM_FILM_START},${IN_STEREO},volume=${keep}[o]`,
     `[v][o]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,${roomForLeadIn(outPath)}[a]`,
   ];
   return [

@@ -1,6 +1,7 @@
 // Builds the ffmpeg arguments that prepare a video for the library: its main file, a short preview and a thumbnail.
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
 import { clamp, decimalText } from '#shared/numbers.ts';
+import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { LibraryItem } from '../hub/server/records.ts';
 
@@ -96,7 +97,7 @@ export function compressArgs({ src, out, aspect, videoKbps, hasAudio, toFilm }: 
   ];
   // The players on church computers stop at a file without a sound track, so silence is added.
   const streams = hasAudio
-    ? ['-map', '0:v:0', '-map', '0:a:0']
+    ? ['-map', '0:v:0', '-map', '0:a:0', '-af', IN_STEREO]
     : ['-f', 'lavfi', '-i', SILENCE, '-map', '0:v:0', '-map', '1:a', '-shortest'];
   return [
     ...[...QUIET, '-i', src, ...streams, '-vf', fit.join()],

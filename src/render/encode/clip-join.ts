@@ -7,6 +7,7 @@ import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { toDrawingColours, toFilmColours } from '#media/ffmpeg/picture-colours.ts';
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import { decimalText } from '#shared/numbers.ts';
+import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { attachedVideoSeconds } from '../cover-rules.ts';
 import { buildCardGraph, type CardOptions } from './cards.ts';
@@ -130,7 +131,7 @@ export function createClipMaker({
         `fps=${decimalText(settings.frameRate)}:start_time=0`,
         'format=yuv420p',
       ].join(',');
-      const sound = '[0:a]aresample=48000:async=1:first_pts=0,aformat=channel_layouts=stereo,apad[a]';
+      const sound = `[0:a]aresample=48000:async=1:first_pts=0,${IN_STEREO},apad[a]`;
       return encodeClip(join(tempDir, fileName), seconds, settings, renderSize, {
         inputs: ['-i', videoPath, ...(media.hasAudio ? [] : SILENCE)],
         graph: media.hasAudio ? `${sound};[0:v]${picture}[v]` : `[0:v]${picture}[v]`,

@@ -6,6 +6,7 @@ import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { toFilmColours } from '#media/ffmpeg/picture-colours.ts';
 import { decimalText, positiveOr, roundTo } from '#shared/numbers.ts';
 import type { SourceSpan } from '#shared/project/project-types.ts';
+import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import type { DramaScene } from '../drama-types.ts';
 
 const DRAMA_VIDEO = { width: 1080, height: 1920, fps: 30, crf: 18, audioKbps: 192, audioRate: 48000 };
@@ -129,7 +130,7 @@ export interface DramaFilm {
 }
 
 function soundChains({ scenes, pieces, seconds, midEnd }: DramaFilm): string[] {
-  const form = `asetpts=PTS-STARTPTS,aresample=${DRAMA_VIDEO.audioRate},aformat=channel_layouts=stereo`;
+  const form = `asetpts=PTS-STARTPTS,aresample=${DRAMA_VIDEO.audioRate},${IN_STEREO}`;
   const joiner = pieces.length > 1 ? `concat=n=${pieces.length}:v=0:a=1` : 'anull';
   const tail = midEnd ? 0.8 : 0.15;
   return [

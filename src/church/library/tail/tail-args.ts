@@ -1,6 +1,7 @@
 import { FILM_COLOURS, hasFilmColours, TAG_BT709 } from '#media/ffmpeg/picture-colours.ts';
 import type { CardGraph } from '#render/encode/cards.ts';
 import { decimalText } from '#shared/numbers.ts';
+import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import {
   FAST_START,
   PROGRESS,
@@ -14,7 +15,7 @@ import { COPY_PROFILES, hasUsualRate, type Traits } from '../traits.ts';
 
 const UNTAGGED = 'setparams=range=unknown:color_primaries=unknown:color_trc=unknown:colorspace=unknown';
 /** Sound that begins later than the picture stays in sync. */
-const SOUND = 'aresample=48000:async=1:first_pts=0,aformat=sample_fmts=fltp:channel_layouts=stereo';
+const SOUND = `aresample=48000:async=1:first_pts=0,aformat=sample_fmts=fltp,${IN_STEREO}`;
 
 const evenSide = (side: number) => Math.max(2, Math.floor(side / 2) * 2);
 const toMp4 = (out: string) => [...PROGRESS, '-f', 'mp4', out];

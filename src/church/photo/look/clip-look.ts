@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { withPictureFilters } from '#scratch/intake/videos/video-input.ts';
 import { fixedText, roundTo } from '#shared/numbers.ts';
+import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import { MOTION_FPS, type PhotoLook } from '../../photo-stage/plan/photo-look.ts';
 import { discard } from '../files.ts';
 import { QUIETLY, timeoutFor } from '../tools.ts';
@@ -67,7 +68,7 @@ function proxyArgs(clip: Clip, colours: string, proxy: string): string[] {
   const chain = [...clip.plain, shortSideAt(PROXY_SHORT_SIDE), colours, 'format=yuv420p'].join(',');
   return [
     ...[...QUIETLY, ...seenInput(clip), '-map', '0:V:0', '-vf', chain],
-    ...(clip.hasAudio ? ['-map', '0:a:0', '-c:a', 'aac', '-b:a', '96k', '-ac', '2'] : ['-an']),
+    ...(clip.hasAudio ? ['-map', '0:a:0', '-c:a', 'aac', '-b:a', '96k', '-af', IN_STEREO] : ['-an']),
     ...[
       '-c:v',
       'libx264',

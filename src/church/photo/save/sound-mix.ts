@@ -5,6 +5,7 @@ import { mixAll } from '#audio/mix-all.ts';
 import { ProcessFailure } from '#kit/process/run-process.ts';
 import { loopedMusic, loopSeconds } from '#media/music/music-loop.ts';
 import { fixedText } from '#shared/numbers.ts';
+import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import type { StageSound } from '../../photo-stage/plan/stage-plan.ts';
 import { type PhotoTools, QUIETLY, timeoutFor } from '../tools.ts';
 
@@ -14,7 +15,7 @@ const SHORTEST_SOUND = 0.05;
 const MUSIC_BED_VOLUME = 0.35;
 /** Sound that begins later than the picture stays in sync. */
 const IN_ITS_PLACE = 'aresample=48000:async=1:first_pts=0';
-const SOUND_FORMAT = 'aformat=sample_fmts=fltp:sample_rates=48000:channel_layouts=stereo';
+const SOUND_FORMAT = `aformat=sample_fmts=fltp:sample_rates=48000,${IN_STEREO}`;
 /** Limits peaks without changing the volume or delaying the sound. */
 const LIMIT = 'alimiter=limit=0.95:level=0:latency=1';
 const DUCK = 'sidechaincompress=threshold=0.03:ratio=6:attack=20:release=400';

@@ -3,6 +3,7 @@
  * music.
  */
 import { toFilmColours } from '#media/ffmpeg/picture-colours.ts';
+import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import type { ReelPlan } from '#shared/scratch/bake.ts';
 import { framesOf, REEL } from '../reel-plan.ts';
 import type { ReelScene } from '../reel-scene.ts';
@@ -36,7 +37,7 @@ function addSound(graph: ReelGraph, { plan, scenes }: ReelRecipe): void {
     const delay = Math.round(plan.scenes[index]!.voiceAt * 1000);
     return graph.add({
       from: [`[${graph.input('-i', voice)}:a]`],
-      filters: [`aresample=${AUDIO_RATE}`, 'aformat=channel_layouts=stereo', `adelay=${delay}:all=1`],
+      filters: [`aresample=${AUDIO_RATE}`, IN_STEREO, `adelay=${delay}:all=1`],
     });
   });
   const mix = `amix=inputs=${voices.length + 1}:normalize=0:duration=first`;
