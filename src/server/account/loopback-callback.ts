@@ -81,6 +81,8 @@ export async function startLoopbackCallback(options: LoopbackOptions) {
     if (fault) {
       log(fault);
       show(response, 400, 'fail');
+      // Any program or web page can call this address. Only the answer to this very sign-in may end it.
+      if (fault === 'state') return;
     } else held = { response, timer: setTimeout(giveUpHolding, holdMs) };
     stopListening(fault ? null : url.searchParams.get('code'));
   });

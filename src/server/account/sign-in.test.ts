@@ -94,7 +94,6 @@ test('a sign-in is sealed, outlives a restart, renews itself, and ends when a re
 });
 
 test.each<[string, (returnTo: string) => string, string]>([
-  ['a wrong state', (url) => `${url}0&code=c`, 'state'],
   ["the provider's refusal", (url) => `${url}&error=x&error_code=access_denied`, 'provider access_denied'],
   ['a refusal that names the user', (url) => `${url}&error=a@b.kr`, 'provider other'],
   ['no code', (url) => `${url}&code=`, 'no-code'],
@@ -107,6 +106,15 @@ test.each<[string, (returnTo: string) => string, string]>([
   expect(await page.text()).toContain('로그인을 마치지 못했어요');
   expect([await outcome, lines, existsSync(file)]).toEqual([{ ok: false }, [line], false]);
   expect(await (await begin()).finish()).toContain('로그인됐어요');
+});
+
+test('a callback of somebody else changes nothing about the sign-in that is under way', async () => {
+  const { begin, lines } = await setUp();
+  const { outcome, returnTo, finish } = await begin();
+  for (const foreign of [`${returnTo}0&code=c`, returnTo.replace(/state=.*/, 'error=x')])
+    expect(await (await fetch(foreign)).text()).toContain('로그인을 마치지 못했어요');
+  expect(await finish()).toContain('로그인됐어요');
+  expect([await outcome, lines]).toEqual([{ ok: true }, ['state', 'state']]);
 });
 
 test.each([
