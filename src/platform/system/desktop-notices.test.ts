@@ -25,9 +25,15 @@ test.runIf(process.platform === 'linux')(
 fi
 printf '%s\\n' "$@" > '${dir}/asked'
 echo '(uint32 7,)'`);
-    expect(await tell({ title: '앱', body: '"다" 됐어요' }, clicked)).toBe(true);
+    expect(await tell({ title: '앱', body: '"다" <b>&됐어요' }, clicked)).toBe(true);
     await vi.waitFor(() => expect(clicked).toHaveBeenCalledOnce(), { timeout: 30_000 });
     const asked = (await readFile(join(dir, 'asked'), 'utf8')).split('\n');
-    expect(asked.slice(-9, -4)).toEqual(['"앱"', '0', '"/앱/icon.svg"', '"앱"', String.raw`"\"다\" 됐어요"`]);
+    expect(asked.slice(-9, -4)).toEqual([
+      '"앱"',
+      '0',
+      '"/앱/icon.svg"',
+      '"앱"',
+      String.raw`"\"다\" &lt;b&gt;&amp;됐어요"`,
+    ]);
   },
 );

@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import { ownChild } from '#kit/process/children.ts';
 import { execFile, spawn } from '#kit/process/programs.ts';
+import { escapeHtml } from '#shared/html.ts';
 
 const SERVICE = 'org.freedesktop.Notifications';
 const PLACE = ['--session', '--dest', SERVICE, '--object-path', `/${SERVICE.replaceAll('.', '/')}`];
@@ -20,8 +21,10 @@ export function noticeArgs(
   actions: string,
   shownMs: number,
 ): string[] {
+  // The text, unlike the title, is read as markup. Some desktops know no references for quotes.
+  const plainBody = body.replace(/[&<>]/g, escapeHtml);
   // `gdbus` expects texts with quotes and escapes as in JSON.
-  const [name, picture, text] = [title, icon, body].map((each) => JSON.stringify(each));
+  const [name, picture, text] = [title, icon, plainBody].map((each) => JSON.stringify(each));
   return [...NOTIFY, name!, '0', picture!, name!, text!, actions, '{}', String(shownMs)];
 }
 
