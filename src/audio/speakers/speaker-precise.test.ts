@@ -34,6 +34,7 @@ function start(...statuses: number[]) {
     scopeOf: (token) => token,
     cache: { read: async (key) => kept.get(key), write: async (key, answer) => void kept.set(key, answer) },
     async ffmpeg(args) {
+      expect(args.join(' ').length, 'the room in a command line of Windows').toBeLessThan(32_000);
       for (const path of args.filter((arg) => arg.endsWith('.ogg'))) writeFileSync(path, path);
     },
     retryDelayMs: 1,
@@ -63,6 +64,11 @@ test('ranges go in equal chunks with names of their own, and only once for an ac
   expect([(await labelled()).cachedChunks, state.posts, state.gets]).toEqual([3, 3, 1]);
   state.token = 'other';
   expect([(await labelled()).cachedChunks, state.posts, state.gets]).toEqual([0, 6, 2]);
+});
+
+test('a clip of two hundred cuts is labelled, too', async () => {
+  const cuts = Array.from({ length: 200 }, (_, index): [number, number] => [10 * index, 10 * index + 2]);
+  expect(await start().ask(...cuts)).toMatchObject({ chunks: 200 });
 });
 
 test.each([

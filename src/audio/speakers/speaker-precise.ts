@@ -15,6 +15,8 @@ const PATH = '/api/transcribe';
 const CONCURRENCY = 3;
 const CHUNK_SECONDS = 60;
 const MIN_SECONDS = 1;
+/** Windows has no room for more chunks in one command line. */
+const CHUNKS_A_RUN = 80;
 const ATTEMPTS = 3;
 const NAME_LENGTH = 16;
 const CALL_TIMEOUT_MS = 125_000;
@@ -65,7 +67,7 @@ function rowsFromTurns(chunk: Chunk, turns: readonly unknown[]): SpeakerRow[] {
 const chunkPath = (dir: string, index: number) => join(dir, `speakers-${index}.ogg`);
 
 /** Decodes from the start and writes reproducible files, because a chunk's bytes are its key in the cache. */
-function speakerChunkArgs(videoPath: string, chunks: readonly Chunk[], dir: string): string[] {
+function speakerChunkArgs(videoPath: string, chunks: readonly Chunk[], pathOf: (index: number) => string) {
   const graph = [
     `[0:a]aresample=16000:async=1:first_pts=0,asplit=${chunks.length}${chunks.map((_, index) => `[a${index}]`).join('')}`,
     ...chunks.map(
@@ -77,7 +79,7 @@ function speakerChunkArgs(videoPath: string, chunks: readonly Chunk[], dir: stri
     ...['-y', '-i', videoPath, '-filter_complex', graph.join(';')],
     ...chunks.flatMap((_, index) => [
       ...['-map', `[c${index}]`, '-vn', '-ac', '1', '-c:a', 'libopus', '-b:a', '10k', '-application', 'voip'],
-      ...['-fflags', '+bitexact', '-flags:a', '+bitexact', chunkPath(dir, index)],
+      ...['-fflags', '+bitexact', '-flags:a', '+bitexact', pathOf(index)],
     ]),
   ];
 }
@@ -172,8 +174,14 @@ export function createSpeakerLabeler({
     if (isTooLongToLabel(ranges)) throw new LabelFailure('too-long');
     const chunks = ranges.flatMap(speakerChunks);
     if (chunks.length === 0) throw new LabelFailure('too-short');
-    await ffmpeg(speakerChunkArgs(videoPath, chunks, tempDir), signal);
-    signal.throwIfAborted();
+    for (let first = 0; first < chunks.length; first += CHUNKS_A_RUN) {
+      const taken = chunks.slice(first, first + CHUNKS_A_RUN);
+      await ffmpeg(
+        speakerChunkArgs(videoPath, taken, (index) => chunkPath(tempDir, first + index)),
+        signal,
+      );
+      signal.throwIfAborted();
+    }
 
     const { model, version } = capability;
     const count = chunks.length;

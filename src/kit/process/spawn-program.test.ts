@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -32,4 +32,16 @@ test('a text file with a video’s name brings no other file of the user into ff
   await writeFile(inDir('own.txt'), concat);
   const own = await runProcess('ffmpeg', decode('-f', 'concat', '-i', inDir('own.txt'), '-i', video));
   expect(own.stdout).toMatch(/^0,/m);
+});
+
+test('a run with more inputs and filters than a command line of Windows holds', async () => {
+  const folder = join(dir, 'a folder with a long name like those of most users '.repeat(3).trim());
+  await mkdir(folder);
+  const sound = join(folder, 'sound.wav');
+  const source = 'anullsrc=d=0.01:r=8000:cl=mono';
+  await runProcess('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, sound]);
+  const inputs = Array.from({ length: 90 }, () => ['-i', sound]).flat();
+  const graph = `amix=inputs=90,${'anull,'.repeat(1500)}aformat=s16[a]`;
+  const args = ['-v', 'error', ...inputs, '-filter_complex', graph, '-map', '[a]', '-f', 'framecrc', '-'];
+  expect((await runProcess('ffmpeg', args)).stdout).toMatch(/^0,/m);
 });

@@ -1,4 +1,5 @@
 import { spawn } from './programs.ts';
+import { isTooLong, withGraphInFile } from './short-command.ts';
 
 /**
  * The formats that ffmpeg and ffprobe may recognise in a file. They contain their own pictures and sound. All others are
@@ -53,7 +54,8 @@ const SELF_CONTAINED = [
   ],
   ...['image2', 'ico'],
 ].join();
-const LIMIT = ['-format_whitelist', SELF_CONTAINED];
+/** The formats of nearly all files, for runs with so many inputs that Windows has no room for the whole list. */
+const USUAL = 'mov,matroska,mp3,wav,ogg,aac,flac,png_pipe,jpeg_pipe,webp_pipe,gif';
 
 const MEDIA_PROGRAM = /(?:^|[\\/])ff(mpeg|probe)(?:\.exe)?$/i;
 
@@ -62,19 +64,24 @@ const isLimited = (options: readonly string[]) =>
   options.includes('-f') || options.includes('-format_whitelist');
 
 /** Puts the limit before every input. In ffmpeg each input has its own options, ffprobe has only one. */
-function limitInputs(command: string, args: readonly string[]): readonly string[] {
+function limitInputs(command: string, args: readonly string[], formats = SELF_CONTAINED): readonly string[] {
+  const limit = ['-format_whitelist', formats];
   const program = MEDIA_PROGRAM.exec(command)?.[1]?.toLowerCase();
-  if (program === 'probe') return isLimited(args) ? args : [...LIMIT, ...args];
+  if (program === 'probe') return isLimited(args) ? args : [...limit, ...args];
   if (program !== 'mpeg') return args;
   let optionsStart = 0;
   return args.flatMap((arg, index) => {
     if (arg !== '-i') return arg;
     const options = args.slice(optionsStart, index);
     optionsStart = index + 2;
-    return isLimited(options) ? arg : [...LIMIT, arg];
+    return isLimited(options) ? arg : [...limit, arg];
   });
 }
 
 /** Works as `spawn`. All runs of ffmpeg and ffprobe must start here. */
-export const spawnProgram = ((command: string, args: readonly string[], options: object) =>
-  spawn(command, limitInputs(command, args), options)) as typeof spawn;
+export const spawnProgram = ((command: string, args: readonly string[], options: object) => {
+  const limited = limitInputs(command, args);
+  if (!isTooLong(limited)) return spawn(command, limited, options);
+  const short = withGraphInFile(command, limitInputs(command, args, USUAL));
+  return spawn(command, short.args, options).on('close', short.drop).on('error', short.drop);
+}) as typeof spawn;

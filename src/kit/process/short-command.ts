@@ -1,0 +1,41 @@
+/**
+ * Moves ffmpeg's filter graph out of a command line that Windows would refuse. A film with many cuts or sounds can need
+ * more room than there is.
+ */
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { rmSync } from '../patient-files.ts';
+import { spawnSync } from './programs.ts';
+
+/** Characters. Windows has room for 32,767. */
+const MAX_LENGTH = process.platform === 'win32' ? 32_000 : Infinity;
+/** The quotes around an argument and the space behind it. */
+const AROUND = 3;
+
+export const isTooLong = (args: readonly string[], maxLength = MAX_LENGTH) =>
+  args.reduce((length, arg) => length + arg.length + AROUND, 0) > maxLength;
+
+/** For each ffmpeg program, the option that reads a graph from a file. ffmpeg 9 removed the one of ffmpeg 5 and 6. */
+const fileOptions = new Map<string, string>();
+
+function fileOptionOf(ffmpegPath: string): string {
+  const known = fileOptions.get(ffmpegPath);
+  if (known) return known;
+  const { stdout } = spawnSync(ffmpegPath, ['-hide_banner', '-h', 'long'], { encoding: 'utf8' });
+  const option = stdout?.includes('-filter_complex_script') ? '-filter_complex_script' : '-/filter_complex';
+  fileOptions.set(ffmpegPath, option);
+  return option;
+}
+
+/** Writes the graph to a file. Call `drop` when ffmpeg has ended. */
+export function withGraphInFile(ffmpegPath: string, args: readonly string[]) {
+  const at = args.indexOf('-filter_complex');
+  if (at < 0) return { args, drop() {} };
+  const file = join(mkdtempSync(join(tmpdir(), 'graph-')), 'graph.txt');
+  writeFileSync(file, args[at + 1]!);
+  return {
+    args: args.toSpliced(at, 2, fileOptionOf(ffmpegPath), file),
+    drop: () => rmSync(dirname(file), { recursive: true, force: true }),
+  };
+}
