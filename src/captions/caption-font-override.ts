@@ -9,15 +9,49 @@ import { getCaptionFontMetrics } from './caption-font-table.ts';
 export interface CaptionFontOverride {
   /** Options that replace the payload's caption options. */
   extra: Pick<CaptionRenderOptions, 'captionFontFamily' | 'captionAnimation'>;
-  warnings: ('box-unavailable' | 'invalid-font-family')[];
+  warnings: ('box-unavailable' | 'invalid-font-family' | 'font-unavailable')[];
+}
+
+type ChosenFonts = Pick<
+  RenderPayload,
+  'captionStyle' | 'captionAnimation' | 'captionFontFamily' | 'title' | 'brandOverlay' | 'layers'
+>;
+
+/** Whether a text should have a font that was deleted since, or that only another computer has. */
+function lacksChosenFont(
+  { captionStyle, captionFontFamily, title, brandOverlay, layers = [] }: ChosenFonts,
+  installed: readonly string[],
+): boolean {
+  const chosen = [
+    captionStyle !== 'none' && captionFontFamily,
+    title?.fontFamily,
+    brandOverlay?.brandName && brandOverlay.nameFont,
+    ...layers.map((layer) => layer.kind === 'text' && layer.fontFamily),
+  ];
+  return chosen.map(sanitizeFontFamily).some(
+    (family) =>
+      family !== null &&
+      !getCaptionFontMetrics(family) &&
+      !installed.includes(family) &&
+      // The system has the fonts of some translations.
+      onlyTranslationFamilyFor(family) === family,
+  );
 }
 
 /** `installed` lists the font families that the renderer has. */
 export function resolveCaptionFontOverride(
-  {
-    captionFontFamily,
-    captionAnimation = 'none',
-  }: Pick<RenderPayload, 'captionFontFamily' | 'captionAnimation'>,
+  payload: ChosenFonts,
+  installed: readonly string[],
+): CaptionFontOverride {
+  const { extra, warnings } = captionFontOf(payload, installed);
+  return {
+    extra,
+    warnings: lacksChosenFont(payload, installed) ? [...warnings, 'font-unavailable'] : warnings,
+  };
+}
+
+function captionFontOf(
+  { captionFontFamily, captionAnimation = 'none' }: ChosenFonts,
   installed: readonly string[],
 ): CaptionFontOverride {
   if (!captionFontFamily?.trim()) return { extra: {}, warnings: [] };

@@ -5,7 +5,8 @@ import { RecentMap } from '#kit/recent-map.ts';
 import type { ImageLayer, VideoLayer } from '#shared/project/project-types.ts';
 import type { ResolveMediaBinary } from './media-binaries.ts';
 
-export type CanDrawLayerFile = (layer: ImageLayer | VideoLayer) => Promise<boolean>;
+type LayerFile = Pick<ImageLayer, 'kind' | 'path' | 'animated'> | Pick<VideoLayer, 'kind' | 'path'>;
+export type CanDrawLayerFile = (layer: LayerFile) => Promise<boolean>;
 
 const KEPT_ANSWERS = 500;
 /** A truncated picture counts as an error, although its first rows could be shown. */
@@ -26,7 +27,7 @@ export function createLayerFileCheck(resolveMediaBinary: ResolveMediaBinary): Ca
     return /^0,/m.test(stdout);
   }
 
-  async function decodes(layer: ImageLayer | VideoLayer): Promise<boolean> {
+  async function decodes(layer: LayerFile): Promise<boolean> {
     const { path } = layer;
     if (layer.kind === 'image') {
       return layer.animated

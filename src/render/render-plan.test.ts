@@ -131,7 +131,7 @@ test('uses the services it has, and tells what they could not give', async () =>
       ensureNarrationFile: async (path) => (path === '/gone.m4a' ? 'gone' : 'ok'),
       isNarrationPathAllowed: (path): path is string => path === '/n.m4a',
     },
-    backgrounds: { ...PLAIN_PLAN.backgrounds, isAllowed: (path) => path === '/b.png' },
+    backgrounds: { ...PLAIN_PLAN.backgrounds, isAllowed: (path) => path !== '/x.png' },
   };
   const made = await plan(
     payload({
@@ -149,6 +149,21 @@ test('uses the services it has, and tells what they could not give', async () =>
     ['layer-unavailable'],
   ]);
   expect(made.layers).toMatchObject([{ id: '/a.png', to: 40 }]);
+  const damaged = await plan(
+    payload({
+      backgroundImage: { path: '/broken.png' },
+      brandOverlay: { brandName: '바다', markPath: '/broken.png' },
+      candidate: { segments: [cut(10, 30, { angle: { path: '/gone.mp4', offset: 0 } })] },
+    }),
+    {},
+    services,
+  );
+  expect(damaged).toMatchObject({
+    backgroundImage: null,
+    backgroundWarning: 'background-unavailable',
+    brandOverlay: { markPath: null },
+    angleWarning: 'angle-unavailable',
+  });
 
   const half = await plan(payload({ musicLevel: 0.3 }), {}, services);
   expect([half.videoPath, half.musicRemovalWarning]).toEqual(['/talk.mp4', 'music-removal-missing']);

@@ -7,6 +7,7 @@ import type { CaptionFontOverride } from '#captions/caption-font-override.ts';
 import { buildRenderCandidate, getSegmentsDuration } from '#captions/segment-captions.ts';
 import {
   type BackgroundChecks,
+  type CheckedBackground,
   checkBackground,
   croppedAspect,
   geometryFor,
@@ -20,7 +21,7 @@ import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { CanDrawLayerFile } from '#media/layer-files.ts';
 import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import type { Layout, Narration } from '#shared/project/project-types.ts';
-import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { PayloadCandidate, RenderPayload } from '#shared/render/render-payload.ts';
 
 import type { PlanSegment, RenderPlan, Size } from '#shared/render/render-types.ts';
 import { NARRATION_GONE_MESSAGE } from '#shared/speech.ts';
@@ -112,9 +113,10 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
     const limited = preview === true && Number.isFinite(maxBodySeconds) && maxBodySeconds > 0;
     const requestedSegments = limited ? limitSegmentsForPreview(cuts, maxBodySeconds) : cuts;
 
-    const brandOverlay = drawnBrand(payload.brandOverlay, services.isBrandMarkPathAllowed);
+    const isMarkReadable = await readableMarks(payload, services);
+    const brandOverlay = drawnBrand(payload.brandOverlay, isMarkReadable);
     const narration = await checkNarration(payload.narration, services.narration);
-    const background = checkBackground(payload.backgroundImage, services.backgrounds);
+    const background = await readableBackground(payload.backgroundImage, services);
     const drawable = await readableLayers(payload.layers, services);
 
     const { precisionWords: words = [] } = payload;
@@ -146,7 +148,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
         withSourceTimes: words.length > 0,
       }),
       titlePayload,
-      endingPayload: drawnEnding(payload.ending, services.isBrandMarkPathAllowed),
+      endingPayload: drawnEnding(payload.ending, isMarkReadable),
       introCoverEnabled,
       fadeOutEnabled: payload.effects?.fadeOut !== false,
       endRestSeconds: secondsAfterLastWord(segments, measuredSilenceMap),
@@ -161,6 +163,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
       narration,
       backgroundImage: background.backgroundImage,
       backgroundWarning: background.warning,
+      angleWarning: hasLostCamera(candidate, services) ? 'angle-unavailable' : null,
       musicRemovalWarning,
       segmentLayoutWarnings,
       layers: layers.length > 0 ? layers : null,
@@ -218,6 +221,36 @@ async function checkNarration(
   if ((await ensureNarrationFile(narration.path)) === 'gone') throw new Error(NARRATION_GONE_MESSAGE);
   return isNarrationPathAllowed(narration.path) ? narration : null;
 }
+
+/** Returns a test for the clip's logos. One that is missing or damaged would stop the film. */
+async function readableMarks(
+  { brandOverlay, ending }: RenderPayload,
+  { isBrandMarkPathAllowed, canDrawLayerFile }: RenderPlanServices,
+): Promise<(path: string) => boolean> {
+  const readable = new Set<string>();
+  for (const path of [brandOverlay?.markPath, ending?.markPath]) {
+    const isReadable =
+      path && isBrandMarkPathAllowed(path) && (await canDrawLayerFile({ kind: 'image', path }));
+    if (isReadable) readable.add(path);
+  }
+  return (path) => readable.has(path);
+}
+
+async function readableBackground(
+  image: RenderPayload['backgroundImage'],
+  { backgrounds, canDrawLayerFile }: RenderPlanServices,
+): Promise<CheckedBackground> {
+  const checked = checkBackground(image, backgrounds);
+  const { path } = checked.backgroundImage ?? {};
+  if (!path || (await canDrawLayerFile({ kind: 'image', path }))) return checked;
+  return { backgroundImage: null, warning: 'background-unavailable' };
+}
+
+/** Whether the file of a second camera is missing, so that the source is shown in its place. */
+const hasLostCamera = (
+  { segments = [] }: PayloadCandidate,
+  { angleFile }: Pick<RenderPlanServices, 'angleFile'>,
+) => segments.some(({ angle }) => angle && !angleFile(angle));
 
 /** Leaves out layers whose files are missing or damaged. */
 async function readableLayers(

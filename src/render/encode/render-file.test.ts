@@ -62,6 +62,7 @@ function planOf(segments: PlanSegment[], more: Partial<RenderPlan> = {}): Render
     narration: null,
     backgroundImage: null,
     backgroundWarning: null,
+    angleWarning: null,
     musicRemovalWarning: null,
     segmentLayoutWarnings: [],
     layers: null,

@@ -171,6 +171,7 @@ export function createFileRender(services: FileRenderServices) {
       [
         fontOverride.warnings,
         plan.backgroundWarning ?? [],
+        plan.angleWarning ?? [],
         plan.musicRemovalWarning ?? [],
         plan.segmentLayoutWarnings,
         plan.layerWarnings,
@@ -197,7 +198,9 @@ export function createFileRender(services: FileRenderServices) {
       // Previews have no cover picture, so its absence causes no warning.
       'thumbnail-unavailable':
         payload.thumbnailImage && thumbnail !== 'image' && !preview && !options.fastPreview,
-      'brand-mark-unavailable': markPath && placement !== 'off' && !plan.brandOverlay?.markPath,
+      'brand-mark-unavailable':
+        (markPath && placement !== 'off' && !plan.brandOverlay?.markPath) ||
+        (payload.ending?.markPath && !plan.endingPayload?.markPath),
     };
     for (const [code, isLost] of Object.entries(lost)) if (isLost) warnings.add(code);
     const planPath = join(tempDir, preview ? 'preview-plan.json' : 'render-plan.json');

@@ -221,6 +221,7 @@ export interface RenderPlan {
   narration: Narration | null;
   backgroundImage: BackgroundImage | null;
   backgroundWarning: 'background-unavailable' | null;
+  angleWarning: 'angle-unavailable' | null;
   musicRemovalWarning: 'music-removal-missing' | null;
   segmentLayoutWarnings: string[];
   /** The layers with their times on the body; null when none is drawn. */

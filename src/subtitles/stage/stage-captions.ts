@@ -131,7 +131,9 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
   return async function computeStageCaptions(payload) {
     const plan = await services.createShortsRenderPlan(payload, { renderSize: FAST_PREVIEW_RENDER_SIZE });
     const override = await services.resolveCaptionFontOverride(payload);
-    const warnings = new Set([...override.warnings, ...plan.layerWarnings]);
+    const warnings = new Set(
+      [override.warnings, plan.layerWarnings, plan.backgroundWarning ?? [], plan.angleWarning ?? []].flat(),
+    );
     const { segments, playbackSpeed, durationSeconds, playRes } = plan;
     const missing = new Set<string>();
     const options: CaptionRenderOptions = {

@@ -38,6 +38,8 @@ export const WARNING_TEXTS: Readonly<Record<string, string>> = {
   'letters-missing': '글꼴에 없는 글자가 있어요. 영상에서 네모나 다른 모양으로 나올 수 있어요.',
   'background-unavailable': '배경 이미지를 읽을 수 없어서 빠졌어요.',
   'segment-layout-unavailable': '이 클립에 맞지 않는 컷 구도는 클립의 구도로 나와요.',
+  'angle-unavailable': '다른 카메라의 영상 파일이 없어서 그 컷은 원본 화면으로 나와요.',
+  'font-unavailable': '고른 글꼴이 이 컴퓨터에 없어서 다른 글꼴로 나와요. 글꼴을 다시 골라 주세요.',
   'angle-out-of-range': '다른 카메라가 찍지 않은 곳은 원본 화면으로 나와요.',
   'move-tail-fallback': '일부 「움직이며 겹치기」는 멈춘 화면으로 겹쳐요.',
   'intro-video-unavailable': '앞 영상을 읽을 수 없어서 빠졌어요.',
