@@ -13,6 +13,12 @@ test.each([
   [youtubeFailCode, 'ERROR: Private Video', 'private'],
   [youtubeFailCode, 'The uploader has not made this video available in your country', 'region'],
   [youtubeFailCode, '/opt/yt-dlp timed out after 1800s', 'network'],
+  [
+    youtubeFailCode,
+    '<urlopen error [WinError 10060] 연결된 구성원으로부터 응답이 없어 연결하지 못했습니다>',
+    'network',
+  ],
+  [youtubeFailCode, 'unable to write data: [WinError 112] 디스크 공간이 부족합니다', 'space'],
   [youtubeFailCode, 'spawn /opt/bin/yt-dlp ENOENT', 'tool'],
   [youtubeFailCode, 'spawned\nyt-dlp said nothing', 'failed'],
   [youtubeFailCode, undefined, 'failed'],

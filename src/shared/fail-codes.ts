@@ -18,15 +18,17 @@ export const FAIL_CODES = [
 ] as const;
 export type FailCode = (typeof FAIL_CODES)[number];
 
+// Windows describes errors in the user's language, so there only their numbers count.
 // "not enough space" is no sign of a full disk: the transcription program prints it when it runs out of memory.
-const SPACE = /ENOSPC|EDQUOT|No space left on device|Dis[ck] quota exceeded|disk full|disk is full/i;
+const SPACE =
+  /ENOSPC|EDQUOT|No space left on device|Dis[ck] quota exceeded|disk full|disk is full|WinError (39|112|1295)\b/i;
 const MEMORY =
   /ENOMEM|out of memory|failed to allocate|bad_alloc|Cannot allocate memory|insufficient memory/i;
 const NETWORK =
   /ENOTFOUND|ECONNRESET|ECONNREFUSED|ETIMEDOUT|EAI_AGAIN|getaddrinfo|socket hang up|fetch failed|network|timed out/i;
 /** The texts with which yt-dlp and ffmpeg report that a server can't be reached. */
 const UNREACHABLE =
-  /nodename nor servname|Name or service not known|Failed to resolve|Temporary failure in name resolution|Connection (refused|reset|aborted)|No route to host|Remote end closed|more expected|Stream ends prematurely/i;
+  /nodename nor servname|Name or service not known|Failed to resolve|Temporary failure in name resolution|Connection (refused|reset|aborted)|No route to host|Remote end closed|more expected|Stream ends prematurely|(WinError |Error number -)1[01]\d{3}\b/i;
 /** yt-dlp didn't start, or is too old to understand our format lists. */
 const TOOL = /spawn\b.*yt-dlp|yt-dlp.*ENOENT|Invalid filter specification/i;
 

@@ -8,6 +8,9 @@ const MAX_BYTES = 255;
 /** Leaves room for an extension and a number. 80 Korean letters still fit. */
 const MAX_STEM_BYTES = 240;
 
+/** On Windows these names stand for devices, also with an extension. */
+const DEVICE = /^(con|prn|aux|nul|conin\$|conout\$|(com|lpt)[\d¹²³])(?=\s*(\.|$))/i;
+
 interface FileNameRules {
   /** The most letters. */
   max?: number;
@@ -32,7 +35,8 @@ export function sanitizeFileName(
     .normalize('NFC')
     .replace(/[\\/:*?"<>|]/g, instead)
     .replace(/[\s\p{Cc}]+/gu, ' ')
-    .replace(/^[. ]+/, '');
+    .replace(/^[. ]+/, '')
+    .replace(DEVICE, '_$1');
   const letters = graphemesOf(cleaned).slice(0, max).join('');
   return cutBytes(letters, MAX_STEM_BYTES - bytesOf(ending)).replace(/[. ]+$/, '') || fallback;
 }
