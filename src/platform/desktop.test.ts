@@ -235,6 +235,13 @@ test('a page talks with the core, plays local media, and says its last words', a
   });
   expect(found).toBe(1);
 
+  // In the middle of a syllable the key belongs to the input method first.
+  await page.focus('#text');
+  await keyboard.send('Input.imeSetComposition', { text: '하', selectionStart: 1, selectionEnd: 1 });
+  await keyboard.send('Input.dispatchKeyEvent', pressFind);
+  await expect.poll(() => page.evaluate(() => bridge.invoke('found'))).toBe(2);
+  await keyboard.send('Input.imeSetComposition', { text: '', selectionStart: 0, selectionEnd: 0 });
+
   // Keys that would open browser windows don't reach the browser, but all editing keys do.
   const reachBrowser = await page.evaluate(() =>
     [

@@ -60,8 +60,49 @@ export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Sh
     );
   }
 
+  /** How many milliseconds an input method gets to end its syllable after a command key. */
+  const SYLLABLE_MS = 100;
+  let afterSyllable: { code: string; timer: ReturnType<typeof setTimeout> } | null = null;
+
+  /**
+   * Repeats a command key when the syllable that the user is still writing has ended. The key itself belongs to the
+   * input method, so the page ignores it, and saving in the middle of a Korean word did nothing.
+   */
+  function pressAfterSyllable(event: KeyboardEvent): void {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    if (afterSyllable || event.repeat) return;
+    const { code, ctrlKey, metaKey, shiftKey, altKey, target } = event;
+    const key = /^(?:Key|Digit)(.)$/.exec(code)?.[1]?.toLowerCase() ?? event.key;
+    const init = {
+      key,
+      code,
+      ctrlKey,
+      metaKey,
+      shiftKey,
+      altKey,
+      bubbles: true,
+      cancelable: true,
+      composed: true,
+    };
+    const timer = setTimeout(() => {
+      afterSyllable = null;
+      target?.dispatchEvent(new KeyboardEvent('keydown', init));
+    }, SYLLABLE_MS);
+    afterSyllable = { code, timer };
+  }
+
   function onKey(event: KeyboardEvent): void {
-    if (event.isComposing || event.getModifierState('AltGraph')) return;
+    if (event.isComposing) {
+      if (isBrowserKey(event) && (isMac ? event.metaKey : event.ctrlKey)) pressAfterSyllable(event);
+      return;
+    }
+    if (event.getModifierState('AltGraph')) return;
+    // Some systems send the key again by themselves.
+    if (event.code === afterSyllable?.code) {
+      clearTimeout(afterSyllable.timer);
+      afterSyllable = null;
+    }
     const shortcut = shortcuts.find((each) => isPressed(each, event));
     if (shortcut) claim(event, () => link.tell({ kind: 'command', id: shortcut.id }));
     else if (event.key === 'F10' && !event.shiftKey) claim(event, () => link.tell({ kind: 'open-menu' }));
