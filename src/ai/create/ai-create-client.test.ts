@@ -66,19 +66,21 @@ test('a result comes whole, from the store and of its type, or leaves no file', 
     [{ status: 302, headers: { location: '/results/b' }, body: '' }, 'failed'],
     [{ body: large, headers: { 'content-length': String(large.length) } }, 'too-large'],
     ['too-much', 'too-large'],
-    ['cut', 'failed'],
-    [{ body: '' }, 'failed'],
+    [404, 'notfound'],
   ];
   for (const [reply, reason] of replies) {
     standIn.fail('/results/a', reply, 1);
     expect(await client.fetchResult(url, 'image')).toEqual({ ok: false, reason });
   }
+  // A broken connection is tried again, since the result is paid for.
+  standIn.fail('/results/a', 'cut', 2);
+  expect(await client.fetchResult(url, 'image')).toMatchObject({ ok: true, bytes: PNG.length });
   expect(await client.fetchResult(url, 'video')).toEqual({ ok: false, reason: 'failed' });
   expect(await client.fetchResult('https://example.com/results/b', 'image')).toEqual({
     ok: false,
     reason: 'host',
   });
-  expect([leftInTemp(), standIn.requests('/results/b')]).toEqual([[], []]);
+  expect([leftInTemp().length, standIn.requests('/results/b')]).toEqual([1, []]);
 
   const { path } = (await client.fetchResult(url, 'image')) as { path: string };
   // Simulates the start of another run, whose clean-up must keep this file.

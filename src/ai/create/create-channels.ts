@@ -1,11 +1,9 @@
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import { createRunCount } from '#kit/run-count.ts';
 import { type AiKind, aiKindOf } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import type { JobBoard } from '#shell/stores/job-board.ts';
-import type { BusyTests } from '#shell/stores/quit-losses.ts';
 import type { AiMadeStore } from '../made/made-store.ts';
 import type { VoiceHandler } from '../voice/voice-handler.ts';
 import { createAiRuns, type RunServices } from './create-run.ts';
@@ -18,7 +16,8 @@ interface AiChannelServices extends RunServices {
   made: AiMadeStore;
   voiceHandler: VoiceHandler;
   board: Pick<JobBoard, 'begin' | 'end'>;
-  busyTests: BusyTests;
+  /** The id of the user who is signed in. */
+  account(): string | null;
   /** Writes kinds, states and reasons to the log, never a prompt, an address or a job's id. */
   log(message: string): void;
   onUsed(kind: AiKind): void;
@@ -40,14 +39,9 @@ export function registerAiChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
   services: AiChannelServices,
 ): void {
-  const { client, made, pending, voiceHandler, board, busyTests, log, onUsed } = services;
-  const { runCreate, runPoll } = createAiRuns(services);
-  /**
-   * Requests whose job id isn't known yet. Until then nothing on the disk refers to the result, which may cost money,
-   * so the application must not quit unasked.
-   */
-  const creating = createRunCount();
-  busyTests.set(creating.isRunning, 'ai');
+  const { client, made, pending, voiceHandler, board, account, log, onUsed } = services;
+  const runs = createAiRuns(services);
+  const { runCreate, runPoll } = runs;
   /** The rows on the job board for each job. Several presses that share one job have a row each. */
   const openRows = new Map<string, string[]>();
   const isPending = async (jobId: string) => (await pending.list()).some((job) => job.jobId === jobId);
@@ -64,6 +58,7 @@ export function registerAiChannels(
       pending.list(),
       made.shareState(),
     ]);
+    if (features.on.length > 0) void catchUp().catch(() => {});
     return { ...features, made: rows, pending: jobs, share: shareState === 'on', shareState };
   });
 
@@ -75,27 +70,21 @@ export function registerAiChannels(
     return { ok };
   });
 
-  handle('qx:shorts:ai:create', async (_event, body) => {
+  async function create(body: { kind?: unknown; projectId?: unknown } | null | undefined) {
     const kind = aiKindOf(body?.kind);
     const row = board.begin({ kind: 'ai', projectId: isValidId(body?.projectId) ? body.projectId : null });
-    const result = await creating.during(() => forPage(runCreate(body)));
+    const result = await forPage(runCreate(body));
     if (result.ok && result.status === 'running')
       openRows.set(result.jobId, [...(openRows.get(result.jobId) ?? []), row]);
     else endRow(row, result);
     log(`create ${kind ?? '?'} -> ${logged(result)}`);
     if (result.ok && kind) onUsed(kind);
     return result;
-  });
+  }
 
-  handle('qx:shorts:ai:poll', async ({ sender }, payload) => {
-    const jobId = payload?.jobId;
-    if (!isJobId(jobId)) return failed('invalid');
+  async function poll(jobId: string, onStatus?: (status: 'queued' | 'running') => void) {
     if ((await isPending(jobId)) && !openRows.has(jobId)) openRows.set(jobId, [board.begin({ kind: 'ai' })]);
-    const result = await forPage(
-      runPoll(jobId, (status) => {
-        if (!sender.isDestroyed()) sender.send('qx:shorts:ai:progress', { jobId, status });
-      }),
-    );
+    const result = await forPage(runPoll(jobId, (status) => onStatus?.(status)));
     // A job that can still be finished later keeps its row.
     if (result.ok || result.reason === 'canceled' || !(await isPending(jobId))) {
       for (const row of openRows.get(jobId) ?? []) endRow(row, result);
@@ -103,6 +92,27 @@ export function registerAiChannels(
     }
     log(`poll -> ${logged(result)}`);
     return result;
+  }
+
+  /** The users whose lost orders this run has fetched. */
+  const caughtUp = new Set<string | null>();
+  async function catchUp(): Promise<void> {
+    if (caughtUp.has(account())) return;
+    caughtUp.add(account());
+    for (const request of await runs.lostRequests()) {
+      const result = await create(request);
+      if (result.ok && result.status === 'running') await poll(result.jobId);
+    }
+  }
+
+  handle('qx:shorts:ai:create', (_event, body) => create(body));
+
+  handle('qx:shorts:ai:poll', ({ sender }, payload) => {
+    const jobId = payload?.jobId;
+    if (!isJobId(jobId)) return failed('invalid');
+    return poll(jobId, (status) => {
+      if (!sender.isDestroyed()) sender.send('qx:shorts:ai:progress', { jobId, status });
+    });
   });
 
   handle('qx:shorts:ai:cancel', (_event, payload) => ({

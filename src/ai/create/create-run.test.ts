@@ -26,6 +26,7 @@ async function setUp(services: Partial<RunServices> = {}) {
   }));
   const runs = createAiRuns({
     client: against.client,
+    ledger: against.ledger,
     made,
     pending,
     addLibraryFiles,
@@ -77,7 +78,7 @@ test('a job stays pending for as long as it can still be received', async () => 
   session.token = null;
   expect(await outcome(jobId)).toEqual(['auth', 1]);
   session.token = token;
-  standIn.fail('/results/*', 500, 1);
+  standIn.fail('/results/*', 500, 4);
   expect(await outcome(jobId)).toEqual(['failed', 1]);
   addLibraryFiles.mockResolvedValueOnce({ added: [], failed: [] });
   expect(await outcome(jobId)).toEqual(['add-failed', 1]);
@@ -118,4 +119,16 @@ test('a picture that was made but not kept is fetched until it is, before anothe
     [false, 3],
   ]);
   expect(await press()).toEqual([true, 3]);
+});
+
+test('a picture whose answer was lost arrives in the next run, without being made again', async () => {
+  const { runCreate, lostRequests, standIn, addLibraryFiles } = await setUp();
+  standIn.fail('/api/ai-create', 'drop', 1);
+  standIn.fail('/api/ai-create', 401, 1);
+  expect(await runCreate(PICTURE)).toMatchObject({ reason: 'unavailable' });
+  expect(await runCreate(PICTURE)).toMatchObject({ reason: 'auth' });
+  for (const request of await lostRequests()) await runCreate(request);
+  expect(addLibraryFiles).toHaveBeenCalledOnce();
+  const ids = standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? []);
+  expect([ids.length, new Set(ids).size, await lostRequests()]).toEqual([3, 1, []]);
 });

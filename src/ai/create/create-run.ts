@@ -2,7 +2,8 @@
 import { createJoinedWork } from '#kit/joined-work.ts';
 import type { AddLibraryFiles } from '#media/library/types.ts';
 import type { StickerFiles } from '#media/sticker-key/sticker-file.ts';
-import { MEDIA_OF, madeProvider, THUMB_OPTIONS } from '#shared/ai-kinds.ts';
+import type { Ledger } from '#server/orders/ledger.ts';
+import { isOptionOf, MEDIA_OF, madeProvider, THUMB_OPTIONS } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import type { AiMadeStore } from '../made/made-store.ts';
 import type { AiPendingJob, AiPendingStore } from '../made/pending-store.ts';
@@ -14,15 +15,19 @@ import type { AiAsset, AiCreateResult } from './requests.ts';
 import type { Medium } from './result-files.ts';
 
 const LIBRARY_KIND = { image: 'layers', video: 'videos', audio: 'music' } as const;
+/** Other kinds become narrations, or parts of something larger. */
+const LIBRARY_KINDS = ['image', 'video', 'music', 'sfx'] as const;
 const FACE_CHECK_MS = 15_000;
 /** Reasons for which downloading the result again would fail in the same way. */
-const NEVER_RECEIVED = ['host', 'too-large'];
+const NEVER_RECEIVED = ['host', 'too-large', 'notfound'];
 
 /** Returns false only when there is certainly no face; null when that is unknown. */
 export type FaceCheck = (filePath: string, medium: Medium, asset: AiAsset) => Promise<boolean | null>;
 
 export interface RunServices {
   client: AiCreateClient;
+  /** The orders whose answers were lost. */
+  ledger: Pick<Ledger, 'open'>;
   made: Pick<AiMadeStore, 'put' | 'shareOn'>;
   pending: Pick<AiPendingStore, 'list' | 'add' | 'remove'>;
   addLibraryFiles: AddLibraryFiles;
@@ -34,7 +39,15 @@ type Meta = Omit<AiPendingJob, 'jobId' | 'at'>;
 /** The facts about a job without a stored row. It was started elsewhere, so nothing permits sharing its result. */
 const UNKNOWN_JOB: Meta = { kind: 'video', option: '', ref: true };
 
-export function createAiRuns({ client, made, pending, addLibraryFiles, sticker, faces }: RunServices) {
+export function createAiRuns({
+  client,
+  ledger,
+  made,
+  pending,
+  addLibraryFiles,
+  sticker,
+  faces,
+}: RunServices) {
   const joinPress = createJoinedWork<AiCreateResult>();
   const joinPoll = createJoinedWork<AiCreateResult>();
 
@@ -96,8 +109,10 @@ export function createAiRuns({ client, made, pending, addLibraryFiles, sticker, 
     return result.ok ? result : { ...result, jobId };
   }
 
+  /** Lets the server delete a result that is stored or can never be received. Only then can the user order another. */
   async function acknowledged(result: AiCreateResult): Promise<AiCreateResult> {
-    if ('asset' in result) await client.ack(result.jobId);
+    const isOver = result.ok ? 'asset' in result : NEVER_RECEIVED.includes(result.reason);
+    if (isOver && 'jobId' in result && result.jobId) await client.ack(result.jobId);
     return result;
   }
 
@@ -128,6 +143,21 @@ export function createAiRuns({ client, made, pending, addLibraryFiles, sticker, 
   }
 
   return {
+    /**
+     * Returns the requests whose answers were lost. Sent again, they get the ids that the ledger has kept, so nothing is
+     * made twice.
+     */
+    async lostRequests(): Promise<AiCreateRequest[]> {
+      const jobs = (await pending.list()).map(({ jobId }) => jobId);
+      const lost = (await ledger.open()).filter(({ jobId }) => !jobId || !jobs.includes(jobId));
+      return lost.flatMap(({ json }) => {
+        const request = pickCreate(json, client.isResultUrl);
+        return request && isOneOf(LIBRARY_KINDS, request.kind) && isOptionOf(request.kind, request.option)
+          ? request
+          : [];
+      });
+    },
+
     /** Orders a result. If the same press is already being handled, both calls get one result and one file. */
     async runCreate(body: unknown): Promise<AiCreateResult> {
       const request = pickCreate(body, client.isResultUrl);

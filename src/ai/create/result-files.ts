@@ -2,12 +2,14 @@
 import { randomBytes } from 'node:crypto';
 import { mkdir, open } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { type Patience, untilFinal } from '#kit/patience.ts';
 import { rename, rm } from '#kit/patient-files.ts';
 import { pruneFolder } from '#kit/prune-folder.ts';
 import { withTimeLimit } from '#kit/time-limit.ts';
 import { httpCall } from '#server/http-call.ts';
 import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
+import { asRecord } from '#shared/record.ts';
 import type { IsResultUrl } from './field-rules.ts';
 
 export type Medium = 'image' | 'video' | 'audio';
@@ -44,20 +46,34 @@ export interface ResultFilesOptions {
   downloadFetch(address: string, init: RequestInit): Promise<Response>;
   tmpDir(): string;
   maxBytes?: Record<Medium, number>;
+  /** How long a download is repeated that the connection or the store has broken. */
+  patience?: Patience;
 }
+
+/** Why the store refuses a file. Only "broken" can be different the next time. */
+function refusalOf(status: number): string {
+  if (status === 404 || status === 410) return 'notfound';
+  return status >= 500 || status === 408 || status === 429 ? 'broken' : 'failed';
+}
+
+/** The computer's own file system has failed, not the connection. */
+const isFileError = (error: unknown) =>
+  /^(open|mkdir|write|rename|fsync)$/.test(String(asRecord(error)?.syscall));
 
 export function createResultFiles({
   isResultUrl,
   downloadFetch,
   tmpDir,
   maxBytes = AI_MAX_BYTES,
+  patience,
 }: ResultFilesOptions) {
   async function download(url: string, medium: Medium, stem: string, signal: AbortSignal) {
     const response = await downloadFetch(url, { redirect: 'manual', signal });
     const isTooLarge = Number(response.headers.get('content-length')) > maxBytes[medium];
     if (!response.ok || !response.body || isTooLarge) {
       await response.body?.cancel();
-      return failed(response.ok && isTooLarge ? 'too-large' : 'failed');
+      if (!response.ok) return failed(refusalOf(response.status));
+      return failed(isTooLarge ? 'too-large' : 'broken');
     }
     let head = Buffer.alloc(0);
     let bytes = 0;
@@ -79,10 +95,27 @@ export function createResultFiles({
     return { ok: true as const, path: stem + extension, bytes };
   }
 
+  async function attempt(
+    url: string,
+    medium: Medium,
+    stem: string,
+    stop: AbortSignal,
+  ): Promise<FetchedResult> {
+    try {
+      await mkdir(dirname(stem), { recursive: true });
+      return await withTimeLimit(DOWNLOAD_TIMEOUT_MS, stop, (signal) => download(url, medium, stem, signal));
+    } catch (error) {
+      if (errorFailCode(error) === 'space') return failed('space');
+      return failed(isFileError(error) ? 'failed' : 'broken');
+    } finally {
+      await rm(`${stem}.part`, { force: true }).catch(() => {});
+    }
+  }
+
   return {
     /**
-     * Downloads a result. The file is kept only when it is complete and has the right type. The caller must delete it
-     * with `discard`.
+     * Downloads a result, which is paid for. So a broken download is repeated for as long as the server keeps the file.
+     * The file is kept only when it is complete and has the right type. The caller must delete it with `discard`.
      */
     async fetchResult(
       url: unknown,
@@ -91,18 +124,15 @@ export function createResultFiles({
       stop: AbortSignal,
     ): Promise<FetchedResult> {
       if (!isResultUrl(url)) return failed('host');
-      const stem = join(tmpDir(), `${label}-${newStamp()}`);
-      try {
-        await mkdir(dirname(stem), { recursive: true });
-        return await withTimeLimit(DOWNLOAD_TIMEOUT_MS, stop, (signal) =>
-          download(url, medium, stem, signal),
-        );
-      } catch (error) {
-        if (stop.aborted) return failed('canceled');
-        return failed(errorFailCode(error) === 'space' ? 'space' : 'failed');
-      } finally {
-        await rm(`${stem}.part`, { force: true }).catch(() => {});
-      }
+      const fetched = await untilFinal(
+        () => attempt(url, medium, join(tmpDir(), `${label}-${newStamp()}`), stop),
+        (result) => result.ok || result.reason !== 'broken',
+        stop,
+        patience,
+      );
+      if (fetched.ok) return fetched;
+      if (stop.aborted) return failed('canceled');
+      return fetched.reason === 'broken' ? failed('failed') : fetched;
     },
 
     /** Downloads and reads JSON; null after any failure. */

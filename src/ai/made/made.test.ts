@@ -69,7 +69,7 @@ test('pending jobs end after a day, and only a stamped row may share', async () 
     { ...job, jobId: 'plain' },
   ];
   const file = fileWith({ items });
-  const pending = createAiPendingStore(file.path, () => day);
+  const pending = createAiPendingStore(file.path, undefined, () => day);
   await pending.add({ ...job, jobId: 'new' });
   expect(await pending.list()).toEqual([
     { ...job, jobId: 'plain', share: false },

@@ -19,12 +19,18 @@ export interface AiPendingJob {
   ref?: boolean;
   /** Whether the user allowed sharing when ordering the result. */
   share?: boolean;
+  /** The user who ordered it. Only they can fetch it. */
+  account?: string;
 }
 type Stored = AiPendingJob & { v?: number };
 
 export type AiPendingStore = ReturnType<typeof createAiPendingStore>;
 
-export function createAiPendingStore(filePath: string, now = Date.now) {
+export function createAiPendingStore(
+  filePath: string,
+  account: () => string | null = () => null,
+  now = Date.now,
+) {
   const { inTurn, write, idle } = createJsonFile(filePath, ({ items }) => Array.isArray(items));
 
   function isRow(value: unknown): value is Stored {
@@ -42,7 +48,9 @@ export function createAiPendingStore(filePath: string, now = Date.now) {
       inTurn(async (root): Promise<AiPendingJob[]> => {
         const items = storedOf(root).filter(isRow);
         if (items.length < storedOf(root).length) await write({ items }).catch(() => {});
-        return items.map(({ jobId, kind, option, at, ref, share, v }) => ({
+        // Earlier versions didn't store whose job it is.
+        const mine = items.filter((row) => row.account === undefined || row.account === account());
+        return mine.map(({ jobId, kind, option, at, ref, share, v }) => ({
           jobId,
           kind,
           option,
@@ -55,7 +63,8 @@ export function createAiPendingStore(filePath: string, now = Date.now) {
     add: ({ jobId, kind, option, ref, share }: Omit<AiPendingJob, 'at'>) =>
       inTurn((root) => {
         const v = share === undefined ? undefined : PENDING_ROW_V;
-        const row = { jobId, kind, option, at: now(), ref: ref || undefined, share, v };
+        const user = account() ?? undefined;
+        const row = { jobId, kind, option, at: now(), ref: ref || undefined, share, account: user, v };
         return (
           root !== null && isRow(row) && write({ items: [...without(root, jobId), row].slice(-PENDING_MAX) })
         );

@@ -74,8 +74,8 @@ test('a voice whose answer was lost is made once, and then speaks', async () => 
 
 test('a change takes the first minute and follows the speed of the clip', async () => {
   const { voice, sound, standIn, leftInTemp } = await setUp();
-  // The download fails once. The finished result must then be requested again, not made again.
-  standIn.fail('GET /results/*', 500, 1);
+  // The download fails as long as it is tried. The finished result must then be requested again, not made again.
+  standIn.fail('GET /results/*', 500, 4);
   const spans = [
     { start: 0, end: 40 },
     { start: 45, end: 75 },

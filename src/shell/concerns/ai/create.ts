@@ -37,7 +37,7 @@ export function buildAiCreate(core: Core): Concern {
     log: (message) => core.log('ai-label', message),
   });
 
-  const pending = createAiPendingStore(inUserData('ai-jobs.json'));
+  const pending = createAiPendingStore(inUserData('ai-jobs.json'), core.account.sessionUserId);
   const client = createAiCreateClient({
     server,
     isResultUrl: objectStore.isResultUrl,
@@ -64,6 +64,7 @@ export function buildAiCreate(core: Core): Concern {
     register: (frame) =>
       registerAiChannels(frame, {
         client,
+        ledger: core.ledger,
         made,
         pending,
         voiceHandler,
@@ -71,7 +72,7 @@ export function buildAiCreate(core: Core): Concern {
         sticker: library.stickerFromFile,
         faces: createAiFaces(() => core.resolveMediaBinary('ffmpeg'), slots.faces.checkFaces),
         board: core.jobBoard,
-        busyTests: core.busyTests,
+        account: core.account.sessionUserId,
         log: (message) => core.log('ai', message),
         onUsed(asked) {
           const kind = aiKindOfCreate(asked);

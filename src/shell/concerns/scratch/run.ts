@@ -23,7 +23,7 @@ export function buildScratchRun(core: Core): Concern {
   const root = core.folders.scratchRoot();
   const ffmpeg = () => core.resolveMediaBinary('ffmpeg');
   // These jobs have their own list. In that of the AI tab, the scenes' videos would be added to the library.
-  const pending = createAiPendingStore(join(root, 'ai-jobs.json'));
+  const pending = createAiPendingStore(join(root, 'ai-jobs.json'), core.account.sessionUserId);
 
   const services: FlowServices = {
     client: slots.aiCreateClient,

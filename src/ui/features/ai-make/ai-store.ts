@@ -16,7 +16,6 @@ export interface AiResult {
 }
 
 export interface AiComments {
-  clipId: string | undefined;
   comments: readonly AiComment[];
   isUsed: boolean;
 }
@@ -37,7 +36,8 @@ export const aiMake = createStore({
   outcome: null as Outcome | null,
   /** The newest result comes first. */
   results: [] as readonly AiResult[],
-  comments: null as AiComments | null,
+  /** The last comments for each clip, by its id. */
+  comments: {} as Readonly<Record<string, AiComments>>,
 });
 
 export async function readAiFeatures(): Promise<AiFeaturesAnswer | null> {

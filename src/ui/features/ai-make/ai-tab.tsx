@@ -46,7 +46,7 @@ export function AiTab() {
   const transcript = useEditor(({ project }) => project.transcript);
   const language = transcript?.language;
   const second = usePlayhead(({ seconds }) => Math.floor(seconds));
-  const made = useStore(aiMake, (state) => state.comments);
+  const made = useStore(aiMake, ({ comments }) => comments[clip.id]);
   // The picture is inserted at the playhead, so its suggested prompt is what is said there.
   const here = useMemo(
     () =>
@@ -68,7 +68,7 @@ export function AiTab() {
       <div className={styles.tabForm}>
         <MakeForm clip={forClip} />
       </div>
-      {made?.clipId === clip.id && <MadeComments {...made} />}
+      {made && <MadeComments {...made} />}
       <PanelSection title={AI_TEXTS.results}>
         <MadeList
           uses={(item) => (

@@ -29,7 +29,8 @@ const named = (comment: AiComment) => ({ ...comment, nick: comment.nick || AI_TE
 
 function markUsed(): void {
   const { comments } = aiMake.get();
-  aiMake.set({ comments: comments && { ...comments, isUsed: true } });
+  const { id } = editor.get().clip!;
+  if (comments[id]) aiMake.set({ comments: { ...comments, [id]: { ...comments[id], isUsed: true } } });
 }
 
 function insertCard(lines: string[]) {

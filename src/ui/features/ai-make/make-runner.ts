@@ -61,8 +61,10 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   // Runs before the outcome is shown, because the user may then start the next request at once.
   await readAiFeatures();
   if (typeof end === 'string') aiMake.set({ outcome: { text: end, failed: end !== AI_FAILURES.canceled } });
-  else if ('comments' in end) aiMake.set({ comments: { clipId, comments: end.comments, isUsed: false } });
-  else await keepResult(end, { kind, option, prompt });
+  else if ('comments' in end) {
+    const { comments } = end;
+    if (clipId) aiMake.set({ comments: { ...aiMake.get().comments, [clipId]: { comments, isUsed: false } } });
+  } else await keepResult(end, { kind, option, prompt });
   aiMake.set({ run: null });
   return end;
 }

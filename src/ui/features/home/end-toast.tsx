@@ -1,4 +1,6 @@
 import { useEffect } from 'react';
+import type { JobRow } from '#shell/stores/job-board.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { lastFinishedJobLine } from '#ui/features/jobs/job-lines.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
 import { Toast } from '#ui/kit/popups/popup.tsx';
@@ -12,20 +14,24 @@ const ROAD_JOBS: readonly string[] = ['transcribe', 'recommend', 'longform'];
 
 const markSeen = (id: string) => void qxDesktop!.jobs.seen(id).catch(() => {});
 
-/** Tells a user who works on one project that work in another has ended. */
+/**
+ * Tells a user who works on one project that work in another has ended. What an AI makes belongs to no project, so its
+ * end is told wherever its results aren't shown.
+ */
 export function EndToast() {
-  const { projectId } = usePlace();
-  return projectId ? <OtherEnds projectId={projectId} /> : null;
-}
-
-/** `projectId` is the open project, whose own work needs no message. */
-function OtherEnds({ projectId }: { projectId: string }) {
+  const { screen, projectId } = usePlace();
+  const isAtAi = useEditor(({ tab }) => (projectId ? tab === 'ai' : screen === 'assets'));
   const rows = useStore(jobs, (state) => state.rows);
+  const isSeen = (row: JobRow) => (row.kind === 'ai' ? isAtAi : row.projectId === projectId);
+  const isToldHere = ({ kind }: JobRow) => kind === 'ai' || projectId !== undefined;
   const news = rows.filter((row) => row.endedAt !== null && !row.seen && row.reason !== 'cancelled');
   useEffect(() => {
-    for (const row of news) if (row.projectId === projectId) markSeen(row.id);
+    for (const row of news) if (isToldHere(row) && isSeen(row)) markSeen(row.id);
   });
-  const line = lastFinishedJobLine(news, (row) => row.projectId !== null && row.projectId !== projectId);
+  const line = lastFinishedJobLine(
+    news,
+    (row) => isToldHere(row) && !isSeen(row) && (row.kind === 'ai' || row.projectId !== null),
+  );
   const id = line?.id;
   useEffect(() => {
     if (!id) return;
@@ -33,8 +39,18 @@ function OtherEnds({ projectId }: { projectId: string }) {
     return () => clearTimeout(timer);
   }, [id]);
   const row = news.find((each) => each.id === id);
-  if (!line || !row?.projectId) return null;
-  const place = { screen: ROAD_JOBS.includes(row.kind) ? 'road' : 'editor', projectId: row.projectId };
-  const open = { label: END_TOAST.open, onClick: () => go(place) };
-  return <Toast text={line.text} tone={line.failed ? 'fail' : undefined} action={open} />;
+  if (!line || !row) return null;
+  const open = () => {
+    if (row.kind !== 'ai')
+      go({ screen: ROAD_JOBS.includes(row.kind) ? 'road' : 'editor', projectId: row.projectId! });
+    else if (projectId) editor.openTab('ai');
+    else go({ screen: 'assets' });
+  };
+  return (
+    <Toast
+      text={line.text}
+      tone={line.failed ? 'fail' : undefined}
+      action={{ label: END_TOAST.open, onClick: open }}
+    />
+  );
 }

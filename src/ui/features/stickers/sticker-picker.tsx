@@ -49,16 +49,10 @@ export function StickerPicker() {
   return <PanelState kind="failed" title={STICKER_TEXTS.notLoaded} action={again} />;
 }
 
-/** Only the latest press counts, and none after the picker was closed. */
+/** Only the latest press counts. It also counts when the picker is closed before the sticker has arrived. */
 function usePicking() {
   const [busyId, setBusyId] = useState<string | null>(null);
   const presses = useRef(0);
-  useEffect(
-    () => () => {
-      presses.current += 1;
-    },
-    [],
-  );
   const onPick = useCallback(async (cell: Cell, ratio: number) => {
     presses.current += 1;
     const press = presses.current;
