@@ -4,8 +4,10 @@
  * microseconds.
  */
 import { randomUUID } from 'node:crypto';
+import { ASPECT_GEOMETRY } from '#geometry/aspects.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import { normalizeRotate } from '#shared/orientation.ts';
+import type { Aspect } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { SubtitleCue } from '#subtitles/subtitle-files.ts';
@@ -13,7 +15,11 @@ import { type EditCut, editPoints } from '../timelines/edit-cuts.ts';
 import { sourceNameOf } from '../timelines/timeline.ts';
 
 const US = 1_000_000;
-export const CANVAS = { width: 1080, height: 1920 } as const;
+
+export function canvasOf(aspect: Aspect): Size {
+  const { x: width, y: height } = ASPECT_GEOMETRY[aspect].playRes;
+  return { width, height };
+}
 
 /** `y` is the distance above the centre of the canvas, in halves of its height. */
 const TEXT_LOOKS = { caption: { size: 8, y: -0.62 }, title: { size: 10, y: 0.72 } };
@@ -23,14 +29,20 @@ export type Seed = Record<string, unknown>;
 export type SeedReason = 'broken' | 'encrypted' | 'not-capcut' | 'not-empty';
 
 /** A crop in pixels of the rotated source. */
-interface CropBox {
+export interface CropBox {
   x: number;
   y: number;
   w: number;
   h: number;
 }
 
+export interface DraftCut extends EditCut {
+  /** The part of the source that fills the canvas. Null shows the whole source. */
+  crop: CropBox | null;
+}
+
 export interface DraftInput {
+  aspect: Aspect;
   sourcePath: string;
   sourceName?: string;
   /** The size before the clip's own rotation is applied. */
@@ -38,10 +50,8 @@ export interface DraftInput {
   sourceHeight: number;
   sourceDurationS: number;
   fps: number;
-  cuts: readonly EditCut[];
+  cuts: readonly DraftCut[];
   speed: number;
-  /** The part of the source that fills the canvas. Null shows the whole source. */
-  crop: CropBox | null;
   rotate?: number;
   /** Captions with times in seconds of the draft's timeline. The title's end may be infinite. */
   captions: readonly SubtitleCue[];
@@ -107,17 +117,17 @@ const clipOf = ({ scale = 1, x = 0, y = 0, rotation = 0 }) => ({
 /**
  * CapCut fits the source into the canvas at a scale of 1, so the scale and position of the crop are relative to that.
  */
-function videoClip({ crop, rotate, sourceWidth, sourceHeight }: DraftInput) {
+function videoClip({ crop }: DraftCut, canvas: Size, { rotate, sourceWidth, sourceHeight }: DraftInput) {
   const rotation = normalizeRotate(rotate);
   if (!crop) return clipOf({ rotation });
   const { width, height } = turnedSize({ width: sourceWidth, height: sourceHeight }, rotation);
-  const fit = Math.min(CANVAS.width / width, CANVAS.height / height);
-  const total = CANVAS.width / crop.w;
+  const fit = Math.min(canvas.width / width, canvas.height / height);
+  const total = canvas.width / crop.w;
   return clipOf({
     rotation,
     scale: total / fit,
-    x: ((width / 2 - (crop.x + crop.w / 2)) * total) / (CANVAS.width / 2),
-    y: ((crop.y + crop.h / 2 - height / 2) * total) / (CANVAS.height / 2),
+    x: ((width / 2 - (crop.x + crop.w / 2)) * total) / (canvas.width / 2),
+    y: ((crop.y + crop.h / 2 - height / 2) * total) / (canvas.height / 2),
   });
 }
 
@@ -212,8 +222,8 @@ const trackOf = (type: 'video' | 'text', segments: object[]) => ({
 /** Fills a copy of the seed. Throws when every cut is too short for a single frame. */
 export function buildCapcutDraft(seed: Seed, input: DraftInput): BuiltDraft {
   const fps = positiveOr(input.fps, 30);
-  const { points, totalFrames } = editPoints(input.cuts, fps, input.speed);
-  if (points.length === 0) throw new Error('no cut left for CapCut draft');
+  const { placed, totalFrames } = editPoints(input.cuts, fps, input.speed);
+  if (placed.length === 0) throw new Error('no cut left for CapCut draft');
   const timeOf = (frame: number) => Math.round((frame / fps) * US);
   const duration = timeOf(totalFrames);
 
@@ -230,13 +240,13 @@ export function buildCapcutDraft(seed: Seed, input: DraftInput): BuiltDraft {
   };
 
   const materialId = addMaterial('videos', videoMaterial(input));
-  const clip = videoClip(input);
-  const cuts = points.map(({ in: from, start, end, speed = 1 }) => {
+  const canvas = canvasOf(input.aspect);
+  const cuts = placed.map(({ cut, point: { in: from, start, end, speed = 1 } }) => {
     // The length is computed from both converted ends, so that each cut begins exactly at the end of the previous one.
     const target = { start: timeOf(start), duration: timeOf(end) - timeOf(start) };
     const source = { start: timeOf(from), duration: Math.round(target.duration * speed) };
     const speedId = addMaterial('speeds', { type: 'speed', mode: 0, speed, curve_speed: null });
-    return segmentOf({ materialId, source, target, clip, speed, speedId });
+    return segmentOf({ materialId, source, target, clip: videoClip(cut, canvas, input), speed, speedId });
   });
 
   const textSegments = (cues: readonly SubtitleCue[], { size, y }: typeof TEXT_LOOKS.title) =>
@@ -267,7 +277,7 @@ export function buildCapcutDraft(seed: Seed, input: DraftInput): BuiltDraft {
       ...seed,
       materials: { ...own, ...added },
       tracks,
-      canvas_config: { ...asRecord(seed.canvas_config), ...CANVAS, ratio: '9:16' },
+      canvas_config: { ...asRecord(seed.canvas_config), ...canvas, ratio: input.aspect },
       duration,
     }),
     metaPatch: { tm_duration: duration },

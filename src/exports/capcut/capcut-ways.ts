@@ -6,18 +6,18 @@ import { mkdir } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
-import { fillTo } from '#geometry/aspects.ts';
+import { fillTo, geometryFor } from '#geometry/aspects.ts';
 import { pickFillFraming, sourceCropRect } from '#geometry/crop-framing.ts';
 import { rotatedBox } from '#geometry/turn-mirror.ts';
 import { sourceFileStats } from '#media/source-path.ts';
+import { angleFaceFraming, faceFramingAt } from '#render/cameras/angle-framing.ts';
 import { computeFaceFramings } from '#render/cuts/cut-framing.ts';
 import type { RenderShortPayloadToFile } from '#render/encode/render-file.ts';
 import { FILE_NAME_MAX, sanitizeFileName } from '#shared/file-name.ts';
-import { FINAL_RENDER_SIZE } from '#shared/limits.ts';
-import { alignXFor } from '#shared/orientation.ts';
+import { alignFor, alignXFor } from '#shared/orientation.ts';
 import { asRecord } from '#shared/record.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import type { Size } from '#shared/render/render-types.ts';
+import type { FaceFraming, PlanSegment, Size } from '#shared/render/render-types.ts';
 import { type FilmCueServices, filmCues } from '../captions/caption-file-channels.ts';
 import type { FinishFilm } from '../finish-film.ts';
 import { savingInto } from '../save-failure.ts';
@@ -33,7 +33,14 @@ import {
   sequenceCues,
 } from '../timelines/prepare-edit.ts';
 import { editStemOf, writeSideFiles } from '../timelines/side-files.ts';
-import { buildCapcutDraft, CANVAS, cropBoxFromFill, type Seed, turnedSize } from './capcut-draft.ts';
+import {
+  buildCapcutDraft,
+  type CropBox,
+  canvasOf,
+  cropBoxFromFill,
+  type Seed,
+  turnedSize,
+} from './capcut-draft.ts';
 import { type DraftsStore, exportDraft } from './capcut-store.ts';
 import type { CapcutFailure, CapcutVideo, FilledDraft } from './requests.ts';
 
@@ -50,17 +57,41 @@ export interface CapcutWayServices extends EditServices, FilmCueServices {
   finishFilm: FinishFilm;
 }
 
-/** The crop for the draft. Only in this layout does the source fill the whole frame. */
-function cropOf(payload: RenderPayload, size: Size) {
-  const { layout, rotate, mirror, sourceCrop, videoZoom, videoAlignX, videoAlignY } = payload;
-  if (layout !== 'top-gradient') return null;
+/**
+ * The part of the source that fills the canvas in a cut. Null in a layout that doesn't fill it, and for two persons, who
+ * have a picture each.
+ */
+function cropOf(
+  payload: RenderPayload,
+  cut: PlanSegment,
+  face: FaceFraming | null,
+  size: Size,
+): CropBox | null {
+  const {
+    aspect = '9:16',
+    rotate,
+    mirror,
+    sourceCrop,
+    dualFrame,
+    videoZoom,
+    videoAlignX,
+    videoAlignY,
+  } = payload;
+  if ((cut.layout ?? payload.layout) !== 'top-gradient' || dualFrame) return null;
   // The film is cropped after its black bars were removed and the picture was mirrored. The draft uses the original
   // picture, so the crop is converted.
   const { width, height } = turnedSize(size, rotate);
   const { x, y, w, h } = sourceCropRect(rotatedBox(sourceCrop, rotate), width, height);
-  const alignX = alignXFor(videoAlignX, mirror === true, false);
-  const framing = pickFillFraming({ videoZoom, videoAlignX: alignX, videoAlignY });
-  const crop = cropBoxFromFill(fillTo(CANVAS.width, CANVAS.height, framing), { width: w, height: h });
+  const isMirrored = cut.mirror === true;
+  const framing = pickFillFraming({
+    segmentFrame: alignFor(cut.frame, isMirrored, false),
+    faceFraming: alignFor(face ?? undefined, isMirrored, false),
+    videoZoom,
+    videoAlignX: alignXFor(videoAlignX, mirror === true, false),
+    videoAlignY,
+  });
+  const canvas = canvasOf(aspect);
+  const crop = cropBoxFromFill(fillTo(canvas.width, canvas.height, framing), { width: w, height: h });
   return crop && { ...crop, x: x + crop.x, y: y + crop.y };
 }
 
@@ -88,10 +119,14 @@ async function buildDraft(
   if (points.length === 0) return 'failed';
 
   const cues = await sequenceCues(services, payload, cuts, rateText).catch(() => []);
-  // A draft has a single crop, which can't follow a face from cut to cut.
-  const framings = computeFaceFramings(plan.segments, payload, FINAL_RENDER_SIZE);
-  const followsFace = framings.some(Boolean);
+  const { aspect = '9:16' } = payload;
+  const framings = computeFaceFramings(plan.segments, payload, geometryFor(aspect).renderSize);
+  // The draft uses the first camera, and its cuts don't move within themselves.
+  const faces = plan.segments.map((cut, index) =>
+    faceFramingAt(angleFaceFraming(cut, false, framings[index]!), cut.durationSeconds / 2),
+  );
   const built = buildCapcutDraft(seed, {
+    aspect,
     sourcePath:
       (await services.gatherVoiceOnlyPlate?.(plan.videoPath, await services.sideDir())) ?? plan.videoPath,
     sourceName,
@@ -99,13 +134,16 @@ async function buildDraft(
     sourceHeight: size.height,
     sourceDurationS: edit.durationSeconds,
     fps,
-    cuts,
+    cuts: cuts.map((cut, index) => ({
+      ...cut,
+      crop: cropOf(payload, plan.segments[index]!, faces[index]!, size),
+    })),
     speed: plan.playbackSpeed,
-    crop: followsFace ? null : cropOf(payload, size),
     rotate: payload.rotate,
     captions: cues,
     title: titleOf(payload),
   });
+  const followsFace = framings.some((framing) => framing?.path);
   return { built, edit, cues, followsFace, speeds: points.some(({ speed }) => speed) };
 }
 

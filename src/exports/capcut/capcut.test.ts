@@ -13,17 +13,17 @@ import { type DraftsStore, isCapcutRunning } from './capcut-store.ts';
 
 const FULL_HD = { width: 1920, height: 1080 };
 const INPUT: DraftInput = {
+  aspect: '9:16',
   sourcePath: '/v/a.mp4',
   sourceWidth: 1920,
   sourceHeight: 1080,
   sourceDurationS: 60,
   fps: 30 / 1.001,
   cuts: [
-    { start: 1, end: 2 },
-    { start: 10, end: 12, rate: 2 },
+    { start: 1, end: 2, crop: null },
+    { start: 10, end: 12, rate: 2, crop: null },
   ],
   speed: 1,
-  crop: null,
   captions: [
     { start: 0, end: 9, text: '안녕😀' },
     { start: 3, end: 4, text: '늦음' },
@@ -65,7 +65,8 @@ test.each([
   [{ zoom: 2, alignX: 50, alignY: 0 }, 6.321, 0, -1],
 ])("the film's crop %j becomes a scale and a place", (framing, scale, x, y) => {
   const crop = cropBoxFromFill(fillTo(1080, 1920, framing), FULL_HD);
-  const { clip } = JSON.parse(buildCapcutDraft(EMPTY_SEED, { ...INPUT, crop }).content).tracks[0].segments[0];
+  const draft = buildCapcutDraft(EMPTY_SEED, { ...INPUT, cuts: [{ start: 1, end: 2, crop }] });
+  const { clip } = JSON.parse(draft.content).tracks[0].segments[0];
   expect([clip.scale.x, clip.transform.x, clip.transform.y]).toEqual(
     [scale, x, y].map((each) => expect.closeTo(each, 3)),
   );
@@ -107,9 +108,14 @@ function capcutRig(store: Partial<DraftsStore> = {}, duringBuild = () => {}) {
     os: { openDialog: async () => ({ canceled: false, filePaths: [root] }), showItem: () => {} },
     smokeOutputDir: null,
     productName: '앱',
-    async createShortsRenderPlan() {
+    async createShortsRenderPlan({ candidate }) {
       duringBuild();
-      return { videoPath, playbackSpeed: 1, segments: [{ startSeconds: 1, endSeconds: 2 }] } as RenderPlan;
+      const segments = (candidate?.segments ?? [{}]).map((cut) => ({
+        ...cut,
+        startSeconds: 1,
+        endSeconds: 2,
+      }));
+      return { videoPath, playbackSpeed: 1, segments } as RenderPlan;
     },
     probeStreams: async () => ({ streams: [{ codec_type: 'video', ...FULL_HD, tags: { rotate: 90 } }] }),
     computeCaptionRows: () => Promise.reject(new Error()),
@@ -208,12 +214,49 @@ test('a draft crops like its film, which takes black bars off first, and names t
     sourceCrop: { x: 0, y: 0, w: 1, h: 0.75 },
     candidate: { segments: [{ angle: { path: '/other.mp4', offset: 0 } }] },
   };
-  expect((await ask('export-capcut', { payload, folder: 'p' })).leftOut).toEqual(['frame', 'cameras']);
+  expect((await ask('export-capcut', { payload, folder: 'p' })).leftOut).toEqual([
+    'frame',
+    'turn',
+    'cameras',
+  ]);
   const { clip } = JSON.parse(readFileSync(path!, 'utf8')).tracks[0].segments[0];
   // Of 1080 × 1920 pixels the lower 1440 lines remain, and of these the right 810 columns.
   expect([clip.scale.x, clip.transform.x, clip.transform.y]).toEqual(
     [4 / 3, -1 / 3, 1 / 3].map((each) => expect.closeTo(each, 3)),
   );
+});
+
+test('a draft has the clip’s shape, and each of its cuts shows the part that the film shows', async () => {
+  const { root, videoPath, fill, ask } = capcutRig();
+  makeCapcutProject(root, 'first');
+  const [path] = makeCapcutProject(root, 'p');
+  await fill('first');
+  const segments = [
+    { frame: { alignY: 0 } },
+    { frame: { zoom: 2, alignX: 0 }, mirror: true },
+    { face: { cx: 0.5, cy: 0.8, w: 0.2, h: 0.1, aspect: 9 / 16 } },
+    { layout: 'original-fit' },
+  ];
+  const payload = {
+    videoPath,
+    layout: 'top-gradient',
+    aspect: '16:9',
+    faceFollow: 'track',
+    candidate: { segments },
+  };
+  expect(await ask('export-capcut', { payload, folder: 'p' })).toMatchObject({ leftOut: ['frame', 'turn'] });
+  const { canvas_config, tracks } = JSON.parse(readFileSync(path!, 'utf8'));
+  expect(canvas_config).toMatchObject({ width: 1920, height: 1080, ratio: '16:9' });
+  // Of the upright source a third is shown in each cut but the last.
+  const places = tracks[0].segments.map(({ clip }: { clip: Record<string, { x: number; y: number }> }) =>
+    [clip.scale!.x, clip.transform!.x, clip.transform!.y].map((value) => Number(value.toFixed(2))),
+  );
+  expect(places).toEqual([
+    [3.16, 0, -2.16],
+    [6.32, -1, 0],
+    [3.16, 0, 2.12],
+    [1, 0, 0],
+  ]);
 });
 
 const WITH_CONTENT = JSON.stringify({ ...EMPTY_SEED, tracks: [{ segments: [{}] }] });

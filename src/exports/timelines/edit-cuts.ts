@@ -57,7 +57,7 @@ const factorOf = (value: unknown) => positiveOr(finiteNumber(value), 1);
 const cutSpeedOf = ({ rate }: EditCut, clipSpeed: number) => roundTo(factorOf(rate) * factorOf(clipSpeed), 4);
 
 /** All cuts with their places, including those that are too short for a frame. */
-function placeCuts(cuts: readonly EditCut[], fps: number, clipSpeed: number) {
+function placeCuts<Cut extends EditCut>(cuts: readonly Cut[], fps: number, clipSpeed: number) {
   let cursor = 0;
   // Cuts with another speed are rounded by their running total, as in the film, so that rounding errors don't add up.
   let exact = 0;
@@ -77,9 +77,10 @@ function placeCuts(cuts: readonly EditCut[], fps: number, clipSpeed: number) {
     });
 }
 
-export function editPoints(cuts: readonly EditCut[], fps: number, clipSpeed = 1) {
-  const points = placeCuts(cuts, fps, clipSpeed).flatMap(({ point }) => (point.out > point.in ? point : []));
-  return { points, totalFrames: points.at(-1)?.end ?? 0 };
+/** `placed` also tells which cut each point comes from, since some are too short for one. */
+export function editPoints<Cut extends EditCut>(cuts: readonly Cut[], fps: number, clipSpeed = 1) {
+  const placed = placeCuts(cuts, fps, clipSpeed).filter(({ point }) => point.out > point.in);
+  return { placed, points: placed.map(({ point }) => point), totalFrames: placed.at(-1)?.point.end ?? 0 };
 }
 
 function bodyCutsOf(cuts: readonly EditCut[], fps: number, clipSpeed: number) {

@@ -6,6 +6,7 @@ type EditTarget = 'xmeml' | 'fcpxml' | 'capcut';
 /** The names, in the order in which the user reads them. */
 export const LEFT_OUT_LINES = {
   frame: '세로 화면 짜임새(자르기·배경·영상 모양)',
+  turn: '돌리기·좌우 뒤집기',
   cameras: '다른 카메라 — 모두 카메라 1로 넣었어요',
   title: '제목',
   layers: '요소(글·그림·스티커)',
@@ -19,7 +20,7 @@ export const LEFT_OUT_LINES = {
   thumbnail: '썸네일 한 장',
   ending: '끝 카드',
   brand: '채널 표시',
-  faceFollow: '얼굴 따라가기(컷마다 자르기) — 원본 그대로 넣었어요',
+  faceFollow: '움직이며 얼굴 따라가기 — 컷마다 한자리에 맞춰 넣었어요',
 } as const;
 
 export type LeftOut = keyof typeof LEFT_OUT_LINES;
@@ -32,6 +33,8 @@ export function xmlLeftOut(payload: RenderPayload, target: EditTarget): LeftOut[
     cuts.some((cut) => typeof cut?.speed === 'number');
   const has: Record<LeftOut, unknown> = {
     frame: true,
+    // Only a CapCut draft is turned, and none is mirrored.
+    turn: (payload.rotate && target !== 'capcut') || payload.mirror || cuts.some((cut) => cut?.mirror),
     cameras: cuts.some((cut) => cut?.angle),
     title: payload.title,
     layers: payload.layers?.length,
