@@ -1,5 +1,6 @@
 /** Draws one big statement directly on the video. */
 
+import { priceOf } from '#shared/scratch/prices.ts';
 import type { MotionThemeId } from '../catalogue.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -92,10 +93,6 @@ function struckPrice(k: MotionKit, y: number, text: string, px: number): void {
   drawStroke(k, line, { color: RED, width: 8 * k.U, delay: 420, dur: 260, pieces: 6, shadow: false });
 }
 
-/** Also handles prices such as 1만 9천원, which contain several numbers. */
-const amountOf = (k: MotionKit, price: string) =>
-  k.trailingNumber(price.replace(/(\d\D*?원).*$/, '$1')) ?? splitNumber(price)?.value;
-
 export function priceTag(k: MotionKit): void {
   const { W, U, X, still } = k;
   const [price, old, room] = [k.line(0, SAMPLES.priceTag), k.line(1), usableWidth(k)];
@@ -104,7 +101,7 @@ export function priceTag(k: MotionKit): void {
   const [nw, y] = [numberWidth(price, np), k.Y + 0.7 * op];
   if (old) struckPrice(k, y - 0.62 * np - 0.75 * op, old, op);
 
-  const [now, before = 0] = [amountOf(k, price), amountOf(k, old)];
+  const [now, before = 0] = [priceOf(price) ?? undefined, priceOf(old) ?? undefined];
   // Only the price's first number is compared.
   const first = splitNumber(price)?.value ?? 0;
   const counting = still

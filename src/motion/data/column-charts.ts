@@ -19,10 +19,9 @@ import { badgeText, inkOn, popIn } from './pieces.ts';
 import {
   labelsOf,
   linesOr,
-  numberOf,
+  namedValues,
   peakOf,
   percentText,
-  piecesOf,
   plainNumber,
   seriesOf,
   splitTitle,
@@ -104,25 +103,17 @@ export function comboChart(k: MotionKit): void {
   k.entered(Math.max(passes[hot] ?? 0, 1500) + 900);
 }
 
-const hasDigit = (line: string) => /\d/.test(line);
-
 function stackOf(line: string, index: number) {
-  const label = line
-    .replace(/[\d\s,.]+$/, '')
-    .split(/\s(?=\d)/)[0]!
-    .trim();
-  const parts = piecesOf(/\d.*/.exec(line)?.[0] ?? '')
-    .flatMap((piece) => numberOf(piece) ?? [])
-    .filter((part) => part >= 0)
-    .slice(0, 4);
+  const { name, values, unit } = namedValues(line);
+  const parts = values.filter((part) => part >= 0).slice(0, 4);
   const value = sumOf(parts);
-  return { label: label || String(index + 1), parts, value, text: plainNumber(value) };
+  return { label: name || String(index + 1), parts, value, text: plainNumber(value) + unit };
 }
 
 export function stackedBars(k: MotionKit): void {
   const { U } = k;
-  const { title, rows: afterTitle } = splitTitle(linesOr(k, SAMPLES.stackedBars), hasDigit);
-  const { title: names, rows } = splitTitle(afterTitle, hasDigit);
+  const { title, rows: afterTitle } = splitTitle(linesOr(k, SAMPLES.stackedBars));
+  const { title: names, rows } = splitTitle(afterTitle);
   const stacks = rows.slice(0, 5).map(stackOf);
   const size = panelWidth(k);
   const slot = size.inner / stacks.length;
@@ -186,8 +177,7 @@ function curvedArrow(k: MotionKit, p: Panel, curve: readonly Pair[]): void {
 
 export function beforeAfter(k: MotionKit): void {
   const { U } = k;
-  const { title, items } = seriesOf(k, SAMPLES.beforeAfter, 2);
-  const both = [items[0]!, items[1] ?? { label: '후', value: 0, text: '0' }] as const;
+  const { title, items: both } = seriesOf(k, SAMPLES.beforeAfter, 2);
   const size = panelWidth(k);
   const { inner } = size;
   const vp = numberFit(k, textsOf(both), 72, 0.3 * inner);
@@ -221,13 +211,15 @@ export function beforeAfter(k: MotionKit): void {
       delay,
     });
     return [x, base - h - 1.3 * vp - 18 * U];
-  }) as [Pair, Pair];
+  });
+  const [before, after] = both;
+  if (!before || !after || !from || !to) return;
 
   const [x1, x2] = [from[0] + 0.2 * w, to[0] - 0.25 * w];
   const [mid, peak] = [(x1 + x2) / 2, Math.max(p.y0 + 40 * U, Math.min(from[1], to[1]) - 90 * U)];
   curvedArrow(k, p, curvePoints([x1, from[1]], [mid, peak], [x2, to[1] - 4 * U]));
 
-  const change = changeText(both[0].value, both[1].value);
+  const change = changeText(before.value, after.value);
   const px = infoFit(k, change, 46, 0.8 * inner);
   const pill = k.rrect(infoWidth(change, px) + 40 * U, 69 * U, 34.5 * U);
   put(k, p, mid, peak - 4 * U, pill, { an: 5, color: p.accent, tags: popIn(k, 1560, { over: 116 }) });

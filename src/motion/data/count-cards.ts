@@ -2,7 +2,7 @@
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
-import { percentOf, wholeAndPart } from '../kit/texts.ts';
+import { percentOf, trailingText, wholeAndPart } from '../kit/texts.ts';
 import {
   DATA,
   emphasizeLast,
@@ -27,7 +27,7 @@ import { numberFit, numberWidth, optionalFit, TRACKED } from './sizes.ts';
 
 export function waffle(k: MotionKit): void {
   const { U } = k;
-  const percent = Math.round(percentOf(k.line(0), 37));
+  const percent = Math.round(percentOf(k.line(0, '37')));
   const size = panelWidth(k);
   const [side, gap] = [Math.min(430 * U, 0.52 * size.inner), 7 * U];
   const p = panel(k, size, side + 2 * size.pad);
@@ -68,7 +68,7 @@ function figure(k: MotionKit, s: number): string {
 export function people(k: MotionKit): void {
   const { U } = k;
   const [headline, subtitle] = [k.line(0, SAMPLES.people), k.line(1)];
-  const [whole = 10, part = 7] = wholeAndPart(headline) ?? headline.match(/\d+/g)?.map(Number) ?? [];
+  const [whole = 10, part = 0] = wholeAndPart(headline) ?? headline.match(/\d+/g)?.map(Number) ?? [];
   const total = clamp(whole, 1, 10);
   const lit = Math.min(whole > 10 ? Math.round((10 * part) / whole) : part, total);
   const size = panelWidth(k);
@@ -99,8 +99,12 @@ export function kpiRow(k: MotionKit): void {
   const items = linesOr(k, SAMPLES.kpiRow)
     .slice(0, 4)
     .map((line, index) => {
-      const at = line.lastIndexOf(' ');
-      return { label: at < 0 ? String(index + 1) : line.slice(0, at), text: line.slice(at + 1) };
+      const text = trailingText(line) || line.slice(line.lastIndexOf(' ') + 1);
+      const label = k.labelOf(line);
+      return {
+        label: (label === line ? line.slice(0, -text.length).trim() : label) || String(index + 1),
+        text,
+      };
     });
   const size = panelWidth(k);
   const w = size.inner / items.length;
@@ -148,6 +152,7 @@ function labelledPanel(k: MotionKit, below: number) {
  * whole bar.
  */
 function shareOf(text: string): number {
+  if (!text) return 0;
   const points = /^(\d+(?:\.\d+)?)\s*점?$/.exec(text)?.[1];
   const [whole, part] = wholeAndPart(text) ?? [100, Number(points ?? 100)];
   return clamp(part / whole, 0, 1);

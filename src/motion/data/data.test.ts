@@ -73,15 +73,15 @@ describe('lines are read as', () => {
     ['bar-race', ['가 1', '나 5', '다 5'], '1|나|5|2|다|5|3|가|1'],
     ['stacked-bars', ['제목', '광고 협찬', '1분기 0.1 0.2', '5 1,2'], '제목|광고|협찬|0.3|1분기|8|2'],
     ['stacked-bars', ['1월 1,200 800', '2월 100,200'], '2000|1월|300|2월'],
-    ['dual-line', ['새 값 20% 1e308 -1e308'], '새 값 20%|작년|-100,000,000,000,000|50'],
+    ['dual-line', ['새 값 20% 1e308 -1e308'], '새 값 20%|-100,000조'],
     ['stacked-bars', ['1회 3만 1.5만', '2회 5천 20'], '45,000|1회|5020|2회'],
     ['dots', ['제목', '글', '5 -3 9'], '제목|1|-3|5'],
     ['before-after', [], '40|시작 전|85|석 달 뒤|+113%'],
     ['before-after', ['전 0', '뒤 50'], '0|전|50|뒤|+50'],
-    ['before-after', ['전 40'], '40|전|0|후|-100%'],
+    ['before-after', ['전 40'], '40|전'],
     ['funnel', ['가 0', '나 200', '다 50'], '가|0|나|200|다|50|25%'],
     ['pie', ['가 0', '나 0'], '가|0%|나|0%|0%|가'],
-    ['donut', ['숫자 없음'], '73%|10명 중 7명 꼴'],
+    ['donut', ['숫자 없음'], '0%|10명 중 0명 꼴'],
     ['h-bars', ['투표', '짜장 92표', '짬뽕 1.5 L'], '투표|짜장|92표|짬뽕|1.5L'],
     ['donut', ['1,000명 중 250명'], '25%|10명 중 3명 꼴'],
     ['donut', ['직장인 1,000명 중 73%'], '73%|10명 중 7명 꼴'],
@@ -133,12 +133,6 @@ test.each([
 
 test.each(['stat-pop', 'price-tag'])('%s under yellow is no ink on its dark scrim', (template) => {
   expect(motionOf(template, [], { theme: 'yellow' }).events.at(-1)).toContain('\\1c&H3FD2FF&');
-});
-
-test('a step of a flow keeps its number when there is no time for a check', () => {
-  const replaced = (to: number) =>
-    motionOf('flow', [], { to }).events.filter((line) => line.includes('\\fad(0,0)'));
-  expect([1, 1.5].map((to) => replaced(to).length)).toEqual([0, 2]);
 });
 
 test('a drawing that would cross the bottom edge shrinks into the frame', () => {

@@ -143,14 +143,13 @@ export function flow(k: MotionKit): void {
     });
 
     const checkAt = at + 420;
-    const isPassed = !isLast && checkAt <= k.ms - 400;
     const check = during(k, checkAt);
     badgeText(k, [bx, cy], String(i + 1), 0.52 * D, {
       color: isLast ? accent : onAccent,
-      tags: (isPassed ? NO_FADE : '') + popIn(k, at + 160) + move(),
-      end: isPassed ? check.start : undefined,
+      tags: (isLast ? '' : NO_FADE) + popIn(k, at + 160) + move(),
+      end: isLast ? undefined : check.start,
     });
-    if (isPassed) {
+    if (!isLast) {
       const tags = unveilAt(k, bx - 0.32 * D, cy - 0.38 * D, 0.66 * D, 0.8 * D, 0) + move(checkAt);
       k.shape(bx - 0.3 * D, cy - 0.28 * D, k.checkMark(0.6 * D), { ...check, color: onAccent, tags });
     }
@@ -192,6 +191,7 @@ export function venn(k: MotionKit): void {
   const names = fitLabels(k, [left, right], 56, room, { ...TRACKED, maxRows: 3 });
   for (const [i, name] of names.rows.entries())
     sayRows(k, p, cx + (i - 0.5) * 1.02 * D, cy, name, names.px, { ...TITLE, an: 5, delay: 760 });
+  if (!both) return;
   const pops = (delay: number) => hiddenUntil(delay) + popIn(k, delay, { from: 40, over: 112 });
   put(k, p, cx, cy, k.rrect(pillW, h + 0.1 * px, 0.8 * px), { an: 5, color: WHITE, tags: pops(980) });
   for (const [i, row] of rows[0]!.entries()) {

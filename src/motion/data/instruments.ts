@@ -103,6 +103,9 @@ export function equalizer(k: MotionKit): void {
   say(k, p, p.left + titleAt, p.cy, title, px, { ...TITLE, an: 4, delay: 260 });
 }
 
+/** Degrees at the lower end of the scale. */
+const COLDEST = -10;
+
 function heatOf(degrees: number): string {
   if (degrees >= 25) return '#ff5a3c';
   return degrees >= 10 ? '#ffb020' : '#3a86ff';
@@ -111,7 +114,7 @@ function heatOf(degrees: number): string {
 export function thermo(k: MotionKit): void {
   const { U } = k;
   const [text, label] = [k.line(0, SAMPLES.thermo), k.line(1)];
-  const degrees = k.trailingNumber(text.replace(/영하\s*/, '-').replace(/(\d)\s*[°도].*/, '$1')) ?? 32;
+  const degrees = k.trailingNumber(text.replace(/(\d\s*[°도]).*/, '$1')) ?? COLDEST;
   const size = panelWidth(k);
   const [length, tube, D] = [360 * U, 54 * U, 112 * U];
   const p = panel(k, size, length + 0.7 * D + 1.6 * size.pad);
@@ -128,7 +131,7 @@ export function thermo(k: MotionKit): void {
       say(k, p, x - tube / 2 - 14 * U, y, mark, 40 * U, { an: 6, font: 'title', color: sub, delay: 300 });
   }
   dot(k, p, bulb, D - 22 * U, heat, 380);
-  const [w, level] = [tube - 22 * U, clamp((degrees + 10) / 50, 0.05, 1)];
+  const [w, level] = [tube - 22 * U, clamp((degrees - COLDEST) / 50, 0.05, 1)];
   const rising = { delay: 520, dur: 1000 };
   gradBar(k, x - w / 2, top + length + 10 * U, w, (length - tube / 2) * level + tube / 2, heat, {
     ...rising,

@@ -33,9 +33,9 @@ import {
   indexOfLargest,
   labelsOf,
   linesOr,
-  numberOf,
-  piecesOf,
+  namedValues,
   plainNumber,
+  quantitiesOf,
   seriesOf,
   splitTitle,
   sumOf,
@@ -101,21 +101,13 @@ export const lineChart = (k: MotionKit) =>
 export const area = (k: MotionKit) =>
   drawLineChart(k, { centred: true, samples: SAMPLES.area, area: 'strong', mark: 'max' });
 
-function namedValues(line: string): { name: string; values: number[] } {
-  const pieces = piecesOf(line);
-  return {
-    name: pieces.filter((piece) => numberOf(piece) === null).join(' '),
-    values: pieces.flatMap((piece) => numberOf(piece) ?? []),
-  };
-}
-
 export function dualLine(k: MotionKit): void {
   const { U } = k;
   const both = SAMPLES.dualLine.map((sample, index) => namedValues(k.line(index, sample)));
   const size = panelWidth(k);
   const names = both.map(({ name }) => name);
   const [legendH, plotH] = [names.some(Boolean) ? 70 * U : 0, 440 * U];
-  const lasts = both.map(({ values }) => plainNumber(values.at(-1) ?? 0));
+  const lasts = both.map(({ values, unit }) => plainNumber(values.at(-1) ?? 0) + unit);
   const vp = numberFit(k, lasts, DATA.minNumber, 0.5 * size.inner);
   const endW = widest(lasts, vp) + 30 * U;
   const p = panel(k, size, legendH + plotH + 2.2 * size.pad);
@@ -167,15 +159,10 @@ export function dualLine(k: MotionKit): void {
 }
 
 function pairOf(line: string): Pair | null {
-  const [x = null, y = null] = piecesOf(line).map((piece) => numberOf(piece));
-  return x === null || y === null ? null : [x, y];
+  const [x, y] = quantitiesOf(line);
+  return x && y ? [x.value, y.value] : null;
 }
 
-const SPARE_PAIRS: readonly Pair[] = [
-  [10, 20],
-  [50, 50],
-  [90, 80],
-];
 const TREND_DASHES = 14;
 
 /** Returns the least-squares line through the points. */
@@ -189,8 +176,7 @@ function trendOf(xs: readonly number[], ys: readonly number[]): (x: number) => n
 export function dots(k: MotionKit): void {
   const { U } = k;
   const { title, rows } = splitTitle(linesOr(k, SAMPLES.dots), (line) => pairOf(line) !== null);
-  const given = rows.map(pairOf).filter((pair) => pair !== null);
-  const pairs = given.length > 0 ? given : SPARE_PAIRS;
+  const pairs = rows.map(pairOf).filter((pair) => pair !== null);
   const [xs, ys] = [pairs.map(([x]) => x), pairs.map(([, y]) => y)];
   const [minX, maxX] = [Math.min(0, ...xs), Math.max(1, ...xs)];
   const [minY, maxY] = [Math.min(0, ...ys), Math.max(1, ...ys)];
@@ -230,6 +216,7 @@ export function dots(k: MotionKit): void {
     if (i === hot) dot(k, p, point, 0.42 * d, p.look.panel, at + 60);
   }
 
+  if (pairs.length < 2) return;
   const trend = trendOf(xs, ys);
   for (let dash = 0; dash < TREND_DASHES; dash += 1) {
     const ends = [dash, dash + 0.55].map((step) => {

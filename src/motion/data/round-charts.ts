@@ -91,7 +91,7 @@ const FILLING = { delay: 420, dur: 1000 };
 
 export function donut(k: MotionKit): void {
   const { U } = k;
-  const percent = percentOf(k.line(0), 73);
+  const percent = percentOf(k.line(0, '73'));
   const size = panelWidth(k, false);
   const D = Math.min(320 * U, 0.44 * size.inner);
   const p = panel(k, size, D + 2 * size.pad);
@@ -116,7 +116,7 @@ export function donut(k: MotionKit): void {
 
 export function halfDonut(k: MotionKit): void {
   const { U } = k;
-  const [percent, caption] = [percentOf(k.line(0), 64), k.line(1)];
+  const [percent, caption] = [percentOf(k.line(0, '64')), k.line(1)];
   const size = panelWidth(k);
   const R = Math.min(300 * U, size.inner / 2 - 30 * U);
   const t = 0.2 * R;
@@ -170,7 +170,7 @@ function needle(k: MotionKit, cx: number, cy: number, length: number, angle: num
 
 export function gauge(k: MotionKit): void {
   const { U } = k;
-  const [value, caption] = [percentOf(k.line(0), 75), k.line(1)];
+  const [value, caption] = [percentOf(k.line(0, '75')), k.line(1)];
   const size = panelWidth(k);
   const [R, t, np] = [Math.min(270 * U, size.inner / 2 - 40 * U), 34 * U, 96 * U];
   const lp = optionalFit(k, caption, DATA.label, size.inner);

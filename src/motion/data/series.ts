@@ -1,10 +1,12 @@
 /** Reads titles, values and percentages from the lines of a layer. */
 
+import { isNameNumber, type Quantity, quantityAtEnd, valueIn } from '#shared/amounts.ts';
 import { clamp, decimalText } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
-import { labelOf, trailingNumber, trailingText } from '../kit/texts.ts';
+import { trailingText } from '../kit/texts.ts';
 
-const MAX_VALUE = 1e14;
+/** A state's budget has 15 digits, and larger numbers than these are typing errors. */
+const MAX_VALUE = 1e17;
 
 interface Item {
   label: string;
@@ -16,9 +18,18 @@ interface Item {
 
 export const linesOr = (k: MotionKit, samples: readonly string[]) => (k.lines.length > 0 ? k.lines : samples);
 
-/** The first line is a title when it contains no data but a later line does. */
-export function splitTitle(lines: readonly string[], holdsData: (line: string) => boolean) {
-  const hasTitle = lines.findIndex(holdsData) > 0;
+/** Whether a line ends with an amount. A title may end with the name of a time or a list, as in 2026년 1분기 and TOP 5. */
+export function hasAmount(line: string): boolean {
+  const quantity = quantityAtEnd(line);
+  if (!quantity) return false;
+  const [digits = ''] = /\d[\d,]*(?:\.\d+)?/.exec(line.slice(quantity.start)) ?? [];
+  const at = line.indexOf(digits, quantity.start);
+  return !isNameNumber(line.slice(0, at), digits, line.slice(at + digits.length));
+}
+
+/** The first line is a title when it contains no data but a later line does, or when the user emptied it. */
+export function splitTitle(lines: readonly string[], holdsData: (line: string) => boolean = hasAmount) {
+  const hasTitle = lines[0] === '' || lines.findIndex(holdsData) > 0;
   return { title: hasTitle ? lines[0]! : '', rows: hasTitle ? lines.slice(1) : lines };
 }
 
@@ -27,10 +38,12 @@ export function seriesOf(
   samples: readonly string[],
   limit = 6,
 ): { title: string; items: Item[] } {
-  const { title, rows } = splitTitle(linesOr(k, samples), (line) => k.trailingNumber(line) !== null);
-  const items = rows.slice(0, limit).map((row, index) => ({
+  const { title, rows } = splitTitle(linesOr(k, samples));
+  const read = rows.slice(0, limit).map((row) => ({ row, quantity: quantityAtEnd(row) }));
+  const { unit = '' } = read.find(({ quantity }) => quantity)?.quantity ?? {};
+  const items = read.map(({ row, quantity }, index) => ({
     label: k.labelOf(row) || String(index + 1),
-    value: clamp(k.trailingNumber(row) ?? 0, 0, MAX_VALUE),
+    value: clamp(quantity ? valueIn(quantity, unit) : 0, 0, MAX_VALUE),
     text: trailingText(row) || '0',
   }));
   return { title, items };
@@ -54,30 +67,50 @@ export const tenth = (percent: number) => `10명 중 ${Math.round(percent / 10)}
 
 const GROUPED = /^-?\d{1,3}(,\d{3})+(?!\d)/;
 
+/** Returns null unless the whole piece is a number, with or without a unit. */
+function quantityOf(piece: string): Pick<Quantity, 'value' | 'unit'> | null {
+  const isPlain = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(piece);
+  const quantity = isPlain ? { value: Number(piece), unit: '', start: 0 } : quantityAtEnd(piece);
+  if (quantity?.start !== 0) return null;
+  return { value: clamp(quantity.value, -MAX_VALUE, MAX_VALUE), unit: quantity.unit };
+}
+
 /**
  * Splits a line with several numbers at commas and spaces. When it has spaces, a comma may be part of a number such as
  * 1,200.
  */
-export function piecesOf(line: string): string[] {
+function piecesOf(line: string): string[] {
   const pieces = line.split(/\s+/);
-  const isSpaced = pieces.filter((piece) => numberOf(piece.replaceAll(',', '')) !== null).length > 1;
+  const units = pieces.flatMap((piece) => quantityOf(piece.replaceAll(',', ''))?.unit ?? []);
+  const isSpaced = units.filter((unit) => unit === units.at(-1)).length > 1;
   return pieces
     .flatMap((piece) => (isSpaced && GROUPED.test(piece) ? piece.replaceAll(',', '') : piece.split(',')))
     .filter(Boolean);
 }
 
-/** Returns null unless the whole piece is a number. A piece with a unit, such as 1회, is a label. */
-export function numberOf(piece = ''): number | null {
-  const isPlain = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(piece);
-  const isScaled = /^-?[\d.]+[천백만억]/.test(piece) && !labelOf(piece);
-  const value = isPlain ? Number(piece) : ((isScaled ? trailingNumber(piece) : null) ?? Number.NaN);
-  return Number.isFinite(value) ? clamp(value, -MAX_VALUE, MAX_VALUE) : null;
+/** Returns all numbers in a line, each with its unit. */
+export const quantitiesOf = (line: string) => piecesOf(line).flatMap((piece) => quantityOf(piece) ?? []);
+
+/** Splits a line into its name and its values. These have the same unit, so 1회 in "1회 20 30" belongs to the name. */
+export function namedValues(line: string): { name: string; values: number[]; unit: string } {
+  const pieces = piecesOf(line).map((text) => ({ text, ...quantityOf(text) }));
+  const unit = pieces.findLast((piece) => piece.unit !== undefined)?.unit ?? '';
+  return {
+    name: pieces.flatMap((piece) => (piece.unit === unit ? [] : piece.text)).join(' '),
+    values: pieces.flatMap((piece) => (piece.unit === unit ? piece.value! : [])),
+    unit,
+  };
 }
+
+const LARGE_UNITS = [
+  [1e12, '조'],
+  [1e8, '억'],
+] as const;
 
 /** Writes a number without an exponent and without rounding errors from decimal sums. */
 export function plainNumber(value: number): string {
-  if (Math.abs(value) >= 1e21) return BigInt(value).toString();
-  return decimalText(Number(Number(value.toPrecision(15)).toFixed(10)));
+  const [size, unit] = LARGE_UNITS.find(([least]) => Math.abs(value) >= least) ?? [1, ''];
+  return decimalText(Number(Number((value / size).toPrecision(15)).toFixed(unit ? 2 : 10))) + unit;
 }
 
 export const percentText = (value: number) => `${plainNumber(Math.round(value))}%`;

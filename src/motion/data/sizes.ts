@@ -15,7 +15,7 @@ export function numberWidth(text: string, px: number, unitScale = DATA.unit): nu
 type Measure = (text: string, px: number) => number;
 
 export const widest = (texts: readonly string[], px: number, widthOf: Measure = numberWidth) =>
-  Math.max(...texts.map((text) => widthOf(text, px)));
+  Math.max(0, ...texts.map((text) => widthOf(text, px)));
 
 /** Returns one font size for all numbers: `base` units, or less until they fit. */
 export function numberFit(
@@ -38,7 +38,7 @@ export function fitAll(
   maxW: number,
   { track = 0 } = {},
 ) {
-  return Math.min(...texts.map((text) => infoFit(k, text, base, maxW, { track })));
+  return Math.min(base * k.U, ...texts.map((text) => infoFit(k, text, base, maxW, { track })));
 }
 
 /** Returns the font size of a line. A missing line takes no space. */

@@ -177,7 +177,7 @@ const COUNT_STEPS = 12;
 
 export function progress(k: MotionKit): void {
   const { W, U, X, Y } = k;
-  const percent = percentOf(k.line(0), 80);
+  const percent = percentOf(k.line(0, '80'));
   const w = Math.max(200 * U, Math.min(W - X - 40 * U, 0.84 * W, 920 * U));
   const num = Math.min(110 * U, sizeFor('100%', 0.36 * w));
   const color = barColor(k);
@@ -241,7 +241,7 @@ export function newsTicker(k: MotionKit): void {
     tags: FONTS.big + stroke(k, '#7a0b0b', 0.05 * px) + pops,
   });
 
-  const body = k.lines.slice(1).join('   ·   ') || '오늘 밤 깜짝 발표 예정 · 놓치면 후회';
+  const body = k.linesFrom(1, ['오늘 밤 깜짝 발표 예정 · 놓치면 후회']).join('   ·   ');
   const [start, y] = [tagW + 80 * U, middle + 2 * U];
   const room = W - start - 40 * U;
   const size = clamp(room / infoEm(body), 52 * U, 64 * U);

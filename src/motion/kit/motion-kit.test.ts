@@ -41,7 +41,7 @@ test.each<[unknown, unknown]>([
   [k.wrapRows('a b cdefgh i', 4, (row) => row.length), ['a b', 'cdef', 'gh i']],
   [k.wrapRows('아침 여덟 시에 열어요', 6, (row) => row.length), ['아침', '여덟 시에', '열어요']],
   [k.wrapRows('열두 번째', 3, (row) => row.length), ['열두', '번째']],
-  [['1,234명', '-5.5점', '3 7', '10월'].map((line) => k.trailingNumber(line)), [1234, -5.5, 7, null]],
+  [['1,234명', '-5.5점', '3 7', '10월'].map((line) => k.trailingNumber(line)), [1234, -5.5, 7, 10]],
   [
     ['1월 12만', '치킨 2만 3천원', '집값 1.5억', '매출 2,000만 원', '운동 30분'].map((line) =>
       k.trailingNumber(line),

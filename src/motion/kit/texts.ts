@@ -1,6 +1,7 @@
 /** Breaks and reads the lines of a motion. */
 
 import { breakableParts } from '#captions/korean-breaks.ts';
+import { amountAt, quantityAtEnd, readEach } from '#shared/amounts.ts';
 import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
 
@@ -43,59 +44,41 @@ export function cutToWidth(text: string, maxWidth: number, widthOf: (text: strin
   return cut();
 }
 
-const SCALES: Record<string, number> = { 천만: 1e7, 백만: 1e6, 천: 1e3, 만: 1e4, 억: 1e8 };
-const PART = String.raw`\d[\d,]*(?:\.\d+)?`;
-const SCALE = String.raw`\s*(?:${Object.keys(SCALES).join('|')})`;
-const UNIT =
-  '[%명개원회점배건편곳잔분초°℃표살세골번승권장병층팀]|시간|마리|달러|[kcm]?m|[km]?g|m?[lL]|kcal|톤';
-const TRAILING_NUMBER = new RegExp(
-  String.raw`(-?(?:${PART}${SCALE}\s*)*${PART}(?:${SCALE})?)\s*(${UNIT})?\s*$`,
-);
+/** Returns 92 for "김치찌개 92", 2.5 for "운동 2시간 30분", and null when the line doesn't end with a number. */
+export const trailingNumber = (line = ''): number | null => quantityAtEnd(line)?.value ?? null;
 
-/**
- * Returns 92 for "김치찌개 92", 1234 for "1,234명", 23000 for "2만 3천원", and null when the line doesn't end with a number.
- */
-export function trailingNumber(line = ''): number | null {
-  const number = TRAILING_NUMBER.exec(line)?.[1];
-  if (!number) return null;
-  let value = 0;
-  for (const [, digits, scale = ''] of number.matchAll(/([\d,.]+)\s*([^\d\s]*)/g))
-    value += Number(digits!.replaceAll(',', '')) * (SCALES[scale] ?? 1);
-  if (!Number.isFinite(value)) return null;
-  return number.startsWith('-') ? -value : value;
-}
-
-const NUMBER = String.raw`(\d+(?:\.\d+)?)`;
 /** Matches the last percentage. */
-const PERCENT = new RegExp(String.raw`${NUMBER}\s*%(?!.*%)`);
-const PART_OF = new RegExp(String.raw`${NUMBER}[^\d/]*중(?:에서?)?\s*${NUMBER}|${NUMBER}\s*/\s*${NUMBER}`);
+const PERCENT = /(\d+(?:\.\d+)?)\s*%(?!.*%)/;
 
 /** Returns 10 and 7 for "10명 중 7명" and "7/10", 100 and 70 for "70%" and "1,000명 중 70%", and null for other texts. */
 export function wholeAndPart(text: string): [whole: number, part: number] | null {
-  const plain = text.replaceAll(',', '');
-  const percent = PERCENT.exec(plain)?.[1];
+  const percent = PERCENT.exec(text)?.[1];
   if (percent) return [100, Number(percent)];
-  const [all, some, part, whole] = PART_OF.exec(plain)?.slice(1).map(Number) ?? [];
-  if (all) return [all, some!];
-  return whole ? [whole, part!] : null;
+  const amounts = readEach(text, amountAt);
+  for (const [index, second] of amounts.slice(1).entries()) {
+    const first = amounts[index]!;
+    const between = text.slice(first.end, second.start);
+    if (first.value > 0 && /^[^/]*중(?:에서?)?\s*$/.test(between)) return [first.value, second.value];
+    if (second.value > 0 && /^\s*\p{L}*\s*\/\s*$/u.test(between)) return [second.value, first.value];
+  }
+  return null;
 }
 
-export function percentOf(text: string, fallback: number): number {
-  const [whole, part] = wholeAndPart(text) ?? [100, trailingNumber(text) ?? fallback];
+export function percentOf(text: string): number {
+  const [whole, part] = wholeAndPart(text) ?? [100, trailingNumber(text) ?? 0];
   return clamp((100 * part) / whole, 0, 100);
 }
 
-/** Returns the number at the end of a line as it is written, with its unit. */
-export const trailingText = (line: string) =>
-  TRAILING_NUMBER.exec(line)
-    ?.slice(1)
-    .map((part = '') => part.trim())
-    .join('') ?? '';
+/** Returns the number at the end of a line as it is written, with its sign and its unit joined to it. */
+export function trailingText(line: string): string {
+  const { start, end } = quantityAtEnd(line) ?? { start: 0, end: 0 };
+  return line.slice(start, end).replace(/(?<=\d[천백십만억조경]?) (?=[^\s\d])/g, '');
+}
 
 /** Returns the line without the number at its end and the separator before it. */
 export function labelOf(line = ''): string {
   return line
-    .replace(TRAILING_NUMBER, '')
+    .slice(0, quantityAtEnd(line)?.start)
     .replace(/[\s:·,-]+$/, '')
     .trim();
 }

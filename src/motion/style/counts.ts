@@ -1,5 +1,6 @@
 /** Draws numbers that count up without shifting sideways. */
 
+import { isNameNumber } from '#shared/amounts.ts';
 import { graphemesOf } from '#shared/letters.ts';
 import { decimalText, fixedText } from '#shared/numbers.ts';
 import { during, type MotionKit, NO_FADE } from '../kit/motion-kit.ts';
@@ -21,12 +22,6 @@ export interface SplitNumber {
   grouped: boolean;
 }
 
-/** Texts after the first digits of dates, times, telephone numbers, ranges, rooms, floors, exits and ranks. */
-const AFTER_NAME =
-  /^(?: ?[-./:~] ?\d| ?(?:월|시(?!간)|호|층|위|등|학년|교시|번지|번길|번 (?:출구|버스|게이트)))/;
-/** Texts before the digits of models and ordinal numbers, as in S26, D-14, No. 7 and 제3회. */
-const BEFORE_NAME = /(?:[a-z#]|[a-z][-.] ?|제 ?)$/i;
-
 /**
  * Splits a line at its first number. Returns null when there is none, or when counting couldn't reproduce it: a very
  * large number, or one with leading zeros as in 010-1234-5678 and 09:30.
@@ -47,10 +42,8 @@ export function splitNumber(raw = ''): SplitNumber | null {
 }
 
 /** Whether the number is an amount. One that names something, such as a year, doesn't count up and has no commas. */
-function isAmount({ head, value, tail, decimals, grouped }: SplitNumber): boolean {
-  const isYear = !grouped && decimals === 0 && value >= 1900 && value < 2100 && /^(?:년|\s*$)/.test(tail);
-  return !isYear && !AFTER_NAME.test(tail) && !BEFORE_NAME.test(head);
-}
+const isAmount = ({ head, value, tail, decimals, grouped }: SplitNumber): boolean =>
+  !isNameNumber(head, grouped || decimals > 0 ? '' : String(value), tail);
 
 /** Writes a value in the format of a split number, with the same number of decimals. */
 export function writeNumber(

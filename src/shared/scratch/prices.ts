@@ -1,5 +1,5 @@
 /** Reads prices in a script. Both the page's price card and the cuts of the reel use this reader. */
-import { roundTo } from '../numbers.ts';
+import { amountAt, readEach } from '../amounts.ts';
 
 export interface Amount {
   value: number;
@@ -10,51 +10,19 @@ export interface Amount {
   won: boolean;
 }
 
-/** Korean units that close a group of four digits, and those inside a group. */
-const GROUP_UNITS: Readonly<Record<string, number>> = { 억: 1e8, 만: 1e4, 万: 1e4 };
-const INNER_UNITS: Readonly<Record<string, number>> = { 천: 1000, 백: 100, 십: 10, 千: 1000 };
-
-/** Matches one number with its units: 9,900 or 1.5만 or 2천만. */
-const TERM = /(\d+(?:,\d+)*(?:\.\d+)?)(?: ?([천백십千]))?(?: ?([억만万]))?/y;
 const WON = /^ ?원/;
 /** Other marks of a currency. The 원 after a number is already part of the amount. */
 const CURRENCY_MARKS = /[₩$]|(?<![a-z])(?:won|krw)(?![a-z])/gi;
 
 const ONE_LINE_LETTERS = 10;
 
-/** Reads the amount that begins at a digit. Another number belongs to it when it is smaller than the unit before it. */
-function amountAt(text: string, start: number): Amount {
-  let [closed, open, end, next] = [0, 0, start, start];
-  let [room, groupRoom] = [Infinity, Infinity];
-  for (;;) {
-    TERM.lastIndex = next;
-    const [term, digits = '', inner = '', group = ''] = TERM.exec(text) ?? [];
-    const part = Number(digits.replaceAll(',', '')) * (INNER_UNITS[inner] ?? 1);
-    const unit = GROUP_UNITS[group];
-    if (!term || part >= room || (unit && unit >= groupRoom)) break;
-
-    open += part;
-    end = next + term.length;
-    if (unit) [closed, open, groupRoom] = [closed + open * unit, 0, unit];
-    if (!unit && !inner) break;
-    room = unit ?? INNER_UNITS[inner]!;
-    next = text[end] === ' ' ? end + 1 : end;
-  }
-  const won = WON.exec(text.slice(end, end + 2))?.[0] ?? '';
-  return { value: roundTo(closed + open, 2), start, end: end + won.length, won: won !== '' };
-}
-
 /** All amounts in a text, each read as a whole: 1만 9,900원 is one amount. */
-function amountsIn(text: string): Amount[] {
-  const amounts: Amount[] = [];
-  const digit = /\d/g;
-  for (let found = digit.exec(text); found; found = digit.exec(text)) {
-    const amount = amountAt(text, found.index);
-    amounts.push(amount);
-    digit.lastIndex = Math.max(amount.end, found.index + 1);
-  }
-  return amounts;
-}
+const amountsIn = (text: string): Amount[] =>
+  readEach(text, (_, start) => {
+    const amount = amountAt(text, start);
+    const won = WON.exec(text.slice(amount.end, amount.end + 2))?.[0] ?? '';
+    return { ...amount, end: amount.end + won.length, won: won !== '' };
+  });
 
 /** The amounts in won in a line. */
 export const pricesIn = (text: string): Amount[] => amountsIn(text).filter(({ won }) => won);
