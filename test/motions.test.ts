@@ -78,7 +78,7 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
   await keyboard.sendCharacter('섬 920');
   await retype('항목 2', '');
   await press('파랑');
-  const chart = { theme: 'blue', from: 0, lines: ['월별 새 구독자', '섬 920', '3월 750', '4월 610'] };
+  const chart = { theme: 'blue', from: 0, lines: ['', '섬 920', '3월 750', '4월 610'] };
   await saved().toMatchObject([chart]);
 
   const [frame, whole] = [await boxOf('[data-stage-frame]'), await boxOf(PICKED)];
@@ -139,7 +139,7 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
     { template: 'nt-tail', lines: ['바다'], from: 0, x: expect.closeTo(0.25, 1) },
     { template: 'nt-tail', lines: ['산들', '손님'], from: 1, x: expect.closeTo(0.65, 1) },
     { template: 'intro-chalk', kicker: '첫 수업', from: 4 },
-    { masked: true, hide: ['date'], lines: ['@닉네임', '바다 보고 싶어요', '1.2천', '3일 전'] },
+    { masked: true, hide: ['date'], lines: ['', '바다 보고 싶어요', '1.2천', '3일 전'] },
     { template: 'chat', lines: expect.arrayContaining(['나: 같이 가자']) },
   ]);
   await done('chat');

@@ -3,8 +3,10 @@
  */
 
 import { clamp } from '#shared/numbers.ts';
+import { NEW_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
 import type { MotionLayer } from '#shared/project/project-types.ts';
 import { idList } from './catalogue.ts';
+import { motionDefaultSeconds } from './default-place.ts';
 import { drawPlainly } from './motion-size.ts';
 import { sampleLines } from './row.ts';
 import { motionRow } from './rows.ts';
@@ -118,8 +120,40 @@ export function infoMotionEnterSeconds(
   }
 }
 
-export function entranceOf({ template, lines }: Pick<MotionLayer, 'template' | 'lines'>, seconds: number) {
+type Texts = Pick<MotionLayer, 'template' | 'lines'>;
+
+export function entranceOf({ template, lines }: Texts, seconds: number): number {
   return (
     infoMotionEnterSeconds(template, lines, seconds) ?? motionEnterSeconds(template, lines, seconds) ?? 0
   );
+}
+
+/** An entrance adapts to the layer's length, so the length is found step by step. Most texts need one step. */
+const MAX_STEPS = 12;
+const SAME_SECONDS = 0.01;
+
+/** Returns the length of a layer in which its texts appear and can be read. */
+export function usualSeconds(texts: Texts): number {
+  let seconds = NEW_LAYER_SECONDS;
+  for (let step = 0; step < MAX_STEPS; step += 1) {
+    const needed = motionDefaultSeconds(texts.template, entranceOf(texts, seconds));
+    if (Math.abs(needed - seconds) < SAME_SECONDS) break;
+    seconds = needed;
+  }
+  return seconds;
+}
+
+/**
+ * Returns the length of a layer whose lines change. While it has its usual length, that follows the lines. A longer one
+ * only grows when the new lines need it, and a shorter one was cut by the user.
+ */
+export function secondsWithLines(layer: MotionLayer, lines: readonly string[]): number {
+  const seconds = layer.to - layer.from;
+  const { template } = layer;
+  const [before, after] = [layer.lines, lines].map((own) => usualSeconds({ template, lines: [...own] })) as [
+    number,
+    number,
+  ];
+  const isUsual = Math.abs(seconds - before) < SAME_SECONDS;
+  return isUsual || (seconds > before && seconds < after) ? after : seconds;
 }

@@ -6,6 +6,7 @@ import { motionBoxOf } from './motion-box.ts';
 import { motionEvents } from './motion-graphics.ts';
 import { motionSize } from './motion-size.ts';
 import { drawn, FRAMES } from './testing/cases.ts';
+import { timedEvents } from './testing/events.ts';
 
 const layer = { from: 2, to: 5, x: 0.5, y: 0.4 };
 const textsOf = (fields: object) =>
@@ -22,9 +23,12 @@ test('the catalogue names every template once, and cleans lines by code points',
   ]);
   expect(normalizeMotionLines(['  a \n b ', 3, '', ' ', '😀'.repeat(41), ...'cdefg'], 'shout')).toEqual([
     'a b',
+    '',
+    '',
     '😀'.repeat(40),
-    ...'cdef',
+    ...'cd',
   ]);
+  expect(normalizeMotionLines(['a', ' ', ''], 'shout')).toEqual(['a']);
   expect(normalizeMotionLines(['가'.repeat(121)], 'chat')).toEqual(['가'.repeat(120)]);
 });
 
@@ -85,14 +89,30 @@ test('tells when each variety-show motion has entered', () => {
   expect(Object.fromEntries(found)).toEqual(expected);
 });
 
-test('only the last step of a count fades, and none starts after the layer', () => {
+test('only the last step of a count fades, and a short layer has all of them', () => {
   const steps = (to: number) =>
     drawn({ ...layer, template: 'progress', lines: ['120%'], to }).events.filter((line) =>
       line.endsWith('%'),
     );
   expect(steps(5).map((line) => line.includes('\\fad(0,0)'))).toEqual([...Array(11).fill(true), false]);
   expect(steps(5).at(-1)).toMatch(/,0:00:02.84,0:00:05.00,.*\}100%$/);
-  expect(steps(2.3)).toHaveLength(2);
+  expect(steps(2.3)).toHaveLength(12);
+});
+
+test.each([
+  ['chat', 3.12],
+  ['code-type', 3],
+  ['memo-card', 3],
+  ['flow', 1],
+  ['count-card', 0.6],
+])('%s shows its last line even when it is too short for all of them', (template, to) => {
+  const lines = [...'가나다라마바'].map((name) => `${name} 오늘은 정말 중요한 이야기를 준비했어요`);
+  const ended = (seconds: number) =>
+    timedEvents({ ...layer, template, lines, from: 0, to: seconds }).filter(({ text }) => text);
+  const [short, long] = [ended(to), ended(30)];
+  expect(short.map(({ text }) => text)).toEqual(long.map(({ text }) => text));
+  expect(short.at(-1)!.start).toBeLessThan(0.8 * to);
+  expect(drawn({ ...layer, template, lines, from: 0, to }).settle).toBeLessThanOrEqual(0.9 * to);
 });
 
 test.each<[object, string[]]>([
@@ -100,7 +120,7 @@ test.each<[object, string[]]>([
   [{ masked: true }, ['3일 전', '댓글을 적어요', '1.2천', '답글']],
   [{ look: 'instagram' }, ['닉', '닉네임', '3일', '댓글을 적어요', '좋아요 1.2천개', '답글 달기']],
   [{ look: 'tiktok', hide: ['date'], lines: ['@ann', '네', '7'] }, ['A', 'ann', '네', '답글', '7']],
-  [{ hide: ['likes'], lines: ['가'.repeat(60)] }, ['가', `${'가'.repeat(16)}…`, '3일 전', '댓글을 적어요']],
+  [{ hide: ['likes'], lines: ['가'.repeat(60)] }, ['가', `${'가'.repeat(20)}…`]],
 ])('a comment with %o', (fields, texts) => {
   expect(textsOf({ template: 'comment', ...fields })).toEqual(texts);
 });

@@ -29,6 +29,9 @@ interface Drawer {
 const PUSH_IN_DRAWERS: readonly Drawer[] = [fun, info, data, scene];
 const MORE_DRAWERS: readonly Drawer[] = [...PUSH_IN_DRAWERS, sets];
 
+/** Largest share of a layer's time that its entrance may take. A longer one plays faster, so that nothing is missing. */
+const MAX_ENTRANCE = 0.8;
+
 /** Distance in units that a moved drawing keeps from the frame's sides. */
 const PUSH_EDGE = 40;
 
@@ -71,13 +74,25 @@ function motionStyles(font: string, U: number): string[] {
 
 export function motionEvents(layer: MotionSpec, options: MotionOptions): MotionEvents {
   const template = MOTION_TEMPLATES.find((id) => id === layer.template);
-  const drawer = template && MORE_DRAWERS.find((each) => each.draws(template));
+  const drawer = MORE_DRAWERS.find((each) => template && each.draws(template));
   const seconds = Number(layer.to) - Number(layer.from);
-  if (!drawer || !Number.isFinite(seconds) || seconds <= 0 || typeof options.formatTime !== 'function') {
+  if (
+    !template ||
+    !drawer ||
+    !Number.isFinite(seconds) ||
+    seconds <= 0 ||
+    typeof options.formatTime !== 'function'
+  ) {
     return { styles: [], events: [] };
   }
   const { family = 'Pretendard' } = options;
-  const { kit, settleMs } = createMotionKit(layer, options);
-  drawer.draw(template, { ...kit, X: pushedX(drawer, template, layer, options) });
-  return { styles: motionStyles(family, kit.U), events: kit.events, settle: settleMs() / 1000 };
+  const X = pushedX(drawer, template, layer, options);
+  function drawAt(pace: number) {
+    const { kit, settleMs } = createMotionKit(layer, options, pace);
+    drawer!.draw(template!, { ...kit, X });
+    return { styles: motionStyles(family, kit.U), events: kit.events, settle: settleMs() / 1000 / pace };
+  }
+  const motion = drawAt(1);
+  const pace = motion.settle / (MAX_ENTRANCE * seconds);
+  return pace > 1 ? drawAt(pace) : motion;
 }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { chatCardSize, nameTagSize } from './card-sizes.ts';
 import { MOTION_GROUPS, MOTION_TEMPLATES } from './catalogue.ts';
-import { infoMotionEnterSeconds, motionEnterSeconds } from './entrance.ts';
+import { infoMotionEnterSeconds, motionEnterSeconds, secondsWithLines, usualSeconds } from './entrance.ts';
 import { motionRange, motionSize } from './motion-size.ts';
 import { storedLines } from './row.ts';
 import { MOTION_ROWS, motionRow } from './rows.ts';
@@ -36,8 +36,8 @@ test('a search ranks names before search words, and a sentence gives the word th
 });
 
 test.each([
-  ['comment', ['', '첫 댓글', '', ''], ['@닉네임', '첫 댓글']],
-  ['bars', [' ', '', '서울  92 ', '', '부산 7'], ['월별 새 구독자', '서울 92', '부산 7']],
+  ['comment', ['', '첫 댓글', '', ''], ['', '첫 댓글']],
+  ['bars', [' ', '', '서울  92 ', '', '부산 7'], ['', '서울 92', '부산 7']],
   ['bars', ['', ''], []],
 ])('the fields of %s, typed as %j, are stored as %j', (id, typed, lines) => {
   expect(storedLines(motionRow(id)!, typed)).toEqual(lines);
@@ -109,4 +109,15 @@ test('a motion moves only along what it reads of its point', () => {
     [false, false],
     [false, true],
   ]);
+});
+
+test('a card that had time for its lines gets time for more, and a length by hand stays', () => {
+  const says = (count: number) => Array.from({ length: count }, (_, index) => `말 ${index + 1}`);
+  const withLines = (seconds: number, count: number) => {
+    const chat = { id: 'a', kind: 'motion', template: 'chat', x: 0, y: 0, from: 2, to: 2 + seconds } as const;
+    return secondsWithLines({ ...chat, lines: says(3) }, says(count));
+  };
+  const [three, six] = [3, 6].map((count) => usualSeconds({ template: 'chat', lines: says(count) }));
+  expect(six! - three!).toBeCloseTo(1.8);
+  expect([withLines(three!, 6), withLines(4, 6), withLines(9, 6), withLines(2, 6)]).toEqual([six, six, 9, 2]);
 });

@@ -43,15 +43,9 @@ export function row(id: string, name: string, keywords: string, ...fields: Motio
   return { id, name, keywords, fields };
 }
 
-/**
- * Returns the lines to store for the typed fields. The engine closes gaps by moving lines up. So an empty field before
- * a filled one gets its sample, and only items of a list may move up.
- */
+/** Returns the lines to store for the typed fields. Items of a list move up into empty fields. */
 export function storedLines({ id, fields }: MotionRow, typed: readonly string[]): string[] {
-  const last = typed.findLastIndex((text) => text.trim() !== '');
-  const lines = fields.map(
-    ({ sample, item }, index) => typed[index]?.trim() || (index < last && !item ? sample : ''),
-  );
+  const lines = fields.flatMap(({ item }, index) => typed[index]?.trim() || (item ? [] : ''));
   return normalizeMotionLines(lines, id);
 }
 

@@ -187,8 +187,7 @@ function breaking(k: MotionKit): void {
   dot(k, X + 0.6 * tp + d / 2, Y + th / 2, d, WHITE, tags + blink(k, 500, 12, { dim: 'C0' }));
   titleText(k, X + 0.6 * tp + d + 14 * U, Y + th / 2, text, tp, { an: 4, track, delay: 80, tags });
 
-  // Below the user's own label, the sample text could be read as real news, so it is left out.
-  const news = k.line(1, k.line(0) ? '' : '서울 첫눈, 예년보다 2주 빨라');
+  const news = k.line(1, '서울 첫눈, 예년보다 2주 빨라');
   if (!news) return;
   const headline = infoWrap(k, news, 62, w - 92 * U, 2, TITLE);
   const [top, h] = [Y + th + 12 * U, 1.3 * headline.px * headline.rows.length + 52 * U];
@@ -250,7 +249,7 @@ function term(k: MotionKit): void {
   const [cw, ch] = [infoWidth(word, wp, TITLE.track) + wp, 1.56 * wp];
   const meaning = infoWrap(
     k,
-    k.lines.slice(1).join(' ') || '영상을 끝까지 본 사람의 비율',
+    k.linesFrom(1, ['영상을 끝까지 본 사람의 비율']).join(' '),
     INFO.body,
     w - 84 * U,
     3,

@@ -134,8 +134,7 @@ function listCard(k: MotionKit, kind: ListKind): void {
   const { X, Y, U } = k;
   const look = infoLook(k);
   const title = kind.title && k.line(0, kind.title);
-  const own = k.lines.slice(title ? 1 : 0);
-  const rows = (own.length > 0 ? own : SAMPLE_ROWS).slice(0, kind.maxRows);
+  const rows = k.linesFrom(kind.title ? 1 : 0, SAMPLE_ROWS).slice(0, kind.maxRows);
   const [w, pad, column] = [cardWidth(k, roomLeft(k)), 46 * U, kind.column * U];
   const [left, inner] = [X + pad, w - 2 * pad];
   const px = commonFit(k, rows, INFO.body, inner - column - 26 * U);
@@ -193,7 +192,8 @@ const calendar: PlaceIcon = (k, cx, cy, main) => {
   if (shown) glyph(k, cx, y0 + 0.65 * s, shown, 0.48 * s, { color: INK, track: -0.04, delay: 120, tags });
 };
 
-function placeTag(k: MotionKit, icon: PlaceIcon, main: string, sub: string): void {
+function placeTag(k: MotionKit, icon: PlaceIcon, ...texts: string[]): void {
+  const [main = '', sub = ''] = texts.filter(Boolean);
   const { X, Y, U } = k;
   const look = infoLook(k);
   const [room, track] = [roomLeft(k) - 178 * U, 0.06];

@@ -154,10 +154,12 @@ function kicker(k: MotionKit): void {
   const { role, np, rp, nw, rw, writeName } = guest(k, 80, 30);
   const [text, track] = [k.line(2, '오늘의 게스트'), 0.04];
   const kp = infoFit(k, text, 48, roomLeft(k) - 60 * U, { track });
-  const kh = 1.6 * kp;
-  const tags = glide(k, { dx: -24 * U, dur: 380 });
-  card(k, X, Y, infoWidth(text, kp, track) + kp, kh, { ...accentChip(key), radius: 0.2 * kh, tags });
-  infoText(k, X + 0.5 * kp, Y + kh / 2, text, kp, { an: 4, color: inkOn(k, key), track, delay: 60, tags });
+  const kh = text ? 1.6 * kp : 0;
+  if (text) {
+    const tags = glide(k, { dx: -24 * U, dur: 380 });
+    card(k, X, Y, infoWidth(text, kp, track) + kp, kh, { ...accentChip(key), radius: 0.2 * kh, tags });
+    infoText(k, X + 0.5 * kp, Y + kh / 2, text, kp, { an: 4, color: inkOn(k, key), track, delay: 60, tags });
+  }
   const ny = Y + kh + 14 * U;
   writeName(X, ny, {
     shade: true,

@@ -17,7 +17,7 @@ import { cardWidth, grow, kickerColor, org, plate, popIn, roomLeft, TITLE, textR
 
 type Wrapped = ReturnType<typeof infoWrap>;
 
-const widestRow = ({ px, rows }: Wrapped) => Math.max(...rows.map((row) => infoWidth(row, px)));
+const widestRow = ({ px, rows }: Wrapped) => Math.max(0, ...rows.map((row) => infoWidth(row, px)));
 
 function source(k: MotionKit): void {
   const { X, Y, U } = k;

@@ -170,7 +170,7 @@ export function textRows(
 
 /** Returns the font size at which every text fits. */
 export const commonFit = (k: MotionKit, texts: readonly string[], base: number, maxW: number) =>
-  Math.min(...texts.map((text) => infoFit(k, text, base, maxW)));
+  Math.min(base * k.U, ...texts.map((text) => infoFit(k, text, base, maxW)));
 
 /** Returns the ink look with another panel. */
 export const darkLook = (panel: string, alpha: string): InfoLook => ({ ...INFO_LOOKS.ink, panel, alpha });
@@ -258,7 +258,8 @@ export function who(
     fallbackRole = '',
   } = {},
 ) {
-  const [name, role] = [k.line(0, SAMPLE_NAME), k.line(1, fallbackRole)];
+  // A role without a name takes the name's place.
+  const [name = '', role = ''] = [k.line(0, SAMPLE_NAME), k.line(1, fallbackRole)].filter(Boolean);
   const nt = nameFont === 'title' ? INFO.titleTrack : 0;
   const font = INFO_FONTS[nameFont];
   const np = infoFit(k, name, base, maxW, { track: nt, font });

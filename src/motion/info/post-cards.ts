@@ -216,7 +216,7 @@ function communityPost(k: MotionKit): void {
     color: look.sub,
     tags: popIn(k, 160) + lightUp(k, 600, accent, 125, 120),
   });
-  glyph(k, cx, Y, counts[0]![0]!, n, { color: look.text, delay: 220, tags: recolor(k, 600, accent) });
+  glyph(k, cx, Y, counts[0]![0] ?? '', n, { color: look.text, delay: 220, tags: recolor(k, 600, accent) });
   k.shape(cx, Y + away, arrow, { an: 5, color: look.sub, tags: `\\frz180${popIn(k, 200)}` });
 
   const [tx, top] = [x0 + v + 24 * U, Y - textH / 2];

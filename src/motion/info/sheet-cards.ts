@@ -146,7 +146,7 @@ function memoCard(k: MotionKit): void {
   const band = MEMO_BANDS[themeId(k)];
   const [w, m, head, radius] = [cardWidth(k, roomMid(k)), 44 * U, 96 * U, 22 * U];
   const title = k.line(0, '오늘 할 일');
-  const memo = infoWrap(k, k.lines.slice(1).join(' ') || '장보기 운동 30분 편집 마무리', 50, w - 2 * m, 4);
+  const memo = infoWrap(k, k.linesFrom(1, ['장보기 운동 30분 편집 마무리']).join(' '), 50, w - 2 * m, 4);
   const [pitch, ruled] = [MEMO_PITCH * memo.px, Math.max(2, memo.rows.length)];
   const h = head + 1.4 * m + ruled * pitch;
   const { x0, y0, settle: tags } = centredCard(k, w, h, { look: PAPER, radius, tags: '\\frz-1.2' });

@@ -125,7 +125,7 @@ function follow(k: MotionKit): void {
   dot(k, cx, cy, 112 * U, look.accent, popIn(k, 140));
   dot(k, cx, cy, 100 * U, look.light ? WHITE : '#121419', popIn(k, 140));
   dot(k, cx, cy, 90 * U, k.avatarColor(name), popIn(k, 160));
-  glyph(k, cx, cy, [...name][0]!, 0.42 * 112 * U, { delay: 220, tags: popIn(k, 160) });
+  glyph(k, cx, cy, [...name][0] ?? '', 0.42 * 112 * U, { delay: 220, tags: popIn(k, 160) });
 
   const top = cy - (1.2 * np + 1.3 * sp) / 2;
   titleText(k, tx, top, name, np, { color: look.text, delay: 220, tags });

@@ -29,6 +29,9 @@ const OUT = '\\fad(0,250)';
 /** For an event that is replaced by another one. With the usual fade-out, a short step would never be visible. */
 export const NO_FADE = '\\fad(0,0)';
 
+/** Matches the two times of an animation or a movement in override tags. */
+const TAG_TIMES = /(\\t\(|\\move\((?:-?[\d.]+,){4})([\d.]+),([\d.]+)/g;
+
 const MOTION_ASS_LAYER = 3;
 const MAX_REPEATS = 30;
 
@@ -126,11 +129,15 @@ function tagMakers(ms: number, entered: (ms: number) => void) {
   };
 }
 
-/** Creates a kit with its own list of events. It also records when the entrance drawn so far ends. */
-export function createMotionKit(layer: MotionSpec, options: MotionOptions) {
+/**
+ * Creates a kit with its own list of events. It also records when the entrance drawn so far ends. With a `pace` of 2,
+ * drawers have twice the layer's time, and what they draw plays twice as fast.
+ */
+export function createMotionKit(layer: MotionSpec, options: MotionOptions, pace = 1) {
   const { playResX: W = 1080, playResY: H = 1920, formatTime, escapeAssText = String, measure } = options;
   const U = Math.min(W, H) / 1080;
-  const [from, to] = [Number(layer.from), Number(layer.to)];
+  const from = Number(layer.from);
+  const to = from + pace * (Number(layer.to) - from);
   const ms = Math.round((to - from) * 1000);
   const lines: readonly string[] = normalizeMotionLines(layer.lines, layer.template);
   const theme = MOTION_THEMES[normalizeMotionTheme(layer.theme)];
@@ -149,14 +156,20 @@ export function createMotionKit(layer: MotionSpec, options: MotionOptions) {
    */
   const esc = (text = '') => escapeAssText(text).replaceAll('\\\\', '\\\u2060');
 
+  const paced = (seconds: number) => (pace === 1 ? seconds : from + (seconds - from) / pace);
+  const pacedTags = (text: string) =>
+    pace === 1
+      ? text
+      : text.replace(TAG_TIMES, (_, head, start, end) => whole`${head}${start / pace},${end / pace}`);
+
   const timesOf = (start = from, end = to) =>
-    [formatTime(Math.max(from, start)), formatTime(Math.min(to, end))] as const;
+    [formatTime(paced(Math.max(from, start))), formatTime(paced(Math.min(to, end)))] as const;
 
   /** Writes one event from finished tags and text, unless it would start after the layer's end. */
   function event(tags: string, body: string, { start, end }: EventTimes = {}, style = TEXT_STYLE): void {
     if (start !== undefined && start >= to) return;
     const [first, last] = timesOf(start, end);
-    const text = `{${tags}${OUT}}${body}`;
+    const text = `{${pacedTags(tags)}${OUT}}${pacedTags(body)}`;
     events.push(eventLine({ layer: MOTION_ASS_LAYER, start: first, end: last, style, text }));
   }
 
@@ -209,7 +222,11 @@ export function createMotionKit(layer: MotionSpec, options: MotionOptions) {
     text,
     shape,
     event,
-    line: (index: number, fallback = '') => lines[index] ?? fallback,
+    /** Returns the sample only for a layer without any text. Else an empty field is the user's choice. */
+    line: (index: number, sample = '') => (lines.length > 0 ? (lines[index] ?? '') : sample),
+    /** Returns the filled lines from `index` on, under the same rule. */
+    linesFrom: (index: number, samples: readonly string[]) =>
+      lines.length > 0 ? lines.slice(index).filter(Boolean) : samples,
     ...tagMakers(ms, entered),
     entered,
     span: (start?: number, end?: number) => timesOf(start, end).join(','),

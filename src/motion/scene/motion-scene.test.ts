@@ -139,13 +139,13 @@ describe('fitting to the frame', () => {
 });
 
 describe('a short motion', () => {
-  test.each(['count-card', 'countdown'])('%s leaves out the beats after its end', (template) => {
-    expect(wordsOf(template, [], { to: 0.6 })).toEqual(['3', '2']);
+  test('a countdown leaves out the beats after its end', () => {
+    expect(wordsOf('countdown', [], { to: 0.6 })).toEqual(['3', '2']);
   });
 
   test('has fewer waves of hearts', () => {
     const wavesIn = (to: number) => new Set(eventsOf('burst', [], { to }).map(({ start }) => start)).size;
-    expect([0.6, 2, 2.01, 3.4, 60].map(wavesIn)).toEqual([0, 1, 2, 2, 3]);
+    expect([0.6, 2, 2.01, 3.4, 60].map(wavesIn)).toEqual([1, 1, 2, 2, 3]);
   });
 
   test.each(['iris-card', 'headline', 'scene-card'])('%s only fades out', (template) => {

@@ -72,7 +72,7 @@ export const fitAll = (
   base: number,
   maxW: number,
   type?: Lettering,
-) => Math.min(...texts.map((text) => fitPx(k, text, base, maxW, type)));
+) => Math.min(base * k.U, ...texts.map((text) => fitPx(k, text, base, maxW, type)));
 
 /** Returns the font size at which every text fits its rows, and the line breaks at that size. */
 export function wrapAll(

@@ -121,7 +121,7 @@ export function board(k: MotionKit): void {
   const look = sceneLook(k);
   const [hot, color] = [onPanel(k, look.hot), look.text];
   const title = k.line(0, '오늘의 정리');
-  const items = k.lines.length > 1 ? k.lines.slice(1) : ['하나', '둘', '셋'];
+  const items = k.linesFrom(1, ['하나', '둘', '셋']);
   const w = cardW(k, { centered: false });
   const [x, inner] = [X + 40 * U, w - 80 * U];
   const type: Lettering = { font: 'title', track: INFO.titleTrack };

@@ -160,7 +160,7 @@ export function tipCard(k: MotionKit): void {
   const light = isLight(hot);
   const head = k.line(0, '꿀팁');
   const [w, pad, D] = [cardW(k, { share: 0.8 }), 42 * U, 108 * U];
-  const body = k.lines.slice(1).join(' ') || '자막은 화면 아래 3분의 1에 두세요';
+  const body = k.linesFrom(1, ['자막은 화면 아래 3분의 1에 두세요']).join(' ');
   const { px, rows } = wrapPx(k, body, 54, w - 2 * pad, 3, { font: 'body' });
   const h = 1.8 * pad + D + 26 * U + rows.length * 1.3 * px;
   const look = { panel: hot, alpha: '00', light, hair: light ? BLACK : WHITE, hairA: 'D8' };

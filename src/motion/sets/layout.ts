@@ -59,22 +59,20 @@ export interface SetBox extends Extent {
   inner: number;
 }
 
+/** Texts of a layer without any of its own. */
+const SAMPLES: Readonly<Record<SetKind, readonly string[]>> = {
+  intro: ['오늘의 이야기'],
+  outro: ['끝까지 봐 줘서 고마워요', '구독 · 좋아요'],
+  chapter: ['01', '첫 번째 이야기'],
+  board: ['한눈에 정리', '하나', '둘', '셋'],
+};
+
 export function setParts(kind: SetKind, lines: readonly string[]): SetTexts {
-  const [first, second] = lines;
-  switch (kind) {
-    case 'intro':
-      return { title: first || '오늘의 이야기', sub: second ?? '', items: [] };
-    case 'outro':
-      return { title: first || '끝까지 봐 줘서 고마워요', sub: second || '구독 · 좋아요', items: [] };
-    case 'chapter':
-      return { head: first || '01', title: second || '첫 번째 이야기', sub: '', items: [] };
-    case 'board':
-      return {
-        title: first || '한눈에 정리',
-        sub: '',
-        items: second ? lines.slice(1, 6) : ['하나', '둘', '셋'],
-      };
-  }
+  const [first = '', ...more] = lines.length > 0 ? lines : SAMPLES[kind];
+  const [second = ''] = more;
+  if (kind === 'chapter') return { head: first, title: second, sub: '', items: [] };
+  if (kind === 'board') return { title: first, sub: '', items: more.slice(0, 5) };
+  return { title: first, sub: second, items: [] };
 }
 
 const HANGUL = /[\u1100-\u11ff\u3130-\u318f\uac00-\ud7a3]/;
@@ -151,8 +149,8 @@ function stack(k: MotionKit, kind: SetKind, texts: SetTexts, look: SetLook, w: n
   if (texts.head) addFitted('head', texts.head, 1.06);
   const one = kind === 'outro' ? look.outroOne : 0;
   const title = wrapTitle(texts.title, sizeOf('title'), inner, look.font.title, one);
-  for (const text of title.rows) addLine('title', text, title.px, 1.2);
-  if (kind === 'outro') addFitted('cta', texts.sub, 2, inner - CHIP_PAD * sizeOf('cta'));
+  for (const text of title.rows.filter(Boolean)) addLine('title', text, title.px, 1.2);
+  if (kind === 'outro' && texts.sub) addFitted('cta', texts.sub, 2, inner - CHIP_PAD * sizeOf('cta'));
   else if (texts.sub) addFitted('sub', texts.sub, 1.3);
   if (texts.items.length > 0) add(itemRows(texts.items, look, inner, u));
   return { rows, h: y + pb, s, u, pl, pt, pr, pb, inner };

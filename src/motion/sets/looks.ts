@@ -55,7 +55,7 @@ export const LOOKS: Readonly<Record<SetTheme, SetLook>> = {
     itemAlign: 'left',
     indent: 72,
     itemLH: 1.62,
-    kicker: { intro: 'EPISODE 07', chapter: 'CHAPTER', board: 'SUMMARY', outro: 'THANK YOU' },
+    kicker: { intro: 'EPISODE', chapter: 'CHAPTER', board: 'SUMMARY', outro: 'THANK YOU' },
     font: {
       kicker: [bold, 30, 0.32],
       title: [black, 94, -0.03],
@@ -75,7 +75,7 @@ export const LOOKS: Readonly<Record<SetTheme, SetLook>> = {
     indent: 0,
     itemLH: 1.6,
     full: true,
-    kicker: { intro: 'CASE FILE  NO.07', chapter: 'SCENE', board: 'EVIDENCE', outro: 'TO BE CONTINUED' },
+    kicker: { intro: 'CASE FILE', chapter: 'SCENE', board: 'EVIDENCE', outro: 'TO BE CONTINUED' },
     font: {
       kicker: [bold, 36, 0.42],
       title: [black, 118, 0.06],
@@ -113,7 +113,7 @@ export const LOOKS: Readonly<Record<SetTheme, SetLook>> = {
     itemAlign: 'center',
     indent: 0,
     itemLH: 1.6,
-    kicker: { intro: '— MEMORIES —', chapter: 'SCENE', board: 'REEL 2', outro: 'FIN' },
+    kicker: { intro: '— MEMORIES —', chapter: 'SCENE', board: 'REEL', outro: 'FIN' },
     font: {
       kicker: [serif, 32, 0.3],
       title: [serif, 88, 0.02],
@@ -286,7 +286,7 @@ export const LOOKS: Readonly<Record<SetTheme, SetLook>> = {
     itemAlign: 'left',
     indent: 60,
     itemLH: 1.6,
-    kicker: { intro: 'RECIPE No.07', chapter: 'STEP', board: 'INGREDIENTS', outro: '맛있게 드세요' },
+    kicker: { intro: 'Recipe', chapter: 'STEP', board: 'INGREDIENTS', outro: '맛있게 드세요' },
     font: {
       kicker: [jua, 36, 0.08],
       title: [jua, 92, 0],
@@ -305,7 +305,7 @@ export const LOOKS: Readonly<Record<SetTheme, SetLook>> = {
     itemAlign: 'left',
     indent: 74,
     itemLH: 1.62,
-    kicker: { intro: 'D-14', chapter: 'WEEK 2', board: 'TO DO LIST', outro: 'DONE!' },
+    kicker: { intro: 'MY PLAN', chapter: 'THIS WEEK', board: 'TO DO LIST', outro: 'DONE!' },
     font: {
       kicker: [gothic, 36, 0.1],
       title: [gothic, 90, -0.02],

@@ -34,7 +34,7 @@ describe('layout', () => {
       x0: 108,
       y0: near(796.6),
       rows: [
-        { text: 'EPISODE 07', px: 30, w: near(237.24), x: 540, y: near(866.6) },
+        { text: 'EPISODE', px: 30, w: near(171.6), x: 540, y: near(866.6) },
         { text: '오늘의 이야기', px: 94, w: near(406.5), x: 540, y: near(924.6) },
       ],
     });

@@ -111,7 +111,8 @@ export const chalk: Painter = (k, _kind, box, key) => {
     },
   });
 
-  const title = rowsOf(box, 'title').at(-1)!;
+  const title = rowsOf(box, 'title').at(-1);
+  if (!title) return;
   const width = title.w;
   const underline = times(
     19,

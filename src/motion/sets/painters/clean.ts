@@ -38,8 +38,8 @@ export const clean: Painter = (k, _kind, box, key) => {
   writeRows(box, 420, 110, {
     item(row, d) {
       const x = x0 + box.pl;
-      if (row.index === 0) {
-        const title = rowsOf(box, 'title').at(-1)!;
+      const title = rowsOf(box, 'title').at(-1);
+      if (row.index === 0 && title) {
         k.shape(x, title.y + title.lh + 18 * u, bar(box.inner, hair(k)), {
           color: '#e5e7eb',
           tags: k.growX(320, 420),

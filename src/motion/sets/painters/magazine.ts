@@ -54,8 +54,8 @@ function page(k: MotionKit, box: SetBox, key: string): void {
   const [mastY, px] = [y0 + 44 * u, 28 * u];
   const masthead = (x: number, text: string, an: number, delay: number) =>
     inscribe(k, x, mastY, { text, px, font: F.bold }, INK, tracking(px, 0.28) + appear(k, delay, 200), an);
-  masthead(x0 + box.pl, 'VOL.07  ·  STYLE', 4, 200);
-  masthead(box.x1 - box.pr, '2026 가을호', 6, 240);
+  masthead(x0 + box.pl, 'MAGAZINE', 4, 200);
+  masthead(box.x1 - box.pr, '특별호', 6, 240);
   rule(k, box, mastY + 30 * u, 6 * U, 260);
   rule(k, box, mastY + 44 * u, hair(k), 320);
 }

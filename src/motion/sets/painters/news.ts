@@ -35,8 +35,10 @@ function tag(k: MotionKit, kind: SetKind, box: SetBox, key: string): void {
 
   const [cx, font, ink] = [x0 + (w - slant) / 2 + 4 * U, F.gothic, onColor(key)];
   if (kind === 'chapter') {
+    const [head] = rowsOf(box, 'head');
+    if (!head) return;
     inscribe(k, cx, y0 + 0.3 * h, { text: 'NO.', px: 36 * u, font, spacing: 3 }, ink, appear(k, 200, 160));
-    const { text, px } = fitOne(rowsOf(box, 'head')[0]!.text, 84 * u, w - slant - 30 * U, font);
+    const { text, px } = fitOne(head.text, 84 * u, w - slant - 30 * U, font);
     inscribe(k, cx, y0 + 0.62 * h, { text, px, font }, ink, spring(k, 220));
     return;
   }

@@ -80,7 +80,8 @@ export const noir: Painter = (k, _kind, box, key) => {
       putCentred(k, row, c.cx, c.cy, WHITE, appear(k, d + 100, 300));
     },
   });
-  const title = rowsOf(box, 'title').at(-1)!;
+  const title = rowsOf(box, 'title').at(-1);
+  if (!title) return;
   k.shape(box.cx - 70 * U, title.y + title.lh + 6 * U, bar(140 * U, 5 * U), {
     color: key,
     tags: k.growX(900, 420),

@@ -107,7 +107,8 @@ export const notebook: Painter = (k, _kind, box, key) => {
     },
   });
 
-  const title = rowsOf(box, 'title').at(-1)!;
+  const title = rowsOf(box, 'title').at(-1);
+  if (!title) return;
   const wave = times(
     21,
     (j): Pair => [title.x + (title.w * j) / 20, title.y + title.lh + (4 * Math.sin(0.9 * j) - 2) * U],

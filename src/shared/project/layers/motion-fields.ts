@@ -18,14 +18,13 @@ function oneLine(value: unknown, limit: number): string {
   return [...value.replace(/\s+/g, ' ').trim()].slice(0, limit).join('');
 }
 
-/** Cleans the lines of a motion layer. Empty lines are dropped, so later ones move up. */
+/** Cleans the lines of a motion layer. An empty line before others is a field that the user left empty. */
 export function normalizeMotionLines(value: unknown, template: unknown): string[] {
   if (!Array.isArray(value)) return [];
   const limit = motionLineLimit(template);
-  return value
-    .map((line) => oneLine(line, limit))
-    .filter(Boolean)
-    .slice(0, MAX_MOTION_LINES);
+  const texts = value.filter((line) => typeof line === 'string').slice(0, MAX_MOTION_LINES);
+  const lines = texts.map((line) => oneLine(line, limit));
+  return lines.slice(0, lines.findLastIndex(Boolean) + 1);
 }
 
 /** The small line that the user wrote above a set's title; empty when there is none. */

@@ -1,20 +1,19 @@
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { chatCardSize, sizeOnFrame } from '#motion/card-sizes.ts';
 import { normalizeMotionTheme } from '#motion/catalogue.ts';
-import { motionDefaultPlace, motionDefaultSeconds } from '#motion/default-place.ts';
-import { entranceOf } from '#motion/entrance.ts';
+import { motionDefaultPlace } from '#motion/default-place.ts';
+import { usualSeconds } from '#motion/entrance.ts';
 import { motionBoxOf } from '#motion/motion-box.ts';
 import { drawPlainly } from '#motion/motion-size.ts';
 import { sampleLines } from '#motion/row.ts';
 import { motionRow } from '#motion/rows.ts';
 import { roundTo } from '#shared/numbers.ts';
-import { NEW_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { insertLayer } from '#ui/features/elements/insert-layers.ts';
 
 export function insertMotion(template: string): void {
   const lines = sampleLines(motionRow(template)!);
-  const seconds = motionDefaultSeconds(template, entranceOf({ template, lines }, NEW_LAYER_SECONDS));
+  const seconds = usualSeconds({ template, lines });
   const { renderSize, playRes } = geometryFor(editor.get().clip?.design.aspect);
   const { x, y: usual } = motionDefaultPlace(template);
   // A chat isn't shrunk to fit the frame, so it is placed high enough.

@@ -1,11 +1,14 @@
 import { type KeyboardEvent, useId, useState } from 'react';
 import { hiddenParts, isCommentCard, PART_LINES } from '#editing/layers/comment-cards.ts';
 import { MAX_SET_KICKER, motionLineLimit, normalizeSetKicker, parseSetTemplate } from '#motion/catalogue.ts';
+import { secondsWithLines } from '#motion/entrance.ts';
 import { type MotionRow, storedLines } from '#motion/row.ts';
 import { motionRow } from '#motion/rows.ts';
 import { LOOKS } from '#motion/sets/looks.ts';
 import { same } from '#shared/project/checks/fields.ts';
-import type { MotionLayer } from '#shared/project/project-types.ts';
+import { joinedLength } from '#shared/project/cuts/cut-times.ts';
+import { type MotionLayer, roundSeconds } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import shared from '#ui/features/elements/elements.module.css';
 import { layerCommand, updateLayer } from '#ui/features/elements/insert-layers.ts';
 import { FlagRow, SelectRow } from '#ui/features/elements/settings/layer-fields.tsx';
@@ -71,12 +74,15 @@ function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
     const hide = isCommentCard(layer) && {
       hide: hiddenParts(typed.lines, { lines: shown.lines, hide: layer.hide }),
     };
+    const end = layer.from + secondsWithLines(layer, lines);
+    const to = roundSeconds(Math.min(end, joinedLength(editor.get().clip!)));
     steps.send(
-      layerCommand(layer, { lines, kicker: kicker === usual ? null : kicker, ...hide }),
+      layerCommand(layer, { lines, to, kicker: kicker === usual ? null : kicker, ...hide }),
       `layer:${layer.id}:words:${name}`,
     );
   };
   const lines = row.fields.map((_, index) => shown.lines[index] ?? '');
+  const isEmpty = lines.every((line) => !line.trim());
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears the focus leave its fields
     <div
@@ -92,13 +98,13 @@ function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
           onChange={(kicker) => write({ lines, kicker }, 'kicker')}
         />
       )}
-      {row.fields.map(({ label, sample, hint, item }, index) => (
+      {row.fields.map(({ label, sample, hint }, index) => (
         <LineField
           key={label}
           label={label}
           value={lines[index]!}
           limit={motionLineLimit(row.id)}
-          placeholder={item ? '' : sample}
+          placeholder={isEmpty ? sample : ''}
           hint={hint === row.fields[index - 1]?.hint ? undefined : hint}
           onChange={(text) => write({ lines: lines.with(index, text), kicker: shown.kicker }, index)}
         />
